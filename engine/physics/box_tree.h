@@ -21,8 +21,8 @@ class c_BoxTree {
   const u32* Entries(u32 leaf) const { return &entries[leaf * 4]; }
   const s_TreeBox& Bound() const { return bound; }
 
-  // Visits the leaves whose box, grown by `grow`, the line meets before `limit`, nearest first. `leaf(index, limit)` may lower the
-  // limit and ends the walk with true.
+  // Visits the leaves whose box, grown by `grow`, the line meets before `limit`, nearest first. `leaf(index, limit)`
+  // may lower the limit and ends the walk with true.
   template <class Leaf>
   void Line(c_Vector3 start, c_Vector3 seg, float grow, float limit, Leaf&& leaf) const;
   // Visits the leaves with a box that touches the sphere or the box.

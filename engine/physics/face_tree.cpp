@@ -21,8 +21,8 @@ void s_FacePacket::CopyLane(int lane, const s_FacePacket& from, int i) {
   face[lane] = from.face[i];
 }
 
-// The distance to a convex shape along a straight way is a convex function of the time, so Newton steps from the free side
-// come up to the first touch and never pass it.
+// The distance to a convex shape along a straight way is a convex function of the time, so Newton steps from the free
+// side come up to the first touch and never pass it.
 int PacketSweep(const s_FacePacket& p, int lanes, c_Vector3 center, float radius, float slack, c_Vector3 move,
                 s_SweepHit* hit) {
   const v4 from = Same(center) - Load(p.corner), m = Same(move);

@@ -73,8 +73,8 @@ struct s_SweepHit {
   u32 face = s_FacePacket::NONE;
 };
 
-// Moves a sphere against four triangles. It may start up to `slack` inside them: then only a move further in counts as a hit.
-// `lanes` are those to test. The lane that improved `hit`, or -1.
+// Moves a sphere against four triangles. It may start up to `slack` inside them: then only a move further in counts as
+// a hit. `lanes` are those to test. The lane that improved `hit`, or -1.
 int PacketSweep(const s_FacePacket&, int lanes, c_Vector3 center, float radius, float slack, c_Vector3 move,
                 s_SweepHit* hit);
 
@@ -86,12 +86,14 @@ class c_FaceTree {
   void Clear() { Build({}); }
   const s_TreeBox& Bound() const { return tree.Bound(); }
 
-  // `sets` says which faces count; `accept(face)` decides about each of them that is met. The nearest one's index or NONE.
+  // `sets` says which faces count; `accept(face)` decides about each of them that is met. The nearest one's index or
+  // NONE.
   template <class Accept>
   u32 FirstOnLine(c_Vector3 start, c_Vector3 seg, u32 sets, float* t, Accept&& accept) const;
   template <class Accept>
   bool AnyOnLine(c_Vector3 start, c_Vector3 seg, u32 sets, Accept&& accept) const;
-  // `hit(face index, t, limit)` for each face on the line, roughly from near to far; it may lower the limit, true ends it.
+  // `hit(face index, t, limit)` for each face on the line, roughly from near to far; it may lower the limit, true ends
+  // it.
   template <class Hit>
   void AllOnLine(c_Vector3 start, c_Vector3 seg, u32 sets, float limit, Hit&& hit) const;
   // `touch(face index, away)` for each face in the sphere, away = from its nearest point to the centre; true ends it.

@@ -1,5 +1,5 @@
-// Four numbers at once: a tree node's four boxes or four triangles are tested in one go. Only operations that give the same
-// result on every processor (no approximate reciprocals).
+// Four numbers at once: a tree node's four boxes or four triangles are tested in one go. Only operations that give the
+// same result on every processor (no approximate reciprocals).
 #pragma once
 
 #include <emmintrin.h>
