@@ -92,6 +92,16 @@ void SetMass(TesmorBody& b) {
   b.inv_inertia = m > 0 && b.Turns() ? c_Vector3(1 / b.inertia.x, 1 / b.inertia.y, 1 / b.inertia.z) : c_Vector3();
 }
 
+// What an impulse changes on a body that is free to move.
+s_Motion FreeResponse(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
+  if (!b.door) return {impulse * (1 / b.mass), b.Spin(torque)};
+  const s_DoorWay& d = *b.door;
+  if (d.slides) return {d.axis * (d.axis.Dot(impulse) / d.inertia), {}};
+  const c_Vector3 arm = b.pos - d.hinge;
+  const float speed = d.axis.Dot(torque + arm.Cross(impulse)) / d.inertia;
+  return {d.axis.Cross(arm) * speed, d.axis * speed};
+}
+
 bool SoundState(const s_Tesmor_obj_state& s) {
   const float turn = s.rot[0] + s.rot[1] + s.rot[2] + s.rot[3];
   return IsFinite(s.pos) && s.pos.Length2() <= FARTHEST * FARTHEST && IsFinite(turn) && IsFinite(s.linVel) &&
@@ -214,25 +224,14 @@ void WakeTouching(const TesmorBody& gone) {
 
 void GiveImpulse(TesmorBody& b, c_Vector3 impulse, c_Vector3 point) {
   if (b.mass <= 0 || b.is_static) return;
-  // A held body keeps the push until it is let go, so this does not ask whether it can move now.
-  const c_Vector3 torque = (point - b.pos).Cross(impulse);
-  if (b.door) {
-    const s_Motion m = Response(b, impulse, torque);
-    b.motion.lin += m.lin, b.motion.ang += m.ang;
-  } else {
-    b.motion.lin += impulse * (1 / b.mass), b.motion.ang += b.Spin(torque);
-  }
+  // Sleepers and held bodies take it as well: it acts once they are free.
+  const s_Motion change = FreeResponse(b, impulse, (point - b.pos).Cross(impulse));
+  b.motion.lin += change.lin, b.motion.ang += change.ang;
   Limit(b.motion.lin, SPEED_LIMIT), Limit(b.motion.ang, SPIN_LIMIT);
 }
 
 s_Motion Response(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
-  if (!b.Simulated()) return {};
-  if (!b.door) return {impulse * (1 / b.mass), b.Spin(torque)};
-  const s_DoorWay& d = *b.door;
-  if (d.slides) return {d.axis * (d.axis.Dot(impulse) / d.inertia), {}};
-  const c_Vector3 arm = b.pos - d.hinge;
-  const float speed = d.axis.Dot(torque + arm.Cross(impulse)) / d.inertia;
-  return {d.axis.Cross(arm) * speed, d.axis * speed};
+  return b.Simulated() ? FreeResponse(b, impulse, torque) : s_Motion();
 }
 
 void COM_Tesmor_Init(int, void* sound_player, t_TesmorCb round_callback) {

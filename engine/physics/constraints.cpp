@@ -71,8 +71,9 @@ void AddFixedRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, co
 }
 }  // namespace
 
-void AddConstraintRows(c_Solver& solver, float dt) {
+bool AddConstraintRows(c_Solver& solver, float dt) {
   const c_Vector3 axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  const u32 before = solver.Size();
   for (auto& j : joints) {
     std::fill(j.row, j.row + SLOTS, -1);
     TesmorBody *a = BodyOfSerial(j.a), *b = BodyOfSerial(j.b);
@@ -84,6 +85,7 @@ void AddConstraintRows(c_Solver& solver, float dt) {
     if (j.type == CONSTRAINT_HINGE) AddHingeRows(solver, j, *a, b, frame, dt);
     if (j.type == CONSTRAINT_FIXED) AddFixedRows(solver, j, *a, b, frame);
   }
+  return solver.Size() > before;
 }
 
 void KeepConstraintImpulses(c_Solver& solver) {

@@ -3,6 +3,6 @@
 
 #include "engine/physics/solver.h"
 
-void AddConstraintRows(c_Solver&, float dt);
+bool AddConstraintRows(c_Solver&, float dt);  // true = there are some
 void KeepConstraintImpulses(c_Solver&);
 void ForEachConstraint(void (*joined)(TesmorBody* a, TesmorBody* b));  // b null = the world

@@ -12,6 +12,7 @@
 
 namespace {
 constexpr int STEPS = 4, PASSES = 6, SETTLE_PASSES = 2;
+constexpr int JOINT_PASSES = 30;  // long arms on small bodies need more
 constexpr float STEP = TESMOR_ROUND / STEPS;
 constexpr float FRICTION = 0.6f, BOUNCE = 0.1f, BOUNCE_SPEED = 1;
 constexpr float STILL_SPEED = 0.05f, STILL_SPIN = 0.1f, STILL_TIME = 0.5f;
@@ -245,18 +246,26 @@ void Travel(TesmorBody& b) {
   SetPose(b, pos, Spun(b.rot, b.motion.ang, STEP));
 }
 
+// Whether the moving one of a pair reaches the other in this round. What lies still beside a sleeper lets it sleep; else two
+// neighbours would wake each other for ever.
+bool Strikes(const s_Pair& p, const TesmorBody& mover) {
+  const float speed = mover.motion.lin.Length() + mover.motion.ang.Length();
+  if (speed < STILL_SPEED) return false;
+  s_Touches touches;
+  FindTouches(p, speed * TESMOR_ROUND, &touches);
+  return std::any_of(touches.touch, touches.touch + touches.count, [&](const s_Touch& t) {
+    const c_Vector3 towards = &mover == p.a ? -t.normal : t.normal;
+    const float approach = towards.Dot(mover.motion.lin) + mover.motion.ang.Length() * Size(mover.box).x * 0.5f;
+    return t.gap <= std::max(approach, 0.0f) * TESMOR_ROUND;
+  });
+}
+
 // A struck sleeper wakes and brings its own neighbours in.
 void WakeStruck() {
   for (size_t i = 0; i < pairs.size(); i++) {
     for (TesmorBody* other : {pairs[i].a, pairs[i].b}) {
       if (!other || !other->asleep || other->IsFixed()) continue;
-      // What lies still beside a sleeper lets it sleep; else two neighbours would wake each other for ever.
-      const TesmorBody& mover = other == pairs[i].a ? *pairs[i].b : *pairs[i].a;
-      const float speed = mover.motion.lin.Length() + mover.motion.ang.Length();
-      if (speed < STILL_SPEED) continue;
-      s_Touches touches;
-      FindTouches(pairs[i], speed * TESMOR_ROUND, &touches);
-      if (!touches.count) continue;
+      if (!Strikes(pairs[i], other == pairs[i].a ? *pairs[i].b : *pairs[i].a)) continue;
       Wake(*other);
       other->old_pos = other->pos, other->old_rot = other->rot;
       other->island = u32(physics.awake.size());
@@ -273,9 +282,9 @@ void Step() {
     UpdateTouches(p);
     AddRows(p);
   }
-  AddConstraintRows(solver, STEP);
+  const int passes = AddConstraintRows(solver, STEP) ? JOINT_PASSES : PASSES;
   solver.StartWarm();
-  for (int i = 0; i < PASSES; i++) solver.Solve(STEP, true);
+  for (int i = 0; i < passes; i++) solver.Solve(STEP, true);
   for (TesmorBody* b : physics.awake) Travel(*b);
   for (int i = 0; i < SETTLE_PASSES; i++) solver.Solve(STEP, false);
   solver.Bounce();
@@ -403,6 +412,7 @@ void Tell(const std::vector<u32>& simulated) {
   std::vector<u32> lost;
   for (u32 serial : simulated) {
     TesmorBody* b = BodyOfSerial(serial);
+    if (!b) continue;
     const s_TreeBox here{b->pos, b->pos};
     if (!Meets(here, physics.space)) lost.push_back(serial), PutToSleep(*b);
   }
