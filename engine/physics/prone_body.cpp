@@ -19,8 +19,8 @@ constexpr s_sphere ball{{}, RADIUS};
 
 struct c_SNEAK2 {
   std::array<c_Vector3, 3> at;  // feet, middle, head
-  c_Vector3 velocity[3];  // of the last tick
-  float falling = 0;      // speed downwards
+  c_Vector3 velocity[3];        // of the last tick
+  float falling = 0;            // speed downwards
 };
 
 namespace {

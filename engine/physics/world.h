@@ -60,6 +60,7 @@ struct TesmorBody {
   float still = 0;        // seconds of almost no motion
   float deepest = 0;      // overlap in this round
   u32 wedged = 0;         // rounds in deep overlap
+  u32 slot = 0;           // of its speed in the solver
   u32 island = 0;         // while a round looks for those that sleep together
   std::unique_ptr<s_DoorWay> door;
   c_SPO_Walker* walker = nullptr;
