@@ -4,27 +4,9 @@
 
 #include <algorithm>
 
+#include "engine/console/words.h"
+
 namespace {
-
-constexpr size_t MAX_ARGS = std::extent_v<decltype(s_CNS_exec::arg)>;
-
-struct s_Word {
-  std::string text;
-  size_t begin = 0;  // in the line
-};
-
-// Words are parted by blanks; quotes keep blanks.
-std::vector<s_Word> Split(const std::string& line) {
-  std::vector<s_Word> words;
-  for (size_t i = line.find_first_not_of(' '); i != std::string::npos; i = line.find_first_not_of(' ', i)) {
-    const bool quoted = line[i] == '"';
-    const size_t begin = i + quoted;
-    const size_t end = std::min(line.find(quoted ? '"' : ' ', begin), line.size());
-    words.push_back({line.substr(begin, end - begin), i});
-    i = end + (quoted && end < line.size());
-  }
-  return words;
-}
 
 bool ReadArgument(u32 kind, const std::string& text, t_CNS_arg* out) {
   if (kind == CNS_FLOAT) return FMT_ReadFloat(text.c_str(), &out->f);
@@ -36,7 +18,7 @@ bool ReadArgument(u32 kind, const std::string& text, t_CNS_arg* out) {
 }  // namespace
 
 std::string CNS_FirstWord(const std::string& line) {
-  const std::vector<s_Word> words = Split(line);
+  const std::vector<s_Word> words = SplitWords(line);
   return words.empty() ? "" : words[0].text;
 }
 
@@ -78,7 +60,7 @@ std::vector<const s_CNS_Entry*> c_CNS_Commands::Named(const std::string& name) c
 }
 
 const s_CNS_Entry* c_CNS_Commands::Match(const std::string& line, s_CNS_Call* call) const {
-  const std::vector<s_Word> words = Split(line);
+  const std::vector<s_Word> words = SplitWords(line);
   if (words.empty()) return nullptr;
   for (const s_CNS_Entry* entry : Named(words[0].text)) {
     const size_t wanted = entry->params.size(), given = words.size() - 1;
@@ -108,5 +90,3 @@ std::string c_CNS_Commands::Shown(const std::string& line) const {
     if (entry->Secret()) return name + " ***";
   return line;
 }
-
-static_assert(MAX_ARGS == 8);

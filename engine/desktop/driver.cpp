@@ -18,7 +18,7 @@ s_HANDS hands;
 
 namespace {
 
-constexpr int VK_LBUTTON = 1, VK_RBUTTON = 2, VK_MBUTTON = 4, VK_SHIFT = 0x10, VK_CONTROL = 0x11, VK_MENU = 0x12;
+constexpr int VK_LBUTTON = 1, VK_RBUTTON = 2, VK_MBUTTON = 4, VK_SHIFT = 0x10, VK_MENU = 0x12;
 constexpr size_t MAX_LOG = 10000;
 
 struct s_Steps {
@@ -76,7 +76,13 @@ s_TVITEM* FindTreeItem(s_WND* tree, const std::string& path) {
 
 iptr MousePlace() { return (hands.cursor.x & 0xFFFF) | iptr(hands.cursor.y & 0xFFFF) << 16; }
 
-void PostInput(u32 msg, uptr w, iptr l) { desktop.posted.push_back({nullptr, msg, w, l}); }
+// Bits from VK_SHIFT on: Shift, Ctrl, Alt.
+int Modifiers() {
+  const auto either = [](u32 a, u32 b) { return INP_HostIsDown(a) || INP_HostIsDown(b); };
+  return either(KEY_LSHIFT, KEY_RSHIFT) | either(KEY_LCTRL, KEY_RCTRL) << 1 | either(KEY_LALT, KEY_RALT) << 2;
+}
+
+void PostInput(u32 msg, uptr w, iptr l) { desktop.posted.push_back({nullptr, msg, w, l, Modifiers()}); }
 
 }  // namespace
 
@@ -104,24 +110,16 @@ int TakeColour(u32* colour) {
   return 0;
 }
 
-// Shared with the engine's input: one state of keys.
+// Shared with the engine's input: one state of keys. A procedure that runs for an input message sees the modifiers as
+// they were when the user made it.
 i16 GetKeyState(int vk) {
   constexpr i16 DOWN = -128;
-  const auto down = [](u32 scan) { return INP_HostIsDown(scan) != 0; };
-  switch (vk) {
-    case VK_LBUTTON:
-    case VK_RBUTTON:
-    case VK_MBUTTON:
-      return hands.buttons & vk ? DOWN : 0;
-    case VK_SHIFT:
-      return down(KEY_LSHIFT) || down(KEY_RSHIFT) ? DOWN : 0;
-    case VK_CONTROL:
-      return down(KEY_LCTRL) || down(KEY_RCTRL) ? DOWN : 0;
-    case VK_MENU:
-      return down(KEY_LALT) || down(KEY_RALT) ? DOWN : 0;
-    default:
-      return down(INP_ScanFromVk(vk)) ? DOWN : 0;
+  if (vk == VK_LBUTTON || vk == VK_RBUTTON || vk == VK_MBUTTON) return hands.buttons & vk ? DOWN : 0;
+  if (vk >= VK_SHIFT && vk <= VK_MENU) {
+    const int now = hands.modifiers_then < 0 ? Modifiers() : hands.modifiers_then;
+    return now >> (vk - VK_SHIFT) & 1 ? DOWN : 0;
   }
+  return INP_HostIsDown(INP_ScanFromVk(vk)) ? DOWN : 0;
 }
 
 namespace desk {
@@ -197,7 +195,7 @@ void Key(int vk, int down) {
   INP_HostKey(INP_ScanFromVk(vk), down);
   if (!down) return;
   PostInput(WM_KEYDOWN, vk, 0);
-  if (const u32 ch = INP_CharFromVk(vk, GetKeyState(VK_SHIFT) < 0)) PostInput(WM_CHAR, ch, 0);
+  if (const u32 ch = INP_CharFromVk(vk, Modifiers() & 1)) PostInput(WM_CHAR, ch, 0);
 }
 
 void Press(int vk) {

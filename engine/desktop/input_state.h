@@ -5,7 +5,8 @@
 
 struct s_HANDS {
   POINT cursor;
-  int buttons = 0;  // 1 left, 2 right, 4 middle
+  int modifiers_then = -1;  // while an input message runs: the modifiers at its time
+  int buttons = 0;          // 1 left, 2 right, 4 middle
   s_TRAY tray;
 };
 extern s_HANDS hands;

@@ -43,6 +43,7 @@ bool DialogKey(s_WND* target, u32 msg, uptr key) {
 
 // Input finds its window when it is delivered: what came before may have moved the focus.
 void DeliverInput(const s_POSTED& p) {
+  hands.modifiers_then = p.modifiers;
   s_WND* target = desktop.focus ? desktop.focus : desktop.main;
   iptr l = p.l;
   if (IsKey(p.msg)) {
@@ -84,6 +85,7 @@ int PumpPosted() {
       SendMessage(p.wnd, p.msg, p.w, p.l);
     else
       DeliverInput(p);
+    hands.modifiers_then = -1;
   }
   return done;
 }

@@ -88,6 +88,7 @@ struct s_POSTED {
   u32 msg;
   uptr w;
   iptr l;
+  int modifiers = 0;  // of input: as they were when it was made
 };
 struct s_TIMER {
   s_WND* wnd;
