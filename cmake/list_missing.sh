@@ -3,7 +3,7 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 readable=(build/check/missing/*.readable)
-find base engine game -name '*.h' | sort | xargs awk '
+git ls-files -co --exclude-standard '*.h' | sort | xargs awk '
   FNR == 1 { folder = FILENAME; sub(/\/[^\/]*$/, "", folder) }
   { line = $0; sub(/\/\/.*/, "", line)
     while (match(line, /[A-Za-z_~][A-Za-z0-9_]*[ ]*\(/)) {
