@@ -18,7 +18,7 @@ void COM_LDR_Begin(float start);                  // active, bar at start; again
 void COM_LDR_StartPart(float weight, u32 steps);  // the next part of the bar
 void COM_LDR_Update();                            // one step done, redraw
 void COM_LDR_TimeStep(float dt);                  // every frame
-void COM_LDR_Render();
+void COM_LDR_Render();                             // draws and shows it at once
 void COM_LDR_End();   // finished
 void COM_LDR_Kill();  // aborted; both make it inactive at once
 int COM_LDR_IsActive();
