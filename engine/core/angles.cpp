@@ -18,4 +18,6 @@ float COM_hlp_GetAnglesDiff(float from, float to) {
   return way > PI ? way - TURN : way;
 }
 
-float COM_InterpolateAngles(float a, float b, float t) { return COM_hlp_SetZero2Pi(a + COM_hlp_GetAnglesDiff(a, b) * t); }
+float COM_InterpolateAngles(float a, float b, float t) {
+  return COM_hlp_SetZero2Pi(a + COM_hlp_GetAnglesDiff(a, b) * t);
+}

@@ -15,7 +15,8 @@ int COM_GetGameMode() { return g_game_mode; }
 void COM_GM_Event_Add(const s_COM_GM_Event& event) { g_events.push_back(event); }
 
 int COM_GM_Event_GetAndRemove(u32 kind, s_COM_GM_Event* out) {
-  const auto found = std::find_if(g_events.begin(), g_events.end(), [&](const auto& event) { return event.kind == kind; });
+  const auto found =
+      std::find_if(g_events.begin(), g_events.end(), [&](const auto& event) { return event.kind == kind; });
   if (found == g_events.end()) return 0;
   *out = *found;
   g_events.erase(found);

@@ -6,7 +6,7 @@
 
 #include "base/clock.h"
 #include "engine/core/log.h"
-#include "engine/desktop/choosers.h"
+#include "engine/desktop/driver.h"
 #include "engine/desktop/windows.h"
 #include "engine/render/i3d_driver.h"
 
@@ -30,8 +30,7 @@ bool IsTooOften(const std::string& text) {
   const u64 now = clk::Real();
   std::erase_if(g_shown, [&](const s_Shown& shown) {
     if (now - shown.since < SECOND) return false;
-    if (shown.count > MOST_PER_SECOND)
-      LG(LOG_WARNING, "%u more times: %s", shown.count - MOST_PER_SECOND, shown.text);
+    if (shown.count > MOST_PER_SECOND) LG(LOG_WARNING, "%u more times: %s", shown.count - MOST_PER_SECOND, shown.text);
     return true;
   });
   const auto found = std::find_if(g_shown.begin(), g_shown.end(), [&](const s_Shown& s) { return s.text == text; });
@@ -72,17 +71,13 @@ void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
   if (IsTooOften(text)) return;
   LG(LOG_ERROR, "%s", text);
-  if (g_message_box) {
-    g_message_box(text.c_str(), 0);
-    return;
-  }
-  MessageBox(nullptr, text.c_str(), "", MB_OK);
+  desk::Log(text);
+  if (g_message_box) g_message_box(text.c_str(), 0);
 }
 
 int COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
-  const int yes = g_message_box ? g_message_box(text.c_str(), 1)
-                                : MessageBox(nullptr, text.c_str(), "", MB_YESNO | MB_ICONQUESTION) == IDYES;
+  const int yes = g_message_box ? g_message_box(text.c_str(), 1) : desk::TakeAnswer(text.c_str(), IDNO) == IDYES;
   LG(LOG_INFO, "%s - %s", text, yes ? "yes" : "no");
   return yes;
 }

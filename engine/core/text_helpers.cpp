@@ -26,8 +26,7 @@ void MoveToFront(char* text, const char* from) { memmove(text, from, strlen(from
 
 int COM_TXT_strings_same(const char* a, const char* b) {
   if (!a || !b) return a == b;
-  for (; *a && Lower(*a) == Lower(*b); a++, b++) {
-  }
+  for (; *a && Lower(*a) == Lower(*b); a++, b++) {}
   return Lower(*a) == Lower(*b);
 }
 

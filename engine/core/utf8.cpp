@@ -7,9 +7,11 @@ namespace {
 // Length of the UTF-8 sequence that `text` begins with, and its character; 0 when it is none.
 size_t Decode(std::string_view text, u32* character) {
   const u8 first = static_cast<u8>(text[0]);
-  const size_t length = first < 0x80 ? 1 : first >= 0xC2 && first < 0xE0 ? 2 : (first & 0xF0) == 0xE0 ? 3
-                        : first >= 0xF0 && first < 0xF5                  ? 4
-                                                                         : 0;
+  const size_t length = first < 0x80                    ? 1
+                        : first >= 0xC2 && first < 0xE0 ? 2
+                        : (first & 0xF0) == 0xE0        ? 3
+                        : first >= 0xF0 && first < 0xF5 ? 4
+                                                        : 0;
   if (length == 0 || length > text.size()) return 0;
   u32 value = length == 1 ? first : first & (0x7F >> length);
   for (size_t i = 1; i < length; i++) {

@@ -148,7 +148,8 @@ ssize_t StreamRead(void* cookie, char* out, size_t size) {
 
 int StreamSeek(void* cookie, off64_t* offset, int whence) {
   auto* stream = static_cast<s_PackedStream*>(cookie);
-  const i64 start = whence == SEEK_SET ? 0 : static_cast<i64>(whence == SEEK_CUR ? stream->position : stream->file.size);
+  const i64 start =
+      whence == SEEK_SET ? 0 : static_cast<i64>(whence == SEEK_CUR ? stream->position : stream->file.size);
   if (start + *offset < 0) return -1;
   stream->position = static_cast<u64>(start + *offset);
   *offset += start;
@@ -285,8 +286,7 @@ bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, s
     std::string name = entry.name;
     FS_LowerAscii(&name);
     std::replace(name.begin(), name.end(), '/', '\\');
-    if (name.size() > 0xFFFF || !FS_CheckForeign(name.c_str(), ""))
-      return *error = "Unsafe name: " + entry.name, false;
+    if (name.size() > 0xFFFF || !FS_CheckForeign(name.c_str(), "")) return *error = "Unsafe name: " + entry.name, false;
     offset += 8 + 8 + 2 + name.size();
     if (!sorted.emplace(std::move(name), &entry).second) return *error = "Name comes twice: " + entry.name, false;
   }

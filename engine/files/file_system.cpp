@@ -48,7 +48,8 @@ bool ListPacked(const char* folder, std::vector<s_FS_Entry>* out) {
   return true;
 }
 
-void Search(t_List list, const std::string& folder, const char* mask, bool subfolders, std::vector<std::string>* names) {
+void Search(t_List list, const std::string& folder, const char* mask, bool subfolders,
+            std::vector<std::string>* names) {
   std::vector<s_FS_Entry> entries;
   list(folder.c_str(), &entries);
   for (const s_FS_Entry& entry : entries) {

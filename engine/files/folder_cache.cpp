@@ -16,7 +16,8 @@
 
 namespace {
 
-constexpr u32 WATCHED = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE_SELF | IN_MOVE_SELF | IN_ONLYDIR;
+constexpr u32 WATCHED =
+    IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_DELETE_SELF | IN_MOVE_SELF | IN_ONLYDIR;
 
 // A child process must not read the events that its parent waits for.
 bool g_is_new_process = false;

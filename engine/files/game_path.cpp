@@ -36,7 +36,8 @@ bool CutRoot(std::string_view* path) {
 bool ClimbOne(std::string* path, u32 how) {
   if (how & FS_FOREIGN) return false;
   const size_t cut = path->rfind('\\');
-  const std::string_view last = cut == std::string::npos ? std::string_view(*path) : std::string_view(*path).substr(cut + 1);
+  const std::string_view last =
+      cut == std::string::npos ? std::string_view(*path) : std::string_view(*path).substr(cut + 1);
   if (!path->empty() && last != "..") {
     path->resize(cut == std::string::npos ? 0 : cut);
     return true;

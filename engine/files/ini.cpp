@@ -182,8 +182,7 @@ int INI_read_file(const char* path, const char* record, const char* format, void
   std::vector<u8> bytes, records;
   if (!FS_ReadAll(path, &bytes)) return 0;
   ForEachLine({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, [&](int number, const s_Line& line) {
-    if (line.kind == s_Line::e_kind::error)
-      LG(LOG_ERROR, "%s, line %d: %s", path, number, line.error);
+    if (line.kind == s_Line::e_kind::error) LG(LOG_ERROR, "%s, line %d: %s", path, number, line.error);
     if (line.kind != s_Line::e_kind::key || !COM_TXT_strings_same(std::string(line.name).c_str(), record)) return true;
     records.resize(records.size() + record_size);
     PackRecord(format, SplitValues(line.values), records.data() + records.size() - record_size);

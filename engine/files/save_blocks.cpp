@@ -35,14 +35,15 @@ void ExtendText(const C* text) {
 
 // Moves over `size` bytes and gives them; null when they are not all there, which ends the reading of this buffer.
 const u8* Take(const u8* data, u32* pos, u64 size) {
-  const bool known = data && data == g_read.data && *pos <= g_read.size;
-  if (known && size <= g_read.size - *pos) {
+  const bool known = g_read.data && data >= g_read.data && data <= g_read.data + g_read.size;
+  const u32 room = known ? static_cast<u32>(g_read.data + g_read.size - data) : 0;
+  if (*pos <= room && size <= room - *pos) {
     const u8* const from = data + *pos;
     *pos += static_cast<u32>(size);
     return from;
   }
   g_read.failed = true;
-  if (known) *pos = g_read.size;
+  if (known) *pos = room;
   return nullptr;
 }
 
