@@ -1,0 +1,62 @@
+// Client of the presence service: sign-in to a profile, new accounts, search for the profiles of an e-mail.
+// All callbacks run inside GSPR_Process.
+#pragma once
+
+#include "base/types.h"
+
+struct s_GSPR_Conn;
+using GSPR_CONN = s_GSPR_Conn*;
+
+enum e_GSPR_Result : int { GSPR_OK = 0, GSPR_NO_MEMORY = 3, GSPR_BAD_ARG = 4 };
+
+enum e_GSPR_Code : i32 {
+  GSPR_BAD_NICK = 258,
+  GSPR_BAD_EMAIL = 259,
+  GSPR_BAD_PASSWORD = 260,
+  GSPR_NO_SERVICE = 263,
+  GSPR_NEW_NICK_EXISTS = 513,
+  GSPR_NEW_BAD_PASSWORD = 514,
+  GSPR_SEARCH_FAILED = 3329
+};
+
+constexpr i32 k_GSPR_search_done = 1537;
+
+struct s_GSPR_Error {
+  i32 result = 0, code = 0;
+  const char* text = "";
+  i32 fatal = 0;
+};
+struct s_GSPR_ConnectAnswer {
+  i32 result = 0, profileId = 0;
+};
+struct s_GSPR_NewUserAnswer {
+  i32 result = 0;
+};
+struct s_GSPR_Match {
+  i32 profileId = 0;
+  const char* nick = "";
+  const char* email = "";
+};
+struct s_GSPR_SearchAnswer {
+  i32 result = 0, count = 0, more = 0;  // more: k_GSPR_search_done in the last answer
+  const s_GSPR_Match* matches = nullptr;
+};
+
+template <class A>
+using GSPR_FN = void (*)(GSPR_CONN* conn, const A* answer, void* user);
+
+int GSPR_Initialize(GSPR_CONN* out, i32 product, i32 options);
+void GSPR_SetErrorCallback(GSPR_CONN* conn, GSPR_FN<s_GSPR_Error> fn, void* user);
+
+// Success comes as the answer {0, profile id}, a failure only through the error callback, as fatal.
+int GSPR_Connect(GSPR_CONN* conn, const char* nick, const char* email, const char* password, i32 firewall, i32 blocking,
+                 GSPR_FN<s_GSPR_ConnectAnswer> fn, void* user);
+void GSPR_Disconnect(GSPR_CONN* conn);  // silent, like GSPR_Destroy: no callback comes afterwards
+void GSPR_Destroy(GSPR_CONN* conn);
+int GSPR_Process(GSPR_CONN* conn);  // 0: good; never waits
+
+// Both work without a sign-in. A new user gets exactly one answer, a search one or more.
+int GSPR_NewUser(GSPR_CONN* conn, const char* nick, const char* unique_nick, const char* email, const char* password,
+                 const char* cd_key, i32 blocking, GSPR_FN<s_GSPR_NewUserAnswer> fn, void* user);
+int GSPR_Search(GSPR_CONN* conn, const char* nick, const char* unique_nick, const char* email, const char* first_name,
+                const char* last_name, i32 number, i32 blocking, GSPR_FN<s_GSPR_SearchAnswer> fn, void* user);

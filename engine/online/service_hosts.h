@@ -1,0 +1,20 @@
+// Where the online services are reached.
+#pragma once
+
+#include "base/types.h"
+
+enum e_GS_Service : u32 { GS_SVC_AVAILABLE, GS_SVC_MASTER, GS_SVC_LIST, GS_SVC_STATS, GS_SVC_PRESENCE };
+
+constexpr u16 k_GS_master_port = 27900;  // availability and master, UDP
+constexpr u16 k_GS_list_port = 28910;    // TCP
+constexpr u16 k_GS_stats_port = 27951;   // TCP
+constexpr u16 k_GS_presence_port = 27952;
+
+// "" means that there is no service: the caller then acts at once as after a failed name look-up. `number` is that of
+// the list server, 0 to 19.
+const char* GSU_ServiceHost(e_GS_Service service, u32 number);
+
+// One address for all services. Call it before any of them is used; null or "" takes them away.
+void GSU_SetServiceHost(const char* host);
+
+void GSU_MD5Hex(const void* data, u32 size, char out[33]);  // lower case
