@@ -11,7 +11,7 @@
 #include "engine/render/textures.h"
 
 struct s_DrawRec {  // one Text or Draw since the last Clear
-  enum e_Kind { TEXT, DRAW } kind = DRAW;
+  enum class e_Kind { text, draw } kind = e_Kind::draw;
   std::string text;  // code page 1252
   u32 font = 0;
   u32 argb = 0;  // of the text or of the first vertex
@@ -139,7 +139,7 @@ class c_SoftDriver : public I3D_Driver {
   void SetAnisotropy(int) override {}
   int ScreenEffectReady() override { return 1; }
   void SetScreenEffect(u32, float b) override { effect_strength = b; }
-  void SwitchScreenEffect(int on) override;
+  void SwitchScreenEffect(int on) override { effect_on = on; }
   void PrepareReload() override { textures.ForgetPixels(); }
 
   int SaveScreenshot(const char* path) override;
@@ -169,19 +169,25 @@ class c_SoftDriver : public I3D_Driver {
 
  private:
   void UpdateView();
-  s_RasterState State(u32 mode, I3D_TEX t, u32 flags);
-  void ScreenPrims(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, s_DrawRec* rec);
-  void WorldPrims(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, s_DrawRec* rec);
-  void DrawItem(const s_I3D_Item&, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
+  s_RasterState State(u32 mode) const;
+  void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
+  void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
+  void DrawItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
   void DrawEdges(const s_I3D_Item&);
-  float DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
+  I3D_TEX MakeSoot();
+  void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
+  std::vector<u32> Picture() const;  // the back buffer as it is shown
 
   c_Raster raster;
   c_TextureTable textures;
   c_Glyphs glyphs;
   std::vector<s_DrawRec> log;
-  std::vector<s_ViewVtx> scratch;  // vertices of the mesh being drawn, in view space
-  std::vector<u32> last_frame;     // for the shock effect
+  std::vector<s_ViewVtx> scratch;  // vertices being drawn, in view space
+  std::vector<s_I3D_VtxS> screen_vtx;
+  std::vector<s_I3D_VtxWT> world_vtx;
+  std::vector<u32> before_effect;
+  std::string found_file, level_folder;
+  I3D_TEX soot_texture = 0;
   int raster_on = 1;
 
   HWND main_window = nullptr;
@@ -189,10 +195,10 @@ class c_SoftDriver : public I3D_Driver {
   std::string caption, status;
   u32 frames = 0;
 
+  u32 viewport[4] = {};
   I3D_CameraProp camera;
   float distance_factor = 1;
   c_Matrix world;  // of the immediate drawing
-  int world_set = 0;
   u32 render_state[5] = {1, 1, 0, 0, 0};
   s_I3D_Fog fog;
   I3D_TEX texture = 0;
