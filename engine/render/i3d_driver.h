@@ -216,7 +216,10 @@ class I3D_obj {
   float density[3] = {1, 1, 1};
   u32 cast = 255, sw = 0, reflection = 0, reflection_id = 0;
   std::vector<u32> baked;  // light of each vertex, item after item; empty = lit when drawn
+  I3D_obj *before = nullptr, *after = nullptr;  // all objects there are
 };
+void I3D_ForgetSector(const c_SPO_Sector*);  // taken out of every object
+void I3D_ForgetWalker(const c_SPO_Walker*);
 
 // One call draws one mesh; colours carry the light of each vertex, item after item.
 struct s_I3D_MeshDraw {
@@ -225,6 +228,7 @@ struct s_I3D_MeshDraw {
   const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
   u32 alpha = 255;
   u32 background = 0;            // neither tests nor writes depth, no fog
+  u32 in_front = 0;              // first-person hands: before everything else
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
 };
 

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr float k_lie_on_top = 1.004f;  // how much nearer than the face below a mark or line counts
+constexpr float k_before_all = 64;
 constexpr float k_full = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
 
 void SetColour(float bgra[4], u32 argb) {
@@ -209,7 +210,8 @@ void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, con
   s.cull = !see_through && !s.cutout;
   s.zwrite = !see_through && !draw.background;
   s.ztest = !draw.background;
-  if (draw.background) s.fog_scale = 0;
+  if (draw.background || draw.in_front) s.fog_scale = 0;
+  if (draw.in_front) s.pull = k_before_all;
 
   const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;
   const float plain = s.level ? 1 : 0.7f;  // grey without a picture
