@@ -2,6 +2,8 @@
 
 #include <charconv>
 
+constexpr float LARGEST = 1e9f; // squares of lengths still fit into a float
+
 static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 
 bool c_ModelText::Split(std::string_view line) {
@@ -56,7 +58,7 @@ bool c_ModelText::Take(std::string_view word) {
 static bool ReadNumber(std::string_view word, float* out) {
   const char* end = word.data() + word.size();
   const auto [stop, fault] = std::from_chars(word.data(), end, *out);
-  return fault == std::errc() && stop == end && std::isfinite(*out);
+  return fault == std::errc() && stop == end && std::fabs(*out) <= LARGEST;
 }
 
 bool c_ModelText::NumberFollows() const {
