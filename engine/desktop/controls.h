@@ -30,6 +30,16 @@ void RNG_SetRange(s_WND* c, int lo, int hi);
 int RNG_Pos(s_WND* c);
 void RNG_SetPos(s_WND* c, int pos);
 
+// The frame bar of the camera editor keeps marks besides; it is spoken to by messages.
+struct s_FRAMEBAR_DRAG {
+  i32 to = 0, spare = 0, from = 0;
+};
+struct s_FRAMEBAR_DRAGS {
+  s_FRAMEBAR_DRAG** item = nullptr;
+  u32 capacity = 0, count = 0;
+};
+void InitTrackBarControl(HINSTANCE instance);
+
 int TAB_Insert(s_WND* c, int at, const char* text, iptr data);
 void TAB_Delete(s_WND* c, int i);
 int TAB_Sel(s_WND* c);  // -1 none

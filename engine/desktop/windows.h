@@ -82,11 +82,13 @@ enum e_WM : u32 {
   WM_COMMAND = 0x111,     // w: id + code * 65536, l: the control or null
   WM_TIMER = 0x113,       // w: timer id
   WM_HSCROLL = 0x114,     // w: scroll code in the low word, l: the track bar
+  WM_INITMENU = 0x116,    // to the main window, before one of its menu commands is chosen
   WM_MOUSEMOVE = 0x200,   // l: x + y * 65536 in client pixels
   WM_LBUTTONDOWN = 0x201,
   WM_LBUTTONUP = 0x202,
   WM_RBUTTONDOWN = 0x204,
   WM_RBUTTONUP = 0x205,
+  WM_MOUSEWHEEL = 0x20A,  // w: distance in the high word, 120 a step
   WM_USER = 0x400,
   ED_WM_REFRESHPAGE = 1135,
 
@@ -96,21 +98,21 @@ enum e_WM : u32 {
   LB_DELETESTRING = 0x182,
   LB_GETCURSEL = 0x188,
   LB_FINDSTRINGEXACT = 0x1A2,
-  SB_SETTEXT = 1025,        // status window; w: part, l: text
-  TB_CHECKBUTTON = 1026,    // w: command, l: on
-  CDM_GETSPEC = 1124,       // file dialog; w: size, l: buffer
-  FBM_SETRANGE = 0x8003,    // frame bar; w: first frame, l: last frame
-  FBM_SETPOSTELL = 0x8004,  // w: position, l: 1 = tell the dialog
+  SB_SETTEXT = 1025,      // status window; w: part, l: text
+  TB_CHECKBUTTON = 1026,  // w: command, l: on
+  CDM_GETSPEC = 1124,     // file dialog; w: size, l: buffer
+  FBM_SETRANGE = 0x8003,  // frame bar; w: first frame, l: last frame
+  FBM_SETPOS = 0x8004,    // w: frame, l: 1 = tell the dialog
   FBM_GETEND = 0x8006,
   FBM_GETPOS = 0x8007,
-  FBM_ADDMARK = 0x8008,      // w: position
-  FBM_REMOVEMARK = 0x8009,   // w: position
-  FBM_CLEAR = 0x800B,        // no marks; w: first frame, l: last frame
-  FBM_GETSELMARKS = 0x800C,  // w: size, l: i32 array or 0; answers their number
-  FBN_MOVED = 0x800D,        // frame bar to its dialog; w: position
-  FBN_DELETEKEY = 0x800E,
-  FBN_HASANIMATION = 0x800F,  // non-zero answer: marks may be changed
-  FBN_MARKSDRAGGED = 0x8010,  // w: distance in frames, as i32
+  FBM_ADDMARK = 0x8008,       // w: frame
+  FBM_REMOVEMARK = 0x8009,    // w: frame
+  FBM_CLEAR = 0x800B,         // no marks; w: first frame, l: last frame
+  FBM_GETSELMARKS = 0x800C,   // w: i32 array, l: its size; the number of frames written; 0, 0: how many there are
+  FBN_MOVED = 0x800D,         // frame bar to its dialog; w: frame
+  FBN_DELETEKEY = 0x800E,     // w: frame
+  FBN_HASANIMATION = 0x800F,  // non-zero answer: there are keys to change
+  FBN_MARKSDRAGGED = 0x8010,  // w: s_FRAMEBAR_DRAGS*
 };
 
 // High word of WM_COMMAND's w.
