@@ -84,7 +84,7 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
   if (!met) return 0;
   if (t) *t = nearest;
   if (hit) *hit = *start + *seg * nearest;
-  if (normal) { // turned by the inverse's columns, so that it stays upright on stretched nodes
+  if (normal) { // by the inverse, so that it stays upright on stretched nodes
     const c_Vector3 n = met->n;
     for (int i = 0; i < 3; i++) (*normal)[i] = n.Dot({to_node.m[i][0], to_node.m[i][1], to_node.m[i][2]});
     normal->Normalize();
