@@ -8,9 +8,9 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 
-constexpr u32 PER_ENTITY = 4096; // ids: entity index x 4096 + number inside the entity
+constexpr u32 PER_ENTITY = 4096;  // ids: entity index x 4096 + number inside the entity
 
-static std::vector<std::unique_ptr<c_BARANIM>> barriers; // in scene order; callers keep pointers
+static std::vector<std::unique_ptr<c_BARANIM>> barriers;  // in scene order; callers keep pointers
 
 static void Forget(s_NOD* nod) {
   if (!nod->extra || barriers.empty()) return;

@@ -28,7 +28,7 @@ s_lig_light* BES_CreateLight(c_POS* pos, u32, u32 type) {
   light->pos = pos;
   if (type & 1) {
     light->flags = LF_SPOT;
-    light->cosPhi = 0.7071f; // 45 and 30 degrees
+    light->cosPhi = 0.7071f;  // 45 and 30 degrees
     light->cosTheta = 0.8660f;
   }
   return light;
@@ -78,15 +78,33 @@ void BES_NOD_SetWorldSectorDefaultUserData(s_NOD* nod) {
 
 void NOD_CreateData(s_NOD* nod, u32 type) {
   switch (nod->kind) {
-    case NK_LIGHT: nod->data = BES_CreateLight(nod->pos, 0, type); break;
-    case NK_EVENT: nod->data = BES_CreateEvent(nod, type); break;
-    case NK_SECTOR: nod->data = new s_BES_Sector; break;
-    case NK_PORTAL: nod->data = new s_BES_Portal; break;
-    case NK_OCCLUDER: nod->data = new s_BES_Occluder; break;
-    case NK_SCRIPT_HELPER: nod->data = new s_BES_ScrHelper; break;
-    case NK_LOD: nod->data = new s_BES_LodNod; break;
-    case NK_ITEM: nod->data = new u32(0); break;
-    case NK_CONSTRAINT: nod->data = new s_BES_Constraint; break;
+    case NK_LIGHT:
+      nod->data = BES_CreateLight(nod->pos, 0, type);
+      break;
+    case NK_EVENT:
+      nod->data = BES_CreateEvent(nod, type);
+      break;
+    case NK_SECTOR:
+      nod->data = new s_BES_Sector;
+      break;
+    case NK_PORTAL:
+      nod->data = new s_BES_Portal;
+      break;
+    case NK_OCCLUDER:
+      nod->data = new s_BES_Occluder;
+      break;
+    case NK_SCRIPT_HELPER:
+      nod->data = new s_BES_ScrHelper;
+      break;
+    case NK_LOD:
+      nod->data = new s_BES_LodNod;
+      break;
+    case NK_ITEM:
+      nod->data = new u32(0);
+      break;
+    case NK_CONSTRAINT:
+      nod->data = new s_BES_Constraint;
+      break;
     default:
       if (nod->kind < NK_USER) break;
       BES_Hook(nod, UD_CREATE, nullptr);
@@ -113,7 +131,7 @@ static void CopyEvent(s_NOD* copy, const s_NOD* src) {
   auto* event = Data<s_BES_Event>(copy);
   if (!event) return;
   event->nod = copy;
-  event->anim = nullptr; // loaded again when it plays
+  event->anim = nullptr;  // loaded again when it plays
   event->playing = event->fired = 0;
   COM_EVLIST_Add(event);
 }
@@ -155,17 +173,38 @@ static void CopyOccluder(s_NOD* copy, const s_NOD* src) {
 
 void NOD_CopyData(s_NOD* copy, const s_NOD* src, int links) {
   switch (src->kind) {
-    case NK_LIGHT: CopyLight(copy, src, links); break;
-    case NK_EVENT: CopyEvent(copy, src); break;
-    case NK_WAYPOINT: CopyWaypoint(copy, src); break;
-    case NK_SECTOR: CopySector(copy, src); break;
-    case NK_PORTAL: CopyPortal(copy, src); break;
-    case NK_OCCLUDER: CopyOccluder(copy, src); break;
-    case NK_SCRIPT_HELPER: Copy<s_BES_ScrHelper>(copy, src); break;
-    case NK_LOD: Copy<s_BES_LodNod>(copy, src); break;
-    case NK_ITEM: Copy<u32>(copy, src); break;
-    case NK_CONSTRAINT: Copy<s_BES_Constraint>(copy, src); break;
-    default: break; // the hook copies the game's kinds
+    case NK_LIGHT:
+      CopyLight(copy, src, links);
+      break;
+    case NK_EVENT:
+      CopyEvent(copy, src);
+      break;
+    case NK_WAYPOINT:
+      CopyWaypoint(copy, src);
+      break;
+    case NK_SECTOR:
+      CopySector(copy, src);
+      break;
+    case NK_PORTAL:
+      CopyPortal(copy, src);
+      break;
+    case NK_OCCLUDER:
+      CopyOccluder(copy, src);
+      break;
+    case NK_SCRIPT_HELPER:
+      Copy<s_BES_ScrHelper>(copy, src);
+      break;
+    case NK_LOD:
+      Copy<s_BES_LodNod>(copy, src);
+      break;
+    case NK_ITEM:
+      Copy<u32>(copy, src);
+      break;
+    case NK_CONSTRAINT:
+      Copy<s_BES_Constraint>(copy, src);
+      break;
+    default:
+      break;  // the hook copies the game's kinds
   }
 }
 
@@ -198,26 +237,43 @@ static void DeletePortal(s_NOD* nod) {
 }
 
 void NOD_ReleaseData(s_NOD* nod) {
-  if (nod->kind >= NK_USER) BES_Hook(nod, UD_RELEASE, nullptr); // also for values in place, which may be 0
+  if (nod->kind >= NK_USER) BES_Hook(nod, UD_RELEASE, nullptr);  // also for values in place, which may be 0
   if (!nod->data) return;
   switch (nod->kind) {
-    case NK_LIGHT: Delete<s_lig_light>(nod); break;
-    case NK_EVENT: DeleteEvent(nod); break;
-    case NK_WAYPOINT: WAY_WP_Release(nod); break;
+    case NK_LIGHT:
+      Delete<s_lig_light>(nod);
+      break;
+    case NK_EVENT:
+      DeleteEvent(nod);
+      break;
+    case NK_WAYPOINT:
+      WAY_WP_Release(nod);
+      break;
     case NK_SECTOR:
       if (auto* sector = Data<s_BES_Sector>(nod); sector->spo) SPO_SECTOR_Release(sector->spo);
       Delete<s_BES_Sector>(nod);
       break;
-    case NK_PORTAL: DeletePortal(nod); break;
+    case NK_PORTAL:
+      DeletePortal(nod);
+      break;
     case NK_OCCLUDER:
       if (auto* occluder = Data<s_BES_Occluder>(nod); occluder->spo) SPO_OCCLUDER_Release(occluder->spo);
       Delete<s_BES_Occluder>(nod);
       break;
-    case NK_SCRIPT_HELPER: Delete<s_BES_ScrHelper>(nod); break;
-    case NK_LOD: Delete<s_BES_LodNod>(nod); break;
-    case NK_ITEM: Delete<u32>(nod); break;
-    case NK_CONSTRAINT: Delete<s_BES_Constraint>(nod); break;
-    default: break;
+    case NK_SCRIPT_HELPER:
+      Delete<s_BES_ScrHelper>(nod);
+      break;
+    case NK_LOD:
+      Delete<s_BES_LodNod>(nod);
+      break;
+    case NK_ITEM:
+      Delete<u32>(nod);
+      break;
+    case NK_CONSTRAINT:
+      Delete<s_BES_Constraint>(nod);
+      break;
+    default:
+      break;
   }
   nod->data = nullptr;
 }

@@ -110,9 +110,7 @@ u32 BES_Load_Script(const char* scriptName) {
   return BF_FileExist(path.c_str()) ? SCR_LoadScript(path.c_str()) : 0;
 }
 
-c_ISKE* BES_GetFirst_ISKE(s_NOD* nod) {
-  return nod && nod->model_root->model ? nod->model_root->model->iske : nullptr;
-}
+c_ISKE* BES_GetFirst_ISKE(s_NOD* nod) { return nod && nod->model_root->model ? nod->model_root->model->iske : nullptr; }
 
 const char* BES_NOD_GetProp(const s_NOD* nod, const char* key) {
   if (!nod || !nod->extra) return nullptr;

@@ -80,7 +80,7 @@ std::vector<c_Vector3> c_ModelMesh::SmoothNormals() const {
 }
 
 std::unique_ptr<I3D_mesh> c_ModelMesh::MakeMesh(const char* name) const {
-  constexpr u32 NOT_THERE = ~0u, MOST = 65535; // triangles hold 16-bit numbers
+  constexpr u32 NOT_THERE = ~0u, MOST = 65535;  // triangles hold 16-bit numbers
   auto mesh = std::make_unique<I3D_mesh>();
   const std::vector<c_Vector3> normals = SmoothNormals();
   std::vector<u32> place(vertices_.size());

@@ -30,20 +30,20 @@ class c_ModelMesh {
   c_COM_ColMat* surface = nullptr;
 
   void Box(c_Vector3 size, c_Vector3 centre);
-  void Plane(float width, float depth, c_Vector3 centre); // faces +z
+  void Plane(float width, float depth, c_Vector3 centre);  // faces +z
   void Ball(float radius, c_Vector3 centre);
   void Vertex(const s_ModelVertex& v) { numbered_.push_back(Add(v)); }
-  bool Face(const u64* numbers, u32 count); // 3 or 4 corners, numbers of Vertex; false = no such vertex
+  bool Face(const u64* numbers, u32 count);  // 3 or 4 corners, numbers of Vertex; false = no such vertex
 
   bool Empty() const { return faces_.empty(); }
   u32 FaceCount() const { return static_cast<u32>(faces_.size()); }
   std::unique_ptr<I3D_mesh> MakeMesh(const char* name) const;
-  std::shared_ptr<std::vector<c_cface>> MakeHitFaces(u32 set) const; // without triangles that have no area
+  std::shared_ptr<std::vector<c_cface>> MakeHitFaces(u32 set) const;  // without triangles that have no area
 
  private:
   u32 Add(const s_ModelVertex& v);
   void Triangle(u32 a, u32 b, u32 c);
-  void Quad(c_Vector3 middle, c_Vector3 half_u, c_Vector3 half_v); // faces half_u x half_v
+  void Quad(c_Vector3 middle, c_Vector3 half_u, c_Vector3 half_v);  // faces half_u x half_v
   std::vector<c_Vector3> SmoothNormals() const;
 
   std::vector<s_ModelVertex> vertices_;

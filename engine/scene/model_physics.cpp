@@ -8,6 +8,7 @@
 #include "engine/scene/search.h"
 
 constexpr float DEGREE = k_pi / 180;
+constexpr size_t MOST_CORNERS = 1000;  // of a hull
 
 bool c_ModelReader::NeedsBody() {
   if (Nod()->phs) return true;
@@ -20,11 +21,16 @@ void c_ModelReader::Body() {
   if (Nod()->flags & NF_LOD_MEMBER) return text_.Fail("levels of detail have no physics");
   auto* phs = Nod()->phs = new s_BES_PHS_init;
   while (text_.More() && !text_.Failed()) {
-    if (Has("mass")) phs->mass = text_.Number();
-    else if (Has("group")) phs->flags |= static_cast<u32>(text_.Whole(7));
-    else if (Has("sync")) phs->flags |= PHS_SYNC;
-    else if (Has("obstacle")) phs->aiObstacle = 1;
-    else text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
+    if (Has("mass"))
+      phs->mass = text_.Number();
+    else if (Has("group"))
+      phs->flags |= static_cast<u32>(text_.Whole(7));
+    else if (Has("sync"))
+      phs->flags |= PHS_SYNC;
+    else if (Has("obstacle"))
+      phs->aiObstacle = 1;
+    else
+      text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
   }
   if (phs->mass < 0) text_.Fail("a mass can't be negative");
 }
@@ -114,6 +120,7 @@ static void AddBox(s_collision_design* design, c_Vector3 lo, c_Vector3 hi) {
 static bool AddHull(s_collision_design* design, const std::vector<c_cface>& faces) {
   const size_t first = design->vtx.size();
   for (const c_cface& face : faces) {
+    if (design->vtx.size() > MOST_CORNERS) return false;
     u32 corner[3];
     for (int i = 0; i < 3; i++) {
       const auto same = std::find_if(design->vtx.begin() + static_cast<iptr>(first), design->vtx.end(),
@@ -124,7 +131,7 @@ static bool AddHull(s_collision_design* design, const std::vector<c_cface>& face
     AddFace(design, {corner[0], corner[1], corner[2]});
   }
   design->convexHull = 1;
-  return !faces.empty() && design->vtx.size() <= 1000;
+  return !faces.empty();
 }
 
 // The shapes lie in node space until here; a design is relative to the centre of mass.
@@ -143,8 +150,10 @@ static c_Vector3 Centre(s_collision_design* design) {
 
 // Where the closed leaf lies, seen from its hinge.
 static void AimLeaf(s_Tesmor_door* door, c_Vector3 centre) {
-  if (door->kind == DOOR_SLIDING) door->hinge = centre, door->leaf = door->axis;
-  else door->leaf = centre - door->hinge;
+  if (door->kind == DOOR_SLIDING)
+    door->hinge = centre, door->leaf = door->axis;
+  else
+    door->leaf = centre - door->hinge;
   door->leaf.z = 0;
   if (!(door->leaf.Length2() > 0)) door->leaf = {1, 0, 0};
   door->leaf.Normalize();
@@ -165,7 +174,7 @@ void c_ModelReader::FinishBody() {
     } else if (shape.kind == s_ModelShape::BALL) {
       design->sph.push_back({shape.centre, shape.size.x, {}});
     } else if (!nod->mesh || !AddHull(design, *nod->cfaces)) {
-      return text_.Fail("the hull of \"%s\" needs 1 to 1000 corners", nod->dev_name);
+      return text_.Fail("the hull of \"%s\" needs triangles, with at most %u corners", nod->dev_name, MOST_CORNERS);
     }
   }
   phs->com = Centre(design);
@@ -209,7 +218,8 @@ void c_ModelReader::FinishConstraint(s_NOD* nod) {
   const char* b = BES_NOD_GetProp(nod, "b");
   constraint->a = BES_GetNod(root_, a);
   constraint->b = BES_GetNod(root_, b);
-  if (!constraint->a || (b && !constraint->b)) return text_.Fail("\"%s\" joins nodes that are not there", nod->dev_name);
+  if (!constraint->a || (b && !constraint->b))
+    return text_.Fail("\"%s\" joins nodes that are not there", nod->dev_name);
   constraint->axis = {0, 0, 1};
   constraint->min = NumberProp(nod, "min") * DEGREE;
   constraint->max = NumberProp(nod, "max") * DEGREE;

@@ -40,8 +40,8 @@ struct s_FlagName {
   u32 flag;
 };
 constexpr s_FlagName flag_names[] = {
-    {"background", NF_BACKGROUND},      {"billboard", NF_BILLBOARD},  {"billboardz", NF_BILLBOARD_Z},
-    {"nodist", NF_NO_DISTANCE_LIMIT},   {"hidden", NF_NOT_RENDERED},
+    {"background", NF_BACKGROUND},    {"billboard", NF_BILLBOARD}, {"billboardz", NF_BILLBOARD_Z},
+    {"nodist", NF_NO_DISTANCE_LIMIT}, {"hidden", NF_NOT_RENDERED},
 };
 
 const c_ModelReader::s_Statement c_ModelReader::statements[] = {
@@ -111,7 +111,8 @@ c_ModelReader::c_ModelReader(const char* path, std::string_view text, bool skele
 c_ModelReader::~c_ModelReader() { BES_ReleaseNOD(root_); }
 
 s_NOD* c_ModelReader::Read() {
-  if (!text_.NextStatement() || !Has("bes") || !Has("1")) text_.Fail("this is no model: the first line must be \"bes 1\"");
+  if (!text_.NextStatement() || !Has("bes") || !Has("1"))
+    text_.Fail("this is no model: the first line must be \"bes 1\"");
   while (text_.NextStatement()) Statement();
   if (!open_.empty()) text_.Fail("node \"%s\" has no end", Nod()->dev_name);
   if (!text_.Failed()) FinishTree(root_, false);
@@ -141,12 +142,12 @@ s_BES_NodExtra& c_ModelReader::Extra() {
     model_->extras.push_back(std::make_unique<s_BES_NodExtra>());
     Nod()->extra = model_->extras.back().get();
   }
-  return *const_cast<s_BES_NodExtra*>(Nod()->extra); // ours until the model is complete
+  return *const_cast<s_BES_NodExtra*>(Nod()->extra);  // ours until the model is complete
 }
 
 // ---- statements of the file ----
 
-void c_ModelReader::Skip() { // what only lists of files show
+void c_ModelReader::Skip() {  // what only lists of files show
   while (text_.More()) text_.Word();
 }
 
@@ -193,8 +194,10 @@ void c_ModelReader::Node() {
     if (!kind.kind || (kind.kind > NK_CONSTRAINT && kind.kind < NK_USER)) text_.Fail("there is no such kind of node");
   } else {
     const std::string_view word = text_.Word();
-    if (const s_Kind* known = FindKind(word)) kind = *known;
-    else text_.Fail("there is no kind of node \"%s\"", std::string(word));
+    if (const s_Kind* known = FindKind(word))
+      kind = *known;
+    else
+      text_.Fail("there is no kind of node \"%s\"", std::string(word));
   }
   const std::string name(text_.Word());
   if (open_.size() >= DEEPEST) text_.Fail("nodes lie too deep in each other");
@@ -255,7 +258,7 @@ void c_ModelReader::ReadPlace(s_NOD* nod, const std::string& name) {
       text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
     }
   }
-  if (!has_id && nod->kind != NK_CONSTRAINT) GiveId(nod, name); // constraints are named by whoever loads the model
+  if (!has_id && nod->kind != NK_CONSTRAINT) GiveId(nod, name);  // constraints are named by whoever loads the model
 }
 
 // Names repeat; then the whole path decides, and for equal neighbours their order.
@@ -329,10 +332,10 @@ void c_ModelReader::Face() {
 
 void c_ModelReader::Flags() {
   while (text_.More() && !text_.Failed()) {
-    const auto name = std::find_if(std::begin(flag_names), std::end(flag_names),
-                                   [this](const s_FlagName& n) { return Has(n.word); });
-    // Whether a node is the root of an entity is decided by the scene.
-    Nod()->flags |= name != std::end(flag_names) ? name->flag : static_cast<u32>(text_.Whole(0xFFFFFFFF)) & ~NF_ENTITY;
+    const auto name =
+        std::find_if(std::begin(flag_names), std::end(flag_names), [this](const s_FlagName& n) { return Has(n.word); });
+    const u32 flags = name != std::end(flag_names) ? name->flag : static_cast<u32>(text_.Whole(0xFFFFFFFF));
+    Nod()->flags |= flags & ~NF_ENTITY;  // the scene decides what is the root of an entity
   }
 }
 
@@ -386,7 +389,8 @@ void c_ModelReader::Barrier() {
 
 static u32 HitSets(u32 kind) {
   if (kind == NK_WALK_COLLISION) return CFACE_WALK;
-  return kind == NK_MISSILE_COLLISION ? CFACE_MISSILE : CFACE_WALK | CFACE_MISSILE;
+  if (kind == NK_MISSILE_COLLISION) return CFACE_MISSILE;
+  return CFACE_WALK | CFACE_MISSILE;
 }
 
 void c_ModelReader::FinishMesh() {
@@ -443,7 +447,7 @@ static void LinkPlacement(s_NOD* nod) {
 void c_ModelReader::FinishTree(s_NOD* nod, bool moves) {
   if (nod->parent) LinkPlacement(nod);
   moves |= nod->phs && nod->phs->mass > 0;
-  if (moves) nod->flags &= ~NF_LEVEL_COLLISION; // it would stay behind as an invisible wall
+  if (moves) nod->flags &= ~NF_LEVEL_COLLISION;  // it would stay behind as an invisible wall
   if (nod->kind == NK_CONSTRAINT) FinishConstraint(nod);
   const bool sleeps = nod->flags & NF_STAGE || (nod->flags & NF_LOD_MEMBER && !nod->parent->obj);
   if (!sleeps) nod->obj = BES_CreateI3DObject_Instance(nod->obj_tpl, nod);

@@ -21,15 +21,15 @@ struct s_ModelCamera {
 
 struct s_ModelShape {
   enum { BOX, BALL, HULL } kind = BOX;
-  c_Vector3 size, centre; // ball: size.x is its radius
+  c_Vector3 size, centre;  // ball: size.x is its radius
 };
 
 class c_ModelReader {
  public:
   c_ModelReader(const char* path, std::string_view text, bool skeleton);
-  ~c_ModelReader(); // what was not taken goes
+  ~c_ModelReader();  // what was not taken goes
 
-  s_NOD* Read(); // null after a failure, which Error() describes
+  s_NOD* Read();  // null after a failure, which Error() describes
   const std::string& Error() const { return text_.Error(); }
   u32 Line() const { return text_.Line(); }
 
@@ -40,7 +40,7 @@ class c_ModelReader {
     s_I3D_Material* look = nullptr;
     c_COM_ColMat* surface = nullptr;
   };
-  struct s_Open { // a node between its first line and its end
+  struct s_Open {  // a node between its first line and its end
     s_NOD* nod = nullptr;
     c_ModelMesh mesh;
     u32 object_flags = 0;
@@ -49,7 +49,7 @@ class c_ModelReader {
     s_NOD* last_lod = nullptr;
     u32 lod_count = 0;
     std::vector<s_ModelShape> shapes;
-    std::vector<std::pair<u32, u32>> links; // glass fragments that touch
+    std::vector<std::pair<u32, u32>> links;  // glass fragments that touch
     std::vector<u32> held;
   };
   struct s_Statement {
@@ -60,7 +60,7 @@ class c_ModelReader {
   static const s_Statement statements[];
 
   void Statement();
-  bool Has(std::string_view word); // takes it when it comes next
+  bool Has(std::string_view word);  // takes it when it comes next
   c_Vector3 CentreIfGiven();
   s_BES_NodExtra& Extra();
   s_Open& Top() { return open_.back(); }
@@ -115,11 +115,11 @@ class c_ModelReader {
   c_ModelText text_;
   bool skeleton_ = false;
   s_NOD* root_ = nullptr;
-  s_BES_Model* model_ = nullptr; // owned by the root
+  s_BES_Model* model_ = nullptr;  // owned by the root
   std::deque<s_Open> open_;
   std::unordered_map<u64, s_Surface> surfaces_;
   std::unordered_set<u64> ids_;
   c_COM_ColMat* default_surface_ = nullptr;
 };
 
-c_COM_ColMat* MODEL_FindSurface(std::string_view code); // two letters; the default material for unknown ones
+c_COM_ColMat* MODEL_FindSurface(std::string_view code);  // two letters; the default material for unknown ones

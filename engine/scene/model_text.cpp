@@ -2,7 +2,7 @@
 
 #include <charconv>
 
-constexpr float LARGEST = 1e9f; // squares of lengths still fit into a float
+constexpr float LARGEST = 1e9f;  // squares of lengths still fit into a float
 
 static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 

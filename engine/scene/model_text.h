@@ -19,15 +19,15 @@ class c_ModelText {
   // Words of the statement, in order. What is missing or wrong fails and gives nothing.
   bool More() const { return next_ < words_.size(); }
   std::string_view Word();
-  bool Take(std::string_view word); // true and passed when it is the next one
+  bool Take(std::string_view word);  // true and passed when it is the next one
   bool NumberFollows() const;
   float Number();
   c_Vector3 Vector();
-  u64 Whole(u64 limit); // decimal or 0x..., at most `limit`
+  u64 Whole(u64 limit);  // decimal or 0x..., at most `limit`
 
   template <class... A>
   void Fail(const char* fmt, const A&... args) {
-    if (error_.empty()) error_ = FMT_Text(fmt, args...); // the first fault is the one to mend
+    if (error_.empty()) error_ = FMT_Text(fmt, args...);  // the first fault is the one to mend
   }
   bool Failed() const { return !error_.empty(); }
   const std::string& Error() const { return error_; }

@@ -20,7 +20,7 @@ uptr BES_Hook(s_NOD* nod, u32 op, void* data) { return hook ? hook(nod, op, data
 using t_Listener = void (*)(s_NOD*);
 
 static std::vector<t_Listener>& Listeners() {
-  static std::vector<t_Listener> listeners; // made on first use: others register while the program still starts
+  static std::vector<t_Listener> listeners;  // made on first use: others register while the program still starts
   return listeners;
 }
 
@@ -133,12 +133,12 @@ void BES_ReleaseNOD(s_NOD* nod) {
 
 static s_NOD* Copied(s_NOD* src) { return src ? src->dup_src : nullptr; }
 
-struct s_Instance { // a model instance and its copy
+struct s_Instance {  // a model instance and its copy
   s_NOD* root = nullptr;
   s_NOD* copy = nullptr;
 };
 
-using t_Pairs = std::vector<std::pair<s_NOD*, s_NOD*>>; // source, copy
+using t_Pairs = std::vector<std::pair<s_NOD*, s_NOD*>>;  // source, copy
 
 static c_POS* CopyPlacement(const c_POS* src, c_POS* above) {
   auto* pos = new c_POS;
@@ -174,7 +174,7 @@ static void CopyFields(s_NOD* copy, const s_NOD* src) {
 
 static s_NOD* CopyTree(s_NOD* src, s_NOD* parent, c_POS* above, s_Instance instance, t_Pairs* made) {
   auto* copy = new s_NOD;
-  src->dup_src = copy; // until all links are set
+  src->dup_src = copy;  // until all links are set
   made->emplace_back(src, copy);
   CopyFields(copy, src);
   copy->parent = parent;
@@ -218,7 +218,7 @@ static void CopyGameData(s_NOD* copy, s_NOD* src) {
 
 s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, int keepLinks, u32 entity) {
   if (!src) return nullptr;
-  static t_Pairs spare; // kept between calls; a call from inside the hook gets its own
+  static t_Pairs spare;  // kept between calls; a call from inside the hook gets its own
   t_Pairs made = std::move(spare);
   made.clear();
 

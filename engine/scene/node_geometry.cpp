@@ -32,7 +32,7 @@ void BES_compute_nod_center_point(s_NOD* nod, c_Vector3* out) {
 // ---- picking ----
 
 static bool MissesBox(const I3D_mesh& mesh, c_Vector3 start, c_Vector3 seg) {
-  constexpr float MARGIN = 0.001f; // flat meshes
+  constexpr float MARGIN = 0.001f;  // flat meshes
   float enter = 0, leave = 1;
   for (int axis = 0; axis < 3; axis++) {
     const float lo = mesh.min[axis] - MARGIN - start[axis], hi = mesh.max[axis] + MARGIN - start[axis];
@@ -84,7 +84,7 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
   if (!met) return 0;
   if (t) *t = nearest;
   if (hit) *hit = *start + *seg * nearest;
-  if (normal) { // by the inverse, so that it stays upright on stretched nodes
+  if (normal) {  // by the inverse, so that it stays upright on stretched nodes
     const c_Vector3 n = met->n;
     for (int i = 0; i < 3; i++) (*normal)[i] = n.Dot({to_node.m[i][0], to_node.m[i][1], to_node.m[i][2]});
     normal->Normalize();
@@ -223,4 +223,4 @@ void BES_NOD_ClearAllStaticBounds(s_NOD* root) {
   for (s_NOD* child : root->children) BES_NOD_ClearAllStaticBounds(child);
 }
 
-void BES_NOD_DeinicializeWobble(s_NOD*) {} // nothing sways by itself
+void BES_NOD_DeinicializeWobble(s_NOD*) {}  // nothing sways by itself

@@ -12,13 +12,13 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 
-constexpr float SHORTEST_PAUSE = 0.1f; // an effect without a pause goes on and on, but not in every frame
-constexpr u32 AMBIENCE = 0x300;        // priority of level sounds
+constexpr float SHORTEST_PAUSE = 0.1f;  // an effect without a pause goes on and on, but not in every frame
+constexpr u32 AMBIENCE = 0x300;         // priority of level sounds
 
 struct s_Listed {
   s_BES_Event* event = nullptr;
-  float wait = 0;       // seconds to the next time by itself
-  bool started = false; // has had its first impulse
+  float wait = 0;        // seconds to the next time by itself
+  bool started = false;  // has had its first impulse
 };
 
 static std::vector<s_Listed> list;
@@ -99,7 +99,7 @@ static bool IsStillHeard(s_BES_Event* event) {
 }
 
 void COM_EVLIST_DoTick(float dt) {
-  for (size_t i = 0; i < list.size(); i++) { // what plays may make or end others
+  for (size_t i = 0; i < list.size(); i++) {  // what plays may make or end others
     s_Listed& l = list[i];
     s_BES_Event& event = *l.event;
     const bool by_itself = event.impulse == 0 || (event.impulse == 2 && l.started);
@@ -122,6 +122,6 @@ void COM_EVENT_RenderRads(s_NOD* nod) {
   if (event.type != EV_SOUND || !SNDS_GetSoundInfo(static_cast<u32>(event.sound), &info)) return;
   s_sphere reach;
   nod->pos->GetWorldPos(&reach.center);
-  reach.radius = static_cast<float>(info.w[0]) * SNDS_GetHearableRatio(); // metres
+  reach.radius = static_cast<float>(info.w[0]) * SNDS_GetHearableRatio();  // metres
   COM_RenderSphere(&reach, 20, nullptr, 0x2040A0FF, 0);
 }

@@ -9,7 +9,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 
-static std::array<c_COM_WP, WP_MAX> waypoints; // number 0 is never used
+static std::array<c_COM_WP, WP_MAX> waypoints;  // number 0 is never used
 
 c_COM_WP* COM_WP_Get(u32 id) { return id < WP_MAX && waypoints[id].id ? &waypoints[id] : nullptr; }
 
@@ -81,7 +81,7 @@ void COM_WP_Release_WPH() {}
 
 static void AddWays(const c_COM_WP& wp, std::vector<s_I3D_VtxW>* lines) {
   constexpr u32 COLOUR = 0xFFFFFF00;
-  const c_Vector3 lift(0, 0, 0.1f); // above the ground
+  const c_Vector3 lift(0, 0, 0.1f);  // above the ground
   for (u16 i = 0; i < wp.nlinks; i++) {
     const c_COM_WP* to = COM_WP_Get(wp.link[i]);
     if (!to) continue;
