@@ -420,7 +420,8 @@ void c_ModelReader::FinishObject() {
   auto* tpl = new I3D_obj;
   model_->objects.push_back(tpl);
   tpl->mesh = nod->mesh;
-  tpl->flags = top.object_flags | (nod->phs ? I3D_OBJ_DYNAMIC : 0);
+  tpl->flags = top.object_flags;
+  if (nod->phs) tpl->flags |= I3D_OBJ_DYNAMIC;
   if (nod->flags & NF_LOD_MEMBER) tpl->kind = I3D_OBJ_MEMBER;
   if (!top.lods.empty()) {
     tpl->kind = I3D_OBJ_GROUPED;
