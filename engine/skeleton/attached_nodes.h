@@ -1,0 +1,16 @@
+// One node carried by a bone, and what the instance does with them.
+#pragma once
+
+#include <string>
+
+#include "engine/skeleton/attachments.h"
+
+struct s_EQP_File {
+  std::string bone;
+  c_Matrix place;  // in the bone's axes
+};
+struct s_SKE_Attached {
+  s_NOD* nod = nullptr;
+  s_EQP_File at;
+};
+void ATT_ReleaseAll(c_ISKE*);  // gives the nodes their own placement back
