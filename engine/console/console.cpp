@@ -287,6 +287,11 @@ void CNS_ListCommands() {
 const char* CNS_GetFirstCommandByString(const char* start) { return FindCommand(start, 0); }
 const char* CNS_GetNextCommandByString(const char* start) { return FindCommand(start, console.listed); }
 
+int CNS_CanRun(const char* line) {
+  s_CNS_Call call;
+  return line && console.commands.Match(line, &call) != nullptr;
+}
+
 void CNS_AddCmdTxt(const char* line, u32 client, const char* prefix) {
   if (!console.started || !line || CNS_FirstWord(line).empty()) return;
   if (!client) Remember(console.commands.Shown(line));

@@ -137,7 +137,7 @@ e_STEP PressStep(const s_STEP& step, std::string* error) {
 
 std::vector<s_VERB> DesktopVerbs() {
   return {
-      {"on", 1, "on DIALOG ... end       the lines between wait until it opens", nullptr},
+      {"on", 1, "on DIALOG ... end       the lines between wait until it opens", nullptr, true},
       {"end", 0, nullptr, nullptr},
       {"dialogs", 0, "dialogs                 lists the open dialogs", ListDialogs},
       {"print", 1, "print ID | all          a control's text or rows; the whole dialog", Print},
@@ -161,9 +161,9 @@ std::vector<s_VERB> DesktopVerbs() {
       {"tree", 2, "tree ID A\\B [dbl|right]", OnControl(ActTree)},
       {"press", 1, "press KEY               F5, Esc, Ctrl+Z", PressStep},
       {"menu", 1, "menu COMMAND            of the main window or of an open pop-up menu", PickMenu},
-      {"answer", 1, "answer yes|no|ok|cancel for the next question", GiveAnswer},
-      {"file", 0, "file PATH...            for the next file chooser; without a path: cancel", GiveFiles},
-      {"colour", 1, "colour RRGGBB           for the next colour chooser", GiveColour},
+      {"answer", 1, "answer yes|no|ok|cancel for the next question", GiveAnswer, true},
+      {"file", 0, "file PATH...            for the next file chooser; without a path: cancel", GiveFiles, true},
+      {"colour", 1, "colour RRGGBB           for the next colour chooser", GiveColour, true},
   };
 }
 
@@ -204,6 +204,19 @@ const s_VERB* c_Steps::FindVerb(const std::string& name) const {
   return nullptr;
 }
 
+bool c_Steps::NextIsEarly() const {
+  const s_VERB* verb = steps.empty() ? nullptr : FindVerb(steps.front().step.words[0]);
+  return verb && verb->early;
+}
+
+bool c_Steps::Check(const s_STEP& step, std::string* error) const {
+  const s_VERB* verb = FindVerb(step.Word(0));
+  if (verb && step.words.size() > verb->words) return !verb->inner || Check(step.From(verb->inner), error);
+  *error = verb ? std::string("the form is: ") + (verb->usage ? verb->usage : verb->name)
+                : "no such step: " + step.Word(0) + "; --help-steps lists them";
+  return false;
+}
+
 int c_Steps::Add(const std::string& text, int line, std::string* error) {
   s_STEP step;
   step.line = line;
@@ -211,12 +224,7 @@ int c_Steps::Add(const std::string& text, int line, std::string* error) {
   for (const s_Word& w : SplitWords(step.text)) step.words.push_back(w.text);
   if (step.words.empty() || step.words[0][0] == '#') return 1;
 
-  const s_VERB* verb = FindVerb(step.words[0]);
-  if (!verb || step.words.size() <= verb->words) {
-    *error = verb ? std::string("the form is: ") + (verb->usage ? verb->usage : verb->name)
-                  : "no such step: " + step.words[0] + "; --help-steps lists them";
-    return 0;
-  }
+  if (!Check(step, error)) return 0;
   if (step.words[0] == "end") {
     if (!in_block) *error = "\"end\" without \"on\"";
     return std::exchange(in_block, false);

@@ -27,6 +27,8 @@ struct s_VERB {
   size_t words;  // that must follow it
   const char* usage;
   std::function<e_STEP(const s_STEP&, std::string* error)> run;
+  bool early = false;  // prepares something: good before there is anything to act on
+  size_t inner = 0;    // the word where another step begins; 0: none
 };
 
 // Takes one line after the other. The lines between "on DIALOG" and "end" wait until that dialog opens; all others act
@@ -39,6 +41,7 @@ class c_Steps {
   int Add(const std::string& text, int line, std::string* error);  // 0: no step
   int CheckEnd(std::string* error) const;                          // 0: an "on" without its "end"
   bool IsEmpty() const { return steps.empty(); }
+  bool NextIsEarly() const;
   int RunNext();  // 0: nothing to do now
   e_STEP Run(const s_STEP& step, std::string* error) const;
   std::string Help() const;
@@ -49,6 +52,7 @@ class c_Steps {
     std::vector<s_STEP> inside;
   };
   const s_VERB* FindVerb(const std::string& name) const;
+  bool Check(const s_STEP& step, std::string* error) const;
   void RunInside(s_WND* dlg, const std::vector<s_STEP>& inside) const;
 
   std::vector<s_VERB> verbs;
