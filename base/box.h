@@ -1,0 +1,45 @@
+// Spheres, bounds and oriented boxes.
+#pragma once
+#include "base/math.h"
+
+struct s_sphere {
+  c_Vector3 center;
+  float radius = 0;
+};
+
+struct s_bound {
+  float min_x = 0, max_x = 0, min_y = 0, max_y = 0, min_z = 0, max_z = 0;
+};
+
+// Tests use the second and third axis and their cross product; the first axis is only stored.
+class c_BoxOriented {
+ public:
+  c_Vector3 center;
+  c_Vector3 axis_x{1, 0, 0}, axis_y{0, 1, 0}, axis_z{0, 0, 1};
+  float half_x = 0.5f, half_y = 0.5f, half_z = 0.5f;
+
+  void Init() { *this = {}; }
+  void SetCenter(const c_Vector3& v) { center = v; }
+  void SetAxisX(const c_Vector3& v) { axis_x = v; }
+  void SetAxisY(const c_Vector3& v) { axis_y = v; }
+  void SetAxisZ(const c_Vector3& v) { axis_z = v; }
+  void SetSizeX(float size) { half_x = size * 0.5f; }
+  void SetSizeY(float size) { half_y = size * 0.5f; }
+  void SetSizeZ(float size) { half_z = size * 0.5f; }
+  float GetSizeX() const { return half_x * 2; }
+  float GetSizeY() const { return half_y * 2; }
+  float GetSizeZ() const { return half_z * 2; }
+  void SetFromBounds(const s_bound& b);
+  static void GetWorldToBoxMatrix(const c_Vector3& y, const c_Vector3& z, c_Matrix* out);
+  int ColPoint(const c_Vector3& point) const;
+  // 1 when the segment crosses a face; one that lies wholly inside crosses none.
+  int ColLine(const c_Vector3& a, const c_Vector3& b) const;
+  int ColSphere(const s_sphere& sphere) const;
+  // The current save-game block; bodies live with the blocks (engine/files/save_blocks).
+  void Save() const;
+  void Load(const u8* data, u32* position);
+
+ private:
+  c_Vector3 ToBox(c_Vector3 p) const;
+  c_Vector3 Half() const { return {half_x, half_y, half_z}; }
+};

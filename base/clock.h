@@ -1,0 +1,13 @@
+// The one clock. Tests drive it by hand.
+#pragma once
+#include "base/types.h"
+
+namespace clk {
+// Nanoseconds. Both start at 1000 s, because a time of 0 often means "never".
+u64 Now();
+// Never stops or jumps: for the profiler and the network.
+u64 Real();
+// By hand: Now moves by Advance alone, and by 10 microseconds for each reading, so that loops that wait for it end.
+void Manual(int on);
+void Advance(u64 nanoseconds);
+}  // namespace clk

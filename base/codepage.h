@@ -1,0 +1,6 @@
+// 8-bit texts are code page 1252, 16-bit texts UTF-16.
+#pragma once
+#include "base/types.h"
+
+char16_t TXT_Widen(char c);
+char TXT_Narrow(char16_t c);  // "?" for what has no 8-bit form

@@ -1,0 +1,40 @@
+# Shared by ./play and ./check: installs what is missing and builds one preset.
+
+# install_missing COMMAND=PACKAGE...: a name with a slash is a file.
+install_missing() {
+  local wanted=() pair
+  for pair in "$@"; do
+    case "${pair%%=*}" in
+      /*) [ -e "${pair%%=*}" ] || wanted+=("${pair#*=}") ;;
+      *) command -v "${pair%%=*}" > /dev/null || wanted+=("${pair#*=}") ;;
+    esac
+  done
+  [ ${#wanted[@]} = 0 ] && return
+  local as_root=()
+  if [ "$(id -u)" != 0 ]; then
+    if ! command -v sudo > /dev/null; then
+      echo "Please install these packages first: ${wanted[*]}" >&2
+      exit 1
+    fi
+    as_root=(sudo)
+  fi
+  echo "Installing ${wanted[*]} ..."
+  "${as_root[@]}" apt-get update -qq
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${wanted[@]}" > /dev/null
+}
+
+# build_preset PRESET TARGET...
+build_preset() {
+  local preset=$1
+  shift
+  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" > /dev/null
+  if [ -t 1 ]; then
+    cmake --build "build/$preset" --target "$@"
+  else
+    cmake --build "build/$preset" --target "$@" | awk '
+      !/^\[/ { print; next }
+      { split($0, part, /[][\/]/); if (part[2] == part[3] || part[2] - shown >= part[3] / 10) { shown = part[2]; print; fflush() } }'
+  fi
+}
+
+tools=(cmake=cmake ninja=ninja-build g++=g++ c++filt=binutils ccache=ccache)

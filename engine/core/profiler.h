@@ -1,0 +1,59 @@
+// Profiler tree and timers. Sections run thousands of times a frame: nothing is measured until somebody looks.
+#pragma once
+#include "base/clock.h"
+#include "base/types.h"
+
+struct s_PROF3_Item {
+  char name[128] = {};  // a format for the four counters
+  u32 id = 0;
+  int group = 0;
+  u32 counter[4] = {};
+  u32 frame_counters = 0;  // how many leading counters each frame clears
+  double sec_frame = 0;
+  double sec_total = 0;
+};
+
+s_PROF3_Item* PROF3_GetRootItem();
+// Null parent: the root. Items with equal ids show one common time.
+s_PROF3_Item* PROF3_AddChild(s_PROF3_Item* parent, const char* name, u32 id, int group);
+s_PROF3_Item* PROF3_GetItem(u32 id);  // null when unknown
+void PROF3_RemoveItem(u32 id);        // with its subtree
+u32 PROF3_GetNextFreeItemID();        // from 8192 up, never 0
+void PROF3_DoTick(float real_dt);     // ends a frame: times and frame counters start again
+void PROF3_InitDialog(int open);
+void PROF3_OpenClose();
+void PROF3_ChangeFocus();                  // shows the next group below the root alone
+int PROF3_AppendToFile(const char* file);  // the tree as text; 1 = written
+
+struct s_PROF3_Section {
+  u64 start = 0;  // of the outermost Begin
+  u64 frame = 0;  // nanoseconds since the frame began
+  u32 depth = 0;
+  u32 calls = 0;
+};
+constexpr u32 PROF3_MAX_ID = 16384;
+extern bool g_PROF3_measuring;
+extern s_PROF3_Section g_PROF3_sections[PROF3_MAX_ID];
+
+// Sections may nest, also the same id.
+inline void PROF3_Begin(u32 id) {
+  if (!g_PROF3_measuring || id >= PROF3_MAX_ID) return;
+  s_PROF3_Section& section = g_PROF3_sections[id];
+  if (section.depth++ == 0) section.start = clk::Real();
+}
+inline void PROF3_End(u32 id) {
+  if (!g_PROF3_measuring || id >= PROF3_MAX_ID) return;
+  s_PROF3_Section& section = g_PROF3_sections[id];
+  if (section.depth == 0 || --section.depth != 0) return;
+  section.frame += clk::Real() - section.start;
+  section.calls++;
+}
+
+void COM_PROF_Init();                           // measure from now on
+void COM_PROF_Stop();                           // no more
+void COM_PROF_OutputResults(const char* file);  // what was measured between the two
+
+i64 COM_TIMER_Get();
+float COM_TIMER_Convert(i64 difference);  // seconds
+void COM_TIMING_Begin(int slot);
+float COM_TIMING_End(int slot);  // seconds since the slot's begin

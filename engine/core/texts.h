@@ -1,0 +1,17 @@
+// The text table: every text that a player sees has a number from 1 to 19999. A built-in English wording is overridden
+// and extended by ini\txt\texts.txt.
+#pragma once
+#include "base/format.h"
+#include "base/types.h"
+
+const char16_t* WTXT_Get(u32 number);  // never null, empty when unknown, stays valid for the whole run
+int WTXT_Exists(u32 number);
+// That text as format; length written.
+template <class... A>
+int WTXT_Format(char16_t* out, u32 cap, u32 number, const A&... args) {
+  return FMT_16(out, cap, WTXT_Get(number), args...);
+}
+// 1 when the line names a recipient.
+int UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member);
+void UTXT_SetNrWrite(int on);  // texts show their number in front, for translators
+void UTXT_Release();           // the next call reads the file again

@@ -1,0 +1,57 @@
+// The hands of a user: tests and the command line open dialogs, read them, type, click, choose files and answer boxes.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/desktop/windows.h"
+
+namespace desk {
+
+void OnDialog(const char* templ, std::function<void(s_WND*)> step);  // runs when this modal dialog opens next; queues
+s_WND* Find(const char* templ);                                      // open dialogs
+s_WND* Top();
+std::vector<s_WND*> Open();    // every open dialog, the newest last
+std::string Name(s_WND* dlg);  // the template it was made from
+std::vector<int> Controls(s_WND* dlg);
+
+// Each acts like the user: focus first, then the messages that the action causes. 0: no such control, or it is
+// disabled.
+int Type(s_WND* dlg, int id, const char* text);
+int Click(s_WND* dlg, int id);
+int Choose(s_WND* dlg, int id, int row, int on = 1);
+int DblClick(s_WND* dlg, int id, int row);
+int Slide(s_WND* dlg, int id, int pos);
+int Step(s_WND* dlg, int id, int delta);  // arrows of an up-down
+int Tab(s_WND* dlg, int id, int index);
+enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
+int Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
+
+void Key(int vk, int down);
+void Press(int vk);
+void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
+int MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window
+int TrayClick(int right);
+
+std::string Text(s_WND* dlg, int id);
+std::vector<std::string> Rows(s_WND* dlg, int id);
+int State(s_WND* dlg, int id);  // check state, selected row or tab, position
+const s_BMP* Picture(s_WND* dlg, int id);
+
+// Answers are taken in the order of their giving.
+void Answer(int id);
+void PickFile(std::vector<std::string> paths);  // below the root; empty: cancel
+void PickColour(u32 bgr);
+int TakeAnswer(const char* text, int unanswered);  // for every question of the program, wherever it is asked
+
+std::vector<std::string> TakeLog();  // boxes, opened web pages, tray tips, status texts
+void Log(const std::string& line);
+
+// Strict: a question or chooser that nobody answers is a failure. The handler gets its text; without one the program
+// ends.
+void Strict(int on);
+void OnUnanswered(std::function<void(const std::string&)> handler);
+
+void Reset();  // closes all windows and forgets everything queued
+}  // namespace desk

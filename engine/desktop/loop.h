@@ -1,0 +1,34 @@
+// The message loop with its timers, the mouse and the keys as windows see them, the tray icon and the shell.
+#pragma once
+
+#include "engine/desktop/windows.h"
+
+uptr SetTimer(s_WND* wnd, uptr id, u32 ms);  // the same id again: a new period; 0 failed
+void KillTimer(s_WND* wnd, uptr id);
+int PumpMessages();  // posted messages, due timers, paints; 0 after PostQuitMessage
+void PostQuitMessage(int code);
+u32 MsgWaitForMultipleObjectsEx(u32 ms);  // pumps, waiting up to ms for something to do
+
+void GetCursorPos(POINT* out);
+void SetCursorPos(int x, int y);
+int ShowCursor(int on);   // counts; shown from 0 up
+i16 GetKeyState(int vk);  // negative: down
+s_WND* WindowFromPoint(POINT screen);
+
+struct s_CURSOR;
+s_CURSOR* LoadCursor(int std);
+s_CURSOR* LoadCursorFile(const char* path);
+s_CURSOR* SetCursor(s_CURSOR* cursor);  // the one before
+void DestroyCursor(s_CURSOR* cursor);
+
+enum e_NIM : int { NIM_ADD = 0, NIM_MODIFY = 1, NIM_DELETE = 2 };
+struct s_TRAY {
+  s_WND* wnd = nullptr;
+  u32 id = 0, flags = 0, callback_msg = 0;
+  int icon = 0;
+  char16_t tip[64] = {};
+};
+int Shell_NotifyIconW(int op, const s_TRAY* icon);
+
+// Only noted in the driver's log: no program is ever started.
+int ShellExecuteA(const char* verb, const char* target, int show);

@@ -1,0 +1,51 @@
+// What the game asks of the operating system besides windows: times, names, folders, threads, mutexes and events.
+#pragma once
+
+#include <vector>
+
+#include "engine/desktop/windows.h"
+
+// The thread's last error number: 2 file, 3 folder missing, 5 access denied, 6 bad handle, 87 bad argument, 131 seek
+// before the start, 183 exists already.
+u32 GetLastError();
+void SetLastError(u32 error);
+void SetLastErrorFromErrno(int error, int folder_missing = 0);
+
+// Counters of the game's clock. Tick counts wrap at 32 bits.
+int QueryPerformanceCounter(i64* out);
+int QueryPerformanceFrequency(i64* out);
+u32 GetTickCount();
+u32 timeGetTime();
+void Sleep(u32 ms);  // while the clock is manual, the game thread moves it instead of waiting
+
+void GetLocalTime(SYSTEMTIME* out);
+void GetSystemTime(SYSTEMTIME* out);
+u64 FileTimeFromUnix(i64 seconds, u32 nanoseconds = 0);  // file times: 100 ns since 1601, universal
+int FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out);
+int FileTimeToLocalTime(u64 file_time, SYSTEMTIME* out);
+
+int GetUserNameA(char* out, u32 size);  // 1 written
+int GetComputerNameA(char* out, u32 size);
+
+enum e_FILE_ATTRIBUTE : u32 { FILE_READONLY = 1, FILE_FOLDER = 0x10, FILE_ARCHIVE = 0x20, FILE_LINKED_FOLDER = 0x400 };
+struct s_FINDDATA {
+  u32 attributes = 0;
+  u64 size = 0, created = 0, written = 0;
+  char name[260] = {};
+};
+// Files and folders that match, sorted by lower-case name, "." and ".." included. A linked folder has its own attribute
+// in place of the folder's, so that no walk enters it.
+std::vector<s_FINDDATA> FindFiles(const char* mask);
+
+// Threads, mutexes and events behind one kind of handle.
+struct s_SYNC;
+enum e_WAIT : u32 { WAIT_OBJECT_0 = 0, WAIT_ABANDONED = 0x80, WAIT_TIMEOUT = 0x102, WAIT_FAILED = 0xFFFFFFFF };
+constexpr u32 INFINITE = 0xFFFFFFFF;
+s_SYNC* CreateThread(u32 (*run)(void*), void* user);
+s_SYNC* CreateMutexA(int owned);                  // its owner may lock it again
+s_SYNC* CreateEventA(int manual_reset, int set);  // without manual reset a wait that ends resets it
+u32 WaitForSingleObject(s_SYNC* object, u32 ms);
+int ReleaseMutex(s_SYNC* mutex);  // 0: the caller does not own it
+int SetEvent(s_SYNC* event);
+int ResetEvent(s_SYNC* event);
+int CloseHandle(s_SYNC* object);  // a running thread goes on without its handle

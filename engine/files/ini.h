@@ -1,0 +1,42 @@
+// The ini reader: "[group]", "key = value, value", "\," for a comma inside a value, comment lines begin with ; or //.
+// Groups and keys are found without regard to case; the first of equal names holds.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_COM_IFB_Key {
+  std::string name;
+  std::vector<std::string> values;
+};
+struct s_COM_IFB_Group {
+  std::string name;
+  std::vector<s_COM_IFB_Key> keys;
+};
+struct s_COM_IFB {  // a parsed ini file
+  std::vector<s_COM_IFB_Group> groups;
+  std::string path;
+  std::string error;  // empty: read, or the file is missing
+  int error_line = 0;
+  int error_column = 0;
+};
+
+int COM_IFB_Init(s_COM_IFB* ifb, const char* path);                   // 1 = read
+int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size);  // the same from memory
+// 1 = a syntax error with its place; 0 = the file is missing.
+int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size);
+// Shows why COM_IFB_Init failed, in the words that all callers use.
+void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path);
+int COM_IFB_GetNumGroups(const s_COM_IFB* ifb);
+// `size` counts the terminating zero; longer texts are cut. 0 past the end.
+int COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size);
+int COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group);
+int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size);
+int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const char* key);  // 0 = no such key
+int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size);
+void COM_IFB_Release(s_COM_IFB* ifb);
+
+// Every line "RECORD = v, v, ..." of a file as packed records: i = i32, f = float, s = char[64]. 1 = at least one.
+int INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count);
+void INI_release(void* records);

@@ -1,0 +1,52 @@
+// Every file access of the program goes through this resolver: game paths in, host paths out.
+//
+// A game path has backslashes (or slashes), any case and the virtual root c:\game. Reading looks in the write folder,
+// then in the data folder, then in the mounted archives (archive.h). Writing touches the write folder only.
+#pragma once
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+enum : u32 {
+  FS_READ = 0,
+  FS_WRITE = 1,    // where to create or change the file
+  FS_HOST = 2,     // may climb above the root (developer tools that compare two installations)
+  FS_FOREIGN = 4,  // the path came from outside: ".." is refused
+  FS_UPDATE = 8,   // with FS_WRITE: to change an existing file; one that only the data folder has is copied over first
+};
+
+// Host folders; write_root may equal data_root. Forgets mounted archives and cached listings. 1 = both folders usable.
+int FS_Init(const char* data_root, const char* write_root);
+// 1 = `host` holds the host path. Reading: of an existing loose file or folder. Writing: of the place in the write
+// folder; the folder above it is made there when the game has it elsewhere.
+int FS_Resolve(const char* game_path, u32 how, char* host, u32 cap);
+// 1 = a safe relative path that stays below allowed_dir.
+int FS_CheckForeign(const char* path, const char* allowed_dir);
+// 1 = usable as one component: not empty, no separators, wild cards, control bytes, blank or dot at its end.
+int FS_IsSafeName(const char* name);
+// fopen for game paths; "t" is dropped. Reads packed files too. Read-only files are not opened for writing.
+FILE* FS_fopen(const char* path, const char* mode);
+// The virtual current folder, c:\game at start. 1 = the folder exists and is current now.
+int FS_SetCurrent(const char* dir);
+const char* FS_GetCurrent();
+// 1 = done. A read-only file is neither deleted nor replaced; FS_SetWritable takes that mark away.
+int FS_Delete(const char* path);
+int FS_SetWritable(const char* path);
+int FS_Rename(const char* from, const char* to);
+
+// The path from the root as the resolver sees it: cleaned, backslashes, spelling kept. False when it is refused.
+bool FS_Normalize(const char* path, u32 how, std::string* out);
+// Whole file, loose or packed; false when it cannot be read.
+bool FS_ReadAll(const char* path, std::vector<u8>* out);
+
+struct s_FS_Entry {
+  std::string name;  // as stored
+  std::string host;  // empty for a packed one
+  bool folder = false;
+  bool link = false;  // a linked folder: no walk enters it
+};
+// What a folder holds, loose files of both folders and packed ones merged, each once, sorted by lower-case name.
+// "" or c:\game is the root. False when there is no such folder.
+bool FS_List(const char* folder, std::vector<s_FS_Entry>* out);

@@ -1,0 +1,66 @@
+// The level's static geometry: lines, spheres and moving spheres against it, for sight, shots, steps and cameras.
+// A line is its start and the vector to its end. Factors run from 0 (start) to 1 (end).
+#pragma once
+
+#include "engine/physics/shapes.h"
+
+struct s_COM_GROW_type;
+
+// One hit of a missile. The game adds characters and bodies to the same list.
+struct s_COM_COL_info_col {
+  float factor = 0;
+  u8 kind = 0;
+  union {
+    const c_cface* face;
+    void* player;
+    s_NOD* nod;
+  };
+  union {
+    intptr_t part;
+    const s_COM_ColMat_MissileGroup* groups;
+  };
+  c_Vector3 normal;
+  u32 passes = 0;
+  float cost = 0;
+  float budget = 0;
+
+  s_COM_COL_info_col() : face(nullptr), part(0) {}
+};
+
+void COL_Init();
+void COL_Release();
+void COL_BuildOCT_from_NOD_1(s_NOD* root);  // collects faces and collision spheres
+// Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. build: 0 trusts the files, 1 checks
+// them, 2 always writes them anew. `rebuilt` = 1 when the faces differ from those that the files know.
+void COL_BuildOCT_from_NOD_2(const char* folder, int zero, int build, int* rebuilt);
+void COL_OCT_Fill_ColMats();  // faces without a material get the default one; after a reload too
+int COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // 0 and a zero box without faces
+int COL_CFaces_GetSceneBound(s_bound*);
+
+u32 COL_OCT_GetFaces_Low(const s_sphere*, const c_cface** out, u32 cap);
+int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // number; out null = count only; < 0 failure
+
+// Sight: 1 = blocked; `t` and `face` may be null (face null also for a hit body). `ignore` covers the node and all
+// below.
+int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
+                         const c_cface** face);
+// n parallel lines, `spread` apart. wantHit 1: every line is blocked; 0: every line is free.
+int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, int wantHit, int b);
+int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
+int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);
+// Hits, nearest first. `cut` = factor of the first one that stops the missile, else 1, or the last one given when there
+// are more than `cap`.
+u32 COL_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col*, u32 cap, float* cut,
+                             u32 group);
+u32 COL_GetMissileSphCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col*, u32 cap, float* cut,
+                                u32 group);
+int COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n);
+void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n,
+                        float* rate);  // 0 hidden .. 1 clear, per point
+
+// 1 = hit after the part `t` of the move; negative when the sphere overlaps something from the start. 0 sets t to 1.
+int COL_MoveSphere(const s_sphere*, const c_Vector3* move, float* t, const s_NOD* ignore);
+int COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move, int zero, int one);
+int COM_COL_SphereCollide(const s_sphere*);  // 1 = overlaps
+int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float minZ,
+                                          const c_cface** face);  // 0 none, 1 ground, 2 too steep

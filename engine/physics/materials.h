@@ -1,0 +1,30 @@
+// Surface materials: what a bullet, a step or a fall does on wood, water, flesh. One per two-letter code.
+#pragma once
+
+#include "engine/physics/shapes.h"
+
+// Reads "ini\colmat.ini"; without it, or for codes it lacks, the built-in set holds. 1 = the file was read.
+int COM_ColMat_InitFromIni();
+// Materials keep their addresses over Release and InitFromIni, so faces stay valid through a reload.
+void COM_ColMat_Release();
+void COM_ColMat_DoPreload(int, int);
+void COM_Mat_Reindex_Init();
+void COM_Mat_Reindex_Release();
+
+c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second);  // 0..25, 0..26 (0 = one-letter material); null = undefined
+// `code`: two characters, low byte first, any case, '-' = no second letter. exact 0 falls back to the first letter
+// alone.
+c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, int exact);
+const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group,
+                                                             const c_COM_ColMat*);  // null when it has no entry
+// The surface event `id` of the face that the line from `pos` along `dir` meets first; `toSurface` leads there.
+const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* pos, const c_Vector3* dir,
+                                                      c_Vector3* toSurface);
+
+// Physics shapes of a node, for the editor's material report.
+struct s_PhsShapes {
+  u32 count = 0;
+  u16* codes = nullptr;  // material of each shape, null when the shapes have none of their own
+};
+int COM_PhsShapes_Init(s_NOD*, s_PhsShapes* out);
+void COM_PhsShapes_Release(s_PhsShapes*);

@@ -1,0 +1,23 @@
+// A lying body: three spheres in a row that crawl, fall, follow slopes and stop at walls. Also used for the dead.
+#pragma once
+
+#include "engine/physics/character_move.h"
+
+struct c_SNEAK2;
+
+struct s_SNEAK2_ColInfo {
+  u32 touchStatic = 0, touchBody = 0;
+  u32 count = 0;
+  c_Vector3 normal[8], pos[8];
+};
+
+c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL_sphdo* self);  // null: does not fit
+c_SNEAK2* COM_SNEAK2_Create(const void* data, u32 size, s_COM_COL_sphdo* self);                 // from GetData
+void COM_SNEAK2_Release(c_SNEAK2*);
+u32 COM_SNEAK2_GetData(const c_SNEAK2*, void* buf, u32 cap);  // bytes written, 0 = no room
+int COM_SNEAK2_GetSphere(const c_SNEAK2*, u32 i, s_sphere*);  // 1 is the middle, 0 the feet, 2 the head
+void COM_SNEAK2_GetVelocity(const c_SNEAK2*, u32 i, c_Vector3*);
+void COM_SNEAK2_GetLookVector(const c_SNEAK2*, c_Vector3*);  // unit, hips to head
+// Speeds in m/s in the body's frame; `turn` in rad/s, positive to the left.
+void COM_SNEAK2_DoTick(c_SNEAK2*, s_COM_COL_sphdo* self, float dt, float fwd, float side, float turn,
+                       s_SNEAK2_ColInfo*);

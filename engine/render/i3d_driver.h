@@ -1,0 +1,377 @@
+// The renderer: what the host hands the game, and the records that both share.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+
+struct s_WND;
+struct s_BMP;
+using HWND = s_WND*;
+using HBITMAP = s_BMP*;
+using HINSTANCE = void*;
+
+struct c_SPO_Sector;
+struct c_SPO_Walker;
+struct s_lig_light;
+struct s_NOD;
+class I3D_obj;
+
+typedef u32 I3D_TEX;  // index into the renderer's texture table, 0 = none; materials hold the same indices
+
+struct I3D_CameraProp {  // sixteen words that callers also read by position: keep the order
+  c_Vector3 pos{0, 0, 0};
+  float fov = 0.785398f;  // radians, horizontal
+  float near_ = 1, far_ = 100;
+  float aspect = 1;      // width / height
+  float dist_scale = 1;  // distances for levels of detail are multiplied by it
+  float scale2 = 1;
+  c_Vector3 dir{0, 1, 0};
+  c_Vector3 up{0, 0, 1};
+  const void* water = nullptr;  // collision material of the water the camera is in
+};
+
+// Vertex formats. Screen formats count pixels from the top left corner, world formats metres.
+enum : u32 {
+  I3D_FMT_SCREEN = 0x44,
+  I3D_FMT_SCREEN_TEX = 0x144,
+  I3D_FMT_WORLD = 0x42,
+  I3D_FMT_WORLD_TEX = 0x142,
+};
+struct s_I3D_VtxS {
+  float x = 0, y = 0, z = 0, rhw = 1;
+  u32 argb = 0;
+  float u = 0, v = 0;
+};
+struct s_I3D_VtxSC {
+  float x = 0, y = 0, z = 0, rhw = 1;
+  u32 argb = 0;
+};
+struct s_I3D_VtxW {
+  c_Vector3 p{0, 0, 0};
+  u32 argb = 0;
+};
+struct s_I3D_VtxWT {
+  c_Vector3 p{0, 0, 0};
+  u32 argb = 0;
+  float u = 0, v = 0;
+};
+struct s_I3D_VtxMap {  // scorched faces, three of these each
+  c_Vector3 p{0, 0, 0};
+  u32 argb = 0;
+  float u = 0, v = 0, w = 0;
+};
+
+enum : u32 { I3D_LINES = 2, I3D_LINESTRIP = 3, I3D_TRIS = 4, I3D_TRISTRIP = 5, I3D_FAN = 6 };
+enum : u32 { I3D_RS_ZTEST = 0, I3D_RS_ZWRITE = 1, I3D_RS_CULL = 2, I3D_RS_ALPHATEST = 3, I3D_RS_LIGHTING = 4 };
+enum : u32 { I3D_CLEAR_COLOUR = 1, I3D_CLEAR_DEPTH = 2 };
+
+struct s_I3D_Lock {
+  I3D_TEX tex = 0;
+  u32 pitch = 0;  // out, in bytes
+  u32 zero = 0;
+  i32 left = 0, top = 0, right = 0, bottom = 0;
+};
+struct s_I3D_Fog {
+  u32 on = 0;
+  u32 argb = 0;
+  float start = 0, end = 0;
+};
+struct s_I3D_ViewSettings {
+  // 0 draw mode (0 filled, 1 edges, 2 both); 1 filtering; 2 particle preview (signed: -1 all, -2 none, n = only that
+  // sub-effect); "off" switches: 3 mipmaps, 4 fog, 5 6 7 texture stages, 8 reflection, 9 refraction, 10 multi-lightmaps
+  u32 w[15] = {0, 0, 0xFFFFFFFF};
+};
+struct s_I3D_TexQuality {
+  u32 w[7] = {};  // 1 = low: w1 characters, w2 equipment, w3 weapons, w4 machines, w5 lightmaps, w6 scene
+};
+struct s_I3D_TexScaler {
+  u32 w[7] = {};  // 0..2 each; files hold these 28 bytes
+};
+struct s_I3D_WaterSettings {
+  u32 w[11] = {};  // w2..w10 are floats
+};
+enum : u32 { I3D_SETTINGS_WATER = 65537 };
+
+struct s_REN_VideoOpt {  // thirteen words, filled by the video options
+  float w0 = 0, characters = 1, cam_factor = 1, fpv_shells = 1, effect_dist = 50, effects = 1, mark_dist = 30;
+  float mark_life = 1;  // negative: marks stay for ever
+  u32 effects_on = 1, muzzle_lights = 1, ragdoll = 3;
+  float blood_dist2 = 900, blood_cooldown = 0;
+};
+
+struct s_I3D_Material {
+  u32 tex[5] = {};                // base, detail, light, reflection, mask
+  u32 flags = 0;                  // I3D_MAT_*
+  const float* scroll = nullptr;  // {0, phase}, read while I3D_MAT_SCROLL is set
+};
+enum : u32 { I3D_MAT_SCROLL = 0x4000 };
+
+struct s_I3D_Item {  // one material's share of a mesh
+  char name[64] = {};
+  std::vector<c_Vector3> pos, nrm;
+  std::vector<float> uv[4];  // u and v per vertex, nch channels
+  u32 nch = 0;
+  std::vector<u16> idx;  // three per triangle, front sides counter-clockwise
+  s_I3D_Material* mat = nullptr;
+};
+
+struct I3D_mesh {
+  c_Vector3 min{0, 0, 0}, max{0, 0, 0}, centre{0, 0, 0};
+  float radius = 0;  // around the centre
+  std::vector<s_I3D_Item> items;
+};
+void I3D_UpdateBounds(I3D_mesh*);  // box, centre and radius anew from the vertices
+
+struct s_I3D_LodRec {
+  u32 sw = 0;  // bit 0: the switch of the properties page
+  u32 count = 0;
+  float* dist2 = nullptr;  // count squared distances, 3.4e38 = never
+  i32 forced = -1;         // level to show, -1 = by distance
+  float alpha = 1;
+  u32 nmember = 0;
+  I3D_obj** member = nullptr;  // count places, the object itself first; the others belong to their nodes
+};
+s_I3D_LodRec* I3D_CreateLod(u32 count);  // with room for `count` distances and members
+void I3D_ReleaseLod(s_I3D_LodRec*);
+
+struct s_I3D_obj_seclink {
+  c_SPO_Sector* sector = nullptr;
+  s_I3D_obj_seclink* next = nullptr;
+};
+
+enum : u32 {  // I3D_obj::flags
+  I3D_OBJ_LIGHTMAPS = 0x2,
+  I3D_OBJ_SHADOW = 0x4,
+  I3D_OBJ_DYNAMIC = 0x8,
+  I3D_OBJ_MAP_SHADOW = 0x80,
+  I3D_OBJ_NO_SMOOTHING = 0x100,
+  I3D_OBJ_ONLY_LIGHTMAPS = 0x200,
+  I3D_OBJ_APPLY_SHADOW_MAP = 0x400,
+  I3D_OBJ_VERTEX_COLOURS = 0x1000,
+  I3D_OBJ_NO_LIGHTING = 0x2000,
+  I3D_OBJ_MODEL_FLAGS = 0x4070,  // stay as the model set them
+};
+enum : u32 { I3D_OBJ_PLAIN = 0, I3D_OBJ_GROUPED = 1, I3D_OBJ_MEMBER = 2 };
+
+enum : u32 {                        // numbers of I3D_obj::Prop, with what `io` points to
+  I3D_PROP_GET_DENSITIES = 6,       // float[3]
+  I3D_PROP_SET_DENSITY_0 = 7,       // float; 8 and 9 the others
+  I3D_PROP_RELOAD_LIGHT = 10,       // s_I3D_LightFolder
+  I3D_PROP_GET_CAST = 11,           // u32; 12 sets
+  I3D_PROP_SET_SWITCH = 15,         // u32
+  I3D_PROP_GET_DIRECTIONAL = 16,    // float; 17 sets
+  I3D_PROP_GET_REFLECTION = 18,     // u32; 19 sets
+  I3D_PROP_GET_REFLECTION_ID = 20,  // u32; 21 sets
+  I3D_PROP_GET_DB_TYPE = 22,        // u32; 23 sets
+  I3D_PROP_ADD_STAGES = 24,         // u32[2], added to
+  I3D_PROP_COPY = 26,               // const I3D_obj
+  I3D_PROP_RESET_FRAME = 27,
+  I3D_PROP_GET_AMBIENT = 30,  // float; 31 sets
+  I3D_PROP_GET_INFO = 50,     // s_I3D_MeshInfo
+};
+struct s_I3D_LightFolder {
+  const char* folder = nullptr;
+  u32 entity = 0;
+};
+struct s_I3D_MeshInfo {
+  const I3D_mesh* mesh = nullptr;
+  u32 references = 0, faces = 0, vertices = 0;
+};
+
+// What a node shows. It leaves its sectors and frees its links and levels when deleted; the walker belongs to others.
+class I3D_obj {
+ public:
+  I3D_obj();
+  I3D_obj(const I3D_obj& from);  // settings and mesh, without node, sectors, walker and levels
+  I3D_obj& operator=(const I3D_obj&) = delete;
+  ~I3D_obj();
+
+  s_NOD* nod = nullptr;
+  u32 flags = 0;
+  u32 kind = I3D_OBJ_PLAIN;
+  s_I3D_LodRec* lod = nullptr;
+  s_I3D_obj_seclink *sectors = nullptr, *pending_sectors = nullptr;
+  c_SPO_Walker* walker = nullptr;
+  void* col_template = nullptr;
+  I3D_mesh* mesh = nullptr;
+  u32 alpha = 255;
+  u32 lgt_c = 0, lgt_d = 0;
+  float lgt_b = 1, lgt_a = 1;  // factors of the ambient and of the directional light
+
+  int Prop(u32 num, void* io);
+  u32 Items(s_I3D_Item** first);                     // how many
+  u32 Lights(int mode, s_lig_light** out, u32 max);  // lights that reach it; null counts only
+  void LightCounts(u32* stat, u32* dyn);
+  int LoadLightmap(const char* file);  // 0 = not a lightmap of this object
+  void TakeMaterial(const I3D_obj* from);
+  void Refresh();  // after its mesh was changed
+  void Render();   // draws itself at once
+
+  // Settings behind Prop.
+  float density[3] = {1, 1, 1};
+  u32 cast = 255, sw = 0, reflection = 0, reflection_id = 0;
+  std::vector<u32> baked;  // light of each vertex, item after item; empty = lit when drawn
+};
+
+// One call draws one mesh; colours carry the light of each vertex, item after item.
+struct s_I3D_MeshDraw {
+  const I3D_mesh* mesh = nullptr;
+  const c_Matrix* world = nullptr;
+  const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
+  u32 alpha = 255;
+  u32 background = 0;            // neither tests nor writes depth, no fog
+  const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
+};
+
+class I3D_Driver {
+ public:
+  virtual ~I3D_Driver() = default;
+
+  // Host window.
+  virtual HWND MainWindow() = 0;  // null on a dedicated host
+  virtual HINSTANCE Instance() = 0;
+  virtual int HasEditorWindow() = 0;
+  virtual int WindowAlive() = 0;
+  virtual void SetCaption(const char*) = 0;
+  virtual void SetStatusText(const char*) = 0;
+  virtual void DeviceTexts(const char** a, const char** b) = 0;
+  virtual void Present() = 0;
+  virtual int HasTextureCursor() = 0;
+  virtual int SetTextureCursor(const char* file) = 0;  // 0 = refused
+  virtual void ClearCursor() = 0;
+
+  // Screen and view.
+  virtual u32 ScreenWidth() = 0;
+  virtual u32 ScreenHeight() = 0;
+  virtual void Viewport(float* x, float* y, float* w, float* h) = 0;
+  virtual void SetViewport(u32 x, u32 y, u32 w, u32 h) = 0;
+  virtual int ViewMode() = 0;  // 1 = special wide view
+  virtual int WidthFactor() = 0;
+  virtual float RenderWidth() = 0;
+  virtual float LimitRatio() = 0;
+  virtual int ViewOffsetY() = 0;
+
+  // Frame, in the order of its calls.
+  virtual void SetFrameTime(float dt) = 0;
+  virtual void UpdateResources(int a, int b) = 0;  // (1, 0) each frame, (0, 0) = load everything now
+  virtual void PrepareFrame() = 0;
+  virtual void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) = 0;
+  virtual void BeginScene() = 0;
+  virtual void EndScene() = 0;
+  virtual void TickTextures(float dt) = 0;
+  virtual void BeginMainPass(float real_dt) = 0;
+  virtual int HasExtraPasses() = 0;
+  virtual int OpenExtraPass(int n, float real_dt) = 0;
+  virtual void CloseExtraPass() = 0;
+  virtual void PassSwitch(int a, int b) = 0;
+  virtual void EndExtraPasses() = 0;
+  virtual void EndMainPass() = 0;
+  virtual u32 PassValue() = 0;
+  virtual void ParticleSwitch(int on) = 0;
+  virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person
+  virtual void AfterScene() = 0;
+  virtual int ShowScene(int show) = 0;  // 0 suspend, 1 show
+
+  // Camera.
+  virtual void SetCamera(const I3D_CameraProp*) = 0;
+  virtual void GetCamera(I3D_CameraProp* out) = 0;
+  virtual int ProjectPoint(const c_Vector3&, float* x, float* y) = 0;  // to pixels; 0 = behind the camera
+  virtual void SetUnderWater(int) = 0;
+  virtual void SceneExtent(int mode, float scale, float* lo, float* hi) = 0;  // the scene's x range
+  virtual float ViewDistanceFactor() = 0;
+  virtual void SetViewDistanceFactor(float) = 0;  // multiplies the far distance
+
+  // Drawing. `prims` counts lines or triangles; mode, a, b: (3, 1, 1) as it is, (6, 1, 1) lies on the ground.
+  virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) = 0;
+  virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
+  virtual void DrawMesh(const s_I3D_MeshDraw&) = 0;
+  virtual void SetTexture(I3D_TEX) = 0;
+  virtual void SetWorld(const c_Matrix*) = 0;  // null = identity
+  virtual void Switch(int on) = 0;             // 1 textured quads, 0 pictures shown unfiltered
+  virtual u32 GetRenderState(u32 id) = 0;      // I3D_RS_*
+  virtual void SetRenderState(u32 id, u32 v) = 0;
+  virtual int GetFog(s_I3D_Fog* out) = 0;  // 1 = on
+  virtual void SetFog(const s_I3D_Fog*) = 0;
+  virtual void BeginOverlay() = 0;
+  virtual void EndOverlay() = 0;
+
+  // Text: fonts 1..5, one line, x and y are its top left corner.
+  virtual float TextWidth(u32 font, float scale, const char16_t*) = 0;
+  virtual float TextWidth(u32 font, float scale, const char*) = 0;
+  virtual u32 FitChars(u32 font, float scale, float width, const char16_t*) = 0;
+  virtual float FontHeight(u32 font) = 0;
+  virtual void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char16_t*) = 0;
+  virtual void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char*) = 0;
+
+  // Textures.
+  virtual I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) = 0;  // 0 when there is no such picture
+  virtual void ReleaseTexture(I3D_TEX) = 0;
+  virtual void TextureSize(I3D_TEX, u32* w, u32* h) = 0;  // 1 and 1 for texture 0
+  virtual I3D_TEX CreateRenderTexture(u32 w, u32 h) = 0;
+  virtual void* LockTexture(s_I3D_Lock*) = 0;  // 32-bit ARGB
+  virtual void UnlockTexture(I3D_TEX) = 0;
+  virtual void ReleaseRenderTexture(I3D_TEX) = 0;
+  virtual const char* FindTextureFile(const char* name) = 0;  // lower case with backslashes, or null
+  virtual void SetLevelFolder(const char*) = 0;
+  virtual void SetSubLevel(const char*) = 0;
+  virtual void TexDB_Clear() = 0;
+  virtual void TexDB_Load(const char* file) = 0;
+  virtual u32 TextureCount() = 0;                                                                  // highest index + 1
+  virtual void CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) = 0;  // null = all
+  virtual int TexManagerOn() = 0;
+  virtual void SwitchTexManager(int on) = 0;
+  virtual void TexManagerRate(int slot, float v) = 0;
+  virtual void TexManagerStart(float v) = 0;
+  virtual void GetTexQuality(s_I3D_TexQuality*) = 0;
+  virtual void SetTexQuality(const s_I3D_TexQuality*) = 0;
+  virtual void GetTexScaler(s_I3D_TexScaler*) = 0;
+  virtual void SetTexScaler(const s_I3D_TexScaler*) = 0;
+
+  // Settings.
+  virtual void GetViewSettings(s_I3D_ViewSettings*) = 0;
+  virtual void SetViewSettings(const s_I3D_ViewSettings*) = 0;
+  virtual void SwitchLightmaps(int on) = 0;
+  virtual int GetSettings(u32 kind, void*) = 0;  // I3D_SETTINGS_*; 0 = has none
+  virtual void SetSettings(u32 kind, const void*) = 0;
+  virtual void SetGamma(int v) = 0;  // 256 = neutral
+  virtual int MaxAnisotropy() = 0;
+  virtual void SetAnisotropy(int) = 0;
+  virtual int ScreenEffectReady() = 0;
+  virtual void SetScreenEffect(u32 a, float b) = 0;
+  virtual void SwitchScreenEffect(int on) = 0;
+  virtual void PrepareReload() = 0;  // forgets what was read from texture files
+
+  // Pictures of the back buffer.
+  virtual int SaveScreenshot(const char* path) = 0;     // .jpg, .png or .bmp
+  virtual void GrabPicture(u32 w, u32 h, u8* bgr) = 0;  // scaled, rows top down, 3 bytes a pixel
+  virtual HBITMAP GrabBitmap(u32 w, u32 h) = 0;         // 24 bits, rows padded to 4 bytes
+
+  // Scene information.
+  virtual void SceneCounts(u32* objects, u32* lights) = 0;
+  virtual int SceneStats(u32 out[6]) = 0;  // 0 = no statistics
+  virtual int LightmapInfo(void* p1020, void* p255) = 0;
+  virtual void LightmapsDeleted() = 0;
+
+  // Light and node handles.
+  virtual float LightProp1(const s_lig_light*) = 0;
+  virtual u32 LightProp2(const s_lig_light*) = 0;
+  virtual float LightProp3(const s_lig_light*) = 0;
+  virtual void SetLightProp1(s_lig_light*, float) = 0;
+  virtual void SetLightProp2(s_lig_light*, u32) = 0;
+  virtual void SetLightProp3(s_lig_light*, float) = 0;
+  virtual void LightBit31(s_lig_light*, int on) = 0;
+  virtual void LightBit8(s_lig_light*, int on) = 0;
+  virtual u32 LightSectorMode(const s_lig_light*) = 0;  // 1 = only its sectors
+  virtual u32 LightSectors(const s_lig_light*, c_SPO_Sector** out, u32 max) = 0;
+  virtual void LightSectorsChanged(s_lig_light*) = 0;
+  virtual void AddLightSector(s_lig_light*, c_SPO_Sector*) = 0;
+  virtual void RemoveLightSector(s_lig_light*, c_SPO_Sector*) = 0;
+  virtual void AddNodeRef(s_NOD*) = 0;
+  virtual void DropNodeRef(s_NOD*) = 0;
+};
+
+extern I3D_Driver* I3D_driver;  // the host's renderer, null before it is handed over

@@ -1,0 +1,36 @@
+// What is done with the geometry, placement and renderer objects of nodes: picking, hit faces, switches, static bounds.
+#pragma once
+
+#include "base/math.h"
+#include "base/placement.h"
+#include "base/types.h"
+
+struct s_NOD;
+
+void BES_POS_FillMoveFromMatrix(c_POS*,
+                                const c_Matrix*);  // the placement takes position, angles and scale of the matrix
+void BES_compute_nod_center_point(s_NOD*,
+                                  c_Vector3* out);  // world position of the middle of the mesh box, else the origin
+
+// 1 and the smallest t in 0..1 along `seg` when the line meets the node's hit faces, from either side.
+int BES_NOD_LineIntersectCfaces(s_NOD*, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
+                                c_Vector3* normal);
+// Hit faces of nodes without mesh: a box of that size around the origin.
+void BES_NOD_DUM_Fill_nod_cface(s_NOD*, float size);
+void BES_NOD_LIG_Fill_nod_cface(s_NOD*);
+void BES_NOD_LvlCamera_Fill_nod_cface(s_NOD*, float size);
+void BES_NOD_Northstar_Fill_nod_cface(s_NOD*, float size);
+
+// For every renderer object below.
+void BES_NOD_SetI3DobjFlags(s_NOD*, u32 flags);  // added to the present ones
+void BES_NOD_SetObjsAlpha(s_NOD*, u32 alpha0to255);
+void BES_UpdateSecList(s_NOD*);  // objects and lights are linked anew with the sectors that their boxes touch
+void BES_Fill_FL_UNDERSECTOR(s_NOD*);
+
+// World boxes of static subtrees, for culling; bracketed by game start and level release.
+void BES_NOD_CreateStaticBounds_Init();
+void BES_NOD_CreateStaticBounds(s_NOD* root);
+void BES_NOD_CreateStaticBounds_Release();
+void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root);  // drops those that would not save anything
+void BES_NOD_ClearAllStaticBounds(s_NOD* root);
+void BES_NOD_DeinicializeWobble(s_NOD* root);

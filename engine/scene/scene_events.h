@@ -1,0 +1,13 @@
+// Scene events: sounds and effects that a level plays by itself or on an impulse.
+#pragma once
+
+#include "base/types.h"
+
+struct s_BES_Event;
+struct s_NOD;
+
+void COM_EVENTS_Tree_Build(const char* levelDataDir);
+void COM_EVENTS_Tree_Release();
+void COM_EVLIST_DoTick(float dt);
+s_BES_Event* COM_EVLIST_Find(const char* nodeName);  // also outside a running game
+void COM_EVENT_RenderRads(s_NOD*);                   // how far the event's sound reaches

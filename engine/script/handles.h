@@ -1,0 +1,33 @@
+// Native objects as scripts hold them: 32-bit numbers that name an object while it lives, and nothing afterwards.
+#pragma once
+
+#include <string_view>
+#include <type_traits>
+
+#include "base/types.h"
+
+// Told apart by the type's name, so that no list of kinds is needed and a forward declaration will do.
+template <class T>
+consteval u32 SCR_KindOf() {
+  u32 hash = 2166136261u;
+  for (const char c : std::string_view(__PRETTY_FUNCTION__)) hash = (hash ^ static_cast<u8>(c)) * 16777619u;
+  return hash;
+}
+
+constexpr u32 SCR_NOBODY = 0xFFFFFFFFu;  // stands for the pointer value -1 in the few records that know "nobody"
+
+u32 SCR_HandleOf(const void* p, u32 kind);
+void* SCR_ObjectOf(u32 h, u32 kind);
+
+// The same handle while the object lives; 0 for null.
+template <class T>
+u32 SCR_H(const T* p) {
+  return SCR_HandleOf(p, SCR_KindOf<std::remove_cv_t<T>>());
+}
+// Null for 0, for dead objects and for objects of another kind.
+template <class T>
+T* SCR_P(u32 h) {
+  return static_cast<T*>(SCR_ObjectOf(h, SCR_KindOf<std::remove_cv_t<T>>()));
+}
+// First line of the destructor of whatever scripts can hold.
+void SCR_Drop(const void* p);

@@ -1,0 +1,21 @@
+// How long a recording lasts, read from its header alone.
+#pragma once
+
+#include "base/types.h"
+
+struct s_AD_SampleHeader {
+  u32 channels, sampleRate, bits, lengthMs;
+};
+
+class c_AD_File {  // audio file reader
+ public:
+  int Open(const char* path);  // 0 = missing or unreadable header
+  int GetHeader(s_AD_SampleHeader*);
+  void Close();
+
+ private:
+  s_AD_SampleHeader header = {};
+  int open = 0;
+};
+
+u32 PLT_SND_FileLength(const char* path);  // ms, 0 = unknown; a file of the same name with the extension .len wins

@@ -1,0 +1,20 @@
+// Music lists and the music channels of the host.
+#pragma once
+
+#include "base/types.h"
+
+struct s_NOD;
+
+void SNDS_Music_PauseAll(u32 ms);
+void SNDS_Music_UnPauseAll(u32 ms);
+void SNDS_Music_StopAll();
+void SNDS_Music_StopFade(u32 channel, u32 ms);        // unknown channel is fine
+u32 COM_MusicMng_Play(const char* list, s_NOD* nod);  // id, 0 = failure; name may be null
+void COM_MusicMng_Stop(u32 id, float seconds);
+void COM_MusicMng_ChangeVolume(u32 id, float volume, float seconds);
+float COM_MusicMng_GetUserParam(u32 id, u32 index);  // 0 when unknown
+void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end);
+void COM_MusicMng_DoTick(float dt);
+void COM_MusicMng_Release();  // level end: all ids invalid
+void COM_MusicMng_Save();
+void COM_MusicMng_Load(const u8* data, u32* pos);

@@ -1,0 +1,351 @@
+// The game module's public face: everything that the host program calls.
+#pragma once
+
+#include <string>
+
+#include "base/types.h"
+#include "engine/desktop/windows.h"
+#include "engine/input/input.h"
+
+class I3D_Driver;
+class c_OPT_CurrentProfile;
+struct s_NOD;
+struct s_SNDS_InitData;
+enum e_AIA_command : i32;
+enum e_AIA_retval : i32;
+
+struct s_GAM_Init {
+  void* instance = nullptr;
+  u32 word[5] = {};
+  u32 dedicated = 0;  // non-zero: no master menu is made
+};
+
+// The host's view settings. Unnamed words are 0.
+struct s_GAM_Properties {
+  u32 w0[18] = {};
+  float fps_cap = 0;         // frames per second, 0 = none
+  float freecam_speed = 10;  // metres per second
+  float time_scale = 1;      // 0 stops the game's time
+  u32 fpv = 0, w88 = 0;
+  float fov = 90;
+  u32 ed_background = 0;  // written back by the module
+  u32 w100[5] = {}, hud = 0, w124[55] = {};
+  u32 db_size = 0, w348[2] = {};
+  u32 tb_big_icons = 0, tb_column = 0, w364 = 0;
+  u32 run_events = 0, w372 = 0;
+};
+static_assert(sizeof(s_GAM_Properties) == 376);
+
+// Places of the bindings in s_GAM_Controls::ctl.
+enum e_GAM_CTL : u32 {
+  CTL_YAW_MINUS = 0,
+  CTL_YAW_PLUS = 1,
+  CTL_PITCH_MINUS = 2,
+  CTL_PITCH_PLUS = 3,
+  CTL_KEY_YAW_MINUS = 4,
+  CTL_KEY_YAW_PLUS = 5,
+  CTL_KEY_PITCH_MINUS = 6,
+  CTL_KEY_PITCH_PLUS = 7,
+  CTL_CENTRE_VIEW = 8,
+  CTL_FORWARD = 9,
+  CTL_BACK = 10,
+  CTL_LEFT = 11,
+  CTL_RIGHT = 12,
+  CTL_JUMP = 13,
+  CTL_CROUCH = 14,
+  CTL_PRONE = 15,
+  CTL_LEAN_LEFT = 16,
+  CTL_LEAN_RIGHT = 17,
+  CTL_SPRINT = 18,
+  CTL_AIM = 19,
+  CTL_FIRE = 22,
+  CTL_FIRE_MODE = 23,
+  CTL_RELOAD = 24,
+  CTL_USE = 25,
+  CTL_WEAPON_SPECIAL = 26,
+  CTL_HUD_PANEL = 27,
+  CTL_COMMAND_MENU = 28,
+  CTL_CHAT = 30,
+  CTL_SIDE_CHAT = 31,
+  CTL_WEAPON_NEXT = 32,
+  CTL_WEAPON_PREV = 33,
+  CTL_BINOCULARS = 34,
+  CTL_QUICK_SAVE = 35,
+  CTL_QUICK_LOAD = 36,
+  CTL_WEAPON_SLOT = 37,  // to 47; 42 opens the limbo menu
+  CTL_LIMBO_MENU = 42,
+  CTL_WEAPON_LAST = 48,
+  CTL_MEDIC = 49,
+  CTL_AMMO = 50,
+  CTL_TEAM_COMMAND = 51,
+  CTL_QUICK_KEY = 52,  // to 56
+  CTL_HOST_COMMAND = 57,
+  CTL_COUNT = 58,
+};
+struct s_GAM_Controls {
+  s_INP_UniControl ctl[CTL_COUNT];
+  float mouse_sens = 0;  // shown value x 0.01 + 0.1
+  float look_factor = 0;
+  i32 invert_mouse = 0, mouse_look = 0;  // mouse_look non-zero: the mouse turns the view
+  i32 test_sound[36] = {};               // sound numbers on the keys A to Z, 0 to 9
+};
+static_assert(sizeof(s_GAM_Controls) == 392);
+
+struct GAM_LGS_init_info {
+  float x = 0, y = 0, width = 0, height = 0;
+};
+
+// What an open-scene dialog shows of a file. The caller deletes the thumbnail.
+struct s_GAM_SCO_OPEN_info {
+  s_BMP* thumbnail = nullptr;
+  SYSTEMTIME created, modified;
+  char author[1024] = {}, note[1024] = {};
+  u32 counts[11] = {};
+  char description[1024] = {};
+  char sub_level[64] = {};
+};
+
+struct s_ED_DamageDialogData {
+  u32 on = 0;
+  float value[3] = {};
+};
+
+struct s_GUI_OPT_AUDIO_Settings {
+  u32 music_volume = 80, sfx_volume = 100, speech_volume = 100, quality = 5, speakers = 0, net_speech = 0;
+  u32 mic_volume = 70, mic_boost = 1, input_level = 50, recording_mode = 1, reverse_stereo = 0, disable_eax = 1;
+  u32 multichannel_music = 0, software_buffers = 0;
+};
+struct s_GUI_OPT_GRAPHICS_Settings {
+  float effect_details = 1, player_details = 1, graphics_details = 0.5f;
+  u32 grass_grow = 1;
+  float gamma = 0.5f;
+};
+struct s_GUI_OPT_GENERAL_Settings {
+  u32 subtitles = 0, hint_windows = 1, whistle = 1, aim_switch = 0, menu_mouse = 1, crosshair_colour = 0;
+  u32 crosshair_shape = 0, blood = 2, reality = 0, check_updates = 1, bayonet = 0;
+};
+
+// Life, frame, input. GAM_InitI3D comes before GAM_Init, GAM_ReleaseI3D after GAM_Release.
+int GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height);
+int GAM_Init(const s_GAM_Init* init);  // 0: failed; nothing is undone, so GAM_Release must not follow
+int GAM_Release();                     // 0: the particle system refused, the settings were not saved
+int GAM_ReleaseI3D();
+void GAM_SetReleasing();
+u32 W_Init(void* init);
+void W_Exit();
+int GAM_DoTick(int active, int* unused);            // 1 drawn, 0 only simulated
+int GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end
+void GAM_CNS_Process();
+void GAM_KeyDown(int key);  // virtual key
+void GAM_WM_Char(int ch);
+void GAM_ReturnedFromPause();
+int GAM_IsGameMode();
+
+// Options.
+void GAM_set_I3D_Properties(s_GAM_Properties* properties);
+void GAM_set_Controls_Properties(const s_GAM_Controls* controls);
+int GAM_GetOptGenItemData(const char* name, u32* out);
+int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
+int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
+int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
+int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);
+int OPT_AUDIO_SaveCompatibilitySettings();
+void GAM_PROFILES_Init();
+void GAM_PROFILES_Exit();
+c_OPT_CurrentProfile* GAM_PROFILES_CurrentProfile();
+void GAM_Manager_InitProfileFolder();
+
+// Program flow, levels, views.
+void GAM_MainMenu_Init(int kind);
+void GAM_MENUS_Profiles();
+void GAM_MENUS_DbgTest();
+void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_save);
+void GAM_Manager_F8pressed();
+void GAM_DBG_StartCampaign();
+void GAM_VERSION_StartSingle();
+void GAM_PlayBinkMovie(const char* file);
+int GAM_BinkMovie_IsPlayed();
+int GAM_SAV_Load(const char* file);
+void GAM_SAV_DoSave();
+void GAM_SAV_DoLoad();
+void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in host order
+int GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size);
+int GM_MPDED_StartWindow();
+int GM_MPDED_ReleaseStart(const char* settings_file);
+void GAM_SetLevelDir(const char* text);
+void GAM_SetSubLevel(const char* text);
+void GAM_Set_LoadedFilename(const char* text);
+void GAM_GetLevelDir(char* out);
+void GAM_GetSubLevel(char* out);
+void GAM_Get_LoadedFilename(char* out);
+void GAM_GetLevelSubDir(char* out);
+const char* GAM_GetLevelSubDir();
+int GAM_GetLevelNameForVobra(char* out);
+int GAM_GetSaveLevelBitmapStatus(char* out);
+void GAM_LF_Add(const char* path);
+void GAM_LF_LoadScene(int index);
+int GAM_LoadScene(const char* path);
+void GAM_TryToLoadScene(const char* path);
+const char* GAM_GetAppWindowName();
+void GAM_ResetCamera();
+void GAM_SetUserCamera(int index);
+void GAM_SwitchToLevelBitmap(int overlay);
+void GAM_SCN_PROP_Set_LBM_scale();
+void GAM_SwitchToAnimEditor();
+void GAM_CameraAnimation();
+u32 GAM_KSE_RUNS_Is();
+void GAM_KSE_RUNS_Set(u32 value);
+void GAM_EnableCapture();
+void GAM_ProfileSounds();
+void GAM_CryptDefinitions();
+int GAM_LGS_Init(GAM_LGS_init_info* info);
+int GAM_LGS_DoTick(float seconds);
+int GAM_LGS_SetBreak(float seconds);
+int GAM_LGS_Render();
+int GAM_LGS_WholeDone();
+int GAM_LGS_Release();
+
+// Scenes.
+int ED_SCN_Init(const char* path, int single, int from_save);
+int ED_SCN_Open(const char* path);
+int ED_SCN2_Open(const char* path);
+void ED_SCN_New(int wizard);
+void ED_SCN_Save(const char* path, int old_groups);
+void ED_SCN2_Save(const char* path, int old_groups);
+int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
+u32 GAM_ED_GetNumEntities();
+u32 GAM_ED_GetNumBESes();
+void ED_BES_NOD_ChangeDSTR(s_NOD* node, s_NOD* stage, void* net, u32 a, u32 b);
+void GAM_ED_ReloadSndsecPresets();
+void GAM_ED_UpdatePresetsOfSndSecScene();
+void GAM_ED_SetAllPortalModifiesOfSndSecScene();
+
+// Developer tools and multiplayer.
+void GAM_InitParticleEditor();
+void GAM_InitSoundTest();
+void GAM_ReloadFiles();
+void GM_PLSINFO_SelectPlayerProps();
+void GM_PlayersDamageSettings();
+void GM_CreateDefaultPlayer(int player, u32 side);
+void GAM_VAR_Start();
+void GAM_VAR_Run(float dt);
+void GAM_VAR_Stop();
+void GAM_VAR_Destroy();
+void GAM_VAP_Start();
+void GAM_TexOptim();
+void GAM_ConvertBVHtoSTG();
+void GAM_DeleteAll_SCC_MAX_PSD_C_SDB();
+void GAM_RecompileAllScripts();
+void GAM_PatchDataCreate();
+void GAM_CollisionsCalculator();
+void GAM_AiArrayTester();
+void GAM_FPS_Tester();
+void GM_ChoosePlayerWeapon();
+int GM_MP_DebugStart(int joining);
+void GM_ShowMpServerWindow();
+s_WND* GAM_DEDSRV_GetWindowHandle();
+void GAM_MpPublic_SetNickName(const char* nick, const char* second);
+struct Gridseek {
+  static const std::string& GameName();
+  static const std::string& SecretKey();
+};
+
+// Editor core.
+int GAM_CommandEnabled(u32 id);
+void GAM_ED_ReadProps();
+void GAM_ED_InitSaveLoadOptions(u32 id);
+void GAM_ED_SwitchSaveLoadOptions(u32 id);
+u32 GAM_ED_GetSaveLoadOptions();
+void ED_HIDEWIN_CreateNextTime();
+void ED_LISTWIN_CreateNextTime(int on);
+int ED_SCN_ChangedFromSave();
+void ED_ENT_Create(u32 kind);
+u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead);
+void ED_HideSelected();
+void ED_UnhideSelected();
+void ED_Undo();
+void ED_Redo();
+void ED_WIN_OpenClose();
+void ED_WIN_TAB_ShowHide(u32 id);
+s_WND* ED_GetDialogHwnd();
+void GAM_ED_GetClientRect(RECT* out);
+void GAM_ED_AdjustClientRect(RECT* rc);
+void GAM_ED_UpdateClientRectChangeMessage(u32 msg, uptr w, iptr l);
+void ED_ChangeMode(u32 mode, int press);
+void ED_SHOWHIDE_NiceCursors(u32 on);
+void ED_STBAR_SetWindow(s_WND* status);  // the host's status window
+// what: 0 move, 1 press, 2 release; keys: 1 Shift, 2 Ctrl. For the 3D view in the editor state.
+void ED_MOUSE_Event(int what, int x, int y, u32 keys);
+void ED_Menu_Pressed(u32 id);
+void ED_EnterMenu();
+void GAM_ED_SwitchMenuItemCheckState(u32 id);
+void GAM_ED_InitEditorMenuItemStates(s_MENU* menu);
+void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu);
+void GAM_ED_SwitchSectorAutomatUsage(s_MENU* menu);
+void ED_SwitchUsedLods();
+void ED_SwitchStbarInfo();
+bool GAM_ED_ToogleDisablePhsStartup();
+void ED_LocateSelected(u32 how);
+void ED_SelectObjForLM();
+void ED_SelectObjWithLM();
+void ED_SelectObj_SubDynFlNoPHS();
+void ED_SelectObj_BESesMovePhs();
+void GAM_ED_SelectSndsecEntities();
+void GAM_ED_SelectObjectsOfSelectedSector();
+void GAM_ED_SelectAllDynamicObjects();
+void GAM_ED_SelectAllWithSameProps();
+void GAM_ED_SelectCameraSector();
+void GAM_ED_DoRandomSelection();
+void Sel_mode(int update_toolbar);
+void ED_ChangeAxis(u32 kind);
+void ED_TB_OpenClose();
+void ED_TB_IconPressed(u32 n);
+void GAM_ED_TB_SwitchIconSize();
+void GAM_ED_TB_SwitchOrientation();
+void GAM_ED_TB_ReadProps();
+void GAM_ED_OnGridPlaneChange(u32 bits);
+int GAM_ED_SnapManager(u32 command, void* data);
+void ED_SelectBESTypesReload(int keep);
+void GAM_ED_ReloadSelectedTypesGeometry(int all);
+void ED_SelectBESesReplace(int all, const char* file);
+void GAM_ED_BindSelectionToGraphicsSectors();
+int GAM_ED_SCN2_Export();
+int GAM_ED_SCN2_Import();
+void ED_EditorProperties();
+
+// Editor panels and sub-editors.
+void ED_SceneProperties();
+void ED_SceneLighting();
+void ED_LookAtSun();
+void ED_SceneProps_SetIML(u32 colour, float value);
+void ED_SceneProps_SetShmOnGrow(int on);
+void GAM_ED_StartSoundEditor();
+void GAM_CheckMaterialSoundIDs();
+e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);
+void GAM_ED_StartMpEditor();
+void GAM_ED_StartRespawnPointGroupsEditor();
+void GAM_CAM_Init();
+void GAM_CAM_Release();
+void GAM_CAM_DoTick(float dt);
+s_WND* CAM_GetHwnd();
+void GAM_ED_GrassEditor();
+int GAM_ED_MAP_ContourLinesManager(int command);
+void ED_RunCollector();
+void GAM_DuplicateScene();
+void ED_LogSceneInfo();
+void GAM_ED_ShowBESinfo();
+void ED_SearchForHvezdickaCollisions();
+void GAM_ED_CheckDDSfiles();
+void ED_EventsSelectator();
+void ED_SceneCentrator();
+void ED_FillDirMultFromSHM();
+void GAM_ED_ResetPropsForSceneObjects();
+void ED_WPS_Export();
+void ED_WPS_Import();
+int GAM_ED_ExportBst();
+void GAM_ED_CBFDDS_Export();
+int GAM_ED_DamageDialog(s_ED_DamageDialogData* data);
+void GAM_ED_SysmemTexScaler();
+int GAM_ED_SaveSysmemTexScaler();
+int GAM_ED_LoadSysmemTexScaler();
+void GAM_ED_PlayTestBink();
