@@ -12,7 +12,6 @@
 
 #include "base/clock.h"
 #include "base/random.h"
-#include "engine/net/connections.h"
 
 namespace {
 
@@ -31,7 +30,7 @@ struct s_SimSocket {
 
 struct s_Sim {
   bool on = false;
-  u64 now = 0;
+  u64 now = 1000'000'000;
   s_CRT_Rand random{};
   u32 loss_percent = 0, delay_ms = 0, jitter_ms = 0, double_percent = 0;
   int next_socket = 1;
@@ -141,10 +140,8 @@ int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity) {
 
 u64 NET_Time() { return sim.on ? sim.now : clk::Real() / 1000; }
 
-bool NET_IsSimulated() { return sim.on; }
-
-void NET_SimStart(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent) {
-  if (!sim.on) sim = {.on = true, .now = 1000'000'000};
+void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent) {
+  sim.on = true;
   sim.random.state = seed;
   sim.loss_percent = loss_percent;
   sim.delay_ms = delay_ms;

@@ -20,6 +20,8 @@ void NET_UdpSend(int socket, const s_NET_Peer& to, const void* data, u32 size);
 int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity);
 
 u64 NET_Time();  // microseconds, never 0
-bool NET_IsSimulated();
+
+// From the first NET_SimSet to NET_SimEnd the wire is simulated; sockets must not live across either.
+void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent);
 void NET_SimAdvance(u64 us);
 void NET_SimEnd();

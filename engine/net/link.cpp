@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -24,8 +25,17 @@ i16 Ahead(u16 a, u16 b) { return (i16)(u16)(a - b); }
 }  // namespace
 
 c_NET_Link::c_NET_Link(int socket, const s_NET_Peer& peer, u64 token, u64 now)
-    : socket(socket), peer(peer), token(token), born(now), heard(now), spoke(now), send_at(k_never), rate(k_rate_start),
-      paid(now), second_start(now), ack_at(k_never) {
+    : socket(socket),
+      peer(peer),
+      token(token),
+      born(now),
+      heard(now),
+      spoke(now),
+      send_at(k_never),
+      rate(k_rate_start),
+      paid(now),
+      second_start(now),
+      ack_at(k_never) {
   allowance = rate * k_burst_seconds;
 }
 
@@ -303,6 +313,10 @@ void c_NET_Link::AddAgain(u32 frame_class, s_NET_Data* packet, s_Packet* record,
   s_Out& o = out[frame_class];
   while (!o.again.empty()) {
     const u16 number = o.again.front();
+    if (Ahead(number, o.oldest) < 0) {  // acknowledged meanwhile, and its place may hold a newer frame
+      o.again.pop_front();
+      continue;
+    }
     s_Sent& frame = o.sent[number % k_window];
     const u32 size = NET_FrameSize(frame_class, (u32)frame.data.size());
     if (frame.open && size > *room) return;

@@ -42,8 +42,8 @@ class c_NET_Link {
   struct s_Sent {
     std::vector<u8> data;
     u8 head = 0;
-    bool open = false;     // not acknowledged
-    bool resend = false;   // stands in `again`
+    bool open = false;    // not acknowledged
+    bool resend = false;  // stands in `again`
   };
 
   // Sending side of a class. The unreliable one uses `waiting` only.
@@ -107,7 +107,7 @@ class c_NET_Link {
 
   s_Out out[4];  // by class; 2 is unused
   std::deque<s_Packet> packets;
-  u16 first_packet = 0;  // number of packets.front()
+  u16 first_packet = 0;                  // number of packets.front()
   std::vector<std::vector<u8>> leaving;  // unreliable data of the packet that is being built
   u32 waiting_bytes = 0;
   double allowance = 0;  // bytes that may leave now

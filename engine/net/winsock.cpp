@@ -89,15 +89,22 @@ void FromSystem(const sockaddr_in& adr, s_Address* out, int* out_size) {
   if (out_size) *out_size = sizeof(s_Address);
 }
 
-bool IsAddress(const s_Address* adr, int size) { return adr && size >= (int)sizeof(s_Address) && adr->family == k_inet; }
+bool IsAddress(const s_Address* adr, int size) {
+  return adr && size >= (int)sizeof(s_Address) && adr->family == k_inet;
+}
 
 int SystemOption(int option) {
   switch (option) {
-    case k_broadcast: return SO_BROADCAST;
-    case k_send_buffer: return SO_SNDBUF;
-    case k_recv_buffer: return SO_RCVBUF;
-    case k_error: return SO_ERROR;
-    default: return -1;
+    case k_broadcast:
+      return SO_BROADCAST;
+    case k_send_buffer:
+      return SO_SNDBUF;
+    case k_recv_buffer:
+      return SO_RCVBUF;
+    case k_error:
+      return SO_ERROR;
+    default:
+      return -1;
   }
 }
 
@@ -114,8 +121,9 @@ void AskResolver(const char* name, s_Host* out) {
 }
 
 void OwnAddresses(s_Host* out) {
-  s_NET_Address own[std::size(out->ip)];
-  u32 count = std::size(own);
+  constexpr u32 most = sizeof(out->ip) / sizeof(out->ip[0]);
+  s_NET_Address own[most];
+  u32 count = most;
   if (!NET_GetComputerAddresses(own, &count)) return;
   for (u32 i = 0; i < count; ++i) out->ip[out->count++] = htonl(own[i].ip);
 }

@@ -25,41 +25,35 @@ enum e_NET_CloseReason : u8 { NET_CLOSE_LEFT = 0, NET_CLOSE_SHUT_DOWN = 1 };
 
 using t_NET_Identity = std::array<u8, k_NET_identity_size>;
 
-struct s_NET_Hello {  // padded, so that the answer is always smaller than the question
+struct s_NET_Hello {
   static constexpr u8 kind = NET_PKT_HELLO;
-  u8 zero = 0;
   u16 protocol = k_NET_protocol;
   u64 nonce = 0;
-  std::array<u8, 52> padding{};
 };
 
 struct s_NET_Cookie {
   static constexpr u8 kind = NET_PKT_COOKIE;
-  u8 zero = 0;
   u16 slot = 0;
   u64 nonce = 0, cookie = 0;
 };
 
 struct s_NET_Request {
   static constexpr u8 kind = NET_PKT_REQUEST;
-  u8 zero = 0;
   u16 slot = 0;
   u64 nonce = 0, cookie = 0;
   t_NET_Identity identity{};
-  std::vector<u8> join;
+  std::vector<u8> join{};
 };
 
 struct s_NET_Wait {
   static constexpr u8 kind = NET_PKT_WAIT;
-  u8 zero = 0;
-  u16 none = 0;
   u64 nonce = 0;
 };
 
 struct s_NET_Answer {
   static constexpr u8 kind = NET_PKT_ANSWER;
   u8 accepted = 0;
-  std::vector<u8> data;
+  std::vector<u8> data{};
   u64 nonce = 0;
   u32 client = 0;
   u64 token = 0;
@@ -68,7 +62,6 @@ struct s_NET_Answer {
 struct s_NET_Close {
   static constexpr u8 kind = NET_PKT_CLOSE;
   u8 reason = 0;
-  u16 none = 0;
   u64 token = 0;
 };
 
@@ -85,12 +78,11 @@ struct s_NET_Frame {
 
 struct s_NET_Data {
   static constexpr u8 kind = NET_PKT_DATA;
-  u8 zero = 0;
   u16 number = 0;
   u16 newest = 0;  // newest packet received from the other side, and which of the 32 before it
   u32 before = 0;
   u64 token = 0;
-  std::vector<s_NET_Frame> frames;  // read: they point into the datagram
+  std::vector<s_NET_Frame> frames{};  // read: they point into the datagram
 };
 
 constexpr u32 k_NET_data_head = 18;
