@@ -73,7 +73,7 @@ bool c_NET_Link::IsNewPacket(u16 number) const {
   return ahead < 0 && ahead >= -32 && !(before >> (-ahead - 1) & 1);
 }
 
-void c_NET_Link::MarkReceived(u16 number) {
+void c_NET_Link::MarkReceived(u16 number, u64 now) {
   const int ahead = Ahead(number, newest);
   if (ahead < 0) {
     before |= 1u << (-ahead - 1);
@@ -81,6 +81,7 @@ void c_NET_Link::MarkReceived(u16 number) {
   }
   before = ahead > 32 ? 0 : (u32)(((u64)before << 1 | 1) << (ahead - 1));
   newest = number;
+  newest_at = now;
 }
 
 // Frames behind a window are repeats of what has arrived; frames beyond it no honest sender can have sent.
@@ -101,7 +102,7 @@ bool c_NET_Link::Receive(const s_NET_Data& packet, u32 size, u64 now) {
   // A game that reads nothing: not acknowledged, so it comes again.
   if (unread_bytes > k_unread_most && !packet.frames.empty()) return true;
 
-  MarkReceived(packet.number);
+  MarkReceived(packet.number, now);
   stats.recv_packets++;
   for (const s_NET_Frame& f : packet.frames) TakeFrame(f);
   if (packet.frames.empty()) return true;
@@ -159,7 +160,10 @@ void c_NET_Link::Deliver(std::vector<u8> complete) {
 void c_NET_Link::TakeAcknowledgement(const s_NET_Data& packet, u64 now) {
   const int newest_index = (u16)(packet.newest - first_packet);
   if (newest_index >= (int)packets.size()) return;  // settled long ago, or never sent
-  if (s_Packet& p = packets[newest_index]; p.carries && !p.acked && !p.lost) MeasureTrip(now - p.time);
+  if (s_Packet& p = packets[newest_index]; p.carries && !p.acked && !p.lost) {
+    const u64 held = packet.held_ms * k_ms;
+    MeasureTrip(now - p.time > held ? now - p.time - held : 0);
+  }
   Acknowledge(packets[newest_index]);
   for (int i = 0; i < 32 && i < newest_index; ++i) {
     if (packet.before >> i & 1) Acknowledge(packets[newest_index - 1 - i]);
@@ -232,7 +236,7 @@ void c_NET_Link::ForgetSettled() {
 void c_NET_Link::MeasureTrip(u64 trip) {
   const double t = (double)trip;
   if (trip_us == 0) {
-    trip_us = t;
+    trip_us = std::max(t, 1.0);
     deviation_us = t / 2;
     return;
   }
@@ -241,7 +245,7 @@ void c_NET_Link::MeasureTrip(u64 trip) {
 }
 
 u64 c_NET_Link::ResendTime() const {
-  const u64 calm = trip_us == 0 ? k_resend_first : (u64)(trip_us + 4 * deviation_us);
+  const u64 calm = trip_us == 0 ? k_resend_first : (u64)(trip_us + 4 * deviation_us) + k_ack_delay;
   return std::min(std::clamp(calm, k_resend_least, k_resend_most) << backoff, k_resend_most);
 }
 
@@ -362,6 +366,7 @@ void c_NET_Link::AddUnreliable(s_NET_Data* packet, u32* room) {
 }
 
 u32 c_NET_Link::SendPacket(s_NET_Data* packet, s_Packet record, u64 now) {
+  packet->held_ms = (u8)std::min<u64>((now - newest_at) / k_ms, 255);
   packet->number = (u16)(first_packet + packets.size());
   packet->newest = newest;
   packet->before = before;

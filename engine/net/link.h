@@ -74,7 +74,7 @@ class c_NET_Link {
 
   bool IsNewPacket(u16 number) const;
   bool FitsWindows(const s_NET_Data& packet) const;
-  void MarkReceived(u16 number);
+  void MarkReceived(u16 number, u64 now);
   void TakeAcknowledgement(const s_NET_Data& packet, u64 now);
   void Acknowledge(s_Packet& packet);
   void MarkLost(s_Packet& packet);
@@ -119,6 +119,7 @@ class c_NET_Link {
 
   u16 newest = 0xFFFF;  // received packets, as the acknowledgement tells them
   u32 before = 0;
+  u64 newest_at = 0;
   u32 unacked_packets = 0;
   u64 ack_at;
   std::array<s_Part, k_window> parts;  // ordered frames that came early

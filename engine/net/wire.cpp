@@ -95,8 +95,7 @@ void Frame(s_ByteReader& io, s_NET_Frame& f) {
 
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Data> {
-  Unused(io, 1);
-  io.Value(p.number), io.Value(p.newest), io.Value(p.before), io.Value(p.token);
+  io.Value(p.held_ms), io.Value(p.number), io.Value(p.newest), io.Value(p.before), io.Value(p.token);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
     p.frames.clear();
     while (io.Left() && !io.failed) Frame(io, p.frames.emplace_back());

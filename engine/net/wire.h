@@ -78,6 +78,7 @@ struct s_NET_Frame {
 
 struct s_NET_Data {
   static constexpr u8 kind = NET_PKT_DATA;
+  u8 held_ms = 0;  // how long `newest` waited for this acknowledgement
   u16 number = 0;
   u16 newest = 0;  // newest packet received from the other side, and which of the 32 before it
   u32 before = 0;
