@@ -65,7 +65,7 @@ void CatchSignals() {
 
 int SignalsCaught() { return signals; }
 
-c_Session::c_Session(const s_OPTIONS& given) : options(given) {
+c_Session::c_Session(const s_OPTIONS& given) : options(given), printed(CNS_GetHistoryEnd()) {
   AddTrack("");  // for steps that stand in others
 }
 
@@ -166,7 +166,8 @@ bool c_Session::IsOver() const {
   const bool more = std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return t->live; });
   if (more || HasSteps() || console_next < options.console.size() || !held.empty())
     return !shown_at && frame >= MAX_LOADING_FRAMES;
-  return frame >= (options.task == e_TASK::check ? CHECK_FRAMES : DEFAULT_FRAMES);
+  if (options.task == e_TASK::check) return frame >= CHECK_FRAMES;
+  return frame >= (shown_at ? DEFAULT_FRAMES : MAX_LOADING_FRAMES);
 }
 
 // One step a frame: the editor takes all that happens between two frames as one change.
