@@ -11,11 +11,10 @@
 #include "base/random.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/archive.h"
-#include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
 #include "engine/net/connections.h"
-#include "engine/online/service_hosts.h"
+#include "engine/online/services_file.h"
 #include "game/exports.h"
 #include "host/main_window.h"
 #include "host/session.h"
@@ -47,14 +46,6 @@ bool SetInstallationKey() {
   if (file >= 0) close(file);
   NET_SetSecret(key);
   return written;
-}
-
-void SetOnlineServices() {
-  s_COM_IFB ini;
-  char host[256] = "";
-  if (!COM_IFB_Init(&ini, "cfg\\online.ini")) return;
-  if (COM_IFB_GetGroupKeyNthParam(&ini, "Online", "host", 0, host, sizeof host)) GSU_SetServiceHost(host);
-  COM_IFB_Release(&ini);
 }
 
 // Scenes and saved games are named by their place in the game's folders.
@@ -129,7 +120,7 @@ bool c_Session::StartModule() {
   PrepareAnswers();
   const bool server = options.task == e_TASK::server;
   if (!SetInstallationKey()) fprintf(stderr, "game: cannot keep cfg\\install.key in %s\n", options.write.c_str());
-  SetOnlineServices();
+  GSU_ReadServiceFile("cfg\\online.ini");
 
   driver = std::make_unique<c_SoftDriver>(options.width, options.height);
   if (server)

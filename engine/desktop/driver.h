@@ -24,7 +24,7 @@ int Click(s_WND* dlg, int id);
 int Choose(s_WND* dlg, int id, int row, int on = 1);
 int DblClick(s_WND* dlg, int id, int row);
 int Slide(s_WND* dlg, int id, int pos);
-int Step(s_WND* dlg, int id, int delta);  // arrows of an up-down
+int Step(s_WND* dlg, int id, int delta);  // arrows of an up-down; drags the chosen marks of the frame bar
 int Tab(s_WND* dlg, int id, int index, int right = 0);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
 int Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"

@@ -1,5 +1,6 @@
 // What a user does with controls: the state changes first, then the dialog hears of it in the order that it relies on.
 #include <algorithm>
+#include <vector>
 
 #include "engine/desktop/driver.h"
 #include "engine/desktop/window_data.h"
@@ -18,6 +19,35 @@ bool Reach(s_WND* c) {
 bool Tell(s_WND* c, u32 code) {
   Command(c, code);
   return IsWindow(c);
+}
+
+// Marks of the frame bar: a click selects the one at that frame.
+int SelectMark(s_WND* bar, i32 frame, int on) {
+  for (s_FRAMEMARK& m : bar->marks)
+    if (m.frame == frame) return m.selected = on != 0, 1;
+  return 0;
+}
+
+// Moves the selected marks, unless one would leave the bar or land on another; the dialog moves its keys after them.
+int DragMarks(s_WND* bar, i32 delta) {
+  if (!SendMessage(bar->parent, FBN_HASANIMATION, 0, 0) || !IsWindow(bar)) return 0;
+  std::vector<s_FRAMEBAR_DRAG> drags;
+  for (const s_FRAMEMARK& m : bar->marks) {
+    if (!m.selected) continue;
+    const i64 to = i64(m.frame) + delta;
+    const auto taken = [&](const s_FRAMEMARK& other) { return !other.selected && other.frame == to; };
+    if (to < bar->lo || to > bar->hi || std::any_of(bar->marks.begin(), bar->marks.end(), taken)) return 0;
+    drags.push_back({static_cast<i32>(to), 0, m.frame});
+  }
+  if (drags.empty()) return 0;
+  for (s_FRAMEMARK& m : bar->marks)
+    if (m.selected) m.frame += delta;
+  std::vector<s_FRAMEBAR_DRAG*> items;
+  for (s_FRAMEBAR_DRAG& d : drags) items.push_back(&d);
+  const u32 count = static_cast<u32>(items.size());
+  s_FRAMEBAR_DRAGS list = {items.data(), count, count};
+  SendMessage(bar->parent, FBN_MARKSDRAGGED, reinterpret_cast<uptr>(&list), 0);
+  return 1;
 }
 
 }  // namespace
@@ -41,6 +71,7 @@ int UserClick(s_WND* c) {
 
 int UserChoose(s_WND* c, int row, int on) {
   const c_Running running;
+  if (IsWindow(c) && c->def.kind == e_CTL::frame_bar) return Reach(c) ? SelectMark(c, row, on) : 0;
   if (!IsWindow(c) || row < 0 || row >= LST_Count(c) || !Reach(c)) return 0;
   if (c->def.kind == e_CTL::combo) {
     LST_SetSel(c, row);
@@ -83,6 +114,7 @@ int UserSlide(s_WND* c, int pos) {
 // A non-zero answer of the dialog refuses the step.
 int UserStep(s_WND* c, int delta) {
   const c_Running running;
+  if (IsWindow(c) && c->def.kind == e_CTL::frame_bar) return Reach(c) ? DragMarks(c, delta) : 0;
   if (!IsWindow(c) || c->def.kind != e_CTL::updown || !c->enabled || !IsShown(c)) return 0;
   if (!Notify(c, {.code = UDN_DELTAPOS, .pos = c->pos, .delta = delta}) && IsWindow(c)) RNG_SetPos(c, c->pos + delta);
   return 1;

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "host/actions.cpp"
 #include "host/main_window.cpp"
@@ -32,6 +33,23 @@ int RunConsole(const s_CNS_exec* c, uptr) {
 }
 
 }  // namespace
+
+// What the program calls besides, and these tests do not look at.
+void GAM_set_I3D_Properties(s_GAM_Properties*) {}
+void GAM_PROFILES_Init() {}
+void GAM_PROFILES_Exit() {}
+void GAM_Manager_InitProfileFolder() {}
+void GAM_SetReleasing() {}
+void GAM_KeyDown(int) {}
+void GAM_WM_Char(int) {}
+void ED_STBAR_SetWindow(s_WND*) {}
+void ED_EnterMenu() {}
+void ED_MOUSE_Event(int, int, int, u32) {}
+void GAM_ED_ReadProps() {}
+void GAM_ED_TB_ReadProps() {}
+void GAM_ED_InitEditorMenuItemStates(s_MENU*) {}
+int GAM_ED_SnapManager(u32, void*) { return 0; }
+int GAM_ED_MAP_ContourLinesManager(int) { return 0; }
 
 int GAM_InitI3D(I3D_Driver* d, u32, u32) { return I3D_driver = d, 1; }
 int GAM_ReleaseI3D() { return I3D_driver = nullptr, 1; }
@@ -65,6 +83,16 @@ int GAM_CommandEnabled(u32) { return 1; }
 void ED_Undo() { Note("undo"); }
 void ED_RunCollector() {
   MessageBox(nullptr, "Collect?", "Editor", MB_YESNO) == IDYES ? Note("collected") : Note("not collected");
+}
+void ED_EditorProperties() {
+  const auto proc = [](s_WND* dlg, u32 msg, uptr w, iptr) -> iptr {
+    if (msg == WM_COMMAND && w == IDOK) {
+      Note("number " + desk::Text(dlg, 1363));
+      EndDialog(dlg, 1);
+    }
+    return 0;
+  };
+  DialogBoxParam(nullptr, 228, nullptr, proc, 0);
 }
 int ED_SCN_ChangedFromSave() { return game.changed; }
 void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
@@ -169,6 +197,30 @@ TEST_F(Session, TheEditorTakesStepsAndKeepsChanges) {
   };
   Run({"--editor", "levels\\a.sco"});
   EXPECT_TRUE(Did("save levels\\a.sco")) << "a signal cannot be asked whether to save";
+}
+
+TEST_F(Session, StandardInputDrivesDialogsLineByLine) {
+  const int old = dup(0);
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  dup2(ends[0], 0);
+  // The last lines come late, while the dialog is open and waits.
+  std::thread typist([&] {
+    const auto type = [&](const std::string& text) {
+      EXPECT_EQ(write(ends[1], text.data(), text.size()), ssize_t(text.size()));
+    };
+    type("call ED_EditorProperties\ntype 13");
+    std::this_thread::sleep_for(std::chrono::milliseconds(120));
+    type("63 42\nclick 1\ncall ED_Undo");
+    close(ends[1]);
+  });
+  EXPECT_EQ(Run({"--editor", "levels\\a.sco", "--desk", "-"}), EXIT_GOOD);
+  typist.join();
+  dup2(old, 0);
+  close(old);
+  close(ends[0]);
+  EXPECT_TRUE(Did("number 42"));
+  EXPECT_TRUE(Did("undo"));
 }
 
 TEST(Options, WrongOnesSayWhatIsRight) {

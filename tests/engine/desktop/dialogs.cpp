@@ -119,6 +119,34 @@ TEST_F(Desktop, MultipleListsKeepMarksAndCaretApart) {
   EXPECT_EQ(LST_Delete(list, 2), -1);
 }
 
+TEST_F(Desktop, FrameBarTellsItsDialogOfMovedMarks) {
+  s_WND* dlg = Open("#166");
+  s_WND* bar = GetDlgItem(dlg, 1173);
+  std::string told;
+  handler = [&](s_WND*, u32 msg, uptr w, iptr) -> iptr {
+    if (msg == FBN_MOVED) told += "at " + std::to_string(w) + " ";
+    if (msg == FBN_DELETEKEY) told += "delete " + std::to_string(w) + " ";
+    if (msg != FBN_MARKSDRAGGED) return msg == FBN_HASANIMATION;
+    const auto* drags = reinterpret_cast<s_FRAMEBAR_DRAGS*>(w);
+    for (u32 i = 0; i < drags->count; i++)
+      told += std::to_string(drags->item[i]->from) + "->" + std::to_string(drags->item[i]->to) + " ";
+    return 1;
+  };
+  SendMessage(bar, FBM_CLEAR, 0, 50);
+  for (const int frame : {10, 20, 30}) SendMessage(bar, FBM_ADDMARK, frame, 0);
+  SendMessage(bar, FBM_SETPOS, 10, 1);
+  desk::Choose(dlg, 1173, 10);
+  desk::Choose(dlg, 1173, 20);
+  EXPECT_FALSE(desk::Step(dlg, 1173, 10)) << "30 is taken";
+  EXPECT_TRUE(desk::Step(dlg, 1173, 5));
+  desk::Press(0x2E);
+  PumpMessages();
+  EXPECT_EQ(told, "at 10 10->15 20->25 delete 10 ");
+  i32 selected[4];
+  EXPECT_EQ(SendMessage(bar, FBM_GETSELMARKS, reinterpret_cast<uptr>(selected), 4), 2);
+  EXPECT_EQ(selected[1], 25);
+}
+
 TEST_F(Desktop, ModalDialogEndsAfterTheRunningMessage) {
   handler = [](s_WND* dlg, u32 msg, uptr w, iptr l) -> iptr {
     if (msg == WM_INITDIALOG) {
