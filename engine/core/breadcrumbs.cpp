@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -49,7 +50,7 @@ void WritePointedText(int file, const char* text) {
   for (int piece = 0; piece < 2; piece++) {
     char copy[256];
     const size_t size = std::min<size_t>(sizeof copy, page - reinterpret_cast<uptr>(text) % page);
-    const ssize_t readable = write(g_handler.probe[1], text, size);
+    const ssize_t readable = syscall(SYS_write, g_handler.probe[1], text, size);
     if (readable <= 0 || read(g_handler.probe[0], copy, static_cast<size_t>(readable)) != readable) return;
     const size_t length = strnlen(copy, static_cast<size_t>(readable));
     Write(file, copy, length);
