@@ -93,7 +93,7 @@ void OnFatalSignal(int number) {
 
 void COM_EXPC_SetGnetVersion(u32 version) {
   g_COM_EXCP.gnet_version = version;
-  if (g_handler.installed) return;
+  if (g_handler.installed || FS_GetWriteRoot().empty()) return;
   const std::string path = FS_GetWriteRoot() + "/crash.txt";
   if (path.size() >= sizeof g_handler.path || pipe2(g_handler.probe, O_CLOEXEC | O_NONBLOCK) != 0) return;
   memcpy(g_handler.path, path.c_str(), path.size() + 1);
