@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -49,7 +50,7 @@ void WritePointedText(int file, const char* text) {
   for (int piece = 0; piece < 2; piece++) {
     char copy[256];
     const size_t size = std::min<size_t>(sizeof copy, page - reinterpret_cast<uptr>(text) % page);
-    const ssize_t readable = write(g_handler.probe[1], text, size);
+    const ssize_t readable = syscall(SYS_write, g_handler.probe[1], text, size);
     if (readable <= 0 || read(g_handler.probe[0], copy, static_cast<size_t>(readable)) != readable) return;
     const size_t length = strnlen(copy, static_cast<size_t>(readable));
     Write(file, copy, length);
@@ -92,7 +93,7 @@ void OnFatalSignal(int number) {
 
 void COM_EXPC_SetGnetVersion(u32 version) {
   g_COM_EXCP.gnet_version = version;
-  if (g_handler.installed) return;
+  if (g_handler.installed || FS_GetWriteRoot().empty()) return;
   const std::string path = FS_GetWriteRoot() + "/crash.txt";
   if (path.size() >= sizeof g_handler.path || pipe2(g_handler.probe, O_CLOEXEC | O_NONBLOCK) != 0) return;
   memcpy(g_handler.path, path.c_str(), path.size() + 1);

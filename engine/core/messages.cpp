@@ -1,6 +1,7 @@
 #include "engine/core/messages.h"
 
 #include <algorithm>
+#include <charconv>
 #include <string>
 #include <vector>
 
@@ -51,10 +52,12 @@ iptr NumberBoxProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   if (message != WM_COMMAND) return 0;
   if (w == IDCANCEL) EndDialog(dialog, 0);
   if (w != IDOK) return 0;
-  int valid = 0;
-  const int value = GetDlgItemInt(dialog, NUMBER_FIELD, &valid, 0);
-  if (!valid) return 1;
-  *reinterpret_cast<u32*>(GetUserData(dialog)) = static_cast<u32>(value);
+  char text[32];
+  const int length = GetWindowText(GetDlgItem(dialog, NUMBER_FIELD), text, sizeof text);
+  u32 value = 0;
+  const auto result = std::from_chars(text, text + length, value);
+  if (result.ec != std::errc() || result.ptr != text + length) return 1;  // no number: the box stays
+  *reinterpret_cast<u32*>(GetUserData(dialog)) = value;
   EndDialog(dialog, 1);
   return 1;
 }

@@ -51,7 +51,10 @@ std::string ArgsOf(std::u16string_view format) {
 }
 
 void ReplaceLineEnds(std::string* text) {
-  for (size_t at = 0; (at = text->find("\\n", at)) != text->npos; at++) text->replace(at, 2, "\n");
+  for (size_t at = 0; (at = text->find("\\n", at)) != text->npos; at++) {
+    (*text)[at] = '\n';
+    text->erase(at + 1, 1);
+  }
 }
 
 bool ReadNumber(std::string_view* text, u32* number) {

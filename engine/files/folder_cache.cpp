@@ -108,13 +108,15 @@ void c_FolderCache::Take(s_HostFolder* folder, const inotify_event& event) {
 }
 
 s_HostFolder* c_FolderCache::Root(const std::string& host) {
-  std::unique_ptr<s_HostFolder>& root = roots_[host];
-  if (!root) {
-    root = std::make_unique<s_HostFolder>();
-    root->host = host;
+  for (const auto& root : roots_) {
+    if (root->host != host) continue;
+    List(root.get());
+    return root.get();
   }
-  List(root.get());
-  return root.get();
+  roots_.push_back(std::make_unique<s_HostFolder>());
+  roots_.back()->host = host;
+  List(roots_.back().get());
+  return roots_.back().get();
 }
 
 void c_FolderCache::List(s_HostFolder* folder) {

@@ -59,7 +59,7 @@ class c_FolderCache {
   void ReadEvents();
 
   int notify_ = -1;
-  std::unordered_map<std::string, std::unique_ptr<s_HostFolder>> roots_;
+  std::vector<std::unique_ptr<s_HostFolder>> roots_;
   std::unordered_map<int, std::vector<s_HostFolder*>> watched_;  // several: a folder and links to it
 };
 

@@ -11,8 +11,9 @@ constexpr std::string_view ROOT = "c:\\game";
 
 std::string g_current = std::string(ROOT);
 
-bool IsSeparator(char c) { return c == '\\' || c == '/'; }
-bool IsControl(char c) { return static_cast<u8>(c) < 0x20 || c == 0x7F; }
+// As objects they are built into the searches over each path.
+constexpr auto IsSeparator = [](char c) { return c == '\\' || c == '/'; };
+constexpr auto IsControl = [](char c) { return static_cast<u8>(c) < 0x20 || c == 0x7F; };
 
 // Cuts the next component off; false at the end. Runs of separators count as one.
 bool NextComponent(std::string_view* path, std::string_view* component) {
@@ -53,6 +54,7 @@ bool FS_Normalize(const char* path, u32 how, std::string* out) {
   out->clear();
   if (!path) return false;
   std::string_view rest = path;
+  out->reserve(rest.size());
   if (!CutRoot(&rest)) {
     if (!rest.empty() && IsSeparator(rest[0])) return false;
     if (rest.size() > 1 && rest[1] == ':') return false;

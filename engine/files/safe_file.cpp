@@ -75,7 +75,8 @@ int fwrite_safe(const void* data, u32 size, FILE* file) { return file && fwrite(
 int fclose_safe(FILE* file) {
   if (!file) return 0;
   s_Unfinished unfinished;
-  const bool flushed = fflush(file) == 0 && !ferror(file);
+  // Disks in the network tell only at a close that they are full: one that leaves the lock in place.
+  const bool flushed = fflush(file) == 0 && !ferror(file) && close(dup(fileno(file))) == 0;
   if (!TakeUnfinished(file, &unfinished)) return fclose(file) == 0 && flushed;
   // Renamed while the lock is held, else another writer could empty the file in its new place.
   const bool placed = flushed && rename(unfinished.neighbour.c_str(), unfinished.target.c_str()) == 0;
