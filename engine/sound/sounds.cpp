@@ -35,8 +35,9 @@ std::unique_ptr<s_SND_Active> MakeSound(u32 type, void* source, uintptr_t kind, 
 }
 
 // Controls of some kinds want to know what plays on them.
-void TellControl(const s_SND_Active& sound) {
+void TellControl(const c_SNDS_Player* player, const s_SND_Active& sound) {
   const uintptr_t kind = sound.info.kind;
+  if (player && player->number < 0) return;  // sources of editors are no controls
   if (!sound.source || (kind != SND_CTRL_PATH && kind != SND_CTRL_EMITTER)) return;
   auto* ctrl = static_cast<s_SndCtrl*>(sound.source);
   ctrl->maxDist = sound.distance;
@@ -195,7 +196,7 @@ int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, 
   if (!entry) {
     if (id) LOG_BadFile("sound", FMT_Text("%d is in no database", id));
     sound->info.state = PLT_SOUND_ENDED;
-    TellControl(*sound);
+    TellControl(player, *sound);
     return ACT_Start(player, std::move(sound));
   }
   sound->info.name = entry->file;
@@ -203,7 +204,7 @@ int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, 
   sound->info.lengthMs = TAB_GetLength(entry);
   sound->slot = entry->slot, sound->reaction = entry->flags;
   sound->volume = entry->volume, sound->distance = entry->distance;
-  TellControl(*sound);
+  TellControl(player, *sound);
   const u32 priority = flags & SNDS_PRIORITY;
   const bool in_world = !player || player->number == SND_WORLD;
   if (in_world && (priority == 0xC00 || priority == 0xD00 || priority == 0x6000)) PLR_NoteShot(1);
