@@ -247,9 +247,7 @@ int SNDS_GetInitData(s_SNDS_InitData* out) {
 
 int SNDS_Restart(const s_SNDS_InitData* init) {
   SNDS_StopAllSounds();
-  if (init) g_init = *init;
-  g_running = true;
-  return 1;
+  return PLT_SND_Init(init);
 }
 
 int SNDS_GetOptionsParams(s_SNDS_OptionsParams* out) {

@@ -10,14 +10,15 @@
 #include "engine/skeleton/attachments.h"
 #include "engine/skeleton/pose.h"
 #include "engine/skeleton/ragdoll.h"
-#include "tests/engine/data_folder.h"
+#include "tests/temporary_game.h"
 
 namespace {
 
-TEST(Attachments, FollowTheirBone) {
-  c_DataFolder folder;
-  folder.Write("gun.eqp", "eqp 1\nbone RHand\npos 0 -.5 0\n");  // half a metre in front of the hand
-  folder.Write("bad.eqp", "eqp 1\nbone RHand\npos 0 -.5\n");
+using Attachments = c_TemporaryGame;
+
+TEST_F(Attachments, FollowTheirBone) {
+  Put(Data("gun.eqp"), "eqp 1\nbone RHand\npos 0 -.5 0\n");  // half a metre in front of the hand
+  Put(Data("bad.eqp"), "eqp 1\nbone RHand\npos 0 -.5\n");
   s_EQP_File* file = EQP_LoadFile("gun.eqp");
   ASSERT_TRUE(file);
   EXPECT_FALSE(EQP_LoadFile("none.eqp") || EQP_LoadFile("bad.eqp"));
@@ -49,7 +50,7 @@ TEST(Attachments, FollowTheirBone) {
   BES_ReleaseNOD(flash), BES_ReleaseNOD(gun);
 }
 
-class Ragdoll : public testing::Test {
+class Ragdoll : public c_TemporaryGame {
  protected:
   Ragdoll() {
     clk::Manual(1);
@@ -96,7 +97,6 @@ class Ragdoll : public testing::Test {
   c_Vector3 Front(u32 bone) { return -iske->skelet->world[bone].Row(1); }
   float Height(u32 bone) { return iske->skelet->world[bone].m[3][2]; }
 
-  c_DataFolder folder;
   s_NOD* floor;
   c_ISKE* iske;
 };

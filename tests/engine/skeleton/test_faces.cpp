@@ -4,9 +4,11 @@
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/faces.h"
 #include "engine/skeleton/pose.h"
-#include "tests/engine/data_folder.h"
+#include "tests/temporary_game.h"
 
 namespace {
+
+using Faces = c_TemporaryGame;
 
 std::string MakeSets(u32 version, u32 claimed, std::initializer_list<std::pair<const char*, float>> sets) {
   s_ByteWriter out;
@@ -20,9 +22,8 @@ std::string MakeSets(u32 version, u32 claimed, std::initializer_list<std::pair<c
   return {out.bytes.begin(), out.bytes.end()};
 }
 
-TEST(Faces, ExpressionsComeInTheirTime) {
-  c_DataFolder folder;
-  folder.Write("ini\\xichty.dat", MakeSets(1, 2, {{"normal", 0}, {"Pain", 0.1f}}));
+TEST_F(Faces, ExpressionsComeInTheirTime) {
+  Put(Data("ini/xichty.dat"), MakeSets(1, 2, {{"normal", 0}, {"Pain", 0.1f}}));
   SKE_Init();
   c_xic_interface face;
   EXPECT_EQ(COM_XICHT_SetXicht(&face, "laughing", 0, 1), 0);
@@ -34,15 +35,14 @@ TEST(Faces, ExpressionsComeInTheirTime) {
   EXPECT_NEAR(face.weight[9], 0.9f, 0.001f);
   EXPECT_STREQ(face.name, "Pain");
   for (const std::string& bad : {MakeSets(2, 0, {}), MakeSets(1, 900000000, {{"pain", 1}}), std::string("u2V7")}) {
-    folder.Write("ini\\xichty.dat", bad);
+    Put(Data("ini/xichty.dat"), bad);
     SKE_Init();
     EXPECT_EQ(COM_XICHT_SetXicht(&face, "normal", 0, 0), 1) << "the old sets stay";
   }
 }
 
-TEST(Faces, LipsFollowTheirFile) {
-  c_DataFolder folder;
-  folder.Write("snd2\\speech\\2400.xtl", "xtl 1\nfps 10\n0 1\n.5\n");
+TEST_F(Faces, LipsFollowTheirFile) {
+  Put(Data("snd2/speech/2400.xtl"), "xtl 1\nfps 10\n0 1\n.5\n");
   c_ISKE* iske = PLT_SKE_LoadForModel("none.ske");
   EXPECT_EQ(ISKE_LoadXTL(iske, 2400), 1);
   XIC_DoTick(iske->xic, 0.05f);
@@ -57,7 +57,7 @@ TEST(Faces, LipsFollowTheirFile) {
   ISKE_Release(iske);
 }
 
-TEST(Faces, EyesTurnToWhatIsInFront) {
+TEST_F(Faces, EyesTurnToWhatIsInFront) {
   c_ISKE* iske = PLT_SKE_LoadForModel("none.ske");
   c_Vector3 eyes, there(1.02f, 1, 2);
   float shift[2];

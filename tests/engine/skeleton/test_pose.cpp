@@ -3,7 +3,7 @@
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "engine/skeleton/pose.h"
-#include "tests/engine/data_folder.h"
+#include "tests/temporary_game.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ void ExpectNear(const c_Vector3& a, const c_Vector3& b, float tolerance = 0.002f
                                   << b.z;
 }
 
-class Pose : public testing::Test {
+class Pose : public c_TemporaryGame {
  protected:
   Pose() { iske = ISKE_Create(), iske->skelet = SKE_DuplicateSkeleton(model->skelet), ISKE_Init(iske, 16, 50, "head"); }
   ~Pose() override {
@@ -23,7 +23,7 @@ class Pose : public testing::Test {
     SKE_Release();
   }
   c_ske_stream* Load(const char* name, const std::string& text) {
-    folder.Write(name, "stg 1\n" + text);
+    Put(Data(name), "stg 1\n" + text);
     streams.push_back(SKE_LoadAnimData(name));
     return streams.back();
   }
@@ -38,7 +38,6 @@ class Pose : public testing::Test {
   }
   void Set() { ISKE_Skelet_Set(iske, 0); }
 
-  c_DataFolder folder;
   c_ISKE* model = PLT_SKE_LoadForModel("none.ske");
   c_ISKE* iske;
   std::vector<c_ske_stream*> streams;
@@ -141,10 +140,10 @@ TEST_F(Pose, CyclesRunIntoTheirFirstFrame) {
 }
 
 TEST_F(Pose, LoadsShareKeysButNotTheirSpeed) {
-  c_ske_stream* a = Load("g\\run.stg", "fps 20\nframes 21\nroot 0 0 .96 0\nroot 20 0 .96 -2\nbone 31 3 10 0 0");
-  c_ske_stream* b = SKE_LoadAnimData("G/Run.stg", &folder);
+  c_ske_stream* a = Load("g/run.stg", "fps 20\nframes 21\nroot 0 0 .96 0\nroot 20 0 .96 -2\nbone 31 3 10 0 0");
+  c_ske_stream* b = SKE_LoadAnimData("G/Run.stg", this);
   ASSERT_TRUE(a && b);
-  EXPECT_TRUE(a != b && a->data->root == b->data->root && b->events == &folder);
+  EXPECT_TRUE(a != b && a->data->root == b->data->root && b->events == this);
   a->data->frameRate *= 2;
   EXPECT_FLOAT_EQ(a->GetDuration(), 0.5f);
   EXPECT_FLOAT_EQ(b->GetDuration(), 1.0f);
@@ -162,22 +161,22 @@ TEST_F(Pose, BrokenAnimationsAreRefused) {
       "frames 0",       "frames 99999999", "fps 0",  "fps -5",          "fps nan",   "bone Tail 0 1",    "bone 50 0 1",
       "bone Head -1 1", "root 0 1 2",      "jump 1", "bone Head 0 1 2", "only Wing", "bone Head 0 x 0 0"};
   for (const char* text : cases) {
-    folder.Write("bad.stg", std::string("stg 1\n") + text);
+    Put(Data("bad.stg"), std::string("stg 1\n") + text);
     EXPECT_EQ(SKE_LoadAnimData("bad.stg"), nullptr) << text;
   }
-  folder.Write("bad.stg", "stg 2\n");
+  Put(Data("bad.stg"), "stg 2\n");
   EXPECT_EQ(SKE_LoadAnimData("bad.stg"), nullptr);
 }
 
 TEST_F(Pose, SkeletonFilesChangeTheHuman) {
-  folder.Write("tall.ske", "ske 1\nhuman\nscale 1.5\nbone Head Neck1 0 .02 1.7 ; longer neck\nbone Horn Head 0 0 2\n");
+  Put(Data("tall.ske"), "ske 1\nhuman\nscale 1.5\nbone Head Neck1 0 .02 1.7 ; longer neck\nbone Horn Head 0 0 2\n");
   c_ISKE* tall = PLT_SKE_LoadForModel("tall.ske");
   ISKE_Skelet_Set(tall, 0);
   EXPECT_FLOAT_EQ(tall->skelet->scale, 1.5f);
   EXPECT_NEAR(tall->skelet->world[SKE_HEAD].m[3][2], 1.7f, 0.001f);
   EXPECT_EQ(PLT_SKE_FindBone(tall->skelet, "horn"), 49);
   ISKE_Release(tall);
-  folder.Write("ring.ske", "ske 1\nhuman\nbone Spine Head 0 0 1\n");  // its own descendant as parent
+  Put(Data("ring.ske"), "ske 1\nhuman\nbone Spine Head 0 0 1\n");  // its own descendant as parent
   c_ISKE* ring = PLT_SKE_LoadForModel("ring.ske");
   EXPECT_EQ(ring->skelet->boneCount, SKE_HUMAN_BONES);
   ISKE_Release(ring);
@@ -220,8 +219,7 @@ TEST_F(Pose, LinesHitPartsOnceNearestFirst) {
 
 TEST_F(Pose, RecordedMotionBecomesAnAnimation) {
   // Twice as large as the human; the left thigh swings forward, the hips turn to the right.
-  folder.Write(
-      "walk.bvh",
+  Put(Data("walk.bvh"),
       "HIERARCHY\nROOT Pelvis\n{\n OFFSET 0 0 0\n CHANNELS 6 Xposition Yposition Zposition Zrotation Xrotation "
       "Yrotation\n JOINT LThigh\n {\n OFFSET -20 0 0\n CHANNELS 3 Zrotation Xrotation Yrotation\n JOINT LCalf\n {\n"
       " OFFSET 0 -84.02 0\n CHANNELS 3 Zrotation Xrotation Yrotation\n JOINT LFoot\n {\n OFFSET 0 -82.22 0\n"
@@ -238,8 +236,7 @@ TEST_F(Pose, RecordedMotionBecomesAnAnimation) {
   ExpectNear(Bone(SKE_PELVIS), {0, 0.5f, 0.96f}, 0.01f);
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, iske->skelet->world[0]), {1, 0, 0});
   EXPECT_GT(Bone(SKE_L_CALF).x, 0.35f);  // forward is +x now
-  folder.Write(
-      "cut.bvh",
+  Put(Data("cut.bvh"),
       "HIERARCHY\nROOT Pelvis\n{\n OFFSET 0 0 0\n CHANNELS 1 Xposition\n}\nMOTION\nFrames: 9\nFrame Time: 1\n0 0\n");
   EXPECT_EQ(SKE_BVHtoSTG("cut.bvh", "cut.stg", nullptr, 1), 0);
 }

@@ -9,7 +9,7 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
-#include "tests/engine/data_folder.h"
+#include "tests/temporary_game.h"
 
 namespace {
 
@@ -106,14 +106,14 @@ int CountingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut*) {
   return 1;
 }
 
-class Saved : public testing::Test {
+class Saved : public c_TemporaryGame {
  protected:
   Saved() {
     clk::Manual(1);
-    folder.Write("snd2\\s.txt", "11 - len=500 loop\n12 - len=500\n");
-    folder.Write("snd2\\music\\a.len", "4000");
-    folder.Write("snd2\\music\\b.len", "9000");
-    folder.Write("ini\\list.ini", "[one]\nfile = a.ogg\nvolume = 0.5\nuser = 1, 2\n[two]\nfile = b.ogg\nuser = 3\n");
+    Put(Data("snd2/s.txt"), "11 - len=500 loop\n12 - len=500\n");
+    Put(Data("snd2/music/a.len"), "4000");
+    Put(Data("snd2/music/b.len"), "9000");
+    Put(Data("ini/list.ini"), "[one]\nfile = a.ogg\nvolume = 0.5\nuser = 1, 2\n[two]\nfile = b.ogg\nuser = 3\n");
     PLT_SND_Release();
     COM_SndExt_CreatePlayers(CountingCallback);
   }
@@ -133,7 +133,6 @@ class Saved : public testing::Test {
     GAM_SAV_SetReadData(nullptr, 0);
     free(data);
   }
-  c_DataFolder folder;
 };
 
 TEST_F(Saved, EmittersGoOnSounding) {

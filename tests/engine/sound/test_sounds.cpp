@@ -10,7 +10,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/file_lengths.h"
 #include "engine/sound/players.h"
-#include "tests/engine/data_folder.h"
+#include "tests/temporary_game.h"
 
 namespace {
 
@@ -32,17 +32,16 @@ int Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
   return g_answer ? g_answer(query, kind, out) : 1;
 }
 
-class Sounds : public testing::Test {
+class Sounds : public c_TemporaryGame {
  protected:
   Sounds() {
-    folder.Write(
-        "snd2\\sounds.txt",
+    Put(Data("snd2/sounds.txt"),
         "; the sounds of this test\n10 - len=1000\n11 - len=500 loop\n12 - len=300\n13 - len=1000 dist=100 vol=50\n"
         "14 missing.ogg\n20 = 12 10 99 20\n21 = 99\n30 - len=100 react=3\n31 - len=100 react=4\nnonsense\n1 - len=900 "
         "loop\n");
-    folder.Write("snd2\\speech\\2400.len", "2500");
-    folder.Write("snd2\\genspeech\\va\\010ax.ogg", "");
-    folder.Write("snd2\\genspeech\\va\\010ax.len", "700");
+    Put(Data("snd2/speech/2400.len"), "2500");
+    Put(Data("snd2/genspeech/va/010ax.ogg"), "");
+    Put(Data("snd2/genspeech/va/010ax.len"), "700");
     g_seen.clear(), g_answer = nullptr;
     PLT_SND_Release();
     COM_SndExt_CreatePlayers(Callback);
@@ -58,8 +57,6 @@ class Sounds : public testing::Test {
     while (!g_seen[kind].stopped && frames < most) COM_SndExt_RenderFramePlayers(0.1001f), frames++;
     return frames;
   }
-
-  c_DataFolder folder;
 };
 
 TEST_F(Sounds, EverySoundEndsWithOneStop) {
@@ -206,7 +203,7 @@ TEST_F(Sounds, RecordingsTellTheirLength) {
                {"g.wav", "", 0},
                {"h.ogg", MakeOgg(2, 8000, ~0ull), 0}};
   for (const auto& c : cases) {
-    folder.Write(c.name, c.content);
+    Put(Data(c.name), c.content);
     EXPECT_EQ(PLT_SND_FileLength(c.name), c.length) << c.name;
   }
   c_AD_File file;
@@ -220,7 +217,7 @@ TEST_F(Sounds, RecordingsTellTheirLength) {
 }
 
 TEST_F(Sounds, LevelDatabaseHidesTheGlobalOneUntilItGoes) {
-  folder.Write("levels\\a\\snd\\deep\\Bird.wav", MakeWav(1000, 4000, 4000));
+  Put(Data("levels/a/snd/deep/Bird.wav"), MakeWav(1000, 4000, 4000));
   const u32 members[] = {9001, 9003};
   const s_SNDS_ImportSingle singles[] = {{10, 0, 30, 1000, 100, "bird.wav", 2, 2, 10, 1},
                                          {9001, SNDS_LOOPED, 30, 1000, 100, "bird.wav", 2, 2, 10, 1},
