@@ -248,6 +248,7 @@ void COM_Tesmor_Release() {
   while (!physics.bodies.empty()) COM_Tesmor_Del(physics.bodies.back()->nod);
   ForgetAllConstraints();
   ForgetAllVehicles();
+  ForgetContacts();
   ForgetShots(nullptr);
   carriers.clear(), settled.clear();
   physics = {};
@@ -273,7 +274,9 @@ void COM_Tesmor_RenderObjects_CollisionDesigns() {}
 int COM_Tesmor_SNCRender() { return 0; }
 
 void COM_Tesmor_DoTick(float dt) {
-  if (!physics.exists || !(dt > 0) || !IsFinite(dt)) return;
+  static bool running = false;
+  if (running || !physics.exists || !(dt > 0) || !IsFinite(dt)) return;
+  running = true;
   physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
   // A hair of tolerance: ten frames of 0.004 are one round.
   while (physics.exists && physics.waiting > TESMOR_ROUND - 1e-6f) {
@@ -282,6 +285,7 @@ void COM_Tesmor_DoTick(float dt) {
     if (physics.round_callback) physics.round_callback(TESMOR_ROUND_BEGINS, &length);
     if (physics.exists) SimulateRound();
   }
+  running = false;
   const float part = physics.waiting / TESMOR_ROUND;
   for (TesmorBody* b : physics.awake)
     if (b->Simulated()) ShowPose(*b, b->old_pos + (b->pos - b->old_pos) * part, Between(b->old_rot, b->rot, part));

@@ -202,6 +202,8 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
     slide.pos += stop.normal * (depth + GAP);
   }
 
+  if (slide.pos.Dist2(at) > 0.0025f) Gather(Around(spheres, count, slide.pos, way, 0.1f), mask, self);
+
   c_Vector3 met[MOVES];
   for (int i = 0; i < MOVES && way.Length2() > 1e-12f; i++) {
     s_Stop stop;

@@ -1,5 +1,6 @@
 // Collision designs: their boxes and balls, and questions about a shape that is not (yet) in the world.
 #include <algorithm>
+#include <cfloat>
 
 #include "base/numbers.h"
 #include "engine/core/log.h"
@@ -10,17 +11,64 @@
 namespace {
 constexpr float THINNEST = 0.01f;  // half size: thinner boxes would slip through each other
 constexpr float MAY_OVERLAP = 0.01f;
+constexpr u32 MOST_PARTS = 16;  // of more, only the box around all is kept
 
 c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
+// Which of its parts each vertex belongs to: vertices that share a face are one part. Returns the number of parts.
+u32 FindParts(const s_collision_design& d, std::vector<u32>* part) {
+  auto& top = *part;
+  top.resize(d.vtx.size());
+  for (u32 i = 0; i < top.size(); i++) top[i] = i;
+  const auto find = [&](u32 i) {
+    while (top[i] != i) i = top[i] = top[top[i]];
+    return i;
+  };
+  for (size_t i = 0; i < d.face.size();) {
+    const size_t n = std::min(size_t(d.face[i]), d.face.size() - i - 1);
+    for (size_t k = 2; k <= n; k++)
+      if (std::max(d.face[i + 1], d.face[i + k]) < top.size()) {
+        const u32 a = find(d.face[i + 1]), b = find(d.face[i + k]);
+        top[std::max(a, b)] = std::min(a, b);
+      }
+    i += n + 1;
+  }
+  u32 parts = 0;
+  std::vector<u32> number(top.size());
+  for (u32 i = 0; i < top.size(); i++) {
+    const u32 first = find(i);  // never above i
+    number[i] = first == i ? parts++ : number[first];
+  }
+  top = number;
+  return parts;
+}
+
+s_Solid BoxAround(c_Vector3 lo, c_Vector3 hi, c_Vector3 scale) {
+  s_Solid box{Times((lo + hi) * 0.5f, scale), {}, Times((hi - lo) * 0.5f, scale), 0};
+  for (int a = 0; a < 3; a++) box.half[a] = std::max(std::fabs(box.half[a]), THINNEST);
+  return box;
+}
+
+// A box around each part and a ball for each sphere.
 std::vector<s_Solid> ShapeOf(const s_collision_design& d, c_Vector3 scale) {
+  std::vector<u32> part;
+  const u32 parts = FindParts(d, &part);
+  if (parts > MOST_PARTS) return {BoxOf(d, scale)};
+  std::vector<s_TreeBox> boxes(parts, {{FLT_MAX, FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX, -FLT_MAX}});
+  for (size_t i = 0; i < part.size(); i++) {
+    const c_Vector3 p = d.vtx[i].p;
+    if (!IsFinite(p)) continue;
+    s_TreeBox& b = boxes[part[i]];
+    for (int a = 0; a < 3; a++) b.lo[a] = std::min(b.lo[a], p[a]), b.hi[a] = std::max(b.hi[a], p[a]);
+  }
   std::vector<s_Solid> shape;
-  if (!d.vtx.empty() || d.sph.empty()) shape.push_back(BoxOf(d, scale));
+  for (const auto& b : boxes)
+    if (b.lo.x <= b.hi.x) shape.push_back(BoxAround(b.lo, b.hi, scale));
   const float size = std::max({std::fabs(scale.x), std::fabs(scale.y), std::fabs(scale.z)});
   for (const auto& s : d.sph)
     if (IsFinite(s.c) && IsFinite(s.r))
       shape.push_back(s_Solid::Ball(Times(s.c, scale), std::max(s.r * size, THINNEST)));
-  if (shape.empty()) shape.push_back(s_Solid::Ball({}, THINNEST));
+  if (shape.empty()) shape.push_back(BoxOf(d, scale));
   return shape;
 }
 
@@ -69,22 +117,8 @@ bool OverlapsLevel(const s_Placed& p) {
 }
 }  // namespace
 
-// The box around the vertices alone, or around the whole design when it has none.
 s_Solid BoxOf(const s_collision_design& d, c_Vector3 scale) {
-  c_Vector3 lo{d.box.min_x, d.box.min_y, d.box.min_z}, hi{d.box.max_x, d.box.max_y, d.box.max_z};
-  bool first = true;
-  if (!d.sph.empty())
-    for (const auto& v : d.vtx) {
-      if (!IsFinite(v.p)) continue;
-      for (int a = 0; a < 3; a++) {
-        lo[a] = first ? v.p[a] : std::min(lo[a], v.p[a]);
-        hi[a] = first ? v.p[a] : std::max(hi[a], v.p[a]);
-      }
-      first = false;
-    }
-  s_Solid box{Times((lo + hi) * 0.5f, scale), {}, Times((hi - lo) * 0.5f, scale), 0};
-  for (int a = 0; a < 3; a++) box.half[a] = std::max(std::fabs(box.half[a]), THINNEST);
-  return box;
+  return BoxAround({d.box.min_x, d.box.min_y, d.box.min_z}, {d.box.max_x, d.box.max_y, d.box.max_z}, scale);
 }
 
 void MakeShape(TesmorBody& b) {

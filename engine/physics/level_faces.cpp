@@ -1,7 +1,7 @@
 #include "engine/physics/level_faces.h"
 
 #include <cstring>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "base/bytes.h"
 #include "base/hash.h"
@@ -25,18 +25,24 @@ std::vector<c_cface> collected, collected_water;
 c_FaceTree level;
 std::vector<s_LevelBall> balls;
 c_BoxTree ball_tree;
-std::unordered_set<const s_NOD*> owners;  // nodes that some face names
+// The faces and balls that name a node: a released one must not be found through them.
+struct s_Owned {
+  u32 first = 0, count = 0, first_water = 0, water = 0, ball = ~0u;
+};
+std::unordered_map<const s_NOD*, s_Owned> owners;
 void** (*effect_spheres)(const c_Vector3*, const c_Vector3*, u32*) = nullptr;
 
-// A released node must not be found through its faces.
 void OnRelease(s_NOD* nod) {
-  if (!owners.erase(nod)) return;
-  const auto forget = [nod](c_cface& f) {
-    if (f.nod == nod) f.nod = nullptr;
+  const auto found = owners.find(nod);
+  if (found == owners.end()) return;
+  const s_Owned o = found->second;
+  owners.erase(found);
+  const auto forget = [](std::vector<c_cface>& faces, u32 first, u32 count) {
+    for (u32 i = first; i < first + count && i < faces.size(); i++) faces[i].nod = nullptr;
   };
-  for (auto* faces : {&collected, &collected_water, &level.faces, &WaterFaces().faces})
-    for (auto& f : *faces) forget(f);
-  for (auto& b : balls) forget(b.face);
+  for (auto* faces : {&collected, &level.faces}) forget(*faces, o.first, o.count);
+  for (auto* faces : {&collected_water, &WaterFaces().faces}) forget(*faces, o.first_water, o.water);
+  if (o.ball < balls.size()) balls[o.ball].face.nod = nullptr;
 }
 
 // Stages and lower levels of detail that don't stand now take their subtree with them.
@@ -82,7 +88,6 @@ void AddFace(s_NOD& nod, const c_cface& local, const c_Matrix& world, u32 sets) 
     f.set = sets;
     collected.push_back(f);
   }
-  owners.insert(&nod);
 }
 
 void AddBall(s_NOD& nod, const c_Matrix& world) {
@@ -93,7 +98,6 @@ void AddBall(s_NOD& nod, const c_Matrix& world) {
   b.face.v[0] = b.face.v[1] = b.face.v[2] = b.sphere.center;
   b.face.n = {0, 0, 1}, b.face.nod = &nod, b.face.set = CFACE_WALK | CFACE_MISSILE;
   balls.push_back(b);
-  owners.insert(&nod);
 }
 
 void Collect(s_NOD& nod) {
@@ -101,11 +105,15 @@ void Collect(s_NOD& nod) {
   const u32 sets = SetsOf(nod);
   if (sets && nod.pos) {
     const c_Matrix& world = *nod.pos->GetWorldMatrixPtr();
+    s_Owned own{u32(collected.size()), 0, u32(collected_water.size()), 0, u32(balls.size())};
     if (nod.cfaces && !nod.cfaces->empty()) {
       for (const auto& f : *nod.cfaces) AddFace(nod, f, world, sets);
     } else if (nod.kind == NK_COLLISION) {
       AddBall(nod, world);
     }
+    own.count = u32(collected.size()) - own.first, own.water = u32(collected_water.size()) - own.first_water;
+    if (balls.size() == own.ball) own.ball = ~0u;
+    owners[&nod] = own;
   }
   for (s_NOD* child : nod.children) Collect(*child);
 }

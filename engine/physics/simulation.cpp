@@ -442,6 +442,8 @@ void Tell(const std::vector<u32>& simulated) {
 }
 }  // namespace
 
+void ForgetContacts() { pairs.Clear(), old_pairs.Clear(); }
+
 void SimulateRound() {
   TickContactSounds(TESMOR_ROUND);
   auto& awake = physics.awake;

@@ -108,7 +108,7 @@ void Suspend(TesmorBody& b, s_Wheel& w, float dt) {
   if (!(force > 0)) return;
   w.load = force * dt;
   Push(b, up * w.load, w.place);
-  if (hit.body) GiveImpulse(*hit.body, up * -w.load, w.place);
+  if (hit.body && hit.body->Simulated()) GiveImpulse(*hit.body, up * -w.load, w.place);
 
   c_Vector3 rolls;
   COM_Tesmor_RotateVector(&(rolls = {1, 0, 0}), w.steer, &rolls);

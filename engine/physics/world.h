@@ -107,8 +107,9 @@ void TellRest(TesmorBody&);  // event 1 or 2 when moving and resting changed sin
 void GiveImpulse(TesmorBody&, c_Vector3 impulse, c_Vector3 world_point);
 void WakeTouching(const TesmorBody&);  // those that may have rested on a body that goes away
 void SimulateRound();
-void MakeShape(TesmorBody&);  // from its design
-s_Solid BoxOf(const s_collision_design&, c_Vector3 scale);
+void ForgetContacts();  // else their impulses would reach bodies of the next world
+void MakeShape(TesmorBody&);                                // from its design
+s_Solid BoxOf(const s_collision_design&, c_Vector3 scale);  // around all of it
 const c_COM_ColMat& MaterialOf(const TesmorBody&);
 
 inline bool GroupsMeet(const TesmorBody& a, const TesmorBody& b) { return physics.meets[a.group & 31][b.group & 31]; }
