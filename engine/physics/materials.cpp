@@ -185,7 +185,7 @@ const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group, const c_
 
 const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* pos, const c_Vector3* dir,
                                                       c_Vector3* to_surface) {
-  if (!id || !IsFinite(*pos) || !IsFinite(*dir)) return nullptr;
+  if (!id || !IsPlace(*pos) || !IsPlace(*dir)) return nullptr;
   s_BodyHit hit;
   const c_FaceTree& level = LevelTree();
   const u32 face =

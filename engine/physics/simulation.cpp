@@ -248,7 +248,7 @@ c_Vector3 SafeWay(const TesmorBody& b, c_Vector3 way) {
   if (way.Length() < b.inner_radius) return way;
   s_SweepHit hit;
   SweepLevel({b.pos, b.inner_radius * 0.8f}, b.inner_radius * 0.4f, way, &hit);
-  physics.tree.Line(b.pos, way, b.inner_radius, [&](TesmorBody* other) {
+  BodiesOnLine(b.pos, way, b.inner_radius, [&](TesmorBody* other) {
     if (other == &b || !other->IsFixed() || !GroupsMeet(b, *other)) return;
     for (u32 i = 0; i < other->shape.size(); i++)
       other->Solid(i).Sweep(b.pos, b.inner_radius * 0.8f, b.inner_radius * 0.4f, way, &hit);

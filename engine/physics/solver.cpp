@@ -85,7 +85,8 @@ void c_Solver::Solve(float dt, bool push_apart) {
     float lo = r.lo, hi = r.hi;
     if (r.normal_row >= 0) hi *= rows[u32(r.normal_row)].impulse, lo = -hi;
     const float wanted = r.impulse - r.mass * scale * (SpeedOf(r) + bias) - keep * r.impulse;
-    const float impulse = std::min(std::max(wanted, lo), hi), change = impulse - r.impulse;
+    // In this order, what is no number becomes the lower limit: a broken body does not spoil those that it touches.
+    const float impulse = std::min(hi, std::max(lo, wanted)), change = impulse - r.impulse;
     r.impulse = impulse;
     Give(r, change);
   }
@@ -101,5 +102,6 @@ void c_Solver::Bounce() {
 }
 
 void c_Solver::Store() {
-  for (size_t i = 1; i < bodies.size(); i++) bodies[i]->motion = {Narrow(speeds[i].lin), Narrow(speeds[i].ang)};
+  for (size_t i = 1; i < bodies.size(); i++)
+    if (bodies[i]->Simulated()) bodies[i]->motion = {Narrow(speeds[i].lin), Narrow(speeds[i].ang)};
 }

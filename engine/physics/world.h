@@ -107,7 +107,7 @@ void TellRest(TesmorBody&);  // event 1 or 2 when moving and resting changed sin
 void GiveImpulse(TesmorBody&, c_Vector3 impulse, c_Vector3 world_point);
 void WakeTouching(const TesmorBody&);  // those that may have rested on a body that goes away
 void SimulateRound();
-void ForgetContacts();  // else their impulses would reach bodies of the next world
+void ForgetContacts();                                      // else their impulses would reach bodies of the next world
 void MakeShape(TesmorBody&);                                // from its design
 s_Solid BoxOf(const s_collision_design&, c_Vector3 scale);  // around all of it
 const c_COM_ColMat& MaterialOf(const TesmorBody&);
@@ -116,6 +116,15 @@ inline bool GroupsMeet(const TesmorBody& a, const TesmorBody& b) { return physic
 inline bool InGroups(const TesmorBody& b, u32 mask) { return mask >> (b.group & 31) & 1; }
 inline bool StopsCharacters(const TesmorBody& b) {
   return InGroups(b, physics.helper[0]) && (b.IsFixed() || b.mode & TM_PUSHABLE);
+}
+
+// `found(body)` for each whose box comes within `grow` of the line.
+template <class Found>
+void BodiesOnLine(c_Vector3 start, c_Vector3 seg, float grow, Found&& found) {
+  const s_LineTest line(start, seg, grow);
+  physics.tree.Line(start, seg, grow, [&](TesmorBody* b) {
+    if (line.Meets(s_WideBox(b->box))) found(b);
+  });
 }
 
 // Doors
