@@ -39,12 +39,18 @@ __m128i Sample(const s_TexLevel& t, i32 u, i32 v) {
 
 float PlaneSide(const s_ViewVtx& v, int plane, const c_Raster& r, float half_w, float half_h) {
   switch (plane) {
-    case 0: return v.p.z - r.near_z;
-    case 1: return r.far_z - v.p.z;
-    case 2: return v.p.z * half_w + v.p.x * r.focal;
-    case 3: return v.p.z * half_w - v.p.x * r.focal;
-    case 4: return v.p.z * half_h - v.p.y * r.focal;
-    default: return v.p.z * half_h + v.p.y * r.focal;
+    case 0:
+      return v.p.z - r.near_z;
+    case 1:
+      return r.far_z - v.p.z;
+    case 2:
+      return v.p.z * half_w + v.p.x * r.focal;
+    case 3:
+      return v.p.z * half_w - v.p.x * r.focal;
+    case 4:
+      return v.p.z * half_h - v.p.y * r.focal;
+    default:
+      return v.p.z * half_h + v.p.y * r.focal;
   }
 }
 
@@ -67,7 +73,8 @@ struct c_Raster::s_Gradients {
   float texel_area;  // texels for a pixel at depth 1, by the cube of the depth
 };
 
-c_Raster::c_Raster(u32 w, u32 h) : width(w), height(h), colour(size_t{w} * h + 4, 0xFF000000), depth(size_t{w} * h + 4) {
+c_Raster::c_Raster(u32 w, u32 h)
+    : width(w), height(h), colour(size_t{w} * h + 4, 0xFF000000), depth(size_t{w} * h + 4) {
   SetViewport(0, 0, w, h);
   SetView({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0.785398f, 1, 100);
 }
@@ -177,12 +184,13 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
   const __m128 ramp = _mm_setr_ps(0, 1, 2, 3);
   __m128 value[3], step[3];
   for (int i = 0; i < 3; i++) {
-    value[i] = _mm_add_ps(_mm_set1_ps(g.start[i] + g.dx[i] * dx + g.dy[i] * dy), _mm_mul_ps(ramp, _mm_set1_ps(g.dx[i])));
+    value[i] =
+        _mm_add_ps(_mm_set1_ps(g.start[i] + g.dx[i] * dx + g.dy[i] * dy), _mm_mul_ps(ramp, _mm_set1_ps(g.dx[i])));
     step[i] = _mm_set1_ps(g.dx[i] * 4);
   }
   const __m128 c_dx = Load(g.c_dx);
-  __m128 light = _mm_add_ps(Load(g.c_start), _mm_add_ps(_mm_mul_ps(c_dx, _mm_set1_ps(dx)),
-                                                        _mm_mul_ps(Load(g.c_dy), _mm_set1_ps(dy))));
+  __m128 light = _mm_add_ps(Load(g.c_start),
+                            _mm_add_ps(_mm_mul_ps(c_dx, _mm_set1_ps(dx)), _mm_mul_ps(Load(g.c_dy), _mm_set1_ps(dy))));
   const __m128i fog_colour = kBlend == e_Blend::add ? _mm_setzero_si128() : Unpack(state.fog_argb);
   const __m128i only_rgb = _mm_setr_epi16(-1, -1, -1, 0, 0, 0, 0, 0);
   const __m128i white = _mm_set1_epi16(255);
@@ -194,8 +202,13 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
     const __m128 here = _mm_mul_ps(value[0], pull);
     int todo = n < 4 ? (1 << n) - 1 : 15;
     if (state.ztest) todo &= _mm_movemask_ps(_mm_cmpge_ps(here, _mm_loadu_ps(far_out)));
+    const __m128 w = _mm_div_ps(_mm_set1_ps(1), value[0]);
+    if (kTextured && state.once) {
+      const __m128 u = _mm_mul_ps(value[1], w), v = _mm_mul_ps(value[2], w);
+      const __m128 low = _mm_cmpge_ps(_mm_min_ps(u, v), _mm_setzero_ps());
+      todo &= _mm_movemask_ps(_mm_and_ps(low, _mm_cmple_ps(_mm_max_ps(u, v), _mm_set1_ps(1))));
+    }
     if (todo) {
-      const __m128 w = _mm_div_ps(_mm_set1_ps(1), value[0]);
       alignas(16) float w4[4], iw4[4];
       alignas(16) i32 u4[4], v4[4], fog4[4];
       _mm_store_ps(w4, w);
@@ -318,7 +331,8 @@ void c_Raster::Line(const s_ViewVtx& a, const s_ViewVtx& b, const s_RasterState&
   s_ViewVtx p = a, q = b;
   const float half_w = centre_x * k_guard, half_h = centre_y * k_guard;
   for (int plane = 0; plane < k_planes; plane++) {
-    const float side_p = PlaneSide(p, plane, *this, half_w, half_h), side_q = PlaneSide(q, plane, *this, half_w, half_h);
+    const float side_p = PlaneSide(p, plane, *this, half_w, half_h),
+                side_q = PlaneSide(q, plane, *this, half_w, half_h);
     if (!(side_p >= 0) && !(side_q >= 0)) return;
     if (side_p < 0) p = Between(p, q, side_p / (side_p - side_q));
     if (side_q < 0) q = Between(p, q, side_p / (side_p - side_q));
@@ -363,7 +377,8 @@ void c_Raster::Glyph(i32 x, i32 y, u32 w, u32 h, const u8* coverage, u32 argb) {
     u32* to = colour.data() + size_t(row) * width;
     for (i32 col = left; col < right; col++) {
       const u32 share = from[col] * alpha / 255;
-      if (share) to[col] = Pack(Mix(Unpack(to[col]), ink, _mm_set1_epi16(static_cast<i16>((share + 1) >> 1)))) | 0xFF000000;
+      if (share)
+        to[col] = Pack(Mix(Unpack(to[col]), ink, _mm_set1_epi16(static_cast<i16>((share + 1) >> 1)))) | 0xFF000000;
     }
   }
 }

@@ -22,7 +22,9 @@ void UpdatePlanes() {
   right.Normalize();
   const c_Vector3 up = right.Cross(ahead);
   const float half_w = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f);
-  const float ratio = I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth()) : 0.75f;
+  const float ratio =
+      I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth())
+                 : 0.75f;
   const float half_h = half_w * ratio;
   plane[0] = right + ahead * half_w;
   plane[1] = -right + ahead * half_w;

@@ -28,7 +28,7 @@ struct c_SPO_Occluder {
 
 namespace {
 
-constexpr float k_touch = 0.5f;        // metres: sectors this near to a walker are touched
+constexpr float k_touch = 0.5f;          // metres: sectors this near to a walker are touched
 constexpr float k_twin_distance = 0.3f;  // two portals whose middles are this near are the same hole
 
 std::vector<c_SPO_Sector*> sectors;
@@ -131,9 +131,8 @@ void UpdateWalker(c_SPO_Walker* w) {
   for (c_SPO_Sector* s : sectors)
     if (s != w->sector && s->has_box && Inside(s->box, w->pos, k_touch)) w->touched.push_back(s);
   // Near a wall one stands in the room and before it.
-  c_SPO_Sector* world = w->sector && w->sector->has_box && !Inside(w->sector->box, w->pos, -k_touch)
-                            ? Find(w->pos, w->sector)
-                            : nullptr;
+  c_SPO_Sector* world =
+      w->sector && w->sector->has_box && !Inside(w->sector->box, w->pos, -k_touch) ? Find(w->pos, w->sector) : nullptr;
   if (world && std::find(w->touched.begin(), w->touched.end(), world) == w->touched.end()) w->touched.push_back(world);
 }
 
@@ -189,7 +188,8 @@ void LinkLight(s_lig_light* light) {
   s_I3D_LightExt* ext = LIG_GetExt(light).light ? LIG_MakeExt(light) : nullptr;
   // Lights that were bound to rooms by hand keep those that still exist; all others shine everywhere.
   if (ext && ext->sector_mode == 1)
-    std::erase_if(ext->sectors, [](c_SPO_Sector* s) { return std::find(sectors.begin(), sectors.end(), s) == sectors.end(); });
+    std::erase_if(ext->sectors,
+                  [](c_SPO_Sector* s) { return std::find(sectors.begin(), sectors.end(), s) == sectors.end(); });
 }
 
 }  // namespace
@@ -287,11 +287,13 @@ int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, co
   if (!es || !ps) return eye && p ? eye->Dist(*p) <= reach : 1;
   if (es == ps) return eye->Dist(*p) <= reach;
   int found = 0;
-  Spread(es, *eye, [](const c_SPO_Portal&) { return true; }, [&](const s_Reached& r) {
-    if (r.length > reach) return false;
-    found = r.sector == ps && r.length + r.at.Dist(*p) <= reach;
-    return !found;
-  });
+  Spread(
+      es, *eye, [](const c_SPO_Portal&) { return true; },
+      [&](const s_Reached& r) {
+        if (r.length > reach) return false;
+        found = r.sector == ps && r.length + r.at.Dist(*p) <= reach;
+        return !found;
+      });
   return found;
 }
 
@@ -337,7 +339,8 @@ s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door) {
   }
   const c_SPO_Portal* best = nullptr;
   for (const c_SPO_Portal* p : portals)
-    if (p->centre.Dist(leaf.center) < leaf.radius && (!best || p->centre.Dist2(leaf.center) < best->centre.Dist2(leaf.center)))
+    if (p->centre.Dist(leaf.center) < leaf.radius &&
+        (!best || p->centre.Dist2(leaf.center) < best->centre.Dist2(leaf.center)))
       best = p;
   return best ? best->nod : nullptr;
 }

@@ -44,7 +44,8 @@ void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   s.colour = light->colour;
   s.radius = light->radius;
   s.constant = light->constF, s.linear = light->linearF;
-  if (light->flags & LF_SPOT) s.cos_outer = light->cosPhi, s.cos_inner = std::max(light->cosTheta, light->cosPhi + 0.001f);
+  if (light->flags & LF_SPOT)
+    s.cos_outer = light->cosPhi, s.cos_inner = std::max(light->cosTheta, light->cosPhi + 0.001f);
   frame_lights.push_back(s);
 }
 
@@ -107,8 +108,10 @@ void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out
   const s_sphere sphere = SHD_WorldSphere(obj, world);
   u32 n = SHD_Reaching(sphere, &obj, reaching.data(), k_most_lights);
   const bool baked = obj.baked.size() == total;
-  if (baked) n = static_cast<u32>(std::remove_if(reaching.begin(), reaching.begin() + n,
-                                                 [](const s_ShadeLight* l) { return l->lasting; }) - reaching.begin());
+  if (baked)
+    n = static_cast<u32>(
+        std::remove_if(reaching.begin(), reaching.begin() + n, [](const s_ShadeLight* l) { return l->lasting; }) -
+        reaching.begin());
   if (baked && !n) {
     *out = obj.baked;
     return;
@@ -131,7 +134,8 @@ void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out
       c_Vector3 light;
       if (baked) {
         const u32 b = obj.baked[at];
-        light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255), static_cast<float>(b & 255)) *
+        light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255),
+                          static_cast<float>(b & 255)) *
                 (1.0f / 128);
       } else {
         // The sky lights what looks up, so that shaded sides keep their shape.

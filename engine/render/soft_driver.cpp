@@ -279,7 +279,8 @@ std::vector<u32> c_SoftDriver::Picture() const {
   if (gamma == 256) return out;
   u8 curve[256];
   for (int i = 0; i < 256; i++)
-    curve[i] = static_cast<u8>(std::lround(std::pow(static_cast<float>(i) / 255, 256.0f / static_cast<float>(gamma)) * 255));
+    curve[i] =
+        static_cast<u8>(std::lround(std::pow(static_cast<float>(i) / 255, 256.0f / static_cast<float>(gamma)) * 255));
   for (u32& p : out) p = 0xFF000000 | u32{curve[p >> 16 & 255]} << 16 | u32{curve[p >> 8 & 255]} << 8 | curve[p & 255];
   return out;
 }
@@ -309,7 +310,8 @@ HBITMAP c_SoftDriver::GrabBitmap(u32 w, u32 h) {
   if (!bitmap) return nullptr;
   std::vector<u8> bgr(size_t{w} * h * 3);
   GrabPicture(w, h, bgr.data());
-  for (u32 y = 0; y < h; y++) memcpy(bitmap->bits + size_t{y} * static_cast<u32>(bitmap->pitch), &bgr[size_t{y} * w * 3], w * 3);
+  for (u32 y = 0; y < h; y++)
+    memcpy(bitmap->bits + size_t{y} * static_cast<u32>(bitmap->pitch), &bgr[size_t{y} * w * 3], w * 3);
   return bitmap;
 }
 
