@@ -98,6 +98,9 @@ enum e_NET_Result : int {
 constexpr u32 k_NET_kind_event = 2;
 constexpr u32 k_NET_target_all = 1;
 
+struct s_NET_ServerState;
+struct s_NET_ClientState;
+
 class c_NET_Server {
  public:
   int Init(const s_NET_SrvInit* init);  // 0 good; otherwise an address could not be bound and nothing stays open
@@ -117,16 +120,15 @@ class c_NET_Server {
   void GetLocalAddress(s_NET_Address* out);  // for clients in this process
   void Disconnect(u32 client);               // the client is told, this side gets NET_SRV_CLIENT_LEFT
   void Close(int);
-  void Release();  // closes and deletes
-  u16 GetPort();   // the first bound port, also when the system chose it
+  void Release();           // closes and deletes
+  u16 GetPort();            // the first bound port, also when the system chose it
+  u32 GetDroppedPackets();  // forged, repeated and damaged ones
 
  private:
   friend c_NET_Server* NET_NewServer();
-  friend void NET_Exit();
-  struct s_State;
   c_NET_Server();
   ~c_NET_Server();
-  std::unique_ptr<s_State> state;
+  std::unique_ptr<s_NET_ServerState> state;
 };
 
 class c_NET_Client {
@@ -141,16 +143,15 @@ class c_NET_Client {
   void DoTick();
   int Send(const s_NET_Msg* msg);
   int GetStats(s_NET_Stats* out);  // 0: connected
+  u32 GetDroppedPackets();
   void Disconnect(int);
   void Release();
 
  private:
   friend c_NET_Client* NET_NewClient();
-  friend void NET_Exit();
-  struct s_State;
   c_NET_Client();
   ~c_NET_Client();
-  std::unique_ptr<s_State> state;
+  std::unique_ptr<s_NET_ClientState> state;
 };
 
 int NET_Init(const s_NET_InitData* init);  // 0: good

@@ -6,6 +6,8 @@
 #include "engine/core/log.h"
 #include "engine/files/archive.h"
 #include "engine/files/images.h"
+#include "engine/files/paths.h"
+#include "engine/physics/face_tree.h"
 #include "engine/scene/model_reader.h"
 #include "engine/script/script.h"
 #include "engine/skeleton/pose.h"
@@ -76,19 +78,9 @@ static std::string_view Text(const std::vector<u8>& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-static bool ReadFile(const char* path, std::vector<u8>* out) {
-  s_BF_File* file = path ? BF_FileOpen(path) : nullptr;
-  if (!file) return false;
-  s_BES_memory_buffer rest;
-  const int read = BES_READ_into_memory_buffer(file, &rest);
-  BF_FileClose(file);
-  *out = std::move(rest.bytes);
-  return read != 0;
-}
-
 s_NOD* BES_Load(const char* path, u32 flags, void*) {
   std::vector<u8> bytes;
-  return ReadFile(path, &bytes) ? Load(path, Text(bytes), flags) : nullptr;
+  return path && FS_ReadAll(path, &bytes) ? Load(path, Text(bytes), flags) : nullptr;
 }
 
 s_NOD* BES_Load_from_memory_buffer(const s_BES_memory_buffer* buffer) {
@@ -164,7 +156,7 @@ static bool IsModel(c_ModelText* text) { return text->NextStatement() && text->T
 
 int BES_ReadInfo(const char* path, s_BES_Info* info) {
   std::vector<u8> bytes;
-  if (!ReadFile(path, &bytes)) return 0;
+  if (!path || !FS_ReadAll(path, &bytes)) return 0;
   c_ModelText text(Text(bytes));
   if (!IsModel(&text)) return 0;
   *info = {};
@@ -200,7 +192,7 @@ int BES_LoadPreview(const char* path, u8* bgr64x64) {
 
 int COM_BES_HasSomePHSdata(const char* path) {
   std::vector<u8> bytes;
-  if (!ReadFile(path, &bytes)) return 0;
+  if (!path || !FS_ReadAll(path, &bytes)) return 0;
   c_ModelText text(Text(bytes));
   if (!IsModel(&text)) return 0;
   while (text.NextStatement())

@@ -101,6 +101,7 @@ c_ModelReader::c_ModelReader(const char* path, std::string_view text, bool skele
   root_->model = std::make_shared<s_BES_Model>();
   model_ = root_->model.get();
   model_->path = WithoutExtension(path);
+  model_->materials.push_back(std::make_unique<s_I3D_Material>());  // what has no other: items always have one
   root_->id = 1;
   ids_.insert(root_->id);
   NOD_SetName(root_, FileName(path).c_str());
@@ -215,6 +216,7 @@ void c_ModelReader::Node() {
 
   open_.emplace_back();
   Top().nod = nod;
+  Top().mesh.look = model_->materials.front().get();
   Top().mesh.surface = default_surface_;
 }
 

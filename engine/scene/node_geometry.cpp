@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <cfloat>
 
-#include "engine/physics/shapes.h"
+#include "engine/physics/face_tree.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/model_file.h"
 #include "engine/scene/model_mesh.h"
 #include "engine/scene/node.h"
 
 constexpr float LIGHT_FACE_SIZE = 0.5f;
+constexpr size_t FEW_FACES = 64;  // looked through one by one
 
 void BES_POS_FillMoveFromMatrix(c_POS* pos, const c_Matrix* m) {
   if (!pos || !m) return;
@@ -63,6 +65,28 @@ static float MeetTriangle(const c_cface& face, c_Vector3 start, c_Vector3 seg) {
   return t >= 0 && t <= 1 ? t : FLT_MAX;
 }
 
+static const c_cface* MeetFaces(const std::vector<c_cface>& faces, c_Vector3 start, c_Vector3 seg, float* t) {
+  const c_cface* met = nullptr;
+  *t = FLT_MAX;
+  for (const c_cface& face : faces) {
+    const float at = MeetTriangle(face, start, seg);
+    if (at < *t) *t = at, met = &face;
+  }
+  return met;
+}
+
+static const c_cface* MeetMesh(s_BES_Model* model, const std::vector<c_cface>& faces, c_Vector3 start, c_Vector3 seg,
+                               float* t) {
+  std::unique_ptr<c_FaceTree>& tree = model->trees[&faces];
+  if (!tree) {
+    tree = std::make_unique<c_FaceTree>();
+    tree->Build(std::vector<c_cface>(faces));
+  }
+  *t = 1;
+  const u32 met = tree->FirstOnLine(start, seg, CFACE_WALK | CFACE_MISSILE, t, [](const c_cface&) { return true; });
+  return met == s_FacePacket::NONE ? nullptr : &tree->faces[met];
+}
+
 int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
                                 c_Vector3* normal) {
   if (!nod || !nod->cfaces) return 0;
@@ -75,12 +99,10 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
   const c_Vector3 way = GAM_MAT_TransformVector(*seg, to_node);
   if (nod->mesh && MissesBox(*nod->mesh, local, way)) return 0;
 
-  float nearest = FLT_MAX;
-  const c_cface* met = nullptr;
-  for (const c_cface& face : *nod->cfaces) {
-    const float at = MeetTriangle(face, local, way);
-    if (at < nearest) nearest = at, met = &face;
-  }
+  float nearest;
+  s_BES_Model* model = nod->mesh ? nod->model_root->model.get() : nullptr;
+  const c_cface* met = model && nod->cfaces->size() > FEW_FACES ? MeetMesh(model, *nod->cfaces, local, way, &nearest)
+                                                                : MeetFaces(*nod->cfaces, local, way, &nearest);
   if (!met) return 0;
   if (t) *t = nearest;
   if (hit) *hit = *start + *seg * nearest;
@@ -183,7 +205,8 @@ void BES_UpdateSecList(s_NOD* nod) {
 
 static bool Moves(const s_NOD* nod) {
   return nod->kind >= NK_USER || nod->obj_script || (nod->phs && (nod->phs->mass > 0 || nod->phs->door)) ||
-         (nod->obj && nod->obj->walker) || nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z);
+         (nod->obj && nod->obj->walker) || (nod->pos && nod->pos->flags & POS_FLAG_FROZEN) ||
+         nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z | NF_BACKGROUND);
 }
 
 // The node's box goes into `extent`; false when something in it can move.

@@ -130,17 +130,18 @@ int BES_NOD_IsNoLowDstr(s_NOD* nod) {
 }
 
 static I3D_obj* CurrentLevel(I3D_obj* obj) {
-  const s_I3D_LodRec* lod = obj->lod;
-  u32 level = static_cast<u32>(lod->forced);
-  if (lod->forced < 0) {
-    const I3D_CameraProp* camera = REN_Get_REN_camera();
-    c_Vector3 at;
-    if (obj->nod && obj->nod->pos) obj->nod->pos->GetWorldPos(&at);
+  const I3D_CameraProp* camera = REN_Get_REN_camera();
+  c_Vector3 at;
+  if (obj->nod && obj->nod->pos) obj->nod->pos->GetWorldPos(&at);
+  const s_I3D_LodRec& lod = *obj->lod;
+  u32 level = static_cast<u32>(lod.forced);
+  if (lod.forced < 0) {
     const float dist2 = camera ? at.Dist2(camera->pos) * camera->dist_scale * camera->dist_scale : 0;
-    for (level = 0; level < lod->count && dist2 > lod->dist2[level];) level++;
-    if (level == lod->count) return nullptr;
+    for (level = 0; level < lod.count && dist2 > lod.dist2[level];) level++;
+    if (level == lod.count) return nullptr;
   }
-  return level < lod->nmember && lod->member[level] ? lod->member[level] : obj;
+  while (level && (level >= lod.nmember || !lod.member[level])) level--;  // what is missing looks like the one before
+  return level ? lod.member[level] : obj;
 }
 
 I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj* obj) {

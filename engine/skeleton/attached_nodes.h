@@ -11,6 +11,7 @@ struct s_EQP_File {
 };
 struct s_SKE_Attached {
   s_NOD* nod = nullptr;
-  s_EQP_File at;
+  i32 bone = -1;   // -1 = the skeleton has no such bone
+  c_Matrix place;  // in its axes
 };
 void ATT_ReleaseAll(c_ISKE*);  // gives the nodes their own placement back

@@ -33,11 +33,9 @@ bool ReadVector(const c_TextLines& line, c_Vector3* out) {
   return line.Number(1, &out->x) && line.Number(2, &out->y) && line.Number(3, &out->z);
 }
 
-int GetMatrix(const c_ISKE* iske, const s_EQP_File& at, c_Matrix* out) {
-  if (!iske->IsValid()) return 0;
-  const int bone = PLT_SKE_FindBone(iske->skelet, at.bone.c_str());
-  if (bone < 0) return 0;
-  at.place.Mul(iske->skelet->world[bone], out);
+int GetMatrix(const c_ISKE* iske, i32 bone, const c_Matrix& place, c_Matrix* out) {
+  if (!iske->IsValid() || bone < 0) return 0;
+  place.Mul(iske->skelet->world[bone], out);
   return 1;
 }
 
@@ -68,7 +66,8 @@ s_EQP_File* EQP_LoadFile(const char* path) {
 void EQP_Release(s_EQP_File* file) { delete file; }
 
 int EQP_GetMatrix(c_ISKE* iske, s_EQP_File* file, c_Matrix* out) {
-  return iske && file && out ? GetMatrix(iske, *file, out) : 0;
+  if (!iske || !file || !out) return 0;
+  return GetMatrix(iske, PLT_SKE_FindBone(iske->skelet, file->bone.c_str()), file->place, out);
 }
 
 int ISKE_AddAttObjExt(c_ISKE* iske, s_EQP_File* file, s_NOD* nod, int) {
@@ -77,7 +76,7 @@ int ISKE_AddAttObjExt(c_ISKE* iske, s_EQP_File* file, s_NOD* nod, int) {
   (void)listening;
   OnNodeReleased(nod);  // one carrier at a time
   if (iske->attached.empty()) g_carriers.push_back(iske);
-  iske->attached.push_back({nod, *file});
+  iske->attached.push_back({nod, PLT_SKE_FindBone(iske->skelet, file->bone.c_str()), file->place});
   PLT_SKE_PlaceAttObjs(iske);
   return 1;
 }
@@ -96,7 +95,7 @@ void ISKE_SetWalkerAttObjs(c_ISKE* iske, c_SPO_Walker* walker) {
 void PLT_SKE_PlaceAttObjs(c_ISKE* iske) {
   if (!iske) return;
   for (const s_SKE_Attached& a : iske->attached) {
-    if (!GetMatrix(iske, a.at, &a.nod->pos->world_matrix)) continue;
+    if (!GetMatrix(iske, a.bone, a.place, &a.nod->pos->world_matrix)) continue;
     a.nod->pos->flags = (a.nod->pos->flags & ~POS_FLAG_DIRTY) | POS_FLAG_FROZEN;
     a.nod->pos->InvalidateChildren();
   }

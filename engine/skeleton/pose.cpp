@@ -59,7 +59,7 @@ void Compose(const c_ISKE& iske, s_SKE_Pose* pose, s_Place* place) {
     SKE_Sample(phase.stream, phase.time, rest_root, scale, &over);
     const u64 moved = SKE_IsPartial(phase.stream) ? phase.stream->data->keys->bones : ~0ull;
     BlendOver(over, moved, factor, iske.skelet->boneCount, pose);
-    BlendPlace(iske, phase, factor, &pos, &rot);
+    if (moved & 1) BlendPlace(iske, phase, factor, &pos, &rot);
   }
   *place = {QUAT_FromEuler(rot), pos};
 }

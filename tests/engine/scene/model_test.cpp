@@ -1,6 +1,6 @@
 #include "base/hash.h"
 #include "engine/core/log.h"
-#include "engine/physics/shapes.h"
+#include "engine/physics/materials.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/waypoints.h"
 #include "tests/engine/scene/scene_fixture.h"
@@ -60,6 +60,7 @@ end
 )";
 
 TEST(Model, HoldsWhatItsTextSays) {
+  COM_ColMat_InitFromIni();
   const t_Node root = Model(yard, "g\\yard\\old.yard.bes");
   ASSERT_TRUE(root);
   EXPECT_STREQ(root->dev_name, "old.yard");

@@ -192,3 +192,15 @@ end
   BES_UpdateSecList(street->children.at(0));
   EXPECT_FALSE(street->stat_bound) << "something in it was moved";
 }
+
+TEST(Picking, FindsTheSameInLargeMeshes) {
+  std::string text = "bes 1\nnode object balls\n";
+  for (int i = 0; i < 20; i++) text += "ball 0.5  0 " + std::to_string(i * 2) + " 0\n";
+  const t_Node model = Model(text + "end\n");
+  const c_Vector3 start(0.05f, 40, 0.05f), seg(0, -80, 0), past(2, 40, 0);
+  float t = 0;
+  c_Vector3 hit;
+  ASSERT_TRUE(BES_NOD_LineIntersectCfaces(model->children.at(0), &start, &seg, &t, &hit, nullptr));
+  EXPECT_NEAR(hit.y, 38.5f, 0.05f);
+  EXPECT_FALSE(BES_NOD_LineIntersectCfaces(model->children.at(0), &past, &seg, &t, &hit, nullptr));
+}

@@ -125,7 +125,7 @@ end
     const c_BARANIM* found = COM_BARANIM_Get(&sphere, &point, &target, &c.dir, 0.4f);
     EXPECT_EQ(point, c.point);
     EXPECT_TRUE(GAM_VEC_IsNear(target, c.target, 1e-5f));
-    if (found) EXPECT_EQ(found->id, 6u * 4096);
+    EXPECT_EQ(found ? found->id : 0, c.point < 0 ? 0 : 6u * 4096);
   }
   const s_sphere second{{0, 9, 0}, 2};
   ASSERT_TRUE(COM_BARANIM_Get(&second, 6 * 4096 + 1));

@@ -1,0 +1,27 @@
+// Datagrams and the time that goes with them: the system's UDP sockets, or a simulated wire in memory.
+#pragma once
+
+#include "base/types.h"
+
+constexpr u32 k_NET_datagram = 1200;
+
+struct s_NET_Peer {
+  u32 ip = 0;  // host byte order, like the port
+  u16 port = 0;
+  bool operator==(const s_NET_Peer&) const = default;
+};
+
+// -1: the address is taken or not ours. ip 0 listens on any address, port 0 lets the system choose.
+int NET_UdpOpen(u32 ip, u16 port);
+void NET_UdpClose(int socket);
+u16 NET_UdpPort(int socket);
+void NET_UdpSend(int socket, const s_NET_Peer& to, const void* data, u32 size);
+// Size of the next datagram, -1 when none waits. One that was longer than the buffer reports its full size.
+int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity);
+
+u64 NET_Time();  // microseconds, never 0
+
+// From the first NET_SimSet to NET_SimEnd the wire is simulated; sockets must not live across either.
+void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent);
+void NET_SimAdvance(u64 us);
+void NET_SimEnd();

@@ -1,0 +1,113 @@
+#include "engine/net/door.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/hash.h"
+#include "base/random.h"
+
+namespace {
+
+constexpr u64 k_second = 1'000'000;
+constexpr u64 k_slot = 16 * k_second;
+constexpr u64 k_gone = 10 * k_second;    // who waits and asks no more
+constexpr u64 k_repeat = 10 * k_second;  // an answer can be asked for again
+constexpr u32 k_waiting_most = 32, k_askers_most = 128;
+
+u16 SlotOf(u64 now) { return (u16)(now / k_slot); }
+
+template <class T>
+void SendTo(const s_NET_Peer& to, int socket, const T& packet) {
+  const std::vector<u8> bytes = NET_WritePacket(packet);
+  NET_UdpSend(socket, to, bytes.data(), (u32)bytes.size());
+}
+
+}  // namespace
+
+bool c_NET_Meter::Allow(u32 ip, u64 now) {
+  if (NET_IsThisMachine(ip)) return true;
+  s_Entry& e = entries[(ip * 2654435761u) >> 24];
+  if (e.ip != ip || now - e.start >= k_second) e = {ip, 0, now};
+  return ++e.count <= limit;
+}
+
+void c_NET_Door::Open() { GetSystemRandom(key.data(), key.size()); }
+
+u64 c_NET_Door::Cookie(const s_NET_Peer& from, u64 nonce, u16 slot) const {
+  s_ByteWriter w;
+  w.U32(from.ip), w.U16(from.port), w.U64(nonce), w.U16(slot);
+  return SipHash(w.bytes.data(), w.bytes.size(), key);
+}
+
+s_NET_Asker* c_NET_Door::Find(const s_NET_Peer& peer, u64 nonce) {
+  const auto found = std::find_if(askers.begin(), askers.end(),
+                                  [&](const s_NET_Asker& a) { return a.peer == peer && a.request.nonce == nonce; });
+  return found == askers.end() ? nullptr : &*found;
+}
+
+u32 c_NET_Door::CountWaiting(u32 ip) const {
+  return (u32)std::count_if(askers.begin(), askers.end(), [&](const s_NET_Asker& a) {
+    return a.state != e_NET_Asker::answered && (!ip || a.peer.ip == ip);
+  });
+}
+
+bool c_NET_Door::TakeHello(int socket, const s_NET_Peer& from, const u8* data, u32 size, u64 now) {
+  s_NET_Hello hello;
+  if (!NET_ReadPacket(data, size, &hello) || hello.protocol != k_NET_protocol || !hellos.Allow(from.ip, now)) {
+    return false;
+  }
+  const u16 slot = SlotOf(now);
+  SendTo(from, socket, s_NET_Cookie{slot, hello.nonce, Cookie(from, hello.nonce, slot)});
+  return true;
+}
+
+bool c_NET_Door::TakeRequest(int socket, const s_NET_Peer& from, s_NET_Request request, bool may_enter, u64 now) {
+  if (s_NET_Asker* known = Find(from, request.nonce)) {
+    known->heard = now;
+    if (known->state == e_NET_Asker::answered) {
+      NET_UdpSend(known->socket, from, known->answer.data(), (u32)known->answer.size());
+    }
+    return true;
+  }
+  const u16 age = (u16)(SlotOf(now) - request.slot);
+  if (age > 1 || request.cookie != Cookie(from, request.nonce, request.slot)) return false;
+  if (!requests.Allow(from.ip, now) || !may_enter || CountWaiting(0) >= k_waiting_most) return false;
+  if (askers.size() >= k_askers_most) {
+    askers.erase(std::find_if(askers.begin(), askers.end(),
+                              [](const s_NET_Asker& a) { return a.state == e_NET_Asker::answered; }));
+  }
+  askers.push_back(
+      {.socket = socket, .peer = from, .request = std::move(request), .heard = now, .next_wait = now + k_second});
+  return true;
+}
+
+void c_NET_Door::Tick(u64 now) {
+  std::erase_if(askers, [&](const s_NET_Asker& a) {
+    if (a.state == e_NET_Asker::answered) return a.answered + k_repeat < now;
+    return a.state == e_NET_Asker::waiting && a.heard + k_gone < now;
+  });
+  for (s_NET_Asker& a : askers) {
+    if (a.state == e_NET_Asker::answered || a.next_wait > now) continue;
+    SendTo(a.peer, a.socket, s_NET_Wait{a.request.nonce});
+    a.next_wait = now + k_second;
+  }
+}
+
+const s_NET_Asker* c_NET_Door::Next() {
+  for (s_NET_Asker& a : askers) {
+    if (a.state != e_NET_Asker::waiting) continue;
+    a.state = e_NET_Asker::checked;
+    return &a;
+  }
+  return nullptr;
+}
+
+void c_NET_Door::Answer(const s_NET_Peer& peer, const s_NET_Answer& answer, u64 now) {
+  s_NET_Asker* a = Find(peer, answer.nonce);
+  if (!a) return;
+  a->state = e_NET_Asker::answered;
+  a->answered = now;
+  a->answer = NET_WritePacket(answer);
+  a->request.join.clear();
+  NET_UdpSend(a->socket, peer, a->answer.data(), (u32)a->answer.size());
+}

@@ -1,0 +1,411 @@
+#include "engine/net/link.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr u64 k_ms = 1000, k_second = 1000 * k_ms;
+constexpr u64 k_never = ~0ull;
+constexpr u64 k_ack_delay = 20 * k_ms;
+constexpr u32 k_ack_packets = 16;
+constexpr u64 k_send_delay = 20 * k_ms;
+constexpr u64 k_stale = 250 * k_ms;
+constexpr u64 k_resend_first = 300 * k_ms, k_resend_least = 50 * k_ms, k_resend_most = 2 * k_second;
+constexpr u32 k_reorder = 3;
+constexpr double k_rate_start = 256 << 10, k_rate_least = 16 << 10, k_rate_most = 2 << 20, k_rate_step = 16 << 10;
+constexpr double k_burst_seconds = 0.1;
+constexpr u32 k_waiting_most = 8 << 20;
+constexpr u32 k_unread_most = 4 << 20;
+constexpr u32 k_room = k_NET_datagram - k_NET_data_head;
+
+i16 Ahead(u16 a, u16 b) { return (i16)(u16)(a - b); }
+
+}  // namespace
+
+c_NET_Link::c_NET_Link(int socket, const s_NET_Peer& peer, u64 token, u64 now)
+    : socket(socket),
+      peer(peer),
+      token(token),
+      born(now),
+      heard(now),
+      spoke(now),
+      send_at(k_never),
+      rate(k_rate_start),
+      paid(now),
+      second_start(now),
+      ack_at(k_never) {
+  allowance = rate * k_burst_seconds;
+}
+
+// --- messages in
+
+int c_NET_Link::Send(const void* data, u32 length, u32 delivery, u64 now) {
+  if (waiting_bytes + length > k_waiting_most) {
+    broken = true;
+    return NET_QUEUE_FULL;
+  }
+  const u8* bytes = static_cast<const u8*>(data);
+  const u32 frame_class = length > k_NET_frame_data ? (u32)NET_ORDERED : delivery;
+  u8 first = NET_FRM_FIRST;
+  u32 left = length;
+  do {
+    const u32 part = std::min(left, k_NET_frame_data);
+    left -= part;
+    const u8 head = (u8)(frame_class | first | (left ? 0 : NET_FRM_LAST));
+    out[frame_class].waiting.push_back({{bytes, bytes + part}, head, now});
+    bytes += part;
+    first = 0;
+  } while (left);
+  waiting_bytes += length;
+  stats.sent_msgs++;
+  stats.sent_bytes += length;
+  send_at = std::min(send_at, now + k_send_delay);
+  return NET_OK;
+}
+
+// --- packets in
+
+bool c_NET_Link::IsNewPacket(u16 number) const {
+  const int ahead = Ahead(number, newest);
+  if (ahead > 0) return true;
+  return ahead < 0 && ahead >= -32 && !(before >> (-ahead - 1) & 1);
+}
+
+void c_NET_Link::MarkReceived(u16 number, u64 now) {
+  const int ahead = Ahead(number, newest);
+  if (ahead < 0) {
+    before |= 1u << (-ahead - 1);
+    return;
+  }
+  before = ahead > 32 ? 0 : (u32)(((u64)before << 1 | 1) << (ahead - 1));
+  newest = number;
+  newest_at = now;
+}
+
+// Frames behind a window are repeats of what has arrived; frames beyond it no honest sender can have sent.
+bool c_NET_Link::FitsWindows(const s_NET_Data& packet) const {
+  return std::none_of(packet.frames.begin(), packet.frames.end(), [&](const s_NET_Frame& f) {
+    if (f.Class() == NET_UNRELIABLE) return false;
+    return Ahead(f.number, f.Class() == NET_ORDERED ? next_ordered : next_guaranteed) >= k_window;
+  });
+}
+
+bool c_NET_Link::Receive(const s_NET_Data& packet, u32 size, u64 now) {
+  if (!IsNewPacket(packet.number) || !FitsWindows(packet)) {
+    CountDropped(size);
+    return false;
+  }
+  heard = now;
+  TakeAcknowledgement(packet, now);
+  // A game that reads nothing: not acknowledged, so it comes again.
+  if (unread_bytes > k_unread_most && !packet.frames.empty()) return true;
+
+  MarkReceived(packet.number, now);
+  stats.recv_packets++;
+  for (const s_NET_Frame& f : packet.frames) TakeFrame(f);
+  if (packet.frames.empty()) return true;
+  ack_at = ++unacked_packets >= k_ack_packets ? now : std::min(ack_at, now + k_ack_delay);
+  return true;
+}
+
+void c_NET_Link::TakeFrame(const s_NET_Frame& f) {
+  if (f.Class() == NET_ORDERED) {
+    TakeOrdered(f);
+    return;
+  }
+  if (f.Class() == NET_GUARANTEED) {
+    if (Ahead(f.number, next_guaranteed) < 0 || guaranteed_seen[f.number % k_window]) return;
+    guaranteed_seen.set(f.number % k_window);
+    while (guaranteed_seen[next_guaranteed % k_window]) guaranteed_seen.reset(next_guaranteed++ % k_window);
+  }
+  Deliver({f.data, f.data + f.length});
+}
+
+void c_NET_Link::TakeOrdered(const s_NET_Frame& f) {
+  s_Part& part = parts[f.number % k_window];
+  if (Ahead(f.number, next_ordered) < 0 || part.here) return;
+  part = {{f.data, f.data + f.length}, f.head, true};
+  while (!broken && parts[next_ordered % k_window].here) Assemble(parts[next_ordered++ % k_window]);
+}
+
+// Parts that don't form messages can't come from our sender, and nothing behind them could be delivered in order.
+void c_NET_Link::Assemble(s_Part& part) {
+  const bool first = part.head & NET_FRM_FIRST;
+  if (first == in_message || message.size() + part.data.size() > k_NET_max_message) {
+    broken = true;
+    CountDropped((u32)part.data.size());
+    return;
+  }
+  part.here = false;
+  in_message = !(part.head & NET_FRM_LAST);
+  if (first && !in_message) {
+    Deliver(std::move(part.data));
+    return;
+  }
+  message.insert(message.end(), part.data.begin(), part.data.end());
+  part.data = {};
+  if (!in_message) Deliver(std::exchange(message, {}));
+}
+
+void c_NET_Link::Deliver(std::vector<u8> complete) {
+  stats.recv_msgs++;
+  stats.recv_bytes += (u32)complete.size();
+  arrived.push_back(std::move(complete));
+}
+
+// --- acknowledgements
+
+void c_NET_Link::TakeAcknowledgement(const s_NET_Data& packet, u64 now) {
+  const int newest_index = (u16)(packet.newest - first_packet);
+  if (newest_index >= (int)packets.size()) return;  // settled long ago, or never sent
+  if (s_Packet& p = packets[newest_index]; p.carries && !p.acked && !p.lost) {
+    const u64 held = packet.held_ms * k_ms;
+    MeasureTrip(now - p.time > held ? now - p.time - held : 0);
+  }
+  Acknowledge(packets[newest_index]);
+  for (int i = 0; i < 32 && i < newest_index; ++i) {
+    if (packet.before >> i & 1) Acknowledge(packets[newest_index - 1 - i]);
+  }
+  FindLostByOrder(newest_index);
+  ForgetSettled();
+}
+
+void c_NET_Link::Acknowledge(s_Packet& p) {
+  if (p.acked) return;
+  p.acked = true;
+  backoff = 0;
+  for (const s_FrameId id : p.frames) {
+    s_Out& o = out[id.frame_class];
+    if (Ahead(id.number, o.oldest) < 0) continue;
+    s_Sent& frame = o.sent[id.number % k_window];
+    frame.open = false;
+    frame.data = {};
+    while (o.oldest != o.next && !o.sent[o.oldest % k_window].open) ++o.oldest;
+  }
+}
+
+void c_NET_Link::MarkLost(s_Packet& p) {
+  if (p.acked || p.lost || !p.carries) return;
+  p.lost = true;
+  ++second_lost;
+  for (const s_FrameId id : p.frames) {
+    s_Out& o = out[id.frame_class];
+    if (Ahead(id.number, o.oldest) < 0) continue;
+    s_Sent& frame = o.sent[id.number % k_window];
+    if (!frame.open || frame.resend) continue;
+    frame.resend = true;
+    o.again.push_back(id.number);
+  }
+}
+
+void c_NET_Link::FindLostByOrder(u32 newest_index) {
+  u32 later = 0;
+  for (u32 i = newest_index + 1; i-- > 0;) {
+    if (packets[i].acked) {
+      ++later;
+    } else if (later >= k_reorder) {
+      MarkLost(packets[i]);
+    }
+  }
+}
+
+void c_NET_Link::FindLostByTime(u64 now) {
+  const u64 limit = ResendTime();
+  bool any = false;
+  for (s_Packet& p : packets) {
+    if (p.time + limit > now) break;
+    if (p.acked || p.lost || !p.carries) continue;
+    MarkLost(p);
+    any = true;
+  }
+  if (any) backoff = std::min(backoff + 1, 6u);
+  ForgetSettled();
+}
+
+void c_NET_Link::ForgetSettled() {
+  while (!packets.empty()) {
+    const s_Packet& p = packets.front();
+    if (!p.acked && !p.lost && p.carries) return;
+    packets.pop_front();
+    ++first_packet;
+  }
+}
+
+void c_NET_Link::MeasureTrip(u64 trip) {
+  const double t = (double)trip;
+  if (trip_us == 0) {
+    trip_us = std::max(t, 1.0);
+    deviation_us = t / 2;
+    return;
+  }
+  deviation_us += (std::abs(t - trip_us) - deviation_us) / 4;
+  trip_us += (t - trip_us) / 8;
+}
+
+u64 c_NET_Link::ResendTime() const {
+  const u64 calm = trip_us == 0 ? k_resend_first : (u64)(trip_us + 4 * deviation_us) + k_ack_delay;
+  return std::min(std::clamp(calm, k_resend_least, k_resend_most) << backoff, k_resend_most);
+}
+
+// --- packets out
+
+void c_NET_Link::Tick(const s_NET_Params& params, u64 now) {
+  FindLostByTime(now);
+  DropStale(now);
+  AdaptRate(now);
+  if (HasFrames() && (send_at <= now || !out[1].again.empty() || !out[3].again.empty())) SendWaiting(now);
+  if (ack_at > now && spoke + params.keep_ms * k_ms > now) return;
+  s_NET_Data nothing;
+  SendPacket(&nothing, {}, now);
+}
+
+void c_NET_Link::DropStale(u64 now) {
+  auto& waiting = out[NET_UNRELIABLE].waiting;
+  while (!waiting.empty() && waiting.front().since + k_stale < now) {
+    const u32 size = (u32)waiting.front().data.size();
+    waiting_bytes -= size;
+    CountDropped(size);
+    waiting.pop_front();
+  }
+}
+
+void c_NET_Link::AdaptRate(u64 now) {
+  allowance = std::min(allowance + rate * (double)(now - paid) / k_second, rate * k_burst_seconds);
+  paid = now;
+  if (now - second_start < k_second) return;
+  if (second_lost * 10 > second_sent) {
+    rate = std::max(rate * 3 / 4, k_rate_least);
+  } else if (!second_lost) {
+    rate = std::min(rate + k_rate_step, k_rate_most);
+  }
+  second_start = now;
+  second_sent = second_lost = 0;
+}
+
+bool c_NET_Link::HasFrames() const {
+  return std::any_of(std::begin(out), std::end(out), [](const s_Out& o) {
+    return !o.again.empty() || (!o.waiting.empty() && (u16)(o.next - o.oldest) < k_window);
+  });
+}
+
+void c_NET_Link::SendWaiting(u64 now) {
+  while (allowance > 0 && HasFrames()) {
+    s_NET_Data packet;
+    s_Packet record;
+    u32 room = k_room;
+    // Taking turns, so that neither a long transfer nor a flood of states holds up the other.
+    const bool reliable_first = (first_packet + packets.size()) % 2 == 0;
+    if (!reliable_first) AddUnreliable(&packet, &room);
+    for (const u32 frame_class : {NET_ORDERED, NET_GUARANTEED}) {
+      AddAgain(frame_class, &packet, &record, &room);
+      AddFrames(frame_class, &packet, &record, &room);
+    }
+    if (reliable_first) AddUnreliable(&packet, &room);
+    if (packet.frames.empty()) break;  // only frames that were acknowledged while they waited to be sent again
+    record.carries = true;
+    ++second_sent;
+    allowance -= SendPacket(&packet, std::move(record), now);
+    leaving.clear();
+  }
+  const bool all_left = std::all_of(std::begin(out), std::end(out), [](const s_Out& o) { return o.waiting.empty(); });
+  if (all_left) send_at = k_never;
+}
+
+void c_NET_Link::AddAgain(u32 frame_class, s_NET_Data* packet, s_Packet* record, u32* room) {
+  s_Out& o = out[frame_class];
+  while (!o.again.empty()) {
+    const u16 number = o.again.front();
+    if (Ahead(number, o.oldest) < 0) {  // acknowledged meanwhile, and its place may hold a newer frame
+      o.again.pop_front();
+      continue;
+    }
+    s_Sent& frame = o.sent[number % k_window];
+    const u32 size = NET_FrameSize(frame_class, (u32)frame.data.size());
+    if (frame.open && size > *room) return;
+    o.again.pop_front();
+    frame.resend = false;
+    if (!frame.open) continue;
+    *room -= size;
+    stats.resent_bytes += (u32)frame.data.size();
+    packet->frames.push_back({frame.head, number, frame.data.data(), (u16)frame.data.size()});
+    record->frames.push_back({(u8)frame_class, number});
+  }
+}
+
+void c_NET_Link::AddFrames(u32 frame_class, s_NET_Data* packet, s_Packet* record, u32* room) {
+  s_Out& o = out[frame_class];
+  while (!o.waiting.empty() && (u16)(o.next - o.oldest) < k_window) {
+    s_Waiting& first = o.waiting.front();
+    const u32 size = NET_FrameSize(frame_class, (u32)first.data.size());
+    if (size > *room) return;
+    *room -= size;
+    waiting_bytes -= (u32)first.data.size();
+    const u16 number = o.next++;
+    s_Sent& frame = o.sent[number % k_window];
+    frame = {std::move(first.data), first.head, true, false};
+    o.waiting.pop_front();
+    packet->frames.push_back({frame.head, number, frame.data.data(), (u16)frame.data.size()});
+    record->frames.push_back({(u8)frame_class, number});
+  }
+}
+
+void c_NET_Link::AddUnreliable(s_NET_Data* packet, u32* room) {
+  auto& waiting = out[NET_UNRELIABLE].waiting;
+  while (!waiting.empty()) {
+    s_Waiting& first = waiting.front();
+    const u32 size = NET_FrameSize(NET_UNRELIABLE, (u32)first.data.size());
+    if (size > *room) return;
+    *room -= size;
+    waiting_bytes -= (u32)first.data.size();
+    leaving.push_back(std::move(first.data));
+    packet->frames.push_back({first.head, 0, leaving.back().data(), (u16)leaving.back().size()});
+    waiting.pop_front();
+  }
+}
+
+u32 c_NET_Link::SendPacket(s_NET_Data* packet, s_Packet record, u64 now) {
+  packet->held_ms = (u8)std::min<u64>((now - newest_at) / k_ms, 255);
+  packet->number = (u16)(first_packet + packets.size());
+  packet->newest = newest;
+  packet->before = before;
+  packet->token = token;
+  record.time = now;
+  packets.push_back(std::move(record));
+  const std::vector<u8> bytes = NET_WritePacket(*packet);
+  NET_UdpSend(socket, peer, bytes.data(), (u32)bytes.size());
+  stats.sent_packets++;
+  spoke = now;
+  ack_at = k_never;
+  unacked_packets = 0;
+  return (u32)bytes.size();
+}
+
+void c_NET_Link::Close(u8 reason, u64 now) {
+  AdaptRate(now);
+  SendWaiting(now);
+  const std::vector<u8> bytes = NET_WritePacket(s_NET_Close{.reason = reason, .token = token});
+  for (int i = 0; i < 3; ++i) NET_UdpSend(socket, peer, bytes.data(), (u32)bytes.size());
+}
+
+bool c_NET_Link::IsLost(const s_NET_Params& params, u64 now) const {
+  return broken || heard + params.alive_ms * k_ms < now;
+}
+
+void c_NET_Link::CountDropped(u32 bytes) {
+  stats.drop_msgs++;
+  stats.drop_bytes += bytes;
+}
+
+s_NET_Stats c_NET_Link::GetStats(u64 now) const {
+  s_NET_Stats s = stats;
+  s.ping_ms = (u32)std::lround(trip_us / k_ms);
+  s.ping_dev_ms = (u32)std::lround(deviation_us / k_ms);
+  for (const s_Out& o : out) {
+    s.unacked_msgs += (u32)std::count_if(o.sent.begin(), o.sent.end(), [](const s_Sent& f) { return f.open; });
+  }
+  s.queued_bytes = waiting_bytes;
+  s.seconds = (u32)((now - born) / k_second);
+  return s;
+}
