@@ -98,22 +98,22 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return light;
 }
 
-void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out) {
+void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   size_t total = 0;
-  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
+  for (const s_I3D_Item& item : shown.mesh->items) total += item.pos.size();
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
   out->resize(total);
 
   std::array<const s_ShadeLight*, k_most_lights> reaching;
   const s_sphere sphere = SHD_WorldSphere(obj, world);
   u32 n = SHD_Reaching(sphere, &obj, reaching.data(), k_most_lights);
-  const bool baked = obj.baked.size() == total;
+  const bool baked = shown.baked->size() == total;
   if (baked)
     n = static_cast<u32>(
         std::remove_if(reaching.begin(), reaching.begin() + n, [](const s_ShadeLight* l) { return l->lasting; }) -
         reaching.begin());
   if (baked && !n) {
-    *out = obj.baked;
+    *out = *shown.baked;
     return;
   }
 
@@ -127,13 +127,13 @@ void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out
   c_Vector3 axis[3] = {world.Row(0), world.Row(1), world.Row(2)};
   for (c_Vector3& a : axis) a.Normalize();
   size_t at = 0;
-  for (const s_I3D_Item& item : obj.mesh->items)
+  for (const s_I3D_Item& item : shown.mesh->items)
     for (size_t i = 0; i < item.pos.size(); i++, at++) {
       const c_Vector3 local = i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1};
       const c_Vector3 normal = axis[0] * local.x + axis[1] * local.y + axis[2] * local.z;
       c_Vector3 light;
       if (baked) {
-        const u32 b = obj.baked[at];
+        const u32 b = (*shown.baked)[at];
         light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255),
                           static_cast<float>(b & 255)) *
                 (1.0f / 128);
