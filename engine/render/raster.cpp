@@ -12,6 +12,7 @@ enum : u32 { BEYOND_NEAR = 1, BEYOND_FAR = 2, BEYOND_LEFT = 4, BEYOND_RIGHT = 8,
 // Triangles are cut at the sides only where they reach far beyond the screen; nearer parts are simply not drawn.
 constexpr float k_guard = 8;
 constexpr int k_planes = 6;
+constexpr float k_light_steps = 16320.25f / 128;  // of once the texture's brightness
 
 __m128 Load(const float v[4]) { return _mm_loadu_ps(v); }
 
@@ -157,7 +158,9 @@ void c_Raster::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
       const float side_p = PlaneSide(p, plane, *this, half_w, half_h);
       const float side_q = PlaneSide(q, plane, *this, half_w, half_h);
       if (side_p >= 0) to[made++] = p;
-      if ((side_p >= 0) != (side_q >= 0)) to[made++] = Between(p, q, side_p / (side_p - side_q));
+      // Always from the inner end: both triangles at an edge get the same new corner.
+      if (side_p >= 0 && side_q < 0) to[made++] = Between(p, q, side_p / (side_p - side_q));
+      if (side_p < 0 && side_q >= 0) to[made++] = Between(q, p, side_q / (side_q - side_p));
       if (made >= 3 + k_planes) break;
     }
     n = made;
@@ -241,10 +244,11 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
       __m128 c = light;
       for (int i = 0; i < 4; i++, c = _mm_add_ps(c, c_dx)) {
         if (!(todo >> i & 1)) continue;
-        const __m128i lit = _mm_cvtps_epi32(_mm_mul_ps(c, _mm_set1_ps(w4[i])));
-        const __m128i texel = kTextured ? Sample(*level, u4[i], v4[i]) : white;
-        __m128i p = _mm_srli_epi16(_mm_mullo_epi16(texel, _mm_packs_epi32(lit, lit)), 7);
-        p = _mm_min_epi16(p, white);
+        // 16 bits of texel by 16 of light, so that plain colours come out exactly.
+        const __m128i lit = _mm_cvtps_epi32(_mm_mul_ps(c, _mm_set1_ps(w4[i] * k_light_steps)));
+        const __m128i texel = _mm_mullo_epi16(kTextured ? Sample(*level, u4[i], v4[i]) : white, _mm_set1_epi16(257));
+        __m128i p = _mm_mulhi_epu16(texel, _mm_packs_epi32(lit, lit));
+        p = _mm_min_epi16(_mm_srli_epi16(_mm_add_epi16(p, _mm_set1_epi16(32)), 6), white);
         const i32 alpha = _mm_extract_epi16(p, 3);
         if (state.cutout && alpha < 112) continue;
         if (state.fog_scale > 0)

@@ -130,10 +130,9 @@ void UpdateWalker(c_SPO_Walker* w) {
   if (w->sector) w->touched.push_back(w->sector);
   for (c_SPO_Sector* s : sectors)
     if (s != w->sector && s->has_box && Inside(s->box, w->pos, k_touch)) w->touched.push_back(s);
-  // Near a wall one stands in the room and before it.
-  c_SPO_Sector* world =
-      w->sector && w->sector->has_box && !Inside(w->sector->box, w->pos, -k_touch) ? Find(w->pos, w->sector) : nullptr;
-  if (world && std::find(w->touched.begin(), w->touched.end(), world) == w->touched.end()) w->touched.push_back(world);
+  // Near an outer wall one stands in the room and before it.
+  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -k_touch)) return;
+  if (c_SPO_Sector* around = Find(w->pos, w->sector)) w->touched.push_back(around);
 }
 
 void UpdatePortal(c_SPO_Portal* p) {
