@@ -32,6 +32,8 @@ void clk::Manual(int on) {
   is_manual = on;
 }
 
+int clk::IsManual() { return is_manual; }
+
 void clk::Advance(u64 nanoseconds) {
   if (is_manual)
     manual_now += nanoseconds;

@@ -9,5 +9,6 @@ u64 Now();
 u64 Real();
 // By hand: Now moves by Advance alone, and by 10 microseconds for each reading, so that loops that wait for it end.
 void Manual(int on);
+int IsManual();
 void Advance(u64 nanoseconds);
 }  // namespace clk

@@ -216,6 +216,7 @@ int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();
 void ED_BES_NOD_ChangeDSTR(s_NOD* node, s_NOD* stage, void* net, u32 a, u32 b);
+void GAM_TEXDB_Reload();
 void GAM_ED_ReloadSndsecPresets();
 void GAM_ED_UpdatePresetsOfSndSecScene();
 void GAM_ED_SetAllPortalModifiesOfSndSecScene();

@@ -27,7 +27,6 @@ inline void COM_EXCP_SetTxtProc(u32 slot, const char* text) {
   if (length) memcpy(out, text, length);
   out[length] = 0;
 }
-inline void COM_EXPC_SetGnetVersion(u32 version) { g_COM_EXCP.gnet_version = version; }
-
-void COM_DebugerInit();     // installs the handler; the report goes to crash.txt in the write folder
-void COM_DebugerRelease();  // takes it away
+// From here to COM_DebugerRelease a fatal signal leaves a report.
+void COM_EXPC_SetGnetVersion(u32 version);
+void COM_DebugerRelease();

@@ -18,9 +18,9 @@ void COM_LDR_Begin(float start);                  // active, bar at start; again
 void COM_LDR_StartPart(float weight, u32 steps);  // the next part of the bar
 void COM_LDR_Update();                            // one step done, redraw
 void COM_LDR_TimeStep(float dt);                  // every frame
-void COM_LDR_Render();
-void COM_LDR_End();   // finished
-void COM_LDR_Kill();  // aborted; both make it inactive at once
+void COM_LDR_Render();                            // draws and shows it at once
+void COM_LDR_End();                               // finished
+void COM_LDR_Kill();                              // aborted; both make it inactive at once
 int COM_LDR_IsActive();
 void COM_LDR_ShowLevelWallpaper(const char* level_data_folder);  // level.tga there
 
@@ -38,6 +38,7 @@ void COM_LDR_RenderDownload(const s_COM_LDR_Download* download);
 struct s_COM_LDR_State {  // for tests and the command line
   bool active = false;
   float fraction = 0;
+  float seconds = 0;  // how long it is up
   std::string wallpaper;
   bool window = false;
   std::string window_text;

@@ -22,12 +22,12 @@ u32 PROF3_GetNextFreeItemID();        // from 8192 up, never 0
 void PROF3_DoTick(float real_dt);     // ends a frame: times and frame counters start again
 void PROF3_InitDialog(int open);
 void PROF3_OpenClose();
-void PROF3_ChangeFocus();                  // shows the next group below the root alone
+void PROF3_ChangeFocus();                  // the tree shows only the next group below the root, after the last one all
 int PROF3_AppendToFile(const char* file);  // the tree as text; 1 = written
 
 struct s_PROF3_Section {
   u64 start = 0;  // of the outermost Begin
-  u64 frame = 0;  // nanoseconds since the frame began
+  u64 ticks = 0;  // since the frame began
   u32 depth = 0;
   u32 calls = 0;
 };
@@ -35,17 +35,26 @@ constexpr u32 PROF3_MAX_ID = 16384;
 extern bool g_PROF3_measuring;
 extern s_PROF3_Section g_PROF3_sections[PROF3_MAX_ID];
 
+// The processor's own counter: reading the clock would take longer than many sections last.
+inline u64 PROF3_Ticks() {
+#ifdef __x86_64__
+  return __builtin_ia32_rdtsc();
+#else
+  return clk::Real();
+#endif
+}
+
 // Sections may nest, also the same id.
 inline void PROF3_Begin(u32 id) {
   if (!g_PROF3_measuring || id >= PROF3_MAX_ID) return;
   s_PROF3_Section& section = g_PROF3_sections[id];
-  if (section.depth++ == 0) section.start = clk::Real();
+  if (section.depth++ == 0) section.start = PROF3_Ticks();
 }
 inline void PROF3_End(u32 id) {
   if (!g_PROF3_measuring || id >= PROF3_MAX_ID) return;
   s_PROF3_Section& section = g_PROF3_sections[id];
   if (section.depth == 0 || --section.depth != 0) return;
-  section.frame += clk::Real() - section.start;
+  section.ticks += PROF3_Ticks() - section.start;
   section.calls++;
 }
 

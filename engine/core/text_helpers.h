@@ -18,4 +18,4 @@ void COM_TXT_CutSpacesOnBegining(char* text);
 void COM_TXT_RemoveWrongCharsFromFilename(char* name);                         // the result is a safe file name
 void COM_ReplaceShahes(char* path);                                            // "/" to "\" in place
 char16_t* UNI_AnsiToUni(const char* in, char16_t* out, u32 cap = 0xFFFFFFFF);  // cap counts the zero; returns out
-char* UNI_UniToAnsi(const char16_t* in, char* out, u32 max_chars);  // at most max_chars characters and a zero
+char* UNI_UniToAnsi(const char16_t* in, char* out, u32 max_chars);             // max_chars counts the zero; returns out

@@ -10,7 +10,8 @@
 namespace desk {
 
 void OnDialog(const char* templ, std::function<void(s_WND*)> step);  // runs when this modal dialog opens next; queues
-s_WND* Find(const char* templ);                                      // open dialogs
+void OnIdle(std::function<int()> step);  // runs when a modal dialog waits and nothing else is left; 0: nothing to do
+s_WND* Find(const char* templ);          // open dialogs
 s_WND* Top();
 std::vector<s_WND*> Open();    // every open dialog, the newest last
 std::string Name(s_WND* dlg);  // the template it was made from
@@ -23,14 +24,15 @@ int Click(s_WND* dlg, int id);
 int Choose(s_WND* dlg, int id, int row, int on = 1);
 int DblClick(s_WND* dlg, int id, int row);
 int Slide(s_WND* dlg, int id, int pos);
-int Step(s_WND* dlg, int id, int delta);  // arrows of an up-down
-int Tab(s_WND* dlg, int id, int index);
+int Step(s_WND* dlg, int id, int delta);  // arrows of an up-down; drags the chosen marks of the frame bar
+int Tab(s_WND* dlg, int id, int index, int right = 0);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
 int Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
 
 void Key(int vk, int down);
 void Press(int vk);
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
+void Wheel(int delta);                  // 120 a step
 int MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window
 int TrayClick(int right);
 

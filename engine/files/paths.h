@@ -36,10 +36,17 @@ int FS_Delete(const char* path);
 int FS_SetWritable(const char* path);
 int FS_Rename(const char* from, const char* to);
 
-// The path from the root as the resolver sees it: cleaned, backslashes, spelling kept. False when it is refused.
+// The path from the root as the resolver sees it: cleaned, backslashes, spelling kept; empty for the root itself.
+// False when it is refused.
 bool FS_Normalize(const char* path, u32 how, std::string* out);
+bool FS_FileExists(const char* path);  // a file, loose or packed; not a folder
 // Whole file, loose or packed; false when it cannot be read.
 bool FS_ReadAll(const char* path, std::vector<u8>* out);
+
+// Host path of the write folder.
+const std::string& FS_GetWriteRoot();
+// Counts the calls of FS_Init: who keeps something that was read from files reads it again when this changes.
+u32 FS_Generation();
 
 struct s_FS_Entry {
   std::string name;  // as stored

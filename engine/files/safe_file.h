@@ -1,11 +1,12 @@
-// Files that matter (saves, settings, scenes) are written beside the old file and renamed over it when every byte is
-// on the disk: a full disk or a killed process leaves the old file whole.
+// Files that matter (saves, settings, scenes) are written beside the old file and renamed over it when every write
+// succeeded: a full disk or a killed process leaves the old file whole.
 #pragma once
 #include <cstdio>
 
 #include "base/types.h"
 
-// Modes "wb" and "wt" write safely; every other mode is FS_fopen.
+// Modes "wb" and "wt" write safely; every other mode is FS_fopen. Null when somebody else is writing the same file.
 FILE* fopen_safe(const char* path, const char* mode);
 int fwrite_safe(const void* data, u32 size, FILE* file);  // 1 = all written
 int fclose_safe(FILE* file);                              // 1 = complete and in place; 0 = the old file stays
+void fcancel_safe(FILE* file);                            // closes it and leaves the old file

@@ -94,7 +94,13 @@ void INP_HostKey(u32 scan, int down);  // repeats are ignored
 void INP_HostMouse(i32 dx, i32 dy);
 void INP_HostButton(u32 n, int down);  // 0 first, 1 second, 2 third, 3 and 4 side buttons
 void INP_HostWheel(i32 delta);
-void INP_HostFocus(int on);           // off: everything is up
-u32 INP_ScanFromVk(u32 virtual_key);  // 0: none
+void INP_HostFocus(int on);  // off: everything is up
+int INP_HostIsDown(u32 scan);  // as fed, whatever the game has cleared
+
+// The one table of keys: scan codes, the desktop's virtual keys, names and characters. 0: none.
+u32 INP_ScanFromVk(u32 virtual_key);
 u32 INP_VkFromScan(u32 scan);
-u32 INP_ScanFromName(const char* name);  // "W", "Space", "F12", in any case; 0: none
+u32 INP_ScanFromName(const char* name);  // "W", "Space", "Esc", "F12", in any case
+const char* INP_KeyName(u32 scan);
+u32 INP_CharFromVk(u32 virtual_key, int shift);
+u32 INP_VkFromChar(u32 character, int* shift);

@@ -40,11 +40,11 @@ int COL_CFaces_GetSceneBound(s_bound*);
 u32 COL_OCT_GetFaces_Low(const s_sphere*, const c_cface** out, u32 cap);
 int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // number; out null = count only; < 0 failure
 
-// Sight: 1 = blocked; `t` and `face` may be null (face null also for a hit body). `ignore` covers the node and all
-// below.
+// Sight: 1 = blocked; `t` and `face` may be null; the face of a hit body is valid until the next call. `ignore` covers
+// the node and all below.
 int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
                          const c_cface** face);
-// n parallel lines, `spread` apart. wantHit 1: every line is blocked; 0: every line is free.
+// n lines, `spread` apart: start and seg hold n entries each. wantHit 1: every line is blocked; 0: every line is free.
 int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, int wantHit, int b);
 int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
 int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);

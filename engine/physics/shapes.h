@@ -12,6 +12,7 @@
 
 struct s_NOD;
 struct c_COM_ColMat;
+struct s_ShootTree;
 
 // `c_cface::set`: who collides with a face.
 enum : u32 { CFACE_WALK = 1, CFACE_MISSILE = 2, CFACE_WATER = 4 };
@@ -82,15 +83,15 @@ struct s_collision_design {
   };
   i32 refs = 1;
   std::vector<Vtx> vtx;
-  std::vector<Sph> sph;   // without vertices, these spheres are the shape; else the box around the vertices is
+  std::vector<Sph> sph;   // the shape is these spheres and the box around the vertices
+  c_Vector3 com;          // centre of mass in node space, set when a body is made from it
   std::vector<u16> face;  // counted index lists: n, i0 .. i(n-1)
   u32 numFaces = 0;
   std::vector<c_Vector3> world;  // scratch for whoever moves the vertices to world space
   u32 convexHull = 0;
-  s_bound box{};                                   // kept by COM_Tesmor_RebuildCollisionDesignTree
-  std::vector<c_cface> shoot;                      // triangles for shots, in node space; empty = the faces above
-  std::shared_ptr<const struct s_ShootTree> tree;  // finds them, made on demand
-  std::shared_ptr<struct s_ShootTree> tree;        // search tree over them
+  s_bound box{};                            // kept by COM_Tesmor_RebuildCollisionDesignTree
+  std::vector<c_cface> shoot;               // triangles for shots, in node space; empty = the faces above
+  std::shared_ptr<const s_ShootTree> tree;  // finds them, made on demand
 };
 
 // `s_BES_PHS_init::flags`

@@ -67,6 +67,7 @@ struct s_I3D_VtxMap {  // scorched faces, three of these each
 
 enum : u32 { I3D_LINES = 2, I3D_LINESTRIP = 3, I3D_TRIS = 4, I3D_TRISTRIP = 5, I3D_FAN = 6 };
 enum : u32 { I3D_RS_ZTEST = 0, I3D_RS_ZWRITE = 1, I3D_RS_CULL = 2, I3D_RS_ALPHATEST = 3, I3D_RS_LIGHTING = 4 };
+enum : u32 { I3D_MODE_PLAIN = 3, I3D_MODE_GROUND = 6, I3D_MODE_GLOW = 7 };  // glow adds its light
 enum : u32 { I3D_CLEAR_COLOUR = 1, I3D_CLEAR_DEPTH = 2 };
 
 struct s_I3D_Lock {
@@ -215,7 +216,10 @@ class I3D_obj {
   float density[3] = {1, 1, 1};
   u32 cast = 255, sw = 0, reflection = 0, reflection_id = 0;
   std::vector<u32> baked;  // light of each vertex, item after item; empty = lit when drawn
+  I3D_obj *before = nullptr, *after = nullptr;  // all objects there are
 };
+void I3D_ForgetSector(const c_SPO_Sector*);  // taken out of every object
+void I3D_ForgetWalker(const c_SPO_Walker*);
 
 // One call draws one mesh; colours carry the light of each vertex, item after item.
 struct s_I3D_MeshDraw {
@@ -224,6 +228,7 @@ struct s_I3D_MeshDraw {
   const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
   u32 alpha = 255;
   u32 background = 0;            // neither tests nor writes depth, no fog
+  u32 in_front = 0;              // first-person hands: before everything else
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
 };
 
@@ -285,7 +290,7 @@ class I3D_Driver {
   virtual float ViewDistanceFactor() = 0;
   virtual void SetViewDistanceFactor(float) = 0;  // multiplies the far distance
 
-  // Drawing. `prims` counts lines or triangles; mode, a, b: (3, 1, 1) as it is, (6, 1, 1) lies on the ground.
+  // Drawing. `prims` counts lines or triangles; mode: I3D_MODE_*, a and b are always 1.
   virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) = 0;
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
   virtual void DrawMesh(const s_I3D_MeshDraw&) = 0;

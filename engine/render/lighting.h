@@ -1,9 +1,12 @@
 // Light and fog of the scene, the lights in it and those that shine for a moment.
 #pragma once
 
+#include <vector>
+
 #include "base/math.h"
 #include "base/types.h"
 
+struct c_SPO_Sector;
 struct s_lig_light;
 
 struct s_lig_scene_lighting {
@@ -51,3 +54,17 @@ u32 COM_ExLight_Add(const s_lig_light*, float time, u32 flags);
 void COM_ExLight_Update(u32 id, const s_lig_light*, float time, u32 flags);
 void COM_ExLights_DoTick(float dt);
 void COM_ExLights_Release();
+
+// What the renderer keeps beside a light.
+struct s_I3D_LightExt {
+  const s_lig_light* light = nullptr;  // whose it is; null = free place
+  float p1 = 1;
+  u32 p2 = 0;
+  float p3 = 0;
+  u32 bit8 = 0, bit31 = 0;
+  u32 sector_mode = 0;  // 1 = shines only in `sectors`
+  std::vector<c_SPO_Sector*> sectors;
+};
+const s_I3D_LightExt& LIG_GetExt(const s_lig_light*);  // defaults for a light that has none
+s_I3D_LightExt* LIG_MakeExt(s_lig_light*);
+void LIG_ForgetSector(const c_SPO_Sector*);

@@ -36,6 +36,7 @@ struct c_SPO_Sector {
   u32 has_box = 0;                       // 0 = the world around all others
   std::vector<s_BES_Portal*> portals;
   std::vector<I3D_obj*> items;
+  u32 visible = 1;  // from the camera, this frame
 };
 
 struct c_SPO_Walker {  // a point that knows its sector
@@ -77,6 +78,7 @@ u32 COM_SPO_GetNumberOfSectors();
 void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out);
 int COM_SPO_GetSectorBoundingSphere(s_NOD*, c_Vector3* centre, float* radius);
 
+void SPO_LinkObject(I3D_obj*);  // with the sectors that its box touches
 void COM_SPO_InsertItem(c_SPO_Sector*, I3D_obj*);
 void COM_SPO_RemoveItem(c_SPO_Sector*, I3D_obj*);
 s_I3D_obj_seclink* COM_Alloc_seclistlink();

@@ -16,7 +16,7 @@ struct c_BES_Ladder {
   c_Vector3 bottom{0, 0, 0}, top{0, 0, 0};
   c_Vector3 step{0, 0, 0};    // one rung along the axis
   c_Vector3 normal{0, 0, 0};  // outwards, towards the climber
-  float heading = 0;          // where the climber looks, 0 = +y
+  float heading = 0;          // of the normal; a climber looks the other way
   u32 topRung = 0;
 };
 

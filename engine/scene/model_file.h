@@ -3,13 +3,16 @@
 
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 #include "base/math.h"
 #include "base/types.h"
 
+class c_FaceTree;
 class I3D_obj;
+struct c_cface;
 struct I3D_CameraProp;
 struct I3D_mesh;
 struct c_ISKE;
@@ -49,6 +52,8 @@ struct s_BES_Model {
   std::vector<std::unique_ptr<s_I3D_Material>> materials;
   std::vector<I3D_obj*> objects;  // templates of the renderer objects, owned
   std::vector<std::unique_ptr<s_BES_NodExtra>> extras;
+  // Search trees over the hit faces of large meshes, made when a line first looks for them.
+  std::unordered_map<const std::vector<c_cface>*, std::unique_ptr<c_FaceTree>> trees;
 
   s_BES_Model();
   ~s_BES_Model();

@@ -121,12 +121,14 @@ struct s_NOD {
   s_ED_SpecialObjData* special = nullptr;  // owned by the editor's special objects
   u32 item_type = 0;                       // level item of a variant root (NF_VARIANT)
   I3D_mesh* mesh = nullptr;                // geometry, owned by the model
-  I3D_obj* obj = nullptr;                  // live renderer object, null while not shown
-  I3D_obj* obj_tpl = nullptr;              // owned by the model; what BES_CreateI3DObject_Instance makes `obj` from
-  s_NOD* dstr = this;                      // current destruction stage: itself while intact, null = removed
-  s_NOD* dstr_owner = nullptr;             // with NF_STAGE: the node this one is a stage of
-  s_BES_PHS_init* phs = nullptr;           // physics set-up, one per node
-  s_GAM_ObjScript* obj_script = nullptr;   // owned by the game
+  // Live renderer object, null while not shown. Lower levels of detail have theirs as well (I3D_OBJ_MEMBER): they are
+  // drawn by the object above, which lists them in its `lod` record.
+  I3D_obj* obj = nullptr;
+  I3D_obj* obj_tpl = nullptr;             // owned by the model; what BES_CreateI3DObject_Instance makes `obj` from
+  s_NOD* dstr = this;                     // current destruction stage: itself while intact, null = removed
+  s_NOD* dstr_owner = nullptr;            // with NF_STAGE: the node this one is a stage of
+  s_BES_PHS_init* phs = nullptr;          // physics set-up, one per node
+  s_GAM_ObjScript* obj_script = nullptr;  // owned by the game
   std::shared_ptr<std::vector<c_cface>> cfaces;  // hit faces in node space: own (dummies) or the mesh's
   float radius = 0;                              // local bounding radius around the node's origin
   s_NOD_Bound* stat_bound = nullptr;             // world box of a static subtree, null before the game start

@@ -11,3 +11,7 @@ void COM_EVENTS_Tree_Release();
 void COM_EVLIST_DoTick(float dt);
 s_BES_Event* COM_EVLIST_Find(const char* nodeName);  // also outside a running game
 void COM_EVENT_RenderRads(s_NOD*);                   // how far the event's sound reaches
+
+// Every event record of the process is in the list from its making to its end.
+void COM_EVLIST_Add(s_BES_Event*);
+void COM_EVLIST_Remove(s_BES_Event*);

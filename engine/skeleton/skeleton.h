@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "base/box.h"
@@ -127,6 +128,7 @@ struct c_ISKE {  // one character's skeleton
   c_Vector3 ground;                     // normal of the ground below a crawling body
   s_NOD* replaceNod = nullptr;          // low-detail model drawn instead, null = none
   i32 forcedLod = -1;                   // -1 = own choice
+  std::string head;                     // the head that shows its face
   u32 lodCount = 0;
   float lodDist[16] = {};
   c_Vector3 boundCentre;  // sphere around all joints

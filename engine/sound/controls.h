@@ -40,6 +40,7 @@ struct s_SndCtrl {
   c_Vector3 pos;         // copied position
   float volume = 1.0f;   // copied volume; for the ear whistle and objects of their own kept up to date
   float maxDist = 0.0f;  // hearing distance of the sound
+  u32 sound = 0;         // what plays on it, for paths and emitters
 };
 struct s_SND_SpeechSrc {
   c_GM_player* speaker;

@@ -89,28 +89,35 @@ class c_SNDEXT_Portal {
 
 class c_SNDEXT_SectorScene {
  public:
-  explicit c_SNDEXT_SectorScene(s_ISNDSEC_scene*);
+  explicit c_SNDEXT_SectorScene(const s_ISNDSEC_scene*);
+  bool IsOf(const s_ISNDSEC_scene* scene) const { return data == scene; }
   c_SNDEXT_Portal* FindPortal(const s_sphere&);  // null = none
   void SetSource(const c_Vector3&, c_SNDEXT_SectorPtr*);
   int TraceTo(const c_Vector3&, c_SNDEXT_SectorPtr*, float max_distance);  // 1 = heard
   float GetAttenuation() const { return attenuation; }                     // 0..1 after a successful trace
 
-  i32 FindSector(const c_Vector3&) const;                                   // -1 = none
-  i32 Cross(i32 sector, const c_Vector3& from, const c_Vector3& to) const;  // the sector after this step
-  i32 FindNeighbour(i32 sector, const c_Vector3&, float* weight) const;     // behind the nearest portal; -1 = none
-  const s_ISNDSEC_Sector* GetSector(i32 index) const;
+  // Sectors by number, -1 = none.
+  i32 FindSector(const c_Vector3&) const;
+  i32 Cross(i32 sector, const c_Vector3& from, const c_Vector3& to) const;    // the sector after this step
+  i32 FindNeighbour(i32 sector, const c_Vector3& from, float* weight) const;  // behind the nearest portal
+  const s_ISNDSEC_Sector* GetSector(i32 sector) const;
+  // The loudest way from one point to another: its length and what is left of the sound. False = no way.
+  bool FindWay(i32 from_sector, const c_Vector3& from, i32 to_sector, const c_Vector3& to, float* length,
+               float* left) const;
 
  private:
-  struct s_Link {
-    i32 from = -1, to = -1;
-  };  // sectors that a portal joins
-  float Pass(u32 portal) const;
-  float Occlusion(i32 sector, const c_Vector3& a, const c_Vector3& b) const;
-  bool CrossesPortal(const c_Vector3& from, const c_Vector3& to) const;
+  struct s_Opening {
+    i32 behind = -1;  // the sector on its other side
+    const s_ISNDSEC_Collider* face = nullptr;
+  };
+  float GetPass(u32 portal) const;
+  float GetOcclusion(i32 sector, const c_Vector3& from, const c_Vector3& to) const;
+  bool CrossesAny(const c_Vector3& from, const c_Vector3& to) const;
 
-  s_ISNDSEC_scene* data;
+  const s_ISNDSEC_scene* data;
   std::vector<c_SNDEXT_Portal> portals;
-  std::vector<s_Link> links;
+  std::vector<s_Opening> openings;           // of the portals
+  std::vector<std::vector<u32>> portals_of;  // by sector
   c_Vector3 source;
   i32 source_sector = -1;
   float attenuation = 1.0f;
@@ -129,3 +136,6 @@ c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene*);
 void SNDEXT_SC_UnloadScene();
 c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrStatic(const c_Vector3*);  // never null, one reference
 c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrWalker(const c_Vector3*);
+// What the sectors between two points leave of a sound, 0..1; sector pointers may be null.
+float SEC_GetAttenuation(const c_Vector3& from, const c_SNDEXT_SectorPtr*, const c_Vector3& to,
+                         const c_SNDEXT_SectorPtr*);

@@ -1,12 +1,67 @@
-// Short ways for tests to play the game like a person: keys, mouse, console, one frame after the other.
+// Short ways for tests to play the game like a person: keys, mouse, console, one frame after the other. The module must
+// be started, and its main window be made with TST_MainWindow.
 #pragma once
 
 #include <string>
 
-#include "base/types.h"
+#include "base/clock.h"
+#include "engine/console/console.h"
+#include "engine/desktop/driver.h"
+#include "engine/desktop/loop.h"
+#include "engine/input/input.h"
+#include "game/exports.h"
 
-void TST_Frames(u32 n, float dt = 0.02f);   // on the manual clock
-void TST_Press(u32 scan, u32 frames = 1);   // down, frames, up, one frame
-void TST_Type(const char* text);            // into the open console or chat line
-void TST_Look(i32 dx, i32 dy);              // relative movement
-std::string TST_Command(const char* line);  // runs it in one frame; the console lines that it printed
+// A window that hands keys and characters to the game, as the program's own does.
+inline s_WND* TST_MainWindow(int width = 800, int height = 600) {
+  return CreateFrame("test", width, height, [](s_WND*, u32 msg, uptr w, iptr) -> iptr {
+    if (msg == WM_KEYDOWN) GAM_KeyDown(static_cast<int>(w));
+    if (msg == WM_CHAR) GAM_WM_Char(static_cast<int>(w));
+    return 0;
+  });
+}
+
+// On the manual clock.
+inline void TST_Frames(u32 n, float dt = 0.02f) {
+  clk::Manual(1);
+  for (u32 i = 0; i < n; i++) {
+    clk::Advance(static_cast<u64>(static_cast<double>(dt) * 1e9));
+    PumpMessages();
+    GAM_DoTick(1, nullptr);
+  }
+}
+
+// Down, frames, up, one frame.
+inline void TST_Press(u32 scan, u32 frames = 1) {
+  const int vk = static_cast<int>(INP_VkFromScan(scan));
+  desk::Key(vk, 1);
+  TST_Frames(frames);
+  desk::Key(vk, 0);
+  TST_Frames(1);
+}
+
+// Into the open console or chat line.
+inline void TST_Type(const char* text) {
+  constexpr int VK_LSHIFT = 0xA0;
+  for (; *text; text++) {
+    int shift = 0;
+    const int vk = static_cast<int>(INP_VkFromChar(static_cast<u8>(*text), &shift));
+    if (shift) desk::Key(VK_LSHIFT, 1);
+    if (vk) desk::Press(vk);
+    if (shift) desk::Key(VK_LSHIFT, 0);
+  }
+  PumpMessages();
+}
+
+// Relative movement without a cursor.
+inline void TST_Look(i32 dx, i32 dy) { INP_HostMouse(dx, dy); }
+
+// Runs a console line in one frame; the lines that the console printed meanwhile.
+inline std::string TST_Command(const char* line) {
+  u32 index = CNS_GetHistoryEnd();
+  CNS_AddCmdTxt(line, 0, nullptr);
+  TST_Frames(1);
+  std::string printed;
+  char text[CNS_LINE_SIZE];
+  for (; CNS_GetHistoryline(index, text, sizeof text) == 1; index++) printed += std::string(text) + "\n";
+  return printed;
+}

@@ -1,0 +1,329 @@
+#include "engine/console/console.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+#include <deque>
+
+#include "engine/console/commands.h"
+#include "engine/render/i3d_driver.h"
+
+namespace {
+
+constexpr size_t KEPT_LINES = 4096, KEPT_COMMANDS = 100, MAX_WAITING = 256;
+constexpr size_t LINE_CHARS = CNS_LINE_SIZE - 1;
+constexpr u32 FONT = 2;
+
+enum e_VK : u32 { PAGE_UP = 33, PAGE_DOWN, END, HOME, LEFT, UP, RIGHT, DOWN, DELETE = 46 };
+enum e_CHAR : u32 { BACKSPACE = 8, TAB = 9, ENTER = 13, ESCAPE = 27, CONSOLE_KEY = 96 };
+
+struct s_Waiting {
+  std::string line, prefix;
+  u32 client;
+};
+
+struct s_Console {
+  s_CNS_init_info info;
+  bool started = false, open = false, ingame = false;
+  float slid = 0;  // pixels of it that show
+
+  // The text history outlives start and release: its indices count from the start of the program.
+  std::deque<std::string> lines;
+  u32 first_line = 0;
+  u32 scrolled = 0;
+
+  std::string typed;
+  size_t caret = 0;
+  std::deque<std::string> history;
+  size_t history_at = 0;  // history.size(): the empty line behind the newest
+
+  c_CNS_Commands commands;
+  std::deque<s_Waiting> waiting;
+  std::deque<std::unique_ptr<s_CNS_Call>> unhandled;
+  size_t listed = 0;  // where CNS_GetNextCommandByString goes on
+};
+s_Console console;
+
+void AddLine(std::string line) {
+  console.lines.push_back(std::move(line));
+  if (console.lines.size() <= KEPT_LINES) return;
+  console.lines.pop_front();
+  console.first_line++;
+}
+
+void Remember(const std::string& line) {
+  auto& history = console.history;
+  history.erase(std::remove(history.begin(), history.end(), line), history.end());
+  history.push_back(line);
+  if (history.size() > KEPT_COMMANDS) history.pop_front();
+  console.history_at = history.size();
+}
+
+void Explain(const std::string& line) {
+  const std::string name = CNS_FirstWord(line);
+  const auto named = console.commands.Named(name);
+  if (named.empty()) CNS_AddTxt("Unknown command: %s", name);
+  for (const s_CNS_Entry* entry : named) CNS_AddTxt("%s", entry->Usage());
+}
+
+void Run(const s_Waiting& what) {
+  CNS_AddTxt("%s%s", what.prefix, console.commands.Shown(what.line));
+  auto call = std::make_unique<s_CNS_Call>();
+  const s_CNS_Entry* entry = console.commands.Match(what.line, call.get());
+  if (!entry) return Explain(what.line);
+  call->client = what.client;
+  // The callback may remove its own command.
+  const auto callback = entry->command.callback;
+  const uptr context = entry->command.context;
+  if (!callback || !callback(call.get(), context)) console.unhandled.push_back(std::move(call));
+}
+
+void SetTyped(std::string text) {
+  console.typed = std::move(text);
+  console.caret = console.typed.size();
+}
+
+void Complete() {
+  std::vector<std::string> names;
+  for (const char* n = CNS_GetFirstCommandByString(console.typed.c_str()); n;
+       n = CNS_GetNextCommandByString(console.typed.c_str()))
+    if (names.empty() || names.back() != n) names.push_back(n);
+  if (names.empty()) return;
+  if (names.size() == 1) return SetTyped(names[0] + " ");
+  size_t common = names[0].size();
+  for (const std::string& n : names) {
+    size_t i = 0;
+    while (i < std::min(common, n.size()) && (n[i] | 32) == (names[0][i] | 32)) i++;
+    common = i;
+  }
+  if (common > console.typed.size()) return SetTyped(names[0].substr(0, common));
+  for (const std::string& n : names) CNS_AddTxt("%s", n);
+}
+
+const char* FindCommand(const char* start, size_t from) {
+  const auto& all = console.commands.All();
+  if (!start) start = "";
+  for (size_t i = from; i < all.size(); i++) {
+    if (all[i]->Hidden() || strncasecmp(all[i]->name.c_str(), start, strlen(start))) continue;
+    console.listed = i + 1;
+    return all[i]->name.c_str();
+  }
+  console.listed = all.size();
+  return nullptr;
+}
+
+void MoveInHistory(int moved) {
+  char line[1024];
+  if (moved && CNS_GetCmdCrsHistoryLine(line, sizeof line)) SetTyped(line);
+}
+
+int CopyText(const std::string& text, char* out, u32 size) {
+  if (!out || !size) return 0;
+  const size_t n = std::min<size_t>(text.size(), size - 1);
+  memcpy(out, text.data(), n);
+  out[n] = 0;
+  return 1;
+}
+
+}  // namespace
+
+void CNS_Init(const s_CNS_init_info* info) {
+  if (info) console.info = *info;
+  console.started = true;
+}
+
+void CNS_Release() {
+  console.started = console.open = false;
+  console.slid = 0;
+  console.commands.Clear();
+  console.waiting.clear();
+  console.unhandled.clear();
+  SetTyped("");
+}
+
+void CNS_Open(int ingame) {
+  if (!console.started) return;
+  console.open = true;
+  console.ingame = ingame;
+}
+
+void CNS_Close(int, int quiet) {
+  console.open = false;
+  if (quiet) console.slid = 0;
+}
+
+int CNS_IsOpen() { return console.open; }
+int CNS_IsIngame() { return console.ingame; }
+
+void CNS_Render(float dt) {
+  if (!console.started || !I3D_driver) return;
+  const float line_height = I3D_driver->FontHeight(FONT);
+  const float height = line_height * static_cast<float>(console.info.lines + 1);
+  const float step = dt * console.info.speed;
+  console.slid = std::clamp(console.slid + (console.open ? step : -step), 0.0f, height);
+  if (console.slid <= 0) return;
+
+  const float width = console.info.width, bottom = console.slid;
+  const u32 dark = 0xC0101810;
+  const s_I3D_VtxSC quad[4] = {
+      {0, 0, 0, 1, dark}, {width, 0, 0, 1, dark}, {0, bottom, 0, 1, dark}, {width, bottom, 0, 1, dark}};
+  I3D_driver->Draw(quad, 2, 0x44, I3D_TRISTRIP, 0, 3, 1, 1);
+
+  float y = bottom - line_height;
+  const std::string shown = "> " + console.typed.substr(0, console.caret) + "_" + console.typed.substr(console.caret);
+  I3D_driver->Text(4, y, FONT, 1, 1, 0xFFFFFFFF, shown.c_str());
+  const size_t newest = console.lines.size() - std::min<size_t>(console.scrolled, console.lines.size());
+  for (size_t i = newest; i-- > 0 && (y -= line_height) >= 0;)
+    I3D_driver->Text(4, y, FONT, 1, 1, 0xFFC0D0C0, console.lines[i].c_str());
+}
+
+void CNS_KeyDown(u32 virtual_key) {
+  switch (virtual_key) {
+    case PAGE_UP:
+      console.scrolled = std::min<u32>(console.scrolled + 10, console.lines.size());
+      break;
+    case PAGE_DOWN:
+      console.scrolled -= std::min<u32>(console.scrolled, 10);
+      break;
+    case END:
+      console.caret = console.typed.size();
+      break;
+    case HOME:
+      console.caret = 0;
+      break;
+    case LEFT:
+      console.caret -= console.caret > 0;
+      break;
+    case RIGHT:
+      console.caret += console.caret < console.typed.size();
+      break;
+    case UP:
+      MoveInHistory(CNS_HistoryCmdCrsBack());
+      break;
+    case DOWN:
+      MoveInHistory(CNS_HistoryCmdCrsNext());
+      break;
+    case DELETE:
+      if (console.caret < console.typed.size()) console.typed.erase(console.caret, 1);
+      break;
+  }
+}
+
+void CNS_KeyPressed(u32 character) {
+  switch (character) {
+    case CONSOLE_KEY:
+      return;  // it opens and closes the console; its character arrives all the same
+    case BACKSPACE:
+      if (console.caret) console.typed.erase(--console.caret, 1);
+      return;
+    case TAB:
+      return Complete();
+    case ESCAPE:
+      return SetTyped("");
+    case ENTER:
+      CNS_AddCmdTxt(console.typed.c_str(), 0, nullptr);
+      console.scrolled = 0;
+      return SetTyped("");
+  }
+  if (character < 32 || character > 255 || console.typed.size() >= console.info.columns) return;
+  console.typed.insert(console.caret++, 1, static_cast<char>(character));
+}
+
+// Long lines go on in the next one; control characters could disturb whoever reads the history.
+void CNS_AddLines(const char* text) {
+  if (!text) return;
+  std::string line;
+  for (; *text; text++) {
+    if (*text == '\n') {
+      AddLine(std::move(line));
+      line.clear();
+      if (!text[1]) return;
+      continue;
+    }
+    if (*text == '\r') continue;
+    if (line.size() == LINE_CHARS) {
+      AddLine(std::move(line));
+      line.clear();
+    }
+    line += static_cast<u8>(*text) < 32 ? ' ' : *text;
+  }
+  AddLine(std::move(line));
+}
+
+void CNS_AddLinesSysTime(const char* text) {
+  if (!text) return;
+  const time_t now = time(nullptr);
+  tm local = {};
+  localtime_r(&now, &local);
+  CNS_AddTxt("%02d:%02d:%02d %s", local.tm_hour, local.tm_min, local.tm_sec, text);
+}
+
+int CNS_GetHistoryline(u32 index, char* out, u32 size) {
+  if (index >= CNS_GetHistoryEnd()) return 0;
+  if (index < console.first_line) return -1;
+  return CopyText(console.lines[index - console.first_line], out, size);
+}
+
+u32 CNS_GetHistoryEnd() { return console.first_line + static_cast<u32>(console.lines.size()); }
+
+int CNS_AddCommand(const s_CNS_command* command) {
+  if (!console.started || !command || !command->name || !*command->name) return 0;
+  if (command->count > std::size(s_CNS_exec{}.arg) || (command->count && !command->param)) return 0;
+  console.commands.Add(*command);
+  return 1;
+}
+
+int CNS_DelCommand(const s_CNS_command* command) {
+  return console.started && command && command->name && console.commands.Remove(*command);
+}
+
+void CNS_ListCommands() {
+  for (const auto& entry : console.commands.All())
+    if (!entry->Hidden()) CNS_AddTxt("%s", entry->Usage());
+}
+
+const char* CNS_GetFirstCommandByString(const char* start) { return FindCommand(start, 0); }
+const char* CNS_GetNextCommandByString(const char* start) { return FindCommand(start, console.listed); }
+
+int CNS_CanRun(const char* line) {
+  s_CNS_Call call;
+  return line && console.commands.Match(line, &call) != nullptr;
+}
+
+void CNS_AddCmdTxt(const char* line, u32 client, const char* prefix) {
+  if (!console.started || !line || CNS_FirstWord(line).empty()) return;
+  if (!client) Remember(console.commands.Shown(line));
+  if (console.waiting.size() < MAX_WAITING) console.waiting.push_back({line, prefix ? prefix : "> ", client});
+}
+
+// What the commands themselves add waits for the next frame.
+const s_CNS_exec* CNS_GetCommand() {
+  std::deque<s_Waiting> now;
+  now.swap(console.waiting);
+  for (const s_Waiting& what : now)
+    if (console.started) Run(what);
+  if (console.unhandled.empty()) return nullptr;
+  const s_CNS_exec* first = console.unhandled.front().release();
+  console.unhandled.pop_front();
+  return first;
+}
+
+void CNS_RelCommand(const s_CNS_exec* command) { delete static_cast<const s_CNS_Call*>(command); }
+
+int CNS_HistoryCmdCrsBack() {
+  if (!console.history_at) return 0;
+  console.history_at--;
+  return 1;
+}
+
+int CNS_HistoryCmdCrsNext() {
+  if (console.history_at >= console.history.size()) return 0;
+  console.history_at++;
+  return 1;
+}
+
+int CNS_GetCmdCrsHistoryLine(char* out, u32 size) {
+  return CopyText(console.history_at < console.history.size() ? console.history[console.history_at] : "", out, size);
+}

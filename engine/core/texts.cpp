@@ -1,0 +1,155 @@
+#include "engine/core/texts.h"
+
+#include <charconv>
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/codepage.h"
+#include "engine/core/log.h"
+#include "engine/core/text_table.h"
+#include "engine/core/utf8.h"
+#include "engine/files/paths.h"
+
+namespace {
+
+constexpr char FILE_PATH[] = "c:\\game\\ini\\txt\\texts.txt";
+constexpr u32 LAST_NUMBER = 19999;
+
+struct s_Text {
+  const char16_t* text = u"";
+  bool exists = false;
+  bool has_recipient = false;
+  u32 recipient[3] = {};  // side, group, member
+};
+
+struct s_Table {
+  std::map<u32, s_Text> texts;
+  std::set<std::u16string> kept;  // never shrinks: callers keep the pointers
+  bool loaded = false;
+  u32 generation = 0;
+  bool show_numbers = false;
+};
+s_Table& g_table = *new s_Table;
+
+const char16_t* Keep(const std::u16string& text) { return g_table.kept.insert(text).first->c_str(); }
+
+// What the conversions of a format take, in order, in the letters of the built-in table.
+std::string ArgsOf(std::u16string_view format) {
+  std::string args;
+  for (size_t i = 0; i < format.size(); i++) {
+    if (format[i] != u'%') continue;
+    i = format.find_first_not_of(u"0123456789.+- #", i + 1);
+    if (i == format.npos) break;
+    if (format[i] == u's' || format[i] == u'S') args += 's';
+    if (std::u16string_view(u"diuxXc").find(format[i]) != format.npos) args += 'd';
+    if (std::u16string_view(u"fge").find(format[i]) != format.npos) args += 'f';
+  }
+  return args;
+}
+
+void ReplaceLineEnds(std::string* text) {
+  for (size_t at = 0; (at = text->find("\\n", at)) != text->npos; at++) {
+    (*text)[at] = '\n';
+    text->erase(at + 1, 1);
+  }
+}
+
+bool ReadNumber(std::string_view* text, u32* number) {
+  const auto result = std::from_chars(text->data(), text->data() + text->size(), *number);
+  if (result.ec != std::errc()) return false;
+  text->remove_prefix(static_cast<size_t>(result.ptr - text->data()));
+  return true;
+}
+
+void CutBlanks(std::string_view* text) { text->remove_prefix(std::min(text->find_first_not_of(" \t"), text->size())); }
+
+// "@side,group,member" in front of the text.
+bool ReadRecipient(std::string_view* text, s_Text* out) {
+  text->remove_prefix(1);
+  for (int i = 0; i < 3; i++) {
+    if (i > 0 && (text->empty() || text->front() != ',')) return false;
+    if (i > 0) text->remove_prefix(1);
+    if (!ReadNumber(text, &out->recipient[i])) return false;
+  }
+  out->has_recipient = true;
+  CutBlanks(text);
+  return true;
+}
+
+const char* ReadLine(std::string_view line) {
+  u32 number = 0;
+  if (!ReadNumber(&line, &number) || number == 0 || number > LAST_NUMBER) return "no text number in front";
+  CutBlanks(&line);
+  s_Text entry;
+  entry.exists = true;
+  if (line.starts_with('@') && !ReadRecipient(&line, &entry)) return "no side, group and member behind \"@\"";
+  std::string text(line);
+  ReplaceLineEnds(&text);
+  const std::u16string wide = TXT_FromUtf8(text);
+  for (const s_TXT_Row& row : TXT_BuiltIn())
+    if (row.number == number && *row.args && ArgsOf(wide) != row.args)
+      return "its placeholders are not those of the game";
+  entry.text = Keep(wide);
+  g_table.texts[number] = entry;
+  return nullptr;
+}
+
+void ReadFile() {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(FILE_PATH, &bytes)) return;
+  std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+  for (int number = 1; !text.empty(); number++) {
+    std::string_view line = text.substr(0, text.find('\n'));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    if (line.empty() || line[0] == ';' || line.starts_with("//")) continue;
+    if (const char* const error = ReadLine(line)) LG(LOG_ERROR, "ini\\txt\\texts.txt, line %d: %s", number, error);
+  }
+}
+
+void Load() {
+  if (g_table.loaded && g_table.generation == FS_Generation()) return;
+  g_table.loaded = true;
+  g_table.generation = FS_Generation();
+  g_table.texts.clear();
+  for (const s_TXT_Row& row : TXT_BuiltIn()) g_table.texts[row.number] = {row.text, true, false, {}};
+  ReadFile();
+}
+
+const s_Text* Find(u32 number) {
+  Load();
+  const auto found = g_table.texts.find(number);
+  return found == g_table.texts.end() || !found->second.exists ? nullptr : &found->second;
+}
+
+}  // namespace
+
+const char16_t* WTXT_Get(u32 number) {
+  const s_Text* const found = Find(number);
+  if (!found) {
+    // Remembered as missing, so that it is told only once.
+    if (number != 0 && g_table.texts.emplace(number, s_Text()).second) LG(LOG_WARNING, "There is no text %u", number);
+    return u"";
+  }
+  if (!g_table.show_numbers) return found->text;
+  const std::string prefix = FMT_Text("%u ", number);
+  return Keep(std::u16string(prefix.begin(), prefix.end()) + found->text);
+}
+
+int WTXT_Exists(u32 number) { return Find(number) != nullptr; }
+
+int UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
+  const s_Text* const found = Find(number);
+  if (!found || !found->has_recipient) return 0;
+  *side = found->recipient[0];
+  *group = found->recipient[1];
+  *member = found->recipient[2];
+  return 1;
+}
+
+void UTXT_SetNrWrite(int on) { g_table.show_numbers = on != 0; }
+void UTXT_Release() { g_table.loaded = false; }

@@ -1,0 +1,68 @@
+#include "engine/core/utf8.h"
+
+#include "base/codepage.h"
+
+namespace {
+
+// Length of the UTF-8 sequence that `text` begins with, and its character; 0 when it is none.
+size_t Decode(std::string_view text, u32* character) {
+  const u8 first = static_cast<u8>(text[0]);
+  const size_t length = first < 0x80                    ? 1
+                        : first >= 0xC2 && first < 0xE0 ? 2
+                        : (first & 0xF0) == 0xE0        ? 3
+                        : first >= 0xF0 && first < 0xF5 ? 4
+                                                        : 0;
+  if (length == 0 || length > text.size()) return 0;
+  u32 value = length == 1 ? first : first & (0x7F >> length);
+  for (size_t i = 1; i < length; i++) {
+    const u8 next = static_cast<u8>(text[i]);
+    if ((next & 0xC0) != 0x80) return 0;
+    value = value << 6 | (next & 0x3F);
+  }
+  constexpr u32 smallest[5] = {0, 0, 0x80, 0x800, 0x10000};
+  if (value < smallest[length] || value > 0x10FFFF || (value >= 0xD800 && value < 0xE000)) return 0;
+  *character = value;
+  return length;
+}
+
+}  // namespace
+
+std::u16string TXT_FromUtf8(std::string_view text) {
+  std::u16string out;
+  out.reserve(text.size());
+  while (!text.empty()) {
+    u32 character = 0;
+    const size_t length = Decode(text, &character);
+    if (length == 0) {
+      out += TXT_Widen(text[0]);
+      text.remove_prefix(1);
+      continue;
+    }
+    if (character >= 0x10000) {
+      out += static_cast<char16_t>(0xD800 + ((character - 0x10000) >> 10));
+      character = 0xDC00 + ((character - 0x10000) & 0x3FF);
+    }
+    out += static_cast<char16_t>(character);
+    text.remove_prefix(length);
+  }
+  return out;
+}
+
+std::string TXT_ToUtf8(std::u16string_view text) {
+  std::string out;
+  out.reserve(text.size());
+  for (size_t i = 0; i < text.size(); i++) {
+    u32 c = text[i];
+    const bool pair = c >= 0xD800 && c < 0xDC00 && i + 1 < text.size() && text[i + 1] >= 0xDC00 && text[i + 1] < 0xE000;
+    if (pair) c = 0x10000 + ((c - 0xD800) << 10) + (text[++i] - 0xDC00);
+    if (c < 0x80) {
+      out += static_cast<char>(c);
+      continue;
+    }
+    if (c >= 0x10000) out += static_cast<char>(0xF0 | c >> 18);
+    if (c >= 0x800) out += static_cast<char>(c >= 0x10000 ? 0x80 | (c >> 12 & 0x3F) : 0xE0 | c >> 12);
+    out += static_cast<char>(c >= 0x800 ? 0x80 | (c >> 6 & 0x3F) : 0xC0 | c >> 6);
+    out += static_cast<char>(0x80 | (c & 0x3F));
+  }
+  return out;
+}

@@ -1,0 +1,307 @@
+// Archives: magic, u32 count, table {u64 offset, u64 size, u16 length, lower-case path}, data as it is.
+#include "engine/files/archive.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <map>
+#include <unordered_set>
+
+#include "base/bytes.h"
+#include "engine/core/log.h"
+#include "engine/files/folder_cache.h"
+#include "engine/files/mounts.h"
+#include "engine/files/safe_file.h"
+
+namespace {
+
+constexpr char MAGIC[4] = {'J', 'G', 'A', '1'};
+constexpr u32 MAX_ENTRIES = 65536;
+constexpr size_t SMALLEST_ENTRY = 8 + 8 + 2 + 1;
+
+}  // namespace
+
+class c_Archive {
+ public:
+  struct s_Range {
+    u64 offset = 0;
+    u64 size = 0;
+  };
+
+  c_Archive() = default;
+  c_Archive(const c_Archive&) = delete;
+  c_Archive& operator=(const c_Archive&) = delete;
+  ~c_Archive() {
+    if (fd_ >= 0) close(fd_);
+  }
+
+  int Open(const std::string& host) {
+    fd_ = open(host.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat info;
+    if (fd_ < 0 || fstat(fd_, &info) != 0 || !S_ISREG(info.st_mode)) return BF_NO_FILE;
+    return ReadTable(static_cast<u64>(info.st_size));
+  }
+
+  bool ReadAt(u64 offset, void* out, size_t size) const {
+    for (size_t done = 0; done < size;) {
+      const ssize_t got = pread(fd_, static_cast<u8*>(out) + done, size - done, static_cast<off_t>(offset + done));
+      if (got <= 0) return false;
+      done += static_cast<size_t>(got);
+    }
+    return true;
+  }
+
+  const std::map<std::string, s_Range, std::less<>>& Files() const { return files_; }
+  bool HasFolder(const std::string& path) const { return folders_.contains(path); }
+
+ private:
+  // The table is read in growing pieces: its length is only known at its end.
+  int ReadTable(u64 file_size) {
+    std::vector<u8> bytes;
+    for (u64 want = 64 * 1024;; want *= 4) {
+      bytes.resize(std::min(want, file_size));
+      if (!ReadAt(0, bytes.data(), bytes.size())) return BF_NO_FILE;
+      s_ByteReader reader(bytes);
+      const int result = ParseTable(&reader, file_size);
+      if (!reader.failed || bytes.size() == file_size) return reader.failed ? BF_BAD_FORMAT : result;
+    }
+  }
+
+  int ParseTable(s_ByteReader* reader, u64 file_size) {
+    files_.clear();
+    folders_.clear();
+    char magic[sizeof MAGIC];
+    reader->Block(magic, sizeof magic);
+    const u32 count = reader->U32();
+    if (reader->failed) return BF_BAD_FORMAT;
+    if (memcmp(magic, MAGIC, sizeof magic) != 0 || count > MAX_ENTRIES || count > file_size / SMALLEST_ENTRY)
+      return BF_BAD_FORMAT;
+    for (u32 i = 0; i < count && !reader->failed; i++) {
+      s_Range range;
+      reader->Value(range.offset);
+      reader->Value(range.size);
+      std::string name(reader->U16(), '\0');
+      reader->Block(name.data(), name.size());
+      if (reader->failed) break;
+      if (range.offset > file_size || range.size > file_size - range.offset) return BF_BAD_FORMAT;
+      if (strlen(name.c_str()) != name.size() || !FS_CheckForeign(name.c_str(), "")) return BF_UNSAFE_NAME;
+      Add(std::move(name), range);
+    }
+    return BF_DONE;
+  }
+
+  void Add(std::string name, s_Range range) {
+    FS_LowerAscii(&name);
+    std::replace(name.begin(), name.end(), '/', '\\');
+    for (size_t cut = name.rfind('\\'); cut != std::string::npos; cut = cut ? name.rfind('\\', cut - 1) : cut - 1)
+      if (!folders_.insert(name.substr(0, cut)).second) break;
+    files_.try_emplace(std::move(name), range);
+  }
+
+  int fd_ = -1;
+  std::map<std::string, s_Range, std::less<>> files_;
+  std::unordered_set<std::string> folders_;
+};
+
+namespace {
+
+struct s_Mount {
+  std::string path;  // lower case
+  std::shared_ptr<const c_Archive> archive;
+};
+// In the order in which files are looked up: game archives, last mounted first, then user maps.
+std::vector<s_Mount>& g_mounts = *new std::vector<s_Mount>;
+size_t g_user_maps = 0;  // how many of them, at the end
+
+std::string LowerPath(const char* path) {
+  std::string clean;
+  if (!FS_Normalize(path, FS_READ, &clean)) return "";
+  FS_LowerAscii(&clean);
+  return clean;
+}
+
+int OpenArchive(const char* path, std::shared_ptr<const c_Archive>* out) {
+  std::string host(4096, '\0');
+  if (!FS_Resolve(path, FS_READ, host.data(), static_cast<u32>(host.size()))) return BF_NO_FILE;
+  const auto archive = std::make_shared<c_Archive>();
+  const int result = archive->Open(host);
+  if (result == BF_DONE) *out = archive;
+  return result;
+}
+
+struct s_PackedStream {
+  s_PackedFile file;
+  u64 position = 0;
+};
+
+ssize_t StreamRead(void* cookie, char* out, size_t size) {
+  auto* stream = static_cast<s_PackedStream*>(cookie);
+  size = std::min<u64>(size, stream->file.size - std::min(stream->position, stream->file.size));
+  if (!stream->file.archive->ReadAt(stream->file.offset + stream->position, out, size)) return -1;
+  stream->position += size;
+  return static_cast<ssize_t>(size);
+}
+
+int StreamSeek(void* cookie, off64_t* offset, int whence) {
+  auto* stream = static_cast<s_PackedStream*>(cookie);
+  const i64 start =
+      whence == SEEK_SET ? 0 : static_cast<i64>(whence == SEEK_CUR ? stream->position : stream->file.size);
+  if (start + *offset < 0) return -1;
+  stream->position = static_cast<u64>(start + *offset);
+  *offset += start;
+  return 0;
+}
+
+int StreamClose(void* cookie) {
+  delete static_cast<s_PackedStream*>(cookie);
+  return 0;
+}
+
+bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) {
+  std::shared_ptr<const c_Archive> archive;
+  const int result = OpenArchive(archive_path, &archive);
+  if (result != BF_DONE) {
+    LG(LOG_ERROR, "Archive '%s' cannot be read, error %d", archive_path, result);
+    return false;
+  }
+  const auto found = archive->Files().find(LowerPath(inner));
+  if (found == archive->Files().end()) return false;
+  *out = {archive, found->second.offset, found->second.size};
+  return true;
+}
+
+}  // namespace
+
+bool MNT_Find(const std::string& path, s_PackedFile* out) {
+  if (g_mounts.empty()) return false;
+  std::string lower = path;
+  FS_LowerAscii(&lower);
+  for (const s_Mount& mount : g_mounts) {
+    const auto found = mount.archive->Files().find(lower);
+    if (found == mount.archive->Files().end()) continue;
+    *out = {mount.archive, found->second.offset, found->second.size};
+    return true;
+  }
+  return false;
+}
+
+bool MNT_HasFolder(const std::string& path) {
+  std::string lower = path;
+  FS_LowerAscii(&lower);
+  return std::any_of(g_mounts.begin(), g_mounts.end(), [&](const s_Mount& m) { return m.archive->HasFolder(lower); });
+}
+
+void MNT_List(const std::string& folder, std::vector<s_FS_Entry>* out) {
+  std::string prefix = folder;
+  FS_LowerAscii(&prefix);
+  if (!prefix.empty()) prefix += '\\';
+  std::map<std::string, bool> merged;  // name, is it a folder
+  for (const s_Mount& mount : g_mounts) {
+    const auto& files = mount.archive->Files();
+    for (auto it = files.lower_bound(prefix); it != files.end() && it->first.starts_with(prefix);) {
+      const size_t cut = it->first.find('\\', prefix.size());
+      const bool is_folder = cut != std::string::npos;
+      merged.try_emplace(it->first.substr(prefix.size(), is_folder ? cut - prefix.size() : cut), is_folder);
+      // Over everything inside a folder in one step: "]" follows "\".
+      it = is_folder ? files.lower_bound(it->first.substr(0, cut) + ']') : std::next(it);
+    }
+  }
+  for (const auto& [name, is_folder] : merged) out->push_back({name, "", is_folder, false});
+}
+
+void MNT_Reset() {
+  g_mounts.clear();
+  g_user_maps = 0;
+}
+
+FILE* MNT_Open(const s_PackedFile& file) {
+  auto* stream = new s_PackedStream{file};
+  FILE* const opened = fopencookie(stream, "rb", {StreamRead, nullptr, StreamSeek, StreamClose});
+  if (!opened) delete stream;
+  return opened;
+}
+
+bool MNT_Read(const s_PackedFile& file, void* out) { return file.archive->ReadAt(file.offset, out, file.size); }
+
+int BF_LoadBF(const char* archive, u32 mode) {
+  const std::string path = LowerPath(archive);
+  const auto known = [&](const s_Mount& mount) { return mount.path == path; };
+  if (std::any_of(g_mounts.begin(), g_mounts.end(), known)) return BF_DONE;
+  s_Mount mount{path, nullptr};
+  const int result = OpenArchive(archive, &mount.archive);
+  if (result != BF_DONE) {
+    LG(LOG_ERROR, "Archive '%s' cannot be mounted, error %d", archive, result);
+    return result;
+  }
+  const bool user_map = mode == BF_MOUNT_USER_MAP;
+  g_mounts.insert(user_map ? g_mounts.end() - static_cast<ptrdiff_t>(g_user_maps) : g_mounts.begin(), std::move(mount));
+  g_user_maps += user_map;
+  return BF_DONE;
+}
+
+int BF_UnloadBF(const char* archive) {
+  const std::string path = LowerPath(archive);
+  for (size_t i = 0; i < g_mounts.size(); i++) {
+    if (g_mounts[i].path != path) continue;
+    if (i >= g_mounts.size() - g_user_maps) g_user_maps--;
+    g_mounts.erase(g_mounts.begin() + static_cast<ptrdiff_t>(i));
+    return BF_DONE;
+  }
+  return BF_NOT_MOUNTED;
+}
+
+int COM_LgToF(const char* archive, const char* inner, const char* out_file) {
+  s_PackedFile found;
+  if (!FindInside(archive, inner, &found)) return 0;
+  FILE* const in = MNT_Open(found);
+  FILE* const out = in ? fopen_safe(out_file, "wb") : nullptr;
+  bool good = out != nullptr;
+  std::vector<u8> block(std::min<u64>(found.size, 1'000'000));
+  for (u64 left = found.size; good && left > 0;) {
+    const size_t size = std::min<u64>(left, block.size());
+    good = fread(block.data(), 1, size, in) == size && fwrite_safe(block.data(), static_cast<u32>(size), out);
+    left -= size;
+  }
+  if (in) fclose(in);
+  if (out && !good) return fcancel_safe(out), 0;
+  return out && fclose_safe(out);
+}
+
+int COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* got) {
+  s_PackedFile found;
+  if (got) *got = 0;
+  if (!FindInside(archive, inner, &found) || found.size > cap || !MNT_Read(found, buf)) return 0;
+  if (got) *got = static_cast<u32>(found.size);
+  return 1;
+}
+
+bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, std::string* error) {
+  std::map<std::string, const s_BF_PackEntry*> sorted;
+  u64 offset = sizeof MAGIC + sizeof(u32);
+  for (const s_BF_PackEntry& entry : entries) {
+    std::string name = entry.name;
+    FS_LowerAscii(&name);
+    std::replace(name.begin(), name.end(), '/', '\\');
+    if (name.size() > 0xFFFF || !FS_CheckForeign(name.c_str(), "")) return *error = "Unsafe name: " + entry.name, false;
+    offset += 8 + 8 + 2 + name.size();
+    if (!sorted.emplace(std::move(name), &entry).second) return *error = "Name comes twice: " + entry.name, false;
+  }
+  if (sorted.size() > MAX_ENTRIES) return *error = "More than 65536 files", false;
+  s_ByteWriter writer;
+  writer.Block(MAGIC, sizeof MAGIC);
+  writer.U32(static_cast<u32>(sorted.size()));
+  for (const auto& [name, entry] : sorted) {
+    writer.U64(offset);
+    writer.U64(entry->data.size());
+    writer.U16(static_cast<u16>(name.size()));
+    writer.Block(name.data(), name.size());
+    offset += entry->data.size();
+  }
+  for (const auto& [name, entry] : sorted) writer.Block(entry->data.data(), entry->data.size());
+  *out = std::move(writer.bytes);
+  return true;
+}

@@ -1,0 +1,198 @@
+#include "engine/files/ini.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/format.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/paths.h"
+
+namespace {
+
+constexpr std::string_view BLANKS = " \t\r\v\f";
+
+std::string_view Trim(std::string_view text) {
+  const size_t first = text.find_first_not_of(BLANKS);
+  if (first == text.npos) return {};
+  return text.substr(first, text.find_last_not_of(BLANKS) - first + 1);
+}
+
+// "\," is a comma inside a value, any other backslash is itself.
+std::vector<std::string> SplitValues(std::string_view text) {
+  std::vector<std::string> values;
+  std::string value;
+  for (size_t i = 0; i <= text.size(); i++) {
+    if (i == text.size() || text[i] == ',') {
+      values.emplace_back(Trim(value));
+      value.clear();
+    } else {
+      if (text[i] == '\\' && i + 1 < text.size() && text[i + 1] == ',') i++;
+      value += text[i];
+    }
+  }
+  return values;
+}
+
+struct s_Line {
+  enum class e_kind { nothing, group, key, error } kind = e_kind::nothing;
+  std::string_view name;
+  std::string_view values;
+  const char* error = "";
+  size_t column = 0;
+};
+
+s_Line ReadLine(std::string_view line) {
+  using enum s_Line::e_kind;
+  const std::string_view text = Trim(line);
+  const size_t start = text.empty() ? 0 : static_cast<size_t>(text.data() - line.data());
+  if (text.empty() || text[0] == ';' || text.starts_with("//")) return {};
+  if (text[0] == '[') {
+    const size_t end = text.find(']');
+    if (end == text.npos) return {error, {}, {}, "\"]\" is missing", start + text.size()};
+    return {group, Trim(text.substr(1, end - 1)), {}, "", start};
+  }
+  const size_t equals = text.find('=');
+  if (equals == text.npos) return {error, {}, {}, "\"=\" is missing", start + text.size()};
+  return {key, Trim(text.substr(0, equals)), text.substr(equals + 1), "", start};
+}
+
+// Calls `take` for each line until it answers false.
+template <class F>
+void ForEachLine(std::string_view text, F take) {
+  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
+  if (text.starts_with(byte_order_mark)) text.remove_prefix(byte_order_mark.size());
+  for (int number = 1; !text.empty(); number++) {
+    const size_t end = std::min(text.find('\n'), text.size());
+    if (!take(number, ReadLine(text.substr(0, end)))) return;
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+}
+
+template <class T>
+const T* FindNamed(const std::vector<T>& list, const char* name) {
+  const auto found =
+      std::find_if(list.begin(), list.end(), [&](const T& t) { return COM_TXT_strings_same(t.name.c_str(), name); });
+  return found == list.end() ? nullptr : &*found;
+}
+
+const s_COM_IFB_Key* FindKey(const s_COM_IFB* ifb, const char* group, const char* key) {
+  const s_COM_IFB_Group* const found = FindNamed(ifb->groups, group);
+  return found ? FindNamed(found->keys, key) : nullptr;
+}
+
+int CopyText(const std::string& text, char* out, u32 size) {
+  if (size == 0) return 1;
+  const size_t length = std::min<size_t>(text.size(), size - 1);
+  memcpy(out, text.data(), length);
+  out[length] = 0;
+  return 1;
+}
+
+u32 FieldSize(char kind) { return kind == 's' ? 64 : 4; }
+
+void PackRecord(const char* format, const std::vector<std::string>& values, u8* out) {
+  for (size_t i = 0; format[i]; out += FieldSize(format[i++])) {
+    const char* const text = i < values.size() ? values[i].c_str() : "";
+    if (format[i] == 's') strncpy(reinterpret_cast<char*>(out), text, 63);
+    if (format[i] == 'i') FMT_ReadInt(text, reinterpret_cast<i32*>(out));
+    if (format[i] == 'f') FMT_ReadFloat(text, reinterpret_cast<float*>(out));
+  }
+}
+
+}  // namespace
+
+int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
+  COM_IFB_Release(ifb);
+  ForEachLine({text, size}, [&](int number, const s_Line& line) {
+    s_Line::e_kind kind = line.kind;
+    const char* error = line.error;
+    if (kind == s_Line::e_kind::key && ifb->groups.empty()) {
+      kind = s_Line::e_kind::error;
+      error = "A key stands before the first group";
+    }
+    if (kind == s_Line::e_kind::error) {
+      ifb->error = error;
+      ifb->error_line = number;
+      ifb->error_column = static_cast<int>(line.column) + 1;
+      ifb->groups.clear();
+      return false;
+    }
+    if (kind == s_Line::e_kind::group) ifb->groups.push_back({std::string(line.name), {}});
+    if (kind == s_Line::e_kind::key)
+      ifb->groups.back().keys.push_back({std::string(line.name), SplitValues(line.values)});
+    return true;
+  });
+  return ifb->error.empty();
+}
+
+int COM_IFB_Init(s_COM_IFB* ifb, const char* path) {
+  COM_IFB_Release(ifb);
+  std::vector<u8> bytes;
+  return FS_ReadAll(path, &bytes) && COM_IFB_InitText(ifb, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+}
+
+int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size) {
+  if (ifb->error.empty()) return 0;
+  if (line) *line = ifb->error_line;
+  if (column) *column = ifb->error_column;
+  return text ? CopyText(ifb->error, text, size) : 1;
+}
+
+void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path) {
+  if (ifb->error.empty()) return COM_message("Error reading '%s'\nUndefined error", path);
+  COM_message("Error reading '%s'\nLine: %d  Column: %d\n%s", path, ifb->error_line, ifb->error_column, ifb->error);
+}
+
+int COM_IFB_GetNumGroups(const s_COM_IFB* ifb) { return static_cast<int>(ifb->groups.size()); }
+
+int COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size) {
+  if (n < 0 || n >= COM_IFB_GetNumGroups(ifb)) return 0;
+  return CopyText(ifb->groups[static_cast<size_t>(n)].name, name, size);
+}
+
+int COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindNamed(ifb->groups, group) != nullptr; }
+
+int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size) {
+  const s_COM_IFB_Group* const found = FindNamed(ifb->groups, group);
+  if (!found || n < 0 || static_cast<size_t>(n) >= found->keys.size()) return 0;
+  return CopyText(found->keys[static_cast<size_t>(n)].name, key, size);
+}
+
+int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const char* key) {
+  const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
+  return found ? static_cast<int>(found->values.size()) : 0;
+}
+
+int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size) {
+  const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
+  if (!found || n < 0 || static_cast<size_t>(n) >= found->values.size()) return 0;
+  return CopyText(found->values[static_cast<size_t>(n)], text, size);
+}
+
+void COM_IFB_Release(s_COM_IFB* ifb) { *ifb = {}; }
+
+int INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count) {
+  *out = nullptr;
+  *count = 0;
+  u32 record_size = 0;
+  for (const char* kind = format; *kind; kind++) record_size += FieldSize(*kind);
+  std::vector<u8> bytes, records;
+  if (!FS_ReadAll(path, &bytes)) return 0;
+  ForEachLine({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, [&](int number, const s_Line& line) {
+    if (line.kind == s_Line::e_kind::error) LG(LOG_ERROR, "%s, line %d: %s", path, number, line.error);
+    if (line.kind != s_Line::e_kind::key || !COM_TXT_strings_same(std::string(line.name).c_str(), record)) return true;
+    records.resize(records.size() + record_size);
+    PackRecord(format, SplitValues(line.values), records.data() + records.size() - record_size);
+    ++*count;
+    return true;
+  });
+  if (*count == 0) return 0;
+  *out = malloc(records.size());
+  memcpy(*out, records.data(), records.size());
+  return 1;
+}
+
+void INI_release(void* records) { free(records); }

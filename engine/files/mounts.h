@@ -1,0 +1,25 @@
+// The mounted archives, as the file system asks them. Paths are cleaned ones.
+#pragma once
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/types.h"
+#include "engine/files/paths.h"
+
+class c_Archive;
+
+struct s_PackedFile {
+  std::shared_ptr<const c_Archive> archive;  // keeps the file open after unmounting
+  u64 offset = 0;
+  u64 size = 0;
+};
+
+bool MNT_Find(const std::string& path, s_PackedFile* out);
+bool MNT_HasFolder(const std::string& path);
+void MNT_List(const std::string& folder, std::vector<s_FS_Entry>* out);
+void MNT_Reset();
+FILE* MNT_Open(const s_PackedFile& file);
+bool MNT_Read(const s_PackedFile& file, void* out);  // the whole file

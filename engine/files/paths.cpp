@@ -1,0 +1,284 @@
+#include "engine/files/paths.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <map>
+
+#include "engine/files/folder_cache.h"
+#include "engine/files/folders.h"
+#include "engine/files/mounts.h"
+
+namespace {
+
+using e_kind = s_HostEntry::e_kind;
+
+struct s_Roots {
+  std::string write;
+  std::string data;  // empty when it is the write folder
+};
+
+// Never destroyed: files are closed and logged until the very end of the process.
+s_Roots& g_roots = *new s_Roots;
+c_FolderCache& g_cache = *new c_FolderCache;
+u32 g_generation = 0;
+
+std::string HostRoot(const char* folder) {
+  char full[PATH_MAX];
+  return folder && realpath(folder, full) ? full : "";
+}
+
+bool NextComponent(std::string_view* path, std::string_view* component) {
+  if (path->empty()) return false;
+  const size_t end = std::min(path->find('\\'), path->size());
+  *component = path->substr(0, end);
+  path->remove_prefix(std::min(end + 1, path->size()));
+  return true;
+}
+
+// Paths of the developer tools may begin with "..": they start at a host folder above the root.
+s_HostFolder* StartFolder(std::string root, std::string_view* path) {
+  while (path->substr(0, 2) == ".." && (path->size() == 2 || (*path)[2] == '\\')) {
+    path->remove_prefix(std::min<size_t>(3, path->size()));
+    root.resize(std::max<size_t>(root.rfind('/'), 1));
+  }
+  return g_cache.Root(root);
+}
+
+struct s_Place {
+  s_HostFolder* folder = nullptr;  // the deepest folder that exists
+  s_HostEntry* entry = nullptr;    // null: nothing has that path
+  std::string_view missing;        // what of the path `folder` does not hold
+};
+
+s_Place Walk(const std::string& root, std::string_view path) {
+  s_Place place;
+  if (root.empty()) return place;
+  place.folder = path.substr(0, 2) == ".." ? StartFolder(root, &path) : g_cache.Root(root);
+  place.missing = path;
+  for (std::string_view component; NextComponent(&path, &component);) {
+    place.entry = g_cache.Find(place.folder, component);
+    if (!place.entry || path.empty()) return place;
+    s_HostFolder* const inner = g_cache.Enter(place.folder, place.entry);
+    place.entry = nullptr;
+    if (!inner) return place;
+    place.folder = inner;
+    place.missing = path;
+  }
+  return place;
+}
+
+std::string HostPath(const s_Place& place) {
+  if (place.entry) return place.folder->host + "/" + place.entry->host_name;
+  std::string host = place.folder->host;
+  std::string_view rest = place.missing;
+  for (std::string_view component; NextComponent(&rest, &component);) host += "/" + FS_ToHostName(component);
+  return host;
+}
+
+bool IsFolder(const std::string& root, const std::string& path) {
+  const s_Place place = Walk(root, path);
+  if (!place.entry) return place.folder && place.missing.empty() && place.folder->listed;
+  return g_cache.Kind(place.folder, place.entry) == e_kind::folder;
+}
+
+// The loose file that reading finds, write folder first.
+bool FindLooseFile(const std::string& path, std::string* host) {
+  for (const std::string* root : {&g_roots.write, &g_roots.data}) {
+    const s_Place place = Walk(*root, path);
+    if (!place.entry || g_cache.Kind(place.folder, place.entry) != e_kind::file) continue;
+    if (host) *host = HostPath(place);
+    return true;
+  }
+  return false;
+}
+
+bool IsReadOnly(const std::string& host) {
+  struct stat info;
+  return stat(host.c_str(), &info) == 0 && !(info.st_mode & S_IWUSR);
+}
+
+// Where to create or change a file; its folder is made when the game has that folder elsewhere.
+std::string PlaceForWriting(const std::string& path) {
+  const s_Place place = Walk(g_roots.write, path);
+  if (!place.folder) return "";
+  const std::string host = HostPath(place);
+  const size_t cut = path.rfind('\\');
+  if (place.entry || cut == std::string::npos || place.missing.find('\\') == std::string_view::npos) return host;
+  const std::string above = path.substr(0, cut);
+  if (!IsFolder(g_roots.data, above) && !MNT_HasFolder(above)) return host;
+  std::error_code error;
+  std::filesystem::create_directories(host.substr(0, host.rfind('/')), error);
+  return host;
+}
+
+bool Clean(const char* path, u32 how, std::string* out) {
+  g_cache.Update();
+  if (FS_Normalize(path, how, out) && !out->empty()) return true;
+  errno = ENOENT;
+  return false;
+}
+
+bool ResolveForWriting(const std::string& path, u32 how, std::string* host) {
+  if (how & FS_UPDATE && !Walk(g_roots.write, path).entry) {
+    s_PackedFile packed;
+    const std::string full = "c:\\game\\" + path;
+    if ((FindLooseFile(path, nullptr) || MNT_Find(path, &packed)) && !COM_CopyFile(full.c_str(), full.c_str()))
+      return false;
+    g_cache.Update();
+  }
+  *host = PlaceForWriting(path);
+  return !host->empty();
+}
+
+}  // namespace
+
+int FS_Init(const char* data_root, const char* write_root) {
+  MNT_Reset();
+  g_cache.Reset();
+  g_generation++;
+  std::error_code error;
+  if (write_root) std::filesystem::create_directories(write_root, error);
+  g_roots.data = HostRoot(data_root);
+  g_roots.write = HostRoot(write_root);
+  const int usable = !g_roots.data.empty() && !g_roots.write.empty();
+  if (g_roots.data == g_roots.write) g_roots.data.clear();
+  FS_SetCurrent("c:\\game");
+  return usable;
+}
+
+const std::string& FS_GetWriteRoot() { return g_roots.write; }
+u32 FS_Generation() { return g_generation; }
+
+int FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
+  std::string path, found;
+  if (!host || !Clean(game_path, how, &path)) return 0;
+  if (how & FS_WRITE) {
+    if (!ResolveForWriting(path, how, &found)) return 0;
+  } else if (!FindLooseFile(path, &found)) {
+    for (const std::string* root : {&g_roots.write, &g_roots.data})
+      if (found.empty() && IsFolder(*root, path)) found = HostPath(Walk(*root, path));
+    if (found.empty()) return errno = ENOENT, 0;
+  }
+  if (found.size() >= cap) return errno = ENAMETOOLONG, 0;
+  memcpy(host, found.c_str(), found.size() + 1);
+  return 1;
+}
+
+bool FS_FileExists(const char* game_path) {
+  std::string path;
+  s_PackedFile packed;
+  return Clean(game_path, FS_READ, &path) && (FindLooseFile(path, nullptr) || MNT_Find(path, &packed));
+}
+
+FILE* FS_fopen(const char* game_path, const char* mode) {
+  std::string path, host;
+  if (!mode || !strchr("rwa", *mode) || !*mode) return errno = EINVAL, nullptr;
+  if (!Clean(game_path, FS_READ, &path)) return nullptr;
+  const bool update = strchr(mode, '+') != nullptr;
+  if (*mode == 'r' && !update) {
+    if (FindLooseFile(path, &host)) return fopen(host.c_str(), "rbe");
+    s_PackedFile packed;
+    if (MNT_Find(path, &packed)) return MNT_Open(packed);
+    return errno = ENOENT, nullptr;
+  }
+  if (!ResolveForWriting(path, *mode == 'w' ? FS_WRITE : FS_WRITE | FS_UPDATE, &host)) return nullptr;
+  if (IsReadOnly(host)) return errno = EACCES, nullptr;
+  const char host_mode[] = {*mode, 'b', 'e', update ? '+' : '\0', '\0'};
+  return fopen(host.c_str(), host_mode);
+}
+
+bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
+  std::string path, host;
+  s_PackedFile packed;
+  out->clear();
+  if (!Clean(game_path, FS_READ, &path)) return false;
+  if (!FindLooseFile(path, &host)) {
+    if (!MNT_Find(path, &packed)) return errno = ENOENT, false;
+    out->resize(packed.size);
+    return MNT_Read(packed, out->data());
+  }
+  FILE* const file = fopen(host.c_str(), "rbe");
+  if (!file) return false;
+  struct stat info;
+  if (fstat(fileno(file), &info) == 0) out->resize(static_cast<size_t>(info.st_size));
+  const size_t got = fread(out->data(), 1, out->size(), file);
+  const bool complete = got == out->size() && !ferror(file);
+  fclose(file);
+  if (!complete) out->clear();
+  return complete;
+}
+
+int FS_Delete(const char* game_path) {
+  std::string path;
+  if (!Clean(game_path, FS_READ, &path)) return 0;
+  const s_Place place = Walk(g_roots.write, path);
+  if (!place.entry) return errno = ENOENT, 0;
+  const std::string host = HostPath(place);
+  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) return errno = EACCES, 0;
+  return unlink(host.c_str()) == 0;
+}
+
+int FS_SetWritable(const char* game_path) {
+  std::string path;
+  if (!Clean(game_path, FS_READ, &path)) return 0;
+  const s_Place place = Walk(g_roots.write, path);
+  if (!place.entry) return errno = ENOENT, 0;
+  const std::string host = HostPath(place);
+  struct stat info;
+  return stat(host.c_str(), &info) == 0 && chmod(host.c_str(), (info.st_mode | S_IWUSR) & 07777) == 0;
+}
+
+int FS_Rename(const char* from, const char* to) {
+  std::string source, target;
+  if (!Clean(from, FS_READ, &source) || !Clean(to, FS_READ, &target)) return 0;
+  const s_Place place = Walk(g_roots.write, source);
+  if (!place.entry) return errno = ENOENT, 0;
+  const std::string host_from = HostPath(place);
+  std::string host_to = PlaceForWriting(target);
+  if (host_to == host_from)  // only the spelling changes
+    host_to.replace(host_to.rfind('/') + 1, std::string::npos, FS_ToHostName(target.substr(target.rfind('\\') + 1)));
+  else if (IsReadOnly(host_to))
+    return errno = EACCES, 0;
+  return rename(host_from.c_str(), host_to.c_str()) == 0;
+}
+
+bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
+  g_cache.Update();
+  out->clear();
+  std::string path;
+  if (!FS_Normalize(folder, FS_READ, &path)) return false;
+  std::map<std::string, s_FS_Entry> merged;
+  bool exists = path.empty() || MNT_HasFolder(path);
+  for (const std::string* root : {&g_roots.write, &g_roots.data}) {
+    if (!IsFolder(*root, path)) continue;
+    exists = true;
+    const s_Place place = Walk(*root, path);
+    s_HostFolder* const inside = place.entry ? g_cache.Enter(place.folder, place.entry) : place.folder;
+    for (auto& [lower, spellings] : inside->entries) {
+      s_HostEntry& entry = spellings.front();
+      const e_kind kind = g_cache.Kind(inside, &entry);
+      if (kind == e_kind::other) continue;
+      merged.try_emplace(lower, s_FS_Entry{.name = entry.name,
+                                           .host = inside->host + "/" + entry.host_name,
+                                           .folder = kind == e_kind::folder,
+                                           .link = entry.link});
+    }
+  }
+  std::vector<s_FS_Entry> packed;
+  MNT_List(path, &packed);
+  for (s_FS_Entry& entry : packed) {
+    std::string lower = entry.name;
+    FS_LowerAscii(&lower);
+    merged.try_emplace(std::move(lower), std::move(entry));
+  }
+  for (auto& [lower, entry] : merged) out->push_back(std::move(entry));
+  return exists;
+}

@@ -1,0 +1,93 @@
+#include "engine/files/safe_file.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <climits>
+#include <string>
+#include <unordered_map>
+
+#include "engine/files/folder_cache.h"
+#include "engine/files/paths.h"
+
+namespace {
+
+struct s_Unfinished {
+  std::string neighbour;
+  std::string target;
+};
+std::unordered_map<FILE*, s_Unfinished>& g_unfinished = *new std::unordered_map<FILE*, s_Unfinished>;
+
+bool IsSameFile(int fd, const char* host) {
+  struct stat a, b;
+  return fstat(fd, &a) == 0 && stat(host, &b) == 0 && a.st_ino == b.st_ino && a.st_dev == b.st_dev;
+}
+
+// The neighbour has a fixed name, so what a killed process left is used up by the next writer. The lock tells such a
+// leftover from a file that another process is writing.
+int OpenNeighbour(const std::string& host) {
+  for (;;) {
+    const int fd = open(host.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
+    if (fd < 0) return -1;
+    if (flock(fd, LOCK_EX | LOCK_NB) != 0) return close(fd), errno = EBUSY, -1;
+    if (IsSameFile(fd, host.c_str())) return ftruncate(fd, 0) == 0 ? fd : (close(fd), -1);
+    close(fd);  // its writer finished and renamed it between the two steps
+  }
+}
+
+bool TakeUnfinished(FILE* file, s_Unfinished* out) {
+  const auto found = g_unfinished.find(file);
+  if (found == g_unfinished.end()) return false;
+  *out = std::move(found->second);
+  g_unfinished.erase(found);
+  return true;
+}
+
+}  // namespace
+
+FILE* fopen_safe(const char* path, const char* mode) {
+  if (!mode || mode[0] != 'w' || std::string(mode).find('+') != std::string::npos) return FS_fopen(path, mode);
+  char host[PATH_MAX];
+  if (!FS_Resolve(path, FS_WRITE, host, sizeof host)) return nullptr;
+  struct stat old;
+  const bool replaces = stat(host, &old) == 0;
+  if (replaces && !S_ISREG(old.st_mode)) return errno = EISDIR, nullptr;
+  if (replaces && !(old.st_mode & S_IWUSR)) return errno = EACCES, nullptr;
+
+  s_Unfinished unfinished{"", host};
+  const size_t name = unfinished.target.rfind('/') + 1;
+  unfinished.neighbour = unfinished.target;
+  unfinished.neighbour.insert(name, UNFINISHED_PREFIX);
+  const int fd = OpenNeighbour(unfinished.neighbour);
+  if (fd < 0) return nullptr;
+  if (replaces) fchmod(fd, old.st_mode & 0777);
+  FILE* const file = fdopen(fd, "wb");
+  if (!file) return close(fd), nullptr;
+  g_unfinished[file] = std::move(unfinished);
+  return file;
+}
+
+int fwrite_safe(const void* data, u32 size, FILE* file) { return file && fwrite(data, 1, size, file) == size; }
+
+int fclose_safe(FILE* file) {
+  if (!file) return 0;
+  s_Unfinished unfinished;
+  // Disks in the network tell only at a close that they are full: one that leaves the lock in place.
+  const bool flushed = fflush(file) == 0 && !ferror(file) && close(dup(fileno(file))) == 0;
+  if (!TakeUnfinished(file, &unfinished)) return fclose(file) == 0 && flushed;
+  // Renamed while the lock is held, else another writer could empty the file in its new place.
+  const bool placed = flushed && rename(unfinished.neighbour.c_str(), unfinished.target.c_str()) == 0;
+  if (!placed) unlink(unfinished.neighbour.c_str());
+  fclose(file);
+  return placed;
+}
+
+void fcancel_safe(FILE* file) {
+  s_Unfinished unfinished;
+  if (!file) return;
+  if (TakeUnfinished(file, &unfinished)) unlink(unfinished.neighbour.c_str());
+  fclose(file);
+}

@@ -1,0 +1,249 @@
+#include "engine/input/input.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace {
+
+constexpr float LONG_PRESS = 0.25f;  // seconds
+
+// One key, mouse button or wheel direction.
+struct s_Switch {
+  // As fed.
+  bool fed = false;
+  bool pressed = false;                   // since the last INP_Check
+  bool pressed_async = false;             // since the last INP_UC_SetAsync
+  bool swallowed = false;                 // cleared while down: up until the next press
+  bool disabled = false, hidden = false;  // for bindings only; hidden lasts until the next press
+  // As the game sees it in this frame.
+  bool down = false, just = false, short_press = false;
+  float held = 0;
+
+  void Feed(int is_down) {
+    if (bool(is_down) == fed) return;
+    fed = is_down;
+    if (!fed) return;
+    pressed = pressed_async = true;
+    swallowed = false;
+    hidden = disabled;
+  }
+  void Check(float dt) {
+    const bool was = down;
+    down = (fed || pressed) && !swallowed;
+    just = pressed && !swallowed;
+    pressed = false;
+    short_press = was && (!down || just) && held < LONG_PRESS;
+    held = just || !down ? 0 : held + dt;
+  }
+  void Swallow() {
+    pressed = down = just = short_press = false;
+    held = 0;
+    swallowed = fed;
+  }
+  bool Bound() const { return !disabled && !hidden; }
+};
+
+struct s_Input {
+  s_Switch key[256];
+  s_Switch mouse[INP_MOUSE_WHEEL_DOWN - INP_MOUSE_BUTTON1 + 1];
+  i32 moved_x = 0, moved_y = 0, wheeled = 0;  // since the last INP_Check
+  s_INP_MouseState state;
+  u32 mode = INP_MODE_GAME;
+  float sensitivity = 0.6f;
+  int mouse_exclusive = 0, keyboard_exclusive = 1;
+};
+s_Input input;
+
+template <class F>
+void ForAll(F f) {
+  for (s_Switch& s : input.key) f(s);
+  for (s_Switch& s : input.mouse) f(s);
+}
+
+void DropMovement() {
+  input.moved_x = input.moved_y = input.wheeled = 0;
+  input.state = {};
+}
+
+// What still works while text is typed into the console.
+bool WorksInConsole(u32 code) {
+  return code == KEY_ESCAPE || code == KEY_GRAVE || (code >= KEY_F1 && code <= KEY_F10) || code == KEY_F11 ||
+         code == KEY_F12 || code == KEY_LCTRL || code == KEY_RCTRL || code == KEY_LSHIFT || code == KEY_RSHIFT ||
+         code == KEY_LALT || code == KEY_RALT;
+}
+
+const s_Switch* ReadKey(u32 code) {
+  if (code == 0 || code > 255) return nullptr;
+  if (input.mode == INP_MODE_CONSOLE && !WorksInConsole(code)) return nullptr;
+  return &input.key[code];
+}
+
+s_Switch* FindSwitch(const s_INP_UniControl* control) {
+  if (!control) return nullptr;
+  if (control->device == INP_DEV_KEYBOARD && control->code) return &input.key[control->code];
+  if (control->device == INP_DEV_MOUSE && control->code >= INP_MOUSE_BUTTON1 && control->code <= INP_MOUSE_WHEEL_DOWN)
+    return &input.mouse[control->code - INP_MOUSE_BUTTON1];
+  return nullptr;
+}
+
+const s_Switch* ReadBinding(const s_INP_UniControl* control) {
+  const s_Switch* s = input.mode == INP_MODE_CONSOLE ? nullptr : FindSwitch(control);
+  return s && s->Bound() ? s : nullptr;
+}
+
+float MouseAmount(u32 code) {
+  const i32 counts[] = {input.state.dx, -input.state.dx, input.state.dy, -input.state.dy};
+  return static_cast<float>(std::max(counts[code], 0)) * input.sensitivity;
+}
+
+}  // namespace
+
+void INP_Check(float dt, u32 mode) {
+  input.mode = mode;
+  ForAll([&](s_Switch& s) { s.Check(dt); });
+  input.state = {};
+  if (mode != INP_MODE_CONSOLE) {
+    const s_Switch* b = input.mouse;
+    input.state = {input.moved_x, input.moved_y, input.wheeled, b[0].just, b[1].just,
+                   b[2].just,     b[0].down,     b[1].down,     b[2].down};
+  }
+  input.moved_x = input.moved_y = input.wheeled = 0;
+}
+
+int INP_GetKey(u32 code) {
+  const s_Switch* key = ReadKey(code);
+  return key && key->down;
+}
+
+int INP_GetKeyJustPressed(u32 code) {
+  const s_Switch* key = ReadKey(code);
+  return key && key->just;
+}
+
+void INP_ClearKey(u32 code) {
+  if (code < 256) input.key[code].Swallow();
+}
+
+void INP_Clear(int) {
+  ForAll([](s_Switch& s) {
+    s.fed = false;
+    s.Swallow();
+  });
+  DropMovement();
+}
+
+void INP_ClearAllDevices() {
+  ForAll([](s_Switch& s) { s.Swallow(); });
+  DropMovement();
+}
+
+void INP_KeyDoDisable(u32 code, u32 mode) {
+  if (code > 255) return;
+  s_Switch& key = input.key[code];
+  key.disabled = mode == 0;
+  if (key.disabled) key.hidden = true;
+  if (!key.fed && !key.down && !key.pressed) key.hidden = false;
+}
+
+const s_INP_MouseState* INP_GetMouseState() { return &input.state; }
+
+void INP_SetMouseProp(const s_INP_MouseProp* prop) {
+  if (prop && std::isfinite(prop->sensitivity)) input.sensitivity = std::clamp(prop->sensitivity, 0.1f, 1.1f);
+}
+
+int INP_GetMouseExclusive() { return input.mouse_exclusive; }
+void INP_MouseSwitchCoopMode(int exclusive) { input.mouse_exclusive = exclusive != 0; }
+int INP_GetKeyboardExclusive() { return input.keyboard_exclusive; }
+
+void INP_KeyboardSwitchCoopMode(int exclusive) {
+  input.keyboard_exclusive = exclusive != 0;
+  if (exclusive) return;
+  for (s_Switch& key : input.key) {
+    key.fed = false;
+    key.Swallow();
+  }
+}
+
+float INP_UC_GetStatus(const s_INP_UniControl* control, int) {
+  if (control && control->device == INP_DEV_MOUSE && control->code <= INP_MOUSE_AWAY) return MouseAmount(control->code);
+  const s_Switch* s = ReadBinding(control);
+  return s && s->down ? 1.0f : 0.0f;
+}
+
+int INP_UC_GetStatusJustPressed(const s_INP_UniControl* control) {
+  const s_Switch* s = ReadBinding(control);
+  return s && s->just;
+}
+
+int INP_UC_GetStatusShort(const s_INP_UniControl* control) {
+  const s_Switch* s = ReadBinding(control);
+  return s && s->short_press;
+}
+
+int INP_UC_GetStatusLong(const s_INP_UniControl* control) {
+  const s_Switch* s = ReadBinding(control);
+  return s && s->down && s->held >= LONG_PRESS;
+}
+
+void INP_UC_Clear(const s_INP_UniControl* control) {
+  if (s_Switch* s = FindSwitch(control)) s->Swallow();
+  if (control && control->device == INP_DEV_MOUSE && control->code <= INP_MOUSE_AWAY) DropMovement();
+}
+
+int INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars) {
+  static constexpr const char* MOUSE[] = {"Mouse right", "Mouse left", "Mouse back", "Mouse forward",
+                                          "Mouse 1",     "Mouse 2",    "Mouse 3",    "Mouse 4",
+                                          "Mouse 5",     "Wheel up",   "Wheel down"};
+  const char* name = nullptr;
+  if (control && control->device == INP_DEV_KEYBOARD) name = INP_KeyName(control->code);
+  if (control && control->device == INP_DEV_MOUSE && control->code < std::size(MOUSE)) name = MOUSE[control->code];
+  if (!out || !chars) return name != nullptr;
+  u32 n = 0;
+  for (; name && name[n] && n + 1 < chars; n++) out[n] = static_cast<u8>(name[n]);
+  out[n] = 0;
+  return name != nullptr;
+}
+
+int INP_UC_SetAsync(s_INP_UniControl* out) {
+  const auto take = [&](bool s_Switch::*what) {
+    for (u32 i = 1; i < 256; i++)
+      if (input.key[i].*what) return *out = {INP_DEV_KEYBOARD, 0, static_cast<u8>(i), 0}, 1;
+    for (u32 i = 0; i < std::size(input.mouse); i++)
+      if (input.mouse[i].*what) return *out = {INP_DEV_MOUSE, 0, static_cast<u8>(INP_MOUSE_BUTTON1 + i), 0}, 1;
+    return 0;
+  };
+  if (!out) return 0;
+  const int found = take(&s_Switch::pressed_async) || take(&s_Switch::fed);
+  ForAll([](s_Switch& s) { s.pressed_async = false; });
+  return found;
+}
+
+void INP_HostKey(u32 scan, int down) {
+  if (scan && scan < 256 && (input.keyboard_exclusive || !down)) input.key[scan].Feed(down);
+}
+
+void INP_HostMouse(i32 dx, i32 dy) {
+  input.moved_x += std::clamp(dx, -10000, 10000);
+  input.moved_y += std::clamp(dy, -10000, 10000);
+}
+
+void INP_HostButton(u32 n, int down) {
+  if (n <= INP_MOUSE_BUTTON5 - INP_MOUSE_BUTTON1) input.mouse[n].Feed(down);
+}
+
+// A step of the wheel is a press that is over at once.
+void INP_HostWheel(i32 delta) {
+  input.wheeled += delta;
+  if (!delta) return;
+  s_Switch& s = input.mouse[(delta > 0 ? INP_MOUSE_WHEEL_UP : INP_MOUSE_WHEEL_DOWN) - INP_MOUSE_BUTTON1];
+  s.Feed(1);
+  s.Feed(0);
+}
+
+void INP_HostFocus(int on) {
+  if (on) return;
+  ForAll([](s_Switch& s) { s.fed = s.pressed = false; });
+}
+
+int INP_HostIsDown(u32 scan) { return scan < 256 && input.key[scan].fed; }

@@ -1,0 +1,14 @@
+#include "engine/online/services_file.h"
+
+#include "engine/files/ini.h"
+#include "engine/online/service_hosts.h"
+
+int GSU_ReadServiceFile(const char* path) {
+  s_COM_IFB ini;
+  char host[256] = "";
+  const int found =
+      COM_IFB_Init(&ini, path) && COM_IFB_GetGroupKeyNthParam(&ini, "Online", "host", 0, host, sizeof host) && *host;
+  if (found) GSU_SetServiceHost(host);
+  COM_IFB_Release(&ini);
+  return found;
+}

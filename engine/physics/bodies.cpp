@@ -1,0 +1,633 @@
+#include "engine/physics/bodies.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "base/bytes.h"
+#include "base/numbers.h"
+#include "engine/core/log.h"
+#include "engine/physics/world.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+
+s_PhysicsWorld physics;
+
+namespace {
+constexpr float FARTHEST = 1e6f;
+constexpr int MOST_ROUNDS = 10;  // a longer frame loses time instead of making the next one longer still
+
+std::unordered_map<const s_NOD*, TesmorBody*> by_node;
+struct s_Carrier {
+  s_NOD* nod;
+  float share;
+};
+std::unordered_map<const s_NOD*, s_Carrier> carriers;
+std::vector<u32> settled;  // fell asleep since the nodes were last moved
+
+void OnRelease(s_NOD* nod) {
+  COM_Tesmor_Del(nod);
+  if (nod->kind == NK_CONSTRAINT) ForgetConstraintsOf(nod);
+  if (carriers.empty()) return;
+  carriers.erase(nod);
+  std::erase_if(carriers, [nod](const auto& c) { return c.second.nod == nod; });
+}
+
+// Groups meet as the game's level start fills the table, so that a world without that start works the same.
+void UsualGroups() {
+  for (u32 i = 0; i < 32; i++)
+    for (u32 j = 0; j < 32; j++) {
+      const auto barred = [](u32 a, u32 b) { return (a & 0x10 && !(b & 2)) || (a & 4 && !(b & 0x18)); };
+      physics.meets[i][j] = !((i & j & 1) || barred(i, j) || barred(j, i));
+    }
+  for (u32& mask : physics.helper) mask = 0;
+  for (u32 g = 0; g < 32; g++) {
+    if (g & 2) physics.helper[0] |= 1u << g;
+    if (!(g & 0x10)) physics.helper[1] |= 1u << g;
+    if (physics.meets[1][g]) physics.helper[2] |= 1u << g;
+  }
+}
+
+c_Vector3 Over(c_Vector3 a, c_Vector3 b) { return {a.x / b.x, a.y / b.y, a.z / b.z}; }
+c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+
+bool PoseOf(const s_NOD& nod, c_Vector3 com, c_Vector3* pos, s_Quat* rot, c_Vector3* scale) {
+  if (!nod.pos) return false;
+  const c_Matrix& m = *nod.pos->GetWorldMatrixPtr();
+  if (!IsFinite(m)) return false;
+  const s_Axes axes = AxesOf(m, scale);
+  *pos = m.Row(3) + axes.ToWorld(Times(com, *scale));
+  *rot = QuatOf(axes);
+  return pos->Length2() < FARTHEST * FARTHEST;
+}
+
+// The angles of 1, 2, 3 about x, y, z that give these rows.
+c_Vector3 AnglesOf(const c_Vector3 rows[3]) {
+  const float up = std::clamp(rows[0].z, -1.0f, 1.0f);
+  if (std::fabs(up) > 0.999999f) return {std::atan2(rows[2].y, rows[1].y), std::asin(up), 0};
+  return {std::atan2(-rows[1].z, rows[2].z), std::asin(up), std::atan2(-rows[0].y, rows[0].x)};
+}
+
+void Limit(c_Vector3& v, float most) {
+  const float length = v.Length();
+  if (length > most) v *= most / length;
+}
+
+void StopMotion(TesmorBody& b) {
+  b.motion = {};
+  if (b.door) b.door->speed = 0;
+}
+
+void SetMass(TesmorBody& b) {
+  const s_Solid box = BoxOf(*b.design, b.scale);
+  const c_Vector3 full = box.half * 2, c = box.center;
+  const float m = b.mass;
+  b.inertia = c_Vector3(full.y * full.y + full.z * full.z, full.x * full.x + full.z * full.z,
+                        full.x * full.x + full.y * full.y) *
+                  (m / 12) +
+              c_Vector3(c.y * c.y + c.z * c.z, c.x * c.x + c.z * c.z, c.x * c.x + c.y * c.y) * m;
+  // Thin things spin about their length too fast for the step; they get a little more resistance.
+  const float least = std::max(0.15f * std::max({b.inertia.x, b.inertia.y, b.inertia.z}), 1e-6f);
+  for (int a = 0; a < 3; a++) b.inertia[a] = std::max(b.inertia[a], least);
+  b.inv_inertia = m > 0 && b.Turns() ? c_Vector3(1 / b.inertia.x, 1 / b.inertia.y, 1 / b.inertia.z) : c_Vector3();
+}
+
+// What an impulse changes on a body that is free to move.
+s_Motion FreeResponse(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
+  if (!b.door) return {impulse * (1 / b.mass), b.Spin(torque)};
+  const s_DoorWay& d = *b.door;
+  if (d.slides) return {d.axis * (d.axis.Dot(impulse) / d.inertia), {}};
+  const c_Vector3 arm = b.pos - d.hinge;
+  const float speed = d.axis.Dot(torque + arm.Cross(impulse)) / d.inertia;
+  return {d.axis.Cross(arm) * speed, d.axis * speed};
+}
+
+bool SoundState(const s_Tesmor_obj_state& s) {
+  const float turn = s.rot[0] + s.rot[1] + s.rot[2] + s.rot[3];
+  return IsFinite(s.pos) && s.pos.Length2() <= FARTHEST * FARTHEST && IsFinite(turn) && IsFinite(s.linVel) &&
+         IsFinite(s.angVel) && IsFinite(s.linMom) && IsFinite(s.angMom);
+}
+
+// Reads a door's value from a pose that somebody else gave its leaf.
+void DoorFromPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
+  s_DoorWay& d = *b.door;
+  if (d.slides) {
+    d.value = (pos - d.closed_pos).Dot(d.axis);
+  } else {
+    s_Quat turn = rot * d.closed_rot.Back();
+    const float along = turn.x * d.axis.x + turn.y * d.axis.y + turn.z * d.axis.z;
+    d.value = 2 * std::atan2(turn.w < 0 ? -along : along, std::fabs(turn.w));
+  }
+  d.value = std::clamp(d.value, 0.0f, d.open);
+  PoseDoor(b);
+}
+}  // namespace
+
+TesmorBody* BodyOf(const s_NOD* nod) {
+  if (!nod) return nullptr;
+  const auto found = by_node.find(nod);
+  return found == by_node.end() ? nullptr : found->second;
+}
+
+TesmorBody* BodyOfSerial(u32 serial) {
+  auto& all = physics.bodies;
+  const auto found =
+      std::lower_bound(all.begin(), all.end(), serial, [](const auto& b, u32 s) { return b->serial < s; });
+  return found != all.end() && (*found)->serial == serial ? found->get() : nullptr;
+}
+
+bool IsBelow(const s_NOD* nod, const s_NOD* top) {
+  if (!top) return false;
+  while (nod && nod != top) nod = nod->parent;
+  return nod != nullptr;
+}
+
+void SetPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
+  b.pos = pos, b.rot = rot, b.axes = s_Axes(rot);
+  s_TreeBox box = b.Solid(0).Bound();
+  for (u32 i = 1; i < b.shape.size(); i++) {
+    const s_TreeBox more = b.Solid(i).Bound();
+    for (int a = 0; a < 3; a++)
+      box.lo[a] = std::min(box.lo[a], more.lo[a]), box.hi[a] = std::max(box.hi[a], more.hi[a]);
+  }
+  b.box = box;
+  if (b.leaf != c_BodyTree::NONE && IsFinite(box.lo) && IsFinite(box.hi)) physics.tree.Move(b.leaf, box);
+}
+
+void ShowPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
+  c_POS* place = b.nod->pos;
+  if (!place || place->flags & POS_FLAG_FROZEN) return;
+  const s_Axes axes(rot);
+  c_Vector3 origin = pos - axes.ToWorld(Times(b.com, b.scale));
+  c_Vector3 rows[3] = {axes.x, axes.y, b.scale.z < 0 ? -axes.z : axes.z};
+  if (place->local_matrix) {
+    c_Matrix world, inverse;
+    GAM_MAT_FromAxes(rows[0] * b.scale.x, rows[1] * b.scale.y, rows[2] * std::fabs(b.scale.z), &world);
+    world.SetRow(3, origin);
+    if (place->parent) world.MulAssign(*GAM_MAT_Inverse(*place->parent->GetWorldMatrixPtr(), &inverse));
+    *place->local_matrix = world;
+    place->flags |= POS_FLAG_DIRTY;
+  } else {
+    if (place->parent) {
+      const c_Matrix& parent = *place->parent->GetWorldMatrixPtr();
+      c_Vector3 scale;
+      const s_Axes frame = AxesOf(parent, &scale);
+      origin = Over(frame.ToBody(origin - parent.Row(3)), scale);
+      for (auto& row : rows) row = frame.ToBody(row);
+    }
+    const c_Vector3 local = place->transform->scale;
+    for (int a = 0; a < 3; a++)
+      if (local[a] < 0) rows[a] = -rows[a];
+    place->SetPos(origin);
+    place->SetRot(AnglesOf(rows));
+  }
+  if (b.walker) SPO_WALKER_Teleport(b.walker, &pos);
+  // Sectors are large: linking anew after each hand's breadth is enough, and when the body comes to rest.
+  if (pos.Dist2(b.linked_pos) > (b.asleep ? 0.0f : 0.04f)) {
+    b.linked_pos = pos;
+    BES_UpdateSecList(b.nod);
+  }
+}
+
+void Wake(TesmorBody& b) {
+  b.asleep = b.gnawed = false;
+  b.still = 0, b.wedged = 0;
+  if (b.IsFixed() || b.in_awake) return;
+  b.in_awake = true;
+  physics.awake.push_back(&b);
+}
+
+void PutToSleep(TesmorBody& b) {
+  StopMotion(b);
+  if (!b.asleep && !b.IsFixed()) settled.push_back(b.serial);
+  b.asleep = true;
+}
+
+void TellRest(TesmorBody& b) {
+  const bool rests = !b.Simulated();
+  if (rests == b.told_rest) return;
+  b.told_rest = rests;
+  if (b.events & TE_REST && b.callback) b.callback(rests ? TESMOR_SLEPT : TESMOR_WOKE, b.nod);
+}
+
+void WakeTouching(const TesmorBody& gone) {
+  const c_Vector3 near{0.05f, 0.05f, 0.05f};
+  std::vector<TesmorBody*> found;
+  physics.tree.Box({gone.box.lo - near, gone.box.hi + near}, [&](TesmorBody* b) {
+    const s_TreeBox box{gone.box.lo - near, gone.box.hi + near};
+    if (b != &gone && b->asleep && !b->IsFixed() && b->group != CHARACTER_GROUP && GroupsMeet(*b, gone) &&
+        Meets(b->box, box))
+      found.push_back(b);
+  });
+  for (TesmorBody* b : found) Wake(*b);
+}
+
+void GiveImpulse(TesmorBody& b, c_Vector3 impulse, c_Vector3 point) {
+  if (b.mass <= 0 || b.is_static) return;
+  // Sleepers and held bodies take it as well: it acts once they are free.
+  const s_Motion change = FreeResponse(b, impulse, (point - b.pos).Cross(impulse));
+  b.motion.lin += change.lin, b.motion.ang += change.ang;
+  Limit(b.motion.lin, SPEED_LIMIT), Limit(b.motion.ang, SPIN_LIMIT);
+}
+
+s_Motion Response(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
+  return b.Simulated() ? FreeResponse(b, impulse, torque) : s_Motion();
+}
+
+void COM_Tesmor_Init(int, void* sound_player, t_TesmorCb round_callback) {
+  static const bool listening = (BES_AddReleaseListener(OnRelease), true);
+  (void)listening;
+  COM_Tesmor_Release();
+  physics.exists = true;
+  physics.sound_player = sound_player, physics.round_callback = round_callback;
+  physics.space = {{-FARTHEST, -FARTHEST, -FARTHEST}, {FARTHEST, FARTHEST, FARTHEST}};
+  UsualGroups();
+}
+
+void COM_Tesmor_Release() {
+  while (!physics.bodies.empty()) COM_Tesmor_Del(physics.bodies.back()->nod);
+  ForgetAllConstraints();
+  ForgetAllVehicles();
+  ForgetShots(nullptr);
+  carriers.clear(), settled.clear();
+  physics = {};
+}
+
+void COM_Tesmor_SetSimulationSpaceBound(const s_bound* b) {
+  if (b) physics.space = {{b->min_x, b->min_y, b->min_z}, {b->max_x, b->max_y, b->max_z}};
+}
+
+void COM_Tesmor_SetMaxNumCollisionGroups(u32) {}
+
+void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, int collide) {
+  if (i < 32 && j < 32) physics.meets[i][j] = collide != 0;
+}
+
+void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
+  if (index < 3) physics.helper[index] = mask;
+}
+
+void COM_Tesmor_SetPausingState(u32, float) {}
+void COM_Tesmor_SetExceptionHandler(void (*)()) {}
+void COM_Tesmor_RenderObjects_CollisionDesigns() {}
+int COM_Tesmor_SNCRender() { return 0; }
+
+void COM_Tesmor_DoTick(float dt) {
+  if (!physics.exists || !(dt > 0) || !IsFinite(dt)) return;
+  physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
+  // A hair of tolerance: ten frames of 0.004 are one round.
+  while (physics.exists && physics.waiting > TESMOR_ROUND - 1e-6f) {
+    physics.waiting = std::max(physics.waiting - TESMOR_ROUND, 0.0f);
+    float length = TESMOR_ROUND;
+    if (physics.round_callback) physics.round_callback(TESMOR_ROUND_BEGINS, &length);
+    if (physics.exists) SimulateRound();
+  }
+  const float part = physics.waiting / TESMOR_ROUND;
+  for (TesmorBody* b : physics.awake)
+    if (b->Simulated()) ShowPose(*b, b->old_pos + (b->pos - b->old_pos) * part, Between(b->old_rot, b->rot, part));
+  const std::vector<u32> resting = std::move(settled);
+  settled.clear();
+  for (u32 serial : resting)
+    if (TesmorBody* b = BodyOfSerial(serial); b && !b->Simulated()) ShowPose(*b, b->pos, b->rot);
+}
+
+u32 COM_Tesmor_GetNumSimulated() { return COM_Tesmor_GetSimulatedList(nullptr, 0); }
+
+u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap) {
+  u32 count = 0;
+  for (const TesmorBody* b : physics.awake) {
+    if (!b->Simulated()) continue;
+    if (count < cap) out[count] = b->nod;
+    count++;
+  }
+  return count;
+}
+
+u32 COM_Tesmor_GetNumGnaweds() {
+  return u32(std::count_if(physics.bodies.begin(), physics.bodies.end(), [](const auto& b) { return b->gnawed; }));
+}
+
+int COM_Tesmor_IsGnawed(s_NOD* nod) {
+  const TesmorBody* b = BodyOf(nod);
+  return b && b->gnawed;
+}
+
+int COM_Tesmor_Add(const s_Tesmor_insert* in) {
+  s_NOD* nod = in->nod;
+  if (!physics.exists || !nod || !nod->phs || !nod->phs->design || BodyOf(nod)) return 0;
+  s_BES_PHS_init& phs = *nod->phs;
+  auto body = std::make_unique<TesmorBody>();
+  TesmorBody& b = *body;
+  b.nod = nod, b.com = phs.com, b.design = phs.design;
+  b.mass = IsFinite(phs.mass) ? std::max(phs.mass, 0.0f) : 0;
+  c_Vector3 pos;
+  s_Quat rot;
+  if (!IsFinite(phs.com) || !PoseOf(*nod, phs.com, &pos, &rot, &b.scale)) {
+    LG(2, "physics: %s has no place to be put at", nod->dev_name);
+    return 0;
+  }
+  b.design->refs++;
+  b.design->com = phs.com;
+  b.serial = physics.next_serial++;
+  b.group = in->colGroup & 31, b.events = in->eventFlags, b.mode = in->mode;
+  b.callback = in->cb, b.sound_id = in->soundId;
+  if (!phs.glass.empty()) b.mode |= TM_HELD;
+  MakeShape(b);
+  SetMass(b);
+  SetPose(b, pos, rot);
+  b.old_pos = pos, b.old_rot = rot, b.linked_pos = pos;
+  b.leaf = physics.tree.Insert(b.box, &b);
+  by_node[nod] = &b;
+  phs.body = &b;
+  physics.bodies.push_back(std::move(body));
+  if (b.mode & TM_DOOR && phs.door) MakeDoor(b, *phs.door);
+  Wake(b);
+  return 1;
+}
+
+int COM_Tesmor_Del(s_NOD* nod) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  if (b->group != CHARACTER_GROUP) WakeTouching(*b);
+  ForgetConstraintsOf(nod);
+  ForgetVehicle(nod);
+  ForgetShots(nod);
+  if (b->walker) SPO_WALKER_Release(b->walker);
+  if (nod->phs) {
+    if (b->door && nod->phs->door) *nod->phs->door = b->door->original;
+    nod->phs->body = nullptr;
+  }
+  std::erase(physics.awake, b);
+  physics.tree.Remove(b->leaf);
+  by_node.erase(nod);
+  COM_Tesmor_DeleteColDesign(b->design);
+  const auto at = std::lower_bound(physics.bodies.begin(), physics.bodies.end(), b->serial,
+                                   [](const auto& o, u32 serial) { return o->serial < serial; });
+  physics.bodies.erase(at);
+  return 1;
+}
+
+int COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
+  const TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  *out = {};
+  out->pos = b->pos;
+  out->rot[0] = b->rot.w, out->rot[1] = b->rot.x, out->rot[2] = b->rot.y, out->rot[3] = b->rot.z;
+  out->linVel = b->motion.lin, out->angVel = b->motion.ang;
+  out->flags = b->mode, out->mass = b->mass, out->colGroup = b->group;
+  COM_Tesmor_ComputeLinearMomentum(nod, &out->linVel, &out->linMom);
+  COM_Tesmor_ComputeAngularMomentum(nod, &out->angVel, &out->angMom);
+  out->linMomRead = out->linMom, out->angMomRead = out->angMom;
+  for (int i = 0; i < 3; i++)
+    for (int k = 0; k < 3; k++)
+      for (int a = 0; a < 3; a++) out->inertia[i * 3 + k] += b->axes[a][i] * b->axes[a][k] * b->inertia[a];
+  return 1;
+}
+
+int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b || !SoundState(*s)) return 0;
+  s_Quat rot{s->rot[0], s->rot[1], s->rot[2], s->rot[3]};
+  rot.Normalize();
+  const bool moved = b->pos.Dist2(s->pos) > 1e-4f;
+  if (moved && b->group != CHARACTER_GROUP) WakeTouching(*b);
+  b->mode = s->flags;
+  if (b->door)
+    DoorFromPose(*b, s->pos, rot);
+  else
+    SetPose(*b, s->pos, rot);
+  b->old_pos = b->pos, b->old_rot = b->rot;
+  const bool by_momentum = s->mode == 2 || s->linMom != s->linMomRead || s->angMom != s->angMomRead;
+  if (b->mass <= 0 || b->is_static)
+    StopMotion(*b);
+  else if (by_momentum)
+    b->motion = {s->linMom * (1 / b->mass), b->Spin(s->angMom)};
+  else
+    b->motion = {s->linVel, s->angVel};
+  Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
+  if (b->door) DoorFromMotion(*b);
+  Wake(*b);
+  if (move_node) ShowPose(*b, b->pos, b->rot);
+  TellRest(*b);
+  return 1;
+}
+
+int COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], const s_BES_PHS_init* phs) {
+  s_Quat q;
+  c_Vector3 scale;
+  if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return 0;
+  rot[0] = q.w, rot[1] = q.x, rot[2] = q.y, rot[3] = q.z;
+  return 1;
+}
+
+int COM_Tesmor_GoSleep(s_NOD* nod) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  const bool moved = b->Simulated();
+  PutToSleep(*b);
+  if (moved) ShowPose(*b, b->pos, b->rot);
+  TellRest(*b);
+  return 1;
+}
+
+int COM_Tesmor_WakeUp(s_NOD* nod) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  Wake(*b);
+  TellRest(*b);
+  return 1;
+}
+
+int COM_Tesmor_IsSleeping(s_NOD* nod) {
+  const TesmorBody* b = BodyOf(nod);
+  return b && !b->Simulated();
+}
+
+void COM_Tesmor_EnableSleeping(s_NOD* nod, int on) {
+  if (TesmorBody* b = BodyOf(nod)) b->may_sleep = on != 0;
+}
+
+void COM_Tesmor_SetCarrier(s_NOD* nod, s_NOD* carrier, float share) {
+  if (!nod) return;
+  if (carrier && IsFinite(share))
+    carriers[nod] = {carrier, share};
+  else
+    carriers.erase(nod);
+}
+
+int COM_Tesmor_MakeItStatic(s_NOD* nod) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  const bool moved = b->Simulated();
+  StopMotion(*b);
+  b->is_static = true;
+  if (moved) ShowPose(*b, b->pos, b->rot);
+  TellRest(*b);
+  return 1;
+}
+
+int COM_Tesmor_MakeItDynamic(s_NOD* nod) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  b->is_static = false;
+  Wake(*b);
+  TellRest(*b);
+  return 1;
+}
+
+int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
+  if (!nod || !IsFinite(*impulse) || !IsFinite(*point)) return 0;
+  TesmorBody* b = BodyOf(nod);
+  if (!b) {
+    const auto carrier = carriers.find(nod);
+    TesmorBody* carried = carrier == carriers.end() ? nullptr : BodyOf(carrier->second.nod);
+    if (!carried) return 0;
+    const c_Vector3 part = *impulse * carrier->second.share;
+    return COM_Tesmor_ApplyExternalImpulse(carried->nod, &part, &carried->pos);
+  }
+  // Nothing real is stronger than what stops at the speed limit; beyond that, sums would overflow.
+  c_Vector3 push =
+      *impulse *
+      (1 / std::max(1.0f, std::max({std::fabs(impulse->x), std::fabs(impulse->y), std::fabs(impulse->z)}) / 1e9f));
+  GiveImpulse(*b, push, *point);
+  if (b->mass > 0 && !b->is_static) Wake(*b);
+  TellRest(*b);
+  return 1;
+}
+
+void COM_Tesmor_SetExternalForce(s_NOD* nod, const c_Vector3* force, const c_Vector3* point) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b || !IsFinite(*force) || !IsFinite(*point) || force->Length2() > 1e16f ||
+      point->Length2() > FARTHEST * FARTHEST)
+    return;
+  const bool changed = b->force.Dist2(*force) > 1e-6f;
+  b->force = *force, b->torque = (*point - b->pos).Cross(*force);
+  if (!changed) return;
+  Wake(*b);
+  TellRest(*b);
+}
+
+void COM_Tesmor_ComputeLinearMomentum(s_NOD* nod, const c_Vector3* velocity, c_Vector3* out) {
+  const TesmorBody* b = BodyOf(nod);
+  *out = b ? *velocity * b->mass : c_Vector3();
+}
+
+void COM_Tesmor_ComputeAngularMomentum(s_NOD* nod, const c_Vector3* spin, c_Vector3* out) {
+  const TesmorBody* b = BodyOf(nod);
+  *out = b && b->mass > 0 ? b->axes.ToWorld(Times(b->axes.ToBody(*spin), b->inertia)) : c_Vector3();
+}
+
+int COM_Tesmor_ChangeColGroup(s_NOD* nod, u32 group) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b || group > 31) return 0;
+  b->group = group;
+  return 1;
+}
+
+int COM_Tesmor_GetObjectEventFlags(s_NOD* nod, u32* out) {
+  const TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  *out = b->events;
+  return 1;
+}
+
+int COM_Tesmor_SetObjectEventFlags(s_NOD* nod, u32 flags) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  b->events = flags;
+  return 1;
+}
+
+void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32) {}
+
+u32 COM_Tesmor_GetFreeSoundID() { return physics.next_sound++; }
+
+c_SPO_Walker* COM_Tesmor_GetObjectSPOWalker(s_NOD* nod) {
+  TesmorBody* b = BodyOf(nod);
+  if (!b) return nullptr;
+  if (!b->walker) {
+    b->walker = SPO_WALKER_Create();
+    if (b->walker) SPO_WALKER_Teleport(b->walker, &b->pos);
+  }
+  return b->walker;
+}
+
+// One layout for both directions; the record begins with its own length, which is not part of it.
+namespace {
+constexpr u32 STATE_VERSION = 1, LONGEST_STATE = 4096;
+
+struct s_SavedState {
+  u32 version = STATE_VERSION;
+  c_Vector3 pos;
+  s_Quat rot;
+  s_Motion motion;
+  u32 mode = 0, group = 0;
+  u8 asleep = 0, is_static = 0;
+  float door = 0;
+  c_Vector3 force, torque;
+};
+
+template <class IO, class State>
+void Layout(IO& io, State& s) {
+  io.Value(s.version), io.Value(s.pos);
+  io.Value(s.rot.w), io.Value(s.rot.x), io.Value(s.rot.y), io.Value(s.rot.z);
+  io.Value(s.motion.lin), io.Value(s.motion.ang);
+  io.Value(s.mode), io.Value(s.group), io.Value(s.asleep), io.Value(s.is_static);
+  io.Value(s.door), io.Value(s.force), io.Value(s.torque);
+}
+}  // namespace
+
+u32 COM_Tesmor_SaveObjectState(s_NOD* nod, void* buf, u32 cap) {
+  const TesmorBody* b = BodyOf(nod);
+  if (!b) return 0;
+  const s_SavedState s{STATE_VERSION, b->pos,       b->rot,
+                       b->motion,     b->mode,      b->group,
+                       b->asleep,     b->is_static, b->door ? b->door->value : 0,
+                       b->force,      b->torque};
+  s_ByteWriter out;
+  out.U32(0);
+  Layout(out, s);
+  const u32 length = u32(out.bytes.size());
+  if (length > cap) return 0;
+  memcpy(out.bytes.data(), &length, sizeof length);
+  memcpy(buf, out.bytes.data(), length);
+  return length;
+}
+
+int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
+  u32 length;
+  memcpy(&length, data, sizeof length);
+  const bool sound = length >= sizeof length && length <= LONGEST_STATE;
+  if (used) *used = sound ? length : 0;
+  TesmorBody* b = BodyOf(nod);
+  if (!b || !sound) return 0;
+  s_ByteReader in(data, length);
+  in.Skip(sizeof length);
+  s_SavedState s;
+  Layout(in, s);
+  const float sum =
+      s.pos.Length2() + s.motion.lin.Length2() + s.motion.ang.Length2() + s.force.Length2() + s.torque.Length2();
+  if (in.failed || s.version != STATE_VERSION || !IsFinite(sum) || s.pos.Length2() > FARTHEST * FARTHEST ||
+      !IsFinite(s.door))
+    return 0;
+  s.rot.Normalize();
+  b->mode = s.mode, b->group = s.group & 31, b->is_static = s.is_static != 0;
+  b->force = s.force, b->torque = s.torque;
+  if (b->door) {
+    b->door->value = std::clamp(s.door, 0.0f, b->door->open);
+    PoseDoor(*b);
+  } else {
+    SetPose(*b, s.pos, s.rot);
+  }
+  b->old_pos = b->pos, b->old_rot = b->rot;
+  b->motion = s.motion;
+  Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
+  if (b->door) DoorFromMotion(*b);
+  if (s.asleep)
+    PutToSleep(*b);
+  else
+    Wake(*b);
+  b->told_rest = !b->Simulated();
+  ShowPose(*b, b->pos, b->rot);
+  return 1;
+}

@@ -1,0 +1,303 @@
+#include "engine/physics/character_move.h"
+
+#include <algorithm>
+#include <cfloat>
+
+#include "base/numbers.h"
+#include "engine/physics/body_search.h"
+#include "engine/physics/level_search.h"
+#include "engine/physics/sliding.h"
+#include "engine/scene/node.h"
+
+namespace {
+constexpr float GAP = 0.002f;  // left between a character and whatever stops it
+constexpr int MOVES = 5, PUSHES = 8;
+constexpr float IMPACT = 0.25f, MOST_IMPACT = 0.5f;
+
+std::vector<s_COM_COL_sphdo*> characters;
+
+enum e_Kind : u8 { LEVEL, FIXED, BODY, CHARACTER };
+
+struct s_Obstacle {
+  s_Solid solid;
+  e_Kind kind;
+  TesmorBody* body;
+};
+
+// All that lies near one move, gathered once.
+struct s_Near {
+  std::vector<s_FacePacket> packets;
+  std::vector<s_Obstacle> solids;
+  u32 lanes = 0;  // used in the last packet
+
+  void Clear() { packets.clear(), solids.clear(), lanes = 4; }
+  void Add(const s_FacePacket& p, int lane) {
+    if (lanes == 4) {
+      packets.emplace_back();
+      for (int i = 0; i < 4; i++) packets.back().Clear(i);
+      lanes = 0;
+    }
+    packets.back().CopyLane(int(lanes++), p, lane);
+  }
+};
+s_Near near;  // kept between moves, so that they need no memory
+
+s_TreeBox Around(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, float margin) {
+  s_TreeBox box{{FLT_MAX, FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX, -FLT_MAX}};
+  for (u32 i = 0; i < count; i++)
+    for (int a = 0; a < 3; a++) {
+      const float c = spheres[i].center[a] + at[a], r = spheres[i].radius + margin;
+      box.lo[a] = std::min(box.lo[a], c - r + std::min(way[a], 0.0f));
+      box.hi[a] = std::max(box.hi[a], c + r + std::max(way[a], 0.0f));
+    }
+  return box;
+}
+
+void Gather(const s_TreeBox& box, u32 mask, const s_COM_COL_sphdo* self) {
+  near.Clear();
+  if (mask & COL_MASK_STATIC) {
+    LevelTree().InBox(box, CFACE_WALK, [](const s_FacePacket& p, int lanes) {
+      for (; lanes; lanes &= lanes - 1) near.Add(p, __builtin_ctz(lanes));
+    });
+    static std::vector<u32> balls;
+    balls.clear();
+    if (!LevelBalls().empty()) LevelBallsIn(box, &balls);
+    for (u32 b : balls) {
+      const s_sphere& s = LevelBalls()[b].sphere;
+      near.solids.push_back({s_Solid::Ball(s.center, s.radius), LEVEL, nullptr});
+    }
+  }
+  if (mask & (COL_MASK_STATIC | COL_MASK_BODIES))
+    physics.tree.Box(box, [&](TesmorBody* b) {
+      if (!StopsCharacters(*b) || !(mask & (b->IsFixed() ? COL_MASK_STATIC : COL_MASK_BODIES)) || !Meets(b->box, box))
+        return;
+      for (u32 i = 0; i < b->shape.size(); i++) near.solids.push_back({b->Solid(i), b->IsFixed() ? FIXED : BODY, b});
+    });
+  if (mask & COL_MASK_CHARACTERS)
+    for (const s_COM_COL_sphdo* c : characters) {
+      if (c == self || (self && c->owner && c->owner == self->owner)) continue;
+      for (u32 i = 0; i < c->count; i++) {
+        const s_Solid ball = s_Solid::Ball(c->sph[i].center, c->sph[i].radius);
+        if (Meets(ball.Bound(), box)) near.solids.push_back({ball, CHARACTER, nullptr});
+      }
+    }
+}
+
+struct s_Stop {
+  float t = 1;
+  c_Vector3 normal;
+  i32 solid = -1;  // index, -1 = a level face
+  u32 sphere = 0;
+};
+
+// The first thing that one of the spheres meets on its way.
+bool FirstStop(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, s_Stop* stop) {
+  s_SweepHit hit;
+  for (u32 i = 0; i < count; i++) {
+    const c_Vector3 c = spheres[i].center + at;
+    const float r = spheres[i].radius + GAP;
+    for (const auto& p : near.packets)
+      if (PacketSweep(p, 15, c, r, FLT_MAX, way, &hit) >= 0)
+        stop->normal = hit.normal, stop->solid = -1, stop->sphere = i;
+    for (size_t k = 0; k < near.solids.size(); k++)
+      if (near.solids[k].solid.Sweep(c, r, FLT_MAX, way, &hit))
+        stop->normal = hit.normal, stop->solid = i32(k), stop->sphere = i;
+  }
+  stop->t = hit.t;
+  return stop->normal.Length2() > 0.5f;
+}
+
+// The deepest overlap of all spheres, measured with `gap` around them.
+float Deepest(const s_sphere* spheres, u32 count, c_Vector3 at, float gap, s_Stop* stop) {
+  float deepest = 0;
+  const auto found = [&](float depth, c_Vector3 n, i32 solid, u32 sphere) {
+    if (depth > deepest) deepest = depth, *stop = {0, n, solid, sphere};
+  };
+  for (u32 i = 0; i < count; i++) {
+    const c_Vector3 c = spheres[i].center + at;
+    const float r = spheres[i].radius + gap;
+    for (const auto& p : near.packets) {
+      const v4 away = PacketAway(p, Same(c) - Load(p.corner));
+      const f4 dist2 = Dot(away, away);
+      for (int lanes = Bits(Less(dist2, Same(r * r))); lanes; lanes &= lanes - 1) {
+        const int k = __builtin_ctz(lanes);
+        const float dist = std::sqrt(dist2[k]);
+        const c_Vector3 n =
+            dist > 1e-6f ? c_Vector3(away.x[k], away.y[k], away.z[k]) * (1 / dist) : LevelFace(p.Face(k)).n;
+        found(r - dist, n, -1, i);
+      }
+    }
+    for (size_t k = 0; k < near.solids.size(); k++) {
+      c_Vector3 n;
+      const float dist = near.solids[k].solid.Distance(c, &n);
+      found(r - dist, n, i32(k), i);
+    }
+  }
+  return deepest;
+}
+
+void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_info* info) {
+  if (!info) return;
+  const s_Obstacle* o = stop.solid < 0 ? nullptr : &near.solids[size_t(stop.solid)];
+  if (!o || o->kind == LEVEL || o->kind == FIXED) info->touchStatic = 1;
+  if (o && o->kind == BODY) info->touchBody = 1;
+  if (o && o->kind == CHARACTER) info->touchChar = 1;
+  if (!o || !o->body || info->count >= COL_PAST_CONTACTS) return;
+  for (u32 i = 0; i < info->count; i++)
+    if (info->c[i].nod == o->body->nod) return;
+  c_Vector3 impact = stopped * IMPACT;
+  const float length = impact.Length();
+  if (length > MOST_IMPACT) impact *= MOST_IMPACT / length;
+  info->c[info->count].nod = o->body->nod, info->c[info->count].pos = place, info->c[info->count].impact = impact;
+  info->count++;
+}
+
+// Takes the part out of `v` that goes into the surfaces met so far: slides along one, into the crease of two, stops at
+// three.
+c_Vector3 Clip(c_Vector3 v, const c_Vector3* normals, int count) {
+  const auto enters = [&](c_Vector3 d, int skip1, int skip2) {
+    for (int i = 0; i < count; i++)
+      if (i != skip1 && i != skip2 && d.Dot(normals[i]) < -1e-4f * d.Length()) return true;
+    return false;
+  };
+  if (!enters(v, -1, -1)) return v;
+  for (int i = count - 1; i >= 0; i--) {
+    if (v.Dot(normals[i]) >= 0) continue;
+    const c_Vector3 slid = v - normals[i] * v.Dot(normals[i]);
+    if (!enters(slid, i, -1)) return slid;
+  }
+  for (int i = count - 1; i > 0; i--)
+    for (int k = i - 1; k >= 0; k--) {
+      c_Vector3 crease = normals[i].Cross(normals[k]);
+      if (crease.Length2() < 1e-6f) continue;
+      crease.Normalize();
+      const c_Vector3 slid = crease * crease.Dot(v);
+      if (!enters(slid, i, k)) return slid;
+    }
+  return {};
+}
+}  // namespace
+
+s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 velocity, float dt, u32 mask,
+                     const s_COM_COL_sphdo* self, s_COL_past_info* info) {
+  s_Slide slide;
+  slide.pos = at, slide.velocity = velocity;
+  c_Vector3 way = velocity * dt;
+  Gather(Around(spheres, count, at, way, 0.1f), mask, self);
+  const auto note = [&](const s_Stop& stop, c_Vector3 stopped) {
+    slide.touched = true;
+    const s_sphere& s = spheres[stop.sphere];
+    const c_Vector3 place = slide.pos + s.center - stop.normal * s.radius;
+    if (slide.normals < s_Slide::NORMALS)
+      slide.normal[slide.normals] = stop.normal, slide.place[slide.normals++] = place;
+    Note(stop, place, stopped, info);
+  };
+
+  // Out of whatever it is in already; at most the spheres' own size, so that nobody is thrown through a wall.
+  for (int i = 0; i < PUSHES; i++) {
+    s_Stop stop;
+    const float depth = Deepest(spheres, count, slide.pos, 0, &stop);
+    if (depth <= 0) break;
+    note(stop, {});
+    slide.pos += stop.normal * (depth + GAP);
+  }
+
+  c_Vector3 met[MOVES];
+  for (int i = 0; i < MOVES && way.Length2() > 1e-12f; i++) {
+    s_Stop stop;
+    if (!FirstStop(spheres, count, slide.pos, way, &stop)) {
+      slide.pos += way;
+      break;
+    }
+    slide.pos += way * stop.t;
+    met[i] = stop.normal;
+    const c_Vector3 left = Clip(slide.velocity, met, i + 1);
+    note(stop, slide.velocity - left);
+    slide.velocity = left;
+    way = Clip(way * (1 - stop.t), met, i + 1);
+  }
+  // The last word: never end inside anything that the start was free of.
+  s_Stop stop;
+  if (Deepest(spheres, count, slide.pos, -0.5f * GAP, &stop) > 0 &&
+      Deepest(spheres, count, at, -0.5f * GAP, &stop) <= 0)
+    slide.pos = at, slide.velocity = {};
+  return slide;
+}
+
+bool SpheresFit(const s_sphere* spheres, u32 count, c_Vector3 at, u32 mask, const s_COM_COL_sphdo* self) {
+  Gather(Around(spheres, count, at, {}, 0), mask, self);
+  s_Stop stop;
+  return Deepest(spheres, count, at, -0.5f * GAP, &stop) <= 0;
+}
+
+s_COL_obj* COL_OBJ_Create(float radius, float) {
+  auto* o = new s_COL_obj;
+  o->count = 1, o->own = 1;
+  o->sph = new s_sphere[1]{{{}, radius}};
+  return o;
+}
+
+void COL_OBJ_Release(s_COL_obj* o) {
+  if (o && o->own) delete[] o->sph;
+  delete o;
+}
+
+void COL_OBJ_SetPos(s_COL_obj* o, const c_Vector3* v) { o->pos = *v; }
+void COL_OBJ_SetDir(s_COL_obj* o, const c_Vector3* v) { o->dir = *v; }
+void COL_OBJ_GetPos(const s_COL_obj* o, c_Vector3* v) { *v = o->pos; }
+void COL_OBJ_GetDir(const s_COL_obj* o, c_Vector3* v) { *v = o->dir; }
+
+int COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
+                   int pass_bodies) {
+  if (info) *info = {};
+  if (!IsFinite(o->pos) || !IsFinite(o->dir) || !(dt > 0) || !IsFinite(dt)) {
+    o->dir = {};
+    return 0;
+  }
+  const u32 mask = pass_bodies ? COL_MASK_STATIC : COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
+  const c_Vector3 wanted = o->dir * dt;
+  const s_Slide slide = SlideSpheres(o->sph, o->count, o->pos, o->dir, dt, mask, self, info);
+  if (info) info->blocked = slide.touched && (slide.pos - o->pos).Length() < 0.1f * wanted.Length();
+  o->pos = slide.pos, o->dir = slide.velocity * dt;
+  return slide.touched;
+}
+
+int COL_OBJ_NoCollideStatic(const s_COL_obj* o, u32 group, u32 mask, const s_COM_COL_sphdo* self) {
+  if (!IsFinite(o->pos)) return 0;
+  // The sphere around a whole stance is quicker to clear than its parts.
+  if (self && group >= 1 && group <= 3 && self->stance[group - 1].radius > 0 &&
+      SpheresFit(&self->stance[group - 1], 1, o->pos, mask, self))
+    return 1;
+  return SpheresFit(o->sph, o->count, o->pos, mask, self);
+}
+
+int COM_COL_SphDO_CollideStatic(const s_COM_COL_sphdo* c, u32 mask) {
+  return c && !SpheresFit(c->sph, c->count, {}, mask, c);
+}
+
+void COM_COL_SphDO_Add(s_COM_COL_sphdo* c) {
+  if (c && std::find(characters.begin(), characters.end(), c) == characters.end()) characters.push_back(c);
+}
+
+void COM_COL_SphDO_Remove(s_COM_COL_sphdo* c) { std::erase(characters, c); }
+
+void Calculate_BSphere_spheres(const s_sphere* spheres, u32 count, u32, s_sphere* out) {
+  *out = {};
+  for (u32 i = 0; i < count; i++) {
+    const s_sphere& s = spheres[i];
+    if (i == 0) {
+      *out = s;
+      continue;
+    }
+    c_Vector3 to = s.center - out->center;
+    const float dist = to.Length();
+    if (dist + s.radius <= out->radius) continue;
+    if (dist + out->radius <= s.radius) {
+      *out = s;
+      continue;
+    }
+    const float radius = (dist + s.radius + out->radius) * 0.5f;
+    out->center += to * ((radius - out->radius) / dist);
+    out->radius = radius;
+  }
+}

@@ -1,0 +1,240 @@
+#include "engine/physics/contacts.h"
+
+#include <cfloat>
+
+#include "engine/physics/geometry.h"
+
+namespace {
+constexpr float FACE_FIRST = 0.01f;      // an edge must separate better than a face by this much to count
+constexpr float TRIANGLE_FIRST = 0.02f;  // the same for anything but the triangle's own normal
+
+struct s_Polygon {
+  c_Vector3 p[12];
+  int count = 0;
+};
+
+// Keeps what lies below the plane n . p = d.
+void Cut(s_Polygon& poly, c_Vector3 n, float d) {
+  s_Polygon kept;
+  for (int i = 0; i < poly.count; i++) {
+    const c_Vector3 a = poly.p[i], b = poly.p[(i + 1) % poly.count];
+    const float da = n.Dot(a) - d, db = n.Dot(b) - d;
+    if (da <= 0 && kept.count < 12) kept.p[kept.count++] = a;
+    if ((da <= 0) != (db <= 0) && kept.count < 12) kept.p[kept.count++] = a + (b - a) * (da / (da - db));
+  }
+  poly = kept;
+}
+
+// The face of a box that looks most along `dir`.
+s_Polygon FaceTowards(const s_Solid& box, c_Vector3 dir) {
+  const c_Vector3 d = box.axes.ToBody(dir);
+  int a = 0;
+  for (int i = 1; i < 3; i++)
+    if (std::fabs(d[i]) > std::fabs(d[a])) a = i;
+  const int b = (a + 1) % 3, c = (a + 2) % 3;
+  const c_Vector3 middle = box.center + box.axes[a] * (d[a] < 0 ? -box.half[a] : box.half[a]);
+  const c_Vector3 u = box.axes[b] * box.half[b], v = box.axes[c] * box.half[c];
+  return {{middle + u + v, middle - u + v, middle - u - v, middle + u - v}, 4};
+}
+
+// Cuts a polygon to the column above a box's face with the axis `a`.
+void CutToColumn(s_Polygon& poly, const s_Solid& box, int a) {
+  for (int i = 1; i < 3; i++) {
+    const c_Vector3 side = box.axes[(a + i) % 3];
+    const float middle = side.Dot(box.center), half = box.half[(a + i) % 3];
+    Cut(poly, side, middle + half);
+    Cut(poly, -side, half - middle);
+  }
+}
+
+// The edge of a box with direction `a` that lies farthest along `dir`.
+c_Vector3 EdgeTowards(const s_Solid& box, int a, c_Vector3 dir) {
+  c_Vector3 p = box.center;
+  for (int i = 1; i < 3; i++) {
+    const int b = (a + i) % 3;
+    p += box.axes[b] * (box.axes[b].Dot(dir) < 0 ? -box.half[b] : box.half[b]);
+  }
+  return p;
+}
+
+float Reach(const s_Solid& box, c_Vector3 dir) {
+  return std::fabs(box.axes.x.Dot(dir)) * box.half.x + std::fabs(box.axes.y.Dot(dir)) * box.half.y +
+         std::fabs(box.axes.z.Dot(dir)) * box.half.z;
+}
+
+bool IsBall(const s_Solid& s) { return s.half.x + s.half.y + s.half.z <= 0; }
+
+void TouchBoxes(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out) {
+  const c_Vector3 to = a.center - b.center;
+  float best = -FLT_MAX;
+  int best_axis = -1;
+  c_Vector3 normal;
+  for (int i = 0; i < 6; i++) {
+    const c_Vector3 axis = i < 3 ? b.axes[i] : a.axes[i - 3];
+    const float dist = axis.Dot(to);
+    const float gap = std::fabs(dist) - Reach(a, axis) - Reach(b, axis);
+    if (gap > reach) return;
+    if (gap > best + (i == 3 ? 1e-3f : 0)) best = gap, best_axis = i, normal = dist < 0 ? -axis : axis;
+  }
+  float best_edge = -FLT_MAX;
+  int edge = -1;
+  c_Vector3 edge_normal;
+  for (int i = 0; i < 9; i++) {
+    c_Vector3 axis = a.axes[i / 3].Cross(b.axes[i % 3]);
+    const float length = axis.Length();
+    if (length < 1e-3f) continue;
+    axis *= 1 / length;
+    const float dist = axis.Dot(to);
+    const float gap = std::fabs(dist) - Reach(a, axis) - Reach(b, axis);
+    if (gap > reach) return;
+    if (gap > best_edge) best_edge = gap, edge = i, edge_normal = dist < 0 ? -axis : axis;
+  }
+  if (edge >= 0 && best_edge > best + FACE_FIRST) {
+    const c_Vector3 pa = EdgeTowards(a, edge / 3, -edge_normal), pb = EdgeTowards(b, edge % 3, edge_normal);
+    const c_Vector3 a1 = pa + a.axes[edge / 3], b1 = pb + b.axes[edge % 3];
+    float ta, tb;
+    if (CALC_NearestLineLine(&pa, &a1, &pb, &b1, &ta, &tb))
+      out->Add({pb + b.axes[edge % 3] * tb, edge_normal, best_edge, nullptr});
+    return;
+  }
+  // Cut the other box's face to this one's column and keep what is near enough.
+  const bool on_b = best_axis < 3;
+  const s_Solid &ref = on_b ? b : a, &other = on_b ? a : b;
+  const c_Vector3 up = on_b ? normal : -normal;
+  s_Polygon poly = FaceTowards(other, -up);
+  CutToColumn(poly, ref, best_axis % 3);
+  const float top = up.Dot(ref.center) + ref.half[best_axis % 3];
+  for (int i = 0; i < poly.count; i++) {
+    const float gap = up.Dot(poly.p[i]) - top;
+    if (gap <= reach) out->Add({on_b ? poly.p[i] - up * gap : poly.p[i], normal, gap, nullptr});
+  }
+}
+}  // namespace
+
+void s_Touches::Thin(u32 most, float size) {
+  if (count <= most) return;
+  // The deepest first, then always the one that differs most in place or direction from those taken.
+  u32 next = 0;
+  for (u32 i = 1; i < count; i++)
+    if (touch[i].gap < touch[next].gap) next = i;
+  float apart[ROOM];
+  std::fill(apart, apart + count, FLT_MAX);
+  for (u32 taken = 0; taken < most; taken++) {
+    std::swap(touch[taken], touch[next]);
+    std::swap(apart[taken], apart[next]);
+    next = taken + 1;
+    for (u32 i = taken + 1; i < count; i++) {
+      const float turn = 1 - touch[i].normal.Dot(touch[taken].normal);
+      apart[i] = std::min(apart[i], touch[i].at.Dist2(touch[taken].at) + turn * size * size * 4);
+      if (apart[i] > apart[next]) next = i;
+    }
+  }
+  count = most;
+}
+
+void TouchSolids(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out) {
+  if (!IsBall(a) && !IsBall(b)) return TouchBoxes(a, b, reach, out);
+  c_Vector3 n;
+  if (IsBall(a)) {
+    const float gap = b.Distance(a.center, &n) - a.radius;
+    if (gap <= reach) out->Add({a.center - n * (a.radius + gap), n, gap, nullptr});
+  } else {
+    const float gap = a.Distance(b.center, &n) - b.radius;
+    if (gap <= reach) out->Add({b.center - n * b.radius, -n, gap, nullptr});
+  }
+}
+
+void c_FaceTouches::AddBall(const c_cface& face) {
+  s_FacePacket p;
+  p.Set(0, face, 0), p.Clear(1), p.Clear(2), p.Clear(3);
+  const v4 from = PacketAway(p, Same(solid.center) - Load(p.corner));
+  const c_Vector3 away{from.x[0], from.y[0], from.z[0]};
+  const float dist = away.Length();
+  if (dist - solid.radius > reach) return;
+  const c_Vector3 n = dist > 1e-6f ? away * (1 / dist) : face.n;
+  // A seam between two triangles gives two touches at one place, which Thin can't tell from a wide base.
+  for (u32 i = first; i < out->count; i++)
+    if (out->touch[i].normal.Dot(n) > 0.999f) return;
+  out->Add({solid.center - away, n, dist - solid.radius, &face});
+}
+
+void c_FaceTouches::Add(const c_cface& face) {
+  if (IsBall(solid)) return AddBall(face);
+  const c_Vector3 v[3] = {face.v[0] - solid.center, face.v[1] - solid.center, face.v[2] - solid.center};
+  const float side = -face.n.Dot(v[0]);
+  const c_Vector3 up = side < 0 ? -face.n : face.n;
+  const float face_gap = std::fabs(side) - Reach(solid, up);
+  if (face_gap > reach) return;
+  // The box's own axes.
+  float best = -FLT_MAX;
+  int axis = -1;
+  c_Vector3 normal;
+  for (int a = 0; a < 3; a++) {
+    const c_Vector3 d = solid.axes[a];
+    const float p0 = d.Dot(v[0]), p1 = d.Dot(v[1]), p2 = d.Dot(v[2]);
+    const float above = std::min({p0, p1, p2}) - solid.half[a], below = -std::max({p0, p1, p2}) - solid.half[a];
+    const float gap = std::max(above, below);
+    if (gap > reach) return;
+    if (gap > best) best = gap, axis = a, normal = above > below ? -d : d;
+  }
+  // Edges against edges.
+  float best_edge = -FLT_MAX;
+  int edge = -1;
+  c_Vector3 edge_normal;
+  for (int i = 0; i < 9; i++) {
+    c_Vector3 d = solid.axes[i / 3].Cross(v[(i + 1) % 3] - v[i % 3]);
+    const float length = d.Length();
+    if (length < 1e-4f) continue;
+    d *= 1 / length;
+    const float p0 = d.Dot(v[0]), p1 = d.Dot(v[1]), p2 = d.Dot(v[2]), r = Reach(solid, d);
+    const float above = std::min({p0, p1, p2}) - r, below = -std::max({p0, p1, p2}) - r;
+    const float gap = std::max(above, below);
+    if (gap > reach) return;
+    if (gap > best_edge) best_edge = gap, edge = i, edge_normal = above > below ? -d : d;
+  }
+  const u32 before = out->count;
+  if (std::max(best, best_edge) <= face_gap + TRIANGLE_FIRST) {
+    s_Polygon poly = FaceTowards(solid, -up);
+    for (int i = 0; i < 3; i++) {
+      const c_Vector3 a = face.v[i], along = face.v[(i + 1) % 3] - a;
+      const c_Vector3 outwards = along.Cross(face.n);
+      Cut(poly, outwards, outwards.Dot(a));
+    }
+    const float plane = up.Dot(face.v[0]);
+    for (int i = 0; i < poly.count; i++) {
+      const float gap = up.Dot(poly.p[i]) - plane;
+      if (gap <= reach) out->Add({poly.p[i] - up * gap, up, gap, &face});
+    }
+    if (out->count > before && num_planes < 32) planes[num_planes++] = {up, plane};
+    return;
+  }
+  if (edge >= 0 && best_edge > best + FACE_FIRST) {
+    const int a = edge / 3, e = edge % 3;
+    const c_Vector3 p = EdgeTowards(solid, a, -edge_normal), p1 = p + solid.axes[a];
+    float tp, te;
+    if (CALC_NearestLineLine(&p, &p1, &face.v[e], &face.v[(e + 1) % 3], &tp, &te) && te >= 0 && te <= 1)
+      out->Add({face.v[e] + (face.v[(e + 1) % 3] - face.v[e]) * te, edge_normal, best_edge, &face});
+  } else {
+    s_Polygon poly{{face.v[0], face.v[1], face.v[2]}, 3};
+    CutToColumn(poly, solid, axis);
+    const float surface = -normal.Dot(solid.center) + solid.half[axis];
+    for (int i = 0; i < poly.count; i++) {
+      const float gap = -normal.Dot(poly.p[i]) - surface;
+      if (gap <= reach) out->Add({poly.p[i], normal, gap, &face});
+    }
+  }
+  for (u32 i = before; i < out->count; i++) edges |= u64(1) << i;
+}
+
+void c_FaceTouches::Finish() {
+  u32 kept = first;
+  for (u32 i = first; i < out->count; i++) {
+    const s_Touch& t = out->touch[i];
+    bool seam = false;
+    if (edges >> i & 1)
+      for (u32 p = 0; p < num_planes && !seam; p++)
+        seam = std::fabs(planes[p].n.Dot(t.at) - planes[p].d) < 0.02f && planes[p].n.Dot(t.normal) < 0.95f;
+    if (!seam) out->touch[kept++] = t;
+  }
+  out->count = kept;
+}

@@ -1,0 +1,169 @@
+#include "engine/physics/prone_body.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/bytes.h"
+#include "base/numbers.h"
+#include "engine/physics/sliding.h"
+
+namespace {
+constexpr float RADIUS = 0.33f, APART = 0.66f, GRAVITY = 9.81f;
+constexpr float STEEPEST = 0.9f;  // z of the look vector: a body never stands up
+constexpr float STEP = 0.05f;     // a long frame is cut, so that the spheres keep their line
+constexpr int STEPS = 8, STRAIGHTEN = 4;
+constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
+constexpr u32 DATA_VERSION = 1;
+constexpr s_sphere ball{{}, RADIUS};
+}  // namespace
+
+struct c_SNEAK2 {
+  std::array<c_Vector3, 3> at;  // feet, middle, head
+  c_Vector3 velocity[3];  // of the last tick
+  float falling = 0;      // speed downwards
+};
+
+namespace {
+template <class IO, class Body>
+void Layout(IO& io, Body& b) {
+  for (int i = 0; i < 3; i++) io.Value(b.at[i]), io.Value(b.velocity[i]);
+  io.Value(b.falling);
+}
+
+c_Vector3 Look(const c_SNEAK2& b) {
+  c_Vector3 dir = b.at[2] - b.at[0];
+  dir.Normalize();
+  return dir.Length2() > 0.5f ? dir : c_Vector3(0, 1, 0);
+}
+
+void Note(const s_Slide& slide, const s_COL_past_info& met, s_SNEAK2_ColInfo* info) {
+  if (!info) return;
+  info->touchStatic |= met.touchStatic;
+  info->touchBody |= met.touchBody | met.touchChar;
+  for (u32 i = 0; i < slide.normals && info->count < 8; i++) {
+    info->normal[info->count] = slide.normal[i];
+    info->pos[info->count++] = slide.place[i];
+  }
+}
+
+// Moves one sphere by `way` as far as it gets. True = something carries it from below.
+bool MoveBall(c_Vector3& at, c_Vector3 way, float dt, const s_COM_COL_sphdo* self, s_SNEAK2_ColInfo* info) {
+  s_COL_past_info met;
+  const s_Slide slide = SlideSpheres(&ball, 1, at, way * (1 / dt), dt, MASK, self, &met);
+  at = slide.pos;
+  Note(slide, met, info);
+  return std::any_of(slide.normal, slide.normal + slide.normals, [](c_Vector3 n) { return n.z > 0.5f; });
+}
+
+// Pulls the spheres back into a line of the right length; each goes there by sliding, so none ends in a wall.
+void Straighten(c_SNEAK2& b, float dt, const s_COM_COL_sphdo* self) {
+  for (int i = 0; i < STRAIGHTEN; i++) {
+    c_Vector3 dir = Look(b);
+    if (std::fabs(dir.z) > STEEPEST) {
+      dir.z = std::copysign(STEEPEST, dir.z);
+      const float flat = std::sqrt(dir.x * dir.x + dir.y * dir.y), want = std::sqrt(1 - STEEPEST * STEEPEST);
+      if (flat > 1e-4f)
+        dir.x *= want / flat, dir.y *= want / flat;
+      else
+        dir.y = want;
+    }
+    const c_Vector3 middle = (b.at[0] + b.at[1] + b.at[2]) * (1.0f / 3);
+    float off = 0;
+    for (int k = 0; k < 3; k++) {
+      const c_Vector3 way = middle + dir * (APART * float(k - 1)) - b.at[k];
+      off = std::max(off, way.Length());
+      if (way.Length2() > 1e-8f) MoveBall(b.at[k], way, dt, self, nullptr);
+    }
+    if (off < 0.005f) return;
+  }
+}
+
+bool InShape(const c_SNEAK2& b) {
+  return std::fabs(b.at[0].Dist(b.at[1]) - APART) < 0.15f && std::fabs(b.at[1].Dist(b.at[2]) - APART) < 0.15f &&
+         b.at[0].Dist(b.at[2]) > 1.5f * APART;
+}
+
+void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float side, float turn,
+           s_SNEAK2_ColInfo* info) {
+  const c_SNEAK2 before = b;
+  c_Vector3 ahead = Look(b);
+  ahead.z = 0;
+  ahead.Normalize();
+  const c_Vector3 right{ahead.y, -ahead.x, 0};
+  const c_Vector3 pace = ahead * fwd + right * side;
+  b.falling += GRAVITY * dt;
+  bool carried = false;
+  for (int i = 0; i < 3; i++) {
+    // Turning moves the ends sideways about the middle.
+    const c_Vector3 arm = b.at[i] - b.at[1];
+    const c_Vector3 turned = c_Vector3(-arm.y, arm.x, 0) * turn;
+    carried |= MoveBall(b.at[i], (pace + turned - c_Vector3(0, 0, b.falling)) * dt, dt, self, info);
+  }
+  Straighten(b, dt, self);
+  if (!InShape(b)) {  // wedged: it stays where it was
+    b.at = before.at;
+    carried = true;
+  }
+  // What carries the body takes its fall; a little stays, so that it keeps contact.
+  if (carried) b.falling = std::min(b.falling, 0.5f);
+}
+}  // namespace
+
+c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL_sphdo* self) {
+  if (!IsFinite(*pos) || !IsFinite(*rot)) return nullptr;
+  c_Vector3 dir = rot->Row(1);
+  dir.Normalize();
+  if (dir.Length2() < 0.5f) return nullptr;
+  c_SNEAK2 b;
+  for (int i = 0; i < 3; i++) {
+    b.at[i] = *pos + dir * (APART * float(i - 1));
+    if (!SpheresFit(&ball, 1, b.at[i], MASK, self)) return nullptr;
+  }
+  return new c_SNEAK2(b);
+}
+
+c_SNEAK2* COM_SNEAK2_Create(const void* data, u32 size, s_COM_COL_sphdo*) {
+  s_ByteReader in(data, size);
+  c_SNEAK2 b;
+  const u32 version = in.U32();
+  Layout(in, b);
+  float sum = b.falling;
+  for (int i = 0; i < 3; i++) sum += b.at[i].Length2() + b.velocity[i].Length2();
+  if (in.failed || version != DATA_VERSION || !IsFinite(sum) || !InShape(b)) return nullptr;
+  return new c_SNEAK2(b);
+}
+
+void COM_SNEAK2_Release(c_SNEAK2* b) { delete b; }
+
+u32 COM_SNEAK2_GetData(const c_SNEAK2* b, void* buf, u32 cap) {
+  if (!b) return 0;
+  s_ByteWriter out;
+  out.U32(DATA_VERSION);
+  Layout(out, *b);
+  if (out.bytes.size() > cap) return 0;
+  memcpy(buf, out.bytes.data(), out.bytes.size());
+  return u32(out.bytes.size());
+}
+
+int COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
+  if (!b || i > 2) return 0;
+  *out = {b->at[i], RADIUS};
+  return 1;
+}
+
+void COM_SNEAK2_GetVelocity(const c_SNEAK2* b, u32 i, c_Vector3* out) {
+  *out = b && i < 3 ? b->velocity[i] : c_Vector3();
+}
+
+void COM_SNEAK2_GetLookVector(const c_SNEAK2* b, c_Vector3* out) { *out = b ? Look(*b) : c_Vector3(0, 1, 0); }
+
+void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, float side, float turn,
+                       s_SNEAK2_ColInfo* info) {
+  if (info) *info = {};
+  if (!b || !(dt > 0) || !IsFinite(dt) || !IsFinite(fwd + side + turn)) return;
+  const c_SNEAK2 before = *b;
+  const int steps = std::clamp(int(std::ceil(dt / STEP)), 1, STEPS);
+  const float part = std::min(dt / float(steps), STEP);
+  for (int i = 0; i < steps; i++) Crawl(*b, self, part, fwd, side, turn, info);
+  for (int i = 0; i < 3; i++) b->velocity[i] = (b->at[i] - before.at[i]) * (1 / dt);
+}

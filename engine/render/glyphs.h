@@ -1,0 +1,24 @@
+// The built-in font: strokes on a small grid, drawn smooth for every size.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_GlyphSize {  // pixels of one cell
+  u32 w = 0, h = 0;
+  bool operator<(const s_GlyphSize& b) const { return w != b.w ? w < b.w : h < b.h; }
+};
+
+constexpr u32 k_fonts = 5;
+s_GlyphSize GLYPH_Cell(u32 font);  // at scale 1; fonts are 1..5, others are taken for 1
+
+class c_Glyphs {
+ public:
+  // Coverage of one cell, 0..255, row by row. Codes beyond 32..126 give a hollow box.
+  const u8* Get(s_GlyphSize size, u32 code);
+
+ private:
+  std::map<s_GlyphSize, std::vector<u8>> sizes;
+};

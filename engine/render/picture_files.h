@@ -1,0 +1,15 @@
+// Writes pictures: png, bmp, jpg.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+// Pixels are 0xAARRGGBB, rows top down; the alpha is left out.
+std::vector<u8> PIC_EncodePng(const u32* pixels, u32 w, u32 h);
+std::vector<u8> PIC_EncodeBmp(const u32* pixels, u32 w, u32 h);
+std::vector<u8> PIC_EncodeJpg(const u32* pixels, u32 w, u32 h, u32 quality);  // quality 1..100
+
+// By the extension of the game path, bmp for an unknown one. 1 = written whole; makes the folder.
+int PIC_Save(const char* path, const u32* pixels, u32 w, u32 h);

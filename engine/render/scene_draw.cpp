@@ -1,0 +1,323 @@
+#include "engine/render/scene_draw.h"
+
+#include <algorithm>
+#include <cfloat>
+
+#include "engine/core/game_link.h"
+#include "engine/physics/shapes.h"
+#include "engine/render/lighting.h"
+#include "engine/render/plants.h"
+#include "engine/render/scene_view.h"
+#include "engine/render/sectors.h"
+#include "engine/render/shading.h"
+#include "engine/render/skinned.h"
+#include "engine/scene/node.h"
+
+namespace {
+
+// Bits of the flags that hide kinds of nodes.
+enum : u32 {
+  HIDE_OBJECTS = 0x2,
+  HIDE_STAGE_14 = 0x40000,
+  HIDE_STAGE_16 = 0x80000,
+  HIDE_VARIANTS = 0x800000,
+  HIDE_SPECIAL_OBJECTS = 0x1000000,
+};
+constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
+
+constexpr u32 UD_GRASS = 22;    // the node hook hands back the level's grass
+
+struct s_Queued {
+  s_NOD* nod;
+  u32 hide;
+};
+struct s_Placed {  // a special with a place of its own
+  s_REN_Special special;
+  c_POS* pos;
+  u32 type, index;
+};
+struct s_Visible {
+  const I3D_obj* obj;
+  const s_NOD* nod;
+  float dist2;
+  u32 alpha;
+};
+
+std::vector<s_Queued> queue;
+std::vector<s_Placed> specials;
+std::vector<s_Visible> visible, background;
+std::vector<s_NOD*> helpers;  // what only the editor shows
+s_REN_Stats stats;
+int collecting = 0;
+bool at_once = false;    // drawing outside the frame's list
+float pixel_size = 0.001f;  // of one pixel at distance 1
+
+void ForgetNode(s_NOD* nod) {
+  std::erase_if(queue, [nod](const s_Queued& q) { return q.nod == nod; });
+  std::erase_if(specials, [nod](const s_Placed& s) { return s.special.nod == nod; });
+  SKN_ForgetNode(nod);
+}
+
+const I3D_obj* LevelOfDetail(const I3D_obj& obj, float dist2) {
+  if (!obj.lod) return &obj;
+  const s_I3D_LodRec& lod = *obj.lod;
+  u32 level = 0;
+  if (lod.forced >= 0)
+    level = std::min(static_cast<u32>(lod.forced), lod.count - 1);
+  else
+    while (level < lod.count && dist2 > lod.dist2[level]) level++;
+  if (level >= lod.count) return nullptr;
+  while (level && (level >= lod.nmember || !lod.member[level])) level--;
+  return level ? lod.member[level] : &obj;
+}
+
+bool InVisibleSector(const I3D_obj& obj) {
+  if (obj.walker) return COM_SPO_ItemIsVisible(obj.walker);
+  if (!obj.sectors) return true;
+  for (const s_I3D_obj_seclink* link = obj.sectors; link; link = link->next)
+    if (COM_SPO_SectorInteriorIsVisible(link->sector)) return true;
+  return false;
+}
+
+void AddObject(s_NOD* nod) {
+  const I3D_obj& obj = *nod->obj;
+  if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
+  stats.scene_objects++;
+  if (nod->flags & NF_BACKGROUND) return background.push_back({&obj, nod, 0, 255});
+  const s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
+  if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
+  const float dist2 = REN_ViewDistance2(sphere.center);
+  if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
+  const float smallest = k_smallest * pixel_size * 0.5f;
+  if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
+  const I3D_obj* level = LevelOfDetail(obj, dist2);
+  if (!level) return;
+  const u32 alpha = obj.lod ? static_cast<u32>(std::clamp(obj.lod->alpha, 0.0f, 1.0f) * 255) : 255;
+  visible.push_back({level, nod, dist2, alpha});
+}
+
+// Chooses the child that stands at this distance; the others rest.
+s_NOD* CurrentLod(s_NOD* nod) {
+  auto* lod = static_cast<s_BES_LodNod*>(nod->data);
+  if (!lod || nod->children.empty()) return nullptr;
+  size_t level = 0;
+  if (lod->forced >= 0) {
+    level = std::min(static_cast<size_t>(lod->forced), nod->children.size() - 1);
+  } else {
+    const float dist = std::sqrt(REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)));
+    while (level < lod->dist.size() && lod->dist[level] > 0 && dist > lod->dist[level]) level++;
+  }
+  return lod->current = level < nod->children.size() ? nod->children[level] : nullptr;
+}
+
+bool Hidden(const s_NOD* nod, u32 hide, bool top) {
+  if (nod->flags & NF_HIERARCHY_OFF || (nod->flags & NF_LOCKED && !COM_GetGameMode())) return true;
+  if (nod->flags & NF_SPECIAL_OBJECT && hide & HIDE_SPECIAL_OBJECTS) return true;
+  return !top && nod->flags & NF_VARIANT && hide & HIDE_VARIANTS;
+}
+
+bool ObjectHidden(const s_NOD* nod, u32 hide) {
+  return nod->flags & (NF_NOT_RENDERED | NF_INACTIVE_SHAPE) || hide & HIDE_OBJECTS ||
+         (nod->flags & NF_SHOW_14 && hide & HIDE_STAGE_14) || (nod->flags & NF_SHOW_16 && hide & HIDE_STAGE_16);
+}
+
+// Figures of what has no look of its own: entities of these kinds, unless their bit is set.
+bool HelperHidden(const s_NOD* nod, u32 hide) {
+  static constexpr struct {
+    u32 kind, bit;
+  } k_bits[] = {{NK_DUMMY, 0x4},       {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},       {NK_WAYPOINT, 0x80},
+                {NK_SECTOR, 0x800},    {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000},  {NK_SCRIPT_HELPER, 0x400000},
+                {NK_ITEM, HIDE_VARIANTS}};
+  if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
+  if (nod->flags & NF_SPECIAL_OBJECT) return nod->parent && nod->parent->flags & NF_SPECIAL_OBJECT;
+  if (!(nod->flags & NF_ENTITY)) return true;
+  for (const auto& b : k_bits)
+    if (b.kind == nod->kind) return hide & b.bit;
+  return true;
+}
+
+// Lights are met also where nothing is seen: their light may reach into the picture.
+void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
+  if (Hidden(nod, hide, top)) return;
+  stats.nodes++;
+  if (seen && nod->stat_bound) seen = REN_BoxVisible(nod->stat_bound->mid, nod->stat_bound->half);
+  if (nod->kind == NK_LIGHT && nod->data && !(nod->flags & NF_NOT_RENDERED)) {
+    stats.scene_lights++;
+    if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
+  }
+  if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod);
+  if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
+  if (nod->kind == NK_LOD) {
+    if (s_NOD* child = CurrentLod(nod)) Walk(child, hide, false, seen);
+    return;
+  }
+  for (s_NOD* child : nod->children) Walk(child, hide, false, seen);
+}
+
+// --- the steps of a frame ---
+
+void CollectVisible() {
+  visible.clear();
+  background.clear();
+  helpers.clear();
+  stats = {};
+  SHD_ClearLights();
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  pixel_size = 2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) / static_cast<float>(I3D_driver->ScreenWidth());
+  for (const s_Queued& q : queue) Walk(q.nod, q.hide, true, true);
+  SHD_AddMomentLights();
+  std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
+}
+
+bool SeeThrough(const s_Visible& v) { return v.obj->alpha < 255 || v.alpha < 255; }
+
+void DrawOne(const s_Visible& v) {
+  s_REN_ObjectDraw how;
+  how.alpha = v.alpha;
+  const c_Matrix billboard = v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z) ? REN_Billboard(v.nod) : c_Matrix();
+  if (v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z)) how.world = &billboard;
+  REN_DrawObjectAs(*v.obj, v.nod, how);
+  stats.objects++;
+}
+
+void DrawObjects() {
+  for (const s_Visible& v : background) DrawOne(v);
+  for (const s_Visible& v : visible)
+    if (!SeeThrough(v)) DrawOne(v);
+  SKN_DrawQueued();
+}
+
+void DrawSpecials() {
+  for (size_t i = 0; i < specials.size(); i++) {
+    s_Placed& s = specials[i];
+    if (s.special.kind == 22)
+      BES_Hook(reinterpret_cast<s_NOD*>(uptr{s.type}), UD_DRAW_GROUND_EFFECT, reinterpret_cast<void*>(uptr{s.index}));
+    else
+      BES_Hook(nullptr, UD_DRAW, &s.special);
+    stats.specials++;
+  }
+}
+
+void DrawSeeThrough() {
+  for (size_t i = visible.size(); i-- > 0;)
+    if (SeeThrough(visible[i])) DrawOne(visible[i]);
+}
+
+void DrawHelpers() {
+  for (size_t i = 0; i < helpers.size(); i++) {
+    s_NOD* nod = helpers[i];
+    if (nod->kind >= NK_USER) BES_Hook(nod, UD_DRAW, nullptr);
+    if (nod->kind == NK_SCRIPT_HELPER) BES_Hook(nod, UD_DRAW_SELECTED, nullptr);
+    if (nod->flags & NF_SPECIAL_OBJECT) BES_Hook(nod, UD_DRAW_SPECIAL, nullptr);
+    if (nod->kind == NK_EVENT && nod->data) BES_Hook(nod, UD_DRAW_PATH, nod->data);
+    if (nod->kind < NK_USER && !(nod->flags & NF_SPECIAL_OBJECT)) REN_DrawHelperFigure(nod);
+  }
+}
+
+}  // namespace
+
+s_I3D_Fog REN_CameraFog() {
+  s_I3D_Fog fog;
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  if (const auto* water = static_cast<const c_COM_ColMat*>(camera.water); water && water->fogOn)
+    return {1, water->fogColour | 0xFF000000, water->water[0], std::max(water->water[1], water->water[0] + 0.1f)};
+  const c_SPO_Sector* sector = COM_SPO_GetSceneCameraSector();
+  if (sector && sector->has_box && sector->user && sector->user->fog_on) {
+    const s_GAM_SectorUserData& u = *sector->user;
+    const auto byte = [](float v) { return static_cast<u32>(std::clamp(v, 0.0f, 1.0f) * 255); };
+    return {1, 0xFF000000 | byte(u.fog_colour.x) << 16 | byte(u.fog_colour.y) << 8 | byte(u.fog_colour.z), u.fog_start,
+            u.fog_end};
+  }
+  s_COM_SceneLightFog scene;
+  COM_REN_GetSceneLightFog(&scene);
+  if (scene.on) fog = {1, scene.colour | 0xFF000000, scene.start, scene.end};
+  return fog;
+}
+
+int BES_REN_Init() {
+  static const int listening = (BES_AddReleaseListener(ForgetNode), 1);
+  return listening;
+}
+
+void BES_REN_Release() {
+  queue.clear();
+  specials.clear();
+  visible.clear();
+  background.clear();
+  helpers.clear();
+  SKN_Clear();
+  SHD_ClearLights();
+  collecting = 0;
+}
+
+void BES_REN_Clear() {
+  queue.clear();
+  specials.clear();
+  SKN_Clear();
+  collecting = 1;
+}
+
+void BES_REN_Render() {
+  collecting = 0;
+  if (!I3D_driver) return;
+  COM_SPO_Update();
+  const s_I3D_Fog fog = REN_CameraFog();
+  I3D_driver->SetFog(&fog);
+  CollectVisible();
+  DrawObjects();
+  DrawSpecials();
+  COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr)));
+  DrawSeeThrough();
+  DrawHelpers();
+  BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
+}
+
+s_REN_Stats BES_REN_Stats() { return stats; }
+
+void BES_RenderNOD(s_NOD* nod, u32 hide) {
+  if (!nod) return;
+  if (collecting) return queue.push_back({nod, hide});
+  if (!I3D_driver) return;
+  const s_REN_Stats before = stats;  // what is drawn in between does not change the frame's lists
+  std::vector<s_Visible> seen, sky;
+  std::vector<s_NOD*> others;
+  seen.swap(visible), sky.swap(background), others.swap(helpers);
+  at_once = true;
+  Walk(nod, hide, true, true);
+  at_once = false;
+  for (const auto* list : {&background, &visible})
+    for (const s_Visible& v : *list) DrawOne(v);
+  seen.swap(visible), sky.swap(background), others.swap(helpers);
+  stats = before;
+}
+
+void REN_RenderNOD(s_NOD* nod, u32 flags) {
+  const int before = collecting;
+  collecting = 0;
+  BES_RenderNOD(nod, flags);
+  collecting = before;
+}
+
+void BES_RenderSpecial(c_POS* pos, u32 kind, u32 type, u32 index) {
+  s_Placed s{{}, pos, type, index};
+  s.special.kind = kind;
+  specials.push_back(s);
+}
+
+void COM_REN_AddSpecial(const s_REN_Special* special) {
+  if (special) specials.push_back({*special, nullptr, 0, 0});
+}
+
+void BES_RenderGrow(s_NOD* nod, u32 alpha, float light) {
+  if (!nod || !alpha) return;
+  if (nod->obj) REN_DrawPlant(*nod->obj, nod, alpha, std::clamp(light, 0.0f, 1.0f));
+  for (s_NOD* child : nod->children) BES_RenderGrow(child, alpha, light);
+}
+
+// These prepare pictures and geometry for a card; here both are made ready when first drawn.
+void REN_DB_SetSize(u32) {}
+void REN_Set_COM_GAM_props(const s_COM_GAM_props*) {}
+
+void XBES_Add_Scene(s_NOD*) {}
+void XBES_Remove_Scene(s_NOD*) {}
+void XBES_Release() {}

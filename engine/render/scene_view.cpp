@@ -1,0 +1,168 @@
+#include "engine/render/scene_view.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/render/lighting.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/shading.h"
+#include "engine/scene/node.h"
+
+namespace {
+
+I3D_CameraProp camera;  // a copy of the renderer's, with its planes
+c_Vector3 plane[4];     // sides of the view, pointing inwards, through the camera
+float far_distance = 100;
+s_REN_VideoOpt video_options;
+
+void UpdatePlanes() {
+  c_Vector3 ahead = camera.dir;
+  ahead.Normalize();
+  c_Vector3 right = ahead.Cross(camera.up);
+  right.Normalize();
+  const c_Vector3 up = right.Cross(ahead);
+  const float half_w = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f);
+  const float ratio = I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth()) : 0.75f;
+  const float half_h = half_w * ratio;
+  plane[0] = right + ahead * half_w;
+  plane[1] = -right + ahead * half_w;
+  plane[2] = up + ahead * half_h;
+  plane[3] = -up + ahead * half_h;
+  for (c_Vector3& p : plane) p.Normalize();
+  far_distance = camera.far_ * (I3D_driver ? I3D_driver->ViewDistanceFactor() : 1);
+}
+
+// Whoever sets the renderer's camera directly changes this view too.
+void Follow() {
+  if (!I3D_driver) return;
+  I3D_CameraProp now;
+  I3D_driver->GetCamera(&now);
+  const float far = now.far_ * I3D_driver->ViewDistanceFactor();
+  if (!memcmp(&now, &camera, sizeof now) && far == far_distance) return;
+  camera = now;
+  UpdatePlanes();
+}
+
+int Inside(const c_Vector3& to, float radius, u32 planes) {
+  for (u32 i = 0; i < std::min(planes, 4u); i++)
+    if (to.Dot(plane[i]) < -radius) return 0;
+  if (planes < 5) return 1;
+  const float depth = to.Dot(camera.dir);
+  return depth > camera.near_ - radius && depth < far_distance + radius;
+}
+
+}  // namespace
+
+void REN_SetCamera(const I3D_CameraProp* in) {
+  if (!in) return;
+  if (I3D_driver) I3D_driver->SetCamera(in);
+  camera = *in;
+  UpdatePlanes();
+}
+
+const I3D_CameraProp* REN_Get_REN_camera() {
+  Follow();
+  return &camera;
+}
+
+s_REN_VideoOpt* REN_GetVideoOpt() { return &video_options; }
+
+int REN_sphere_visible(const s_sphere* s) { return REN_sphere_visible_planes(s, 6); }
+
+int REN_sphere_visible_planes(const s_sphere* s, u32 planes) {
+  Follow();
+  return Inside(s->center - camera.pos, s->radius, planes);
+}
+
+int REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half) {
+  const c_Vector3 to = mid - camera.pos;
+  for (const c_Vector3& p : plane) {
+    const float reach = std::fabs(p.x) * half.x + std::fabs(p.y) * half.y + std::fabs(p.z) * half.z;
+    if (to.Dot(p) < -reach) return 0;
+  }
+  return to.Length() - half.Length() < far_distance;
+}
+
+float REN_ViewDistance2(const c_Vector3& p) { return p.Dist2(camera.pos) * camera.dist_scale * camera.dist_scale; }
+
+int REN_Bbox_IsIn2DRect(const s_bound* b, const c_POS* pos, const float rect[4]) {
+  if (!b || !I3D_driver) return 0;
+  const c_Matrix* world = pos ? const_cast<c_POS*>(pos)->GetWorldMatrixPtr() : nullptr;
+  for (int i = 0; i < 8; i++) {
+    c_Vector3 p{i & 1 ? b->max_x : b->min_x, i & 2 ? b->max_y : b->min_y, i & 4 ? b->max_z : b->min_z};
+    GAM_MAT_TransformPointSafe(&p, p, world);
+    float x, y;
+    if (!I3D_driver->ProjectPoint(p, &x, &y)) return 0;
+    if (x < rect[0] || x > rect[2] || y < rect[1] || y > rect[3]) return 0;
+  }
+  return 1;
+}
+
+void COM_I3DCamera_DirUp_From_RXYZ(float rx, float ry, float rz, c_Vector3* dir, c_Vector3* up) {
+  c_Matrix m;
+  GAM_MAT_FromEuler(&m, rx, ry, -rz);
+  if (dir) *dir = m.Row(1);
+  if (up) *up = m.Row(2);
+}
+
+const c_Matrix& REN_WorldMatrix(const s_NOD* nod) {
+  static const c_Matrix identity = [] {
+    c_Matrix m;
+    m.SetIdentity();
+    return m;
+  }();
+  return nod && nod->pos ? *nod->pos->GetWorldMatrixPtr() : identity;
+}
+
+void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDraw& how) {
+  static std::vector<u32> light;  // grows to the largest object
+  if (!I3D_driver || !obj.mesh) return;
+  const c_Matrix& world = how.world ? *how.world : REN_WorldMatrix(nod);
+  const bool background = nod && nod->flags & NF_BACKGROUND;
+  if (background)
+    light.clear();
+  else
+    SHD_Object(obj, world, &light);
+  s_I3D_MeshDraw draw;
+  draw.mesh = obj.mesh;
+  draw.world = &world;
+  draw.light = light.empty() ? nullptr : light.data();
+  draw.alpha = obj.alpha * how.alpha / 255;
+  draw.background = background;
+  draw.in_front = how.in_front;
+  draw.tex = how.tex;
+  I3D_driver->DrawMesh(draw);
+}
+
+void REN_DrawObject(const I3D_obj& obj, const s_NOD* nod) { REN_DrawObjectAs(obj, nod, {}); }
+
+void REN_DrawPlant(const I3D_obj& obj, const s_NOD* nod, u32 alpha, float light) {
+  static std::vector<u32> even;
+  if (!I3D_driver || !obj.mesh) return;
+  size_t total = 0;
+  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
+  const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
+  even.assign(total, SHD_Pack(scene.colour1 + scene.colour2 * (0.75f * light)));
+  s_I3D_MeshDraw draw;
+  draw.mesh = obj.mesh;
+  draw.world = &REN_WorldMatrix(nod);
+  draw.light = even.data();
+  draw.alpha = alpha;
+  I3D_driver->DrawMesh(draw);
+}
+
+c_Matrix REN_Billboard(const s_NOD* nod) {
+  c_Matrix m = REN_WorldMatrix(nod);
+  c_Vector3 away = m.Row(3) - camera.pos;
+  if (nod->flags & NF_BILLBOARD_Z) away.z = 0;
+  if (away.Length2() < 1e-6f) return m;
+  away.Normalize();
+  const c_Vector3 size{m.Row(0).Length(), m.Row(1).Length(), m.Row(2).Length()};
+  c_Vector3 right = away.Cross({0, 0, 1});
+  if (right.Length2() < 1e-6f) right = {1, 0, 0};
+  right.Normalize();
+  m.SetRow(0, right * size.x);
+  m.SetRow(1, away * size.y);
+  m.SetRow(2, right.Cross(away) * size.z);
+  return m;
+}

@@ -1,0 +1,148 @@
+#include "engine/render/shading.h"
+
+#include <algorithm>
+#include <array>
+
+#include "engine/render/i3d_driver.h"
+#include "engine/render/lighting.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+
+namespace {
+
+std::vector<s_ShadeLight> frame_lights;
+constexpr u32 k_most_lights = 12;  // for one object
+
+bool ShinesIn(const s_lig_light* light, const I3D_obj* obj) {
+  const s_I3D_LightExt& ext = LIG_GetExt(light);
+  if (ext.sector_mode != 1 || !obj) return true;
+  for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
+    if (std::find(ext.sectors.begin(), ext.sectors.end(), link->sector) != ext.sectors.end()) return true;
+  const c_SPO_Sector* in = obj->walker ? obj->walker->sector : nullptr;
+  return std::find(ext.sectors.begin(), ext.sectors.end(), in) != ext.sectors.end();
+}
+
+}  // namespace
+
+void SHD_ClearLights() { frame_lights.clear(); }
+u32 SHD_CountLights() { return static_cast<u32>(frame_lights.size()); }
+
+void SHD_AddLight(const s_lig_light* light, u32 lasting) {
+  if (!light || !(light->radius > 0)) return;
+  s_ShadeLight s;
+  s.source = light;
+  s.lasting = lasting;
+  s.pos = light->position;
+  s.dir = light->direction;
+  if (!(light->flags & LF_OWN_POSITION) && light->pos) {
+    const c_Matrix* m = light->pos->GetWorldMatrixPtr();
+    s.pos = m->Row(3);
+    s.dir = GAM_MAT_TransformVector(light->direction, *m);
+  }
+  s.dir.Normalize();
+  s.colour = light->colour;
+  s.radius = light->radius;
+  s.constant = light->constF, s.linear = light->linearF;
+  if (light->flags & LF_SPOT) s.cos_outer = light->cosPhi, s.cos_inner = std::max(light->cosTheta, light->cosPhi + 0.001f);
+  frame_lights.push_back(s);
+}
+
+s_sphere SHD_WorldSphere(const I3D_obj& obj, const c_Matrix& world) {
+  s_sphere s;
+  if (!obj.mesh) return s.center = world.Row(3), s;
+  GAM_MAT_TransformPoint(&s.center, obj.mesh->centre, world);
+  const float scale2 = std::max({world.Row(0).Length2(), world.Row(1).Length2(), world.Row(2).Length2()});
+  s.radius = obj.mesh->radius * std::sqrt(scale2);
+  return s;
+}
+
+u32 SHD_Reaching(const s_sphere& sphere, const I3D_obj* obj, const s_ShadeLight** out, u32 max) {
+  u32 n = 0;
+  for (const s_ShadeLight& light : frame_lights) {
+    if (n == max) break;
+    const float reach = light.radius + sphere.radius;
+    if (light.pos.Dist2(sphere.center) < reach * reach && ShinesIn(light.source, obj)) out[n++] = &light;
+  }
+  return n;
+}
+
+c_Vector3 SHD_At(const s_ShadeLight& light, const c_Vector3& point, const c_Vector3& normal) {
+  const c_Vector3 to = light.pos - point;
+  const float dist2 = to.Length2(), far2 = light.radius * light.radius;
+  if (dist2 >= far2) return {};
+  const float dist = std::sqrt(dist2) + 0.0001f;
+  const float facing = std::max(to.Dot(normal) / dist * 0.8f + 0.2f, 0.0f);  // the air scatters a little around
+  const float fade = 1 - dist2 / far2;
+  float strength = facing * fade * fade / std::max(light.constant + light.linear * dist, 0.25f);
+  if (light.cos_outer > -1) {
+    const float along = -to.Dot(light.dir) / dist;
+    strength *= std::clamp((along - light.cos_outer) / (light.cos_inner - light.cos_outer), 0.0f, 1.0f);
+  }
+  return light.colour * strength;
+}
+
+u32 SHD_Pack(const c_Vector3& light) {
+  const auto byte = [](float v) { return static_cast<u32>(std::clamp(v * 128, 0.0f, 255.0f)); };
+  return 0xFF000000 | byte(light.x) << 16 | byte(light.y) << 8 | byte(light.z);
+}
+
+s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
+  s_lig_scene_lighting light;
+  COM_REN_GetSceneLighting(&light);
+  // The world around the rooms follows the scene's light, which the level can change at any time.
+  if (!sector || !sector->has_box || !sector->user) return light;
+  if (sector->user->light_on) light.colour1 = sector->user->colour1;
+  if (sector->user->dir_on) light.dir = sector->user->dir, light.colour2 = sector->user->colour2;
+  return light;
+}
+
+void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out) {
+  size_t total = 0;
+  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
+  if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
+  out->resize(total);
+
+  std::array<const s_ShadeLight*, k_most_lights> reaching;
+  const s_sphere sphere = SHD_WorldSphere(obj, world);
+  u32 n = SHD_Reaching(sphere, &obj, reaching.data(), k_most_lights);
+  const bool baked = obj.baked.size() == total;
+  if (baked) n = static_cast<u32>(std::remove_if(reaching.begin(), reaching.begin() + n,
+                                                 [](const s_ShadeLight* l) { return l->lasting; }) - reaching.begin());
+  if (baked && !n) {
+    *out = obj.baked;
+    return;
+  }
+
+  const c_SPO_Sector* sector = obj.walker ? obj.walker->sector : obj.sectors ? obj.sectors->sector : nullptr;
+  s_lig_scene_lighting scene = SHD_SceneLight(sector);
+  scene.dir.Normalize();
+  const c_Vector3 ambient = scene.colour1 * obj.lgt_b, sun = scene.colour2 * obj.lgt_a;
+  const c_Vector3 view = REN_Get_REN_camera()->dir;
+  const float help = SHD_HelpLightOn() ? 0.6f : 0;
+  // Normals are turned only: objects are rarely stretched enough to show it.
+  c_Vector3 axis[3] = {world.Row(0), world.Row(1), world.Row(2)};
+  for (c_Vector3& a : axis) a.Normalize();
+  size_t at = 0;
+  for (const s_I3D_Item& item : obj.mesh->items)
+    for (size_t i = 0; i < item.pos.size(); i++, at++) {
+      const c_Vector3 local = i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1};
+      const c_Vector3 normal = axis[0] * local.x + axis[1] * local.y + axis[2] * local.z;
+      c_Vector3 light;
+      if (baked) {
+        const u32 b = obj.baked[at];
+        light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255), static_cast<float>(b & 255)) *
+                (1.0f / 128);
+      } else {
+        // The sky lights what looks up, so that shaded sides keep their shape.
+        light = ambient * (0.85f + 0.25f * normal.z) + sun * std::max(-normal.Dot(scene.dir), 0.0f);
+      }
+      if (help > 0) light += c_Vector3(1, 1, 1) * (help * std::fabs(normal.Dot(view)));
+      if (n) {
+        c_Vector3 point;
+        GAM_MAT_TransformPoint(&point, item.pos[i], world);
+        for (u32 k = 0; k < n; k++) light += SHD_At(*reaching[k], point, normal);
+      }
+      (*out)[at] = SHD_Pack(light);
+    }
+}

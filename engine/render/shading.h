@@ -1,0 +1,40 @@
+// What light each vertex gets: scene light, sun and the lights that reach an object.
+#pragma once
+
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+
+class I3D_obj;
+struct c_SPO_Sector;
+struct s_lig_light;
+struct s_lig_scene_lighting;
+struct s_NOD;
+
+struct s_ShadeLight {  // a light in world space
+  const s_lig_light* source = nullptr;
+  c_Vector3 pos, dir;
+  c_Vector3 colour;
+  float radius = 0, constant = 1, linear = 0;
+  float cos_outer = -1, cos_inner = -1;  // of the cone; -1 shines all around
+  u32 lasting = 1;                       // 0 for the lights of a moment
+};
+
+// The lights of this frame: those of the scene, then those of a moment.
+void SHD_ClearLights();
+void SHD_AddLight(const s_lig_light*, u32 lasting);
+void SHD_AddMomentLights();
+u32 SHD_CountLights();
+
+s_sphere SHD_WorldSphere(const I3D_obj&, const c_Matrix& world);
+// Which of the frame's lights reach the sphere; the first ones when there are more than `max`.
+u32 SHD_Reaching(const s_sphere&, const I3D_obj*, const s_ShadeLight** out, u32 max);
+
+c_Vector3 SHD_At(const s_ShadeLight&, const c_Vector3& point, const c_Vector3& normal);
+// Light of every vertex, item after item, as the renderer takes it.
+void SHD_Object(const I3D_obj&, const c_Matrix& world, std::vector<u32>* out);
+u32 SHD_Pack(const c_Vector3& light);
+s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector*);  // the sector's own light, else the scene's
+int SHD_HelpLightOn();

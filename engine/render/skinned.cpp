@@ -1,0 +1,160 @@
+#include "engine/render/skinned.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/render/scene_draw.h"
+#include "engine/render/scene_view.h"
+#include "engine/render/shading.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/attached_nodes.h"
+#include "engine/skeleton/bones.h"
+
+namespace {
+
+struct s_Pair {
+  s_NOD* nod;
+  c_ISKE* iske;
+};
+struct s_Character {
+  s_Pair body, head;
+  std::vector<s_REN_HandPart> hands;
+};
+std::vector<s_Character> queue;
+
+// From the place of a bone at rest to where it is now. Both have their axes turned half around: local -y is the front.
+c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
+  const c_Vector3 rest = skelet.bones->bone[bone].rest;
+  c_Matrix from_rest;
+  from_rest.SetIdentity();
+  from_rest.m[0][0] = from_rest.m[1][1] = -1;
+  from_rest.SetRow(3, {rest.x, rest.y, -rest.z});
+  c_Matrix move;
+  from_rest.Mul(skelet.world[bone], &move);
+  return move;
+}
+
+class c_PartDrawer {
+ public:
+  c_PartDrawer(const s_Pair& pair, const std::vector<s_REN_HandPart>* skins, u32 front)
+      : iske(*pair.iske), hands(skins), in_front(front) {
+    GAM_MAT_FromEulerPos(&whole, iske.rot.x, iske.rot.y, iske.rot.z, iske.pos.x, iske.pos.y, iske.pos.z);
+    const c_Matrix& root = REN_WorldMatrix(pair.nod);
+    GAM_MAT_Inverse(root, &from_root);
+  }
+
+  // `bone` is what the parts above follow; a part without a bone's name goes along with them.
+  void Draw(const s_NOD* nod, int bone) {
+    if (nod->flags & NF_HIERARCHY_OFF) return;
+    if (nod->kind == NK_OBJECT)
+      if (const int own = SKE_FindBone(*iske.skelet->bones, nod->dev_name); own >= 0) bone = own;
+    if (nod->obj && !(nod->flags & NF_NOT_RENDERED)) DrawPart(*nod->obj, nod, bone);
+    for (const s_NOD* child : nod->children) Draw(child, bone);
+  }
+
+ private:
+  void DrawPart(const I3D_obj& obj, const s_NOD* nod, int bone) {
+    if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh) return;
+    c_Matrix rest, now;
+    REN_WorldMatrix(nod).Mul(from_root, &rest);
+    const bool follows = bone >= 0 && static_cast<u32>(bone) < iske.skelet->boneCount;
+    rest.Mul(follows ? BoneMove(*iske.skelet, static_cast<u32>(bone)) : whole, &now);
+    s_REN_ObjectDraw how;
+    how.world = &now;
+    how.in_front = in_front;
+    if (hands && !hands->empty()) {
+      skins.clear();
+      for (const s_I3D_Item& item : obj.mesh->items) {
+        const auto own = std::find_if(hands->begin(), hands->end(), [&](auto& h) { return h.item == &item; });
+        skins.push_back(own != hands->end() ? own->tex : item.mat ? item.mat->tex[0] : 0);
+      }
+      how.tex = skins.data();
+    }
+    REN_DrawObjectAs(obj, nod, how);
+  }
+
+  const c_ISKE& iske;
+  const std::vector<s_REN_HandPart>* hands;
+  u32 in_front;
+  c_Matrix whole, from_root;
+  std::vector<I3D_TEX> skins;
+};
+
+void DrawCarried(const c_ISKE& iske, u32 in_front) {
+  const auto draw = [in_front](auto& self, const s_NOD* nod) -> void {
+    if (nod->flags & NF_HIERARCHY_OFF) return;
+    s_REN_ObjectDraw how;
+    how.in_front = in_front;
+    if (nod->obj && nod->obj->kind != I3D_OBJ_MEMBER && !(nod->flags & NF_NOT_RENDERED))
+      REN_DrawObjectAs(*nod->obj, nod, how);
+    for (const s_NOD* child : nod->children) self(self, child);
+  };
+  for (const s_SKE_Attached& a : iske.attached)
+    if (a.nod) draw(draw, a.nod);
+}
+
+bool Posed(const s_Pair& p) { return p.nod && p.iske && p.iske->IsValid() && p.iske->skelet->bones; }
+
+// A far character is one plain model that stands where the body stands.
+void DrawReplacement(const c_ISKE& iske) {
+  c_Matrix place;
+  GAM_MAT_FromEulerPos(&place, iske.rot.x, iske.rot.y, iske.rot.z, iske.pos.x, iske.pos.y, iske.pos.z);
+  c_Matrix from_root;
+  GAM_MAT_Inverse(REN_WorldMatrix(iske.replaceNod), &from_root);
+  const auto draw = [&](auto& self, const s_NOD* nod) -> void {
+    if (nod->obj && nod->obj->kind != I3D_OBJ_MEMBER) {
+      c_Matrix rest, now;
+      REN_WorldMatrix(nod).Mul(from_root, &rest);
+      rest.Mul(place, &now);
+      s_REN_ObjectDraw how;
+      how.world = &now;
+      REN_DrawObjectAs(*nod->obj, nod, how);
+    }
+    for (const s_NOD* child : nod->children) self(self, child);
+  };
+  draw(draw, iske.replaceNod);
+}
+
+void DrawCharacter(const s_Character& c, u32 in_front) {
+  if (!Posed(c.body)) return;
+  if (c.body.iske->replaceNod) return DrawReplacement(*c.body.iske);
+  c_PartDrawer(c.body, &c.hands, in_front).Draw(c.body.nod, -1);
+  // The head's model has a skeleton for its face; where it sits is the body's business.
+  if (c.head.nod) c_PartDrawer({c.head.nod, c.body.iske}, nullptr, in_front).Draw(c.head.nod, SKE_HEAD);
+  DrawCarried(*c.body.iske, in_front);
+}
+
+bool CharacterVisible(const s_Character& c) {
+  if (!Posed(c.body)) return false;
+  if (!(c.body.iske->boundRadius > 0)) return true;
+  const s_sphere around{c.body.iske->boundCentre, c.body.iske->boundRadius + 0.5f};
+  return REN_sphere_visible(&around);
+}
+
+}  // namespace
+
+void SKN_Clear() { queue.clear(); }
+
+void SKN_ForgetNode(const s_NOD* nod) {
+  std::erase_if(queue, [nod](const s_Character& c) { return c.body.nod == nod; });
+  for (s_Character& c : queue)
+    if (c.head.nod == nod) c.head = {};
+}
+
+void SKN_DrawQueued() {
+  for (const s_Character& c : queue)
+    if (CharacterVisible(c)) DrawCharacter(c, 0);
+}
+
+void BES_RenderNOD_iske(s_NOD* body, c_ISKE* body_iske, s_NOD* head, c_ISKE* head_iske, void* hands) {
+  s_Character c{{body, body_iske}, {head, head_iske}, {}};
+  if (hands) c.hands = static_cast<const s_REN_Hands*>(hands)->part;
+  queue.push_back(std::move(c));
+}
+
+void REN_Render_Nod_Iske(const s_REN_Iske* r, u32, int, int hands) {
+  if (!r || !I3D_driver) return;
+  s_Character c{{r->body, r->body_iske}, {r->head, r->head_iske}, {}};
+  if (r->hands) c.hands = r->hands->part;
+  DrawCharacter(c, hands != 0);
+}

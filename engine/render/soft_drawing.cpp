@@ -1,0 +1,252 @@
+// The drawing half of the software renderer: primitives from memory and meshes.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/render/soft_driver.h"
+
+namespace {
+
+constexpr float k_lie_on_top = 1.004f;  // how much nearer than the face below a mark or line counts
+constexpr float k_before_all = 64;
+constexpr float k_full = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
+
+void SetColour(float bgra[4], u32 argb) {
+  for (int i = 0; i < 4; i++) bgra[i] = static_cast<float>(argb >> (i * 8) & 255) * k_full;
+}
+
+// Calls `triangle(a, b, c)` with the corner indices of each triangle of a list, strip or fan.
+template <class F>
+void ForTriangles(u32 type, u32 prims, F triangle) {
+  for (u32 i = 0; i < prims; i++) {
+    if (type == I3D_TRIS) triangle(i * 3, i * 3 + 1, i * 3 + 2);
+    if (type == I3D_TRISTRIP) triangle(i, i + 1 + (i & 1), i + 2 - (i & 1));
+    if (type == I3D_FAN) triangle(0, i + 1, i + 2);
+  }
+}
+
+u32 CountVertices(u32 type, u32 prims) {
+  switch (type) {
+    case I3D_LINES: return prims * 2;
+    case I3D_LINESTRIP: return prims + 1;
+    case I3D_TRIS: return prims * 3;
+    case I3D_TRISTRIP:
+    case I3D_FAN: return prims + 2;
+    default: return 0;
+  }
+}
+
+bool IsLine(u32 type) { return type == I3D_LINES || type == I3D_LINESTRIP; }
+
+}  // namespace
+
+s_RasterState c_SoftDriver::State(u32 mode) const {
+  s_RasterState s;
+  s.blend = mode == I3D_MODE_GLOW ? e_Blend::add : e_Blend::alpha;
+  s.filtered = filtered != 0;
+  s.ztest = render_state[I3D_RS_ZTEST] != 0;
+  s.pull = mode == I3D_MODE_GROUND ? k_lie_on_top : 1;
+  if (fog.on && !view.w[4]) {
+    s.fog_argb = fog.argb;
+    s.fog_start = fog.start;
+    s.fog_scale = 1 / std::max(fog.end - fog.start, 0.01f);
+  }
+  return s;
+}
+
+void c_SoftDriver::Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32, u32) {
+  fmt &= 0x7FFFFFFF;  // the top bit only marks pictures drawn by the program itself
+  const u32 n = CountVertices(type, prims);
+  if (!v || !prims || !n) return;
+  if (IsLine(type)) t = 0;
+  const s_SoftTexture* texture_used = textures.Get(t);
+  s_DrawRec& rec = log.emplace_back();
+  rec.fmt = fmt, rec.type = type, rec.prims = prims;
+  if (texture_used) rec.texture = texture_used->name;
+  float box[4] = {1e9f, 1e9f, -1e9f, -1e9f};
+  const auto widen = [&](float x, float y) {
+    box[0] = std::min(box[0], x), box[1] = std::min(box[1], y);
+    box[2] = std::max(box[2], x), box[3] = std::max(box[3], y);
+  };
+
+  if (fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX) {
+    if (fmt == I3D_FMT_SCREEN) {
+      const auto* plain = static_cast<const s_I3D_VtxSC*>(v);
+      screen_vtx.resize(n);
+      for (u32 i = 0; i < n; i++) screen_vtx[i] = {plain[i].x, plain[i].y, plain[i].z, 1, plain[i].argb, 0, 0};
+    } else {
+      const auto* textured = static_cast<const s_I3D_VtxS*>(v);
+      screen_vtx.assign(textured, textured + n);
+    }
+    for (const s_I3D_VtxS& p : screen_vtx) widen(p.x, p.y);
+    rec.argb = screen_vtx[0].argb;
+  } else {
+    if (fmt == I3D_FMT_WORLD) {
+      const auto* plain = static_cast<const s_I3D_VtxW*>(v);
+      world_vtx.resize(n);
+      for (u32 i = 0; i < n; i++) world_vtx[i] = {plain[i].p, plain[i].argb, 0, 0};
+    } else {
+      const auto* textured = static_cast<const s_I3D_VtxWT*>(v);
+      world_vtx.assign(textured, textured + n);
+    }
+    for (s_I3D_VtxWT& p : world_vtx) {
+      GAM_MAT_TransformPoint(&p.p, p.p, world);
+      float x, y;
+      if (ProjectPoint(p.p, &x, &y)) widen(x, y);
+    }
+    rec.argb = world_vtx[0].argb;
+  }
+  if (box[0] <= box[2]) {
+    rec.x = rec.left = box[0], rec.y = rec.top = box[1];
+    rec.right = box[2], rec.bottom = box[3];
+  }
+  if (!raster_on) return;
+  if (fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX)
+    ScreenPrims(screen_vtx.data(), prims, type, t, mode);
+  else
+    WorldPrims(world_vtx.data(), prims, type, t, mode);
+}
+
+void c_SoftDriver::ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode) {
+  s_RasterState s = State(mode);
+  s.ztest = s.zwrite = false;
+  s.fog_scale = 0;
+  float scale_u = 1, scale_v = 1;
+  if (s_SoftTexture* picture = textures.Get(t)) {
+    s.level = &textures.ScreenLevel(picture);
+    s.nlevel = 1;
+    scale_u = static_cast<float>(picture->w) / static_cast<float>(s.level->w);
+    scale_v = static_cast<float>(picture->h) / static_cast<float>(s.level->h);
+  }
+  const auto corner = [&](const s_I3D_VtxS& p) {
+    s_RasterVtx r{p.x, p.y, 1, p.u * scale_u, p.v * scale_v};
+    SetColour(r.bgra, p.argb);
+    return r;
+  };
+  if (IsLine(type)) {
+    const u32 step = type == I3D_LINES ? 2 : 1;
+    for (u32 i = 0; i < prims; i++) raster.ScreenLine(corner(v[i * step]), corner(v[i * step + 1]), s);
+    return;
+  }
+  ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { raster.ScreenTriangle(corner(v[a]), corner(v[b]), corner(v[c]), s); });
+}
+
+void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode) {
+  s_RasterState s = State(mode);
+  s_SoftTexture* picture = textures.Get(t);
+  if (picture) {
+    const auto& levels = textures.SceneLevels(picture);
+    s.level = levels.data();
+    s.nlevel = view.w[3] ? 1 : static_cast<u32>(levels.size());
+  }
+  const u32 n = CountVertices(type, prims);
+  bool solid = mode != I3D_MODE_GLOW && mode != I3D_MODE_GROUND && (!picture || !picture->has_alpha);
+  scratch.resize(n);
+  for (u32 i = 0; i < n; i++) {
+    scratch[i].p = raster.ToView(v[i].p);
+    scratch[i].u = v[i].u, scratch[i].v = v[i].v;
+    SetColour(scratch[i].bgra, v[i].argb);
+    raster.Project(&scratch[i]);
+    solid = solid && v[i].argb >> 24 == 255;
+  }
+  s.zwrite = solid && render_state[I3D_RS_ZWRITE];
+  if (IsLine(type)) {
+    s.pull = k_lie_on_top;
+    const u32 step = type == I3D_LINES ? 2 : 1;
+    for (u32 i = 0; i < prims; i++) raster.Line(scratch[i * step], scratch[i * step + 1], s);
+    return;
+  }
+  ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { raster.Triangle(scratch[a], scratch[b], scratch[c], s); });
+}
+
+// Soot: darkest in the middle of the map, gone at its edge.
+void c_SoftDriver::DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) {
+  std::vector<s_I3D_VtxWT> soot(size_t{faces} * 3);
+  for (size_t i = 0; i < soot.size(); i++) soot[i] = {v[i].p, v[i].argb, v[i].u, v[i].v};
+  if (!soot_texture) soot_texture = MakeSoot();
+  Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, soot_texture, I3D_MODE_GROUND, 1, 1);
+}
+
+I3D_TEX c_SoftDriver::MakeSoot() {
+  constexpr u32 k_size = 64;
+  const I3D_TEX t = textures.Create(k_size, k_size);
+  s_SoftTexture* picture = textures.Get(t);
+  u32 noise = 1;
+  for (u32 y = 0; y < k_size; y++)
+    for (u32 x = 0; x < k_size; x++) {
+      noise = noise * 214013 + 2531011;
+      const float dx = (static_cast<float>(x) + 0.5f) / k_size * 2 - 1, dy = (static_cast<float>(y) + 0.5f) / k_size * 2 - 1;
+      const float grain = 0.8f + static_cast<float>(noise >> 16 & 255) / 255 * 0.2f;
+      const float dark = std::clamp(1.1f - std::hypot(dx, dy) * 1.15f, 0.0f, 0.85f) * grain;
+      picture->pixels[size_t{y} * k_size + x] = static_cast<u32>(dark * 255) << 24 | 0x14110E;
+    }
+  return t;
+}
+
+void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {
+  if (!raster_on || !show_scene || !draw.mesh || !draw.world || !draw.alpha) return;
+  c_Matrix to_view;
+  draw.world->Mul(raster.view, &to_view);
+  const u32* light = draw.light;
+  for (size_t i = 0; i < draw.mesh->items.size(); i++) {
+    const s_I3D_Item& item = draw.mesh->items[i];
+    const I3D_TEX t = draw.tex ? draw.tex[i] : item.mat ? item.mat->tex[0] : 0;
+    DrawItem(item, to_view, light, draw, t);
+    if (light) light += item.pos.size();
+  }
+}
+
+void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
+                            const s_I3D_MeshDraw& draw, I3D_TEX t) {
+  s_RasterState s = State(I3D_MODE_PLAIN);
+  s_SoftTexture* picture = textures.Get(t);
+  if (picture && !item.uv[0].empty() && !view.w[5]) {
+    const auto& levels = textures.SceneLevels(picture);
+    s.level = levels.data();
+    s.nlevel = view.w[3] ? 1 : static_cast<u32>(levels.size());
+  }
+  const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
+  s.blend = see_through ? e_Blend::alpha : e_Blend::none;
+  s.cutout = picture && picture->has_alpha && !see_through;
+  s.cull = !see_through && !s.cutout;
+  s.zwrite = !see_through && !draw.background;
+  s.ztest = !draw.background;
+  if (draw.background || draw.in_front) s.fog_scale = 0;
+  if (draw.in_front) s.pull = k_before_all;
+
+  const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;
+  const float plain = s.level ? 1 : 0.7f;  // grey without a picture
+  const size_t n = item.pos.size();
+  const bool has_uv = s.level && item.uv[0].size() >= n * 2;
+  if (scratch.size() < n) scratch.resize(n);
+  const c_Vector3 r0 = to_view.Row(0), r1 = to_view.Row(1), r2 = to_view.Row(2), r3 = to_view.Row(3);
+  for (size_t i = 0; i < n; i++) {
+    s_ViewVtx& v = scratch[i];
+    const c_Vector3 p = item.pos[i];
+    v.p = r0 * p.x + r1 * p.y + r2 * p.z + r3;
+    v.u = has_uv ? item.uv[0][i * 2] : 0;
+    v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
+    const u32 lit = light ? light[i] : 0xFF808080;
+    for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
+    v.bgra[3] = static_cast<float>(draw.alpha) * k_full;
+    raster.Project(&v);
+  }
+  if (view.w[0] == 1) return DrawEdges(item);
+  // A mirrored object turns its front sides around.
+  const bool mirrored = r0.Cross(r1).Dot(r2) > 0;
+  for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
+    const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
+    if (a >= n || b >= n || c >= n) continue;
+    raster.Triangle(scratch[a], scratch[mirrored ? c : b], scratch[mirrored ? b : c], s);
+  }
+  if (view.w[0] == 2) DrawEdges(item);
+}
+
+void c_SoftDriver::DrawEdges(const s_I3D_Item& item) {
+  s_RasterState s = State(I3D_MODE_PLAIN);
+  s.pull = k_lie_on_top;
+  for (size_t i = 0; i + 2 < item.idx.size(); i += 3)
+    for (size_t k = 0; k < 3; k++) {
+      const u16 a = item.idx[i + k], b = item.idx[i + (k + 1) % 3];
+      if (a < item.pos.size() && b < item.pos.size() && (a < b || k == 2)) raster.Line(scratch[a], scratch[b], s);
+    }
+}

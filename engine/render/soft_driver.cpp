@@ -1,0 +1,375 @@
+#include "engine/render/soft_driver.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "base/codepage.h"
+#include "engine/desktop/pictures.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/physics/level_faces.h"
+#include "engine/render/effects.h"
+#include "engine/render/lighting.h"
+#include "engine/render/particles.h"
+#include "engine/render/picture_files.h"
+#include "engine/render/scene_draw.h"
+
+I3D_Driver* I3D_driver = nullptr;
+
+namespace {
+
+std::string Narrow(const char16_t* text) {
+  std::string s;
+  for (; text && *text; text++) s += TXT_Narrow(*text);
+  return s;
+}
+
+}  // namespace
+
+c_SoftDriver::c_SoftDriver(u32 width, u32 height) : raster(std::max(width, 1u), std::max(height, 1u)) {
+  world.SetIdentity();
+  UpdateView();
+}
+
+c_SoftDriver::~c_SoftDriver() {
+  if (I3D_driver == this) I3D_driver = nullptr;
+}
+
+int c_SoftDriver::HasText(const char* text) const {
+  return std::any_of(log.begin(), log.end(), [&](const s_DrawRec& r) {
+    return r.kind == s_DrawRec::e_Kind::text && r.text.find(text) != std::string::npos;
+  });
+}
+
+u32 c_SoftDriver::Pixel(u32 x, u32 y) const {
+  return x < raster.width && y < raster.height ? raster.colour[size_t{y} * raster.width + x] : 0;
+}
+
+// --- host window ---
+
+void c_SoftDriver::DeviceTexts(const char** a, const char** b) {
+  if (a) *a = "Software renderer";
+  if (b) *b = "32-bit colour";
+}
+
+int c_SoftDriver::SetTextureCursor(const char* file) { return !textures.FindFile(file).empty(); }
+void c_SoftDriver::ClearCursor() {}
+
+// --- screen, frame and camera ---
+
+void c_SoftDriver::Viewport(float* x, float* y, float* w, float* h) {
+  if (x) *x = static_cast<float>(viewport[0]);
+  if (y) *y = static_cast<float>(viewport[1]);
+  if (w) *w = static_cast<float>(viewport[2]);
+  if (h) *h = static_cast<float>(viewport[3]);
+}
+
+void c_SoftDriver::SetViewport(u32 x, u32 y, u32 w, u32 h) {
+  if (!w || !h || x >= raster.width || y >= raster.height) return;
+  viewport[0] = x, viewport[1] = y;
+  viewport[2] = std::min(w, raster.width - x), viewport[3] = std::min(h, raster.height - y);
+  UpdateView();
+}
+
+void c_SoftDriver::UpdateView() {
+  if (!viewport[2]) viewport[2] = raster.width, viewport[3] = raster.height;
+  raster.SetViewport(viewport[0], viewport[1], viewport[2], viewport[3]);
+  raster.SetView(camera.pos, camera.dir, camera.up, camera.fov, camera.near_, camera.far_ * distance_factor);
+}
+
+void c_SoftDriver::UpdateResources(int a, int b) {
+  if (a || b) return;
+  for (I3D_TEX t = 1; t < textures.Count(); t++)
+    if (s_SoftTexture* texture = textures.Get(t)) textures.SceneLevels(texture);
+}
+
+void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float) {
+  log.clear();
+  raster.triangles = 0;
+  if (!raster_on) return;
+  // First person clears the depth alone; without a sky the last frame would shine through.
+  const u32 colour = flags & I3D_CLEAR_COLOUR ? argb : COM_REN_GetBackgroudFogColor();
+  raster.Clear(x, y, w, h, true, colour, true);
+}
+
+void c_SoftDriver::DrawParticles(u32, int layer) { PTC_Render(layer); }
+
+// A blow to the head: the picture doubles towards its middle.
+void c_SoftDriver::AfterScene() {
+  if (!effect_on || !raster_on) return;
+  before_effect = raster.colour;
+  const float shrink = 1 - std::clamp(effect_strength, 0.0f, 0.5f);
+  std::vector<u32> column(raster.width);
+  for (u32 x = 0; x < raster.width; x++)
+    column[x] = static_cast<u32>(raster.centre_x + (static_cast<float>(x) - raster.centre_x) * shrink);
+  for (u32 y = 0; y < raster.height; y++) {
+    const u32 row = static_cast<u32>(raster.centre_y + (static_cast<float>(y) - raster.centre_y) * shrink);
+    u32* out = raster.colour.data() + size_t{y} * raster.width;
+    const u32* from = before_effect.data() + size_t{row} * raster.width;
+    for (u32 x = 0; x < raster.width; x++)
+      out[x] = ((out[x] >> 1 & 0x7F7F7F) + (from[column[x]] >> 1 & 0x7F7F7F)) | 0xFF000000;
+  }
+}
+
+int c_SoftDriver::ShowScene(int show) {
+  show_scene = show;
+  return 1;
+}
+
+void c_SoftDriver::SetCamera(const I3D_CameraProp* in) {
+  camera = *in;
+  UpdateView();
+}
+
+void c_SoftDriver::SetViewDistanceFactor(float factor) {
+  distance_factor = factor > 0 ? factor : 1;
+  UpdateView();
+}
+
+int c_SoftDriver::ProjectPoint(const c_Vector3& p, float* x, float* y) {
+  const c_Vector3 v = raster.ToView(p);
+  if (!(v.z > 0.001f)) return 0;
+  *x = raster.centre_x + v.x * raster.focal / v.z;
+  *y = raster.centre_y - v.y * raster.focal / v.z;
+  return 1;
+}
+
+void c_SoftDriver::SceneExtent(int, float, float* lo, float* hi) {
+  s_bound box;
+  COL_CFaces_GetAllSceneBoundFromCfaceList(&box);
+  *lo = box.min_x, *hi = box.max_x;
+}
+
+void c_SoftDriver::SetWorld(const c_Matrix* m) {
+  if (m)
+    world = *m;
+  else
+    world.SetIdentity();
+}
+
+void c_SoftDriver::SetRenderState(u32 id, u32 v) {
+  if (id < std::size(render_state)) render_state[id] = v;
+}
+
+int c_SoftDriver::GetFog(s_I3D_Fog* out) {
+  if (out) *out = fog;
+  return fog.on != 0;
+}
+
+void c_SoftDriver::SetFog(const s_I3D_Fog* in) { fog = in ? *in : s_I3D_Fog(); }
+
+// --- text ---
+
+float c_SoftDriver::TextWidth(u32 font, float scale, const char* text) {
+  return text ? static_cast<float>(strlen(text) * GLYPH_Cell(font).w) * scale : 0;
+}
+float c_SoftDriver::TextWidth(u32 font, float scale, const char16_t* text) {
+  return text ? static_cast<float>(std::char_traits<char16_t>::length(text) * GLYPH_Cell(font).w) * scale : 0;
+}
+float c_SoftDriver::FontHeight(u32 font) { return static_cast<float>(GLYPH_Cell(font).h); }
+
+u32 c_SoftDriver::FitChars(u32 font, float scale, float width, const char16_t* text) {
+  if (!text || !(width > 0) || !(scale > 0)) return 0;
+  const float fit = std::floor(width / (static_cast<float>(GLYPH_Cell(font).w) * scale));
+  const size_t length = std::char_traits<char16_t>::length(text);
+  return fit < static_cast<float>(length) ? static_cast<u32>(fit) : static_cast<u32>(length);
+}
+
+void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char16_t* text) {
+  DrawLine(x, y, font, sx, sy, argb, Narrow(text));
+}
+void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char* text) {
+  DrawLine(x, y, font, sx, sy, argb, text ? text : "");
+}
+
+void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text) {
+  const s_GlyphSize cell = GLYPH_Cell(font);
+  const float step = static_cast<float>(cell.w) * sx, height = static_cast<float>(cell.h) * sy;
+  s_DrawRec& rec = log.emplace_back();
+  rec.kind = s_DrawRec::e_Kind::text;
+  rec.text = text;
+  rec.font = font;
+  rec.argb = argb;
+  rec.x = rec.left = x, rec.y = rec.top = y;
+  rec.right = x + step * static_cast<float>(text.size()), rec.bottom = y + height;
+  if (!raster_on || !(step > 0.5f && step < 256) || !(height > 0.5f && height < 256)) return;
+  if (!(std::fabs(x) < 32768 && std::fabs(y) < 32768)) return;
+  const s_GlyphSize size{static_cast<u32>(step + 0.5f), static_cast<u32>(height + 0.5f)};
+  for (size_t i = 0; i < text.size(); i++) {
+    if (text[i] == ' ') continue;
+    const float at = x + step * static_cast<float>(i);
+    if (at > static_cast<float>(raster.width)) break;
+    const u8* glyph = glyphs.Get(size, static_cast<u8>(text[i]));
+    raster.Glyph(static_cast<i32>(std::floor(at + 0.5f)), static_cast<i32>(std::floor(y + 0.5f)), size.w, size.h, glyph,
+                 argb);
+  }
+}
+
+// --- textures ---
+
+I3D_TEX c_SoftDriver::LoadTexture(const char* name, u32, u32) { return textures.Load(name); }
+
+void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
+  const s_SoftTexture* texture = textures.Get(t);
+  if (w) *w = texture ? texture->w : 1;
+  if (h) *h = texture ? texture->h : 1;
+}
+
+void* c_SoftDriver::LockTexture(s_I3D_Lock* lock) {
+  s_SoftTexture* texture = lock ? textures.Get(lock->tex) : nullptr;
+  if (!texture || texture->pixels.empty() || lock->left < 0 || lock->top < 0) return nullptr;
+  const u32 left = static_cast<u32>(lock->left), top = static_cast<u32>(lock->top);
+  if (left >= texture->w || top >= texture->h) return nullptr;
+  lock->pitch = texture->w * 4;
+  return texture->pixels.data() + size_t{top} * texture->w + left;
+}
+
+const char* c_SoftDriver::FindTextureFile(const char* name) {
+  found_file = textures.FindFile(name);
+  return found_file.empty() ? nullptr : found_file.c_str();
+}
+
+void c_SoftDriver::SetLevelFolder(const char* folder) {
+  level_folder = folder ? folder : "";
+  textures.SetFolder(0, folder);
+}
+void c_SoftDriver::SetSubLevel(const char* name) {
+  const std::string sub = name && *name && !level_folder.empty() ? level_folder + "\\data\\" + name : "";
+  textures.SetFolder(1, sub.c_str());
+}
+
+void c_SoftDriver::CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) {
+  static constexpr const char* k_pictures[] = {".dds", ".tga", ".bmp", ".jpg"};
+  static constexpr const char* k_sources[] = {".psd"};
+  for (I3D_TEX t = 1; t < textures.Count(); t++) {
+    const s_SoftTexture* texture = textures.Get(t);
+    if (!texture || texture->file.empty() || (mask && !mask[t])) continue;
+    const std::string stem = texture->file.substr(0, texture->file.rfind('.'));
+    std::vector<std::string> files;
+    for (const char* extension : sources ? std::vector<const char*>(std::begin(k_sources), std::end(k_sources))
+                                         : std::vector<const char*>(std::begin(k_pictures), std::end(k_pictures)))
+      if (BF_FileExist((stem + extension).c_str())) files.push_back(stem + extension);
+    if (first_valid && !sources) files = {texture->file};
+    for (const std::string& file : files) {
+      const std::string target = "Collect\\" + (build_tree ? file : file.substr(file.rfind('\\') + 1));
+      COM_CreateDirForFile(target.c_str());
+      COM_CopyFile(file.c_str(), target.c_str());
+    }
+  }
+}
+
+// --- settings ---
+
+int c_SoftDriver::GetSettings(u32 kind, void* out) {
+  if (kind != I3D_SETTINGS_WATER || !out) return 0;
+  memcpy(out, &water, sizeof water);
+  return 1;
+}
+void c_SoftDriver::SetSettings(u32 kind, const void* in) {
+  if (kind == I3D_SETTINGS_WATER && in) memcpy(&water, in, sizeof water);
+}
+
+void c_SoftDriver::SetGamma(int v) { gamma = std::clamp(v, 64, 1024); }
+
+// --- pictures ---
+
+std::vector<u32> c_SoftDriver::Picture() const {
+  std::vector<u32> out(raster.colour.begin(), raster.colour.begin() + static_cast<iptr>(raster.width * raster.height));
+  if (gamma == 256) return out;
+  u8 curve[256];
+  for (int i = 0; i < 256; i++)
+    curve[i] = static_cast<u8>(std::lround(std::pow(static_cast<float>(i) / 255, 256.0f / static_cast<float>(gamma)) * 255));
+  for (u32& p : out) p = 0xFF000000 | u32{curve[p >> 16 & 255]} << 16 | u32{curve[p >> 8 & 255]} << 8 | curve[p & 255];
+  return out;
+}
+
+int c_SoftDriver::SaveScreenshot(const char* path) {
+  return PIC_Save(path, Picture().data(), raster.width, raster.height);
+}
+
+void c_SoftDriver::GrabPicture(u32 w, u32 h, u8* bgr) {
+  const std::vector<u32> picture = Picture();
+  for (u32 y = 0; y < h; y++)
+    for (u32 x = 0; x < w; x++) {
+      // The mean of what the small pixel covers.
+      const u32 x0 = static_cast<u32>(u64{x} * raster.width / w), y0 = static_cast<u32>(u64{y} * raster.height / h);
+      const u32 x1 = std::max(x0 + 1, static_cast<u32>(u64{x + 1} * raster.width / w));
+      const u32 y1 = std::max(y0 + 1, static_cast<u32>(u64{y + 1} * raster.height / h));
+      u32 sum[3] = {};
+      for (u32 sy = y0; sy < y1; sy++)
+        for (u32 sx = x0; sx < x1; sx++)
+          for (u32 i = 0; i < 3; i++) sum[i] += picture[size_t{sy} * raster.width + sx] >> (i * 8) & 255;
+      for (u32 i = 0; i < 3; i++) *bgr++ = static_cast<u8>(sum[i] / ((x1 - x0) * (y1 - y0)));
+    }
+}
+
+HBITMAP c_SoftDriver::GrabBitmap(u32 w, u32 h) {
+  s_BMP* bitmap = CreateBitmap(static_cast<int>(w), static_cast<int>(h), 24);
+  if (!bitmap) return nullptr;
+  std::vector<u8> bgr(size_t{w} * h * 3);
+  GrabPicture(w, h, bgr.data());
+  for (u32 y = 0; y < h; y++) memcpy(bitmap->bits + size_t{y} * static_cast<u32>(bitmap->pitch), &bgr[size_t{y} * w * 3], w * 3);
+  return bitmap;
+}
+
+// --- scene and lights ---
+
+void c_SoftDriver::SceneCounts(u32* objects, u32* lights) {
+  const s_REN_Stats stats = BES_REN_Stats();
+  if (objects) *objects = stats.scene_objects;
+  if (lights) *lights = stats.scene_lights;
+}
+int c_SoftDriver::SceneStats(u32 out[6]) {
+  memset(out, 0, 6 * sizeof *out);
+  return 0;
+}
+int c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
+  if (p1020) memset(p1020, 0, 1020);
+  if (p255) memset(p255, 0, 255);
+  return 1;
+}
+void c_SoftDriver::LightmapsDeleted() {}
+
+float c_SoftDriver::LightProp1(const s_lig_light* l) { return LIG_GetExt(l).p1; }
+u32 c_SoftDriver::LightProp2(const s_lig_light* l) { return LIG_GetExt(l).p2; }
+float c_SoftDriver::LightProp3(const s_lig_light* l) { return LIG_GetExt(l).p3; }
+void c_SoftDriver::SetLightProp1(s_lig_light* l, float v) {
+  if (l) LIG_MakeExt(l)->p1 = v;
+}
+void c_SoftDriver::SetLightProp2(s_lig_light* l, u32 v) {
+  if (l) LIG_MakeExt(l)->p2 = v;
+}
+void c_SoftDriver::SetLightProp3(s_lig_light* l, float v) {
+  if (l) LIG_MakeExt(l)->p3 = v;
+}
+void c_SoftDriver::LightBit31(s_lig_light* l, int on) {
+  if (l) LIG_MakeExt(l)->bit31 = on != 0;
+}
+void c_SoftDriver::LightBit8(s_lig_light* l, int on) {
+  if (l) LIG_MakeExt(l)->bit8 = on != 0;
+}
+u32 c_SoftDriver::LightSectorMode(const s_lig_light* l) { return LIG_GetExt(l).sector_mode; }
+
+u32 c_SoftDriver::LightSectors(const s_lig_light* l, c_SPO_Sector** out, u32 max) {
+  const auto& sectors = LIG_GetExt(l).sectors;
+  if (!out) return static_cast<u32>(sectors.size());
+  const size_t n = std::min<size_t>(sectors.size(), max);
+  std::copy_n(sectors.begin(), n, out);
+  return static_cast<u32>(n);
+}
+
+// From now on the light shines only where it is told to.
+void c_SoftDriver::LightSectorsChanged(s_lig_light* l) {
+  if (l) LIG_MakeExt(l)->sector_mode = 1;
+}
+
+void c_SoftDriver::AddLightSector(s_lig_light* l, c_SPO_Sector* sector) {
+  if (!l || !sector) return;
+  auto& sectors = LIG_MakeExt(l)->sectors;
+  if (std::find(sectors.begin(), sectors.end(), sector) == sectors.end()) sectors.push_back(sector);
+}
+
+void c_SoftDriver::RemoveLightSector(s_lig_light* l, c_SPO_Sector* sector) {
+  if (l) std::erase(LIG_MakeExt(l)->sectors, sector);
+}

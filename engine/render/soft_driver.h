@@ -1,0 +1,214 @@
+// Our renderer: draws into memory, without window or threads. Tests read its log, people its pictures.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/render/glyphs.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/raster.h"
+#include "engine/render/textures.h"
+
+struct s_DrawRec {  // one Text or Draw since the last Clear
+  enum class e_Kind { text, draw } kind = e_Kind::draw;
+  std::string text;  // code page 1252
+  u32 font = 0;
+  u32 argb = 0;  // of the text or of the first vertex
+  float x = 0, y = 0;
+  std::string texture;  // name it was loaded by
+  u32 fmt = 0, type = 0, prims = 0;
+  float left = 0, top = 0, right = 0, bottom = 0;  // pixels, also of what lies outside; empty behind the camera
+};
+
+class c_SoftDriver : public I3D_Driver {
+ public:
+  explicit c_SoftDriver(u32 width = 800, u32 height = 600);
+  ~c_SoftDriver() override;
+
+  const std::vector<s_DrawRec>& Log() const { return log; }
+  int HasText(const char* text) const;  // 1 when the log holds a text that contains it
+  u32 Pixel(u32 x, u32 y) const;        // 0xFFRRGGBB, 0 outside
+  void SetRaster(int on) { raster_on = on; }  // 0 keeps the log and skips all pixels
+  void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
+  const char* Caption() const { return caption.c_str(); }
+  const char* StatusText() const { return status.c_str(); }
+  u32 Frames() const { return frames; }  // calls of Present
+  u32 Triangles() const { return raster.triangles; }  // drawn since the last Clear
+
+  HWND MainWindow() override { return main_window; }
+  HINSTANCE Instance() override { return module; }
+  int HasEditorWindow() override { return main_window != nullptr; }
+  int WindowAlive() override { return 1; }
+  void SetCaption(const char* text) override { caption = text ? text : ""; }
+  void SetStatusText(const char* text) override { status = text ? text : ""; }
+  void DeviceTexts(const char** a, const char** b) override;
+  void Present() override { frames++; }
+  int HasTextureCursor() override { return 1; }
+  int SetTextureCursor(const char* file) override;
+  void ClearCursor() override;
+
+  u32 ScreenWidth() override { return raster.width; }
+  u32 ScreenHeight() override { return raster.height; }
+  void Viewport(float* x, float* y, float* w, float* h) override;
+  void SetViewport(u32 x, u32 y, u32 w, u32 h) override;
+  int ViewMode() override { return 0; }
+  int WidthFactor() override { return 1; }
+  float RenderWidth() override { return static_cast<float>(raster.width); }
+  float LimitRatio() override { return 0; }
+  int ViewOffsetY() override { return 0; }
+
+  void SetFrameTime(float dt) override { frame_time = dt; }
+  void UpdateResources(int a, int b) override;
+  void PrepareFrame() override {}
+  void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) override;
+  void BeginScene() override {}
+  void EndScene() override {}
+  void TickTextures(float dt) override { texture_time += dt; }
+  void BeginMainPass(float) override {}
+  int HasExtraPasses() override { return 0; }
+  int OpenExtraPass(int, float) override { return 0; }
+  void CloseExtraPass() override {}
+  void PassSwitch(int, int) override {}
+  void EndExtraPasses() override {}
+  void EndMainPass() override {}
+  u32 PassValue() override { return 0; }
+  void ParticleSwitch(int on) override { particle_switch = on; }
+  void DrawParticles(u32 pass, int layer) override;
+  void AfterScene() override;
+  int ShowScene(int show) override;
+
+  void SetCamera(const I3D_CameraProp*) override;
+  void GetCamera(I3D_CameraProp* out) override { *out = camera; }
+  int ProjectPoint(const c_Vector3&, float* x, float* y) override;
+  void SetUnderWater(int on) override { under_water = on; }
+  void SceneExtent(int mode, float scale, float* lo, float* hi) override;
+  float ViewDistanceFactor() override { return distance_factor; }
+  void SetViewDistanceFactor(float) override;
+
+  void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
+  void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
+  void DrawMesh(const s_I3D_MeshDraw&) override;
+  void SetTexture(I3D_TEX t) override { texture = t; }
+  void SetWorld(const c_Matrix*) override;
+  void Switch(int on) override { filtered = on; }
+  u32 GetRenderState(u32 id) override { return id < 5 ? render_state[id] : 0; }
+  void SetRenderState(u32 id, u32 v) override;
+  int GetFog(s_I3D_Fog* out) override;
+  void SetFog(const s_I3D_Fog*) override;
+  void BeginOverlay() override { render_state[I3D_RS_ZTEST] = 0; }
+  void EndOverlay() override { render_state[I3D_RS_ZTEST] = 1; }
+
+  float TextWidth(u32 font, float scale, const char16_t*) override;
+  float TextWidth(u32 font, float scale, const char*) override;
+  u32 FitChars(u32 font, float scale, float width, const char16_t*) override;
+  float FontHeight(u32 font) override;
+  void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char16_t*) override;
+  void Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char*) override;
+
+  I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) override;
+  void ReleaseTexture(I3D_TEX t) override { textures.Release(t); }
+  void TextureSize(I3D_TEX, u32* w, u32* h) override;
+  I3D_TEX CreateRenderTexture(u32 w, u32 h) override { return textures.Create(w, h); }
+  void* LockTexture(s_I3D_Lock*) override;
+  void UnlockTexture(I3D_TEX t) override { textures.Changed(t); }
+  void ReleaseRenderTexture(I3D_TEX t) override { textures.Release(t); }
+  const char* FindTextureFile(const char* name) override;
+  void SetLevelFolder(const char*) override;
+  void SetSubLevel(const char*) override;
+  void TexDB_Clear() override { textures.ForgetNames(); }
+  void TexDB_Load(const char* file) override { textures.LoadNames(file); }
+  u32 TextureCount() override { return textures.Count(); }
+  void CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) override;
+  int TexManagerOn() override { return tex_manager; }
+  void SwitchTexManager(int on) override { tex_manager = on; }
+  void TexManagerRate(int, float) override {}
+  void TexManagerStart(float) override {}
+  void GetTexQuality(s_I3D_TexQuality* out) override { *out = quality; }
+  void SetTexQuality(const s_I3D_TexQuality* in) override { quality = *in; }
+  void GetTexScaler(s_I3D_TexScaler* out) override { *out = scaler; }
+  void SetTexScaler(const s_I3D_TexScaler* in) override { scaler = *in; }
+
+  void GetViewSettings(s_I3D_ViewSettings* out) override { *out = view; }
+  void SetViewSettings(const s_I3D_ViewSettings* in) override { view = *in; }
+  void SwitchLightmaps(int on) override { lightmaps = on; }
+  int GetSettings(u32 kind, void*) override;
+  void SetSettings(u32 kind, const void*) override;
+  void SetGamma(int v) override;
+  int MaxAnisotropy() override { return 1; }
+  void SetAnisotropy(int) override {}
+  int ScreenEffectReady() override { return 1; }
+  void SetScreenEffect(u32, float b) override { effect_strength = b; }
+  void SwitchScreenEffect(int on) override { effect_on = on; }
+  void PrepareReload() override { textures.ForgetPixels(); }
+
+  int SaveScreenshot(const char* path) override;
+  void GrabPicture(u32 w, u32 h, u8* bgr) override;
+  HBITMAP GrabBitmap(u32 w, u32 h) override;
+
+  void SceneCounts(u32* objects, u32* lights) override;
+  int SceneStats(u32 out[6]) override;
+  int LightmapInfo(void* p1020, void* p255) override;
+  void LightmapsDeleted() override;
+
+  float LightProp1(const s_lig_light*) override;
+  u32 LightProp2(const s_lig_light*) override;
+  float LightProp3(const s_lig_light*) override;
+  void SetLightProp1(s_lig_light*, float) override;
+  void SetLightProp2(s_lig_light*, u32) override;
+  void SetLightProp3(s_lig_light*, float) override;
+  void LightBit31(s_lig_light*, int on) override;
+  void LightBit8(s_lig_light*, int on) override;
+  u32 LightSectorMode(const s_lig_light*) override;
+  u32 LightSectors(const s_lig_light*, c_SPO_Sector** out, u32 max) override;
+  void LightSectorsChanged(s_lig_light*) override;
+  void AddLightSector(s_lig_light*, c_SPO_Sector*) override;
+  void RemoveLightSector(s_lig_light*, c_SPO_Sector*) override;
+  void AddNodeRef(s_NOD*) override {}
+  void DropNodeRef(s_NOD*) override {}
+
+ private:
+  void UpdateView();
+  s_RasterState State(u32 mode) const;
+  void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
+  void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
+  void DrawItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
+  void DrawEdges(const s_I3D_Item&);
+  I3D_TEX MakeSoot();
+  void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
+  std::vector<u32> Picture() const;  // the back buffer as it is shown
+
+  c_Raster raster;
+  c_TextureTable textures;
+  c_Glyphs glyphs;
+  std::vector<s_DrawRec> log;
+  std::vector<s_ViewVtx> scratch;  // vertices being drawn, in view space
+  std::vector<s_I3D_VtxS> screen_vtx;
+  std::vector<s_I3D_VtxWT> world_vtx;
+  std::vector<u32> before_effect;
+  std::string found_file, level_folder;
+  I3D_TEX soot_texture = 0;
+  int raster_on = 1;
+
+  HWND main_window = nullptr;
+  HINSTANCE module = nullptr;
+  std::string caption, status;
+  u32 frames = 0;
+
+  u32 viewport[4] = {};
+  I3D_CameraProp camera;
+  float distance_factor = 1;
+  c_Matrix world;  // of the immediate drawing
+  u32 render_state[5] = {1, 1, 0, 0, 0};
+  s_I3D_Fog fog;
+  I3D_TEX texture = 0;
+  int filtered = 1, particle_switch = 0, under_water = 0, show_scene = 1, lightmaps = 1, tex_manager = 0;
+  float frame_time = 0, texture_time = 0;
+  s_I3D_TexQuality quality;
+  s_I3D_TexScaler scaler;
+  s_I3D_ViewSettings view;
+  s_I3D_WaterSettings water;
+  int gamma = 256;
+  int effect_on = 0;
+  float effect_strength = 0;
+};

@@ -1,0 +1,55 @@
+// The renderer's texture table: finding picture files, their pixels, and what the raster needs of them.
+#pragma once
+
+#include <deque>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "engine/render/i3d_driver.h"
+#include "engine/render/raster.h"
+
+struct s_SoftTexture {
+  std::string name;  // as the caller gave it, lower case with backslashes, without extension; empty = free place
+  std::string file;  // game path it came from; empty for render textures
+  u32 references = 0;
+  u32 w = 1, h = 1;
+  std::vector<u32> pixels;
+  u8 has_alpha = 0, has_soft_alpha = 0;
+  std::vector<s_TexLevel> scene;   // ever smaller copies, made when first drawn
+  std::vector<s_TexLevel> screen;  // the exact pixels on a canvas with sides that are powers of two
+};
+
+class c_TextureTable {
+ public:
+  I3D_TEX Load(const char* name);  // a second load of a name shares the entry; 0 when there is no such picture
+  I3D_TEX Create(u32 w, u32 h);    // empty, to be written by the caller
+  void Release(I3D_TEX);
+  void Changed(I3D_TEX);
+  s_SoftTexture* Get(I3D_TEX);  // null for 0 and free places
+  u32 Count() const { return static_cast<u32>(table.size()); }
+
+  const std::vector<s_TexLevel>& SceneLevels(s_SoftTexture*);
+  const s_TexLevel& ScreenLevel(s_SoftTexture*);
+
+  // The file for a path or bare name with or without extension: as given, then in the level's folders, then below "g".
+  std::string FindFile(const char* name);
+  void SetFolder(int slot, const char* folder);  // 0 level, 1 its sub-level
+  void ForgetNames();
+  void LoadNames(const char* file);  // a list of paths, one a line, found by their bare names
+  void ForgetPixels();               // files are read anew when next drawn
+
+ private:
+  using t_Index = std::unordered_map<std::string, std::string>;  // bare name to path
+  void ReadPixels(s_SoftTexture*);
+  void AddFolder(t_Index*, const std::string& folder);
+
+  std::deque<s_SoftTexture> table = std::deque<s_SoftTexture>(1);  // place 0 stays free
+  std::unordered_map<std::string, I3D_TEX> by_name;
+  std::vector<I3D_TEX> free_places;
+  std::unordered_set<std::string> reported;  // broken files, told once
+  std::string folder[2];
+  t_Index level_index, game_index, listed;
+  u8 level_indexed = 0, game_indexed = 0;
+};

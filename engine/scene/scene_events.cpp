@@ -1,0 +1,127 @@
+#include "engine/scene/scene_events.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/box.h"
+#include "base/random.h"
+#include "engine/core/text_helpers.h"
+#include "engine/render/particles.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sounds.h"
+
+constexpr float SHORTEST_PAUSE = 0.1f;  // an effect without a pause goes on and on, but not in every frame
+constexpr u32 AMBIENCE = 0x300;         // priority of level sounds
+
+struct s_Listed {
+  s_BES_Event* event = nullptr;
+  float wait = 0;        // seconds to the next time by itself
+  bool started = false;  // has had its first impulse
+};
+
+static std::vector<s_Listed> list;
+
+void COM_EVLIST_Add(s_BES_Event* event) { list.push_back({event}); }
+
+void COM_EVLIST_Remove(s_BES_Event* event) {
+  const auto it = std::find_if(list.begin(), list.end(), [=](const s_Listed& l) { return l.event == event; });
+  if (it != list.end()) list.erase(it);
+}
+
+// Loaded models hold events as well; only those of their instances in the scene play.
+static bool IsInScene(const s_BES_Event& event) {
+  const s_NOD* nod = event.nod;
+  while (nod && !(nod->flags & NF_ENTITY)) nod = nod->parent;
+  return nod != nullptr;
+}
+
+s_BES_Event* COM_EVLIST_Find(const char* nodeName) {
+  s_BES_Event* found = nullptr;
+  for (const s_Listed& l : list) {
+    if (!l.event->nod || !COM_TXT_strings_same(l.event->nod->dev_name, nodeName)) continue;
+    if (IsInScene(*l.event)) return l.event;
+    if (!found) found = l.event;
+  }
+  return found;
+}
+
+static float Pause(const s_BES_Event& event) {
+  return std::max(event.value1 + GAM_FRand() * event.value2, SHORTEST_PAUSE);
+}
+
+void COM_EVENTS_Tree_Build(const char*) {
+  for (s_Listed& l : list) {
+    l.wait = Pause(*l.event);
+    l.started = false;
+    l.event->playing = l.event->fired = 0;
+    if (!l.event->path.empty() && IsInScene(*l.event)) BES_Hook(l.event->nod, UD_LOAD_PATH, l.event);
+  }
+}
+
+void COM_EVENTS_Tree_Release() {
+  for (const s_Listed& l : list) {
+    l.event->playing = l.event->fired = 0;
+    if (l.event->anim) BES_Hook(l.event->nod, UD_FREE_PATH, l.event);
+  }
+}
+
+static void PlaySound(const s_BES_Event& event) {
+  if (!event.sound) return;
+  const u32 kind = event.path.empty() ? SND_CTRL_PLACEMENT : SND_CTRL_PATH;
+  if (kind == SND_CTRL_PLACEMENT && !event.nod->pos) return;
+  s_SndCtrl* control =
+      kind == SND_CTRL_PATH ? COM_SndCtrl_Create(&event, kind, 0) : COM_SndCtrl_Create(event.nod->pos, kind, 0);
+  SNDS_PlaySound(nullptr, static_cast<u32>(event.sound), control, kind, &event, SNDS_PLACED | AMBIENCE, nullptr, 0);
+}
+
+static void PlayEffect(const s_BES_Event& event) {
+  c_Vector3 at;
+  if (event.nod->pos) event.nod->pos->GetWorldPos(&at);
+  PTC_Create_Static(static_cast<u32>(event.teff), at, 1, 1, event.param);
+}
+
+static void Play(s_Listed* l) {
+  l->wait = Pause(*l->event);
+  l->event->playing = 1;
+  if (l->event->type == EV_SOUND)
+    PlaySound(*l->event);
+  else
+    PlayEffect(*l->event);
+}
+
+// A looped sound never starts twice, a short one is over before the pause begins.
+static bool IsStillHeard(s_BES_Event* event) {
+  if (event->type != EV_SOUND || !event->playing) return false;
+  event->playing = PLT_SND_IsOwnerPlaying(event) ? 1 : 0;
+  return event->playing;
+}
+
+void COM_EVLIST_DoTick(float dt) {
+  for (size_t i = 0; i < list.size(); i++) {  // what plays may make or end others
+    s_Listed& l = list[i];
+    s_BES_Event& event = *l.event;
+    const bool by_itself = event.impulse == 0 || (event.impulse == 2 && l.started);
+    if (!event.fired && !by_itself) continue;
+    if (!event.nod || !IsInScene(event)) continue;
+    if (event.fired) {
+      event.fired = 0;
+      l.started = true;
+      Play(&l);
+    } else if (!IsStillHeard(&event) && (l.wait -= dt) <= 0) {
+      Play(&l);
+    }
+  }
+}
+
+void COM_EVENT_RenderRads(s_NOD* nod) {
+  if (!nod || nod->kind != NK_EVENT || !nod->data || !nod->pos) return;
+  const auto& event = *static_cast<const s_BES_Event*>(nod->data);
+  s_SNDS_SoundInfo info{};
+  if (event.type != EV_SOUND || !SNDS_GetSoundInfo(static_cast<u32>(event.sound), &info)) return;
+  s_sphere reach;
+  nod->pos->GetWorldPos(&reach.center);
+  reach.radius = static_cast<float>(info.w[0]) * SNDS_GetHearableRatio();  // metres
+  COM_RenderSphere(&reach, 20, nullptr, 0x2040A0FF, 0);
+}

@@ -1,0 +1,151 @@
+#include "engine/scene/search.h"
+
+#include <array>
+#include <cstring>
+
+#include "engine/core/text_helpers.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_internal.h"
+
+// The first letter decides nearly every comparison of a long search.
+static bool MayBeginAlike(char a, char b) { return ((a ^ b) & ~0x20) == 0; }
+
+static bool HasName(const s_NOD* nod, const char* name) {
+  return MayBeginAlike(nod->dev_name[0], name[0]) && COM_TXT_strings_same(nod->dev_name, name);
+}
+
+template <class Match>
+static s_NOD* FindBelow(const s_NOD* nod, bool entities, const Match& match) {
+  for (s_NOD* child : nod->children) {
+    if (child->flags & NF_ENTITY && !entities) continue;
+    if (match(child)) return child;
+    if (s_NOD* found = FindBelow(child, entities, match)) return found;
+  }
+  return nullptr;
+}
+
+template <class Match>
+static s_NOD* Find(s_NOD* nod, bool entities, const Match& match) {
+  if (s_NOD* found = FindBelow(nod, entities, match)) return found;
+  return match(nod) ? nod : nullptr;
+}
+
+s_NOD* BES_GetNod(s_NOD* nod, const char* name) {
+  if (!nod || !name) return nullptr;
+  return Find(nod, true, [=](const s_NOD* n) { return HasName(n, name); });
+}
+
+s_NOD* BES_GetNodNoEntity(s_NOD* nod, const char* name) {
+  if (!nod || !name) return nullptr;
+  return Find(nod, false, [=](const s_NOD* n) { return HasName(n, name); });
+}
+
+s_NOD* BES_GetNodEntity(s_NOD* root, const char* name) {
+  if (!root || !name) return nullptr;
+  return Find(root, true, [=](const s_NOD* n) { return n->flags & NF_ENTITY && HasName(n, name); });
+}
+
+s_NOD* BES_NOD_GetEntity(s_NOD* root, const char* name) { return BES_GetNodEntity(root, name); }
+
+s_NOD* BES_GetChild(s_NOD* nod, const char* name) {
+  if (!nod || !name) return nullptr;
+  for (s_NOD* child : nod->children)
+    if (HasName(child, name)) return child;
+  return nullptr;
+}
+
+s_NOD* BES_FindNodNameBegin(s_NOD* nod, const char* begin, int len, int entities, int) {
+  if (!nod || !begin) return nullptr;
+  const u32 count = static_cast<u32>(len > 0 ? len : strlen(begin));
+  return Find(nod, entities != 0, [=](const s_NOD* n) {
+    return (!count || MayBeginAlike(n->dev_name[0], begin[0])) && COM_TXT_strings_same_len(n->dev_name, begin, count);
+  });
+}
+
+// ---- by id ----
+
+// Saves, messages and seats ask for the same nodes again and again. An entry holds while no node has left its place.
+struct s_Known {
+  const s_NOD* root = nullptr;
+  u64 id = 0;
+  s_NOD* nod = nullptr;
+  u32 changes = 0;
+};
+static std::array<s_Known, 1024> known;
+
+static s_Known& Known(const s_NOD* root, u64 id) {
+  return known[((reinterpret_cast<uptr>(root) >> 5 ^ id) * 0x9E3779B97F4A7C15u) >> 54];
+}
+
+// Callers also move nodes by hand: the way up must still lead to the root.
+static bool IsInside(const s_NOD* root, const s_NOD* nod) {
+  while (nod != root && nod->parent && !(nod->flags & NF_ENTITY)) nod = nod->parent;
+  return nod == root;
+}
+
+s_NOD* BES_GetSubEntity(s_NOD* root, u64 id) {
+  if (!root) return nullptr;
+  if (root->id == id) return root;
+  s_Known& entry = Known(root, id);
+  if (entry.root == root && entry.id == id && entry.changes == NOD_Changes() && entry.nod->id == id &&
+      IsInside(root, entry.nod))
+    return entry.nod;
+  s_NOD* found = FindBelow(root, false, [=](const s_NOD* n) { return n->id == id; });
+  if (found) entry = {root, id, found, NOD_Changes()};
+  return found;
+}
+
+s_NOD* BES_FindSubEntity(s_NOD* root, u64 id) { return BES_GetSubEntity(root, id); }
+
+// ---- upwards ----
+
+s_NOD* BES_GetParentEntity(s_NOD* nod) {
+  while (nod && !(nod->flags & NF_ENTITY)) nod = nod->parent;
+  return nod;
+}
+
+s_NOD* BES_NOD_FindParentScript(s_NOD* nod) {
+  while (nod && !nod->obj_script) nod = nod->parent;
+  return nod;
+}
+
+int BES_NOD_Is_Child(s_NOD* top, s_NOD* nod) {
+  if (!top || !nod) return 0;
+  for (nod = nod->parent; nod; nod = nod->parent)
+    if (nod == top) return 1;
+  return 0;
+}
+
+// ---- what stands and shows now ----
+
+int BES_NOD_IsNoLowDstr(s_NOD* nod) {
+  if (!nod) return 0;
+  if (nod->flags & NF_STAGE && nod->dstr_owner && nod->dstr_owner->dstr != nod) return 0;
+  if (!(nod->flags & NF_LOD_MEMBER)) return 1;
+  s_NOD* head = nod->parent;
+  while (head && head->flags & NF_LOD_MEMBER) head = head->parent;
+  return nod->obj && head && BES_OBJ_GetCurLodDstr(head->obj) == nod->obj;
+}
+
+static I3D_obj* CurrentLevel(I3D_obj* obj) {
+  const I3D_CameraProp* camera = REN_Get_REN_camera();
+  c_Vector3 at;
+  if (obj->nod && obj->nod->pos) obj->nod->pos->GetWorldPos(&at);
+  const s_I3D_LodRec& lod = *obj->lod;
+  u32 level = static_cast<u32>(lod.forced);
+  if (lod.forced < 0) {
+    const float dist2 = camera ? at.Dist2(camera->pos) * camera->dist_scale * camera->dist_scale : 0;
+    for (level = 0; level < lod.count && dist2 > lod.dist2[level];) level++;
+    if (level == lod.count) return nullptr;
+  }
+  while (level && (level >= lod.nmember || !lod.member[level])) level--;  // what is missing looks like the one before
+  return level ? lod.member[level] : obj;
+}
+
+I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj* obj) {
+  if (!obj) return nullptr;
+  if (obj->nod && obj->nod->dstr != obj->nod) obj = obj->nod->dstr ? obj->nod->dstr->obj : nullptr;
+  return obj && obj->lod ? CurrentLevel(obj) : obj;
+}

@@ -1,0 +1,176 @@
+#include "engine/script/binding.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/script/machine.h"
+
+void SCR_Refuse(c_SCR_Call& call, u32 index) {
+  if (call.ok) call.bad = index + 1;
+  call.ok = 0;
+}
+
+void* SCR_ArgMemory(c_SCR_Call& call, u32 index, u32 bytes, u32 align, bool write) {
+  const u32 adr = call.r[index];
+  if (!adr) return nullptr;
+  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
+  const bool good =
+      piece.left >= bytes && (piece.writable || !write) && reinterpret_cast<uptr>(piece.start) % align == 0;
+  if (!good) SCR_Refuse(call, index);
+  return good ? piece.start : nullptr;
+}
+
+const char* SCR_ArgText8(c_SCR_Call& call, u32 index) {
+  if (!call.r[index]) return nullptr;
+  const char* text = SCR_Machine().Text8(SCR_Machine().Memory(call.r[index]));
+  if (!text) SCR_Refuse(call, index);
+  return text;
+}
+
+const char16_t* SCR_ArgText16(c_SCR_Call& call, u32 index) {
+  if (!call.r[index]) return nullptr;
+  const char16_t* text = SCR_Machine().Text16(SCR_Machine().Memory(call.r[index]));
+  if (!text) SCR_Refuse(call, index);
+  return text;
+}
+
+u32 SCR_TextAddress(const void* text, u32 char_size) {
+  if (!text) return 0;
+  u32 adr = 0, left = 0;
+  if (SCR_Machine().AddressOf(text, &adr, &left)) return adr;
+  constexpr u32 k_longest = 1 << 20;
+  const size_t length = char_size == 1 ? strnlen(static_cast<const char*>(text), k_longest)
+                                       : std::char_traits<char16_t>::length(static_cast<const char16_t*>(text));
+  if (length >= k_longest) return 0;
+  return SCR_Machine().StoreText(text, static_cast<u32>(length + 1) * char_size);
+}
+
+void SCR_ResultVector(c_SCR_Call& call, const void* vector) { memcpy(call.r, vector, SCR_VECTOR_WORDS * 4); }
+
+void SCR_ResultFromFirst(c_SCR_Call& call, u32 adr) {
+  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
+  if (piece.left >= SCR_VECTOR_WORDS * 4) return SCR_ResultVector(call, piece.start);
+  std::fill_n(call.r, SCR_VECTOR_WORDS, 0u);
+}
+
+namespace {
+
+u32 Word(const u8* from) {
+  u32 word = 0;
+  memcpy(&word, from, 4);
+  return word;
+}
+
+template <class P>
+void Put(u8* native, P p) {
+  memcpy(native, &p, sizeof p);
+}
+
+bool ArrayIn(u32 adr, const s_SCR_Field& f, const u8* native, const void** out) {
+  const u32 count = f.count == SCR_ONE ? 1 : Word(native + f.count);
+  *out = nullptr;
+  if (!adr || !count) return true;
+  const u32 entry = f.record ? f.record->script_size : f.entry;
+  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
+  if (piece.left / entry < count || reinterpret_cast<uptr>(piece.start) % 4) return false;
+  if (!f.record || f.record->plain) return *out = piece.start, true;
+  auto* entries = static_cast<u8*>(SCR_Machine().Temporary(size_t{count} * f.record->native_size));
+  SCR_Machine().Spend(count * 64);
+  for (u32 i = 0; i < count; ++i) {
+    if (!SCR_RecordIn(adr + i * entry, *f.record, entries + size_t{i} * f.record->native_size)) return false;
+  }
+  return *out = entries, true;
+}
+
+bool FieldIn(const u8* from, const s_SCR_Field& f, u8* native) {
+  c_SCR_Machine& m = SCR_Machine();
+  const u32 word = Word(from);
+  u8* to = native + f.native;
+  switch (f.what) {
+    case e_SCR_Field::plain:
+      break;
+    case e_SCR_Field::object:
+      for (u32 i = 0; i < f.items; ++i) Put(to + i * sizeof(void*), SCR_ObjectOf(Word(from + i * 4), f.kind));
+      break;
+    case e_SCR_Field::object_any:
+      Put(to, word == SCR_NOBODY ? reinterpret_cast<void*>(iptr{-1}) : SCR_ObjectOf(word, f.kind));
+      break;
+    case e_SCR_Field::text: {
+      const char* text = word ? m.Text8(m.Memory(word)) : nullptr;
+      if (word && !text) return false;
+      Put(to, text);
+      break;
+    }
+    case e_SCR_Field::wide: {
+      const char16_t* text = word ? m.Text16(m.Memory(word)) : nullptr;
+      if (word && !text) return false;
+      Put(to, text);
+      break;
+    }
+    case e_SCR_Field::array: {
+      const void* entries = nullptr;
+      if (!ArrayIn(word, f, native, &entries)) return false;
+      Put(to, entries);
+      break;
+    }
+  }
+  return true;
+}
+
+u32 PointerOut(const s_SCR_Field& f, const void* p) {
+  if (f.what == e_SCR_Field::object || f.what == e_SCR_Field::object_any) return SCR_HandleOf(p, f.kind);
+  if (f.what == e_SCR_Field::text) return SCR_TextAddress(p, 1);
+  if (f.what == e_SCR_Field::wide) return SCR_TextAddress(p, 2);
+  u32 adr = 0, left = 0;
+  return SCR_Machine().AddressOf(p, &adr, &left) ? adr : 0;
+}
+
+template <class Visit>
+bool EachField(const s_SCR_Record& record, Visit visit) {
+  u32 at = 0;
+  for (u32 i = 0; i < record.count; ++i) {
+    const s_SCR_Field& f = record.fields[i];
+    at = SCR_AlignUp(at, f.align);
+    if (!visit(f, at)) return false;
+    at += f.bytes;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool SCR_RecordIn(u32 adr, const s_SCR_Record& record, void* native) {
+  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
+  if (piece.left < record.script_size) return false;
+  auto* to = static_cast<u8*>(native);
+  // Numbers first: arrays need their counts.
+  EachField(record, [&](const s_SCR_Field& f, u32 at) {
+    if (f.what == e_SCR_Field::plain) memcpy(to + f.native, piece.start + at, f.bytes);
+    return true;
+  });
+  return record.plain ||
+         EachField(record, [&](const s_SCR_Field& f, u32 at) { return FieldIn(piece.start + at, f, to); });
+}
+
+// Only what the handler has changed: a script that ran meanwhile may have written the rest.
+void SCR_RecordOut(u32 adr, const s_SCR_Record& record, const void* native, const void* before) {
+  const s_SCR_Piece piece = SCR_Machine().Memory(adr);
+  if (piece.left < record.script_size || !piece.writable) return;
+  const auto* now = static_cast<const u8*>(native);
+  const auto* old = static_cast<const u8*>(before);
+  EachField(record, [&](const s_SCR_Field& f, u32 at) {
+    if (f.what == e_SCR_Field::plain) {
+      if (memcmp(now + f.native, old + f.native, f.bytes)) memcpy(piece.start + at, now + f.native, f.bytes);
+      return true;
+    }
+    for (u32 i = 0; i < f.items; ++i) {
+      const u32 place = f.native + i * static_cast<u32>(sizeof(void*));
+      if (!memcmp(now + place, old + place, sizeof(void*))) continue;
+      const void* p = nullptr;
+      memcpy(&p, now + place, sizeof p);
+      const u32 word = PointerOut(f, p);
+      memcpy(piece.start + at + i * 4, &word, 4);
+    }
+    return true;
+  });
+}

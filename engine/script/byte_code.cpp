@@ -1,0 +1,273 @@
+#include "engine/script/byte_code.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/bytes.h"
+#include "base/hash.h"
+#include "engine/script/binding.h"
+
+namespace {
+
+constexpr u32 k_magic = 0x31424353;  // "SCB1"
+constexpr u32 k_version = 1;
+
+// Operands of every instruction, in the letters of SCR_OTHERS.
+constexpr const char* k_operands[] = {
+#define X(name, ...) "abc", "abx",
+    SCR_BINARY(X)
+#undef X
+#define X(name, ...) "abc", "abx", "abj", "abj", "aij", "aij",
+        SCR_CONDITIONS(X)
+#undef X
+#define X(name, ...) "abx", "abcx",
+            SCR_LOADS(X) SCR_STORES(X)
+#undef X
+#define X(name, ...) "ab",
+                SCR_UNARY(X)
+#undef X
+#define X(name, operands) operands,
+                    SCR_OTHERS(X)
+#undef X
+};
+static_assert(std::size(k_operands) == OP_COUNT);
+
+struct s_Header {
+  u32 magic, version, file_size, checksum;
+  u32 code_words, functions, imports, literal_bytes;
+  u32 variable_bytes, start_bytes, stack_bytes, entry;
+  u32 fingerprint, lines, sources, name_bytes;
+};
+static_assert(sizeof(s_Header) == 64);
+
+u32 Checksum(const u8* file, size_t size) { return static_cast<u32>(SCR_ContentHash(file + 16, size - 16)); }
+
+class c_Verifier {
+ public:
+  explicit c_Verifier(const s_SCR_Program& program) : p(program) {}
+
+  bool Good() const {
+    for (u32 i = 0; i < p.functions.size(); ++i) {
+      if (!GoodFunction(i)) return false;
+    }
+    const s_SCR_Function& entry = p.functions[p.entry];
+    return entry.registers >= 1 && entry.arguments <= 1;
+  }
+
+ private:
+  const s_SCR_Program& p;
+
+  u32 End(u32 function) const {
+    return function + 1 < p.functions.size() ? p.functions[function + 1].first : static_cast<u32>(p.code.size());
+  }
+
+  bool GoodFunction(u32 index) const {
+    const s_SCR_Function& f = p.functions[index];
+    const u32 end = End(index);
+    if (f.first >= end || end > p.code.size()) return false;
+    if (f.registers < 1 || f.registers > SCR_MAX_REGISTERS || f.arguments > f.registers) return false;
+    if (f.frame % 4 || f.frame > SCR_MAX_STACK) return false;
+    const u8 last = p.code[end - 1].op;
+    if (last != OP_JMP && last != OP_RET) return false;
+    for (u32 i = f.first; i < end; ++i) {
+      if (!GoodInstruction(f, i, end)) return false;
+    }
+    return true;
+  }
+
+  bool GoodInstruction(const s_SCR_Function& f, u32 at, u32 end) const {
+    const s_SCR_Op& i = p.code[at];
+    if (i.op >= OP_COUNT) return false;
+    for (const char* operand = k_operands[i.op]; *operand; ++operand) {
+      if (!GoodOperand(*operand, f, i, at, end)) return false;
+    }
+    return true;
+  }
+
+  bool GoodOperand(char operand, const s_SCR_Function& f, const s_SCR_Op& i, u32 at, u32 end) const {
+    switch (operand) {
+      case 'a':
+        return i.a < f.registers;
+      case 'b':
+        return i.b < f.registers;
+      case 'c':
+        return i.c < f.registers;
+      case 'j':
+        return at + i64{1} + i.x >= f.first && at + i64{1} + i.x < end;
+      case 't':
+        return GoodTable(i, at, end);
+      case 'l':
+        return i.x % 4 == 0 && i.x < 0 && i.x >= -static_cast<i64>(f.frame);
+      case 'g':
+        return i.x % 4 == 0 && i.x >= 0 && i.x + i64{4} <= p.variables;
+      case 'z':
+        return i.x >= 0 && i.x <= static_cast<i32>(SCR_MAX_VARIABLES);
+      case 'f':
+        return static_cast<u32>(i.x) < p.functions.size() && Fits(f, i, p.functions[i.x].arguments);
+      case 'n':
+        return static_cast<u32>(i.x) < p.imports.size() && !p.imports[i.x].further && FitsImport(f, i, i.x, 0);
+      case 'v':
+        return GoodFurther(f, i);
+      default:
+        return true;  // constants
+    }
+  }
+
+  bool GoodTable(const s_SCR_Op& i, u32 at, u32 end) const {
+    if (i.x < 0 || at + i64{1} + i.x >= end) return false;
+    for (i32 k = 0; k <= i.x; ++k) {
+      if (p.code[at + 1 + k].op != OP_JMP) return false;
+    }
+    return true;
+  }
+
+  static bool Fits(const s_SCR_Function& f, const s_SCR_Op& i, u32 words) {
+    return i.a + std::max(words, 1u) <= f.registers;
+  }
+  bool FitsImport(const s_SCR_Function& f, const s_SCR_Op& i, u32 import, u32 further) const {
+    return Fits(f, i, std::max(p.imports[import].arguments + further, SCR_VECTOR_WORDS));
+  }
+  bool GoodFurther(const s_SCR_Function& f, const s_SCR_Op& i) const {
+    const u32 import = i.b | i.c << 8;
+    const u32 bits = std::bit_width(static_cast<u32>(i.x));
+    return import < p.imports.size() && p.imports[import].further && bits % 2 == 1 &&
+           FitsImport(f, i, import, bits / 2);
+  }
+};
+
+bool GoodNames(const s_SCR_Program& p) {
+  if (p.names.empty() || p.names.back() != 0) return false;
+  const auto bad = [&](u32 name) { return name >= p.names.size(); };
+  for (const s_SCR_Function& f : p.functions) {
+    if (bad(f.name)) return false;
+  }
+  for (const s_SCR_Source& s : p.sources) {
+    if (bad(s.name)) return false;
+  }
+  return std::none_of(p.imports.begin(), p.imports.end(), [&](const s_SCR_Import& i) { return bad(i.sig); });
+}
+
+bool GoodLines(const s_SCR_Program& p) {
+  u32 previous = 0;
+  for (const s_SCR_Line& l : p.lines) {
+    if (l.first < previous || l.file >= p.sources.size()) return false;
+    previous = l.first;
+  }
+  return true;
+}
+
+bool GoodHeader(const s_Header& h) {
+  return h.functions >= 1 && h.functions <= SCR_MAX_FUNCTIONS && h.imports <= SCR_MAX_IMPORTS &&
+         h.variable_bytes <= SCR_MAX_VARIABLES && h.variable_bytes % 4 == 0 && h.start_bytes <= h.variable_bytes &&
+         h.stack_bytes >= 1024 && h.stack_bytes <= SCR_MAX_STACK && h.stack_bytes % 4 == 0 && h.entry < h.functions &&
+         h.code_words % 2 == 0;
+}
+
+// Every count is at most the file's size, so their sum cannot run over.
+u64 BodySize(const s_Header& h) {
+  return u64{h.functions} * 16 + u64{h.imports} * 4 + u64{h.code_words} * 4 + u64{h.lines} * 8 + h.literal_bytes +
+         h.start_bytes + u64{h.sources} * 12 + h.name_bytes;
+}
+
+void ReadBlock(s_ByteReader& in, std::vector<u8>* out, u32 size) {
+  out->resize(size);
+  in.Block(out->data(), size);
+}
+
+}  // namespace
+
+u32 s_SCR_Program::FunctionAt(u32 instruction) const {
+  const auto next = std::upper_bound(functions.begin(), functions.end(), instruction,
+                                     [](u32 at, const s_SCR_Function& f) { return at < f.first; });
+  return next == functions.begin() ? 0 : static_cast<u32>(next - functions.begin() - 1);
+}
+
+const s_SCR_Line* s_SCR_Program::LineAt(u32 instruction) const {
+  const auto next = std::upper_bound(lines.begin(), lines.end(), instruction,
+                                     [](u32 at, const s_SCR_Line& l) { return at < l.first; });
+  return next == lines.begin() ? nullptr : &next[-1];
+}
+
+u64 SCR_ContentHash(const void* data, size_t size) { return SipHash(data, size, {}); }
+
+void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
+  s_ByteWriter w;
+  s_Header h{};
+  h.magic = k_magic;
+  h.version = k_version;
+  h.code_words = static_cast<u32>(p.code.size() * 2);
+  h.functions = static_cast<u32>(p.functions.size());
+  h.imports = static_cast<u32>(p.imports.size());
+  h.literal_bytes = static_cast<u32>(p.literals.size());
+  h.variable_bytes = p.variables;
+  h.start_bytes = static_cast<u32>(p.start.size());
+  h.stack_bytes = p.stack;
+  h.entry = p.entry;
+  h.fingerprint = p.fingerprint;
+  h.lines = static_cast<u32>(p.lines.size());
+  h.sources = static_cast<u32>(p.sources.size());
+  h.name_bytes = static_cast<u32>(p.names.size());
+  w.Block(&h, sizeof h);
+  for (const s_SCR_Function& f : p.functions)
+    w.U32(f.first), w.U16(f.registers), w.U16(f.arguments), w.U32(f.frame), w.U32(f.name);
+  for (const s_SCR_Import& i : p.imports) w.U32(i.sig);
+  w.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
+  for (const s_SCR_Line& l : p.lines) w.U32(l.first), w.U16(l.file), w.U16(l.line);
+  w.Block(p.literals.data(), p.literals.size());
+  w.Block(p.start.data(), p.start.size());
+  for (const s_SCR_Source& s : p.sources) w.U32(s.name), w.U64(s.hash);
+  w.Block(p.names.data(), p.names.size());
+  *out = std::move(w.bytes);
+  h.file_size = static_cast<u32>(out->size());
+  memcpy(out->data(), &h, sizeof h);
+  h.checksum = Checksum(out->data(), out->size());
+  memcpy(out->data(), &h, sizeof h);
+}
+
+const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
+  s_ByteReader in(data, size);
+  s_Header h{};
+  in.Block(&h, sizeof h);
+  if (in.failed || h.magic != k_magic) return "not a compiled script";
+  if (h.version != k_version) return "compiled for another version";
+  if (size > SCR_MAX_FILE || h.file_size != size || Checksum(static_cast<const u8*>(data), size) != h.checksum)
+    return "damaged";
+  if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
+  s_SCR_Program p;
+  p.functions.resize(h.functions);
+  for (s_SCR_Function& f : p.functions)
+    in.Value(f.first), in.Value(f.registers), in.Value(f.arguments), in.Value(f.frame), in.Value(f.name);
+  p.imports.resize(h.imports);
+  for (s_SCR_Import& i : p.imports) in.Value(i.sig);
+  p.code.resize(h.code_words / 2);
+  in.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
+  p.lines.resize(h.lines);
+  for (s_SCR_Line& l : p.lines) in.Value(l.first), in.Value(l.file), in.Value(l.line);
+  ReadBlock(in, &p.literals, h.literal_bytes);
+  ReadBlock(in, &p.start, h.start_bytes);
+  p.sources.resize(h.sources);
+  for (s_SCR_Source& s : p.sources) in.Value(s.name), in.Value(s.hash);
+  p.names.resize(h.name_bytes);
+  in.Block(p.names.data(), p.names.size());
+  p.variables = h.variable_bytes;
+  p.stack = h.stack_bytes;
+  p.entry = h.entry;
+  p.fingerprint = h.fingerprint;
+  if (!GoodNames(p) || !GoodLines(p)) return "damaged names";
+  for (s_SCR_Import& i : p.imports) {
+    const char* sig = p.Name(i.sig);
+    i.arguments = SCR_SigCount(sig);
+    i.further = i.arguments && SCR_SigWord(sig, i.arguments - 1) == "...";
+    i.arguments -= i.further;
+  }
+  if (!c_Verifier(p).Good()) return "unsafe code";
+  *out = std::move(p);
+  return nullptr;
+}
+
+bool SCR_ReadSources(const void* data, size_t size, std::vector<std::pair<std::string, u64>>* out) {
+  s_SCR_Program p;
+  if (SCR_ReadProgram(data, size, &p)) return false;
+  for (const s_SCR_Source& s : p.sources) out->emplace_back(p.Name(s.name), s.hash);
+  return true;
+}

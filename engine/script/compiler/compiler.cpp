@@ -1,0 +1,133 @@
+#include <algorithm>
+
+#include "base/format.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "engine/script/compiler/generator.h"
+#include "engine/script/script.h"
+
+namespace {
+
+const s_SCR_Row* api_rows = nullptr;
+u32 api_count = 0;
+const char* api_records = "";
+std::string errors;
+std::string warnings;
+
+constexpr const char* k_own_types = R"(
+typedef struct c_Vector3 { float x, y, z; } c_Vector3;
+struct s_sphere { c_Vector3 center; float radius; };
+struct c_BoxOriented { c_Vector3 center, axis_x, axis_y, axis_z; float half_x, half_y, half_z; };
+#define NULL 0
+#define TRUE 1
+#define FALSE 0
+)";
+
+bool ReadSource(const std::string& path, std::string* text) {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(path.c_str(), &bytes)) return false;
+  text->assign(bytes.begin(), bytes.end());
+  return true;
+}
+
+u32 AddName(s_SCR_Program* p, const std::string& name) {
+  const auto place = static_cast<u32>(p->names.size());
+  p->names += name + '\0';
+  return place;
+}
+
+void CheckLimits(c_Report& report, const s_SCR_Program& p, const s_Token& at) {
+  if (p.functions.size() > SCR_MAX_FUNCTIONS) report.Error(at, "too many functions");
+  if (p.stack < 1024 || p.stack > SCR_MAX_STACK || p.stack % 4)
+    report.Error(at, "#pragma stack takes 1024 to 262144 bytes");
+}
+
+void Generate(c_Report& report, c_Parser& parser, s_SCR_Program* p) {
+  const s_Callable* entry = parser.Entry();
+  p->functions.resize(parser.functions.size());
+  c_Generator generator(report, *p);
+  for (s_Callable* f : parser.functions) {
+    if (report.count > c_Report::k_most) return;
+    if (!f->has_body) report.Error(f->token, "'" + f->name + "' has no body");
+    const auto body = f->has_body ? parser.ReadBody(*f) : nullptr;
+    generator.Function(*f, body.get());
+    p->functions[f->index].name = AddName(p, f->name);
+  }
+  if (entry) p->entry = entry->index;
+}
+
+void AddSources(const c_Tokens& tokens, s_SCR_Program* p) {
+  for (const s_SourceText& source : tokens.sources) {
+    const bool own = &source == &tokens.sources[0] || &source == &tokens.sources[1];
+    p->sources.push_back(
+        {AddName(p, own ? "" : source.name), own ? 0 : SCR_ContentHash(source.text.data(), source.text.size())});
+  }
+}
+
+const char* Compile(const std::string& name, const std::string& text, const char* folder, std::vector<u8>* out) {
+  c_Report report;
+  c_Tokens tokens(report, ReadSource, folder ? folder : "");
+  report.sources = &tokens.sources;
+  s_SCR_Program program;
+  try {
+    tokens.Add("<types>", k_own_types);
+    tokens.Add("<records>", api_records);
+    tokens.Add(name, text);
+    c_Parser parser(report, tokens.list, program);
+    for (u32 i = 0; i < api_count; ++i) parser.AddNative(api_rows[i].sig);
+    parser.Declarations();
+    if (tokens.stack) program.stack = tokens.stack;
+    Generate(report, parser, &program);
+    CheckLimits(report, program, tokens.list.back());
+  } catch (const s_CompileError&) {}
+  warnings += report.warnings;
+  if (report.count) return errors = report.errors, errors.c_str();
+  AddSources(tokens, &program);
+  SCR_WriteProgram(program, out);
+  s_SCR_Program check;
+  if (const char* wrong = SCR_ReadProgram(out->data(), out->size(), &check)) {
+    return errors = FMT_Text("%s: the compiled script is refused: %s\n", name, wrong), errors.c_str();
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records) {
+  api_rows = rows;
+  api_count = rows ? count : 0;
+  api_records = records ? records : "";
+}
+
+const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>* out) {
+  return Compile(name, text, nullptr, out);
+}
+
+const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void*, void*) {
+  std::string text;
+  if (!src || !ReadSource(src, &text)) return errors = FMT_Text("%s: file not found\n", src), errors.c_str();
+  std::vector<u8> out;
+  if (const char* wrong = Compile(src, text, folder, &out)) return wrong;
+  FILE* file = fopen_safe(dst, "wb");
+  const bool written = file && fwrite_safe(out.data(), static_cast<u32>(out.size()), file);
+  if (!file || !fclose_safe(file) || !written) return errors = FMT_Text("%s: cannot be written\n", dst), errors.c_str();
+  return nullptr;
+}
+
+int SCR_IsScriptCompiled(const char* target) {
+  std::vector<u8> file;
+  std::vector<std::pair<std::string, u64>> sources;
+  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return 0;
+  return std::all_of(sources.begin(), sources.end(), [](const auto& source) {
+    std::string text;
+    return source.first.empty() ||
+           (ReadSource(source.first, &text) && SCR_ContentHash(text.data(), text.size()) == source.second);
+  });
+}
+
+const char* SCR_ReturnWarnings() {
+  static std::string given;
+  given.swap(warnings);
+  warnings.clear();
+  return given.empty() ? nullptr : given.c_str();
+}

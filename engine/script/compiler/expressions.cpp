@@ -1,0 +1,212 @@
+#include <algorithm>
+
+#include "base/codepage.h"
+#include "base/format.h"
+#include "engine/script/compiler/parser.h"
+
+namespace {
+
+// Weakest first.
+constexpr std::string_view k_levels[][4] = {
+    {"||"},       {"&&"},     {"|"},          {"^"}, {"&"}, {"==", "!="}, {"<", "<=", ">", ">="},
+    {"<<", ">>"}, {"+", "-"}, {"*", "/", "%"}};
+
+constexpr std::string_view k_updates[] = {"+=", "-=", "*=", "/=", "%=", "&=", "|=", "^=", "<<=", ">>="};
+
+}  // namespace
+
+s_Variable* c_Parser::Find(const std::string& name) const {
+  for (auto scope = scopes.rbegin(); scope != scopes.rend(); ++scope) {
+    if (const auto found = scope->find(name); found != scope->end()) return found->second;
+  }
+  return nullptr;
+}
+
+u32 c_Parser::ConstantNumber(const char* what) {
+  s_Expr* e = build.Value(Conditional());
+  if (e->what != e_Expr::constant || e->type->kind != e_Kind::whole) {
+    report.Stop(*e->at, std::string(what) + " must be a whole number known while compiling");
+  }
+  return e->value;
+}
+
+s_Expr* c_Parser::Expression() {
+  s_Expr* e = Assignment();
+  while (IsSign(",")) {
+    const s_Token& comma = Take();
+    e = build.Sequence(e, Assignment(), &comma);
+  }
+  return e;
+}
+
+s_Expr* c_Parser::Assignment() {
+  const s_Deeper deeper(nesting, report, Now());
+  s_Expr* e = Conditional();
+  const s_Token& sign = Now();
+  if (TakeSign("=")) return build.Assign(e, Assignment(), &sign);
+  for (const std::string_view update : k_updates) {
+    if (TakeSign(update)) return build.Update(Sign(update.substr(0, update.size() - 1)), e, Assignment(), &sign, false);
+  }
+  return e;
+}
+
+s_Expr* c_Parser::Conditional() {
+  s_Expr* e = BinaryFrom(0);
+  const s_Token& sign = Now();
+  if (!TakeSign("?")) return e;
+  s_Expr* yes = Expression();
+  Need(":");
+  const s_Deeper deeper(nesting, report, Now());
+  return build.Choice(e, yes, Conditional(), &sign);
+}
+
+s_Expr* c_Parser::BinaryFrom(u32 level) {
+  if (level == std::size(k_levels)) return Prefix();
+  s_Expr* e = BinaryFrom(level + 1);
+  for (u32 length = 0;;) {
+    const s_Token& sign = Now();
+    const auto& signs = k_levels[level];
+    const bool here =
+        std::any_of(std::begin(signs), std::end(signs), [&](std::string_view s) { return !s.empty() && IsSign(s); });
+    if (!here) return e;
+    if (++length > 1000) report.Stop(sign, "too many operators in a row");
+    Take();
+    e = build.Binary(sign.value, e, BinaryFrom(level + 1), &sign);
+  }
+}
+
+const s_Type* c_Parser::TypeInBrackets() {
+  Need("(");
+  const s_Type* type = ReadPointers(ReadType());
+  while (TakeSign("[")) {
+    const u32 count = ConstantNumber("the size of an array");
+    if (u64{type->size} * count > SCR_MAX_VARIABLES) report.Stop(Now(), "this array is too large");
+    type = types.Array(type, count);
+    Need("]");
+  }
+  Need(")");
+  return type;
+}
+
+s_Expr* c_Parser::SizeOf() {
+  const s_Token& word = Take();
+  bool type_follows = false;
+  if (IsSign("(")) {
+    Take();
+    type_follows = IsType();
+    --at;
+  }
+  const s_Type* type = type_follows ? TypeInBrackets() : Prefix()->type;
+  if (!type->size) report.Stop(word, "'" + type->name + "' has no size");
+  return build.Constant(type->size, types.u_32, &word);
+}
+
+s_Expr* c_Parser::Prefix() {
+  const s_Deeper deeper(nesting, report, Now());
+  const s_Token& sign = Now();
+  if (IsWord("sizeof")) return SizeOf();
+  if (sign.what != e_Token::sign) return Postfix();
+  if (TakeSign("++") || TakeSign("--")) {
+    return build.Update(sign.value == Sign("++") ? '+' : '-', Prefix(), build.Constant(1, types.i_32, &sign), &sign,
+                        false);
+  }
+  for (const char c : std::string_view("-!~*&+")) {
+    if (TakeSign(std::string_view(&c, 1))) return build.Unary(static_cast<u32>(c), Prefix(), &sign);
+  }
+  if (IsSign("(")) {
+    Take();
+    const bool cast = IsType();
+    --at;
+    if (cast) {
+      const s_Type* type = TypeInBrackets();
+      return build.Cast(Prefix(), type, &sign);
+    }
+  }
+  return Postfix();
+}
+
+s_Expr* c_Parser::Postfix() {
+  s_Expr* e = Primary();
+  for (u32 length = 0;; ++length) {
+    const s_Token& sign = Now();
+    if (length > 200) report.Stop(sign, "nested too deep");
+    if (TakeSign("[")) {
+      s_Expr* index = Expression();
+      Need("]");
+      e = build.Behind(build.Binary('+', e, index, &sign), &sign);
+    } else if (TakeSign(".")) {
+      e = build.Member(e, NeedName());
+    } else if (TakeSign("->")) {
+      e = build.Member(build.Behind(e, &sign), NeedName());
+    } else if (TakeSign("++") || TakeSign("--")) {
+      e = build.Update(sign.value == Sign("++") ? '+' : '-', e, build.Constant(1, types.i_32, &sign), &sign, true);
+    } else {
+      return e;
+    }
+  }
+}
+
+std::vector<s_Expr*> c_Parser::Arguments() {
+  std::vector<s_Expr*> arguments;
+  Need("(");
+  while (!TakeSign(")")) {
+    arguments.push_back(Assignment());
+    if (!TakeSign(",") && !IsSign(")")) report.Stop(Now(), "',' or ')' is missing here");
+  }
+  return arguments;
+}
+
+// Texts that follow each other are one.
+s_Expr* c_Parser::TextLiteral() {
+  const s_Token& first = Now();
+  const bool wide = first.what == e_Token::wide;
+  std::string text;
+  while (Now().what == first.what) text += Take().text;
+  const auto count = static_cast<u32>(text.size() + 1);
+  std::u16string units;
+  for (const char c : text) units += TXT_Widen(c);
+  s_Variable& var = variables.emplace_back();
+  var.place = e_Place::in_literals;
+  var.type = types.Array(wide ? types.u_16 : types.i_8, count);
+  var.at = wide ? Literal(units.c_str(), count * 2, 2) : Literal(text.c_str(), count, 1);
+  return build.Variable(&var, &first);
+}
+
+s_Expr* c_Parser::Name(const s_Token& name) {
+  if (s_Variable* var = Find(name.text)) {
+    if (IsSign("(")) report.Stop(name, "'" + name.text + "' is a variable, no function");
+    var->used = true;
+    return build.Variable(var, &name);
+  }
+  if (const auto value = constants.find(name.text); value != constants.end())
+    return build.Constant(value->second, types.i_32, &name);
+  const auto forms = callables.find(name.text);
+  if (forms == callables.end())
+    report.Stop(name, (IsSign("(") ? "unknown function '" : "unknown name '") + name.text + "'");
+  if (!IsSign("(")) report.Stop(name, "'" + name.text + "' is a function: write () to call it");
+  if (!current) report.Stop(name, "functions cannot be called here");
+  return build.Call(forms->second, Arguments(), &name);
+}
+
+s_Expr* c_Parser::Primary() {
+  const s_Token& token = Now();
+  switch (token.what) {
+    case e_Token::whole:
+      return build.Constant(Take().value, token.is_unsigned ? types.u_32 : types.i_32, &token);
+    case e_Token::character:
+      return build.Constant(Take().value, types.i_32, &token);
+    case e_Token::real:
+      return build.Constant(Take().value, types.real, &token);
+    case e_Token::text:
+    case e_Token::wide:
+      return TextLiteral();
+    case e_Token::name:
+      return Name(Take());
+    default:
+      break;
+  }
+  if (!TakeSign("(")) report.Stop(token, "a value is missing here");
+  s_Expr* e = Expression();
+  Need(")");
+  return e;
+}

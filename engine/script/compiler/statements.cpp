@@ -1,0 +1,330 @@
+#include <algorithm>
+
+#include "base/format.h"
+#include "engine/script/compiler/parser.h"
+
+namespace {
+
+// Whether a statement can be followed: nothing comes behind a return.
+bool GoesOn(const s_Stmt* s) {
+  switch (s->what) {
+    case e_Stmt::answer:
+      return false;
+    case e_Stmt::block:
+      for (const s_Stmt* part : s->list) {
+        if (!GoesOn(part)) return false;
+      }
+      return true;
+    case e_Stmt::choice:
+      return !s->other || GoesOn(s->first) || GoesOn(s->other);
+    case e_Stmt::loop:
+      return s->a != nullptr && !(s->a->what == e_Expr::constant && s->a->value);
+    case e_Stmt::select:
+      return false;  // rather no warning than a wrong one
+    default:
+      return true;
+  }
+}
+
+bool DoesSomething(const s_Expr* e) {
+  switch (e->what) {
+    case e_Expr::assign:
+    case e_Expr::update:
+    case e_Expr::call:
+      return true;
+    case e_Expr::convert:
+      return e->type->kind == e_Kind::nothing || DoesSomething(e->a);
+    case e_Expr::sequence:
+    case e_Expr::both:
+    case e_Expr::either:
+      return DoesSomething(e->b);
+    case e_Expr::choice:
+      return DoesSomething(e->b) || DoesSomething(e->c);
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+s_Stmt* c_Parser::NewStmt(e_Stmt what) {
+  s_Stmt& s = statements.emplace_back();
+  s.what = what;
+  s.at = &Now();
+  return &s;
+}
+
+void c_Parser::CloseScope() {
+  for (const auto& [name, var] : scopes.back()) {
+    if (!var->used && !var->parameter) report.Warn(var->token, "'" + name + "' is never used");
+  }
+  scopes.pop_back();
+}
+
+s_Callable* c_Parser::Entry() {
+  const auto found = callables.find("OnEvent");
+  s_Callable* entry = found == callables.end() ? nullptr : found->second[0];
+  if (!entry || entry->native || !entry->has_body) {
+    report.Error(list.back(), "the entry 'int OnEvent(record *event)' is missing");
+    return nullptr;
+  }
+  const bool fits =
+      entry->result == types.i_32 && entry->arguments.size() == 1 && entry->arguments[0]->kind == e_Kind::pointer;
+  if (!fits) report.Error(entry->token, "the entry must be 'int OnEvent(record *event)'");
+  return entry;
+}
+
+std::unique_ptr<c_Parser::s_Body> c_Parser::ReadBody(s_Callable& function) {
+  auto body = std::make_unique<s_Body>();
+  const u32 errors = report.count;
+  current = body->function = &function;
+  at = function.body;
+  scopes.resize(1);
+  loops = selects = nesting = 0;
+  select = nullptr;
+  OpenScope();
+  for (size_t i = 0; i < function.arguments.size(); ++i) {
+    s_Variable& var = variables.emplace_back();
+    var.name = function.names[i];
+    var.type = function.arguments[i];
+    var.token = function.token;
+    var.parameter = true;
+    body->parameters.push_back(&var);
+    if (var.name.empty())
+      report.Error(function.token, "a parameter of '" + function.name + "' has no name");
+    else if (!scopes.back().emplace(var.name, &var).second)
+      report.Error(function.token, "two parameters are called '" + var.name + "'");
+  }
+  try {
+    body->block = Block();
+  } catch (const s_CompileError&) {
+    return nullptr;
+  }
+  CloseScope();
+  const bool answers = function.result->kind != e_Kind::nothing && function.name != "OnEvent";
+  if (answers && report.count == errors && GoesOn(body->block)) {
+    report.Warn(function.token, "'" + function.name + "' can end without return");
+  }
+  current = nullptr;
+  return report.count == errors ? std::move(body) : nullptr;
+}
+
+// Up to and with the closing bracket.
+s_Stmt* c_Parser::Block() {
+  s_Stmt* block = NewStmt(e_Stmt::block);
+  const size_t open = scopes.size();
+  while (!TakeSign("}")) {
+    if (Now().what == e_Token::end) report.Stop(Now(), "'}' is missing here");
+    try {
+      block->list.push_back(IsType() ? Local() : Statement());
+    } catch (const s_CompileError&) {
+      if (report.count > c_Report::k_most || Now().what == e_Token::end) throw;
+      scopes.resize(open);
+      SkipStatement();
+    }
+  }
+  return block;
+}
+
+s_Stmt* c_Parser::Statement() {
+  const s_Deeper deeper(nesting, report, Now());
+  if (IsType()) report.Stop(Now(), "a variable needs a block around it");
+  return PlainStatement();
+}
+
+s_Stmt* c_Parser::PlainStatement() {
+  if (IsSign("{")) {
+    Take();
+    OpenScope();
+    s_Stmt* block = Block();
+    CloseScope();
+    return block;
+  }
+  if (IsWord("if")) return If();
+  if (IsWord("while")) return While();
+  if (IsWord("do")) return Do();
+  if (IsWord("for")) return For();
+  if (IsWord("switch")) return Switch();
+  if (IsWord("case") || IsWord("default")) return Case();
+  if (IsWord("return")) return Return();
+  if (IsWord("goto")) report.Stop(Now(), "there is no goto");
+  if (IsWord("break") || IsWord("continue")) {
+    const bool again = IsWord("continue");
+    if (again ? !loops : !loops && !selects) report.Stop(Now(), "'" + Now().text + "' outside of a loop");
+    s_Stmt* s = NewStmt(again ? e_Stmt::again : e_Stmt::leave);
+    Take();
+    Need(";");
+    return s;
+  }
+  s_Stmt* s = NewStmt(e_Stmt::nothing);
+  if (TakeSign(";")) return s;
+  s->a = Expression();
+  s->what = e_Stmt::expression;
+  if (!DoesSomething(s->a)) report.Warn(*s->a->at, "this does nothing");
+  Need(";");
+  return s;
+}
+
+s_Stmt* c_Parser::Local() {
+  if (IsWord("static")) report.Stop(Now(), "a static variable belongs outside of functions");
+  s_Stmt* all = NewStmt(e_Stmt::block);
+  all->whole = true;
+  const s_Type* base = ReadType();
+  do {
+    s_Declared d = ReadDeclarator(base);
+    if (scopes.back().count(d.name->text)) report.Stop(*d.name, "'" + d.name->text + "' exists already");
+    s_Start start;
+    const bool has_start = TakeSign("=");
+    if (has_start) start = ReadStart();
+    SizeFromStart(&d, start);
+    if (!d.type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
+    s_Variable& var = variables.emplace_back();
+    var.name = d.name->text;
+    var.type = d.type;
+    var.token = *d.name;
+    scopes.back()[var.name] = &var;
+    s_Stmt* s = NewStmt(e_Stmt::variable);
+    s->at = d.name;
+    s->var = &var;
+    all->list.push_back(s);
+    if (has_start) LocalStart(&var, start, s);
+  } while (TakeSign(","));
+  Need(";");
+  return all;
+}
+
+void c_Parser::LocalStart(s_Variable* var, const s_Start& start, s_Stmt* out) {
+  Spread(start, var->type, 0, [&](const s_Type* type, u32 offset, s_Expr* value) {
+    s_Expr* place = build.Variable(var, start.at);
+    if (type != var->type) place = build.Part(place, type, offset, start.at);
+    s_Expr* set = nullptr;
+    if (type->kind == e_Kind::array) {
+      set = build.New(e_Expr::assign, type, start.at);
+      set->a = place;
+      set->b = value;
+    } else {
+      set = build.Assign(place, value, start.at, true);
+    }
+    s_Stmt* s = NewStmt(e_Stmt::expression);
+    s->at = start.at;
+    s->a = set;
+    out->list.push_back(s);
+  });
+  // One value for the whole variable: it needs no zeros before.
+  out->whole = start.value && var->type->kind != e_Kind::array;
+}
+
+s_Stmt* c_Parser::If() {
+  s_Stmt* s = NewStmt(e_Stmt::choice);
+  Take();
+  Need("(");
+  s->a = build.Condition(Expression());
+  if (s->a->what == e_Expr::assign) report.Warn(*s->a->at, "'=' changes the variable; '==' compares");
+  Need(")");
+  s->first = Statement();
+  if (TakeWord("else")) s->other = Statement();
+  return s;
+}
+
+s_Stmt* c_Parser::While() {
+  s_Stmt* s = NewStmt(e_Stmt::loop);
+  Take();
+  Need("(");
+  s->a = build.Condition(Expression());
+  Need(")");
+  ++loops;
+  s->other = Statement();
+  --loops;
+  return s;
+}
+
+s_Stmt* c_Parser::Do() {
+  s_Stmt* s = NewStmt(e_Stmt::loop_after);
+  Take();
+  ++loops;
+  s->other = Statement();
+  --loops;
+  if (!TakeWord("while")) report.Stop(Now(), "'while' is missing here");
+  Need("(");
+  s->a = build.Condition(Expression());
+  Need(")");
+  Need(";");
+  return s;
+}
+
+s_Stmt* c_Parser::For() {
+  s_Stmt* s = NewStmt(e_Stmt::loop);
+  Take();
+  Need("(");
+  OpenScope();
+  s->first = IsType() ? Local() : PlainStatement();
+  if (!IsSign(";")) s->a = build.Condition(Expression());
+  Need(";");
+  if (!IsSign(")")) s->step = Expression();
+  Need(")");
+  ++loops;
+  s->other = Statement();
+  --loops;
+  CloseScope();
+  return s;
+}
+
+s_Stmt* c_Parser::Switch() {
+  s_Stmt* s = NewStmt(e_Stmt::select);
+  Take();
+  Need("(");
+  s->a = build.Value(Expression());
+  if (s->a->type->kind != e_Kind::whole) report.Stop(*s->a->at, "switch needs a whole number");
+  s->a = build.Cast(s->a, types.i_32, s->a->at);
+  Need(")");
+  s_Stmt* const outer = select;
+  select = s;
+  ++selects;
+  s->other = Statement();
+  --selects;
+  select = outer;
+  return s;
+}
+
+// Labels that follow each other are one statement.
+s_Stmt* c_Parser::Case() {
+  s_Stmt* s = NewStmt(e_Stmt::label);
+  if (!select) report.Stop(Now(), "'" + Now().text + "' outside of a switch");
+  while (IsWord("case") || IsWord("default")) {
+    const s_Token& word = Take();
+    if (word.text == "default") {
+      for (const s_Stmt* known : select->list) {
+        if (known->is_default) report.Stop(word, "second 'default'");
+      }
+      s->is_default = true;
+    } else {
+      const u32 value = ConstantNumber("a case");
+      for (const s_Stmt* known : select->list) {
+        if (std::find(known->cases.begin(), known->cases.end(), value) != known->cases.end()) {
+          report.Stop(word, FMT_Text("case %d exists already", static_cast<i32>(value)));
+        }
+      }
+      if (std::find(s->cases.begin(), s->cases.end(), value) != s->cases.end())
+        report.Stop(word, "this case exists already");
+      s->cases.push_back(value);
+    }
+    Need(":");
+  }
+  select->list.push_back(s);
+  return s;
+}
+
+s_Stmt* c_Parser::Return() {
+  s_Stmt* s = NewStmt(e_Stmt::answer);
+  const s_Token& word = Take();
+  if (TakeSign(";")) {
+    const bool needs = current->result->kind != e_Kind::nothing && current->name != "OnEvent";
+    if (needs) report.Stop(word, "'" + current->name + "' must answer '" + current->result->name + "'");
+    return s;
+  }
+  s->a = Expression();
+  if (current->result->kind == e_Kind::nothing) report.Stop(word, "'" + current->name + "' answers nothing");
+  s->a = build.Convert(s->a, current->result, s->a->at, "return");
+  Need(";");
+  return s;
+}

@@ -1,0 +1,229 @@
+// Scripts by their handles: loading, binding, running, deleting, and their variables in saved games.
+#include <algorithm>
+#include <cstring>
+#include <deque>
+#include <unordered_map>
+
+#include "base/bytes.h"
+#include "engine/core/log.h"
+#include "engine/files/paths.h"
+#include "engine/script/machine.h"
+#include "engine/script/script.h"
+
+namespace {
+
+struct s_Slot {
+  std::unique_ptr<s_SCR_Instance> script;
+  u32 uses = 0;
+};
+
+// Handle: use counter (15 bits) << 16 | slot + 1.
+struct s_Scripts {
+  std::vector<s_Slot> slots;
+  std::deque<u32> free;  // the longest unused first
+  std::unordered_map<std::string, std::weak_ptr<s_SCR_Loaded>> programs;
+  // How the last run of a script ended that is gone by now.
+  u32 last_run = 0;
+  std::string last_error;
+};
+
+s_Scripts& Scripts() {
+  static s_Scripts* scripts = new s_Scripts;
+  return *scripts;
+}
+
+u32 AddInstance(std::unique_ptr<s_SCR_Instance> script) {
+  s_Scripts& all = Scripts();
+  u32 index = static_cast<u32>(all.slots.size());
+  if (!all.free.empty()) {
+    index = all.free.front();
+    all.free.pop_front();
+  } else if (index < 0xffff) {
+    all.slots.emplace_back();
+  } else {
+    return 0;
+  }
+  s_Slot& slot = all.slots[index];
+  slot.uses = slot.uses % 0x7fff + 1;
+  script->handle = slot.uses << 16 | (index + 1);
+  slot.script = std::move(script);
+  return slot.script->handle;
+}
+
+u32 NewInstance(const std::shared_ptr<s_SCR_Loaded>& loaded, const std::string& name) {
+  const s_SCR_Program& p = loaded->program;
+  auto script = std::make_unique<s_SCR_Instance>();
+  script->loaded = loaded;
+  script->name = name;
+  script->top = p.variables;
+  script->bytes = p.variables + p.stack;
+  script->memory = std::make_unique<u8[]>(script->bytes);
+  if (!p.start.empty()) memcpy(script->memory.get(), p.start.data(), p.start.size());
+  return AddInstance(std::move(script));
+}
+
+std::shared_ptr<t_SCR_Bindings> Bind(const s_SCR_Instance& s, const s_SCR_Row* rows, u32 count) {
+  const s_SCR_Program& p = s.loaded->program;
+  auto bound = std::make_shared<t_SCR_Bindings>(p.imports.size());
+  if (s.bindings) *bound = *s.bindings;
+  std::unordered_multimap<std::string_view, u32> wanted;
+  for (u32 i = 0; i < p.imports.size(); ++i) wanted.emplace(p.Name(p.imports[i].sig), i);
+  for (u32 i = 0; i < count; ++i) {
+    if (!rows[i].sig) continue;
+    const auto [first, last] = wanted.equal_range(rows[i].sig);
+    for (auto import = first; import != last; ++import) (*bound)[import->second] = rows[i];
+  }
+  return bound;
+}
+
+void Finish(s_SCR_Instance* s) {
+  if (--s->runs == 0 && s->deleted) delete s;
+}
+
+std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
+
+constexpr u32 k_saved = 0x31564753;  // "SGV1"
+constexpr u32 k_saved_head = 12;
+
+}  // namespace
+
+s_SCR_Instance* SCR_Find(u32 h) {
+  const s_Scripts& all = Scripts();
+  const u32 index = (h & 0xffff) - 1;
+  if (index >= all.slots.size()) return nullptr;
+  s_SCR_Instance* script = all.slots[index].script.get();
+  return script && script->handle == h ? script : nullptr;
+}
+
+u32 SCR_LoadMem(const void* data, u32 size, const char* name) {
+  const std::string key = name ? name : "";
+  std::weak_ptr<s_SCR_Loaded>& known = Scripts().programs[key];
+  const auto* bytes = static_cast<const u8*>(data);
+  if (const auto loaded = known.lock();
+      loaded && loaded->file.size() == size && !memcmp(loaded->file.data(), data, size)) {
+    return NewInstance(loaded, key);
+  }
+  auto loaded = std::make_shared<s_SCR_Loaded>();
+  if (const char* wrong = SCR_ReadProgram(data, size, &loaded->program)) {
+    LG(LOG_WARNING, "Script '%s' refused: %s", key, wrong);
+    return 0;
+  }
+  loaded->file.assign(bytes, bytes + size);
+  known = loaded;
+  return NewInstance(loaded, key);
+}
+
+u32 SCR_LoadScript(const char* path) {
+  std::vector<u8> file;
+  if (!path || !FS_ReadAll(path, &file)) {
+    LG(LOG_WARNING, "Script '%s' not found", path);
+    return 0;
+  }
+  return SCR_LoadMem(file.data(), static_cast<u32>(file.size()), path);
+}
+
+u32 SCR_LoadScript2(u32 h) {
+  const s_SCR_Instance* first = SCR_Find(h);
+  if (!first) return 0;
+  const auto bindings = first->bindings;
+  const u32 copy = NewInstance(first->loaded, first->name);
+  if (copy) SCR_Find(copy)->bindings = bindings;
+  return copy;
+}
+
+int SCR_DeleteScript(u32 h) {
+  s_SCR_Instance* script = SCR_Find(h);
+  if (!script) return 0;
+  s_Scripts& all = Scripts();
+  const u32 index = (h & 0xffff) - 1;
+  if (script->runs) {
+    script->deleted = true;
+    (void)all.slots[index].script.release();  // Finish frees it
+  } else {
+    all.slots[index].script.reset();
+  }
+  all.free.push_back(index);
+  return 1;
+}
+
+int SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count) {
+  s_SCR_Instance* s = SCR_Find(h);
+  if (!s || (!rows && count)) return 0;
+  s_SCR_Loaded& loaded = *s->loaded;
+  if (s->bindings && s->bindings == loaded.bindings && loaded.rows == rows && loaded.row_count == count) return 1;
+  if (s->bindings || count < 2) return s->bindings = Bind(*s, rows, count), 1;
+  if (loaded.rows != rows || loaded.row_count != count) {
+    loaded.bindings = Bind(*s, rows, count);
+    loaded.rows = rows;
+    loaded.row_count = count;
+  }
+  s->bindings = loaded.bindings;
+  return 1;
+}
+
+int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
+  s_Scripts& all = Scripts();
+  s_SCR_Instance* s = SCR_Find(h);
+  if (!s || !record) {
+    SCR_Machine().NotRun();
+    all.last_run = h;
+    all.last_error = "no script";
+    return 0;
+  }
+  ++s->runs;
+  u32 answer = 0;
+  const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
+  s->error = failure ? Label(*s) + ": " + failure : "";
+  if (s->deleted) all.last_run = h, all.last_error = s->error;
+  Finish(s);
+  return failure ? 0 : static_cast<int>(answer);
+}
+
+const char* SCR_GetExecError(u32 h) {
+  if (const s_SCR_Instance* s = SCR_Find(h)) return s->error.c_str();
+  return h && h == Scripts().last_run ? Scripts().last_error.c_str() : "no script";
+}
+
+int SCR_MakeException(u32, u32 code, u32 h, const char* text) {
+  s_SCR_Instance* s = SCR_Find(h);
+  if (!s) return 0;
+  if (code == SCR_EXC_LABEL) s->label = text ? text : "";
+  if (code == SCR_EXC_CLEAR) s->label.clear();
+  return 1;
+}
+
+u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
+
+void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::k_budget; }
+
+int SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
+  if (!size) return 0;
+  const u32 room = *size;
+  *size = 0;
+  const s_SCR_Instance* s = SCR_Find(h);
+  if (!s) return 0;
+  const s_SCR_Program& p = s->loaded->program;
+  if (!p.variables) return 1;
+  if (!buf || room < k_saved_head + p.variables) return 0;
+  s_ByteWriter w;
+  w.U32(k_saved), w.U32(p.fingerprint), w.U32(p.variables);
+  w.Block(s->memory.get(), p.variables);
+  memcpy(buf, w.bytes.data(), w.bytes.size());
+  *size = static_cast<u32>(w.bytes.size());
+  return 1;
+}
+
+int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size) {
+  s_SCR_Instance* s = SCR_Find(h);
+  if (!s || !data) return -1;
+  const s_SCR_Program& p = s->loaded->program;
+  if (!size) return p.variables ? -1 : 0;
+  s_ByteReader in(data, size);
+  const u32 magic = in.U32();
+  const u32 fingerprint = in.U32();
+  const u32 bytes = in.U32();
+  if (in.failed || magic != k_saved || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
+    return -1;
+  in.Block(s->memory.get(), bytes);
+  return static_cast<int>(k_saved_head + bytes);
+}

@@ -1,0 +1,115 @@
+// Inside of the script machine: instances of programs, the memory they see, and the run under way.
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/script/binding.h"
+#include "engine/script/byte_code.h"
+
+using t_SCR_Bindings = std::vector<s_SCR_Row>;  // one per import; without `call` when nobody offers it
+
+struct s_SCR_Loaded {
+  s_SCR_Program program;
+  std::vector<u8> file;  // tells whether another load of the same path finds the same program
+  // The last set of rows and what came of it: instances of one program are bound alike.
+  const s_SCR_Row* rows = nullptr;
+  u32 row_count = 0;
+  std::shared_ptr<const t_SCR_Bindings> bindings;
+};
+
+struct s_SCR_Instance {
+  std::shared_ptr<s_SCR_Loaded> loaded;
+  std::shared_ptr<const t_SCR_Bindings> bindings;
+  std::unique_ptr<u8[]> memory;  // variables, then stack
+  u32 bytes = 0;
+  u32 top = 0;  // end of the stack in use
+  u32 handle = 0;
+  u32 runs = 0;
+  bool deleted = false;  // while it runs: freed by the last run
+  std::string name;
+  std::string label;
+  std::string error;
+};
+
+// Memory from an address to the end of its piece.
+struct s_SCR_Piece {
+  u8* start = nullptr;
+  u32 left = 0;
+  bool writable = false;
+};
+
+class c_SCR_Machine {
+ public:
+  static constexpr u32 k_nested = 32;
+  static constexpr u32 k_budget = 50'000'000;
+
+  // The result is in *answer. Null = ended normally, else what went wrong and where.
+  const char* Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer);
+
+  s_SCR_Piece Memory(const s_SCR_Instance& s, u32 adr);
+  s_SCR_Piece Memory(u32 adr) { return current ? Memory(*current, adr) : s_SCR_Piece{}; }
+  const char* Text8(const s_SCR_Piece& piece);  // null when it does not end inside
+  const char16_t* Text16(const s_SCR_Piece& piece);
+  bool AddressOf(const void* p, u32* adr, u32* left) const;  // false for native memory
+  u32 StoreText(const void* text, u32 bytes);
+  u32 Lend(void* p, u32 bytes, bool writable);
+  void TakeBack(u32 from);                // what was lent to runs of this depth and deeper
+  void NotRun() { TakeBack(depth + 1); }  // the run that something was lent to does not take place
+  void* Temporary(size_t bytes);          // zeroed, freed when the native function has returned
+  void Spend(u32 bytes) { steps -= bytes / 16; }
+
+  s_SCR_Instance* current = nullptr;
+  u32 budget = k_budget;
+
+ private:
+  struct s_Frame {
+    const s_SCR_Op* pc;
+    u32 stack;   // bytes that the called function took
+    u32 window;  // registers before its first
+  };
+  struct s_Lent {
+    u8* start = nullptr;
+    u32 bytes = 0;
+    u32 depth = 0;  // the run that may use it
+    bool writable = false;
+  };
+  static constexpr u32 k_registers = 1 << 16;
+  static constexpr u32 k_frames = 1 << 14;
+  static constexpr u32 k_lent = 256;
+  static constexpr u32 k_lent_bytes = 1 << 20;
+  static constexpr u32 k_texts = 16 << 20;
+
+  const char* Execute(s_SCR_Instance& s, u32* r, u32 sp);
+  const char* Native(s_SCR_Instance& s, const s_SCR_Op& i, u32 import, u32 tags);
+  const char* FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad);
+  const char* Fail(const char* format, const s_FMT_Arg& a = 0, const s_FMT_Arg& b = 0);
+  std::string Where(const s_SCR_Program& program, const s_SCR_Op* pc, const s_Frame* first, const s_Frame* last) const;
+  bool Clean(u32* end);
+  u8* Slow(const s_SCR_Instance& s, u32 adr, u32 bytes, bool write);
+  const char* BadAddress(const s_SCR_Instance& s, u32 adr, bool write);
+
+  std::unique_ptr<u32[]> registers = std::make_unique<u32[]>(k_registers);
+  std::unique_ptr<s_Frame[]> frames = std::make_unique<s_Frame[]>(k_frames);
+  // Where the next run may begin; the running function writes them before it leaves for native code.
+  u32* register_top = registers.get();
+  u32* clean = registers.get();  // registers before it hold nothing of other runs
+  s_Frame* frame_top = frames.get();
+  i64 steps = 0;
+  u32 depth = 0;
+  std::string error;
+
+  s_Lent lent[k_lent];
+  std::vector<u32> lent_now;
+  u32 next_lent = 0;
+  std::unique_ptr<u8[]> texts;
+  u32 texts_end = 0;
+  std::unordered_map<u64, u32> text_places;
+  std::vector<std::unique_ptr<u8[]>> temporary;
+};
+
+c_SCR_Machine& SCR_Machine();
+s_SCR_Instance* SCR_Find(u32 h);

@@ -1,0 +1,135 @@
+// Addresses of scripts and the native memory behind them.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/script/machine.h"
+#include "engine/script/script.h"
+
+s_SCR_Piece c_SCR_Machine::Memory(const s_SCR_Instance& s, u32 adr) {
+  const auto within = [adr](u32 first, u8* start, size_t bytes, bool writable) -> s_SCR_Piece {
+    if (adr - first >= bytes) return {};
+    return {start + (adr - first), static_cast<u32>(bytes - (adr - first)), writable};
+  };
+  if (adr < SCR_ADR_OWN || adr >= 0x80000000u) return {};
+  if (adr < SCR_ADR_LITERALS) return within(SCR_ADR_OWN, s.memory.get(), s.bytes, true);
+  if (adr < SCR_ADR_TEXTS) {
+    std::vector<u8>& literals = s.loaded->program.literals;
+    return within(SCR_ADR_LITERALS, literals.data(), literals.size(), false);
+  }
+  if (adr < SCR_ADR_LENT) return within(SCR_ADR_TEXTS, texts.get(), texts ? k_texts : 0, false);
+  const u32 slot = (adr - SCR_ADR_LENT) / k_lent_bytes;
+  if (slot >= k_lent || !lent[slot].start || lent[slot].depth != depth || &s != current) return {};
+  return within(SCR_ADR_LENT + slot * k_lent_bytes, lent[slot].start, lent[slot].bytes, lent[slot].writable);
+}
+
+const char* c_SCR_Machine::Text8(const s_SCR_Piece& piece) {
+  const void* end = piece.left ? memchr(piece.start, 0, piece.left) : nullptr;
+  if (!end) return Spend(piece.left), nullptr;
+  Spend(static_cast<u32>(static_cast<const u8*>(end) - piece.start));
+  return reinterpret_cast<const char*>(piece.start);
+}
+
+const char16_t* c_SCR_Machine::Text16(const s_SCR_Piece& piece) {
+  if (reinterpret_cast<uptr>(piece.start) % 2) return nullptr;
+  const auto* text = reinterpret_cast<const char16_t*>(piece.start);
+  const char16_t* end = std::find(text, text + piece.left / 2, u'\0');
+  Spend(static_cast<u32>(end - text) * 2);
+  return end == text + piece.left / 2 ? nullptr : text;
+}
+
+bool c_SCR_Machine::AddressOf(const void* p, u32* adr, u32* left) const {
+  const auto at = reinterpret_cast<uptr>(p);
+  const auto within = [&](u32 first, const u8* start, size_t bytes) {
+    const uptr offset = at - reinterpret_cast<uptr>(start);
+    if (!start || offset >= bytes) return false;
+    *adr = first + static_cast<u32>(offset);
+    *left = static_cast<u32>(bytes - offset);
+    return true;
+  };
+  if (!current) return false;
+  for (const u32 slot : lent_now) {
+    const s_Lent& l = lent[slot];
+    if (l.depth == depth && within(SCR_ADR_LENT + slot * k_lent_bytes, l.start, l.bytes)) return true;
+  }
+  const std::vector<u8>& literals = current->loaded->program.literals;
+  return within(SCR_ADR_OWN, current->memory.get(), current->bytes) ||
+         within(SCR_ADR_LITERALS, literals.data(), literals.size()) ||
+         within(SCR_ADR_TEXTS, texts.get(), texts ? k_texts : 0);
+}
+
+// Equal texts share a place. When the store is full it begins anew, so the oldest go first.
+u32 c_SCR_Machine::StoreText(const void* text, u32 bytes) {
+  if (!texts) texts = std::make_unique<u8[]>(k_texts);
+  const u64 hash = SCR_ContentHash(text, bytes);
+  const auto known = text_places.find(hash);
+  if (known != text_places.end() && known->second + bytes <= k_texts &&
+      !memcmp(texts.get() + known->second, text, bytes)) {
+    return SCR_ADR_TEXTS + known->second;
+  }
+  if (texts_end + bytes > k_texts - 2) {
+    texts_end = 0;
+    text_places.clear();
+  }
+  const u32 place = texts_end;
+  memcpy(texts.get() + place, text, bytes);
+  texts_end = SCR_AlignUp(place + bytes, 4);
+  text_places[hash] = place;
+  return SCR_ADR_TEXTS + place;
+}
+
+u32 c_SCR_Machine::Lend(void* p, u32 bytes, bool writable) {
+  if (!p || !bytes) return 0;
+  for (u32 tried = 0; tried < k_lent; ++tried) {
+    const u32 slot = next_lent;
+    next_lent = (next_lent + 1) % k_lent;
+    if (lent[slot].start) continue;
+    lent[slot] = {static_cast<u8*>(p), std::min<u32>(bytes, k_lent_bytes), depth + 1, writable};
+    lent_now.push_back(slot);
+    return SCR_ADR_LENT + slot * k_lent_bytes;
+  }
+  return 0;
+}
+
+void c_SCR_Machine::TakeBack(u32 from) {
+  while (!lent_now.empty() && lent[lent_now.back()].depth >= from) {
+    lent[lent_now.back()] = {};
+    lent_now.pop_back();
+  }
+}
+
+void* c_SCR_Machine::Temporary(size_t bytes) {
+  temporary.push_back(std::make_unique<u8[]>(bytes));
+  return temporary.back().get();
+}
+
+u32 SCR_Share(void* p, u32 bytes, int writable) { return SCR_Machine().Lend(p, bytes, writable != 0); }
+
+void* SCR_Ptr(u32 h, u32 adr, u32 bytes) {
+  const s_SCR_Instance* s = h ? SCR_Find(h) : SCR_Machine().current;
+  if (!s) return nullptr;
+  const s_SCR_Piece piece = SCR_Machine().Memory(*s, adr);
+  return piece.left >= bytes ? piece.start : nullptr;
+}
+
+const char* SCR_Text8(u32 h, u32 adr) {
+  const s_SCR_Instance* s = h ? SCR_Find(h) : SCR_Machine().current;
+  const char* text = s ? SCR_Machine().Text8(SCR_Machine().Memory(*s, adr)) : nullptr;
+  return text ? text : "";
+}
+
+const char16_t* SCR_Text16(u32 h, u32 adr) {
+  const s_SCR_Instance* s = h ? SCR_Find(h) : SCR_Machine().current;
+  const char16_t* text = s ? SCR_Machine().Text16(SCR_Machine().Memory(*s, adr)) : nullptr;
+  return text ? text : u"";
+}
+
+u32 SCR_Room(const void* p) {
+  u32 adr = 0, left = 0;
+  return SCR_Machine().AddressOf(p, &adr, &left) ? left : ~0u;
+}
+
+int SCR_IsLasting(const void* p, u32 bytes) {
+  u32 adr = 0, left = 0;
+  if (!SCR_Machine().AddressOf(p, &adr, &left) || adr >= SCR_ADR_LITERALS) return 0;
+  return adr - SCR_ADR_OWN + u64{bytes} <= SCR_Machine().current->loaded->program.variables;
+}

@@ -1,0 +1,56 @@
+#include "engine/skeleton/face_sets.h"
+
+#include "base/bytes.h"
+#include "base/numbers.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
+
+namespace {
+
+const char k_path[] = "ini\\xichty.dat";
+std::vector<s_FACE_Set> g_sets;
+
+bool ReadSet(s_ByteReader* in, u64 weights, s_FACE_Set* out) {
+  out->flags = in->U32();
+  for (u64 i = 0; i < weights && !in->failed; i++) {
+    const float weight = in->F32();
+    if (!IsFinite(weight)) return false;
+    if (i < out->weights.size()) out->weights[i] = weight;
+  }
+  in->Text(out->name, in->Count(1));
+  return !in->failed;
+}
+
+bool ReadSets(const std::vector<u8>& bytes, std::vector<s_FACE_Set>* out) {
+  s_ByteReader in(bytes);
+  in.U32();  // a mark that no reader checks
+  if (in.U32() > 1) return false;
+  const u32 count = in.U32();
+  const u32 groups = in.Count(4);
+  u64 weights = 0;
+  for (u32 i = 0; i < groups; i++) weights += in.U32();
+  if (in.failed || (count && weights > in.Left() / 4)) return false;
+  for (u32 i = 0; i < count; i++) {
+    s_FACE_Set set;
+    if (!ReadSet(&in, weights, &set)) return false;
+    out->push_back(std::move(set));
+  }
+  return true;
+}
+
+}  // namespace
+
+void FACE_LoadSets() {
+  std::vector<u8> bytes;
+  std::vector<s_FACE_Set> sets;
+  if (!FS_ReadAll(k_path, &bytes)) return LOG_BadFile(k_path, "no face expressions");
+  if (!ReadSets(bytes, &sets)) return LOG_BadFile(k_path, "broken face expressions, the old ones stay");
+  g_sets = std::move(sets);
+}
+
+const s_FACE_Set* FACE_FindSet(const char* name) {
+  for (const s_FACE_Set& set : g_sets)
+    if (COM_TXT_strings_same(set.name.c_str(), name)) return &set;
+  return nullptr;
+}

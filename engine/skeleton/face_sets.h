@@ -1,0 +1,15 @@
+// The face expressions of the game's sets file.
+#pragma once
+#include <array>
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_FACE_Set {
+  std::string name;
+  u32 flags = 0;
+  std::array<float, 10> weights = {};
+};
+void FACE_LoadSets();                              // reads the file again; a bad one leaves the old sets
+const s_FACE_Set* FACE_FindSet(const char* name);  // without case; null = unknown

@@ -1,0 +1,335 @@
+#include "engine/skeleton/ragdoll.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/numbers.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/materials.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/ragdoll_motion.h"
+
+// One ball in the pelvis falls by physics; the other bodies follow the pose, which sinks from the last one that was
+// shown into one that lies.
+
+enum e_RAG_Pose : u32 { RAG_ON_BACK, RAG_ON_FACE };
+
+struct s_SKE_Ragdoll {
+  s_SKE_Pose from, to;
+  s_Quat from_place;  // of the pelvis
+  float heading = 0;  // where the head lies, seen from the pelvis
+  u32 kind = RAG_ON_BACK;
+  float blend = 0;  // 0 the last pose .. 1 lying
+  float calm = 0;   // seconds since it was last pushed or woken
+  u64 updated = 0;
+  bool asleep = false;
+  bool posed = false;  // nothing moved since the bones were stored
+  c_Vector3 posed_at;
+};
+
+namespace {
+
+constexpr float k_fall_seconds = 0.7f;
+constexpr float k_ball_radius = 0.2f;
+constexpr float k_lying_height = 0.12f;  // of the pelvis
+constexpr float k_mass = 40;
+constexpr float k_share = 0.3f;  // of a push on another body that reaches the ball
+constexpr u32 k_group = 16;      // with the characters: meets the level, never stops anybody, no shot finds it
+constexpr u32 k_version = 1;
+constexpr u32 k_saved_size = 16 + SKE_RAGDOLL_BODIES * 28;
+
+const u32 k_bones[SKE_RAGDOLL_BODIES] = {SKE_PELVIS,    SKE_SPINE1,     SKE_HEAD,      SKE_L_UPPERARM,
+                                         SKE_L_FOREARM, SKE_R_UPPERARM, SKE_R_FOREARM, SKE_L_THIGH,
+                                         SKE_L_CALF,    SKE_R_THIGH,    SKE_R_CALF};
+// Joints that look for the ground below them; the others go with their parents.
+const u32 k_feelers[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_R_FOREARM,
+                         SKE_R_HAND, SKE_L_CALF, SKE_L_FOOT,    SKE_R_CALF, SKE_R_FOOT};
+
+bool g_running = false;
+std::vector<c_ske_skelet*> g_living;
+
+struct s_Limb {
+  u32 bone;
+  c_Vector3 degrees;
+};
+const s_Limb k_lying[] = {{SKE_L_UPPERARM, {0, -38, 0}}, {SKE_R_UPPERARM, {0, 52, 0}}, {SKE_L_FOREARM, {0, -20, 0}},
+                          {SKE_L_THIGH, {0, -9, 0}},     {SKE_R_THIGH, {0, 14, 0}},    {SKE_HEAD, {0, 0, 24}}};
+
+s_SKE_Pose MakeLyingPose(u32 kind) {
+  s_SKE_Pose pose;
+  for (const s_Limb& limb : k_lying) pose.turn[limb.bone] = QUAT_FromEuler(limb.degrees * (k_pi / 180));
+  const c_Vector3 foot(kind == RAG_ON_FACE ? 50 * k_pi / 180 : 0, 0, 0);
+  pose.turn[SKE_L_FOOT] = pose.turn[SKE_R_FOOT] = QUAT_FromEuler(foot);
+  return pose;
+}
+
+s_Quat GetLyingPlace(const s_SKE_Ragdoll& r) {
+  const c_Vector3 head(std::sin(r.heading), std::cos(r.heading), 0);
+  const c_Vector3 front(0, 0, r.kind == RAG_ON_BACK ? 1 : -1);
+  c_Matrix axes;
+  GAM_MAT_FromAxes(front.Cross(head), front, head, &axes);
+  return QUAT_FromMatrix(axes);
+}
+
+// Turns against the parents, from the turns in the world.
+void TakePose(const s_SKE_Bones& bones, const s_Quat* turn, s_SKE_Ragdoll* r) {
+  r->from_place = turn[0];
+  for (size_t i = 1; i < bones.bone.size(); i++) r->from.turn[i] = turn[i] * QUAT_Inverse(turn[bones.bone[i].parent]);
+}
+
+// A push from the front throws a body on its back, any other on its face; the head lies where the push went. Who lies
+// already stays so.
+void ChooseFall(const c_Matrix& pelvis, const c_Vector3* push, s_SKE_Ragdoll* r) {
+  const c_Vector3 front = -pelvis.Row(1), up = pelvis.Row(2);
+  c_Vector3 head = std::fabs(up.z) < 0.5f ? up : front;
+  const bool lies = std::fabs(front.z) > 0.7f;
+  r->kind = lies && front.z > 0 ? RAG_ON_BACK : RAG_ON_FACE;
+  if (!lies && push && push->x * push->x + push->y * push->y > 1e-4f) {
+    head = *push;
+    r->kind = front.x * push->x + front.y * push->y < 0 ? RAG_ON_BACK : RAG_ON_FACE;
+  }
+  r->heading = std::atan2(head.x, head.y);
+}
+
+s_NOD* MakeNode(const c_Vector3& at) {
+  auto* nod = new s_NOD;
+  nod->kind = NK_DUMMY;
+  nod->pos = new c_POS;
+  nod->pos->Init(nullptr, 0);
+  nod->pos->SetPos(at);
+  return nod;
+}
+
+int AddBall(s_NOD* nod) {
+  const s_sphere ball{{}, k_ball_radius};
+  nod->phs = new s_BES_PHS_init;
+  nod->phs->mass = k_mass;
+  nod->phs->design = COM_Tesmor_CreatePlayerColDesign(&ball, 1, 'y' | 'o' << 8);
+  nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, 0);
+  s_Tesmor_insert insert;
+  insert.nod = insert.owner = nod;
+  insert.colGroup = k_group;
+  insert.mode = TM_GRAVITY;
+  return COM_Tesmor_Add(&insert);
+}
+
+void Destroy(c_SIK_Interface* sik) {
+  if (sik->body[0]) COM_Tesmor_Del(sik->body[0]);
+  for (s_NOD* nod : sik->body) {
+    if (nod) COM_Tesmor_SetCarrier(nod, nullptr, 0);
+    BES_ReleaseNOD(nod);
+  }
+  delete sik;
+}
+
+// The bodies at `places`; null without a physics world.
+c_SIK_Interface* Create(const c_Vector3* places) {
+  auto* sik = new c_SIK_Interface;
+  for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) sik->body[i] = MakeNode(places[i]);
+  if (!AddBall(sik->body[0])) return Destroy(sik), nullptr;
+  for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) COM_Tesmor_SetCarrier(sik->body[i], sik->body[0], k_share);
+  sik->motion = std::make_unique<s_SKE_Ragdoll>();
+  sik->motion->updated = clk::Now();
+  return sik;
+}
+
+void Start(c_ske_skelet* skelet, c_SIK_Interface* sik) {
+  skelet->sik = sik;
+  skelet->flags = (skelet->flags | SKE_PHYSICS) & ~SKE_SETTLED;
+  g_living.push_back(skelet);
+}
+
+// A ball would roll down every slope, a body does not: it loses its spin, and rests after some seconds.
+void CalmBall(s_NOD* ball, s_SKE_Ragdoll* r, float dt) {
+  const bool asleep = COM_Tesmor_IsSleeping(ball);
+  r->calm = r->asleep && !asleep ? 0 : r->calm + dt;
+  r->asleep = asleep;
+  s_Tesmor_obj_state state;
+  if (asleep || !COM_Tesmor_GetState(ball, &state, 1)) return;
+  if (r->calm > 10 || (r->calm > 3 && state.linVel.Length2() < 0.25f)) {
+    COM_Tesmor_GoSleep(ball);
+    r->asleep = true;
+    return;
+  }
+  if (state.angVel.Length2() < 0.01f) return;
+  state.angVel = {};
+  COM_Tesmor_SetState(ball, &state, 1);
+}
+
+void Update(c_SIK_Interface* sik) {
+  s_SKE_Ragdoll* r = sik->motion.get();
+  const u64 now = clk::Now();
+  const float dt = std::min((now - r->updated) * 1e-9f, 0.1f);  // a pause is no time to fall
+  r->updated = now;
+  r->blend = std::min(r->blend + dt / k_fall_seconds, 1.0f);
+  CalmBall(sik->body[0], r, dt);
+}
+
+float FindGround(const c_Vector3& below, float otherwise) {
+  const c_Vector3 start(below.x, below.y, below.z + 0.5f), seg(0, 0, -1.5f);
+  float t = 0;
+  const c_cface* face = nullptr;
+  return COL_GetLineFirstCollision(&start, &seg, &t, &face) ? start.z + seg.z * t : otherwise;
+}
+
+// How far each joint rises or sinks to lie on ground that is not flat.
+void FollowGround(const c_Vector3& pelvis, const s_SKE_Bones& bones, float blend, c_Vector3* joint) {
+  float shift[SKE_MAX_BONES] = {};
+  const float base = FindGround(pelvis, pelvis.z - k_lying_height);
+  for (size_t i = 1; i < bones.bone.size(); i++) {
+    shift[i] = shift[bones.bone[i].parent];
+    if (std::find(std::begin(k_feelers), std::end(k_feelers), i) != std::end(k_feelers)) {
+      const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
+      shift[i] = std::clamp(ground - base, -0.4f, 0.4f) * blend;
+      shift[i] = std::max(shift[i], ground + 0.05f - joint[i].z);
+    }
+  }
+  for (size_t i = 1; i < bones.bone.size(); i++) joint[i].z += shift[i];
+}
+
+void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
+  for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) {
+    if (k_bones[i] >= skelet->boneCount) continue;
+    c_POS* pos = skelet->sik->body[i]->pos;
+    c_Matrix axes;
+    QUAT_ToMatrix(turn[k_bones[i]], &axes);
+    axes.SetRow(3, skelet->world[k_bones[i]].Row(3));
+    axes.m[3][3] = 1;
+    pos->world_matrix = axes;
+    pos->flags = (pos->flags & ~POS_FLAG_DIRTY) | POS_FLAG_FROZEN;
+  }
+}
+
+bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns) {
+  s_ByteReader in(data, data ? size : 0);
+  if (in.U32() != k_version) return false;
+  r->heading = in.F32(), r->blend = in.F32(), r->kind = in.U32();
+  for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
+    places[i] = in.Vec3();
+    s_Quat q{in.F32(), in.F32(), in.F32(), in.F32()};
+    const float length2 = q.w * q.w + q.x * q.x + q.y * q.y + q.z * q.z;
+    if (!IsFinite(places[i]) || !(places[i].Length2() < 1e12f) || !(length2 > 0.5f && length2 < 2)) return false;
+    turns[i] = QUAT_Blend(q, q, 0);
+  }
+  return !in.failed && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->kind <= RAG_ON_FACE;
+}
+
+}  // namespace
+
+c_SIK_Interface::c_SIK_Interface() = default;
+c_SIK_Interface::~c_SIK_Interface() = default;
+
+void COM_SIK_Initialize() { g_running = true; }
+
+void COM_SIK_Release() {
+  while (!g_living.empty()) SKE_ReleaseSIK(g_living.back());
+  g_running = false;
+}
+
+int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
+  if (!g_running || !skelet || !skelet->bones) return 0;
+  if (push && !IsFinite(*push)) push = nullptr;
+  if (!skelet->sik) {
+    if (!skelet->ready || skelet->boneCount < SKE_HUMAN_BONES) return 0;
+    c_Vector3 places[SKE_RAGDOLL_BODIES];
+    for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) places[i] = skelet->world[k_bones[i]].Row(3);
+    c_SIK_Interface* sik = Create(places);
+    if (!sik) return 0;
+    s_Quat turn[SKE_MAX_BONES];
+    for (u32 i = 0; i < skelet->boneCount; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
+    TakePose(*skelet->bones, turn, sik->motion.get());
+    ChooseFall(skelet->world[SKE_PELVIS], push, sik->motion.get());
+    sik->motion->to = MakeLyingPose(sik->motion->kind);
+    Start(skelet, sik);
+  }
+  if (!push) return 1;
+  c_Vector3 at;
+  skelet->sik->body[0]->pos->GetWorldPos(&at);
+  skelet->sik->motion->calm = 0;
+  COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[0], push, &at);
+  return 1;
+}
+
+void SKE_ReleaseSIK(c_ske_skelet* skelet) {
+  if (!skelet) return;
+  skelet->flags &= ~(SKE_PHYSICS | SKE_SETTLED);
+  std::erase(g_living, skelet);
+  if (skelet->sik) Destroy(skelet->sik);
+  skelet->sik = nullptr;
+}
+
+int SKE_SIK_IsMoving(c_ske_skelet* skelet) {
+  if (!skelet || !skelet->sik) return 0;
+  Update(skelet->sik);  // also ends for a body that nobody sees
+  return skelet->sik->motion->blend < 1 || !skelet->sik->motion->asleep;
+}
+
+u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
+  if (!skelet || !skelet->sik || !buf || size < k_saved_size) return 0;
+  const s_SKE_Ragdoll& r = *skelet->sik->motion;
+  s_ByteWriter out;
+  out.U32(k_version), out.F32(r.heading), out.F32(r.blend), out.U32(r.kind);
+  for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
+    c_Vector3 place = skelet->world[k_bones[i]].Row(3);
+    if (i == 0) skelet->sik->body[0]->pos->GetWorldPos(&place);
+    const s_Quat q = SKE_GetBoneTurn(skelet->world[k_bones[i]]);
+    out.Vec3(place), out.F32(q.w), out.F32(q.x), out.F32(q.y), out.F32(q.z);
+  }
+  memcpy(buf, out.bytes.data(), out.bytes.size());
+  return static_cast<u32>(out.bytes.size());
+}
+
+int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
+  if (!g_running || !skelet || !skelet->bones || skelet->boneCount < SKE_HUMAN_BONES) return 0;
+  s_SKE_Ragdoll saved;
+  c_Vector3 places[SKE_RAGDOLL_BODIES];
+  s_Quat turns[SKE_RAGDOLL_BODIES];
+  if (!ReadSaved(data, size, &saved, places, turns)) return 0;
+  SKE_ReleaseSIK(skelet);
+  c_SIK_Interface* sik = Create(places);
+  if (!sik) return 0;
+  s_Quat all[SKE_MAX_BONES];
+  for (u32 i = 0; i < skelet->boneCount; i++) {
+    const u32* body = std::find(std::begin(k_bones), std::end(k_bones), i);
+    all[i] = body != std::end(k_bones) ? turns[body - k_bones] : all[skelet->bones->bone[i].parent];
+  }
+  saved.blend = saved.blend < 1 ? 0 : 1;  // one that was falling goes on from where it was
+  saved.to = MakeLyingPose(saved.kind);
+  saved.updated = clk::Now();
+  TakePose(*skelet->bones, all, &saved);
+  *sik->motion = saved;
+  Start(skelet, sik);
+  RAG_PoseSkeleton(skelet);
+  skelet->ready = 1;
+  return 1;
+}
+
+s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface* sik, u32 index) {
+  return sik && index < SKE_RAGDOLL_BODIES ? sik->body[index] : nullptr;
+}
+
+bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
+  if (!skelet->sik) return false;
+  Update(skelet->sik);
+  s_SKE_Ragdoll* r = skelet->sik->motion.get();
+  c_Vector3 ball;
+  skelet->sik->body[0]->pos->GetWorldPos(&ball);
+  if (r->posed && ball.Dist2(r->posed_at) < 1e-6f) return true;
+  const s_SKE_Bones& bones = *skelet->bones;
+  const float blend = r->blend * r->blend * (3 - 2 * r->blend);
+  s_SKE_Pose pose;
+  for (u32 i = 0; i < skelet->boneCount; i++) pose.turn[i] = QUAT_Blend(r->from.turn[i], r->to.turn[i], blend);
+  s_Quat turn[SKE_MAX_BONES];
+  c_Vector3 joint[SKE_MAX_BONES];
+  SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
+  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - k_lying_height) * blend);
+  for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += pelvis;
+  FollowGround(pelvis, bones, blend, joint);
+  for (u32 i = 0; i < skelet->boneCount; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
+  PlaceBodies(skelet, turn);
+  r->posed = r->blend >= 1 && r->asleep;
+  r->posed_at = ball;
+  return true;
+}

@@ -1,0 +1,129 @@
+#include "engine/sound/emitters.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+
+#include "base/clock.h"
+#include "base/numbers.h"
+#include "engine/core/log.h"
+#include "engine/files/save_blocks.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sectors.h"
+
+namespace {
+
+constexpr float k_speed_of_sound = 340;
+constexpr u32 k_max_emitters = 65536;
+
+std::map<u32, std::unique_ptr<c_ScrEmitor>> g_emitters;
+u32 g_next = 1;
+u64 g_ticked = 0;
+
+c_ScrEmitor* Make(u32 id, const c_Vector3& pos, i32 value, u32 flags) {
+  auto emitter = std::make_unique<c_ScrEmitor>();
+  emitter->id = id, emitter->pos = emitter->last_pos = pos, emitter->value = value, emitter->flags = flags;
+  emitter->sector = SNDEXT_CreateSectorPtrWalker(&pos);
+  return (g_emitters[id] = std::move(emitter)).get();
+}
+
+void Free(c_ScrEmitor* emitter) { emitter->sector->Release(); }
+
+void FreeAll() {
+  for (auto& [id, emitter] : g_emitters) Free(emitter.get());
+  g_emitters.clear();
+}
+
+// No script repeats a loop that played when the game was saved.
+void RestartLoop(c_ScrEmitor* emitter, u32 sound) {
+  if (!sound) return;
+  emitter->sound = sound;
+  const u32 flags = SNDS_PLACED | 0x1000 | (emitter->flags & SCR_EMITTER_DOPPLER ? u32{SNDS_OWN_FREQ} : 0);
+  SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sound, COM_SndCtrl_Create(emitter->id, SND_CTRL_EMITTER, 0),
+                 SND_CTRL_EMITTER, emitter, flags, emitter->sector, 0);
+}
+
+}  // namespace
+
+u32 COM_ScrEmitor_Add(const c_Vector3* pos, i32 value, u32 flags) {
+  if (!pos || !IsFinite(*pos) || g_emitters.size() >= k_max_emitters) return 0;
+  return Make(g_next++, *pos, value, flags)->id;
+}
+
+c_ScrEmitor* COM_ScrEmitor_Get(u32 id) {
+  const auto found = g_emitters.find(id);
+  return found == g_emitters.end() ? nullptr : found->second.get();
+}
+
+void COM_ScrEmitor_SetPos(c_ScrEmitor* emitter, const c_Vector3* pos) {
+  if (!emitter || !pos || !IsFinite(*pos)) return;
+  emitter->pos = *pos;
+  emitter->sector->Move(*pos);
+}
+
+void COM_ScrEmitor_Remove(u32 id) {
+  c_ScrEmitor* emitter = COM_ScrEmitor_Get(id);
+  if (!emitter) return;
+  Free(emitter);
+  g_emitters.erase(id);
+}
+
+float COM_ScrEmitor_GetFreqMult(c_ScrEmitor* emitter, const c_Vector3* camera) {
+  if (!emitter || !camera) return 1;
+  c_Vector3 way = *camera - emitter->pos;
+  way.Normalize();
+  const float approach = std::min(emitter->speed.Dot(way), k_speed_of_sound * 0.9f);
+  return std::clamp(k_speed_of_sound / (k_speed_of_sound - approach), 0.5f, 2.0f);
+}
+
+void COM_ScrEmitors_DoTick() {
+  const u64 now = clk::Now();
+  const float dt = (now - g_ticked) * 1e-9f;
+  if (dt < 0.001f) return;
+  g_ticked = now;
+  for (auto& [id, emitter] : g_emitters) {
+    emitter->speed = dt < 1 ? (emitter->pos - emitter->last_pos) * (1 / dt) : c_Vector3();
+    emitter->last_pos = emitter->pos;
+  }
+}
+
+void COM_ScrEmitor_ReleaseCheck() {
+  if (!g_emitters.empty()) LG(LOG_WARNING, "%d sound emitters were left by the level's scripts", g_emitters.size());
+  FreeAll();
+  g_next = 1;
+}
+
+void COM_ScrEmitor_Save() {
+  const u32 count = static_cast<u32>(g_emitters.size());
+  GAM_SAV_Extend(&g_next, sizeof g_next);
+  GAM_SAV_Extend(&count, sizeof count);
+  for (const auto& [id, e] : g_emitters) {
+    GAM_SAV_Extend(&e->id, sizeof e->id);
+    GAM_SAV_Extend(&e->pos, sizeof e->pos);
+    GAM_SAV_Extend(&e->value, sizeof e->value);
+    GAM_SAV_Extend(&e->flags, sizeof e->flags);
+    GAM_SAV_Extend(&e->sound, sizeof e->sound);
+  }
+}
+
+void COM_ScrEmitor_Load(const u8* data, u32* pos) {
+  FreeAll();
+  u32 count = 0;
+  GAM_SAV_Get(&g_next, data, pos, sizeof g_next);
+  GAM_SAV_Get(&count, data, pos, sizeof count);
+  for (u32 i = 0; i < count && i < k_max_emitters && !GAM_SAV_ReadFailed(); i++) {
+    u32 id = 0, flags = 0, sound = 0;
+    i32 value = 0;
+    c_Vector3 at;
+    GAM_SAV_Get(&id, data, pos, sizeof id);
+    GAM_SAV_Get(&at, data, pos, sizeof at);
+    GAM_SAV_Get(&value, data, pos, sizeof value);
+    GAM_SAV_Get(&flags, data, pos, sizeof flags);
+    GAM_SAV_Get(&sound, data, pos, sizeof sound);
+    if (GAM_SAV_ReadFailed() || !id || COM_ScrEmitor_Get(id) || !IsFinite(at)) continue;
+    RestartLoop(Make(id, at, value, flags), sound);
+  }
+  if (!g_emitters.empty()) g_next = std::max(g_next, g_emitters.rbegin()->first + 1);
+  g_next = std::max(g_next, 1u);
+}

@@ -1,0 +1,210 @@
+#include "engine/sound/music.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/format.h"
+#include "base/numbers.h"
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "engine/files/save_blocks.h"
+#include "engine/files/text_lines.h"
+#include "engine/sound/active_sounds.h"
+#include "engine/sound/file_lengths.h"
+
+namespace {
+
+constexpr u32 k_first_id = 1000;  // below lie the channels of the host
+constexpr u32 k_max_lists = 64;
+constexpr float k_unknown_length = 60;
+
+struct s_Track {
+  std::string file;
+  float volume = 1, seconds = 0;
+  u32 loop = 0;
+  float user[8] = {};
+};
+struct s_Fade {
+  float value = 1, target = 1, left = 0;
+  void Set(float to, float seconds) {
+    target = IsFinite(to) ? std::clamp(to, 0.0f, 1.0f) : 1;
+    left = seconds > 0 ? seconds : 0;
+    if (left == 0) value = target;
+  }
+  void Tick(float dt) {
+    value = dt < left ? value + (target - value) * dt / left : target;
+    left = std::max(left - dt, 0.0f);
+  }
+};
+struct s_List {
+  u32 id = 0;
+  std::string path;
+  std::vector<s_Track> tracks;
+  u32 track = 0;
+  float elapsed = 0;
+  s_Fade volume, all;  // of this list, of all at once
+  bool ends = false;   // when it is silent
+};
+
+std::vector<s_List> g_lists;
+u32 g_next = k_first_id;
+bool g_paused = false;
+
+std::string GetValue(const s_COM_IFB& ini, const char* group, const char* key, int n) {
+  char text[260] = "";
+  return COM_IFB_GetGroupKeyNthParam(&ini, group, key, n, text, sizeof text) ? text : "";
+}
+
+float GetNumber(const s_COM_IFB& ini, const char* group, const char* key, int n, float otherwise) {
+  float value = 0;
+  return FMT_ReadFloat(GetValue(ini, group, key, n).c_str(), &value) && IsFinite(value) ? value : otherwise;
+}
+
+// A track plays for its length even when the recording is missing, so that what waits for the music goes on.
+s_Track ReadTrack(const s_COM_IFB& ini, const char* group) {
+  s_Track track;
+  const std::string file = GetValue(ini, group, "file", 0);
+  track.file =
+      file.find('\\') == std::string::npos && file.find('/') == std::string::npos ? "snd2\\music\\" + file : file;
+  track.volume = std::clamp(GetNumber(ini, group, "volume", 0, 1), 0.0f, 1.0f);
+  track.loop = GetNumber(ini, group, "loop", 0, 0) != 0;
+  for (size_t i = 0; i < std::size(track.user); i++)
+    track.user[i] = GetNumber(ini, group, "user", static_cast<int>(i), 0);
+  const u32 length = PLT_SND_FileLength(track.file.c_str());
+  track.seconds = length ? length * 0.001f : k_unknown_length;
+  return track;
+}
+
+std::vector<s_Track> ReadTracks(const char* path) {
+  std::vector<s_Track> tracks;
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return LOG_BadFile(path, "missing or broken music list"), tracks;
+  char group[128];
+  for (int i = 0; COM_IFB_GetNthGroup(&ini, i, group, sizeof group); i++)
+    if (COM_IFB_GetGroupKeyNumParams(&ini, group, "file")) tracks.push_back(ReadTrack(ini, group));
+  COM_IFB_Release(&ini);
+  if (tracks.empty()) LOG_BadFile(path, "no music in this list");
+  return tracks;
+}
+
+s_List* Find(u32 id) {
+  const auto found = std::find_if(g_lists.begin(), g_lists.end(), [id](const s_List& l) { return l.id == id; });
+  return found == g_lists.end() ? nullptr : &*found;
+}
+
+s_PLT_Sound Describe(const s_List& list) {
+  const s_Track& track = list.tracks[list.track];
+  s_SNDS_OptionsParams options;
+  SNDS_GetOptionsParams(&options);
+  s_PLT_Sound sound;
+  sound.sound = list.id, sound.name = track.file, sound.type = PLT_MUSIC, sound.player = SND_MUSIC;
+  sound.gain = track.volume * list.volume.value * list.all.value * PLT_SND_PlayerGain(SND_MUSIC) *
+               static_cast<float>(std::min(options.music, 100u)) / 100;
+  sound.elapsedMs = static_cast<u32>(list.elapsed * 1000), sound.lengthMs = static_cast<u32>(track.seconds * 1000);
+  sound.loop = track.loop, sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
+  return sound;
+}
+
+// False when the list is over.
+bool Tick(s_List* list, float dt) {
+  list->volume.Tick(dt), list->all.Tick(dt);
+  if (list->ends && list->volume.value * list->all.value == 0) return false;
+  list->elapsed += dt;
+  const s_Track& track = list->tracks[list->track];
+  if (list->elapsed < track.seconds) return true;
+  if (track.loop) return list->elapsed = Wrap(list->elapsed, track.seconds), true;
+  list->elapsed = 0;
+  if (++list->track >= list->tracks.size()) return false;
+  ACT_Record(Describe(*list));
+  return true;
+}
+
+}  // namespace
+
+void MUS_AddPlaying(std::vector<s_PLT_Sound>* out) {
+  for (const s_List& list : g_lists) out->push_back(Describe(list));
+}
+
+void SNDS_Music_PauseAll(u32) { g_paused = true; }
+void SNDS_Music_UnPauseAll(u32) { g_paused = false; }
+void SNDS_Music_StopAll() {
+  g_lists.clear();
+  g_paused = false;
+}
+void SNDS_Music_StopFade(u32 channel, u32 ms) { COM_MusicMng_Stop(channel, ms * 0.001f); }
+
+u32 COM_MusicMng_Play(const char* path, s_NOD*) {
+  if (!path || !*path || g_lists.size() >= k_max_lists) return 0;
+  s_List list;
+  list.tracks = ReadTracks(path);
+  if (list.tracks.empty()) return 0;
+  list.id = g_next++, list.path = path;
+  ACT_Record(Describe(list));
+  g_lists.push_back(std::move(list));
+  return g_lists.back().id;
+}
+
+void COM_MusicMng_Stop(u32 id, float seconds) {
+  s_List* list = Find(id);
+  if (!list) return;
+  list->volume.Set(0, seconds);
+  list->ends = true;
+}
+
+void COM_MusicMng_ChangeVolume(u32 id, float volume, float seconds) {
+  if (s_List* list = Find(id); list && !list->ends) list->volume.Set(volume, seconds);
+}
+
+float COM_MusicMng_GetUserParam(u32 id, u32 index) {
+  const s_List* list = Find(id);
+  return list && index < std::size(list->tracks[0].user) ? list->tracks[list->track].user[index] : 0;
+}
+
+// What starts later keeps its own volume: a failed mission fades the old music and then plays its own.
+void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end) {
+  for (s_List& list : g_lists) {
+    list.all.Set(volume, seconds);
+    list.ends |= stop_at_end && volume <= 0;
+  }
+}
+
+void COM_MusicMng_DoTick(float dt) {
+  if (g_paused || !(dt > 0) || !IsFinite(dt)) return;
+  std::erase_if(g_lists, [dt](s_List& list) { return !Tick(&list, dt); });
+}
+
+void COM_MusicMng_Release() { g_lists.clear(); }
+
+void COM_MusicMng_Save() {
+  const u32 count = static_cast<u32>(g_lists.size());
+  GAM_SAV_Extend(&count, sizeof count);
+  for (const s_List& list : g_lists) {
+    GAM_SAV_Extend(&list.id, sizeof list.id);
+    GAM_SAV_ExtendStr(list.path.c_str());
+    GAM_SAV_Extend(&list.track, sizeof list.track);
+    GAM_SAV_Extend(&list.elapsed, sizeof list.elapsed);
+    GAM_SAV_Extend(&list.volume.target, sizeof list.volume.target);
+  }
+}
+
+void COM_MusicMng_Load(const u8* data, u32* pos) {
+  g_lists.clear();
+  u32 count = 0;
+  GAM_SAV_Get(&count, data, pos, sizeof count);
+  for (u32 i = 0; i < count && i < k_max_lists && !GAM_SAV_ReadFailed(); i++) {
+    s_List list;
+    char path[260] = "";
+    float volume = 1;
+    GAM_SAV_Get(&list.id, data, pos, sizeof list.id);
+    GAM_SAV_GetStr(path, sizeof path, data, pos);
+    GAM_SAV_Get(&list.track, data, pos, sizeof list.track);
+    GAM_SAV_Get(&list.elapsed, data, pos, sizeof list.elapsed);
+    GAM_SAV_Get(&volume, data, pos, sizeof volume);
+    if (GAM_SAV_ReadFailed() || list.id < k_first_id || Find(list.id)) continue;
+    list.path = path, list.tracks = ReadTracks(path);
+    if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
+    list.volume.Set(volume, 0);
+    g_next = std::max(g_next, list.id + 1);  // scripts still hold the old numbers
+    g_lists.push_back(std::move(list));
+  }
+}

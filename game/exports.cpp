@@ -1,0 +1,366 @@
+#include "game/exports.h"
+
+#include <strings.h>
+
+#include <tuple>
+#include <type_traits>
+
+#include "base/format.h"
+#include "engine/desktop/menus.h"
+#include "engine/desktop/pictures.h"
+#include "engine/render/i3d_driver.h"
+#include "game/export_table.h"
+
+namespace {
+
+// One argument of a function, made from the caller's words. Records and rooms for answers are made here.
+template <class T>
+struct s_Arg {
+  static constexpr size_t GIVEN = 0;
+  using t_Record = std::remove_const_t<std::remove_pointer_t<T>>;
+  t_Record record{};
+  T Make(const std::string*) { return &record; }
+};
+template <class T>
+requires std::is_integral_v<T> || std::is_enum_v<T>
+struct s_Arg<T> {
+  static constexpr size_t GIVEN = 1;
+  T Make(const std::string* word) {
+    i32 value = 0;
+    FMT_ReadInt(word->c_str(), &value);
+    return static_cast<T>(value);
+  }
+};
+template <>
+struct s_Arg<float> {
+  static constexpr size_t GIVEN = 1;
+  float Make(const std::string* word) {
+    float value = 0;
+    FMT_ReadFloat(word->c_str(), &value);
+    return value;
+  }
+};
+template <>
+struct s_Arg<const char*> {
+  static constexpr size_t GIVEN = 1;
+  const char* Make(const std::string* word) { return word->empty() ? nullptr : word->c_str(); }
+};
+template <>
+struct s_Arg<char*> {
+  static constexpr size_t GIVEN = 0;
+  char room[4096] = "";
+  char* Make(const std::string*) { return room; }
+};
+template <>
+struct s_Arg<u32*> {  // the words of a setting
+  static constexpr size_t GIVEN = 0;
+  u32 words[256] = {};
+  u32* Make(const std::string*) { return words; }
+};
+template <>
+struct s_Arg<s_MENU*> {
+  static constexpr size_t GIVEN = 0;
+  s_MENU* Make(const std::string*) { return I3D_driver ? GetMenu(I3D_driver->MainWindow()) : nullptr; }
+};
+template <>
+struct s_Arg<void*> {
+  static constexpr size_t GIVEN = 0;
+  void* Make(const std::string*) { return nullptr; }
+};
+// Null: the module's own values.
+template <>
+struct s_Arg<s_ED_DamageDialogData*> {
+  static constexpr size_t GIVEN = 0;
+  s_ED_DamageDialogData* Make(const std::string*) { return nullptr; }
+};
+template <>
+struct s_Arg<s_GAM_SCO_OPEN_info*> {
+  static constexpr size_t GIVEN = 0;
+  s_GAM_SCO_OPEN_info info;
+  ~s_Arg() { DeleteObject(info.thumbnail); }
+  s_GAM_SCO_OPEN_info* Make(const std::string*) { return &info; }
+};
+
+template <class T>
+std::string Show(const T& value) {
+  if constexpr (std::is_same_v<T, const char*>)
+    return value ? value : "";
+  else if constexpr (std::is_pointer_v<T>)
+    return value ? "yes" : "none";
+  else
+    return FMT_Text("%d", value);
+}
+
+template <class... A>
+constexpr size_t GIVEN = (0 + ... + s_Arg<A>::GIVEN);
+
+template <class R, class... A>
+void Invoke(R (*function)(A...), s_EXPORT_CALL* call) {
+  if (call->args.size() != GIVEN<A...>) {
+    call->error = FMT_Text("it takes %d arguments", GIVEN<A...>);
+    return;
+  }
+  std::tuple<s_Arg<A>...> made;
+  const std::string* word = call->args.data();
+  std::apply(
+      [&](auto&... arg) {
+        [[maybe_unused]] const auto next = [&](auto& a) {
+          const std::string* mine = word;
+          word += std::remove_reference_t<decltype(a)>::GIVEN;
+          return a.Make(mine);
+        };
+        std::tuple<A...> values{next(arg)...};  // from left to right
+        if constexpr (std::is_void_v<R>)
+          std::apply(function, values);
+        else
+          call->answer = Show<std::remove_cv_t<R>>(std::apply(function, values));
+      },
+      made);
+  [[maybe_unused]] const auto text = [&](auto& arg) {
+    if constexpr (requires { arg.room; }) call->answer = arg.room;
+    if constexpr (requires { arg.words; }) call->answer = FMT_Text("%d", arg.words[0]);
+  };
+  std::apply([&](auto&... arg) { (text(arg), ...); }, made);
+}
+
+template <auto F>
+void Call(s_EXPORT_CALL* call) {
+  Invoke(F, call);
+}
+template <class R, class... A>
+constexpr size_t Given(R (*)(A...)) {
+  return GIVEN<A...>;
+}
+template <class F>
+const void* Address(F* function) {
+  return reinterpret_cast<const void*>(function);
+}
+
+#define ROW(f) \
+  { #f, Call < f>, Address(f), Given(f), nullptr }
+#define TOOL(f, text) \
+  { #f, Call < f>, Address(f), Given(f), text }
+#define OWN(f) \
+  { #f, nullptr, Address(f), 0, nullptr }
+
+const s_EXPORT EXPORTS[] = {
+    OWN(GAM_InitI3D),
+    OWN(GAM_Init),
+    OWN(GAM_Release),
+    OWN(GAM_ReleaseI3D),
+    OWN(GAM_SetReleasing),
+    OWN(W_Init),
+    OWN(W_Exit),
+    OWN(GAM_DoTick),
+    OWN(GAM_DoTickMP),
+    ROW(GAM_CNS_Process),
+    ROW(GAM_KeyDown),
+    ROW(GAM_WM_Char),
+    ROW(GAM_ReturnedFromPause),
+    ROW(GAM_IsGameMode),
+    OWN(GAM_set_I3D_Properties),
+    OWN(GAM_set_Controls_Properties),
+    ROW(GAM_GetOptGenItemData),
+    ROW(GUI_OPT_AUDIO_GetSettings),
+    ROW(GUI_OPT_GRAPHICS_GetSettings),
+    ROW(GUI_OPT_GENERAL_GetSettings),
+    OWN(GUI_OPT_AUDIO_GetSNDSInitData),
+    ROW(OPT_AUDIO_SaveCompatibilitySettings),
+    OWN(GAM_PROFILES_Init),
+    OWN(GAM_PROFILES_Exit),
+    OWN(GAM_PROFILES_CurrentProfile),
+    ROW(GAM_Manager_InitProfileFolder),
+    ROW(GAM_MainMenu_Init),
+    ROW(GAM_MENUS_Profiles),
+    ROW(GAM_MENUS_DbgTest),
+    ROW(GAM_ChangeEditor_Game),
+    ROW(GAM_Manager_F8pressed),
+    ROW(GAM_DBG_StartCampaign),
+    ROW(GAM_VERSION_StartSingle),
+    ROW(GAM_PlayBinkMovie),
+    ROW(GAM_BinkMovie_IsPlayed),
+    ROW(GAM_SAV_Load),
+    ROW(GAM_SAV_DoSave),
+    ROW(GAM_SAV_DoLoad),
+    ROW(GAM_CmdLineJoin),
+    ROW(GAM_DED_CheckCmdLine),
+    OWN(GM_MPDED_StartWindow),
+    ROW(GM_MPDED_ReleaseStart),
+    ROW(GAM_SetLevelDir),
+    ROW(GAM_SetSubLevel),
+    ROW(GAM_Set_LoadedFilename),
+    ROW(GAM_GetLevelDir),
+    ROW(GAM_GetSubLevel),
+    ROW(GAM_Get_LoadedFilename),
+    {"GAM_GetLevelSubDir", Call<static_cast<const char* (*)()>(GAM_GetLevelSubDir)>,
+     Address(static_cast<void (*)(char*)>(GAM_GetLevelSubDir)), 0, nullptr},
+    ROW(GAM_GetLevelNameForVobra),
+    ROW(GAM_GetSaveLevelBitmapStatus),
+    ROW(GAM_LF_Add),
+    ROW(GAM_LF_LoadScene),
+    ROW(GAM_LoadScene),
+    ROW(GAM_TryToLoadScene),
+    ROW(GAM_GetAppWindowName),
+    ROW(GAM_ResetCamera),
+    ROW(GAM_SetUserCamera),
+    ROW(GAM_SwitchToLevelBitmap),
+    ROW(GAM_SCN_PROP_Set_LBM_scale),
+    TOOL(GAM_SwitchToAnimEditor, "Animation editor"),
+    ROW(GAM_CameraAnimation),
+    ROW(GAM_KSE_RUNS_Is),
+    ROW(GAM_KSE_RUNS_Set),
+    ROW(GAM_EnableCapture),
+    ROW(GAM_ProfileSounds),
+    ROW(GAM_CryptDefinitions),
+    OWN(GAM_LGS_Init),
+    ROW(GAM_LGS_DoTick),
+    ROW(GAM_LGS_SetBreak),
+    ROW(GAM_LGS_Render),
+    ROW(GAM_LGS_WholeDone),
+    ROW(GAM_LGS_Release),
+    ROW(ED_SCN_Init),
+    ROW(ED_SCN_Open),
+    ROW(ED_SCN2_Open),
+    ROW(ED_SCN_New),
+    ROW(ED_SCN_Save),
+    ROW(ED_SCN2_Save),
+    ROW(GAM_SCO_OPEN_ReadInfo),
+    ROW(GAM_ED_GetNumEntities),
+    ROW(GAM_ED_GetNumBESes),
+    OWN(ED_BES_NOD_ChangeDSTR),
+    ROW(GAM_TEXDB_Reload),
+    ROW(GAM_ED_ReloadSndsecPresets),
+    ROW(GAM_ED_UpdatePresetsOfSndSecScene),
+    ROW(GAM_ED_SetAllPortalModifiesOfSndSecScene),
+    TOOL(GAM_InitParticleEditor, "Particle editor"),
+    TOOL(GAM_InitSoundTest, "Sound test"),
+    TOOL(GAM_ReloadFiles, "Reload files..."),
+    TOOL(GM_PLSINFO_SelectPlayerProps, "Player information..."),
+    TOOL(GM_PlayersDamageSettings, "Damage settings..."),
+    ROW(GM_CreateDefaultPlayer),
+    TOOL(GAM_VAR_Start, "Record a vehicle"),
+    ROW(GAM_VAR_Run),
+    TOOL(GAM_VAR_Stop, "Stop recording"),
+    ROW(GAM_VAR_Destroy),
+    TOOL(GAM_VAP_Start, "Play a vehicle recording"),
+    TOOL(GAM_TexOptim, "Optimise textures..."),
+    ROW(GAM_ConvertBVHtoSTG),
+    ROW(GAM_DeleteAll_SCC_MAX_PSD_C_SDB),
+    TOOL(GAM_RecompileAllScripts, "Compile all scripts"),
+    ROW(GAM_PatchDataCreate),
+    TOOL(GAM_CollisionsCalculator, "Calculate collisions"),
+    TOOL(GAM_AiArrayTester, "AI array tester..."),
+    TOOL(GAM_FPS_Tester, "Frame rate tester..."),
+    TOOL(GM_ChoosePlayerWeapon, "Choose a weapon..."),
+    ROW(GM_MP_DebugStart),
+    ROW(GM_ShowMpServerWindow),
+    ROW(GAM_DEDSRV_GetWindowHandle),
+    ROW(GAM_MpPublic_SetNickName),
+    OWN(Gridseek::GameName),
+    OWN(Gridseek::SecretKey),
+    ROW(GAM_CommandEnabled),
+    ROW(GAM_ED_ReadProps),
+    ROW(GAM_ED_InitSaveLoadOptions),
+    ROW(GAM_ED_SwitchSaveLoadOptions),
+    ROW(GAM_ED_GetSaveLoadOptions),
+    ROW(ED_HIDEWIN_CreateNextTime),
+    ROW(ED_LISTWIN_CreateNextTime),
+    ROW(ED_SCN_ChangedFromSave),
+    ROW(ED_ENT_Create),
+    ROW(ED_OBJ_Insert),
+    TOOL(ED_HideSelected, "Hide selected"),
+    TOOL(ED_UnhideSelected, "Show all"),
+    ROW(ED_Undo),
+    ROW(ED_Redo),
+    ROW(ED_WIN_OpenClose),
+    ROW(ED_WIN_TAB_ShowHide),
+    ROW(ED_GetDialogHwnd),
+    ROW(GAM_ED_GetClientRect),
+    ROW(GAM_ED_AdjustClientRect),
+    OWN(GAM_ED_UpdateClientRectChangeMessage),
+    ROW(ED_ChangeMode),
+    ROW(ED_SHOWHIDE_NiceCursors),
+    OWN(ED_STBAR_SetWindow),
+    ROW(ED_MOUSE_Event),
+    ROW(ED_Menu_Pressed),
+    ROW(ED_EnterMenu),
+    ROW(GAM_ED_SwitchMenuItemCheckState),
+    ROW(GAM_ED_InitEditorMenuItemStates),
+    ROW(GAM_ED_SwitchSectorOptimisationState),
+    ROW(GAM_ED_SwitchSectorAutomatUsage),
+    ROW(ED_SwitchUsedLods),
+    ROW(ED_SwitchStbarInfo),
+    ROW(GAM_ED_ToogleDisablePhsStartup),
+    ROW(ED_LocateSelected),
+    TOOL(ED_SelectObjForLM, "Select objects for lightmaps"),
+    TOOL(ED_SelectObjWithLM, "Select objects with lightmaps"),
+    TOOL(ED_SelectObj_SubDynFlNoPHS, "Select dynamic parts without physics"),
+    TOOL(ED_SelectObj_BESesMovePhs, "Select models with moving physics"),
+    TOOL(GAM_ED_SelectSndsecEntities, "Select sound sectors"),
+    TOOL(GAM_ED_SelectObjectsOfSelectedSector, "Select objects of the sector"),
+    TOOL(GAM_ED_SelectAllDynamicObjects, "Select dynamic objects"),
+    TOOL(GAM_ED_SelectAllWithSameProps, "Select objects with the same properties"),
+    TOOL(GAM_ED_SelectCameraSector, "Select the camera's sector"),
+    TOOL(GAM_ED_DoRandomSelection, "Random selection"),
+    ROW(Sel_mode),
+    ROW(ED_ChangeAxis),
+    ROW(ED_TB_OpenClose),
+    ROW(ED_TB_IconPressed),
+    TOOL(GAM_ED_TB_SwitchIconSize, "Toolbar: icon size"),
+    TOOL(GAM_ED_TB_SwitchOrientation, "Toolbar: orientation"),
+    ROW(GAM_ED_TB_ReadProps),
+    ROW(GAM_ED_OnGridPlaneChange),
+    ROW(GAM_ED_SnapManager),
+    ROW(ED_SelectBESTypesReload),
+    ROW(GAM_ED_ReloadSelectedTypesGeometry),
+    ROW(ED_SelectBESesReplace),
+    TOOL(GAM_ED_BindSelectionToGraphicsSectors, "Bind selection to sectors"),
+    TOOL(GAM_ED_SCN2_Export, "Export selection..."),
+    TOOL(GAM_ED_SCN2_Import, "Import selection..."),
+    TOOL(ED_EditorProperties, "Editor properties..."),
+    TOOL(ED_SceneProperties, "Scene properties..."),
+    TOOL(ED_SceneLighting, "Scene lighting"),
+    TOOL(ED_LookAtSun, "Look at the sun"),
+    ROW(ED_SceneProps_SetIML),
+    ROW(ED_SceneProps_SetShmOnGrow),
+    TOOL(GAM_ED_StartSoundEditor, "Sounds..."),
+    TOOL(GAM_CheckMaterialSoundIDs, "Check sounds of materials"),
+    ROW(GAM_ED_AIARRAY_Manager),
+    TOOL(GAM_ED_StartMpEditor, "Multiplayer set-up..."),
+    TOOL(GAM_ED_StartRespawnPointGroupsEditor, "Respawn groups..."),
+    ROW(GAM_CAM_Init),
+    ROW(GAM_CAM_Release),
+    ROW(GAM_CAM_DoTick),
+    ROW(CAM_GetHwnd),
+    TOOL(GAM_ED_GrassEditor, "Grass..."),
+    ROW(GAM_ED_MAP_ContourLinesManager),
+    TOOL(ED_RunCollector, "Collect files..."),
+    TOOL(GAM_DuplicateScene, "Duplicate scene..."),
+    TOOL(ED_LogSceneInfo, "Scene information"),
+    TOOL(GAM_ED_ShowBESinfo, "Model information..."),
+    TOOL(ED_SearchForHvezdickaCollisions, "Search for collision marks"),
+    TOOL(GAM_ED_CheckDDSfiles, "Check textures"),
+    TOOL(ED_EventsSelectator, "Select events..."),
+    TOOL(ED_SceneCentrator, "Centre the scene"),
+    TOOL(ED_FillDirMultFromSHM, "Light multipliers from the shadow map"),
+    TOOL(GAM_ED_ResetPropsForSceneObjects, "Reset object properties"),
+    TOOL(ED_WPS_Export, "Export waypoints..."),
+    TOOL(ED_WPS_Import, "Import waypoints..."),
+    TOOL(GAM_ED_ExportBst, "Export placements..."),
+    TOOL(GAM_ED_CBFDDS_Export, "Export archive textures..."),
+    ROW(GAM_ED_DamageDialog),
+    TOOL(GAM_ED_SysmemTexScaler, "Texture scaler..."),
+    ROW(GAM_ED_SaveSysmemTexScaler),
+    ROW(GAM_ED_LoadSysmemTexScaler),
+    TOOL(GAM_ED_PlayTestBink, "Play the test movie"),
+};
+
+}  // namespace
+
+std::span<const s_EXPORT> GAM_Exports() { return EXPORTS; }
+
+const s_EXPORT* GAM_FindExport(const char* name) {
+  for (const s_EXPORT& e : EXPORTS)
+    if (name && !strcasecmp(e.name, name)) return &e;
+  return nullptr;
+}

@@ -1,0 +1,8 @@
+// Entering and leaving the running game.
+#pragma once
+
+// Builds the game from the loaded scene; 1 when it runs. A start that fails leaves everything as outside the game.
+//   level_start: a level starts, not the editor's test game; single: with the local single-player network game;
+//   from_save: a saved game is being restored.
+int GAM_EnterGame(int level_start, int single, int from_save);
+void GAM_LeaveGame();  // does nothing outside the game

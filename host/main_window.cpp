@@ -1,0 +1,267 @@
+#include "host/main_window.h"
+
+#include <cstring>
+#include <string>
+
+#include "engine/core/log.h"
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/driver.h"
+#include "engine/desktop/loop.h"
+#include "engine/desktop/menus.h"
+#include "engine/render/i3d_driver.h"
+#include "game/export_table.h"
+#include "game/exports.h"
+
+namespace {
+
+s_WND *window = nullptr, *status = nullptr;
+
+// The module looks for commands in the whole bar, but for some by the place of their menu: state of the editor in the
+// first, Undo and Redo on top of the second, cameras in the first sub-menu of the third, detail levels in the fifth.
+enum e_TOP { FILE, EDIT, VIEW, WINDOW, DISPLAY, DEBUG, TOOLS };
+constexpr const char* TOPS[] = {"File", "Edit", "View", "Window", "Display", "Debug", "Tools"};
+
+enum e_OWN : u32 { UNDO = 50000, REDO, NEW_SCENE, QUIT, FREE_CAMERA, FIRST_TOOL = 51000 };
+constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
+
+void OpenScene(u32) {
+  char file[1024] = "";
+  s_OPENFILE what;
+  what.owner = window;
+  what.title = "Open scene";
+  what.filter = "Scenes\0*.sco;*.scn\0";
+  what.dir = "levels";
+  what.flags = OFN_FILEMUSTEXIST;
+  what.file = file;
+  what.file_size = sizeof file;
+  if (GetOpenFileName(&what)) ED_SCN_Open(file);
+}
+
+void SaveScene(u32) {
+  char file[4096] = "";
+  GAM_Get_LoadedFilename(file);
+  s_OPENFILE what;
+  what.owner = window;
+  what.title = "Save scene";
+  what.filter = "Scenes\0*.sco\0";
+  what.dir = "levels";
+  what.def_ext = "sco";
+  what.file = file;
+  what.file_size = sizeof file;
+  if (*file || GetSaveFileName(&what)) ED_SCN_Save(file, 0);
+}
+
+void ChooseEntities(u32) {
+  LG(LOG_INFO, "Select and hide in the view: click, drag a rectangle, or use the Tools menu");
+}
+
+void TakeScreenshot(u32) {
+  static int number = 0;
+  const std::string file = "screens\\screen_" + std::to_string(++number) + ".bmp";
+  if (I3D_driver) LG(LOG_INFO, "%s: %s", I3D_driver->SaveScreenshot(file.c_str()) ? "saved" : "cannot save", file);
+}
+
+struct s_ITEM {
+  e_TOP top;
+  u32 id;
+  const char* text;
+  void (*run)(u32 id);
+};
+constexpr s_ITEM ITEMS[] = {
+    {FILE, 40006, "Open scene...\tCtrl+O", OpenScene},
+    {FILE, 40305, "Save scene\tCtrl+S", SaveScene},
+    {FILE, NEW_SCENE, "New scene", [](u32) { ED_SCN_New(0); }},
+    {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
+    {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
+    {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
+    {EDIT, REDO, "Redo", [](u32) { ED_Redo(); }},
+    {EDIT, 40320, "Select...\tHome", ChooseEntities},
+    {EDIT, 40324, "Hide / show...\tCtrl+H", ChooseEntities},
+    {VIEW, FREE_CAMERA, "Reset the free camera", [](u32) { GAM_ResetCamera(); }},
+    {WINDOW, 40326, "Panel", [](u32) { ED_WIN_OpenClose(); }},
+    {WINDOW, 40325, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
+    {WINDOW, 40327, "Page: Transform", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40328, "Page: Properties", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40329, "Page: History", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40330, "Page: Place", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40331, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40346, "Page: Scene", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40359, "Page: Help", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40443, "Page: Log", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40451, "Page: Database", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40453, "Page: Scene properties", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40527, "Page: AI array", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40553, "Page: Water", ED_WIN_TAB_ShowHide},
+    {DISPLAY, 40358, "Detail levels", [](u32) { ED_SwitchUsedLods(); }},
+    {DISPLAY, 40480, "Status information", [](u32) { ED_SwitchStbarInfo(); }},
+    {DISPLAY, 40360, "Filtering", ED_Menu_Pressed},
+    {DISPLAY, 40361, "Mipmaps", ED_Menu_Pressed},
+    {DISPLAY, 40362, "Lightmaps", ED_Menu_Pressed},
+    {DISPLAY, 40479, "Multiple lightmaps", ED_Menu_Pressed},
+    {DISPLAY, 40363, "Fog", ED_Menu_Pressed},
+    {DISPLAY, 40364, "Texture stage 1", ED_Menu_Pressed},
+    {DISPLAY, 40365, "Texture stage 2", ED_Menu_Pressed},
+    {DISPLAY, 40379, "Texture stage 3", ED_Menu_Pressed},
+    {DISPLAY, 40367, "Reflections", ED_Menu_Pressed},
+    {DISPLAY, 40368, "Refractions", ED_Menu_Pressed},
+    {DISPLAY, 40369, "Scene", ED_Menu_Pressed},
+    {DISPLAY, 40370, "Collision scene", ED_Menu_Pressed},
+    {DISPLAY, 40366, "Vegetation", ED_Menu_Pressed},
+    {DISPLAY, 40371, "Characters", ED_Menu_Pressed},
+    {DISPLAY, 40375, "Rain", ED_Menu_Pressed},
+    {DISPLAY, 40383, "First-person weapon", ED_Menu_Pressed},
+    {DISPLAY, 40384, "Wall marks", ED_Menu_Pressed},
+    {DISPLAY, 40410, "Dynamic collisions", ED_Menu_Pressed},
+    {DISPLAY, 40411, "Dynamic collisions of missiles", ED_Menu_Pressed},
+    {DISPLAY, 40536, "Traces", ED_Menu_Pressed},
+    {DISPLAY, 40437, "Water scene", ED_Menu_Pressed},
+    {DISPLAY, 40558, "Water collisions", ED_Menu_Pressed},
+    {DISPLAY, 40562, "Tree of sound sectors", ED_Menu_Pressed},
+    {DISPLAY, 40591, "Shot scene", ED_Menu_Pressed},
+    {DISPLAY, 40511, "All sectors", [](u32) { GAM_ED_SwitchSectorOptimisationState(GetMenu(window)); }},
+    {DISPLAY, 40513, "Sectors by hand", [](u32) { GAM_ED_SwitchSectorAutomatUsage(GetMenu(window)); }},
+    {DISPLAY, 40518, "Grid: plane 1", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
+    {DISPLAY, 40519, "Grid: plane 2", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
+    {DISPLAY, 40520, "Grid: plane 3", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
+    {DISPLAY, 40521, "Grid: plane 4", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
+    {DEBUG, 40372, "Hierarchy", ED_Menu_Pressed},
+    {DEBUG, 40373, "Wire frame", ED_Menu_Pressed},
+    {DEBUG, 40374, "Way paths", ED_Menu_Pressed},
+    {DEBUG, 40388, "Debug texts", ED_Menu_Pressed},
+    {DEBUG, 40398, "AI blockers", ED_Menu_Pressed},
+    {DEBUG, 40401, "Profile", ED_Menu_Pressed},
+    {DEBUG, 40406, "Sound curves", ED_Menu_Pressed},
+    {DEBUG, 40414, "Text numbers", ED_Menu_Pressed},
+    {DEBUG, 40421, "Portals", ED_Menu_Pressed},
+    {DEBUG, 40422, "Occluders", ED_Menu_Pressed},
+    {DEBUG, 40423, "Items", ED_Menu_Pressed},
+    {DEBUG, 40425, "Select a sector", ED_Menu_Pressed},
+    {DEBUG, 40482, "Level items", ED_Menu_Pressed},
+    {DEBUG, 40529, "Hideouts", ED_Menu_Pressed},
+    {DEBUG, 40565, "Sound portals", ED_Menu_Pressed},
+    {DEBUG, 40522, "Save and load options", GAM_ED_SwitchSaveLoadOptions},
+    {DEBUG, 40584, "No physics at the start", [](u32) { GAM_ED_ToogleDisablePhsStartup(); }},
+    {DEBUG, 40389, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
+    {DEBUG, 40420, "Rebuild the texture list", [](u32) { GAM_TEXDB_Reload(); }},
+    {DEBUG, 40304, "Screenshot", TakeScreenshot},
+};
+
+struct s_KEY {
+  u32 vk;
+  bool ctrl;
+  void (*run)(u32 icon);
+  u32 icon;  // of the toolbar
+};
+constexpr u32 F7 = 0x76, F8 = 0x77, DEL = 0x2E, HOME = 0x24;
+constexpr s_KEY KEYS[] = {
+    {'O', true, ED_TB_IconPressed, 0},      {'S', true, ED_TB_IconPressed, 1},      {'S', false, ED_TB_IconPressed, 2},
+    {'M', false, ED_TB_IconPressed, 3},     {'R', false, ED_TB_IconPressed, 4},     {'C', false, ED_TB_IconPressed, 5},
+    {'D', false, ED_TB_IconPressed, 6},     {'O', false, ED_TB_IconPressed, 7},     {'A', false, ED_TB_IconPressed, 9},
+    {'P', false, ED_TB_IconPressed, 10},    {'T', false, ED_TB_IconPressed, 12},    {'A', true, ED_TB_IconPressed, 13},
+    {'Q', false, ED_TB_IconPressed, 14},    {'N', false, ED_TB_IconPressed, 15},    {'U', false, ED_TB_IconPressed, 19},
+    {'L', false, ED_TB_IconPressed, 20},    {F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
+    {DEL, false, ED_TB_IconPressed, 23},    {HOME, false, ED_TB_IconPressed, 24},   {'H', true, ED_TB_IconPressed, 25},
+    {'Z', true, [](u32) { ED_Undo(); }, 0}, {'Y', true, [](u32) { ED_Redo(); }, 0},
+};
+
+constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
+bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
+
+bool edits = false;  // the editor belongs to this run
+bool InEditor() { return edits && !GAM_IsGameMode(); }
+
+bool EditorKey(u32 vk) {
+  if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
+  if (!InEditor()) return false;
+  for (const s_KEY& k : KEYS)
+    if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.icon), true;
+  return false;
+}
+
+void RunCommand(u32 id) {
+  if (!GAM_CommandEnabled(id)) return;
+  if (id >= FIRST_CAMERA && id < FIRST_CAMERA + CAMERAS) return GAM_SetUserCamera(static_cast<int>(id - FIRST_CAMERA));
+  if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
+    s_EXPORT_CALL call;
+    return GAM_Exports()[id - FIRST_TOOL].call(&call);
+  }
+  for (const s_ITEM& item : ITEMS)
+    if (item.id == id) return item.run(id);
+}
+
+void MouseEvent(int what, iptr l) {
+  const int x = static_cast<i16>(l & 0xFFFF), y = static_cast<i16>(l >> 16 & 0xFFFF);
+  if (InEditor()) ED_MOUSE_Event(what, x, y, IsHeld(VK_SHIFT) | IsHeld(VK_CONTROL) << 1);
+}
+
+iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
+  switch (msg) {
+    case WM_KEYDOWN:
+      if (!EditorKey(static_cast<u32>(w))) GAM_KeyDown(static_cast<int>(w));
+      break;
+    case WM_CHAR:
+      GAM_WM_Char(static_cast<int>(w));
+      break;
+    case WM_INITMENU:
+      ED_EnterMenu();
+      break;
+    case WM_COMMAND:
+      RunCommand(LoWord(w));
+      break;
+    case WM_MOUSEMOVE:
+      MouseEvent(0, l);
+      break;
+    case WM_LBUTTONDOWN:
+      MouseEvent(1, l);
+      break;
+    case WM_LBUTTONUP:
+      MouseEvent(2, l);
+      break;
+    case WM_CLOSE:
+      PostQuitMessage(0);
+      break;
+  }
+  return 0;
+}
+
+s_MENU* MakeMenuBar() {
+  s_MENU* bar = CreatePopupMenu();
+  for (const char* top : TOPS) InsertSubMenu(bar, -1, top, CreatePopupMenu());
+  s_MENU* cameras = CreatePopupMenu();
+  InsertMenuItem(cameras, -1, FREE_CAMERA, "Reset the free camera");  // those of a loaded model follow it
+  InsertSubMenu(GetSubMenu(bar, VIEW), -1, "Camera", cameras);
+  for (const s_ITEM& item : ITEMS)
+    if (item.id != FREE_CAMERA) InsertMenuItem(GetSubMenu(bar, item.top), -1, item.id, item.text);
+  u32 id = FIRST_TOOL;
+  for (const s_EXPORT& e : GAM_Exports()) {
+    if (e.menu) InsertMenuItem(GetSubMenu(bar, TOOLS), -1, id, e.menu);
+    id++;
+  }
+  return bar;
+}
+
+}  // namespace
+
+s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
+  constexpr int STATUS_PARTS = 3;  // mode, selection, progress
+  edits = with_editor;
+  window = CreateFrame("", static_cast<int>(width), static_cast<int>(height), WindowProc);
+  SetMenu(window, MakeMenuBar());
+  status = CreateStatusWindow(window, STATUS_PARTS);
+  return window;
+}
+
+s_WND* StatusWindow() { return status; }
+
+// Two of the editor's modes are tools of their own that want a call each frame; the status line names the mode.
+void RunEditorTools() {
+  static bool snapping = false;
+  if (!InEditor() || !IsWindow(window)) return;
+  const std::vector<std::string> texts = desk::Rows(window, 0);
+  const std::string mode = texts.empty() ? "" : texts[0];
+  if (mode == "Snap" && !snapping) GAM_ED_SnapManager(1, nullptr);
+  snapping = mode == "Snap";
+  if (snapping) GAM_ED_SnapManager(4, nullptr);
+  if (mode == "AI modifier") GAM_ED_AIARRAY_Manager(static_cast<e_AIA_command>(1), nullptr, nullptr);
+  GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
+}

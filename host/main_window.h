@@ -1,0 +1,8 @@
+// The window around the game: menu bar, status line, keys and mouse on their way to the module.
+#pragma once
+
+#include "engine/desktop/windows.h"
+
+s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor);
+s_WND* StatusWindow();
+void RunEditorTools();  // what the editor's modes want each frame, before the picture is shown

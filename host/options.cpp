@@ -1,0 +1,195 @@
+#include "host/options.h"
+
+#include <arpa/inet.h>
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+#include "base/format.h"
+
+namespace {
+
+struct s_ROW {
+  const char* name;
+  const char* value;  // what follows it; null: nothing
+  const char* help;
+  std::function<bool(s_OPTIONS*, const std::string&)> take;  // false: not that kind of value
+};
+
+auto Task(e_TASK task) {
+  return [task](s_OPTIONS* o, const std::string& value) {
+    o->task = task;
+    o->target = value;
+    return true;
+  };
+}
+
+template <class T>
+auto Text(T s_OPTIONS::*field) {
+  return [field](s_OPTIONS* o, const std::string& value) {
+    if constexpr (std::is_same_v<T, std::string>)
+      o->*field = value;
+    else
+      (o->*field).push_back(value);
+    return !value.empty();
+  };
+}
+
+auto Number(double s_OPTIONS::*field, double most) {
+  return [field, most](s_OPTIONS* o, const std::string& text) {
+    float value = 0;
+    const int read = FMT_ReadFloat(text.c_str(), &value);
+    o->*field = value;
+    return read && value > 0 && value <= most;
+  };
+}
+
+bool Whole(const std::string& text, u32 least, u32 most, u32* out) {
+  i32 value = 0;
+  if (!FMT_ReadInt(text.c_str(), &value) || value < 0) return false;
+  *out = static_cast<u32>(value);
+  return *out >= least && *out <= most;
+}
+
+bool TakeSize(s_OPTIONS* o, const std::string& text) {
+  const size_t x = std::min(text.find('x'), text.size());
+  return x < text.size() && Whole(text.substr(0, x), 64, 8192, &o->width) &&
+         Whole(text.substr(x + 1), 64, 8192, &o->height);
+}
+
+bool TakeJoin(s_OPTIONS* o, const std::string& text) {
+  constexpr u32 USUAL_PORT = 19900;
+  const size_t first = std::min(text.find(':'), text.size());
+  const size_t second = std::min(text.find(':', first + 1), text.size());
+  const std::string host = text.substr(0, first) == "localhost" ? "127.0.0.1" : text.substr(0, first);
+  in_addr address = {};
+  if (inet_pton(AF_INET, host.c_str(), &address) != 1) return false;
+  o->address = ntohl(address.s_addr);
+  o->port = USUAL_PORT;
+  if (first < text.size() && !Whole(text.substr(first + 1, second - first - 1), 1, 65535, &o->port)) return false;
+  if (second < text.size()) o->password = text.substr(second + 1);
+  o->task = e_TASK::join;
+  o->target = text.substr(0, second);
+  return o->password.size() < 32;
+}
+
+// FILE.bmp or FILE.bmp@FRAME
+bool TakeShot(s_OPTIONS* o, const std::string& text) {
+  s_SHOT shot;
+  const size_t at = text.rfind('@');
+  shot.file = text.substr(0, at);
+  if (at != std::string::npos && !Whole(text.substr(at + 1), 1, 1 << 30, &shot.frame)) return false;
+  const std::string kind = shot.file.size() > 4 ? shot.file.substr(shot.file.size() - 4) : "";
+  o->shots.push_back(shot);
+  return kind == ".bmp" || kind == ".jpg";
+}
+
+const std::vector<s_ROW>& Rows() {
+  static const std::vector<s_ROW> rows = {
+      {"What to do", nullptr, nullptr, nullptr},
+      {"level", "FILE.sco", "play a level alone", Task(e_TASK::level)},
+      {"load", "FILE.k3g", "go on with a saved game", Task(e_TASK::load)},
+      {"server", "FILE.srv", "run a dedicated server until it is stopped", Task(e_TASK::server)},
+      {"join", "IP[:PORT[:PASSWORD]]", "join a server", TakeJoin},
+      {"editor", "FILE.sco", "open a scene in the editor", Task(e_TASK::editor)},
+      {"check", nullptr, "start everything, run five frames, end", Task(e_TASK::check)},
+      {"For how long", nullptr, nullptr, nullptr},
+      {"seconds", "N", "from the moment that it shows", Number(&s_OPTIONS::seconds, 1e7)},
+      {"frames", "N", "from the start; 60 when nothing is said",
+       [](s_OPTIONS* o, const std::string& v) { return Whole(v, 1, 1 << 30, &o->frames); }},
+      {"And meanwhile, each as often as you like", nullptr, nullptr, nullptr},
+      {"do", "STEP", "\"at 2 key W 1.5\", \"click 1\"; --help-steps lists all", Text(&s_OPTIONS::steps)},
+      {"desk", "FILE", "such steps from a file, - from standard input", Text(&s_OPTIONS::step_files)},
+      {"console", "TEXT", "a console line, once it shows", Text(&s_OPTIONS::console)},
+      {"call", "NAME[,ARG...]", "a function of the game, once it shows", Text(&s_OPTIONS::calls)},
+      {"shot", "FILE.bmp[@FRAME]", "save a picture of that frame, else of the last", TakeShot},
+      {"save", "FILE.sco", "save the editor's scene at the end", Text(&s_OPTIONS::save)},
+      {"Where and how", nullptr, nullptr, nullptr},
+      {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},
+      {"write", "DIR", "profiles, saves, logs and all else it writes",
+       [](s_OPTIONS* o, const std::string& v) { return o->write_given = true, o->write = v, !v.empty(); }},
+      {"size", "WxH", "of the picture, 800x600", TakeSize},
+      {"rate", "FPS", "exact frames as fast as they can be made, not in real time", Number(&s_OPTIONS::rate, 10000)},
+      {"seed", "N", "for the random numbers",
+       [](s_OPTIONS* o, const std::string& v) { return o->has_seed = true, Whole(v, 0, 0x7FFFFFFF, &o->seed); }},
+      {"strict", nullptr, "a question that no step answers is a failure",
+       [](s_OPTIONS* o, const std::string&) { return o->strict = true; }},
+      {"help", nullptr, nullptr, [](s_OPTIONS* o, const std::string&) { return o->help = true; }},
+      {"help-steps", nullptr, nullptr, [](s_OPTIONS* o, const std::string&) { return o->help_steps = true; }},
+  };
+  return rows;
+}
+
+size_t Distance(const std::string& a, const std::string& b) {
+  std::vector<size_t> row(b.size() + 1);
+  for (size_t j = 0; j <= b.size(); j++) row[j] = j;
+  for (size_t i = 1; i <= a.size(); i++) {
+    size_t corner = std::exchange(row[0], i);
+    for (size_t j = 1; j <= b.size(); j++) {
+      const size_t replaced = corner + (a[i - 1] != b[j - 1]);
+      corner = row[j];
+      row[j] = std::min({replaced, row[j] + 1, row[j - 1] + 1});
+    }
+  }
+  return row[b.size()];
+}
+
+std::string Nearest(const std::string& name) {
+  const s_ROW* best = nullptr;
+  for (const s_ROW& row : Rows())
+    if (row.take && (!best || Distance(name, row.name) < Distance(name, best->name))) best = &row;
+  return Distance(name, best->name) <= 2 ? std::string("; did you mean --") + best->name + "?" : "; --help lists them";
+}
+
+std::string Form(const s_ROW& row) {
+  return std::string("--") + row.name + (row.value ? std::string(" ") + row.value : "");
+}
+
+}  // namespace
+
+bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::string* error) {
+  int tasks = 0;
+  for (size_t i = 0; i < args.size(); i++) {
+    const std::string& word = args[i];
+    if (word.size() < 2 || word[0] != '-') {
+      *error = "\"" + word + "\" belongs to no option; --help lists them";
+      return false;
+    }
+    // --name VALUE or --name=VALUE
+    std::string name = word.substr(word.find_first_not_of('-') == std::string::npos ? 0 : word.find_first_not_of('-'));
+    const size_t equals = name.find('=');
+    const bool inside = equals != std::string::npos;
+    std::string value = inside ? name.substr(equals + 1) : "";
+    name = name.substr(0, equals);
+    const auto row =
+        std::find_if(Rows().begin(), Rows().end(), [&](const s_ROW& r) { return r.take && name == r.name; });
+    if (row == Rows().end()) {
+      *error = "no such option: --" + name + Nearest(name);
+      return false;
+    }
+    if (row->value && !inside && i + 1 < args.size()) value = args[++i];
+    const e_TASK before = std::exchange(out->task, e_TASK::none);
+    const bool taken = (row->value ? !value.empty() : !inside) && row->take(out, value);
+    if (out->task == e_TASK::none)
+      out->task = before;
+    else
+      tasks++;
+    if (!taken) {
+      *error = "the form is: " + Form(*row) + (row->help ? std::string("   ") + row->help : "");
+      return false;
+    }
+  }
+  if (tasks > 1) *error = "one of --level, --load, --server, --join, --editor and --check at a time";
+  if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";
+  return error->empty();
+}
+
+std::string OptionsHelp() {
+  std::string text;
+  for (const s_ROW& row : Rows()) {
+    if (!row.take) text += std::string(row.name) + ":\n";
+    if (row.help) text += FMT_Text("  %-27s %s\n", Form(row), row.help);
+  }
+  return text;
+}

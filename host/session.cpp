@@ -1,0 +1,282 @@
+#include "host/session.h"
+
+#include <poll.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "base/clock.h"
+#include "base/format.h"
+#include "engine/console/console.h"
+#include "engine/console/words.h"
+#include "engine/core/loader.h"
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/driver.h"
+#include "engine/desktop/loop.h"
+#include "game/exports.h"
+#include "host/main_window.h"
+
+namespace {
+
+constexpr u64 SECOND = 1000000000;
+constexpr u32 DEFAULT_FRAMES = 60, CHECK_FRAMES = 5;
+constexpr u32 MAX_LOADING_FRAMES = 3600;  // of a level that never shows
+
+volatile sig_atomic_t signals = 0;
+
+// A third signal ends a program that hangs.
+void OnSignal(int) {
+  signals = signals + 1;
+  if (signals > 2) _exit(130);
+}
+
+// Processor time of this process in percent, measured once a second.
+float CpuLoad() {
+  static u64 last = clk::Real(), last_used = 0;
+  static float load = 0;
+  const u64 now = clk::Real();
+  if (now - last < SECOND) return load;
+  rusage use = {};
+  getrusage(RUSAGE_SELF, &use);
+  const u64 used =
+      u64(use.ru_utime.tv_sec + use.ru_stime.tv_sec) * SECOND + u64(use.ru_utime.tv_usec + use.ru_stime.tv_usec) * 1000;
+  load = static_cast<float>(used - last_used) / static_cast<float>(now - last) * 100;
+  last = now;
+  last_used = used;
+  return load;
+}
+
+}  // namespace
+
+void CatchSignals() {
+  struct sigaction action = {};
+  action.sa_handler = OnSignal;
+  for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
+    struct sigaction old = {};
+    sigaction(number, nullptr, &old);
+    if (old.sa_handler != SIG_IGN) sigaction(number, &action, nullptr);
+  }
+  signal(SIGPIPE, SIG_IGN);
+}
+
+int SignalsCaught() { return signals; }
+
+c_Session::c_Session(const s_OPTIONS& given) : options(given), printed(CNS_GetHistoryEnd()) {
+  AddTrack("");  // for steps that stand in others
+}
+
+c_Session::s_TRACK& c_Session::AddTrack(const std::string& name) {
+  tracks.push_back(std::make_unique<s_TRACK>());
+  s_TRACK& track = *tracks.back();
+  track.name = name;
+  track.steps =
+      std::make_unique<desk::c_Steps>(Verbs(), [this, &track](const desk::s_STEP& step, const std::string& why) {
+        Fail(EXIT_ACTION, track.name + ", line " + std::to_string(step.line) + ": " + step.text + ": " + why);
+      });
+  return track;
+}
+
+bool c_Session::AddLine(s_TRACK* track, const std::string& text) {
+  std::string error;
+  if (track->steps->Add(text, ++track->line, &error)) return true;
+  Fail(track->live ? EXIT_ACTION : EXIT_START, track->name + ", line " + std::to_string(track->line) + ": " + error);
+  return false;
+}
+
+std::string c_Session::StepsHelp() const { return tracks.front()->steps->Help(); }
+
+void c_Session::Fail(int why, const std::string& text) {
+  fprintf(stderr, "game: %s\n", text.c_str());
+  if (code == EXIT_GOOD) code = why;
+}
+
+int c_Session::Run() {
+  if (!ReadSteps() || !FindFolders()) return code;
+  if (options.rate > 0) clk::Manual(1);
+  desk::Strict(options.strict);
+  desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
+  desk::OnIdle([this] { return IdleStep(); });
+  CatchSignals();
+
+  if (!StartModule()) {
+    Fail(EXIT_START, "the game does not start; kren_log.txt in " + options.write + " says more");
+    PrintNews();
+    return code;  // nothing of a failed start can be released
+  }
+  if (StartTask()) {
+    while (Frame()) {}
+    Finish();
+  }
+  End();
+  return code;
+}
+
+bool c_Session::Frame() {
+  const u64 began = clk::Real();
+  if (options.rate > 0) clk::Advance(static_cast<u64>(static_cast<double>(SECOND) / options.rate));
+  if (SignalsCaught()) PostQuitMessage(0);
+  if (!PumpMessages() || stopping) return false;
+  frame++;
+  ReleaseHeld(false);
+  RunSteps();
+  if (!DrawFrame()) return false;
+  Watch();
+  SavePictures(false);
+  PrintNews();
+  if (IsOver()) return false;
+  SleepRest(began);
+  return true;
+}
+
+bool c_Session::DrawFrame() {
+  if (options.task == e_TASK::server) {
+    server_ended = !GAM_DoTickMP(&server_pause, CpuLoad());
+    return !server_ended;
+  }
+  if (!GAM_DoTick(1, nullptr)) return true;
+  drawn_frames++;
+  RunEditorTools();
+  driver->Present();
+  return true;
+}
+
+// Notes when that which was asked for shows.
+void c_Session::Watch() {
+  if (shown_at) return;
+  bool shows = drawn_frames > 0;
+  if (options.task == e_TASK::server) shows = true;
+  if (options.task == e_TASK::level || options.task == e_TASK::load || options.task == e_TASK::join)
+    shows = shows && GAM_IsGameMode() && !COM_LDR_IsActive() && GAM_ED_GetNumEntities() > 0;
+  if (shows) shown_at = clk::Now();
+}
+
+bool c_Session::HasSteps() const {
+  return std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return !t->steps->IsEmpty(); });
+}
+
+// Without a given end, steps are waited for.
+bool c_Session::IsOver() const {
+  if (options.frames) return frame >= options.frames;
+  if (options.seconds > 0) return shown_at ? Seconds() >= options.seconds : frame >= MAX_LOADING_FRAMES;
+  if (options.task == e_TASK::server) return false;
+  const bool more = std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return t->live; });
+  if (more || HasSteps() || console_next < options.console.size() || !held.empty())
+    return !shown_at && frame >= MAX_LOADING_FRAMES;
+  if (options.task == e_TASK::check) return frame >= CHECK_FRAMES;
+  return frame >= (shown_at ? DEFAULT_FRAMES : MAX_LOADING_FRAMES);
+}
+
+// One step a frame: the editor takes all that happens between two frames as one change.
+void c_Session::RunSteps() {
+  if (shown_at && console_next < options.console.size()) {
+    const std::string& line = options.console[console_next++];
+    if (!CNS_CanRun(line.c_str())) Fail(EXIT_ACTION, "no console command takes that: " + line);
+    CNS_AddCmdTxt(line.c_str(), 0, nullptr);
+    return;
+  }
+  for (const auto& track : tracks) {
+    if (track->live) ReadInput(track.get(), 0);
+    if ((shown_at || track->steps->NextIsEarly()) && track->steps->RunNext()) return;
+  }
+}
+
+// A dialog stands open and nobody has prepared its answer: the next steps are for it.
+int c_Session::IdleStep() {
+  constexpr int WAIT_MS = 50;
+  for (const auto& track : tracks) {
+    if (track->steps->RunNext()) return 1;
+    while (track->live && !SignalsCaught()) {
+      ReadInput(track.get(), WAIT_MS);
+      if (track->steps->RunNext()) return 1;
+    }
+  }
+  return 0;
+}
+
+// Takes whole lines from standard input; false when none came.
+bool c_Session::ReadInput(s_TRACK* track, int wait_ms) {
+  pollfd input = {STDIN_FILENO, POLLIN, 0};
+  if (poll(&input, 1, wait_ms) <= 0) return false;
+  char room[4096];
+  const ssize_t got = read(STDIN_FILENO, room, sizeof room);
+  if (got < 0) return false;
+  if (got == 0) {
+    track->live = false;
+    if (!track->partial.empty()) AddLine(track, track->partial);
+    std::string error;
+    if (!track->steps->CheckEnd(&error)) Fail(EXIT_ACTION, track->name + ": " + error);
+    return false;
+  }
+  track->partial.append(room, static_cast<size_t>(got));
+  for (size_t end; (end = track->partial.find('\n')) != std::string::npos;) {
+    AddLine(track, track->partial.substr(0, end));
+    track->partial.erase(0, end + 1);
+  }
+  return true;
+}
+
+// Console lines and boxes as they come.
+void c_Session::PrintNews() {
+  char line[CNS_LINE_SIZE];
+  int state;
+  while ((state = CNS_GetHistoryline(printed, line, sizeof line)) != 0) {
+    if (state == 1) printf("%s\n", line);
+    printed++;
+  }
+  for (const std::string& text : desk::TakeLog())
+    if (!text.starts_with("status: ") && !text.starts_with("tray: ")) printf("[%s]\n", text.c_str());
+  fflush(stdout);
+}
+
+void c_Session::SleepRest(u64 frame_began) {
+  if (options.rate > 0) return;
+  // A server that shall spare the processor makes 100 frames a second, any other as many as it can with short rests.
+  const u64 server_frame = SECOND / (server_pause > 0 ? 100 : 1000);
+  const u64 length = options.task == e_TASK::server ? server_frame : SECOND / 60;
+  const u64 passed = clk::Real() - frame_began;
+  if (passed < length) std::this_thread::sleep_for(std::chrono::nanoseconds(length - passed));
+}
+
+// Did all happen that was asked for?
+void c_Session::Finish() {
+  const bool stopped = SignalsCaught() || stopping;
+  if (!shown_at && !stopped)
+    Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
+  if (options.task == e_TASK::server && !stopped && !IsOver())
+    Fail(EXIT_LEVEL, server_ended ? "the server's window was closed" : "the server ended by itself");
+  if (!stopping && !IsOver() && options.task != e_TASK::server) Fail(EXIT_ACTION, "ended before its time");
+  SavePictures(true);
+  if (shots_done < options.shots.size()) Fail(EXIT_ACTION, "the run ended before the frame of a picture");
+  if (!stopping && HasSteps()) Fail(EXIT_ACTION, "the run ended before the last step");
+  ReleaseHeld(true);
+
+  if (options.task != e_TASK::editor) return;
+  if (!options.save.empty()) {
+    std::string path = options.save;
+    std::replace(path.begin(), path.end(), '/', '\\');
+    ED_SCN_Save(path.c_str(), 0);
+    if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved: " + path);
+    return;
+  }
+  if (!ED_SCN_ChangedFromSave()) return;
+  // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
+  char file[4096] = "";
+  GAM_Get_LoadedFilename(file);
+  if (SignalsCaught() ||
+      MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) == IDYES)
+    ED_SCN_Save(file, 0);
+}
+
+void c_Session::End() {
+  GAM_SetReleasing();
+  if (!GAM_Release()) Fail(EXIT_RELEASE, "the game did not end in order; settings may not be saved");
+  GAM_PROFILES_Exit();
+  GAM_ReleaseI3D();
+  PrintNews();
+  desk::Reset();
+  driver.reset();
+}

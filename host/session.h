@@ -1,0 +1,95 @@
+// One run of the game: start, frames, orderly end.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/desktop/steps.h"
+#include "engine/render/soft_driver.h"
+#include "host/options.h"
+
+// What the program ends with.
+enum e_EXIT {
+  EXIT_GOOD = 0,
+  EXIT_START = 1,       // options or start-up
+  EXIT_LEVEL = 2,       // level, saved game, server or join
+  EXIT_ACTION = 3,      // something else that was asked for did not happen
+  EXIT_UNANSWERED = 4,  // with --strict
+  EXIT_RELEASE = 5,
+};
+
+class c_Session {
+ public:
+  explicit c_Session(const s_OPTIONS& options);
+  int Run();  // one of e_EXIT
+
+  std::string StepsHelp() const;
+
+ private:
+  // start.cpp
+  bool FindFolders();
+  bool ReadSteps();
+  void PrepareAnswers();
+  bool StartModule();
+  void ShowEditorWindows();
+  bool StartTask();
+  bool StartScene(bool as_game);
+
+  // session.cpp
+  bool Frame();  // false: the end
+  bool DrawFrame();
+  void Watch();
+  bool IsOver() const;
+  void RunSteps();
+  int IdleStep();
+  void PrintNews();
+  void SleepRest(u64 frame_began);
+  void Finish();
+  void End();
+  void Fail(int code, const std::string& text);
+
+  // actions.cpp
+  std::vector<desk::s_VERB> Verbs();
+  desk::e_STEP At(const desk::s_STEP& step, std::string* error);
+  desk::e_STEP Key(const desk::s_STEP& step, std::string* error);
+  desk::e_STEP Button(const desk::s_STEP& step, std::string* error);
+  desk::e_STEP Call(const desk::s_STEP& step, std::string* error);
+  void Hold(std::function<void(int)> press, const std::string& how_long);
+  void ReleaseHeld(bool all);
+  bool SavePicture(const std::string& file);
+  void SavePictures(bool last);
+  double Seconds() const;  // since it shows, below 0 before
+
+  struct s_HELD {
+    u64 until;
+    std::function<void(int)> press;
+  };
+  // One list of steps: an option, a file or standard input. Each waits for its own times.
+  struct s_TRACK {
+    std::string name;
+    std::unique_ptr<desk::c_Steps> steps;
+    bool live = false;  // more may come from standard input
+    std::string partial;
+    int line = 0;
+  };
+  s_TRACK& AddTrack(const std::string& name);
+  bool AddLine(s_TRACK* track, const std::string& text);
+  bool ReadInput(s_TRACK* track, int wait_ms);
+  bool HasSteps() const;
+
+  s_OPTIONS options;
+  std::unique_ptr<c_SoftDriver> driver;
+  std::vector<std::unique_ptr<s_TRACK>> tracks;
+  std::vector<s_HELD> held;
+  size_t console_next = 0, calls_next = 0, shots_done = 0;
+  u32 frame = 0, drawn_frames = 0;
+  u64 shown_at = 0;  // game clock; 0: does not show yet
+  u32 printed = 0;   // console lines
+  int code = EXIT_GOOD;
+  float server_pause = 0;
+  bool server_ended = false, stopping = false;
+};
+
+void CatchSignals();
+int SignalsCaught();

@@ -1,0 +1,195 @@
+// Start-up of a run, up to the level, server or scene that it is about.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "base/format.h"
+#include "base/random.h"
+#include "engine/desktop/menus.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "engine/files/registry.h"
+#include "engine/net/connections.h"
+#include "engine/online/services_file.h"
+#include "game/exports.h"
+#include "host/main_window.h"
+#include "host/session.h"
+
+namespace {
+
+std::filesystem::path ProgramFolder() {
+  std::error_code error;
+  return std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+}
+
+// The installation's secret: only its owner may read it.
+bool SetInstallationKey() {
+  u8 key[32];
+  std::vector<u8> stored;
+  if (FS_ReadAll("cfg\\install.key", &stored) && stored.size() == sizeof key) {
+    std::copy(stored.begin(), stored.end(), key);
+    NET_SetSecret(key);
+    return true;
+  }
+  GetSystemRandom(key, sizeof key);
+  char host[4096];
+  FS_Delete("cfg\\install.key");
+  if (!FS_Resolve("cfg\\install.key", FS_WRITE, host, sizeof host)) return false;
+  std::error_code error;
+  std::filesystem::create_directories(std::filesystem::path(host).parent_path(), error);
+  const int file = open(host, O_WRONLY | O_CREAT | O_TRUNC, 0600);
+  const bool written = file >= 0 && write(file, key, sizeof key) == static_cast<ssize_t>(sizeof key);
+  if (file >= 0) close(file);
+  NET_SetSecret(key);
+  return written;
+}
+
+// Scenes and saved games are named by their place in the game's folders.
+std::string GamePath(std::string path) {
+  std::replace(path.begin(), path.end(), '/', '\\');
+  return path;
+}
+
+// NAME,ARG,ARG
+std::string CallStep(const std::string& text) {
+  std::string step = "call";
+  for (size_t begin = 0; begin <= text.size();) {
+    const size_t end = std::min(text.find(',', begin), text.size());
+    step += " \"" + text.substr(begin, end - begin) + "\"";
+    begin = end + 1;
+  }
+  return step;
+}
+
+}  // namespace
+
+bool c_Session::FindFolders() {
+  const std::filesystem::path program = ProgramFolder();
+  if (options.data.empty()) {
+    for (const auto& folder : {program / "../run", program / "../../../data", std::filesystem::path("data")})
+      if (options.data.empty() && std::filesystem::is_directory(folder)) options.data = folder.lexically_normal();
+  }
+  if (options.write.empty()) options.write = (program / "../saved").lexically_normal();
+  // Without game data there is only what the program writes itself.
+  if (options.data.empty()) options.data = options.write;
+  if (FS_Init(options.data.c_str(), options.write.c_str())) return true;
+  Fail(EXIT_START, "cannot use these folders: --data " + options.data + " --write " + options.write);
+  return false;
+}
+
+bool c_Session::ReadSteps() {
+  int n = 0;
+  for (const std::string& step : options.steps)
+    if (!AddLine(&AddTrack("--do " + std::to_string(++n)), step)) return false;
+  for (const std::string& call : options.calls)
+    if (!AddLine(&AddTrack("--call"), CallStep(call))) return false;
+  for (const std::string& name : options.step_files) {
+    s_TRACK& track = AddTrack(name == "-" ? "standard input" : name);
+    if (name == "-") {
+      track.live = true;
+      continue;
+    }
+    std::ifstream file(name);
+    if (!file) {
+      Fail(EXIT_START, "cannot read " + name);
+      return false;
+    }
+    for (std::string line; std::getline(file, line);)
+      if (!AddLine(&track, line)) return false;
+  }
+  for (const auto& track : tracks) {
+    std::string error;
+    if (track->live || track->steps->CheckEnd(&error)) continue;
+    Fail(EXIT_START, track->name + ": " + error);
+    return false;
+  }
+  return true;
+}
+
+// Answers and files may be wanted by the first dialog of the start.
+void c_Session::PrepareAnswers() {
+  for (const auto& track : tracks)
+    while (track->steps->NextIsEarly() && track->steps->RunNext()) {}
+}
+
+bool c_Session::StartModule() {
+  PrepareAnswers();
+  const bool server = options.task == e_TASK::server;
+  if (!SetInstallationKey()) fprintf(stderr, "game: cannot keep cfg\\install.key in %s\n", options.write.c_str());
+  GSU_ReadServiceFile("cfg\\online.ini");
+
+  driver = std::make_unique<c_SoftDriver>(options.width, options.height);
+  if (server)
+    driver->SetRaster(0);
+  else
+    driver->SetWindow(
+        OpenMainWindow(options.width, options.height, options.task == e_TASK::editor || options.task == e_TASK::level),
+        this);
+
+  s_GAM_Init init;
+  init.instance = this;
+  init.dedicated = server;
+  s_GAM_Properties properties;
+  GAM_InitI3D(driver.get(), options.width, options.height);
+  GAM_set_I3D_Properties(&properties);
+  GAM_PROFILES_Init();
+  if (!GAM_Init(&init)) return false;
+  if (options.has_seed) crt_srand(options.seed);
+  GAM_Manager_InitProfileFolder();
+  ED_STBAR_SetWindow(StatusWindow());
+  return true;
+}
+
+void c_Session::ShowEditorWindows() {
+  GAM_ED_ReadProps();
+  GAM_ED_TB_ReadProps();
+  GAM_ED_InitEditorMenuItemStates(driver->MainWindow() ? GetMenu(driver->MainWindow()) : nullptr);
+  s_GAM_Properties properties;
+  GAM_set_I3D_Properties(&properties);  // fetches the background colour
+  const s_COM_WPOS* places = COM_WPOS_GetPtr();
+  if (places->panel_open) ED_WIN_OpenClose();
+  if (places->toolbar_open) ED_TB_OpenClose();
+}
+
+bool c_Session::StartScene(bool as_game) {
+  const std::string path = GamePath(options.target);
+  if (!BF_FileExist(path.c_str())) {
+    Fail(EXIT_LEVEL, "no such file: " + path + " in " + options.data);
+    return false;
+  }
+  if (!ED_SCN_Open(path.c_str())) {
+    Fail(EXIT_LEVEL, "cannot open " + path);
+    return false;
+  }
+  if (as_game) GAM_Manager_F8pressed();
+  return true;
+}
+
+bool c_Session::StartTask() {
+  const std::string path = GamePath(options.target);
+  int started = 1;
+  switch (options.task) {
+    case e_TASK::level:
+      return StartScene(true);
+    case e_TASK::editor:
+      ShowEditorWindows();
+      return StartScene(false);
+    case e_TASK::load:
+      started = GAM_SAV_Load(path.c_str());
+      break;
+    case e_TASK::server:
+      started = GM_MPDED_ReleaseStart(path.c_str());
+      break;
+    case e_TASK::join:
+      GAM_CmdLineJoin(options.address, options.port, options.password.c_str());
+      break;
+    default:
+      break;
+  }
+  if (!started) Fail(EXIT_LEVEL, "cannot start " + options.target);
+  return started;
+}

@@ -1,0 +1,190 @@
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <numbers>
+#include <thread>
+
+#include "engine/core/angles.h"
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/game_link.h"
+#include "engine/core/loader.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/packed_values.h"
+#include "engine/core/profiler.h"
+#include "tests/temporary_game.h"
+
+namespace {
+
+class Log : public c_TemporaryGame {};
+class Messages : public c_TemporaryGame {};
+class Breadcrumbs : public c_TemporaryGame {};
+class Profiler : public c_TemporaryGame {};
+
+// The class word stands right behind the first colon: the log page of the editor looks for it there.
+TEST_F(Log, OneLineForEachEntryWithItsClass) {
+  LOG_F_GetLogText(0);
+  const struct {
+    u32 level;
+    const char* word;
+  } cases[] = {{0, "ERROR"}, {1, "ERROR"}, {10, "ERROR"}, {2, "WARNING"}, {3, "Info"}, {13, "Info"}};
+  for (const auto& c : cases) {
+    LG(c.level, "got %s", "a\n1: ERROR : forged %s%n");
+    std::string text = LOG_F_GetLogText(1);
+    text.pop_back();
+    const std::string line = text.substr(text.rfind('\n') + 1);
+    EXPECT_EQ(line.substr(line.find(':')), std::string(": ") + c.word + " : got a 1: ERROR : forged %s%n");
+  }
+  EXPECT_EQ(LOG_F_GetLogText(1), nullptr);
+  const std::string file = Get(Written("kren_log.txt"));
+  EXPECT_EQ(std::count(file.begin(), file.end(), '\n'), 6);
+  COM_AddToLogFile("dev\\logs\\chat.txt", "%s", "one");
+  COM_AddToLogFile("dev\\logs\\chat.txt", "%s", "two");
+  EXPECT_EQ(Read("dev\\logs\\chat.txt"), "one\ntwo\n");
+}
+
+TEST_F(Log, TakesLinesFromManyThreads) {
+  std::vector<std::thread> threads;
+  for (int t = 0; t < 4; t++)
+    threads.emplace_back([] {
+      for (int i = 0; i < 200; i++) LG(3, "marked line");
+    });
+  for (std::thread& thread : threads) thread.join();
+  const std::string text = Get(Written("kren_log.txt"));
+  size_t lines = 0;
+  for (size_t at = 0; (at = text.find(": Info : marked line\n", at)) != text.npos; at++) lines++;
+  EXPECT_EQ(lines, 800u);
+}
+
+std::vector<std::string> g_boxes;
+
+TEST_F(Messages, NeverBlockNeverFormatReceivedTextAndNeverFloodTheLog) {
+  g_boxes.clear();
+  COM_SetMessageBox([](const char* text, int question) {
+    g_boxes.push_back(text);
+    return question;
+  });
+  COM_message("%s", "%s%s%n%d");
+  ASSERT_EQ(g_boxes.size(), 1u);
+  EXPECT_EQ(g_boxes[0], "%s%s%n%d");
+  for (int i = 0; i < 500; i++) COM_message("every frame");
+  EXPECT_LT(g_boxes.size(), 50u);
+  EXPECT_TRUE(COM_question("sure?"));
+  COM_SetMessageBox(nullptr);
+  EXPECT_FALSE(COM_question("sure?"));
+  OSI_Set("%d saved", 3);
+  OSI_DoTick(1);
+  EXPECT_STREQ(OSI_Get(), "3 saved");
+  OSI_DoTick(100);
+  EXPECT_STREQ(OSI_Get(), "");
+}
+
+TEST_F(Breadcrumbs, ACrashLeavesAReport) {
+  const pid_t child = fork();
+  if (child == 0) {
+    const int quiet = open("/dev/null", O_WRONLY);
+    dup2(quiet, STDERR_FILENO);
+    COM_EXPC_SetGnetVersion(1000);
+    COM_EXCP_SetProc(0, 920001);
+    COM_EXCP_SetTxtPtrProc(0, "GAM_DoTick 1d");
+    COM_EXCP_SetTxtProc(1, std::string(1000, 'x').c_str());
+    COM_EXCP_SetTxtPtrProc(2, reinterpret_cast<const char*>(16));  // its text is gone
+    COM_EXCP_SetProc(99, 1);
+    raise(SIGSEGV);
+    _exit(0);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_FALSE(WIFEXITED(status) && WEXITSTATUS(status) == 0);
+  EXPECT_EQ(Get(Written("crash.txt")),
+            "signal 11\nversion 1000\n0: 920001  GAM_DoTick 1d\n1: 0 " + std::string(255, 'x') + " \n2: 0  \n");
+}
+
+TEST_F(Profiler, SectionsAndCounters) {
+  PROF3_InitDialog(1);
+  s_PROF3_Item* const group = PROF3_AddChild(PROF3_GetRootItem(), "Players", 0, 1);
+  PROF3_AddChild(group, "Part1", 4251, 0);
+  s_PROF3_Item* const messages = PROF3_AddChild(group, "Sent %d/%d", PROF3_GetNextFreeItemID(), 0);
+  const u32 id = messages->id;
+  EXPECT_GE(id, 8192u);
+  EXPECT_EQ(PROF3_GetItem(id), messages);
+  PROF3_Begin(4251), PROF3_Begin(4251);
+  PROF3_End(4251), PROF3_End(4251);
+  PROF3_End(4251);       // one too many
+  PROF3_Begin(1 << 20);  // no such id
+  messages->frame_counters = 1;
+  messages->counter[0] = 3;
+  messages->counter[1] = 40;
+  PROF3_DoTick(0.02f);
+  EXPECT_EQ(messages->counter[0], 0u);
+  EXPECT_EQ(messages->counter[1], 40u);
+  EXPECT_GT(PROF3_GetItem(4251)->sec_frame, 0);
+  EXPECT_LT(PROF3_GetItem(4251)->sec_frame, 1);
+  ASSERT_TRUE(PROF3_AppendToFile("p.txt"));
+  const std::string text = Read("p.txt");
+  EXPECT_NE(text.find("\n  Sent 3/40\n"), text.npos) << text;
+  EXPECT_NE(text.find(" 1 calls"), text.npos) << text;
+  PROF3_RemoveItem(id);
+  EXPECT_EQ(PROF3_GetItem(id), nullptr);
+  PROF3_RemoveItem(id);
+  PROF3_InitDialog(0);
+}
+
+TEST(Loader, StaysBetweenItsEnds) {
+  COM_LDR_Update();
+  EXPECT_FALSE(COM_LDR_IsActive());
+  COM_LDR_Begin(0.1f);
+  COM_LDR_StartPart(0.2f, 2);
+  COM_LDR_Update();
+  EXPECT_NEAR(COM_LDR_GetState().fraction, 0.2f, 1e-5f);
+  for (int i = 0; i < 5; i++) COM_LDR_Update();  // more steps than announced
+  EXPECT_NEAR(COM_LDR_GetState().fraction, 0.3f, 1e-5f);
+  COM_LDR_StartPart(5, 0);
+  COM_LDR_Update();
+  COM_LDR_StartPart(0.5f, 1);
+  COM_LDR_Update();
+  EXPECT_EQ(COM_LDR_GetState().fraction, 1);
+  COM_LDR_End();
+  EXPECT_FALSE(COM_LDR_IsActive());
+}
+
+TEST(Angles, TakeTheShortWay) {
+  constexpr float pi = std::numbers::pi_v<float>;
+  EXPECT_NEAR(COM_hlp_SetZero2Pi(-0.5f), 2 * pi - 0.5f, 1e-5f);
+  EXPECT_NEAR(COM_hlp_SetZero2Pi(1000 * pi + 1), 1, 1e-3f);
+  EXPECT_EQ(COM_hlp_SetZero2Pi(-1e-9f), 0);
+  EXPECT_EQ(COM_hlp_SetZero2Pi(NAN), 0);
+  EXPECT_EQ(COM_hlp_SetZero2Pi(INFINITY), 0);
+  EXPECT_NEAR(COM_hlp_GetAnglesDiff(6, 0.2f), 2 * pi - 5.8f, 1e-5f);
+  EXPECT_NEAR(COM_hlp_GetAnglesDiff(0.2f, 6), 5.8f - 2 * pi, 1e-5f);
+  EXPECT_GT(COM_hlp_GetAnglesDiff(0, pi), 0);
+  EXPECT_NEAR(COM_InterpolateAngles(6, 0.5f, 0.5f), COM_hlp_SetZero2Pi((6 + 0.5f + 2 * pi) / 2), 1e-5f);
+}
+
+TEST(PackedValues, AreClamped) {
+  i8 packed[3];
+  const c_Vector3 normal(1.5f, -1, 0.5f);
+  COM_NormalcVec3toChar3(&normal, packed);
+  EXPECT_EQ(packed[0], 127);
+  EXPECT_EQ(packed[1], -127);
+  EXPECT_EQ(packed[2], 64);
+  EXPECT_EQ(COM_InterpolateARGB(0xFF804000, 0xFF008040, 0.5f, 0.5f), 0xFF406020);
+  EXPECT_EQ(COM_InterpolateARGB(0xFFFFFFFF, 0xFFFFFFFF, 1, 1), 0xFFFFFFFF);
+}
+
+TEST(GameLink, EventsComeInTheirOrder) {
+  COM_GM_Event_Add({1, nullptr, 10});
+  COM_GM_Event_Add({2, nullptr, 20});
+  COM_GM_Event_Add({1, nullptr, 11});
+  s_COM_GM_Event event;
+  for (const u32 index : {10u, 11u}) {
+    ASSERT_TRUE(COM_GM_Event_GetAndRemove(1, &event));
+    EXPECT_EQ(event.index, index);
+  }
+  EXPECT_FALSE(COM_GM_Event_GetAndRemove(1, &event));
+  EXPECT_TRUE(COM_GM_Event_GetAndRemove(2, &event));
+}
+
+}  // namespace

@@ -1,0 +1,192 @@
+// Registry values, save-game blocks and pictures: what they give back, and what they make of damaged input.
+#include <cstring>
+
+#include "base/bytes.h"
+#include "engine/files/images.h"
+#include "engine/files/registry.h"
+#include "engine/files/save_blocks.h"
+#include "tests/temporary_game.h"
+
+namespace {
+
+class Registry : public c_TemporaryGame {};
+class Images : public c_TemporaryGame {};
+class SaveBlocks : public c_TemporaryGame {};
+
+TEST_F(Registry, ValuesOutliveTheProgram) {
+  const std::string text = "tab\t line\n \\n [x] \xE9";
+  s_REGKEY* key = REG_Open("Software\\Game\\Audio settings", 1);
+  EXPECT_TRUE(REG_Set(key, "Text \t=", REG_TEXT, text.c_str(), static_cast<u32>(text.size() + 1)));
+  EXPECT_TRUE(REG_Set(key, "Bytes", REG_BINARY, "\0\xFF\x10", 3));
+  EXPECT_FALSE(REG_Set(key, "Short", REG_DWORD, "ab", 2));
+  REG_Close(key);
+  EXPECT_TRUE(COM_REG_SetDword("GRID", 0xFFA0A0A0));
+  const i32 rect[4] = {-5, 10, 300, 400};
+  COM_WPOS_Set(3, rect, 77);
+
+  FS_Init(Data("").c_str(), Written("").c_str());  // a new run
+  u32 number = 0;
+  EXPECT_TRUE(COM_REG_GetDword("grid", &number, 1));
+  EXPECT_EQ(number, 0xFFA0A0A0);
+  EXPECT_FALSE(COM_REG_GetDword("other", &number, 5));
+  EXPECT_EQ(number, 5u);
+  i32 read[4] = {};
+  COM_WPOS_Get(3, read, &number);
+  EXPECT_EQ(memcmp(rect, read, sizeof rect), 0);
+  EXPECT_EQ(number, 77u);
+
+  EXPECT_FALSE(REG_Open("software\\game\\video", 0));
+  key = REG_Open("software\\GAME\\audio settings\\", 0);
+  ASSERT_TRUE(key);
+  char buffer[64];
+  u32 size = 0;
+  int kind = 0;
+  EXPECT_TRUE(REG_Get(key, "TEXT \t=", nullptr, &size, &kind));
+  EXPECT_EQ(size, text.size() + 1);
+  EXPECT_EQ(kind, REG_TEXT);
+  size--;
+  EXPECT_FALSE(REG_Get(key, "text \t=", buffer, &size, &kind));
+  EXPECT_TRUE(REG_Get(key, "text \t=", buffer, &size, &kind));
+  EXPECT_EQ(buffer, text);
+  size = sizeof buffer;
+  EXPECT_TRUE(REG_Get(key, "bytes", buffer, &size, &kind));
+  EXPECT_EQ(std::string(buffer, size), std::string("\0\xFF\x10", 3));
+  REG_Close(key);
+}
+
+TEST_F(Registry, ADamagedLineCostsOnlyItself) {
+  Put(Written("cfg/registry.txt"),
+      "dword\tlost\t1\n[Software\\Game]\ndword\ta\t12x\nnonsense\nbinary\tb\t1\ndword\tc\t3\r\n");
+  u32 number = 0;
+  EXPECT_FALSE(COM_REG_GetDword("a", &number, 9));
+  EXPECT_FALSE(COM_REG_GetDword("b", &number, 9));
+  EXPECT_TRUE(COM_REG_GetDword("c", &number, 9));
+  EXPECT_EQ(number, 3u);
+}
+
+TEST_F(SaveBlocks, ReadersGetWhatWritersWrote) {
+  GAM_SAV_Begin(42);
+  const float value = 1.5f;
+  GAM_SAV_Extend(&value, sizeof value);
+  GAM_SAV_ExtendStr("text");
+  GAM_SAV_ExtendStr("");
+  GAM_SAV_ExtendStr(nullptr);
+  GAM_SAV_ExtendStrU(u"wide \x20AC");
+  GAM_SAV_ExtendNod(nullptr);
+  u32 size = 0, head[2], node = 9;
+  u8* const block = GAM_SAV_GetBlockCopy(&size);
+  memcpy(head, block, sizeof head);
+  EXPECT_EQ(head[0], 42u);
+  EXPECT_EQ(head[1], size);
+
+  GAM_SAV_SetReadData(block, size);
+  u32 pos = 8;
+  float back = 0;
+  char cut[3];
+  GAM_SAV_Get(&back, block, &pos, sizeof back);
+  EXPECT_EQ(back, value);
+  GAM_SAV_GetStr(cut, sizeof cut, block, &pos);
+  EXPECT_STREQ(cut, "te");
+  char* const empty = GAM_SAV_GetStrAlloc(block, &pos);
+  EXPECT_STREQ(empty, "");
+  EXPECT_EQ(GAM_SAV_GetStrAlloc(block, &pos), nullptr);
+  char16_t* const wide = GAM_SAV_GetStrUAlloc(block, &pos);
+  EXPECT_EQ(std::u16string(wide), u"wide \x20AC");
+  GAM_SAV_Get(&node, block, &pos, sizeof node);
+  EXPECT_EQ(node, 0u);
+  EXPECT_EQ(pos, size);
+  EXPECT_FALSE(GAM_SAV_ReadFailed());
+
+  GAM_SAV_Get(&node, block, &pos, sizeof node);  // beyond the end
+  EXPECT_TRUE(GAM_SAV_ReadFailed());
+  EXPECT_EQ(node, 0u);
+  free(empty), free(wide), free(block);
+  GAM_SAV_SetReadData(nullptr, 0);
+}
+
+TEST_F(SaveBlocks, AFalseSizeEndsTheReading) {
+  const u8 data[] = {0xFF, 0xFF, 0xFF, 0xFF, 'a', 'b', 'c', 0};
+  GAM_SAV_SetReadData(data, sizeof data);
+  u32 pos = 0;
+  EXPECT_EQ(GAM_SAV_GetStrUAlloc(data, &pos), nullptr);
+  EXPECT_EQ(pos, sizeof data);
+  EXPECT_TRUE(GAM_SAV_ReadFailed());
+  const u8 endless[] = {2, 0, 0, 0, 'a', 'b'};  // no zero at its end
+  GAM_SAV_SetReadData(endless, sizeof endless);
+  pos = 0;
+  char text[8];
+  GAM_SAV_GetStr(text, sizeof text, endless, &pos);
+  EXPECT_STREQ(text, "ab");
+  GAM_SAV_SetReadData(nullptr, 0);
+}
+
+std::string Bytes(const s_ByteWriter& writer) { return {writer.bytes.begin(), writer.bytes.end()}; }
+
+std::string TgaHead(u8 type, u16 w, u16 h, u8 bits, u8 descriptor) {
+  s_ByteWriter out;
+  for (const u8 byte : {u8{0}, u8{0}, type, u8{0}, u8{0}, u8{0}, u8{0}, u8{0}}) out.U8(byte);
+  out.U32(0), out.U16(w), out.U16(h), out.U8(bits), out.U8(descriptor);
+  return Bytes(out);
+}
+
+// Two by two pixels: red, green / blue, white.
+std::vector<std::pair<const char*, std::string>> Pictures() {
+  const std::string red("\x00\x00\xFF", 3), green("\x00\xFF\x00", 3), blue("\xFF\x00\x00", 3), white("\xFF\xFF\xFF", 3);
+  const std::string pad(2, '\0');
+  s_ByteWriter bmp;
+  bmp.Block("BM", 2), bmp.U32(70), bmp.U32(0), bmp.U32(54), bmp.U32(40), bmp.I32(2), bmp.I32(2), bmp.U16(1),
+      bmp.U16(24);
+  for (int i = 0; i < 6; i++) bmp.U32(0);
+  s_ByteWriter dds;
+  dds.Block("DDS ", 4), dds.U32(124), dds.U32(0), dds.U32(2), dds.U32(2), dds.U32(0), dds.U32(0), dds.U32(3);
+  for (int i = 0; i < 12; i++) dds.U32(0);
+  dds.U32(0x40), dds.U32(0), dds.U32(24), dds.U32(0xFF0000), dds.U32(0xFF00), dds.U32(0xFF), dds.U32(0);
+  for (int i = 0; i < 5; i++) dds.U32(0);
+  return {{"top.tga", TgaHead(2, 2, 2, 24, 0x20) + red + green + blue + white},
+          {"low.tga", TgaHead(2, 2, 2, 24, 0) + blue + white + red + green},
+          {"runs.tga", TgaHead(10, 2, 2, 24, 0x20) + "\x02" + red + green + blue + "\x80" + white},
+          {"a.bmp", Bytes(bmp) + blue + white + pad + red + green + pad},
+          {"a.dds", Bytes(dds) + red + green + blue + white}};
+}
+
+TEST_F(Images, EveryFormatGivesTheSamePicture) {
+  for (const auto& [name, bytes] : Pictures()) {
+    Put(Data(name), bytes);
+    std::vector<u32> pixels;
+    u32 w = 0, h = 0;
+    ASSERT_TRUE(IMG_LoadARGB(name, &pixels, &w, &h)) << name;
+    EXPECT_EQ(pixels, (std::vector<u32>{0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF})) << name;
+    s_IMG_Info info;
+    ASSERT_TRUE(IMG_GetImageInfo(name, &info));
+    EXPECT_EQ(info.w * 10 + info.h, 22u);
+    for (size_t size = 0; size < bytes.size() - 2; size++) {
+      Put(Data("cut"), bytes.substr(0, size));
+      EXPECT_FALSE(IMG_LoadARGB("cut", &pixels, &w, &h)) << name << size;
+    }
+  }
+  s_IMG image;
+  ASSERT_TRUE(IMG_LoadImage("a.bmp", &image));
+  EXPECT_EQ(memcmp(image.pix, "\xFF\x00\x00\x00\xFF\x00\x00\x00\xFF", 9), 0);  // red first
+  IMG_Free(&image);
+}
+
+TEST_F(Images, CompressedBlocks) {
+  s_ByteWriter dds;
+  dds.Block("DDS ", 4), dds.U32(124), dds.U32(0), dds.U32(1), dds.U32(4), dds.U32(0), dds.U32(0), dds.U32(3);
+  for (int i = 0; i < 12; i++) dds.U32(0);
+  dds.U32(4), dds.Block("DXT5", 4);
+  for (int i = 0; i < 10; i++) dds.U32(0);
+  dds.U8(255), dds.U8(0), dds.U8(0x88), dds.U8(0x0E), dds.U32(0);  // alpha 255, 0, 6/7, 1/7... of the first four pixels
+  dds.U16(0xF800), dds.U16(0x001F), dds.U8(0b11100100), dds.U8(0), dds.U16(0);  // red, blue and the two between
+  Put(Data("a.dds"), Bytes(dds));
+  std::vector<u32> pixels;
+  u32 w = 0, h = 0;
+  ASSERT_TRUE(IMG_LoadARGB("a.dds", &pixels, &w, &h));
+  EXPECT_EQ(pixels, (std::vector<u32>{0xFFFF0000, 0x000000FF, 0xDAAA0055, 0x245500AA}));
+  s_IMG_Info info;
+  IMG_GetImageInfo("a.dds", &info);
+  EXPECT_EQ(info.format, 0x10u);
+  EXPECT_EQ(info.mips, 3u);
+}
+
+}  // namespace

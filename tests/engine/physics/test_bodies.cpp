@@ -1,0 +1,257 @@
+#include "engine/physics/constraints.h"
+#include "tests/engine/physics/small_world.h"
+
+namespace {
+std::vector<std::pair<u32, const void*>> events;
+int Record(u32 kind, void* data) {
+  events.push_back({kind, kind == TESMOR_CONTACT ? static_cast<s_Tesmor_contact*>(data)->nod : data});
+  return 0;
+}
+u32 Count(u32 kind, const s_NOD* n) {
+  return u32(std::count(events.begin(), events.end(), std::pair<u32, const void*>{kind, n}));
+}
+
+class Bodies : public c_SmallWorld {
+ public:
+  void SetUp() override {
+    c_SmallWorld::SetUp();
+    events.clear();
+    Ground();
+    BuildLevel();
+    COM_Tesmor_Init(2, nullptr, nullptr);
+  }
+};
+}  // namespace
+
+TEST_F(Bodies, CrateFallsAndSleepsAndSaysSoOnce) {
+  s_NOD* crate = Crate({0.3f, 0.2f, 3}, {0.5f, 0.4f, 0.3f}, 40, {0.3f, 0.2f, 0.5f});
+  ASSERT_TRUE(Insert(crate, TM_GRAVITY | TM_PUSHABLE, 2, Record, TE_REST | TE_CONTACT));
+  EXPECT_LT(Settle(), 6);
+  const s_Tesmor_obj_state s = State(crate);
+  s_bound box;
+  ASSERT_TRUE(COM_Tesmor_GetObjectWorldSpaceBBox(crate, &box));
+  EXPECT_NEAR(box.min_z, 0, 0.02f);
+  EXPECT_EQ(s.linVel, c_Vector3());
+  EXPECT_EQ(Count(TESMOR_SLEPT, crate), 1u);
+  EXPECT_EQ(Count(TESMOR_WOKE, crate), 0u);
+  EXPECT_GE(Count(TESMOR_CONTACT, crate), 1u);
+  c_Vector3 shown;
+  crate->pos->GetWorldPos(&shown);
+  EXPECT_NEAR(shown.Dist(s.pos), 0, 1e-4f);
+
+  events.clear();
+  const c_Vector3 push{100, 0, 0};
+  ASSERT_TRUE(COM_Tesmor_ApplyExternalImpulse(crate, &push, &s.pos));
+  EXPECT_EQ(Count(TESMOR_WOKE, crate), 1u) << "at once, not with the next round";
+  Settle();
+  EXPECT_GT(State(crate).pos.x, s.pos.x + 0.2f);
+  EXPECT_EQ(Count(TESMOR_SLEPT, crate), 1u);
+}
+
+TEST_F(Bodies, StackStands) {
+  std::vector<s_NOD*> stack;
+  for (int i = 0; i < 5; i++) {
+    stack.push_back(Crate({0.02f * float(i % 2), 0, 0.51f + 1.01f * float(i)}));
+    Insert(stack.back());
+  }
+  EXPECT_LT(Settle(), 5);
+  for (int i = 0; i < 5; i++) {
+    const c_Vector3 p = State(stack[size_t(i)]).pos;
+    EXPECT_NEAR(p.z, 0.5f + float(i), 0.05f);
+    EXPECT_NEAR(p.x, 0, 0.1f);
+  }
+  // What rested on a crate falls when it goes.
+  COM_Tesmor_Del(stack[0]);
+  Settle();
+  EXPECT_NEAR(State(stack[1]).pos.z, 0.5f, 0.05f);
+}
+
+TEST_F(Bodies, SameStartSameResult) {
+  std::vector<c_Vector3> first;
+  for (int run = 0; run < 2; run++) {
+    std::vector<s_NOD*> crates;
+    for (int i = 0; i < 12; i++) {
+      crates.push_back(Crate({float(i % 3) * 0.9f, float(i / 3) * 0.3f, 1 + float(i) * 0.8f}, {0.5f, 0.3f, 0.4f}, 20,
+                             {float(i), 0.3f, 0}));
+      Insert(crates.back());
+    }
+    for (int i = 0; i < 100; i++) COM_Tesmor_DoTick(0.03f);
+    for (size_t i = 0; i < crates.size(); i++) {
+      const s_Tesmor_obj_state s = State(crates[i]);
+      if (run == 0)
+        first.push_back(s.pos), first.push_back(s.linVel);
+      else
+        EXPECT_TRUE(first[i * 2] == s.pos && first[i * 2 + 1] == s.linVel) << i;
+    }
+    COM_Tesmor_Init(2, nullptr, nullptr);
+  }
+}
+
+TEST_F(Bodies, NonsenseHurtsNobodyElse) {
+  s_NOD *victim = Crate({0, 0, 0.5f}), *other = Crate({3, 0, 0.5f});
+  Insert(victim), Insert(other);
+  Settle();
+  const c_Vector3 before = State(other).pos, huge{1e30f, -1e30f, 1e30f}, nan{NAN, 0, 0}, zero;
+  EXPECT_TRUE(COM_Tesmor_ApplyExternalImpulse(victim, &huge, &zero));
+  EXPECT_FALSE(COM_Tesmor_ApplyExternalImpulse(victim, &nan, &zero));
+  s_Tesmor_obj_state s = State(victim);
+  s.pos.x = NAN;
+  EXPECT_FALSE(COM_Tesmor_SetState(victim, &s, 1));
+  s.pos.x = 1e20f;
+  EXPECT_FALSE(COM_Tesmor_SetState(victim, &s, 1));
+  // It flies out of the world, is stopped there and told of.
+  const s_bound space{-100, 100, -100, 100, -50, 100};
+  COM_Tesmor_SetSimulationSpaceBound(&space);
+  Settle(10);
+  EXPECT_EQ(COM_Tesmor_GetNumSimulated(), 0u);
+  EXPECT_TRUE(std::isfinite(State(victim).pos.Length()));
+  EXPECT_NEAR(State(other).pos.Dist(before), 0, 1e-4f);
+  // Nodes and designs without sense are refused or made small.
+  s_NOD* broken = Crate({NAN, 0, 0});
+  EXPECT_FALSE(Insert(broken));
+  s_NOD* flat = Crate({6, 0, 1}, {0, 0, 0});
+  EXPECT_TRUE(Insert(flat));
+  Settle();
+  EXPECT_GT(State(flat).pos.z, -0.1f);
+}
+
+TEST_F(Bodies, FastBodyStaysAboveTheGround) {
+  s_NOD* stone = Crate({0, 0, 40}, {0.05f, 0.05f, 0.05f}, 1);
+  Insert(stone);
+  s_Tesmor_obj_state s = State(stone);
+  s.linVel = {20, 0, -190};
+  COM_Tesmor_SetState(stone, &s, 1);
+  Settle();
+  EXPECT_NEAR(State(stone).pos.z, 0.05f, 0.02f);
+}
+
+TEST_F(Bodies, StateTakesWhatTheCallerChanged) {
+  s_NOD* crate = Crate({0, 0, 20});
+  Insert(crate, 0);
+  s_Tesmor_obj_state s = State(crate);
+  s.linVel = {1, 2, 3};
+  ASSERT_TRUE(COM_Tesmor_SetState(crate, &s, 1));
+  EXPECT_EQ(State(crate).linVel, c_Vector3(1, 2, 3)) << "velocities hold when the momenta were left alone";
+  s = State(crate);
+  s.linMom = {80, 0, 0};
+  COM_Tesmor_SetState(crate, &s, 1);
+  EXPECT_EQ(State(crate).linVel, c_Vector3(2, 0, 0));
+  s = State(crate);
+  s.linMom = s.angMom = {};
+  COM_Tesmor_SetState(crate, &s, 1);
+  EXPECT_EQ(State(crate).linVel, c_Vector3());
+
+  // A held body stays, and flies off with what it got when it is let go.
+  s.flags = TM_HELD;
+  COM_Tesmor_SetState(crate, &s, 1);
+  const c_Vector3 push{40, 0, 0}, at = s.pos;
+  COM_Tesmor_ApplyExternalImpulse(crate, &push, &at);
+  COM_Tesmor_DoTick(0.4f);
+  EXPECT_EQ(State(crate).pos, at);
+  s = State(crate);
+  s.flags = 0;
+  COM_Tesmor_SetState(crate, &s, 1);
+  COM_Tesmor_DoTick(0.4f);
+  EXPECT_NEAR(State(crate).pos.x, 0.4f, 0.02f);
+}
+
+TEST_F(Bodies, SavedStateComesBackQuietly) {
+  s_NOD* crate = Crate({0, 0, 0.5f});
+  Insert(crate, TM_GRAVITY, 2, Record, TE_REST);
+  Settle();
+  u8 saved[4096];
+  EXPECT_EQ(COM_Tesmor_SaveObjectState(crate, saved, 20), 0u);
+  const u32 length = COM_Tesmor_SaveObjectState(crate, saved, sizeof saved);
+  ASSERT_GT(length, 0u);
+  const c_Vector3 rest = State(crate).pos, push{200, 0, 200};
+  COM_Tesmor_ApplyExternalImpulse(crate, &push, &rest);
+  COM_Tesmor_DoTick(0.2f);
+  events.clear();
+  u32 used = 0;
+  EXPECT_TRUE(COM_Tesmor_LoadObjectState(crate, saved, &used));
+  EXPECT_EQ(used, length);
+  EXPECT_EQ(State(crate).pos, rest);
+  EXPECT_TRUE(COM_Tesmor_IsSleeping(crate));
+  EXPECT_TRUE(events.empty());
+  EXPECT_FALSE(COM_Tesmor_LoadObjectState(nullptr, saved, &used));
+  EXPECT_EQ(used, length) << "a record without a node can be passed over";
+}
+
+TEST_F(Bodies, ShotsComeInOrderAndStopWhereTheFilterSays) {
+  std::vector<s_NOD*> row;
+  for (int i = 0; i < 4; i++) row.push_back(Crate({float(4 - i) * 3, 0, 0.5f}, {0.5f, 0.5f, 0.5f}, 0));
+  Insert(row[0], 1, 2), Insert(row[1], 1, 2), Insert(row[2], 1, 16), Insert(row[3], 1, 2);
+  row[1]->phs->flags |= PHS_SYNC;
+  const c_Vector3 start{0, 0, 0.4f}, seg{20, 0, 0};
+  struct {
+    const s_NOD* ignore;
+    u32 mode;
+    std::vector<s_NOD*> hit;
+  } cases[] = {{nullptr, FIRE_OTHERS | FIRE_SYNC, {row[3], row[1], row[0]}},
+               {nullptr, FIRE_SYNC, {row[1]}},
+               {row[3], FIRE_OTHERS | FIRE_SHAPE, {row[0]}}};
+  for (auto& c : cases) {
+    ASSERT_EQ(COM_Tesmor_Fire(&start, &seg, 0, c.ignore, nullptr, c.mode), c.hit.size());
+    for (u32 i = 0; i < c.hit.size(); i++) {
+      s_NOD* nod;
+      float t;
+      c_Vector3 n;
+      const s_COM_ColMat_MissileGroup* groups;
+      ASSERT_TRUE(COM_Tesmor_GetShot(i, nullptr, &n, &t, &groups, &nod));
+      EXPECT_EQ(nod, c.hit[i]);
+      c_Vector3 at;
+      nod->pos->GetWorldPos(&at);
+      EXPECT_NEAR(t * 20, at.x - 0.5f, 1e-3f);
+      EXPECT_NEAR(n.x, -1, 1e-3f);
+      EXPECT_TRUE(groups);
+    }
+  }
+  const t_TesmorFilter too_thick = [](s_NOD*, float t, const s_COM_ColMat_MissileGroup*) { return int(t > 0.2f); };
+  EXPECT_EQ(COM_Tesmor_Fire(&start, &seg, 0, nullptr, too_thick, 3), 2u);
+}
+
+TEST_F(Bodies, CallbacksMayDeleteWhatTheyAreToldOf) {
+  s_NOD *a = Crate({0, 0, 1.2f}), *b = Crate({0.1f, 0, 2.6f});
+  const t_TesmorCb remove = [](u32 kind, void* data) {
+    if (kind == TESMOR_CONTACT) COM_Tesmor_Del(static_cast<s_Tesmor_contact*>(data)->nod);
+    return 0;
+  };
+  Insert(a, 3, 2, remove, TE_CONTACT), Insert(b, 3, 2, remove, TE_CONTACT);
+  Settle();
+  EXPECT_FALSE(a->phs->body);
+  EXPECT_FALSE(b->phs->body);
+}
+
+TEST_F(Bodies, ConstraintsHold) {
+  for (u32 type : {CONSTRAINT_BALL, CONSTRAINT_HINGE, CONSTRAINT_FIXED}) {
+    s_NOD *lamp = Crate({1, 0, 5}, {0.2f, 0.2f, 0.2f}, 5), *second = Crate({2, 0, 5}, {0.2f, 0.2f, 0.2f}, 5);
+    Insert(lamp), Insert(second);
+    std::vector<s_NOD*> joints;
+    for (float x : {0.0f, 1.5f}) {
+      s_NOD* j = Node({x, 0, 5}, {k_pi / 2, 0, 0});
+      j->kind = NK_CONSTRAINT;
+      j->data = new s_BES_Constraint{type, lamp, x > 0 ? second : nullptr, {}, {0, 0, 1}, 0, 0, 0.5f};
+      ASSERT_TRUE(COM_Tesmor_AddConstraint(j));
+      joints.push_back(j);
+    }
+    s_NOD* group[2];
+    u32 count = 2;
+    EXPECT_TRUE(COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(second, group, &count));
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(group[0], lamp);
+    for (int i = 0; i < 250; i++) {
+      COM_Tesmor_DoTick(0.04f);
+      const c_Vector3 hang = State(lamp).pos - c_Vector3(0, 0, 5);
+      ASSERT_NEAR(hang.Length(), 1, 0.05f) << type << " at round " << i;
+    }
+    if (type == CONSTRAINT_FIXED)
+      EXPECT_NEAR(State(second).pos.z, 5, 0.1f);
+    else
+      EXPECT_LT(State(second).pos.z, 4);
+    if (type == CONSTRAINT_HINGE) {
+      EXPECT_NEAR(State(second).pos.y, 0, 0.02f);
+    }
+    COM_Tesmor_Del(lamp), COM_Tesmor_Del(second);
+    EXPECT_FALSE(COM_Tesmor_IsConstraintInserted(joints[0]));
+  }
+}

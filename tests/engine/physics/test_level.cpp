@@ -1,0 +1,189 @@
+#include <cfloat>
+
+#include "engine/physics/face_tree.h"
+#include "engine/physics/geometry.h"
+#include "tests/engine/physics/small_world.h"
+
+namespace {
+struct s_Dice {
+  u32 state = 1;
+  float operator()(float lo, float hi) {
+    state = state * 1664525 + 1013904223;
+    return lo + (hi - lo) * float(state >> 8) / 16777216;
+  }
+  c_Vector3 In(float size) { return {(*this)(-size, size), (*this)(-size, size), (*this)(-size, size)}; }
+};
+class Level : public c_SmallWorld {};
+}  // namespace
+
+// The tree against every face one by one.
+TEST(FaceTree, FindsWhatASearchOfAllFacesFinds) {
+  s_Dice dice;
+  std::vector<c_cface> faces;
+  for (int i = 0; i < 3000; i++) {
+    c_cface f;
+    f.v[0] = dice.In(20);
+    for (int k = 1; k < 3; k++) f.v[k] = f.v[0] + dice.In(i % 50 ? 1.5f : 15);
+    f.n = (f.v[1] - f.v[0]).Cross(f.v[2] - f.v[0]);
+    f.n.Normalize();
+    f.set = 1 + u32(i % 3);
+    faces.push_back(f);
+  }
+  c_FaceTree tree;
+  tree.Build(std::vector<c_cface>(faces));
+  const auto any = [](const c_cface&) { return true; };
+  for (int i = 0; i < 500; i++) {
+    const c_Vector3 start = dice.In(22), seg = dice.In(15);
+    const u32 sets = 1 + u32(i % 2);
+    const float radius = dice(0.1f, 2);
+    float nearest = 1, t = 1;
+    u32 touched = 0, found = 0;
+    s_SweepHit swept, hit;
+    for (const auto& f : faces) {
+      if (!(f.set & sets)) continue;
+      float at;
+      if (CALC_InterLineCface(&start, &seg, &f, &at)) nearest = std::min(nearest, at);
+      s_FacePacket p;
+      for (int k = 1; k < 4; k++) p.Clear(k);
+      p.Set(0, f, 0);
+      const v4 away = PacketAway(p, Same(start) - Load(p.corner));
+      touched += Dot(away, away)[0] <= radius * radius;
+      if (swept.t >= 0) PacketSweep(p, 1, start, radius, 0.001f, seg, &swept);
+    }
+    tree.FirstOnLine(start, seg, sets, &t, any);
+    EXPECT_NEAR(t, nearest, 1e-4f);
+    EXPECT_EQ(tree.AnyOnLine(start, seg, sets, any), nearest < 1);
+    tree.InSphere(start, radius, sets, [&](u32, c_Vector3) { return found++, false; });
+    EXPECT_EQ(found, touched);
+    tree.Sweep(start, radius, 0.001f, seg, sets, &hit, any);
+    EXPECT_EQ(hit.t < 0, swept.t < 0);
+    if (hit.t >= 0) {
+      EXPECT_NEAR(hit.t, swept.t, 1e-4f);
+    }
+  }
+}
+
+TEST_F(Level, SetsAndIgnoredNodes) {
+  s_NOD *solid = Node({5, 0, 0}), *unseen = Node({10, 0, 0}), *fence = Node({15, 0, 0}), *pond = Node({20, 0, 0});
+  for (s_NOD* n : {solid, unseen, fence}) Box(n, {0.5f, 2, 2});
+  unseen->kind = NK_WALK_COLLISION, fence->kind = NK_MISSILE_COLLISION;
+  Triangle(pond, {-2, -5, 0}, {2, -5, 0}, {0, 5, 0}, "WA");
+  Triangle(fence, {0, 0, 0}, {0, 0, 0}, {1, 1, 1});
+  Triangle(fence, {0, 0, 0}, {0, NAN, 0}, {1, 1, 1});
+  BuildLevel();
+  const auto line = [](float from, float to, const s_NOD* ignore = nullptr) {
+    const c_Vector3 start{from, 0, 0}, seg{to - from, 0, 0};
+    float t;
+    return COL_GetLineCollision(&start, &seg, 1, ignore, &t, nullptr) ? from + (to - from) * t : 0;
+  };
+  const auto sphere = [](float from, float to, const s_NOD* ignore = nullptr) {
+    const s_sphere s{{from, 0, 0}, 0.25f};
+    const c_Vector3 move{to - from, 0, 0};
+    float t;
+    const int hit = COL_MoveSphere(&s, &move, &t, ignore);
+    EXPECT_EQ(hit, t != 1);
+    return hit ? from + (to - from) * t : 0;
+  };
+  EXPECT_NEAR(line(0, 30), 4.5f, 1e-3f);
+  EXPECT_NEAR(line(0, 30, solid), 14.5f, 1e-3f) << "an invisible wall does not block the view";
+  EXPECT_NEAR(sphere(0, 30), 4.25f, 1e-3f);
+  EXPECT_NEAR(sphere(0, 30, solid), 9.25f, 1e-3f);
+  EXPECT_EQ(sphere(11, 30), 0) << "missile collision stops no sphere";
+  EXPECT_LT(sphere(5.4f, 8), 5.4f) << "starts inside";
+  const s_sphere touching{{4.25f, 0, 0}, 0.25f}, inside{{4.3f, 0, 0}, 0.25f};
+  const c_Vector3 away{-1, 0, 0}, along{0, 1, 0}, into{1, 0, 0};
+  EXPECT_FALSE(COL_MoveSphereCollide(&touching, &away, 0, 1));
+  EXPECT_FALSE(COL_MoveSphereCollide(&touching, &along, 0, 1));
+  EXPECT_TRUE(COL_MoveSphereCollide(&touching, &into, 0, 1));
+  EXPECT_FALSE(COM_COL_SphereCollide(&touching));
+  EXPECT_TRUE(COM_COL_SphereCollide(&inside));
+  const c_Vector3 nowhere{NAN, 0, 0};
+  EXPECT_FALSE(COL_GetLineCollision(&nowhere, &into, 1, nullptr, nullptr, nullptr));
+
+  // The fixed crate hides, the small loose one does not.
+  COM_Tesmor_Init(2, nullptr, nullptr);
+  Insert(Crate({2, 0, 0}, {0.3f, 0.3f, 0.3f}, 0));
+  Insert(Crate({1, 0, 0}, {0.3f, 0.3f, 0.3f}, 10));
+  EXPECT_NEAR(line(0, 30), 1.7f, 1e-3f);
+}
+
+TEST_F(Level, WaterIsFoundFromBelowLowestFirst) {
+  s_NOD *upper = Node({0, 0, 5}), *lower = Node({0, 0, 1});
+  for (s_NOD* n : {upper, lower}) Triangle(n, {-9, -9, 0}, {9, -9, 0}, {0, 9, 0}, "WA");
+  BuildLevel();
+  const c_Vector3 start{0, 0, 0}, up{0.01f, 0, 8};
+  const c_cface* faces[4];
+  ASSERT_EQ(WAT_OCT_GetFacesLine(&start, &up, faces, 4), 2u);
+  EXPECT_EQ(faces[0]->nod, lower);
+  EXPECT_LT(faces[0]->n.z, -0.99f);
+  EXPECT_NEAR(CALC_DistPointPlane(&start, faces[0]), 1, 1e-4f) << "positive below the surface";
+  EXPECT_EQ(WAT_OCT_GetFacesLine(&start, &up, faces, 1), 1u);
+  float t;
+  EXPECT_TRUE(WAT_GetLineFirstCollision(&start, &up, &t, faces));
+  EXPECT_NEAR(t, 0.125f, 1e-4f);
+  EXPECT_FALSE(COL_GetLineFirstCollision(&start, &up, &t, faces)) << "water is no ground";
+  s_COM_COL_info_col hits[4];
+  float cut = 0.5f;
+  EXPECT_EQ(WAT_GetMissileCollisions(&start, &up, hits, 4, &cut, 1), 1u) << "what lies beyond the cut is dropped";
+}
+
+TEST_F(Level, MissilesPassWoodAndStopAtStone) {
+  const char* mats[] = {"WO", "WO", "ST", "WO"};
+  for (int i = 0; i < 4; i++) Triangle(Node({float(4 - i) * 2, 0, 0}), {0, -3, -3}, {0, 3, -3}, {0, 0, 5}, mats[i]);
+  BuildLevel();
+  const c_Vector3 start, seg{10, 0, 0};
+  s_COM_COL_info_col hits[8];
+  float cut;
+  // From the start: wood at 2, stone at 4, wood at 6 and 8.
+  ASSERT_EQ(COL_GetMissileCollisions(&start, &seg, hits, 8, &cut, 1), 2u);
+  EXPECT_NEAR(hits[0].factor, 0.2f, 1e-5f);
+  EXPECT_LT(hits[0].cost, 0);
+  EXPECT_NEAR(cut, 0.4f, 1e-5f);
+  EXPECT_NEAR(hits[1].normal.x, -1, 1e-5f);
+  ASSERT_EQ(COL_GetMissileCollisions(&start, &seg, hits, 1, &cut, 1), 1u);
+  EXPECT_NEAR(cut, 0.2f, 1e-5f) << "no room for more: nothing beyond the last one is known";
+}
+
+TEST(Geometry, LinesAndTrees) {
+  const c_Vector3 a{0, 0, 0}, b{4, 0, 0}, c{2, 1, 3}, d{2, 1, -3}, zero;
+  float ta, tb;
+  EXPECT_TRUE(CALC_NearestLineLine(&a, &b, &c, &d, &ta, &tb));
+  EXPECT_NEAR(ta, 0.5f, 1e-5f);
+  EXPECT_NEAR(tb, 0.5f, 1e-5f);
+  EXPECT_FALSE(CALC_NearestLineLine(&a, &b, &a, &b, &ta, &tb));
+  EXPECT_NEAR(CALC_LineSegLineSegDist2(&a, &b, &c, &d), 1, 1e-5f);
+  EXPECT_EQ(CALC_NearestPointLineSegment(&c, &a, &zero, nullptr), 0) << "a line without length is a point";
+
+  s_VtxUV tri[3] = {{{0, 0, 0}, 0, -1, -1}, {{3, 0, 0}, 0, 2, -1}, {{0, 3, 0}, 0, -1, 2}}, out[15];
+  const u32 triangles = CALC_CLIP_UV2D(tri, out, 15);
+  float area = 0;
+  for (u32 i = 0; i < triangles; i++)
+    area += (out[i * 3 + 1].u - out[i * 3].u) * (out[i * 3 + 2].v - out[i * 3].v) -
+            (out[i * 3 + 1].v - out[i * 3].v) * (out[i * 3 + 2].u - out[i * 3].u);
+  EXPECT_NEAR(area * 0.5f, 0.5f, 1e-5f);
+
+  struct s_Record {
+    int name;
+    s_sphere sphere;
+  };
+  s_Dice dice;
+  std::vector<s_Record> records;
+  for (int i = 0; i < 400; i++) records.push_back({i, {dice.In(30), dice(0.1f, 4)}});
+  c_OctTree* tree = COM_SphTree_New();
+  u32 count = 8;
+  void* found[400];
+  COM_SphTree_Build(tree, nullptr, sizeof(s_Record), offsetof(s_Record, sphere), 0);
+  COM_SphTree_Collide(tree, &a, &b, found, &count);
+  EXPECT_EQ(count, 0u);
+  COM_SphTree_Build(tree, records.data(), sizeof(s_Record), offsetof(s_Record, sphere), 400);
+  for (int i = 0; i < 50; i++) {
+    const c_Vector3 from = dice.In(30), to = dice.In(30);
+    std::vector<void*> wanted;
+    for (auto& r : records)
+      if (CALC_InterLineGlobe(&from, &to, &r.sphere)) wanted.push_back(&r);
+    count = 400;
+    COM_SphTree_Collide(tree, &from, &to, found, &count);
+    EXPECT_EQ(std::vector<void*>(found, found + count), wanted);
+  }
+  COM_SphTree_Release(tree);
+}

@@ -1,0 +1,159 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "base/clock.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/materials.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/attachments.h"
+#include "engine/skeleton/pose.h"
+#include "engine/skeleton/ragdoll.h"
+#include "tests/temporary_game.h"
+
+namespace {
+
+using Attachments = c_TemporaryGame;
+
+TEST_F(Attachments, FollowTheirBone) {
+  Put(Data("gun.eqp"), "eqp 1\nbone RHand\npos 0 -.5 0\n");  // half a metre in front of the hand
+  Put(Data("bad.eqp"), "eqp 1\nbone RHand\npos 0 -.5\n");
+  s_EQP_File* file = EQP_LoadFile("gun.eqp");
+  ASSERT_TRUE(file);
+  EXPECT_FALSE(EQP_LoadFile("none.eqp") || EQP_LoadFile("bad.eqp"));
+  c_ISKE* iske = PLT_SKE_LoadForModel("none.ske");
+  s_NOD *gun = BES_NOD_CreateDummy(), *flash = BES_NOD_CreateDummy(), *hat = BES_NOD_CreateDummy();
+  flash->pos->SetParent(gun->pos);
+  flash->pos->SetPos(0, 0, 1);
+  EXPECT_EQ(ISKE_AddAttObjExt(iske, file, gun, 0), 1);
+  EXPECT_EQ(ISKE_AddAttObjExt(iske, file, hat, 0), 1);
+  c_Matrix matrix;
+  EXPECT_EQ(EQP_GetMatrix(iske, file, &matrix), 0) << "not posed yet";
+  EQP_Release(file);  // the game keeps its files, but may not
+  c_Vector3 at;
+  for (const float x : {5.0f, 7.0f}) {
+    iske->pos = {x, 0, 0};
+    ISKE_Skelet_Set(iske, 0);
+    flash->pos->GetWorldPos(&at);
+    EXPECT_LT(at.Dist({x + 0.23f, 0.53f, 1.87f}), 0.001f);
+  }
+  BES_ReleaseNOD(hat);  // its owner does not ask the skeleton
+  EXPECT_EQ(ISKE_RemAttObjExt(iske, gun), 1);
+  EXPECT_EQ(ISKE_RemAttObjExt(iske, gun), 0);
+  gun->pos->SetPos(1, 1, 1);
+  iske->pos = {};
+  ISKE_Skelet_Set(iske, 0);
+  flash->pos->GetWorldPos(&at);
+  EXPECT_LT(at.Dist({1, 1, 2}), 0.001f) << "has its own placement again";
+  ISKE_Release(iske);
+  BES_ReleaseNOD(flash), BES_ReleaseNOD(gun);
+}
+
+class Ragdoll : public c_TemporaryGame {
+ protected:
+  Ragdoll() {
+    clk::Manual(1);
+    COM_ColMat_InitFromIni();
+    COL_Init();
+    floor = BES_NOD_CreateEmptyBES();
+    floor->flags |= NF_LEVEL_COLLISION;
+    floor->kind = NK_COLLISION;
+    floor->cfaces = std::make_shared<std::vector<c_cface>>();
+    for (const float side : {-1.0f, 1.0f}) {
+      c_cface face{};
+      face.v[0] = {-50, -50, 0}, face.v[1] = {50, 50, 0}, face.v[2] = {50 * side, -50 * side, 0};
+      face.n = {0, 0, 1}, face.nod = floor;
+      if (side < 0) std::swap(face.v[1], face.v[2]);
+      floor->cfaces->push_back(face);
+    }
+    COL_BuildOCT_from_NOD_1(floor);
+    int rebuilt = 0;
+    COL_BuildOCT_from_NOD_2("", 0, 2, &rebuilt);
+    COL_OCT_Fill_ColMats();
+    COM_Tesmor_Init(2, nullptr, nullptr);
+    const s_bound space = {-100, 100, -100, 100, -100, 100};
+    COM_Tesmor_SetSimulationSpaceBound(&space);
+    COM_SIK_Initialize();
+    iske = PLT_SKE_LoadForModel("none.ske");
+    iske->pos = {3, 4, 0};
+    ISKE_Skelet_Set(iske, 0);
+  }
+  ~Ragdoll() override {
+    COM_SIK_Release();
+    COM_Tesmor_Release();
+    ISKE_Release(iske);
+    COL_Release();
+    BES_ReleaseNOD(floor);
+    clk::Manual(0);
+  }
+  void Run(float seconds) {
+    for (int i = 0; i < seconds / 0.04f; i++) {
+      clk::Advance(40'000'000);
+      COM_Tesmor_DoTick(0.04f);
+      ISKE_Skelet_Set(iske, 0);
+    }
+  }
+  c_Vector3 Front(u32 bone) { return -iske->skelet->world[bone].Row(1); }
+  float Height(u32 bone) { return iske->skelet->world[bone].m[3][2]; }
+
+  s_NOD* floor;
+  c_ISKE* iske;
+};
+
+TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
+  c_ske_skelet* skelet = iske->skelet;
+  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 0);
+  const c_Vector3 shot(0, -60, 0);  // from the front: it looks to +y
+  ASSERT_EQ(SKE_DieNow(skelet, &shot, 0), 1);
+  EXPECT_TRUE(skelet->flags & SKE_PHYSICS);
+  EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f) << "starts from the pose that was shown";
+  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 1);
+  Run(15);
+  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 0);
+  EXPECT_GT(Front(SKE_PELVIS).z, 0.9f) << "lies on its back";
+  EXPECT_LT(skelet->world[SKE_HEAD].m[3][1], skelet->world[SKE_PELVIS].m[3][1] - 0.4f);
+  for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++) {
+    EXPECT_GT(Height(bone), 0) << bone;
+    EXPECT_LT(Height(bone), 0.5f) << bone;
+  }
+  c_Vector3 chest;
+  COM_SIK_GetIKObjectByIndex(skelet->sik, 1)->pos->GetWorldPos(&chest);
+  EXPECT_LT(chest.Dist(skelet->world[SKE_SPINE1].Row(3)), 0.001f);
+  EXPECT_FALSE(COM_SIK_GetIKObjectByIndex(skelet->sik, 11) || COM_SIK_GetIKObjectByIndex(nullptr, 0));
+  const c_Vector3 twitch(0, 0, 120), at = skelet->world[SKE_L_FOREARM].Row(3);
+  COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[4], &twitch, &at);  // reaches the one real body
+  Run(0.04f);
+  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 1);
+  SKE_ReleaseSIK(skelet);
+  EXPECT_FALSE(skelet->sik || skelet->flags & SKE_PHYSICS);
+  ISKE_Skelet_Set(iske, 0);
+  EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f);
+}
+
+TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
+  const c_Vector3 shot(0, 60, 0);  // from behind
+  SKE_DieNow(iske->skelet, &shot, 0);
+  Run(15);
+  u8 data[1024];
+  const u32 size = SKE_SIK_Save(iske->skelet, data, sizeof data);
+  ASSERT_EQ(size, 324u);
+  EXPECT_EQ(SKE_SIK_Save(iske->skelet, data, 300), 0u);
+  c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
+  EXPECT_EQ(SKE_SIK_Save(loaded->skelet, data, sizeof data), 0u);
+  for (const u32 cut : {0u, 100u, 323u}) EXPECT_EQ(SKE_SIK_Load(loaded->skelet, data, cut), 0);
+  u8 bad[324];
+  memcpy(bad, data, sizeof bad);
+  memset(bad + 16, 0xFF, 4);  // a place that is no number
+  EXPECT_EQ(SKE_SIK_Load(loaded->skelet, bad, sizeof bad), 0);
+  ASSERT_EQ(SKE_SIK_Load(loaded->skelet, data, size), 1);
+  EXPECT_LT(Front(SKE_PELVIS).z, -0.9f) << "lies on its face";
+  for (const u32 bone : {SKE_PELVIS, SKE_HEAD, SKE_L_FOOT})
+    EXPECT_LT(loaded->skelet->world[bone].Row(3).Dist(iske->skelet->world[bone].Row(3)), 0.05f) << bone;
+  COM_SIK_Release();  // ends all of them
+  EXPECT_FALSE(loaded->skelet->sik || iske->skelet->sik);
+  EXPECT_EQ(SKE_DieNow(iske->skelet, nullptr, -1), 0) << "no physics between levels";
+  ISKE_Release(loaded);
+}
+
+}  // namespace

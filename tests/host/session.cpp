@@ -1,0 +1,253 @@
+// Whole runs of the program around a module that only counts: the host's own sources with functions of our own in place
+// of the game's.
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "host/actions.cpp"
+#include "host/main_window.cpp"
+#include "host/options.cpp"
+#include "host/session.cpp"
+#include "host/start.cpp"
+
+namespace {
+
+struct s_GAME {
+  bool starts = true, opens = true, changed = false;
+  int loading_frames = 3, frames = 0;
+  std::vector<std::string> calls;
+  std::function<void(int frame)> each_frame;
+};
+s_GAME game;
+
+void Note(const std::string& call) { game.calls.push_back(call); }
+bool Did(const std::string& call) { return std::count(game.calls.begin(), game.calls.end(), call) == 1; }
+
+int RunConsole(const s_CNS_exec* c, uptr) {
+  Note(std::string("console ") + c->text);
+  return 1;
+}
+
+}  // namespace
+
+// What the program calls besides, and these tests do not look at.
+void GAM_set_I3D_Properties(s_GAM_Properties*) {}
+void GAM_PROFILES_Init() {}
+void GAM_PROFILES_Exit() {}
+void GAM_Manager_InitProfileFolder() {}
+void GAM_SetReleasing() {}
+void GAM_KeyDown(int) {}
+void GAM_WM_Char(int) {}
+void ED_STBAR_SetWindow(s_WND*) {}
+void ED_EnterMenu() {}
+void ED_MOUSE_Event(int, int, int, u32) {}
+void GAM_ED_ReadProps() {}
+void GAM_ED_TB_ReadProps() {}
+void GAM_ED_InitEditorMenuItemStates(s_MENU*) {}
+int GAM_ED_SnapManager(u32, void*) { return 0; }
+int GAM_ED_MAP_ContourLinesManager(int) { return 0; }
+
+int GAM_InitI3D(I3D_Driver* d, u32, u32) { return I3D_driver = d, 1; }
+int GAM_ReleaseI3D() { return I3D_driver = nullptr, 1; }
+int GAM_Init(const s_GAM_Init*) {
+  const s_CNS_init_info info;
+  CNS_Init(&info);
+  const s_CNS_command hello = {1, RunConsole, 0, "hello", 0, nullptr, nullptr, 0};
+  CNS_AddCommand(&hello);
+  return game.starts;
+}
+int GAM_Release() {
+  CNS_Release();
+  Note("release");
+  return 1;
+}
+int GAM_DoTick(int, int*) {
+  game.frames++;
+  if (game.each_frame) game.each_frame(game.frames);
+  CNS_GetCommand();
+  INP_Check(0.02f, 0);
+  if (INP_GetKeyJustPressed(17)) Note("W down");
+  return game.frames > game.loading_frames;
+}
+int GAM_DoTickMP(float*, float) { return GAM_DoTick(0, nullptr) | 1; }
+int GAM_IsGameMode() { return Did("F8"); }
+u32 GAM_ED_GetNumEntities() { return 5; }
+int ED_SCN_Open(const char* path) { return Note(std::string("open ") + path), game.opens; }
+int GM_MPDED_ReleaseStart(const char* path) { return Note(std::string("serve ") + path), game.opens; }
+void GAM_Manager_F8pressed() { Note("F8"); }
+int GAM_CommandEnabled(u32) { return 1; }
+void ED_Undo() { Note("undo"); }
+void ED_RunCollector() {
+  MessageBox(nullptr, "Collect?", "Editor", MB_YESNO) == IDYES ? Note("collected") : Note("not collected");
+}
+void ED_EditorProperties() {
+  const auto proc = [](s_WND* dlg, u32 msg, uptr w, iptr) -> iptr {
+    if (msg == WM_COMMAND && w == IDOK) {
+      Note("number " + desk::Text(dlg, 1363));
+      EndDialog(dlg, 1);
+    }
+    return 0;
+  };
+  DialogBoxParam(nullptr, 228, nullptr, proc, 0);
+}
+int ED_SCN_ChangedFromSave() { return game.changed; }
+void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
+void ED_SCN_Save(const char* path, int) {
+  Note(std::string("save ") + path);
+  game.changed = false;
+}
+
+namespace {
+
+class Session : public testing::Test {
+ protected:
+  void SetUp() override {
+    game = {};
+    signals = 0;
+    root = std::filesystem::temp_directory_path() / ("host_" + std::to_string(getpid()));
+    std::filesystem::create_directories(root / "levels");
+    std::ofstream(root / "levels/A.sco") << "scene";
+  }
+  void TearDown() override {
+    clk::Manual(0);
+    std::filesystem::remove_all(root);
+  }
+  int Run(std::vector<std::string> args) {
+    args.insert(args.end(), {"--data", root, "--write", root, "--size", "64x64", "--rate", "50"});
+    s_OPTIONS options;
+    std::string error;
+    if (!ReadOptions(args, &options, &error)) return -1;
+    c_Session session(options);
+    return session.Run();
+  }
+  std::filesystem::path root;
+};
+
+TEST_F(Session, ALevelIsPlayedForItsTime) {
+  const std::string picture = root / "out/a.bmp";
+  EXPECT_EQ(Run({"--level", "levels/a.sco", "--seconds", "2", "--console", "hello", "--do", "at 1 key W 0.2", "--shot",
+                 picture}),
+            EXIT_GOOD);
+  EXPECT_NEAR(game.frames, 103, 3);
+  for (const char* call : {"open levels\\a.sco", "F8", "console hello", "W down", "release"})
+    EXPECT_TRUE(Did(call)) << call;
+  EXPECT_GT(std::filesystem::file_size(picture), 64u * 64 * 3);
+  struct stat key = {};
+  ASSERT_EQ(stat((root / "cfg/install.key").c_str(), &key), 0);
+  EXPECT_EQ(key.st_mode & 0777, 0600u);
+  EXPECT_EQ(key.st_size, 32);
+}
+
+TEST_F(Session, WhatDidNotHappenIsAFailure) {
+  const std::string level = "levels\\a.sco";
+  const struct {
+    std::vector<std::string> args;
+    int code;
+    std::function<void()> fault;
+  } cases[] = {
+      {{"--check"}, EXIT_START, [] { game.starts = false; }},
+      {{"--level", "levels\\b.sco"}, EXIT_LEVEL, nullptr},
+      {{"--level", level}, EXIT_LEVEL, [] { game.opens = false; }},
+      {{"--level", level, "--seconds", "1"}, EXIT_LEVEL, [] { game.loading_frames = 1 << 30; }},
+      {{"--level", level, "--console", "helo"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--shot", (root / "a.bmp@500").string()}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--do", "click 5"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--frames", "20", "--do", "at 9 console hello"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--seconds", "9"},
+       EXIT_ACTION,
+       [] { game.each_frame = [](int frame) { frame == 50 ? PostQuitMessage(0) : void(); }; }},
+      {{"--editor", level, "--strict", "--call", "ED_RunCollector"}, EXIT_UNANSWERED, nullptr},
+      {{"--editor", level, "--call", "ED_Undo,5"}, EXIT_ACTION, nullptr},
+  };
+  for (const auto& c : cases) {
+    game = {};
+    if (c.fault) c.fault();
+    EXPECT_EQ(Run(c.args), c.code) << testing::PrintToString(c.args);
+    EXPECT_EQ(Did("release"), c.code != EXIT_START);
+  }
+}
+
+TEST_F(Session, ASignalEndsAServerInOrder) {
+  std::ofstream(root / "a.srv") << "x";
+  game.each_frame = [](int frame) { frame == 200 ? void(raise(SIGTERM)) : void(); };
+  EXPECT_EQ(Run({"--server", "a.srv"}), EXIT_GOOD);
+  EXPECT_EQ(game.frames, 200);
+  EXPECT_TRUE(Did("serve a.srv"));
+  EXPECT_TRUE(Did("release"));
+}
+
+TEST_F(Session, TheEditorTakesStepsAndKeepsChanges) {
+  std::ofstream(root / "steps.txt") << "answer yes\n"
+                                       "call ED_RunCollector\n"
+                                       "press Ctrl+Z\n"
+                                       "menu 50000\n";
+  EXPECT_EQ(Run({"--editor", "levels\\a.sco", "--desk", root / "steps.txt", "--save", "levels/b.sco"}), EXIT_GOOD);
+  EXPECT_TRUE(Did("collected"));
+  EXPECT_EQ(std::count(game.calls.begin(), game.calls.end(), "undo"), 2);
+  EXPECT_TRUE(Did("save levels\\b.sco"));
+
+  game = {};
+  game.each_frame = [](int frame) {
+    game.changed = true;
+    if (frame == 30) raise(SIGINT);
+  };
+  Run({"--editor", "levels\\a.sco"});
+  EXPECT_TRUE(Did("save levels\\a.sco")) << "a signal cannot be asked whether to save";
+}
+
+TEST_F(Session, StandardInputDrivesDialogsLineByLine) {
+  const int old = dup(0);
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  dup2(ends[0], 0);
+  // The last lines come late, while the dialog is open and waits.
+  std::thread typist([&] {
+    const auto type = [&](const std::string& text) {
+      EXPECT_EQ(write(ends[1], text.data(), text.size()), ssize_t(text.size()));
+    };
+    type("call ED_EditorProperties\ntype 13");
+    std::this_thread::sleep_for(std::chrono::milliseconds(120));
+    type("63 42\nclick 1\ncall ED_Undo");
+    close(ends[1]);
+  });
+  EXPECT_EQ(Run({"--editor", "levels\\a.sco", "--desk", "-"}), EXIT_GOOD);
+  typist.join();
+  dup2(old, 0);
+  close(old);
+  close(ends[0]);
+  EXPECT_TRUE(Did("number 42"));
+  EXPECT_TRUE(Did("undo"));
+}
+
+TEST(Options, WrongOnesSayWhatIsRight) {
+  const struct {
+    std::vector<std::string> args;
+    const char* says;
+  } cases[] = {
+      {{"--levle", "a"}, "did you mean --level?"}, {{"--level"}, "--level FILE.sco"},
+      {{"--size", "big"}, "--size WxH"},           {{"--seconds", "-1"}, "--seconds N"},
+      {{"--seconds", "nan"}, "--seconds N"},       {{"--join", "1.2.3:5"}, "--join IP"},
+      {{"--join", "1.2.3.4:99999"}, "--join IP"},  {{"--shot", "a.png"}, "FILE.bmp"},
+      {{"--check", "--level", "a"}, "at a time"},  {{"--level", "a", "--save", "b"}, "--editor"},
+      {{"a.sco"}, "belongs to no option"},         {{"--strict=1"}, "--strict"},
+  };
+  for (const auto& c : cases) {
+    s_OPTIONS options;
+    std::string error;
+    EXPECT_FALSE(ReadOptions(c.args, &options, &error)) << c.says;
+    EXPECT_NE(error.find(c.says), std::string::npos) << error;
+  }
+  s_OPTIONS options;
+  std::string error;
+  ASSERT_TRUE(ReadOptions({"--join=127.0.0.1:5000:a:b", "-rate", "25"}, &options, &error)) << error;
+  EXPECT_EQ(options.address, 0x7F000001u);
+  EXPECT_EQ(options.port, 5000u);
+  EXPECT_EQ(options.password, "a:b");
+  EXPECT_EQ(options.rate, 25);
+}
+
+}  // namespace

@@ -1,0 +1,72 @@
+// Packs a folder into an archive that the game mounts.
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "engine/files/archive.h"
+#include "engine/files/folder_cache.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+
+namespace fs = std::filesystem;
+
+static constexpr char HELP[] =
+    "pack ARCHIVE FOLDER...\n"
+    "\n"
+    "Writes every file below the folders into one archive. A file FOLDER/g/a.bes gets the game path g\\a.bes.\n"
+    "Names are stored in small letters; a name that comes twice is an error and leaves an old archive as it is.\n"
+    "Hidden files and linked folders are left out.\n"
+    "\n"
+    "  --help   this text\n";
+
+static int Fail(const std::string& why) {
+  fprintf(stderr, "pack: %s\n", why.c_str());
+  return 1;
+}
+
+static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entries, std::string* error) {
+  std::error_code code;
+  fs::recursive_directory_iterator walk(folder, code);
+  for (; !code && walk != fs::recursive_directory_iterator(); walk.increment(code)) {
+    if (walk->path().filename().string().starts_with('.')) {
+      walk.disable_recursion_pending();
+      continue;
+    }
+    if (!walk->is_regular_file()) continue;
+    s_BF_PackEntry entry;
+    if (!FS_FromHostName(walk->path().lexically_relative(folder).string(), &entry.name))
+      return *error = walk->path().string() + ": the game has no such letters", false;
+    std::ifstream file(walk->path(), std::ios::binary);
+    entry.data.assign(std::istreambuf_iterator<char>(file), {});
+    if (!file.good() && !file.eof()) return *error = walk->path().string() + " cannot be read", false;
+    entries->push_back(std::move(entry));
+  }
+  if (code) *error = folder.string() + ": " + code.message();
+  return !code;
+}
+
+static bool Write(const fs::path& archive, const std::vector<u8>& bytes) {
+  const fs::path folder = fs::absolute(archive).parent_path();
+  std::string name;
+  if (!fs::is_directory(folder) || !FS_FromHostName(archive.filename().string(), &name)) return false;
+  if (!FS_Init(folder.c_str(), folder.c_str())) return false;
+  FILE* const file = fopen_safe(name.c_str(), "wb");
+  if (file) fwrite(bytes.data(), 1, bytes.size(), file);
+  return fclose_safe(file);
+}
+
+int main(int count, char** words) {
+  for (int i = 1; i < count; i++)
+    if (strcmp(words[i], "--help") == 0) return fputs(HELP, stdout), 0;
+  if (count < 3) return fputs(HELP, stderr), 2;
+  std::vector<s_BF_PackEntry> entries;
+  std::vector<u8> bytes;
+  std::string error;
+  for (int i = 2; i < count; i++)
+    if (!ReadFolder(words[i], &entries, &error)) return Fail(error);
+  if (!BF_Pack(entries, &bytes, &error)) return Fail(error);
+  if (!Write(words[1], bytes)) return Fail(std::string(words[1]) + " cannot be written");
+  printf("%zu files, %zu bytes\n", entries.size(), bytes.size());
+}
