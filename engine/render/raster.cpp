@@ -24,14 +24,19 @@ __m128i Mix(__m128i a, __m128i b, __m128i share) {
   return _mm_add_epi16(a, _mm_srai_epi16(_mm_mullo_epi16(_mm_sub_epi16(b, a), share), 7));
 }
 
-// The texel at u, v in 1/128 texels, mixed from its four neighbours.
-__m128i Sample(const s_TexLevel& t, i32 u, i32 v) {
-  const u32 pitch = t.w + 1;
-  const u32 x = static_cast<u32>(u >> 7) & (t.w - 1);
-  const u32 y = static_cast<u32>(v >> 7) & (t.h - 1);
-  const u32 y2 = (y + 1) & (t.h - 1);
+struct s_Texels {  // one level, ready to be read
+  const u32* pix = nullptr;
+  u32 mask_x = 0, mask_y = 0;
+};
+
+// The texel at u, v in 1/128 texels, mixed from its four neighbours. The innermost step of all drawing.
+[[gnu::always_inline]] inline __m128i Sample(const s_Texels& t, i32 u, i32 v) {
+  const u32 pitch = t.mask_x + 2;
+  const u32 x = static_cast<u32>(u >> 7) & t.mask_x;
+  const u32 y = static_cast<u32>(v >> 7) & t.mask_y;
+  const u32 y2 = (y + 1) & t.mask_y;
   const __m128i zero = _mm_setzero_si128();
-  const u32* row = t.pix.data() + x;
+  const u32* row = t.pix + x;
   const __m128i upper = _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(row + y * pitch)), zero);
   const __m128i lower = _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(row + y2 * pitch)), zero);
   const __m128i column = Mix(upper, lower, _mm_set1_epi16(static_cast<i16>(v & 127)));
@@ -205,24 +210,26 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
     const __m128 here = _mm_mul_ps(value[0], pull);
     int todo = n < 4 ? (1 << n) - 1 : 15;
     if (state.ztest) todo &= _mm_movemask_ps(_mm_cmpge_ps(here, _mm_loadu_ps(far_out)));
-    const __m128 w = _mm_div_ps(_mm_set1_ps(1), value[0]);
-    if (kTextured && state.once) {
-      const __m128 u = _mm_mul_ps(value[1], w), v = _mm_mul_ps(value[2], w);
-      const __m128 low = _mm_cmpge_ps(_mm_min_ps(u, v), _mm_setzero_ps());
-      todo &= _mm_movemask_ps(_mm_and_ps(low, _mm_cmple_ps(_mm_max_ps(u, v), _mm_set1_ps(1))));
-    }
     if (todo) {
+      const __m128 w = _mm_div_ps(_mm_set1_ps(1), value[0]);
+      if (kTextured && state.once) {
+        const __m128 u = _mm_mul_ps(value[1], w), v = _mm_mul_ps(value[2], w);
+        const __m128 low = _mm_cmpge_ps(_mm_min_ps(u, v), _mm_setzero_ps());
+        todo &= _mm_movemask_ps(_mm_and_ps(low, _mm_cmple_ps(_mm_max_ps(u, v), _mm_set1_ps(1))));
+      }
       alignas(16) float w4[4], iw4[4];
       alignas(16) i32 u4[4], v4[4], fog4[4];
       _mm_store_ps(w4, w);
       _mm_store_ps(iw4, here);
       const s_TexLevel* level = state.level;
+      s_Texels texels;
       if constexpr (kTextured) {
         if (state.nlevel > 1) {
           const float area = g.texel_area * w4[0] * w4[0] * w4[0];
           const i32 power = static_cast<i32>(std::bit_cast<u32>(area) >> 23 & 255) - 127;
           level += std::clamp((power + 1) >> 1, 0, static_cast<i32>(state.nlevel) - 1);
         }
+        texels = {level->pix.data(), level->w - 1, level->h - 1};
         const float half = state.filtered ? 64.0f : 0.0f;
         const auto place = [&](__m128 t, u32 size) {
           const __m128 scaled = _mm_mul_ps(_mm_mul_ps(t, w), _mm_set1_ps(static_cast<float>(size) * 128));
@@ -246,7 +253,7 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
         if (!(todo >> i & 1)) continue;
         // 16 bits of texel by 16 of light, so that plain colours come out exactly.
         const __m128i lit = _mm_cvtps_epi32(_mm_mul_ps(c, _mm_set1_ps(w4[i] * k_light_steps)));
-        const __m128i texel = _mm_mullo_epi16(kTextured ? Sample(*level, u4[i], v4[i]) : white, _mm_set1_epi16(257));
+        const __m128i texel = _mm_mullo_epi16(kTextured ? Sample(texels, u4[i], v4[i]) : white, _mm_set1_epi16(257));
         __m128i p = _mm_mulhi_epu16(texel, _mm_packs_epi32(lit, lit));
         p = _mm_min_epi16(_mm_srli_epi16(_mm_add_epi16(p, _mm_set1_epi16(32)), 6), white);
         const i32 alpha = _mm_extract_epi16(p, 3);
