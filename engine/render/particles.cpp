@@ -146,6 +146,8 @@ void PTC_Render(int layer) {
   }
   std::sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first > b.first; });
   const I3D_TEX soft = SPR_Get(I3D_driver, e_Sprite::puff), round = SPR_Get(I3D_driver, e_Sprite::disc);
+  const u32 depth_test = I3D_driver->GetRenderState(I3D_RS_ZTEST);
+  if (layer) I3D_driver->SetRenderState(I3D_RS_ZTEST, 0);  // what the hands make is never behind a wall
   c_Billboards quads;
   for (const auto& [depth, p] : order) {
     const bool small = p->look->size < 0.1f || p->look->glow;
@@ -153,6 +155,7 @@ void PTC_Render(int layer) {
               small ? round : soft, p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
   }
   quads.Draw();
+  I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
 }
 
 void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, int node_space,

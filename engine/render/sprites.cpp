@@ -21,8 +21,11 @@ float Alpha(e_Sprite sprite, float distance, float angle) {
       return inside * inside * (3 - 2 * inside);
     case e_Sprite::puff:
       return std::clamp(inside * (0.7f + 0.8f * Ragged(angle, distance, 1)), 0.0f, 1.0f) * inside * 1.6f;
-    case e_Sprite::splat:
-      return distance < 0.35f + 0.6f * Ragged(angle, 0, 2) * Ragged(angle, 0, 5) * 1.5f ? 0.9f : 0;
+    case e_Sprite::splat: {
+      const float edge = 0.5f + 0.15f * std::sin(angle * 2 + 1) + 0.12f * std::sin(angle * 5 + 2.3f) +
+                         0.1f * std::sin(angle * 11 + 0.7f) + 0.06f * std::sin(angle * 17 + 4);
+      return std::clamp((edge - distance) * 12, 0.0f, 0.9f);
+    }
     default:
       return std::clamp(1.15f - distance * 1.2f, 0.0f, 0.85f) * (0.75f + 0.25f * Ragged(angle, distance, 4));
   }
