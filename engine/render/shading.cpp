@@ -15,12 +15,13 @@ std::vector<s_ShadeLight> frame_lights;
 constexpr u32 k_most_lights = 12;  // for one object
 
 bool ShinesIn(const s_lig_light* light, const I3D_obj* obj) {
-  const s_I3D_LightExt& ext = LIG_GetExt(light);
-  if (ext.sector_mode != 1 || !obj) return true;
+  if (!obj || (!obj->sectors && !obj->walker)) return true;
+  const std::vector<c_SPO_Sector*>& rooms = LIG_GetExt(light).sectors;
+  if (rooms.empty()) return LIG_GetExt(light).sector_mode != 1;
+  const auto lit = [&](const c_SPO_Sector* s) { return std::find(rooms.begin(), rooms.end(), s) != rooms.end(); };
   for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
-    if (std::find(ext.sectors.begin(), ext.sectors.end(), link->sector) != ext.sectors.end()) return true;
-  const c_SPO_Sector* in = obj->walker ? obj->walker->sector : nullptr;
-  return std::find(ext.sectors.begin(), ext.sectors.end(), in) != ext.sectors.end();
+    if (lit(link->sector)) return true;
+  return obj->walker && lit(obj->walker->sector);
 }
 
 }  // namespace

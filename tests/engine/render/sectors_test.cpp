@@ -1,5 +1,6 @@
 #include "engine/render/sectors.h"
 #include "engine/render/lighting.h"
+#include "engine/render/shading.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "tests/engine/render/render_fixture.h"
@@ -79,6 +80,29 @@ TEST_F(SectorsTest, TheCameraSeesRoomsThroughOpenDoorsInView) {
   EXPECT_EQ(Frame({chair.get()}), 0u);
   Open("out", 1);
   EXPECT_EQ(Frame({chair.get()}), 1u);
+}
+
+TEST_F(SectorsTest, LampsDoNotShineThroughWalls) {
+  t_Node scene = Model(
+      "bes 1\nnode object inside\nbox 1 1 1 -2 0 0.5\nend\nnode object behind\nbox 1 1 1 -5 0 0.5\nend\n"
+      "node light lamp at -3 0 1.5\nlight 1 1 1 4\nend\n");
+  const c_Vector3 centre{-3, 0, 1};
+  const float radius = 9;
+  COM_SPO_UpdateSectorItemsDependences(scene.get(), &centre, &radius, 1);
+  Frame({scene.get()});
+  const auto reached = [&](int i) {
+    const s_ShadeLight* lights[4];
+    const I3D_obj& obj = *scene->children[i]->obj;
+    return SHD_Reaching(SHD_WorldSphere(obj, *scene->children[i]->pos->GetWorldMatrixPtr()), &obj, lights, 4);
+  };
+  EXPECT_EQ(reached(0), 1u);
+  EXPECT_EQ(reached(1), 1u);  // out of the door, 2.2 m away
+  auto* lamp = static_cast<s_lig_light*>(scene->children[2]->data);
+  lamp->radius = 2.1f;
+  COM_SPO_UpdateSectorItemsDependences(scene.get(), &centre, &radius, 1);
+  Frame({scene.get()});
+  EXPECT_EQ(reached(0), 1u);
+  EXPECT_EQ(reached(1), 0u);
 }
 
 TEST_F(SectorsTest, ReleasedRoomsAndWalkersAreForgotten) {
