@@ -6,9 +6,8 @@
 
 #include "game/frame/system/time.h"
 
-class c_FS_BF;
-
 constexpr u32 PROFILE_NAME_LENGTH = 24;
+constexpr const char* PROFILE_HIDDEN = "hidden";
 
 struct s_OPT_Profile {
   std::string name, folder;
@@ -17,10 +16,9 @@ struct s_OPT_Profile {
 
 struct s_OPT_ProfileList {
   std::list<s_OPT_Profile> profiles;  // stay where they are
-  c_FS_BF* files = nullptr;
 
-  void Load(c_FS_BF* file_system);
-  void Release();
+  void Load();
+  int CanCreate(const char* name) const;  // a usable name that no profile has
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
   int Delete(s_OPT_Profile* profile);       // with its folder
   s_OPT_Profile* FindByName(const char* name);
@@ -30,19 +28,18 @@ struct s_OPT_ProfileList {
 class c_OPT_CurrentProfile {
  public:
   void Init();
-  void Release();
+  int Delete(s_OPT_Profile* profile);  // of the current one: "hidden" takes its place
   int Select(const s_OPT_Profile& profile);
   int LoadCurrentName();
   int SaveCurrentName() const;
+  s_OPT_Profile* GetHidden();  // the one without a player, made when it is missing
 
   std::string name;
   std::string folder;  // "profiles\NAME", without a backslash at its end
   s_OPT_ProfileList list;
-  c_FS_BF* files = nullptr;
 };
 
 std::string GAM_PROFILES_FolderName(const char* name);
-int GAM_PROFILES_CanCreate(const char* name);  // a usable name that no profile has
 int GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile);
 int GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile);
 int GAM_PROFILES_DeleteFolder(const char* folder);
