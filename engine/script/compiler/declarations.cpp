@@ -212,7 +212,12 @@ void c_Parser::ReadRecord(const s_Token& name) {
         report.Stop(*d.name, "field '" + d.name->text + "' exists already");
       size += d.type->size + 4;
       if (size > SCR_MAX_VARIABLES) report.Stop(*d.name, "'" + name.text + "' is too large");
-      fields.push_back({d.name->text, d.type, 0});
+      fields.push_back({d.name->text, d.type, 0, false});
+      if (TakeSign("|")) {  // the game's records give some words two names
+        const s_Declared second = ReadDeclarator(ReadType());
+        if (second.type->size != d.type->size) report.Stop(*second.name, "two names for one place need the same size");
+        fields.push_back({second.name->text, second.type, 0, true});
+      }
     } while (TakeSign(","));
     Need(";");
   }

@@ -214,16 +214,25 @@ void c_Parser::LocalStart(s_Variable* var, const s_Start& start, s_Stmt* out) {
   out->whole = start.value && var->type->kind != e_Kind::array;
 }
 
+// A row of else-ifs is read in one loop, so it may be longer than blocks may be nested.
 s_Stmt* c_Parser::If() {
-  s_Stmt* s = NewStmt(e_Stmt::choice);
-  Take();
-  Need("(");
-  s->a = build.Condition(Expression());
-  if (s->a->what == e_Expr::assign) report.Warn(*s->a->at, "'=' changes the variable; '==' compares");
-  Need(")");
-  s->first = Statement();
-  if (TakeWord("else")) s->other = Statement();
-  return s;
+  s_Stmt* all = nullptr;
+  s_Stmt** next = &all;
+  for (u32 length = 0;; ++length) {
+    if (length > 1000) report.Stop(Now(), "too many 'else if' in a row");
+    s_Stmt* s = *next = NewStmt(e_Stmt::choice);
+    next = &s->other;
+    Take();
+    Need("(");
+    s->a = build.Condition(Expression());
+    if (s->a->what == e_Expr::assign) report.Warn(*s->a->at, "'=' changes the variable; '==' compares");
+    Need(")");
+    s->first = Statement();
+    if (!TakeWord("else")) return all;
+    if (IsWord("if")) continue;
+    s->other = Statement();
+    return all;
+  }
 }
 
 s_Stmt* c_Parser::While() {
