@@ -19,8 +19,7 @@ constexpr s_Case k_cases[] = {
      "int fib(int n) { if (n < 2) return n; return fib(n - 1) + fib(n - 2); }"
      "int OnEvent(int *e) { return fib(35); }",
      "local function fib(n) if n < 2 then return n end return fib(n - 1) + fib(n - 2) end print(fib(35))"},
-    {"sum of 40 million",
-     "int OnEvent(int *e) { int i, s = 0; for (i = 0; i < 40000000; i++) s += i; return s; }",
+    {"sum of 40 million", "int OnEvent(int *e) { int i, s = 0; for (i = 0; i < 40000000; i++) s += i; return s; }",
      "local s = 0 for i = 0, 39999999 do s = s + i end print(s)"},
     {"20 million rounds of whole numbers",
      "int OnEvent(int *e) { int i = 0, s = 0; while (i < 20000000) { s += (i & 7) * 3; i++; } return s; }",
@@ -31,13 +30,12 @@ constexpr s_Case k_cases[] = {
     {"20 million array entries",
      "int a[1000]; int OnEvent(int *e) { int i, j, s = 0; for (i = 0; i < 1000; i++) a[i] = i;"
      "for (j = 0; j < 20000; j++) for (i = 0; i < 1000; i++) s += a[i]; return s; }",
-     "local a = {} for i = 0, 999 do a[i] = i end local s = 0 for j = 1, 20000 do for i = 0, 999 do s = s + a[i] end end "
+     "local a = {} for i = 0, 999 do a[i] = i end local s = 0 for j = 1, 20000 do for i = 0, 999 do s = s + a[i] end "
+     "end "
      "print(s)"},
 };
 
-double Now() {
-  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 u32 Load(const char* text) {
   std::vector<u8> code;
@@ -79,7 +77,8 @@ void Small() {
 
   static const s_SCR_Row row = SCR_ROW("Plain(int,int,float)int", Plain);
   SCR_SetApi(&row, 1, nullptr);
-  const u32 calls = Load("int OnEvent(int *e) { int i, s = 0; for (i = 0; i < 1000000; i++) s = Plain(s, i, 1.0f); return s; }");
+  const u32 calls =
+      Load("int OnEvent(int *e) { int i, s = 0; for (i = 0; i < 1000000; i++) s = Plain(s, i, 1.0f); return s; }");
   SCR_EnableRows(calls, &row, 1);
   printf("%-36s %7.0f ns\n", "function of the game", RunScript(calls) / k_rounds * 1e9);
 

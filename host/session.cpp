@@ -14,6 +14,7 @@
 #include "engine/console/console.h"
 #include "engine/console/words.h"
 #include "engine/core/loader.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
@@ -140,6 +141,7 @@ bool c_Session::DrawFrame() {
   if (!GAM_DoTick(1, nullptr)) return true;
   drawn_frames++;
   RunEditorTools();
+  OSI_Render();
   driver->Present();
   return true;
 }

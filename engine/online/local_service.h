@@ -16,7 +16,7 @@ class c_GSL_Service {
   c_GSL_Service();
   ~c_GSL_Service();
 
-  int Start(const char* address = "127.0.0.1");  // 0: good
+  int Start(const char* address = "127.0.0.1");  // 0: good; GSU_SetServiceHost then leads there
   void Stop();
 
   // Returns the profile's id. Profiles of one e-mail share the password of the first.

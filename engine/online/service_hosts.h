@@ -10,6 +10,10 @@ constexpr u16 k_GS_list_port = 28910;    // TCP
 constexpr u16 k_GS_stats_port = 27951;   // TCP
 constexpr u16 k_GS_presence_port = 27952;
 
+// What the services know this game by, and the key it shares with them.
+constexpr char k_GS_game_name[] = "juntrava2";
+constexpr char k_GS_secret_key[] = "kx7Tq2";
+
 // "" means that there is no service: the caller then acts at once as after a failed name look-up. `number` is that of
 // the list server, 0 to 19.
 const char* GSU_ServiceHost(e_GS_Service service, u32 number);

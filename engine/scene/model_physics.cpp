@@ -80,7 +80,7 @@ void c_ModelReader::Door() {
     } else if (Has("sound")) {
       const std::string_view name = text_.Word();
       if (name.size() >= sizeof door->sound) return text_.Fail("the sound's name is too long");
-      memcpy(door->sound, name.data(), name.size());
+      name.copy(door->sound, name.size());
     } else {
       text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
     }

@@ -209,7 +209,7 @@ void c_ModelReader::Node() {
   nod->flags = kind.flags;
   nod->model_root = root_;
   NOD_SetName(nod, name.c_str());
-  HangBelow(nod, kind.flags & NF_LOD_MEMBER);
+  HangBelow(nod);
   ReadPlace(nod, name);
   if (nod->kind == NK_DUMMY) nod->radius = DUMMY_RADIUS;
   if (!text_.Failed()) NOD_CreateData(nod, 0);
@@ -220,7 +220,8 @@ void c_ModelReader::Node() {
   Top().mesh.surface = default_surface_;
 }
 
-void c_ModelReader::HangBelow(s_NOD* nod, bool lod) {
+void c_ModelReader::HangBelow(s_NOD* nod) {
+  const bool lod = nod->flags & NF_LOD_MEMBER;
   s_NOD* parent = open_.empty() ? root_ : Nod();
   nod->pos = new c_POS;
   nod->pos->Init(parent->pos, 0);

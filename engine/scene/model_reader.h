@@ -74,7 +74,7 @@ class c_ModelReader {
   // Nodes.
   void Node();
   void ReadPlace(s_NOD* nod, const std::string& name);
-  void HangBelow(s_NOD* nod, bool lod);
+  void HangBelow(s_NOD* nod);
   void GiveId(s_NOD* nod, const std::string& name);
   void End();
   // Lines of a node.

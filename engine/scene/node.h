@@ -221,7 +221,7 @@ enum e_NOD_HookOp : u32 {
   UD_FILL_CFACES = 3,
   UD_RELEASE = 4,
   UD_DRAW = 5,
-  UD_COPY = 6,     // nod = copy, data = source
+  UD_COPY = 6,     // nod = copy, still without kind data; data = source
   UD_RESOLVE = 8,  // data = s_NodRef, returns s_NOD*
   UD_LATE_PASSES = 12,
   UD_DRAW_GROUND_EFFECT = 13,

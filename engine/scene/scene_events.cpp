@@ -10,6 +10,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
+#include "engine/sound/sound_tables.h"
 #include "engine/sound/sounds.h"
 
 constexpr float SHORTEST_PAUSE = 0.1f;  // an effect without a pause goes on and on, but not in every frame
@@ -118,10 +119,10 @@ void COM_EVLIST_DoTick(float dt) {
 void COM_EVENT_RenderRads(s_NOD* nod) {
   if (!nod || nod->kind != NK_EVENT || !nod->data || !nod->pos) return;
   const auto& event = *static_cast<const s_BES_Event*>(nod->data);
-  s_SNDS_SoundInfo info{};
-  if (event.type != EV_SOUND || !SNDS_GetSoundInfo(static_cast<u32>(event.sound), &info)) return;
+  const s_SND_Entry* sound = event.type == EV_SOUND ? TAB_Find(static_cast<u32>(event.sound)) : nullptr;
+  if (!sound) return;
   s_sphere reach;
   nod->pos->GetWorldPos(&reach.center);
-  reach.radius = static_cast<float>(info.w[0]) * SNDS_GetHearableRatio();  // metres
+  reach.radius = sound->distance * SNDS_GetHearableRatio();
   COM_RenderSphere(&reach, 20, nullptr, 0x2040A0FF, 0);
 }

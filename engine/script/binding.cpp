@@ -72,7 +72,8 @@ bool ArrayIn(u32 adr, const s_SCR_Field& f, const u8* native, const void** out) 
   if (!adr || !count) return true;
   const u32 entry = f.record ? f.record->script_size : f.entry;
   const s_SCR_Piece piece = SCR_Machine().Memory(adr);
-  if (piece.left / entry < count || reinterpret_cast<uptr>(piece.start) % 4) return false;
+  const u32 align = entry % 4 == 0 ? 4 : entry % 2 == 0 ? 2 : 1;
+  if (piece.left / entry < count || reinterpret_cast<uptr>(piece.start) % align) return false;
   if (!f.record || f.record->plain) return *out = piece.start, true;
   auto* entries = static_cast<u8*>(SCR_Machine().Temporary(size_t{count} * f.record->native_size));
   SCR_Machine().Spend(count * 64);

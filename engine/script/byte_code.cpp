@@ -17,7 +17,7 @@ constexpr const char* k_operands[] = {
 #define X(name, ...) "abc", "abx",
     SCR_BINARY(X)
 #undef X
-#define X(name, ...) "abc", "abx", "abj", "abj", "aij", "aij",
+#define X(name, ...) "abc", "abx", "abj", "abj", "axs", "axs",
         SCR_CONDITIONS(X)
 #undef X
 #define X(name, ...) "abx", "abcx",
@@ -39,8 +39,6 @@ struct s_Header {
   u32 fingerprint, lines, sources, name_bytes;
 };
 static_assert(sizeof(s_Header) == 64);
-
-u32 Checksum(const u8* file, size_t size) { return static_cast<u32>(SCR_ContentHash(file + 16, size - 16)); }
 
 class c_Verifier {
  public:
@@ -93,7 +91,9 @@ class c_Verifier {
       case 'c':
         return i.c < f.registers;
       case 'j':
-        return at + i64{1} + i.x >= f.first && at + i64{1} + i.x < end;
+        return GoodJump(f, at, i.x, end);
+      case 's':
+        return GoodJump(f, at, static_cast<i16>(i.b | i.c << 8), end);
       case 't':
         return GoodTable(i, at, end);
       case 'l':
@@ -109,8 +109,12 @@ class c_Verifier {
       case 'v':
         return GoodFurther(f, i);
       default:
-        return true;  // constants
+        return operand == 'x';
     }
+  }
+
+  static bool GoodJump(const s_SCR_Function& f, u32 at, i32 by, u32 end) {
+    return at + i64{1} + by >= f.first && at + i64{1} + by < end;
   }
 
   bool GoodTable(const s_SCR_Op& i, u32 at, u32 end) const {
@@ -190,6 +194,11 @@ const s_SCR_Line* s_SCR_Program::LineAt(u32 instruction) const {
 
 u64 SCR_ContentHash(const void* data, size_t size) { return SipHash(data, size, {}); }
 
+u32 SCR_FileChecksum(const void* file, size_t size) {
+  constexpr size_t k_before = 16;  // the first words, with the sum itself
+  return static_cast<u32>(SCR_ContentHash(static_cast<const u8*>(file) + k_before, size - k_before));
+}
+
 void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
   s_ByteWriter w;
   s_Header h{};
@@ -220,7 +229,7 @@ void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
   *out = std::move(w.bytes);
   h.file_size = static_cast<u32>(out->size());
   memcpy(out->data(), &h, sizeof h);
-  h.checksum = Checksum(out->data(), out->size());
+  h.checksum = SCR_FileChecksum(out->data(), out->size());
   memcpy(out->data(), &h, sizeof h);
 }
 
@@ -230,8 +239,7 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
   in.Block(&h, sizeof h);
   if (in.failed || h.magic != k_magic) return "not a compiled script";
   if (h.version != k_version) return "compiled for another version";
-  if (size > SCR_MAX_FILE || h.file_size != size || Checksum(static_cast<const u8*>(data), size) != h.checksum)
-    return "damaged";
+  if (size > SCR_MAX_FILE || h.file_size != size || SCR_FileChecksum(data, size) != h.checksum) return "damaged";
   if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
   s_SCR_Program p;
   p.functions.resize(h.functions);

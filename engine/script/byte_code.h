@@ -49,7 +49,8 @@ inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
   X(FDIV, SCR_Bits(SCR_F(B) / SCR_F(C)))
 
 // Conditions: NAME a b c and NAME_I a b x answer 0 or 1. J_NAME a b x and JN_NAME a b x jump by x when it holds, or
-// does not (a number that is none makes that a difference); J_NAME_I and JN_NAME_I compare with a constant of 16 bits.
+// does not (a number that is none makes that a difference); J_NAME_I and JN_NAME_I compare r[a] with x and jump by b
+// and c.
 #define SCR_CONDITIONS(X)                           \
   X(EQ, B == C)                                     \
   X(LT, static_cast<i32>(B) < static_cast<i32>(C))  \
@@ -78,7 +79,7 @@ inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
   X(FTOI, SCR_ToWhole(SCR_F(B)))                             \
   X(FTOU, SCR_ToUnsigned(SCR_F(B)))
 
-// The rest with its operands: a b c registers, i constant in b and c, x constant, j jump, l frame word (counted back
+// The rest with its operands: a b c registers, x constant, j jump, s short jump in b and c, l frame word (counted back
 // from the frame's end), g variable word, z size of a block.
 #define SCR_OTHERS(X)                                                                                           \
   X(LDI, "ax")                                                                                                  \
@@ -87,7 +88,9 @@ inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
   X(DIVU, "abc")                                                                                                \
   X(MODU, "abc")                                                                                                \
   X(JMP, "j")                                                                                                   \
-  X(JTAB, "at") /* x + 1 jumps follow: for r[a] = 0 .. x - 1, then for all others */                            \
+  X(LOOP, "abj")   /* counts r[a] up by one and jumps while it is below r[b] */                                 \
+  X(LOOP_I, "axs") /* or below x */                                                                             \
+  X(JTAB, "at")    /* x + 1 jumps follow: for r[a] = 0 .. x - 1, then for all others */                         \
   X(LG, "ag")                                                                                                   \
   X(SG, "ag")                                                                                                   \
   X(LF, "al")                                                                                                   \
@@ -174,6 +177,7 @@ struct s_SCR_Program {
 };
 
 u64 SCR_ContentHash(const void* data, size_t size);
+u32 SCR_FileChecksum(const void* file, size_t size);  // as its header has to hold it; `size` is at least the header's
 void SCR_WriteProgram(const s_SCR_Program& program, std::vector<u8>* out);
 // Null = read and safe to run, else what is wrong with it.
 const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out);

@@ -84,7 +84,7 @@ class c_SCR_Machine {
   static constexpr u32 k_texts = 16 << 20;
 
   const char* Execute(s_SCR_Instance& s, u32* r, u32 sp);
-  const char* Native(s_SCR_Instance& s, const s_SCR_Op& i, u32 import, u32 tags);
+  const char* Native(s_SCR_Instance& s, u32 import, u32 tags);
   const char* FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad);
   const char* Fail(const char* format, const s_FMT_Arg& a = 0, const s_FMT_Arg& b = 0);
   std::string Where(const s_SCR_Program& program, const s_SCR_Op* pc, const s_Frame* first, const s_Frame* last) const;

@@ -2,7 +2,6 @@
 // says how each field is carried over. A record without pointers is the same on both sides and is not copied.
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <string_view>
 
@@ -46,7 +45,7 @@ struct s_SCR_Record {
 constexpr u32 SCR_AlignUp(u32 value, u32 align) { return (value + align - 1) / align * align; }
 
 template <size_t N>
-constexpr u32 SCR_ScriptSize(const std::array<s_SCR_Field, N>& fields) {
+constexpr u32 SCR_ScriptSize(const s_SCR_Field (&fields)[N]) {
   u32 end = 0;
   u32 widest = 1;
   for (const s_SCR_Field& f : fields) {
@@ -57,7 +56,7 @@ constexpr u32 SCR_ScriptSize(const std::array<s_SCR_Field, N>& fields) {
 }
 
 template <size_t N>
-constexpr bool SCR_AllPlain(const std::array<s_SCR_Field, N>& fields) {
+constexpr bool SCR_AllPlain(const s_SCR_Field (&fields)[N]) {
   for (const s_SCR_Field& f : fields) {
     if (f.what != e_SCR_Field::plain) return false;
   }

@@ -6,3 +6,11 @@
 //   from_save: a saved game is being restored.
 int GAM_EnterGame(int level_start, int single, int from_save);
 void GAM_LeaveGame();  // does nothing outside the game
+
+// Releases the running level; with keep_network the network game stays for the next map.
+void GAM_ReleaseAfterLevel(int keep_network);
+// Builds the loaded level anew for a saved game that is being read; 1 when it runs.
+int GAM_RestartForSave();
+
+void GAM_StartPhysicsObjects();  // places all bodies as the level starts with them, asleep
+int GAM_I3D_SuspendScene();

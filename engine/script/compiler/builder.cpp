@@ -361,7 +361,7 @@ s_Expr* c_Builder::Assign(s_Expr* place, s_Expr* value, const s_Token* at, bool 
   if (!first) CheckPlace(place, at);
   s_Expr* e = New(e_Expr::assign, place->type->plain, at);
   e->a = place;
-  e->b = Convert(value, place->type, at);
+  e->b = Convert(value, place->type, value->at);
   return e;
 }
 
@@ -433,7 +433,8 @@ s_Expr* c_Builder::Call(const std::vector<s_Callable*>& forms, std::vector<s_Exp
   if (!f && forms.size() > 1) report.Stop(*at, "no form of '" + at->text + "' takes these arguments");
   if (!f) f = forms[0];
   if (list.size() < f->arguments.size() || (list.size() > f->arguments.size() && !f->further)) {
-    report.Stop(*at, FMT_Text("'%s' takes %u arguments, not %u", at->text, f->arguments.size(), list.size()));
+    report.Stop(*at, FMT_Text("'%s' takes %u argument%s, not %u", at->text, f->arguments.size(),
+                              f->arguments.size() == 1 ? "" : "s", list.size()));
   }
   s_Expr* e = New(e_Expr::call, f->result, at);
   e->function = f;

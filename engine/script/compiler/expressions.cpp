@@ -32,8 +32,9 @@ u32 c_Parser::ConstantNumber(const char* what) {
 
 s_Expr* c_Parser::Expression() {
   s_Expr* e = Assignment();
-  while (IsSign(",")) {
+  for (u32 length = 0; IsSign(","); ++length) {
     const s_Token& comma = Take();
+    if (length > 1000) report.Stop(comma, "too many operators in a row");
     e = build.Sequence(e, Assignment(), &comma);
   }
   return e;

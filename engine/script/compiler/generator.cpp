@@ -13,7 +13,6 @@ constexpr u8 Jumping(u8 condition, bool when, bool constant) {
 }
 
 bool IsConstant(const s_Expr* e) { return e->what == e_Expr::constant; }
-bool IsShort(u32 value) { return static_cast<i32>(value) == static_cast<i16>(value); }
 bool HasConstantForm(u8 code) { return code != OP_DIV && code != OP_MOD && code != OP_DIVU && code != OP_MODU; }
 
 struct s_Access {
@@ -38,9 +37,14 @@ void c_Generator::Emit(u8 code, u32 a, u32 b, u32 c, u32 x) {
   program.code.push_back({code, static_cast<u8>(a), static_cast<u8>(b), static_cast<u8>(c), static_cast<i32>(x)});
 }
 
-void c_Generator::Jump(u8 code, u32 a, u32 b, u32 c, u32 label) {
-  jumps.push_back({static_cast<u32>(program.code.size()), label});
-  Emit(code, a, b, c, 0);
+void c_Generator::Jump(u8 code, u32 a, u32 b, u32 label) {
+  jumps.push_back({static_cast<u32>(program.code.size()), label, false});
+  Emit(code, a, b, 0, 0);
+}
+
+void c_Generator::ShortJump(u8 code, u32 a, u32 constant, u32 label) {
+  jumps.push_back({static_cast<u32>(program.code.size()), label, true});
+  Emit(code, a, 0, 0, constant);
 }
 
 u32 c_Generator::Register() {
@@ -128,7 +132,17 @@ void c_Generator::End() {
 
 // Sets jumps, and frame places, which count back from the frame's end.
 void c_Generator::Finish(u32 first, u32 index) {
-  for (const s_Jump& j : jumps) program.code[j.at].x = static_cast<i32>(labels[j.label] - j.at - 1);
+  for (const s_Jump& j : jumps) {
+    const auto by = static_cast<i32>(labels[j.label] - j.at - 1);
+    s_SCR_Op& op = program.code[j.at];
+    if (!j.is_short) {
+      op.x = by;
+      continue;
+    }
+    if (by != static_cast<i16>(by)) report.Error(function->token, "'" + function->name + "' is too long");
+    op.b = static_cast<u8>(by);
+    op.c = static_cast<u8>(by >> 8);
+  }
   s_SCR_Function& out = program.functions[index];
   out.frame = frame_most;
   out.registers = static_cast<u16>(std::max(most, SCR_VECTOR_WORDS));
@@ -164,7 +178,7 @@ void c_Generator::Statement(const s_Stmt* s) {
       JumpIf(s->a, false, no);
       top = registers;
       Statement(s->first);
-      if (s->other) Jump(OP_JMP, 0, 0, 0, end);
+      if (s->other) Jump(OP_JMP, 0, 0, end);
       Put(no);
       if (s->other) Statement(s->other);
       Put(end);
@@ -181,10 +195,10 @@ void c_Generator::Statement(const s_Stmt* s) {
       Put(case_labels[s]);
       break;
     case e_Stmt::leave:
-      Jump(OP_JMP, 0, 0, 0, leave.back());
+      Jump(OP_JMP, 0, 0, leave.back());
       break;
     case e_Stmt::again:
-      Jump(OP_JMP, 0, 0, 0, again.back());
+      Jump(OP_JMP, 0, 0, again.back());
       break;
     case e_Stmt::answer:
       Answer(s);
@@ -209,30 +223,48 @@ void c_Generator::Variable(const s_Stmt* s) {
   for (const s_Stmt* value : s->list) Statement(value);
 }
 
-// The condition stands at the end, so that each round jumps once.
+// `i++` and `i < end` at the end of a loop are one instruction.
+bool c_Generator::CountedLoop(const s_Stmt* s, u32 body) {
+  const s_Expr* step = s->step;
+  const s_Expr* test = s->a;
+  if (!step || !test || step->what != e_Expr::update || test->what != e_Expr::compare || test->code != OP_LT ||
+      test->flag)
+    return false;
+  const s_Expr* var = step->a;
+  const s_Expr* sum = step->b;
+  const bool counts = var->what == e_Expr::variable && var->var->place == e_Place::in_register &&
+                      var->type->size == 4 && sum->what == e_Expr::binary && sum->code == OP_ADD &&
+                      sum->a->what == e_Expr::old && IsConstant(sum->b) && sum->b->value == 1;
+  if (!counts || test->a->what != e_Expr::variable || test->a->var != var->var) return false;
+  const u32 kept = top;
+  if (IsConstant(test->b))
+    ShortJump(OP_LOOP_I, var->var->at, test->b->value, body);
+  else
+    Jump(OP_LOOP, var->var->at, Value(test->b), body);
+  top = kept;
+  return true;
+}
+
+// The condition stands at the end, so that each round jumps once, and before the first round a second time.
 void c_Generator::Loop(const s_Stmt* s) {
   const u32 registers = top, bytes = frame;
-  const u32 body = Label(), next = Label(), test = Label(), end = Label();
+  const u32 body = Label(), next = Label(), end = Label();
   if (s->first) Statement(s->first);
   const bool endless = !s->a || (IsConstant(s->a) && s->a->value);
-  if (s->what == e_Stmt::loop && !endless) Jump(OP_JMP, 0, 0, 0, test);
+  if (s->what == e_Stmt::loop && !endless) JumpIf(s->a, false, end);
   leave.push_back(end);
   again.push_back(next);
   Put(body);
-  const u32 inside = top;
   Statement(s->other);
   Put(next);
-  if (s->step) {
-    here = s->step->at;
-    Effect(s->step);
-    top = inside;
+  here = s->step ? s->step->at : s->a ? s->a->at : s->at;
+  if (!CountedLoop(s, body)) {
+    if (s->step) Effect(s->step);
+    if (endless)
+      Jump(OP_JMP, 0, 0, body);
+    else
+      JumpIf(s->a, true, body);
   }
-  Put(test);
-  here = s->a ? s->a->at : s->at;
-  if (endless)
-    Jump(OP_JMP, 0, 0, 0, body);
-  else
-    JumpIf(s->a, true, body);
   Put(end);
   leave.pop_back();
   again.pop_back();
@@ -259,22 +291,16 @@ void c_Generator::Select(const s_Stmt* s) {
     Emit(OP_JTAB, r, 0, 0, static_cast<u32>(range));
     i32 next = cases.front().first;
     for (const auto& [number, label] : cases) {
-      for (; next < number; ++next) Jump(OP_JMP, 0, 0, 0, otherwise);
-      Jump(OP_JMP, 0, 0, 0, label);
+      for (; next < number; ++next) Jump(OP_JMP, 0, 0, otherwise);
+      Jump(OP_JMP, 0, 0, label);
       ++next;
     }
   } else {
     for (const auto& [number, label] : cases) {
-      const u32 kept = top;
-      const auto bits = static_cast<u32>(number);
-      if (IsShort(bits))
-        Jump(Jumping(OP_EQ, true, true), value, bits & 0xff, bits >> 8 & 0xff, label);
-      else
-        Jump(Jumping(OP_EQ, true, false), value, Constant(bits, k_any), 0, label);
-      top = kept;
+      ShortJump(Jumping(OP_EQ, true, true), value, static_cast<u32>(number), label);
     }
   }
-  Jump(OP_JMP, 0, 0, 0, otherwise);
+  Jump(OP_JMP, 0, 0, otherwise);
   top = registers;
   leave.push_back(end);
   Statement(s->other);
@@ -522,7 +548,7 @@ u32 c_Generator::Truth(s_Expr* e, u32 want) {
   JumpIf(e, false, no);
   const u32 r = Result(want, kept);
   Emit(OP_LDI, r, 0, 0, 1);
-  Jump(OP_JMP, 0, 0, 0, end);
+  Jump(OP_JMP, 0, 0, end);
   Put(no);
   Emit(OP_LDI, r, 0, 0, 0);
   Put(end);
@@ -604,7 +630,7 @@ u32 c_Generator::Choice(s_Expr* e, u32 want) {
   const u32 above = top;
   Value(e->b, r);
   top = above;
-  Jump(OP_JMP, 0, 0, 0, end);
+  Jump(OP_JMP, 0, 0, end);
   Put(no);
   Value(e->c, r);
   top = above;
@@ -615,7 +641,7 @@ u32 c_Generator::Choice(s_Expr* e, u32 want) {
 void c_Generator::JumpIf(s_Expr* e, bool when, u32 label) {
   const u32 kept = top;
   if (IsConstant(e)) {
-    if ((e->value != 0) == when) Jump(OP_JMP, 0, 0, 0, label);
+    if ((e->value != 0) == when) Jump(OP_JMP, 0, 0, label);
   } else if (e->what == e_Expr::opposite) {
     JumpIf(e->a, !when, label);
   } else if (e->what == e_Expr::both || e->what == e_Expr::either) {
@@ -630,15 +656,14 @@ void c_Generator::JumpIf(s_Expr* e, bool when, u32 label) {
     }
   } else if (e->what == e_Expr::compare) {
     const u32 a = Value(e->a);
-    const bool constant = IsConstant(e->b) && IsShort(e->b->value);
-    const u32 bits = constant ? e->b->value : 0;
-    if (constant)
-      Jump(Jumping(e->code, when != e->flag, true), a, bits & 0xff, bits >> 8 & 0xff, label);
+    const bool holds = when != e->flag;
+    if (IsConstant(e->b))
+      ShortJump(Jumping(e->code, holds, true), a, e->b->value, label);
     else
-      Jump(Jumping(e->code, when != e->flag, false), a, Value(e->b), 0, label);
+      Jump(Jumping(e->code, holds, false), a, Value(e->b), label);
   } else {
     const bool real = e->type->kind == e_Kind::real;
-    Jump(Jumping(real ? OP_FEQ : OP_EQ, !when, true), Value(e), 0, 0, label);
+    ShortJump(Jumping(real ? OP_FEQ : OP_EQ, !when, true), Value(e), 0, label);
   }
   top = kept;
 }

@@ -24,6 +24,7 @@ class c_Generator {
   };
   struct s_Jump {
     u32 at, label;
+    bool is_short;
   };
 
   c_Report& report;
@@ -41,7 +42,8 @@ class c_Generator {
   void Emit(u8 code, u32 a, u32 b, u32 c, u32 x);
   u32 Label() { return labels.push_back(0), static_cast<u32>(labels.size() - 1); }
   void Put(u32 label) { labels[label] = static_cast<u32>(program.code.size()); }
-  void Jump(u8 code, u32 a, u32 b, u32 c, u32 label);
+  void Jump(u8 code, u32 a, u32 b, u32 label);
+  void ShortJump(u8 code, u32 a, u32 constant, u32 label);
   void Finish(u32 first, u32 index);
   u32 Register();
   u32 Frame(const s_Type* type);
@@ -50,6 +52,7 @@ class c_Generator {
   void Statement(const s_Stmt* s);
   void Variable(const s_Stmt* s);
   void Loop(const s_Stmt* s);
+  bool CountedLoop(const s_Stmt* s, u32 body);
   void Select(const s_Stmt* s);
   void Answer(const s_Stmt* s);
   void End();

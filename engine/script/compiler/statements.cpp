@@ -173,15 +173,22 @@ s_Stmt* c_Parser::Local() {
   do {
     s_Declared d = ReadDeclarator(base);
     if (scopes.back().count(d.name->text)) report.Stop(*d.name, "'" + d.name->text + "' exists already");
-    s_Start start;
-    const bool has_start = TakeSign("=");
-    if (has_start) start = ReadStart();
-    SizeFromStart(&d, start);
-    if (!d.type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
     s_Variable& var = variables.emplace_back();
     var.name = d.name->text;
     var.type = d.type;
     var.token = *d.name;
+    s_Start start;
+    const bool has_start = TakeSign("=");
+    try {
+      if (has_start) start = ReadStart();
+      SizeFromStart(&d, start);
+      if (!d.type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
+    } catch (const s_CompileError&) {
+      var.used = true;
+      scopes.back()[var.name] = &var;  // one error is enough for it
+      throw;
+    }
+    var.type = d.type;
     scopes.back()[var.name] = &var;
     s_Stmt* s = NewStmt(e_Stmt::variable);
     s->at = d.name;
@@ -214,16 +221,25 @@ void c_Parser::LocalStart(s_Variable* var, const s_Start& start, s_Stmt* out) {
   out->whole = start.value && var->type->kind != e_Kind::array;
 }
 
+// A row of else-ifs is read in one loop, so it may be longer than blocks may be nested.
 s_Stmt* c_Parser::If() {
-  s_Stmt* s = NewStmt(e_Stmt::choice);
-  Take();
-  Need("(");
-  s->a = build.Condition(Expression());
-  if (s->a->what == e_Expr::assign) report.Warn(*s->a->at, "'=' changes the variable; '==' compares");
-  Need(")");
-  s->first = Statement();
-  if (TakeWord("else")) s->other = Statement();
-  return s;
+  s_Stmt* all = nullptr;
+  s_Stmt** next = &all;
+  for (u32 length = 0;; ++length) {
+    if (length > 1000) report.Stop(Now(), "too many 'else if' in a row");
+    s_Stmt* s = *next = NewStmt(e_Stmt::choice);
+    next = &s->other;
+    Take();
+    Need("(");
+    s->a = build.Condition(Expression());
+    if (s->a->what == e_Expr::assign) report.Warn(*s->a->at, "'=' changes the variable; '==' compares");
+    Need(")");
+    s->first = Statement();
+    if (!TakeWord("else")) return all;
+    if (IsWord("if")) continue;
+    s->other = Statement();
+    return all;
+  }
 }
 
 s_Stmt* c_Parser::While() {

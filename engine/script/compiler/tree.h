@@ -16,6 +16,7 @@ struct s_Field {
   std::string name;
   const s_Type* type = nullptr;
   u32 offset = 0;
+  bool shared = false;  // a second name for the field before
 };
 
 struct s_RecordType {

@@ -77,6 +77,10 @@ s_Type* c_Types::Record(const std::string& name) {
 
 void c_Types::Complete(s_Type* type, std::vector<s_Field> fields) {
   for (s_Field& f : fields) {
+    if (f.shared) {
+      f.offset = (&f)[-1].offset;
+      continue;
+    }
     f.offset = (type->size + f.type->align - 1) / f.type->align * f.type->align;
     type->size = f.offset + f.type->size;
     type->align = std::max(type->align, f.type->align);

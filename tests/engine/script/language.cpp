@@ -1,14 +1,153 @@
-#include <gtest/gtest.h>
+#include "tests/engine/script/helpers.h"
 
-#include "engine/script/script.h"
+TEST(ScriptLanguage, Computes) {
+  struct s_Case {
+    const char* body;
+    int answer;
+  };
+  // The body of the entry; `one` and so on keep the compiler from working everything out beforehand.
+  const s_Case cases[] = {
+      {"return one + 2 * three - ten / three % 2;", 6},
+      {"return -ten / three * 100 + -ten % three;", -301},
+      {"unsigned long big = 0xfffffff0; return (big / three > 0x50000000) + (big > 5) * 2 + ((int)big < 5) * 4;", 7},
+      {"return (ten << 3 | one) ^ 0xf & ~three;", (10 << 3 | 1) ^ (0xf & ~3)},
+      {"return -16 >> one;", -8},
+      {"return (unsigned long)-16 >> 28;", 15},
+      {"char c = 200; unsigned char u = 200; short s = 40000; return c + u + (s < 0);", -56 + 200 + 1},
+      {"float f = ten; f /= 4; return f * 100;", 250},
+      {"float f = -2.75f; return (int)f * 10 + (f < -2.5f) + (f != f);", -19},
+      {"float zero = 0; float nan = zero / zero; return (nan == nan) + (nan < 1) * 2 + !(nan >= 1) * 4 + (nan != nan) "
+       "* 8;",
+       12},
+      {"float huge = 1e30f; return (int)huge == 0x7fffffff && (unsigned long)-huge == 0x80000000;", 1},
+      {"int i = 5; int a = i++ + 10; int b = ++i; return a * 100 + b * 10 + i--;", 1577},
+      {"int i = 3; i += i * 2; i <<= 1; i -= 4; i |= 1; return i;", 15},
+      {"return ten > 5 ? three == 3 ? 7 : 8 : 9;", 7},
+      {"return (one && ten) + (one && 0) + (0 || three) * 2;", 3},
+      {"int n = 0; one || n++; one && n++; 0 && n++; return n;", 1},
+      {"int a, b; a = b = ten; return a + b, a - b + 1;", 1},
+      {"int i, s = 0; for (i = 0; i < 10; i++) { if (i == 3) continue; if (i == 7) break; s += i; } return s;", 18},
+      {"int i = 10, n = 0; do { n++; } while (--i > 5); while (i--) n += 100; return n;", 505},
+      {"int n = 0; for (;;) { if (++n > 20) break; } return n;", 21},
+      {"int i, j, n = 0; for (i = 0; i < 4; i++) for (j = i; j < 4; j++) n += i * j; return n;", 25},
+      {"int i, n = 0; for (i = 0; i < 9; i++) switch (i) { case 1: n += 1; case 2: n += 10; break; case 4: case 5: n "
+       "+= 100; "
+       "continue; case 7: n += 1000; break; default: n += 10000; } return n;",
+       41221},
+      {"switch (ten) { case 1000000: return 1; case -5: return 2; case 10: return 3; } return 4;", 3},
+      {"int a[4] = {1, 2, 3}; int *p = a + 1; *p = 20; p[1] += 5; return a[0] + a[1] + a[2] + a[3] + (int)(&a[3] - p);",
+       31},
+      {"int m[3][2] = {{1, 2}, {3, 4}, {5, 6}}; int i = 2; return m[i][1] * 10 + m[one][0];", 63},
+      {"short s[3]; unsigned char b[3]; int i; for (i = 0; i < 3; i++) { s[i] = -i; b[i] = -i; } return s[2] + b[2];",
+       252},
+      {"char t[] = \"abc\" \"\\x41\\n\"; return sizeof(t) * 1000 + t[3];", 6065},
+      {"unsigned short w[8] = L\"h\\200\"; return w[0] * 10000 + w[1];", 1040000 + 0x20ac},
+      {"struct pair p = {5, {1, 2, 3}}, q; q = p; q.v.y = 9; return q.v.y * 100 + p.v.y * 10 + q.id;", 925},
+      {"struct pair p = {7}, *r = &p; r->v.z = 2.5f; (*r).id++; return r->v.z * 10 + p.id;", 33},
+      {"return Twice(Make(4)).id + Sum(Make(10).v);", 8 + 63},
+      {"struct pair a[2]; a[one] = Make(3); return a[1].id * 10 + a[0].id;", 30},
+      {"return Even(10) * 10 + Even(7);", 10},
+      {"int x = 1; { int x = 2; x++; } return x;", 1},
+      {"int i, s = 0; for (i = 0; i < 3; i++) { int fresh; fresh += 5; s += fresh; } return s;", 15},
+      {"g_list[2] = 4; g_half = g_list[2] + 0.5f; return g_half * 10 + g_list[0] + k_steps[1];", 45 + 11 + 6},
+      {"int n = 5; int *p = &n; int **pp = &p; **pp = 8; return n;", 8},
+      {"int a[2]; int *p = a; *p++ = 3; *p = 4; return a[0] * 10 + a[1] + (p == a + 1) * 100 + (p != NULL) * 1000;",
+       1134},
+      {"return SIZE + LAST + sizeof(struct pair) + sizeof(c_BoxOriented);", 12 + 8 + 16 + 60},
+      {"g_count++; g_byte += 250; g_byte += 10; return g_count * 100 + g_byte;", 104},
+      {"return (char)(ten + 250) + (unsigned char)(ten + 250);", 8},
+      {"int i = 2; i = i++ > 1 ? i * 10 : 0; return i;", 30},
+      {"return 'a' + '\\0' + 010 + 0x10;", 97 + 8 + 16},
+      {"const char *t = \"xyz\"; int n = 0; while (*t++) n++; return n;", 3},
+  };
+  const std::string before =
+      std::string(k_event) +
+      "#define SIZE (3 * 4)\n"
+      "#ifdef SIZE\nenum { FIRST = 7, LAST };\n#else\nnonsense here\n#endif\n"
+      "struct pair { int id; c_Vector3 v; };\n"
+      "int g_list[3] = {11, 12}; float g_half; int g_count; unsigned char g_byte;\n"
+      "const int k_steps[] = {5, 6, 7};\n"
+      "float Sum(c_Vector3 v) { v.x += 0; return v.x + v.y + v.z; }\n"
+      "struct pair Make(int n) { struct pair p; p.id = n; p.v.x = n * 2; p.v.y = n * 3; p.v.z = n + 3; return p; }\n"
+      "struct pair Twice(struct pair p) { p.id *= 2; return p; }\n"
+      "int Even(int n) { return n == 0 ? 1 : Odd(n - 1); }\n"
+      "BOOL Odd(int n) { return n == 0 ? FALSE : Even(n - 1); }\n"
+      "int OnEvent(struct event *e) { int one = 1, three = 3, ten = 10;\n";
+  for (const s_Case& c : cases) {
+    const u32 h = Load(before + c.body + "\n one + three + ten; }");
+    s_TestEvent event;
+    EXPECT_EQ(SCR_ExecScript(h, &event), c.answer) << c.body;
+    EXPECT_STREQ(SCR_GetExecError(h), "") << c.body;
+    SCR_DeleteScript(h);
+  }
+}
 
-TEST(ScriptLanguage, First) {
+TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
+  struct s_Case {
+    const char* text;
+    const char* error;
+  };
+  const s_Case cases[] = {
+      {"int OnEvent(event *e) {\n  return e->speed;\n}",
+       "t.c(3,13): 'event' has no field 'speed'\n      return e->speed;\n                ^\n"},
+      {"int OnEvent(event *e) { return nothing; }", "t.c(2,32): unknown name 'nothing'"},
+      {"int OnEvent(event *e) { int i = 1 return i; }", "t.c(2,35): ';' is missing here"},
+      {"int OnEvent(event *e) { char *t = e; }",
+       "t.c(2,35): this needs 'char*', not 'event*': write a cast if you mean it"},
+      {"int OnEvent(event *e) { return Helper(1, 2); } int Helper(int a) { return a; }",
+       "t.c(2,32): 'Helper' takes 1 argument, not 2"},
+      {"int OnEvent(event *e) { \"abc\" = 0; }", "cannot be changed as a whole"},
+      {"const int k = 5; int OnEvent(event *e) { k = 6; }", "t.c(2,44): this is constant"},
+      {"int OnEvent(event *e) { return 1 / 0; }", "t.c(2,34): division by zero"},
+      {"int OnEvent(event *e) { break; }", "t.c(2,25): 'break' outside of a loop"},
+      {"int OnEvent(event *e) { switch (1) { case 1: case 1: ; } }", "this case exists already"},
+      {"int a; float a; int OnEvent(event *e) { }", "t.c(2,14): 'a' exists already"},
+      {"int a = 1 +; int OnEvent(event *e) { }", "t.c(2,12): a value is missing here"},
+      {"#include \"gone.h\"\nint OnEvent(event *e) { }", "t.c(2,10): file 'gone.h' not found"},
+      {"int OnEvent(event *e) { ", "'}' is missing here"},
+      {"int Event(event *e) { }", "the entry 'int OnEvent(record *event)' is missing"},
+      {"int OnEvent(event *e) { char t = '\\q'; }", "unknown '\\q' in a text"},
+      {"int OnEvent(event *e) { goto x; }", "there is no goto"},
+      {"#ifdef X\nint OnEvent(event *e) { }", "t.c(2,2): #endif is missing"},
+      {"int g[3000000]; int OnEvent(event *e) { }", "an array cannot have 3000000 entries"},
+  };
+  for (const s_Case& c : cases) {
+    std::vector<u8> code;
+    const char* errors = SCR_CompileText("t.c", (k_event + std::string(c.text)).c_str(), &code);
+    ASSERT_NE(errors, nullptr) << c.text;
+    EXPECT_NE(std::string(errors).find(c.error), std::string::npos) << errors;
+  }
+}
+
+TEST(ScriptLanguage, GoesOnBehindAnErrorAndStopsAtTwenty) {
+  std::string text = std::string(k_event) + "int OnEvent(event *e) {\n";
+  for (int i = 0; i < 30; ++i) text += "  x" + std::to_string(i) + " = 1;\n";
   std::vector<u8> code;
-  const char* wrong = SCR_CompileText("t.c", "int fib(int n) { if (n < 2) return n; return fib(n - 1) + fib(n - 2); }"
-     "int OnEvent(int *e) { return fib(20); }", &code);
-  ASSERT_EQ(wrong, nullptr) << wrong;
-  const u32 h = SCR_LoadMem(code.data(), code.size(), "t");
-  u32 e[2] = {};
-  EXPECT_EQ(SCR_ExecScriptN(h, e, 8), 6765);
-  EXPECT_STREQ(SCR_GetExecError(h), "");
+  const std::string errors = SCR_CompileText("t.c", (text + "}").c_str(), &code);
+  size_t lines = 0;
+  for (size_t at = errors.find("unknown name"); at != errors.npos; at = errors.find("unknown name", at + 1)) ++lines;
+  EXPECT_EQ(lines, 20u);
+  EXPECT_NE(errors.find("t.c(4,3): unknown name 'x1'"), errors.npos);
+}
+
+TEST(ScriptLanguage, WarnsOnce) {
+  SCR_ReturnWarnings();
+  Compiled(std::string(k_event) +
+           "int Half(int n) { if (n) return n / 2; }\nint OnEvent(event *e) { int spare; e->a == 5; return 1; }");
+  const char* warnings = SCR_ReturnWarnings();
+  ASSERT_NE(warnings, nullptr);
+  const std::string text = warnings;
+  EXPECT_NE(text.find("'spare' is never used"), text.npos) << text;
+  EXPECT_NE(text.find("this does nothing"), text.npos) << text;
+  EXPECT_NE(text.find("'Half' can end without return"), text.npos) << text;
+  EXPECT_EQ(SCR_ReturnWarnings(), nullptr);
+}
+
+TEST(ScriptLanguage, DeepTextsAreRefused) {
+  for (const char* part : {"(", "-", "{", "!", "if (1) ", "1 ? 1 : ", "a[", "1, ", "x = ", "else "}) {
+    std::string text = std::string(k_event) + "int OnEvent(event *e) { int x, a[2]; ";
+    for (int i = 0; i < 100000; ++i) text += part;
+    std::vector<u8> code;
+    EXPECT_NE(SCR_CompileText("t.c", text.c_str(), &code), nullptr) << part;
+  }
 }

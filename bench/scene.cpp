@@ -56,7 +56,7 @@ int main() {
   printf("load 5,000 triangles: %.0f us\n",
          Microseconds(10, [&] { BES_ReleaseNOD(BES_Load_from_memory_buffer(&hill)); }));
   s_NOD* model = BES_Load_from_memory_buffer(&car);
-  constexpr int COPIES = 200;
+  constexpr int COPIES = 20;
   s_NOD* copies[COPIES];
   double duplicate = 1e30, release = 1e30;
   for (int part = 0; part < 20; part++) {

@@ -1,0 +1,133 @@
+#include "engine/online/channel.h"
+
+#include <charconv>
+
+#include "base/bytes.h"
+#include "base/random.h"
+#include "engine/net/winsock.h"
+#include "engine/online/service_hosts.h"
+
+namespace {
+
+constexpr size_t k_outgoing_most = 4 << 20;
+constexpr int k_reads_of_think = 16;  // of 16 KB: who sends without end doesn't hold us up
+
+}  // namespace
+
+bool c_GSU_Channel::Connect(const char* host, u16 port) {
+  Close();
+  const ws::s_Host* found = ws::gethostbyname(host);
+  if (!found) return false;
+  ws::s_Address adr;
+  adr.ip = found->ip[0];
+  adr.port = ws::htons(port);
+  loopback = ws::ntohl(adr.ip) >> 24 == 127;
+  socket = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
+  if (socket < 0) return false;
+  u32 on = 1;
+  ws::ioctlsocket(socket, ws::k_non_blocking, &on);
+  connecting = true;
+  if (ws::connect(socket, &adr, sizeof(adr)) != 0 && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) Close();
+  return true;
+}
+
+void c_GSU_Channel::Adopt(int connected) {
+  Close();
+  socket = connected;
+  u32 on = 1;
+  ws::ioctlsocket(socket, ws::k_non_blocking, &on);
+}
+
+void c_GSU_Channel::Close() {
+  if (socket >= 0) ws::closesocket(socket);
+  socket = -1;
+  connecting = false;
+  outgoing.clear();
+  incoming.clear();
+}
+
+void c_GSU_Channel::Send(const t_GSU_Frame& frame) {
+  u32 size = 0;
+  for (const std::string& text : frame) size += (u32)text.size() + 1;
+  if (socket < 0 || size > k_GSU_frame_most) return;
+  outgoing.append(reinterpret_cast<const char*>(&size), sizeof(size));
+  for (const std::string& text : frame) outgoing.append(text.c_str(), text.size() + 1);
+  if (outgoing.size() > k_outgoing_most) Close();
+}
+
+void c_GSU_Channel::Think() {
+  if (socket < 0 || (connecting && !FinishConnect())) return;
+  Write();
+  Read();
+}
+
+bool c_GSU_Channel::FinishConnect() {
+  int ready = 0, failed = 0, error = 0, size = sizeof(error);
+  ws::select(socket, nullptr, &ready, &failed);
+  if (!ready && !failed) return false;
+  ws::getsockopt(socket, ws::k_socket_level, ws::k_error, &error, &size);
+  if (failed || error) {
+    Close();
+    return false;
+  }
+  connecting = false;
+  return true;
+}
+
+void c_GSU_Channel::Write() {
+  while (!outgoing.empty()) {
+    const int sent = ws::send(socket, outgoing.data(), (int)outgoing.size(), 0);
+    if (sent <= 0) return;  // a broken connection shows when reading
+    outgoing.erase(0, sent);
+  }
+}
+
+void c_GSU_Channel::Read() {
+  char buf[16384];
+  for (int i = 0; i < k_reads_of_think && incoming.size() <= 2 * k_GSU_frame_most; ++i) {
+    const int got = ws::recv(socket, buf, sizeof(buf), 0);
+    if (got > 0) {
+      incoming.append(buf, got);
+      continue;
+    }
+    if (got < 0 && ws::WSAGetLastError() == ws::WSAEWOULDBLOCK) return;
+    const std::string rest = std::move(incoming);
+    Close();
+    incoming = rest;
+    return;
+  }
+}
+
+bool c_GSU_Channel::Next(t_GSU_Frame* out) {
+  s_ByteReader head(incoming.data(), incoming.size());
+  const u32 size = head.U32();
+  if (!head.failed && size > k_GSU_frame_most) {
+    Close();
+    return false;
+  }
+  if (head.failed || size > head.Left()) return false;
+  s_ByteReader texts(incoming.data() + sizeof(size), size);
+  out->clear();
+  while (texts.Left() && !texts.failed) out->push_back(texts.TextZ());
+  incoming.erase(0, sizeof(size) + size);
+  if (texts.failed || out->empty()) out->assign(1, "");
+  return true;
+}
+
+std::string GSU_MD5Text(const std::string& text) {
+  char hex[33];
+  GSU_MD5Hex(text.data(), (u32)text.size(), hex);
+  return hex;
+}
+
+std::string GSU_RandomText() {
+  char bytes[32];
+  GetSystemRandom(bytes, sizeof(bytes));
+  return GSU_MD5Text({bytes, sizeof(bytes)});
+}
+
+i64 GSU_Number(const std::string& text) {
+  i64 value = 0;
+  std::from_chars(text.data(), text.data() + text.size(), value);
+  return value;
+}

@@ -1,0 +1,43 @@
+// Frames of texts over TCP, as the statistics and presence services speak them. Nothing here ever waits.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+using t_GSU_Frame = std::vector<std::string>;
+
+constexpr u32 k_GSU_frame_most = 65536;
+
+class c_GSU_Channel {
+ public:
+  c_GSU_Channel() = default;
+  c_GSU_Channel(const c_GSU_Channel&) = delete;
+  ~c_GSU_Channel() { Close(); }
+
+  bool Connect(const char* host, u16 port);  // false: there is no such host; the rest shows in IsOpen
+  void Adopt(int socket);                    // one that is connected
+  void Close();
+  bool IsOpen() const { return socket >= 0; }
+  int Socket() const { return socket; }
+  bool IsThisMachine() const { return loopback; }
+
+  void Send(const t_GSU_Frame& frame);  // a frame over the limit is left out
+  void Think();                         // connects, sends and receives as far as it goes
+  bool Next(t_GSU_Frame* out);          // also what came before the other side closed
+  size_t Unsent() const { return outgoing.size(); }
+
+ private:
+  bool FinishConnect();
+  void Write();
+  void Read();
+
+  int socket = -1;
+  bool connecting = false, loopback = false;
+  std::string outgoing, incoming;
+};
+
+std::string GSU_MD5Text(const std::string& text);
+std::string GSU_RandomText();        // 32 hexadecimal digits nobody can guess
+i64 GSU_Number(const std::string&);  // 0 for what is none

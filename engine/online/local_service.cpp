@@ -1,0 +1,326 @@
+#include "engine/online/local_service.h"
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "base/clock.h"
+#include "engine/online/service_accounts.h"
+#include "engine/online/service_master.h"
+
+namespace {
+
+constexpr size_t k_connections_most = 512;
+constexpr int k_datagrams_of_turn = 100;
+constexpr int k_turn_ms = 1000;
+constexpr u64 k_list_time = 10'000'000;  // a list connection ends by itself after this
+
+u64 Time() { return clk::Real() / 1000; }
+
+sockaddr_in Address(u32 ip, u16 port) {
+  sockaddr_in adr{};
+  adr.sin_family = AF_INET;
+  adr.sin_addr.s_addr = ip;
+  adr.sin_port = htons(port);
+  return adr;
+}
+
+s_NET_Peer Peer(const sockaddr_in& adr) { return {ntohl(adr.sin_addr.s_addr), ntohs(adr.sin_port)}; }
+
+// A bound socket that never blocks, -1 when the port is taken.
+int Open(int type, u32 ip, u16 port) {
+  const int s = socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  const sockaddr_in adr = Address(ip, port);
+  constexpr int on = 1;  // else a port stays closed for a minute after its last connection
+  if (type == SOCK_STREAM) setsockopt(s, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+  if (bind(s, reinterpret_cast<const sockaddr*>(&adr), sizeof(adr)) == 0 &&
+      (type != SOCK_STREAM || listen(s, SOMAXCONN) == 0)) {
+    return s;
+  }
+  close(s);
+  return -1;
+}
+
+struct s_ListConnection {
+  int socket;
+  s_NET_Peer peer;
+  std::string request, answer;
+  u64 end;
+};
+
+}  // namespace
+
+struct c_GSL_Service::s_State {
+  std::mutex lock;  // for everything but the thread itself
+  std::thread thread;
+  bool stop = false;
+  int wake = -1;
+  u32 ip = 0;  // network byte order
+  int master_socket = -1, list_socket = -1, stats_socket = -1, presence_socket = -1;
+  std::vector<int> fakes;
+  std::vector<s_ListConnection> lists;
+  std::vector<std::unique_ptr<s_GSL_Session>> stats, presence;
+  bool muted[GS_SVC_PRESENCE + 1] = {};
+  c_GSL_Master master;
+  c_GSL_Accounts accounts;
+
+  void Work();
+  std::vector<pollfd> Sockets();
+  void Turn();
+  template <class F>
+  void ReadDatagrams(int socket, F answer);
+  void Accept(int listener, std::vector<std::unique_ptr<s_GSL_Session>>* sessions, e_GS_Service service);
+  void AcceptLists();
+  void ServeLists();
+  bool ServeList(s_ListConnection* c);
+  void ServeSessions(std::vector<std::unique_ptr<s_GSL_Session>>* sessions, e_GS_Service service);
+  void Wake() const {
+    constexpr u64 one = 1;
+    if (wake >= 0) (void)!write(wake, &one, sizeof(one));
+  }
+  void CloseAll();
+};
+
+std::vector<pollfd> c_GSL_Service::s_State::Sockets() {
+  std::vector<pollfd> all;
+  for (const int s : {wake, master_socket, list_socket, stats_socket, presence_socket}) all.push_back({s, POLLIN, 0});
+  for (const int s : fakes) all.push_back({s, POLLIN, 0});
+  for (const s_ListConnection& c : lists) all.push_back({c.socket, (short)(c.answer.empty() ? POLLIN : POLLOUT), 0});
+  for (const auto* sessions : {&stats, &presence}) {
+    for (const auto& s : *sessions) {
+      all.push_back({s->channel.Socket(), (short)(s->channel.Unsent() ? POLLIN | POLLOUT : POLLIN), 0});
+    }
+  }
+  return all;
+}
+
+void c_GSL_Service::s_State::Work() {
+  for (;;) {
+    std::vector<pollfd> sockets;
+    {
+      const std::lock_guard hold(lock);
+      if (stop) return;
+      sockets = Sockets();
+    }
+    poll(sockets.data(), sockets.size(), k_turn_ms);
+    if (sockets[0].revents) {
+      u64 count;
+      (void)!read(wake, &count, sizeof(count));
+    }
+    const std::lock_guard hold(lock);
+    Turn();
+  }
+}
+
+void c_GSL_Service::s_State::Turn() {
+  ReadDatagrams(master_socket, [&](const s_NET_Peer& from, const std::string& data) {
+    const bool silent = muted[c_GSL_Master::IsAvailabilityQuery(data) ? GS_SVC_AVAILABLE : GS_SVC_MASTER];
+    const std::string answer = master.TakeDatagram(from, data, Time());
+    return silent ? "" : answer;
+  });
+  for (const int fake : fakes) {
+    sockaddr_in own{};
+    socklen_t size = sizeof(own);
+    getsockname(fake, reinterpret_cast<sockaddr*>(&own), &size);
+    ReadDatagrams(fake, [&](const s_NET_Peer&, const std::string& data) {
+      return master.TakeFakeQuery(ntohs(own.sin_port), data);
+    });
+  }
+  AcceptLists();
+  ServeLists();
+  Accept(stats_socket, &stats, GS_SVC_STATS);
+  Accept(presence_socket, &presence, GS_SVC_PRESENCE);
+  ServeSessions(&stats, GS_SVC_STATS);
+  ServeSessions(&presence, GS_SVC_PRESENCE);
+}
+
+// Answers leave from the socket that was asked: askers check the sender.
+template <class F>
+void c_GSL_Service::s_State::ReadDatagrams(int socket, F answer) {
+  char buf[2048];
+  for (int i = 0; i < k_datagrams_of_turn; ++i) {
+    sockaddr_in from{};
+    socklen_t size = sizeof(from);
+    const ssize_t got = recvfrom(socket, buf, sizeof(buf), 0, reinterpret_cast<sockaddr*>(&from), &size);
+    if (got < 0) return;
+    const std::string out = answer(Peer(from), std::string(buf, got));
+    if (!out.empty()) (void)sendto(socket, out.data(), out.size(), 0, reinterpret_cast<sockaddr*>(&from), size);
+  }
+}
+
+void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_GSL_Session>>* sessions,
+                                    e_GS_Service service) {
+  for (int s; (s = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
+    if (sessions->size() >= k_connections_most) {
+      close(s);
+      continue;
+    }
+    auto& session = sessions->emplace_back(std::make_unique<s_GSL_Session>());
+    session->channel.Adopt(s);
+    session->nonce = GSU_RandomText();
+    if (!muted[service]) session->channel.Send({"nonce", session->nonce});
+  }
+}
+
+void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Session>>* sessions,
+                                           e_GS_Service service) {
+  for (const auto& s : *sessions) {
+    s->channel.Think();
+    t_GSU_Frame frame;
+    while (s->channel.Next(&frame)) {
+      if (muted[service]) continue;
+      if (service == GS_SVC_PRESENCE) {
+        accounts.TakePresence(s.get(), frame);
+      } else if (!accounts.TakeStatistics(s.get(), frame)) {
+        s->channel.Close();
+      }
+    }
+    s->channel.Think();
+  }
+  std::erase_if(*sessions, [](const auto& s) { return !s->channel.IsOpen(); });
+}
+
+void c_GSL_Service::s_State::AcceptLists() {
+  sockaddr_in from{};
+  socklen_t size = sizeof(from);
+  for (int s; (s = accept4(list_socket, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
+       size = sizeof(from)) {
+    if (lists.size() >= k_connections_most) {
+      close(s);
+      continue;
+    }
+    lists.push_back({s, Peer(from), "", "", Time() + k_list_time});
+  }
+}
+
+void c_GSL_Service::s_State::ServeLists() {
+  std::erase_if(lists, [&](s_ListConnection& c) {
+    if (ServeList(&c) && c.end > Time()) return false;
+    close(c.socket);
+    return true;
+  });
+}
+
+// False: the connection is over.
+bool c_GSL_Service::s_State::ServeList(s_ListConnection* c) {
+  char buf[4096];
+  const ssize_t got = recv(c->socket, buf, sizeof(buf), 0);
+  if (got == 0 || (got < 0 && errno != EWOULDBLOCK)) return false;
+  if (got > 0) c->request.append(buf, got);
+  size_t used = 0;
+  if (!muted[GS_SVC_LIST] && c->answer.empty()) {
+    c->answer = master.TakeListRequest(c->peer, c->request, &used, Time());
+    if (used && c->answer.empty()) return false;
+    c->request.erase(0, used);
+  }
+  if (c->request.size() > 65536) return false;
+  if (c->answer.empty()) return true;
+  const ssize_t sent = send(c->socket, c->answer.data(), c->answer.size(), MSG_NOSIGNAL);
+  if (sent > 0) c->answer.erase(0, sent);
+  return sent > 0 || errno == EWOULDBLOCK;
+}
+
+void c_GSL_Service::s_State::CloseAll() {
+  for (int* s : {&master_socket, &list_socket, &stats_socket, &presence_socket, &wake}) {
+    if (*s >= 0) close(*s);
+    *s = -1;
+  }
+  for (const int s : fakes) close(s);
+  for (const s_ListConnection& c : lists) close(c.socket);
+  fakes.clear();
+  lists.clear();
+  stats.clear();
+  presence.clear();
+}
+
+c_GSL_Service::c_GSL_Service() : state(std::make_unique<s_State>()) {}
+c_GSL_Service::~c_GSL_Service() { Stop(); }
+
+int c_GSL_Service::Start(const char* address) {
+  in_addr ip{};
+  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return 1;
+  s_State& s = *state;
+  s.ip = ip.s_addr;
+  s.master_socket = Open(SOCK_DGRAM, s.ip, k_GS_master_port);
+  s.list_socket = Open(SOCK_STREAM, s.ip, k_GS_list_port);
+  s.stats_socket = Open(SOCK_STREAM, s.ip, k_GS_stats_port);
+  s.presence_socket = Open(SOCK_STREAM, s.ip, k_GS_presence_port);
+  s.wake = eventfd(0, EFD_CLOEXEC);
+  if (std::min({s.master_socket, s.list_socket, s.stats_socket, s.presence_socket, s.wake}) < 0) {
+    s.CloseAll();
+    return 1;
+  }
+  s.stop = false;
+  s.thread = std::thread([&s] { s.Work(); });
+  return 0;
+}
+
+void c_GSL_Service::Stop() {
+  if (!state->thread.joinable()) return;
+  {
+    const std::lock_guard hold(state->lock);
+    state->stop = true;
+    state->Wake();
+  }
+  state->thread.join();
+  state->CloseAll();
+}
+
+i32 c_GSL_Service::AddProfile(const char* email, const char* password, const char* nick, i32 rank_points) {
+  const std::lock_guard hold(state->lock);
+  return state->accounts.AddProfile(email, password, nick, rank_points);
+}
+
+void c_GSL_Service::SetAvailability(u32 flags) {
+  const std::lock_guard hold(state->lock);
+  state->master.availability = flags;
+}
+
+void c_GSL_Service::Mute(e_GS_Service service, int on) {
+  const std::lock_guard hold(state->lock);
+  state->muted[service] = on;
+}
+
+u32 c_GSL_Service::CountServers() {
+  const std::lock_guard hold(state->lock);
+  return (u32)state->master.Listed(Time()).size();
+}
+
+std::string c_GSL_Service::ServerKey(u32 server, const char* key) {
+  const std::lock_guard hold(state->lock);
+  const auto all = state->master.Listed(Time());
+  if (server >= all.size()) return "";
+  const auto found = all[server]->find(key);
+  return found == all[server]->end() ? "" : found->second;
+}
+
+u16 c_GSL_Service::AddFakeServer(const std::map<std::string, std::string>& keys) {
+  const std::lock_guard hold(state->lock);
+  const int s = state->thread.joinable() ? Open(SOCK_DGRAM, state->ip, 0) : -1;
+  if (s < 0) return 0;
+  sockaddr_in own{};
+  socklen_t size = sizeof(own);
+  getsockname(s, reinterpret_cast<sockaddr*>(&own), &size);
+  state->fakes.push_back(s);
+  state->master.AddFake(Peer(own), keys);
+  state->Wake();
+  return ntohs(own.sin_port);
+}
+
+i64 c_GSL_Service::StatInt(const char* nick_or_game, const char* key) {
+  const std::lock_guard hold(state->lock);
+  return state->accounts.StatInt(nick_or_game, key);
+}
+
+u32 c_GSL_Service::CountFinalGames() {
+  const std::lock_guard hold(state->lock);
+  return state->accounts.final_games;
+}

@@ -1,0 +1,20 @@
+#include "engine/online/service_hosts.h"
+
+#include <string>
+
+#include "base/hash.h"
+
+static std::string service_host;
+
+const char* GSU_ServiceHost(e_GS_Service, u32) { return service_host.c_str(); }
+
+void GSU_SetServiceHost(const char* host) { service_host = host ? host : ""; }
+
+void GSU_MD5Hex(const void* data, u32 size, char out[33]) {
+  constexpr char k_digits[] = "0123456789abcdef";
+  for (const u8 byte : Md5(data, size)) {
+    *out++ = k_digits[byte >> 4];
+    *out++ = k_digits[byte & 15];
+  }
+  *out = 0;
+}

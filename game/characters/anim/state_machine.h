@@ -1,0 +1,257 @@
+// Which animations a character's body shows, and how strongly.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+#include "engine/skeleton/skeleton.h"
+#include "game/characters/anim/database.h"
+
+class c_GM_mwp;
+class c_GM_player;
+struct s_GM_pl_input;
+struct s_GNT_BitStream;
+struct s_SC_P_Play3pvAnim;
+
+enum e_GM_pl_animkind : u32 {
+  PL_ANIM_NONE = 0,
+  PL_ANIM_DATABASE = 1,  // a = class, b = number
+  PL_ANIM_BARRIER = 2,   // a = type, b = variant
+  PL_ANIM_GUN = 3,       // a = 0 base, 1 up, 2 down; b = entity and id of the gun's node
+  PL_ANIM_SEAT = 4,      // a = link animation of the seat
+  PL_ANIM_INDEX = 5,     // a = class x 1000 + number
+};
+struct s_GM_pl_animref {
+  u32 kind = PL_ANIM_NONE;
+  u32 a = 0, b = 0;
+  u64 id = 0;
+  std::string name;
+};
+
+enum e_GM_pl_animflag : u32 {
+  PL_ITEM_POS = 1,  // the item carries its own placement
+  PL_ITEM_ROT = 2,
+  PL_ITEM_TIME = 4,      // the wanted phase is a time and is taken over each frame
+  PL_ITEM_POSED = 8,     // the wanted phase is a share of the play length
+  PL_ITEM_WALK = 0x10,   // a walking cycle: keeps step with the one it replaces
+  PL_ITEM_ONCE = 0x20,   // stops at its last frame
+  PL_ITEM_WHOLE = 0x40,  // takes the whole body: nothing is played on top
+};
+struct s_GM_pl_animitem {
+  u32 flags = 0;
+  c_ske_stream* stream = nullptr;
+  float prevPhase = 0, phase = 0;
+  float weight = 0;  // inside its state
+  c_Vector3 placePos, placeRot;
+  s_GM_pl_animref ref;
+};
+
+constexpr u32 PL_STATE_ITEMS = 3;
+struct s_GM_pl_animstate {
+  u32 count = 0;
+  s_GM_pl_animitem items[PL_STATE_ITEMS];
+  float blend = 0;       // over the older states
+  float blendSpeed = 5;  // per second
+
+  int Equals(const s_GM_pl_animstate& other) const;  // the same animations, whatever their phases
+};
+using c_GM_pl_animstate = s_GM_pl_animstate;
+
+// What the body does in this frame.
+struct s_GM_pl_animinput {
+  u32 stance = 0;
+  u32 stanceChange = 0;  // from | to << 16; 0 = none
+  float stanceProgress = 0;
+  float aim = 0;
+  u32 aiming = 0;    // the weapon is being raised
+  float lean = 0;    // -1 left .. 1 right
+  u32 moveKeys = 0;  // 1 forward, 2 back, 4 left, 8 right
+  u32 sprint = 0;
+  u32 airborne = 0;
+};
+
+// Played on top of the states: gestures, animations of scripts and cutscenes.
+struct s_GM_pl_overlay {
+  c_ske_stream* stream = nullptr;  // owned when `name` is set
+  float prevTime = 0, time = 0;
+  float end = 0;
+  float weight = 1;
+  float fadeIn = 0, fadeOut = 0;
+  float hold = 0;  // seconds at `end`
+  std::string name;
+  u32 loop = 0;        // not 0: an id; plays on until it is removed by it
+  u32 flags = 0;       // e_GM_pl_overlayflag
+  u32 eventValue = 0;  // told to the character's script `leadTime` before the end
+  float leadTime = 0;
+};
+enum e_GM_pl_overlayflag : u32 { PL_OVERLAY_BODY = 1, PL_OVERLAY_MOVE_ENDS = 2 };
+
+// Upper-body action of a weapon, as reloading: the group that holds the body's present animation is shown.
+struct s_GM_pl_animaction {
+  static constexpr u32 GROUPS = 6;
+  static constexpr u32 NONE = 255;
+  struct s_Group {
+    c_ske_stream* stream = nullptr;  // null ends the groups
+    u32 numbers[12] = {ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS,
+                       ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS};
+  };
+  s_Group groups[GROUPS];  // a number of 1000 and more ends a group's list
+  float fadeIn = 0, fadeOut = 0;
+  float time = 0, length = 0;
+  float progress = 0;  // of the fade-in
+  u32 group = NONE, prevGroup = NONE;
+  float weight = 0, prevWeight = 0;
+
+  int Start(i32 number);
+  u32 FindGroup(i32 number) const;  // NONE when it is in no group
+};
+
+// Small variations of AI characters that stand.
+struct s_GM_pl_animidle {
+  u32 variant = 0;
+  u32 word = 0;
+  float variantTime = 0;
+  u32 gesture = 0;  // its number; 0 = none
+  float gestureTimer = 0, gestureTime = 0;
+  float pause = 0;
+
+  void DoTick(c_GM_player* player, float dt);
+  void Restart();
+  void Reset();
+  u32 GetStandId(const c_GM_player* player, u32 number) const;
+};
+
+struct s_GM_pl_walkvariant {
+  u32 variant = 0;  // 0 to 2
+  float time = 0;
+  float word = 0;
+  float specialTime = 0;      // above 0: until the next special cycle; below: one plays for that long
+  u32 special = 0, base = 0;  // its number and the one it replaces
+};
+
+class c_GM_pl_anims {
+ public:
+  static constexpr u32 STACK = 6;
+  static constexpr u32 OVERLAYS = 3;
+  static constexpr u32 SYSTEM_ANIMS = 15;
+  static constexpr u32 ACTIONS = 3;
+  struct s_SystemAnim {  // replaces animations of the database for this character
+    u32 animClass = 0;   // ANIM_ANY_CLASS for all
+    u32 number = 0;
+    std::string file;
+    c_ske_stream* stream = nullptr;  // owned
+  };
+
+  c_GM_player* owner = nullptr;
+  s_GM_pl_animstate curState;
+  u32 stackCount = 0;
+  s_GM_pl_animstate blendStack[STACK];  // newest first
+  u32 overlayCount = 0;
+  s_GM_pl_overlay overlays[OVERLAYS];
+  u32 sysAnimCount = 0;
+  s_SystemAnim sysAnims[SYSTEM_ANIMS];
+  s_GM_pl_animinput animInput;
+  s_GM_pl_walkvariant walkVariant;
+  s_GM_pl_animidle idle;
+  float overlayWeight = 0;  // how much overlays and actions hold the upper body
+  u32 animFlags = 0;        // e_Flag
+  u32 deathAnim = 0;        // 0 = not chosen, 1 = a ragdoll
+  u32 comaState = 0;
+  float comaTime = 0;
+  u32 comaAnim = 0;
+  u32 deathAtEnd = 0;  // the dead already lie
+  u32 actionCount = 0;
+  s_GM_pl_animaction actions[ACTIONS];
+
+  enum e_Flag : u32 { NO_IDLE_VARIATIONS = 1, NO_WALK_VARIATIONS = 2 };
+
+  // Frame by frame.
+  void Init(c_GM_player* player);
+  void DoTick(float dt, const s_GM_pl_animinput* input, float speed);
+  void ResetState();  // the next state is shown at once
+  int _FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
+  void ResetIdleTimers();        // after an action: the body keeps still for a while
+  i32 GetCurrentNumber() const;  // of the database animation shown; -1 for others
+
+  // Looking up animations; a character's own ones come first.
+  c_ske_stream* GetAnim(u32 anim_class, u32 number) const;
+  int HasAnim(u32* anim_class, u32 number) const;  // falls back to more general classes and hands back the one found
+  u32 GetWeaponAnimClass() const;
+  s_GAM_AnimDBEntry* FindEntry(u32 anim_class, u32 number) const;  // of the database, with the same fallback; or null
+
+  // The pose. Pairs: how strongly each bending of the upper body applies.
+  struct s_UpDownWeight {
+    const s_GAM_AnimUpDown* record = nullptr;
+    float weight = 0;
+  };
+  void ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* pair_count);
+  u32 GetDeathAnim();
+  u32 ChooseDeathAnim(c_Vector3* pos, float* heading);  // 1 = a ragdoll
+  u32 TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading);
+
+  // Overlays. The length in seconds is answered, 0.1 when nothing plays.
+  float PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float weight, float hold, const char* name,
+                     u32 loop, u32 flags, float end);
+  float PlayUserAnimExt(const s_SC_P_Play3pvAnim* record);
+  void StopOverlayLoop(const c_ske_stream* stream);  // it still plays to its end
+  void RemoveOverlay(u32 loop);
+  void RemoveOverlayExt(u32 event_value);
+  void RemoveAllOverlays();
+  int HasBlockingOverlay() const;
+  void DoTick_Overlays(float dt, const s_GM_pl_animinput* input);
+
+  // Actions of weapons.
+  void AddAction(const s_GM_pl_animaction& action);
+  void TickVariations(float dt, i32 number);
+  static int TickVariation(s_GM_pl_animaction* action, float dt, i32 number);           // 0 = ended
+  static void AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE* skeleton);  // to the end of the blend list
+
+  // The character's own animations.
+  void SetSystemAnim(char class_letter, u32 number, const char* file);  // null file: the database's again
+  void WriteSystemAnims(s_GNT_BitStream* stream) const;
+  void ReadSystemAnims(s_GNT_BitStream* stream);
+  void ReleaseSystemAnims();
+
+  void FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun);
+  void FireEvents();
+  void AdvanceLoops(float dt);
+  static void InitIdleTimer(s_GM_pl_walkvariant* out);
+  i32 GetCurrentAnimId() const;
+  static int NormaliseLinkState(u32* state);
+
+  // Life and saves.
+  void ReleaseAlive();
+  void SaveAnimBlock() const;
+  int LoadAnimBlock(const u8* data, u32* position);  // 0 = broken
+  int LoadAnimState(s_GM_pl_animstate* out, const u8* data, u32* position);
+  void LoadStateItem(s_GM_pl_animitem* out, const u8* data, u32* position);
+
+  // The database.
+  static void LoadAnimDatabase(const char* folder);
+  static void ReloadAnimParams();
+  static void ReleaseAnimDatabase();
+  static void CopyDefaultStreams();
+  static void PreloadEventSounds();
+  static void LoadStreamRecord(s_GAM_AnimDBEntry* out, const char* file);
+  // A class's motion lists, or those of a more general class when it has none; `used` may be null.
+  static const s_GAM_AnimMotionList* GetClassTable(const s_GAM_AnimMotionList* lists, u32 anim_class, u32* used);
+
+ private:
+  void FillTail(s_GM_pl_animstate* out, u32 anim_class, u32 number);
+  int FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
+  void FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
+  void FillSpecialMoveState(s_GM_pl_animstate* out) const;
+  void FillSeatState(s_GM_pl_animstate* out) const;
+  u32 GetWalkVariant(u32 number) const;
+  void DoTick_WalkVariation(float dt);
+  u32 GetComaAnim();
+  void DoTick_Coma(float dt);
+  void Continue(const s_GM_pl_animstate& wanted, float dt, float speed);
+  void Change(const s_GM_pl_animstate& wanted, float dt);
+};
+
+// Largest free way of the spheres one metre down, 0.1 to 1.
+float GAM_ANIM_DropFraction(const s_sphere* spheres, u32 count);

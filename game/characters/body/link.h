@@ -1,0 +1,46 @@
+// A character's link to the gun it serves or to the vehicle seat it sits in.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_mwp;
+class c_GM_player;
+class c_GM_vehicle;
+struct s_GM_veh_seat;
+
+enum e_GM_pl_linktype : u32 { PL_LINK_NONE = 0, PL_LINK_GUN = 1, PL_LINK_VEHICLE = 2 };
+enum e_GM_pl_seatstate : u32 { PL_SEAT_ENTERING = 0, PL_SEAT_SEATED = 1, PL_SEAT_LEAVING = 2, PL_SEAT_DEAD = 3 };
+
+struct s_GM_pl_link {
+  c_GM_player* owner = nullptr;
+  u32 type = PL_LINK_NONE;
+  float timer = 0;          // gun: until the body is placed there; vehicle: rest of the entering or leaving animation
+  c_GM_mwp* gun = nullptr;  // with PL_LINK_GUN
+  c_GM_vehicle* vehicle = nullptr;  // with PL_LINK_VEHICLE
+  u32 seat = 0;
+  u32 state = PL_SEAT_ENTERING;
+  float pitch = 0, yaw = 0;  // aim inside the seat
+  float seatLock = 0;        // seconds until the seat can be changed
+  u32 bodyShown = 0;         // PL_SEAT_DEAD: the body is still there to be seen and hit
+  float gunTurn[2] = {};     // how fast the gun turns: yaw, pitch
+
+  // With `as_client` these only ask the server, which then does the same for everybody.
+  void EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client);
+  void SwitchSeat(u32 to_seat, int as_client);
+  void LeaveVehicle(const c_Vector3* to, float heading);  // null asks the server
+  void UnlinkVehicle(int no_tick);
+  void DieInSeat();
+  void LinkMwp(c_GM_mwp* to, int as_client);
+  void UnlinkMwp(int send);
+  void Break(int dead);
+  int IsBodyShown();
+  void DoTick(float dt);
+
+  s_GM_veh_seat* GetSeat() const;  // null outside a vehicle
+  void SetGunPitch(float angle);   // within the seat's limits
+  void SetGunYaw(float angle);
+
+  void Save() const;
+  void Load(const u8* data, u32* position);
+};

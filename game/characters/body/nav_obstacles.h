@@ -1,0 +1,43 @@
+// What characters put into the AI's navigation arrays: their own body while they stand still, and the line of fire of
+// the local player.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+struct s_GM_AiObstaclePoly;
+
+struct s_GM_pl_blocker {
+  u32 inArray = 0;
+  c_GM_player* owner = nullptr;
+  float size = 0;   // half the side of its square
+  float timer = 0;  // until the next check
+  c_Vector3 pos;
+  s_GM_AiObstaclePoly* polygon = nullptr;
+  c_Vector3 corners[4];  // the polygon points here: a blocker never moves in memory
+
+  void Init(c_GM_player* player, float half_size);
+  void SetPos(const c_Vector3& centre);
+  void ReleaseIfNear(const c_Vector3& point);
+  void DoTick(float dt, int standing);
+  void Add();
+  void RemoveFromArray(int release);
+  void Save() const;
+  void Load(const u8* data, u32* position);
+};
+
+struct s_GM_pl_fireline {
+  c_GM_player* owner = nullptr;
+  float placeTime = 0;                   // until it may be placed anew
+  float holdTime = 0;                    // until it is taken away
+  s_GM_AiObstaclePoly* polygon[2] = {};  // near, far
+  c_Vector3 points[2][4];
+
+  void Init(c_GM_player* player);
+  void Release();
+  void Set(const c_Vector3& eye, const c_Vector3& aim);
+  void DoTick(float dt);
+  void RemoveIfExpired();
+  int IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const;
+};

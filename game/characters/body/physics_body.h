@@ -1,0 +1,45 @@
+// The character as physics objects meet it: one body that stands or crouches, or three for one that lies.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+struct s_GNT_PlayerSnapshot;
+struct s_NOD;
+
+struct s_GM_pl_physbody {
+  c_GM_player* owner = nullptr;
+  s_NOD* body = nullptr;        // owned, like the next three
+  s_NOD* proneBodies[3] = {};   // middle, feet, head
+  u32 bodyIn = 0, proneIn = 0;  // in the physics world
+  i32 shapeStance = 0;          // the stance that the shapes are made for; -1 = make them anew
+  u32 massless = 0;             // adds `body` without mass: at a mounted gun it only has to be there
+  u32 pushPending = 0;          // server: a push waits to be sent
+  float pushTimer = 0;          // until the next one may go
+  c_Vector3 push;
+  c_Vector3 lastPos;     // where `body` was put last
+  u32 forceUpdate = 0;   // place the bodies at the next update, however near they are
+  u32 pusherId = 0;      // network id of whoever pushed this character last
+  float pusherTime = 0;  // seconds for which it is held responsible
+  u32 contact = 0;       // rounds in which physics may still push the character
+
+  void Init(c_GM_player* player);
+  // Keeps the bodies at the character. Null position: at its own and in its own stance.
+  void Update(const c_Vector3* pos, u32 stance = 0, const s_GNT_PlayerSnapshot* received = nullptr);
+  void SetMassless(u32 on);
+  void PushByPhysics();
+  void SyncRemotePush();
+  void DoTick_SendPush(float dt);
+
+  void ApplyShape();
+  void AddSingle();
+  void AddParts();
+  void Remove();
+  void Release();
+  int Owns(const s_NOD* node) const;
+  int GetDisplacement(c_Vector3* out) const;
+  void AddDisplacement(const c_Vector3& v);
+  void SetIgnoredObject(u32 id);
+  void MarkContact();
+};

@@ -1,0 +1,25 @@
+// A call for support by radio.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+
+enum e_GM_pl_radiostate : u32 { RADIO_IDLE, RADIO_MENU, RADIO_SPEAKING, RADIO_WAITING };
+
+struct s_GM_pl_radiocall {
+  c_GM_player* owner = nullptr;
+  u32 state = RADIO_IDLE;
+  float timer = 0;
+  u32 voice = 0;  // next line of the chosen entry
+  u32 entry = 0;
+  u32 iconMode = 0;  // 1 aiming, 2 chosen
+  c_Vector3 target;
+  u32 targetValid = 0;
+  float iconTime = 0;
+  u32 voicePlaying = 0;
+  u32 menuKey = 0;  // the aim key was let go since the menu opened
+
+  void FindTarget();
+};

@@ -1,0 +1,50 @@
+// Orders of the local player to the AI members of his group.
+#pragma once
+
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+struct s_GM_pl_input;
+
+enum e_GM_teamcmd : u32 {
+  TEAMCMD_HOLD = 0,
+  TEAMCMD_FOLLOW = 1,
+  TEAMCMD_MOVE = 2,
+  TEAMCMD_SPRINT = 3,
+  TEAMCMD_COVER_FIRE = 4,
+  TEAMCMD_CHARGE = 5,
+};
+enum e_GM_teamtarget : u32 { TEAMTARGET_NONE, TEAMTARGET_PLACE, TEAMTARGET_ENEMY, TEAMTARGET_UNREACHABLE };
+
+class c_GM_player_pc_teamcmd {
+ public:
+  c_GM_player* owner = nullptr;
+  float sincePress = 10;  // seconds
+  float holdTime = 0;     // seconds the key is held; above 0.3 the player points
+  u32 targetKind = TEAMTARGET_NONE;
+  c_Vector3 hitPoint, movePoint;
+  c_GM_player* targetChar = nullptr;
+  u32 serial = 0xFFFF0000;  // counts the commands
+  u32 storedWeapon = 0;     // put away for pointing; 0 = none
+  float gestureTime = 0;
+  u32 markerKind = 0;  // 0 pointing, 1 move command given, 2 attack command given
+  float markerTime = 0;
+  u32 cmdAimGuard = 0;  // the aim key was down before the command key: it has to be released first
+  float overlayTime = 0;
+
+  void Reset(c_GM_player* player);
+  void DoTick(float dt, const s_GM_pl_input& input);
+  void _Cmd(u32 type, const c_Vector3* pos, c_GM_player* target);
+  // Members that take commands. `confirm`: those who have not decided yet are asked, and joined when they agree.
+  u32 GetSquad(int confirm, std::vector<c_GM_player*>* out);
+  void PickTarget();
+  void RestoreWeapon();
+
+  int IsHoldingCommand() const { return holdTime > 0.3f; }
+  float GetTurnFactor() const;  // of the look speed
+  void AdvanceGesture(float dt);
+  void RenderGesture();
+};

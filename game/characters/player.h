@@ -1,0 +1,735 @@
+// A character: the body of one participant of a level. Its network player owns it and ticks it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+#include "engine/physics/character_move.h"
+#include "game/characters/anim/state_machine.h"
+#include "game/characters/body/equipment.h"
+#include "game/characters/body/face.h"
+#include "game/characters/body/link.h"
+#include "game/characters/body/nav_obstacles.h"
+#include "game/characters/body/physics_body.h"
+#include "game/characters/body/radio_call.h"
+#include "game/characters/body/special_moves.h"
+#include "game/characters/body/team_commands.h"
+#include "game/characters/body/view_effects.h"
+#include "game/characters/record/hit.h"
+#include "game/characters/record/move_properties.h"
+
+class I3D_obj;
+class c_GM_AiGroup;
+class c_GM_Hideout;
+class c_GM_pl_ai;
+class c_GNT_player;
+class c_SNDEXT_SectorPtr;
+class c_tweap;
+class c_weap;
+struct I3D_CameraProp;
+struct c_BARANIM;
+struct c_SNEAK2;
+struct c_SPO_Walker;
+struct s_COM_IFB;
+struct s_GM_AiFakeDanger;
+struct s_GM_explosion;
+struct s_GM_item;
+struct s_GM_item_state;
+struct s_GM_pl_ai_cornerref;
+struct s_GM_pl_init;
+struct s_GM_pl_input;
+struct s_GM_pl_prompt;
+struct s_GM_pl_shadows;
+struct s_GM_pl_spawn;
+struct s_GM_weapkick;
+struct s_GNT_BitStream;
+struct s_GNT_PlayerSnapshot;
+struct s_GNT_RemoteState;
+struct s_GNT_SrvClient;
+struct s_ISKE_LineQuery;
+struct s_SC_PC_Control;
+struct s_SC_P_Interaction;
+struct s_SC_P_PC_MainTask;
+struct s_SC_P_ScriptProps;
+struct s_SC_P_status;
+struct s_SNEAK2_ColInfo;
+
+enum class e_GM_pl_control : u32 { none, local_human, local_ai, remote_human, remote_ai };
+enum class e_GM_pl_phase : u32 { alive = 1, coma = 2, dead = 3 };
+enum e_GM_pl_stance : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };
+
+enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
+  PL_FIRE_LATCH = 1,       // the fire key counts again once it was released
+  PL_AIM_LATCH = 2,        // the aim key
+  PL_IN_AI_GROUP = 4,
+  PL_NO_BLEEDING = 8,  // in coma nothing hurts any more
+  PL_COMA_ALLOWED = 0x10,
+  PL_COMA_ACTION_USED = 0x20,
+  PL_WEIGHT_COUNTS = 0x40,
+  PL_HELD = 0x80,       // a cutscene holds the body; every bit from here up does
+  PL_SEARCHED = 0x100,  // the dead body
+  PL_LOOK_LOCKED = 0x200,
+};
+enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
+  PL_ON_GROUND = 1,
+  PL_ON_SLOPE = 2,  // too steep to walk
+  PL_MOVING = 4,    // by its own power
+  PL_GROUND_NEAR = 8,
+  PL_CONTACT = 0x10,
+  PL_AIM_RISING = 0x20,
+  PL_SPRINTING = 0x40,
+  PL_NO_HIT_TESTS = 0x80,
+  PL_FALLEN = 0x100,  // out of the world, or so fast that it is over
+  PL_SWIMMING = 0x200,
+  PL_HEAD_CAMERA = 0x400,
+  PL_EYES_CLOSED = 0x800,
+};
+enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
+enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 4, PL_BUSY_ALL = 7 };
+enum e_GM_pl_movemode : u32 {  // as other machines hear of it
+  PL_MODE_FOOT = 0,
+  PL_MODE_BARRIER = 1,
+  PL_MODE_GUN = 2,
+  PL_MODE_SEAT = 3,
+  PL_MODE_LADDER = 4,
+  PL_MODE_PRONE = 5,
+  PL_MODE_SPECIAL = 6,
+};
+enum e_GM_pl_changestate : u32 { PL_CHANGE_NONE = 0, PL_CHANGE_PUT_AWAY = 1, PL_CHANGE_TAKE = 2 };
+enum e_GM_pl_itemuse : u32 {
+  PL_ITEM_UNUSABLE = 0,
+  PL_ITEM_NOTHING = 1,
+  PL_ITEM_WEAPON = 2,
+  PL_ITEM_AMMO = 3,
+  PL_ITEM_MAGAZINES = 4,
+  PL_ITEM_SWAP_WEAPON = 5,  // a carried weapon goes for it
+  PL_ITEM_SWAP_AMMO = 6,
+};
+enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
+  PL_STAND_KEEP_BODY = 1,       // the crawl body made for the test
+  PL_STAND_CHARACTERS = 2,      // they count as well
+  PL_STAND_BODIES = 4,
+  PL_STAND_ANY_GROUP = 8,
+};
+
+constexpr u32 PL_SLOTS = 8;
+constexpr u32 PL_SLOT_SIZE = 10;
+constexpr u32 PL_AMMO_TYPES = 64;
+constexpr u32 PL_NO_SLOT = 255;
+constexpr u32 PL_EMPTY_HANDS = 56;  // weapon type, always carried at slot 0, index 0
+constexpr u32 PL_NO_VOICE = 255;
+constexpr float PL_NO_HEALTH = 3.4028235e38f;  // no health is pending
+
+struct s_GM_pl_weapsel {
+  u8 slot = 0, index = 0;
+  int Equals(const s_GM_pl_weapsel& other) const { return slot == other.slot && index == other.index; }
+};
+
+struct s_GM_pl_netstate {  // what the hands of others and of this machine show
+  u32 aiming = 0, moving = 0, sprinting = 0, prone = 0;
+  u32 direction = 0;  // 0 forward, 1 back, 2 left, 3 right
+};
+
+struct s_GM_pl_pcmaintask {  // places that the local player checks by looking at them
+  c_GM_player* owner = nullptr;
+  float time = 0;
+  float rate = 0;  // 0 = off
+  float radius = 0;
+  float cosine = 0;  // of half the view angle
+};
+
+struct s_GM_pl_interaction {  // menu that the character's script offers to others
+  float range = 0;
+  u32 count = 0;
+  u32 text[8] = {};
+};
+
+struct s_GM_pl_genspeech {
+  u32 mask = 0;  // classes of lines that it does not say
+  float busyTime = 0;
+  u32 voice = PL_NO_VOICE;  // number of the voice set
+  u32 remarkGroup = 0;      // after a kill
+  float remarkTime = 0;
+  float followTime = 0;
+
+  void Tick(c_GM_player* player, float dt);
+};
+using s_GM_pl_speechtimer = s_GM_pl_genspeech;
+
+class c_GM_player {
+ public:
+  // --- who it is ---
+  std::string name;
+  i32 refCount = 0;
+  i32 engineRefs = 0;                 // held by sounds
+  c_GNT_player* gntPlayer = nullptr;  // null = not in play
+  e_GM_pl_control control = e_GM_pl_control::none;
+  c_GM_pl_ai* ai = nullptr;              // owned; only for local_ai
+  s_GNT_SrvClient* srvClient = nullptr;  // on a multiplayer server: who owns the player
+
+  // --- models, all owned ---
+  s_NOD* bodyNod = nullptr;  // null when its file is missing, like `skel`
+  c_ISKE* skel = nullptr;
+  s_NOD* headNod = nullptr;
+  c_ISKE* headSkel = nullptr;
+  s_NOD* lodNod[2] = {};     // shown from afar: standing, crouching
+  I3D_obj* handNod[2] = {};  // right, left; part of the body
+  u32 handTex[2] = {};
+  i32 fpvHands = 0;  // number of the first-person hands
+  u32 headIcon = 0;
+  u32 headIconAsked = 0;  // the icon was looked for
+  s_GM_pl_shadows* shadow = nullptr;
+
+  // --- health ---
+  float damageDealtMult = 1, damageTakenMult = 1;
+  float TotalHP = 0;
+  float partMult[PL_PARTS] = {};
+  float health = 0;
+  float keptDamage = 0;  // what no healing takes back
+  float partDamage[PL_PARTS] = {};
+  float pendingHealth = PL_NO_HEALTH;  // set by a script, applied with the next tick
+  s_GM_pl_pendinghit pendingHit;
+  s_GM_pl_hit physHit;      // by objects, collected until the next tick
+  s_GM_pl_hit pendingPush;  // the contact that is being reported
+  c_GM_player* lastAttacker = nullptr;
+  u32 lastAttackerWord = 0;
+  float twitchTime = 0, twitchNext = 0;  // in coma
+  u32 twitchKind = 0;
+  float comaWakeTime = 0;
+  float standUpTime = 0;  // after waking from coma; nothing else happens meanwhile
+
+  // --- place, view and stance ---
+  c_GM_pl_moveprops moveProps;
+  s_GM_pl_link link;
+  s_GM_pl_netstate netState;
+  c_Vector3 pos;  // of the feet
+  c_Vector3 vel;
+  c_Vector3 moveDir;
+  u32 stance = PL_STAND;
+  u32 stanceWanted = PL_STAND;  // by the toggle keys
+  u32 stanceChange = 0;         // from | to << 16; 0 = none
+  float stanceTime = 0, stanceLen = 0;
+  float pitch = 0;  // positive looks down
+  float yaw = 0;
+  float bodyYaw = 0, legYaw = 0;
+  float proneYaw = 0;  // of the view against the lying body
+  float turnSway = 0;
+  u32 plFlags = 0;
+  u32 stateFlags = 0;
+  u32 moveKeys = 0;    // e_GM_pl_key
+  float bodyLean = 0;  // follows diagonal walking and bends the spine
+  float aimWeight = 0;
+  u32 aimToggle = 0;
+  float viewLean = 0;    // of the lean keys, moves the eye
+  float aimPosture = 0;  // like aimWeight, but a blocked weapon doesn't lower it
+  float moveWeight = 0, sprintWeight = 0;
+  float proneBlend = 0;
+  float gunBlockBlend = 0;
+  c_Vector3 proneEye, proneEyeAngles;  // last ones of the crawl body
+  float visibility = 0;                // on screen, 0 to 1
+
+  // --- collisions and physics ---
+  i32 colStance = -1;  // stance of the spheres in colSpheres; -1 = none
+  s_COL_obj colObj;
+  s_sphere colSpheres[3];
+  s_COM_COL_sphdo* colData = nullptr;  // what others meet; null while collisions are off
+  s_sphere colDataSpheres[3];
+  i32 physOn = 0;
+  s_GM_pl_physbody physBody;
+  c_SNEAK2* crawlBody = nullptr;
+  u32 remoteCrawl = 0;  // crawls by received places, without a body of its own
+  c_Vector3 remoteCrawlPos[3];
+  c_Vector3 proneNormal{0, 0, 1};
+  c_SNEAK2* noColBody = nullptr;  // of the dead
+  c_Vector3 noColNormal{0, 0, 1};
+  s_sphere hitSpheres[3];
+  u32 hitSpheresValid = 0;
+  s_COL_obj* fallingBody = nullptr;  // of a dead that was thrown
+  float flyTime = 0;
+  c_SPO_Walker* spoWalker = nullptr;
+  float spoWalkerTime = 0;  // since its last jump
+  c_Vector3 spoWalkerPos;   // where it goes back to after a test
+  c_SNDEXT_SectorPtr* soundWalker = nullptr;
+  c_Vector3 soundWalkerPos;
+  struct s_Push {
+    c_Vector3 vel;
+    float delay = 0;
+  };
+  u32 pushCount = 0;
+  s_Push pushes[4];
+  struct s_TouchedObject {
+    s_NOD* nod = nullptr;
+    float hold = 0, forget = 0;
+    u32 touched = 0;
+  };
+  u32 touchedObjectCount = 0;
+  s_TouchedObject touchedObjects[8];  // AI: what stands in its way
+  struct s_PushedObject {
+    s_NOD* nod = nullptr;
+    float time = 0;
+    c_Vector3 pos;
+  };
+  u32 pushedObjectCount = 0;
+  s_PushedObject pushedObjects[8];
+  u32 touchedNodeCount = 0;
+  s_NOD* touchedNodes[8] = {};  // synchronised ones, still to be reported
+  float blockedTime = 0;        // AI: below 0 it goes through what it can't push aside
+
+  // --- moving ---
+  float airTime = 0;
+  float landingTime = 0;
+  float jumpClock = 0, jumpHeight = 0;  // since and where the feet left the ground
+  float wadingTime = 0;
+  c_Vector3 groundCheckPos;
+  float pushTimer = 0;
+  float moveLock = 0;  // seconds without moving
+  u32 busyKind = 0;    // e_GM_pl_busy
+  float busyTime = 0;
+  float stamina = 0, staminaMax = 0, carriedWeight = 0;
+  float climbCharges = 0;
+  struct {
+    u32 direction = 0;  // 0 none, 1 right, 2 left
+    float phase = 0;    // 0 to 1
+    float hold = 0;
+  } turn;              // on the spot
+  u32 remoteKeys = 0;  // of received moves
+  float remoteKeysTime = 0;
+  float waterDepth = 0;
+  float swimTime = 0;  // above 0: in water, or was a moment ago
+  float waterTestTime = 0;
+  float swimBlend = 0;
+  float breath = 0;
+  float breathSoundTime = 0;
+  u32 underwater = 0;
+  s_GM_pl_ladder ladder;
+  s_GM_pl_barmove barMove;
+  s_GM_pl_specmove specMove;
+
+  // --- view effects ---
+  float stunTime = 0, stunLen = 0;
+  float speedFactor = 1, stunFactor = 1;
+  s_GM_pl_viewshake viewShake;
+  s_GM_pl_viewpunch painKick;
+  s_GM_pl_screenflash screenFlash;
+  s_GM_pl_binoculars binoculars;
+  s_GM_pl_idlesway sway;
+  s_GM_pl_upforce upforce;
+  float spread = 0;
+  float shotKick = 0;
+
+  // --- weapons and supplies ---
+  u32 weapCount[PL_SLOTS] = {};
+  u32 weapCap[PL_SLOTS] = {};
+  c_weap* weapons[PL_SLOTS][PL_SLOT_SIZE] = {};  // owned
+  u8 curSlot = 0, curIndex = 0;                  // PL_NO_SLOT: nothing at all
+  s_GM_pl_weapsel pendingWeapon;
+  u32 changeState = PL_CHANGE_NONE;
+  float changeTime = 0;
+  u32 weapType = 0, lastWeapType = 0;
+  i32 ammo[PL_AMMO_TYPES] = {};
+  float gunBlockTimer = 0, gunBlockHold = 0;
+  i32 gunBlocked = 0;            // something is too near for the barrel
+  s_NOD* weaponModel = nullptr;  // carried by the skeleton, belongs to its weapon
+  struct s_PendingItem {
+    s_GM_item* item = nullptr;
+    u32 type = 0;
+  };
+  u32 pendingItemCount = 0;
+  s_PendingItem pendingItems[16];
+  u32 itemAsked = 0;  // the server has not answered yet
+  c_Vector3 pickupPos;
+  s_GM_pl_eqp eqp[PL_EQUIPMENT_SLOTS];
+  std::vector<s_GM_pl_eqp> headGear;
+
+  // --- talking, showing, ordering ---
+  s_GM_pl_face face;
+  c_GM_pl_anims anims;
+  std::string speechVoice;
+  s_GM_pl_genspeech speechState;
+  float speechDelay = 0;
+  u32 speechGroup = 0;
+  c_GM_player_pc_teamcmd teamCmd;
+  s_GM_pl_radiocall radioCall;
+  s_GM_pl_pcmaintask mainTask;
+  s_GM_pl_interaction interaction;
+  float idleTime = 0;
+  u32 useHeld = 0;
+
+  // --- what the AI knows of it ---
+  s_GM_pl_blocker* blocker = nullptr;  // owned
+  s_GM_pl_fireline fireLine;
+  s_GM_AiFakeDanger* fakeDanger = nullptr;
+  c_GM_Hideout* hideout = nullptr;  // a human stands in it
+  float hideoutTimer = 0;
+  c_Vector3 hideoutCheckPos;
+  float wayBlend = 0;                      // on a way object
+  std::unique_ptr<c_Matrix> vehiclePlace;  // where a dead passenger sat
+
+  c_GM_player() = default;
+  c_GM_player(const c_GM_player&) = delete;
+  c_GM_player& operator=(const c_GM_player&) = delete;
+
+  // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
+  int Init(const s_GM_pl_init* record);
+  void Respawn(const s_GM_pl_spawn* request);
+  void ReleaseAlive(int keep_body, int in_coma);
+  void AddRef() { refCount++; }
+  void Release();
+  enum : u32 { NO_CONTROLS = 1, NO_AI_INPUT = 2 };  // flags of the ticks
+  void DoTick(float dt, u32 flags);
+  int DoTick_Coma(float dt);  // 1 = woke up
+  void DoTick_Dead(float dt, u32 flags);
+  void DoTick_Remote(s_GNT_RemoteState* state, float dt);
+  void DoTick_Timers(float dt);
+  void Save() const;
+  int Load(const u8* data, u32* position);  // 0 = broken
+  void FinishLoad();
+  int ReadProperties(const s_COM_IFB* ini);
+
+  // --- identity ---
+  int IsHuman() const { return control == e_GM_pl_control::local_human || control == e_GM_pl_control::remote_human; }
+  int IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
+  int IsLocalPlayer() const;
+  int IsRemote() const { return control == e_GM_pl_control::remote_human || control == e_GM_pl_control::remote_ai; }
+  c_Vector3 GetPos() const { return pos; }
+  u32 GetNetID() const;
+  u32 GetSide() const;
+  u32 GetGroup() const;
+  u32 GetMember() const;
+  const char* GetName() const;
+  const char16_t* GetNameW() const;
+  void FormatLabel(char* out, u32 size) const;
+  void SetScriptProps(const s_SC_P_ScriptProps* record);
+  void GetScriptProps(s_SC_P_ScriptProps* out) const;
+  int GetStatus(s_SC_P_status* out) const;
+  int IsEnemy(const c_GM_player* other) const;
+  c_GM_AiGroup* GetAIGroup() const;
+  int IsAIOnWayObject() const;
+  // Whatever this character remembers of one that goes away.
+  void ForgetCharacter(const c_GM_player* other);
+  void ForgetObject(const s_GM_AiFakeDanger* object);
+  u32 GetHeadIcon();
+
+  // --- health: record/damage.cpp, record/death.cpp ---
+  e_GM_pl_phase GetPhase() const;
+  void ApplyDamage(const s_GM_pl_hit* hit, u32 kind);  // e_GM_pl_damage
+  // A death that nothing can prevent or divide away; also tells all machines.
+  void Kill(c_GM_player* attacker, u32 weapon, float damage);
+  void SetHealthPending();
+  void RequestHealth(float value);
+  float GetHealableHealth() const { return TotalHP - keptDamage; }
+  void RestoreHealth();
+  int Heal(int from_coma);  // 0 = not possible
+  void WakeFromComa();
+  void AddKeptDamage(float value);
+  void Die(const s_GM_pl_hit* hit, int from_coma);
+  void DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
+  void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive, int phase_changed);
+  void FlushPendingHit(u32 indirect);
+  void PlayHitReaction(u32 zone, const c_Vector3& dir);
+  void PainReaction(float damage, const c_Vector3& push);
+  void ApplyExplosion(const s_GM_explosion* explosion);
+  void ApplyImpactDamage(float scale, const c_Vector3& change);  // velocity before minus velocity after
+  void TwitchInComa(float dt);
+  void DoTick_FlyAway(float dt);
+  void StartFallingBody(const c_Vector3& dir, float strength);
+  void ReportKill(u32 killer, u32 weapon, int no_teamkill, int headshot, i32 score);
+  void KillRemark(c_GM_player* victim, u32 weapon);
+  int CheckFatalFall();
+  int CanBeHealed() const;
+  float GetHitDamage(const s_GM_pl_hit* hit) const;
+
+  // --- places of the body ---
+  int GetWorldBonePos(u32 bone, c_Vector3* out) const;
+  int GetWorldHipsPos(c_Vector3* out) const;
+  int GetWorldNeckPos(c_Vector3* out) const;
+  int GetWorldHeadPos(c_Vector3* out) const;
+  int GetWorldLClaviclePos(c_Vector3* out) const;
+  int GetWorldRClaviclePos(c_Vector3* out) const;
+  void GetBodyPos(c_Vector3* out) const;
+  void GetSightPos(c_Vector3* out) const;
+  void GetSoundPos(c_Vector3* out) const;
+  // The eye; angles: pitch, 0, heading. Null when they don't matter.
+  void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles = nullptr, int blend = 0);
+  void GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading, float move,
+                 float sprint, c_Vector3* angles);
+  static void GetDirFromAngles(const c_Vector3& angles, c_Vector3* out);
+  void GetViewDir(c_Vector3* out);
+  int CanSeePoint(const c_Vector3& point, float range, u32 flags);
+  int IsPointSeenByWalker(const c_Vector3& point) const;
+
+  // --- how well others see it ---
+  u32 GetVisibilityPoints(c_Vector3* out) const;
+  u32 GetVisibilityPointsShort(c_Vector3* out) const;
+  u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
+  u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
+  float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, int first_only);
+  int IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, int pre_test);
+  int IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, int pre_test);
+
+  // --- cameras ---
+  void GetViewCamera(I3D_CameraProp* camera, int weapon_sight);
+  void GetHeadCamera(I3D_CameraProp* camera) const;
+  int GetBarrierCamera(I3D_CameraProp* camera) const;  // 0 = not in that state
+  int GetLadderCamera(I3D_CameraProp* camera) const;
+  int GetSpecialMoveCamera(I3D_CameraProp* camera) const;
+  float GetViewZoom() const;
+  float GetHandsViewFactor() const;
+  void GetAimSwayOffset(c_Vector3* out) const;
+
+  // --- controls of the local player ---
+  void FillInputFromControls(s_GM_pl_input* input);
+  void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
+  void FilterInput(s_GM_pl_input* input);
+  void ResetIdleKick(const s_GM_pl_input* input);
+  void UpdateBinoculars(float dt, s_GM_pl_input* input);
+  void DoTick_CommandMenu(s_GM_pl_input* input);
+  void DoTick_MedicRequest(const s_GM_pl_input& input);
+  void DoTick_IdleRemark(float dt, const s_GM_pl_input& input);
+  void DoTick_PcMainTask(float dt);
+  void SetMainTask(const s_SC_P_PC_MainTask* record);
+  void DoTick_RadioCall(float dt, s_GM_pl_input* input);
+  void UpdateWatchedTarget();
+  void RequestGunnerAI();
+  void SetBusyAction(u32 kind, float seconds);
+
+  // --- use actions: body/use_actions.cpp ---
+  int FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // 0 = nothing to offer
+  void DoTick_UsePrompt(int pressed, int held);
+  void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
+  void SetInteraction(const s_SC_P_Interaction* record);
+
+  // --- looking, aiming, leaning ---
+  void TickLook(float dt, const s_GM_pl_input& input);
+  void TickAimAndLean(float dt, const s_GM_pl_input& input);
+  void TickSprintWeights(float dt, int moving, int sprinting);
+  void FollowViewYaw(float dt, int moving);
+  void TurnOnTheSpot(float dt, float angle);
+  void UpdateLean(float dt, u32 keys);
+  void LimitLean();
+  void ClampPitch(float new_pitch);  // sets it within the limits of the stance
+  void SetAnimRequest(const s_GM_pl_input& input);
+  void FillNetAnimState(s_GM_pl_animinput* out) const;
+  void FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt);
+  static u32 GetDirectionCode(const c_Vector3& dir, float heading, int strict);  // e_GM_pl_key bits
+  const s_GM_pl_netstate& GetMoveInfo() const { return netState; }
+  void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
+  u32 GetBodyStateCode() const;  // e_GM_pl_movemode
+  int PackProneNormals(i8 out[9]) const;
+  int PackReplicatedNormals(i8 out[9]) const;
+  void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
+  void CopyNetWords(u32 out[12]) const;  // of a special move
+  void DoTickUpforce(float dt);
+  void StartWeaponKick(const s_GM_weapkick* kick);
+  void AddShotKick();
+  void TickSpread(float dt);
+  float GetSpread() const;
+  void AddSpread(float value) { spread += value; }
+  void StartLookShock(float strength);
+  void TickLookShock(float dt);
+  void DrawScreenFlash();
+  float GetLadderWeight() const;
+  float GetWeaponPoseWeight() const;
+  int GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // 0 = the stance has no lean
+  static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
+
+  // --- moving: body/walking.cpp, body/stance.cpp, body/water.cpp, body/crawling.cpp, body/remote_move.cpp ---
+  void DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped);
+  void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
+  void DoTick_StanceInput(float dt, s_GM_pl_input* input);
+  void ChangeStance(float dt, u32 wanted, int forced);
+  static float _PhaseChangeGetTime(u32 change);
+  float _Get_CurPhaseFloat() const;
+  int DoTick_Water(float dt, int remote);
+  void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
+  void Swim(float dt, const s_GM_pl_input& input);
+  void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, int keep_ai_move);
+  int SetPosKeepBody(const c_Vector3& to, int place_body);
+  int IsFreeToMove() const;
+  int CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
+  int CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
+  void MoveColObject(float dt, float* contact, int swimming);
+  void CheckGround(float dt);
+  void TickWading(float dt);
+  void TickBreath(float dt);
+  void QueuePush(const c_Vector3& push);
+  void TickPushes(float dt);
+  void PushApart(const c_Vector3& from, const c_Vector3& dir);
+  void ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
+  void MergeHeavyPush(c_GM_player* responsible);
+  u32 HandlePhysicsContacts(float dt, const s_COL_past_info& contacts);
+  void AddTouchedNode(s_NOD* node);
+  void ReportTouchedNodes();
+  void UpdateLoad();
+  void TickStamina(float dt);
+  void DrainStamina(float damage);
+  int UseJumpStamina();
+  int CanCarry(const c_tweap* type) const;
+
+  // --- ladders, barriers, ordered moves: body/ladder.cpp, body/barrier_move.cpp, body/special_move.cpp ---
+  void AttachLadder(c_BES_Ladder* to, int at_top);
+  void AttachLadderAt(c_BES_Ladder* to, float rung);
+  void DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before);
+  int DoTick_Ladder(float dt, const s_GM_pl_input* input);
+  int TryLadderExit();
+  void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
+  void DetachLadder(const c_Vector3& point);
+  u32 GetLadderAnimId() const;
+  void SetLadderPhaseDuration();
+  void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
+  void GetLadderRecord(s_GNT_PlayerSnapshot* out) const;
+  void FillLadderAnimState(s_GM_pl_animstate* out) const;
+  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
+  int DoTick_BarMove(float dt, const s_GM_pl_input* input);
+  void StopBarrierClimb();
+  int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
+  void SaveBarrierAnim() const;
+  void LoadBarrierAnim(const u8* data, u32* position);
+  c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
+  int StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
+                       const c_Vector3& offset);
+  void SetSpecialMovePos();
+  int DoTick_SpecialMove(float dt);
+
+  // --- collision bodies ---
+  void CreateColData();
+  void ReleaseColObject();
+  void UpdateColObject();
+  void MoveColBody(const c_Vector3& to, u32 in_stance);
+  void LoadColSpheres(u32 in_stance);  // into colObj; a lying body keeps the last ones
+  void EnableCollisions();             // ends them, for a body that an animation moves
+  void RestorePhysBody(const c_Vector3* at);
+  void CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch);
+  void ReleaseCrawlBody(int keep_pitch);
+  float GetPronePitch() const;
+  void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
+  int CreateCorpseBody(const c_Vector3& at, float heading);
+  void ReleaseExtraColObject();
+  void SettlePhysicsSkeleton();
+  int LineHitsBody(const c_Vector3& a, const c_Vector3& b) const;
+  int GetBodySphere(u32 index, s_sphere* out) const;
+  void CacheBodySpheres();
+  int BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const;
+  int LineCollide(s_ISKE_LineQuery* query);
+  int IsHitTestOff();
+
+  // --- sectors ---
+  void UpdateSpoWalker(int teleport);
+  void UpdateSoundWalker(int teleport);
+  c_SPO_Walker* ReleaseWalker();
+  void TeleportWalker(const c_Vector3& to, u32 in_stance);
+  void RestoreWalker();
+  void TickVisibilityWeight(float dt);
+
+  // --- guns and vehicles ---
+  void DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input);
+  void DriveVehicleGun(float dt, const s_GM_pl_input& input);
+  void ToggleSeatView();
+  void StoreVehicleCamera(s_NOD* node);
+
+  // --- weapons ---
+  c_weap* AddWeapon(u32 type, const s_GM_item_state* state = nullptr, int flag = 1);  // null = no room, unknown type
+  int RemoveWeapon(u32 type);
+  void RemoveAllWeapons();
+  int HasWeapon(u32 type) const;
+  c_weap* GetWeapon(u32 type) const;
+  c_weap* GetCurWeapon() const;
+  int FindWeaponSlot(u32 type, u8* slot, u8* index) const;
+  u32 ListWeaponIds(u32* out, u32 max) const;
+  u32 ListSelectableWeaponIds(u32* out, u32 max) const;
+  c_weap* GiveWeapon(u32 type, int take);
+  void GiveStartWeapons();
+  void GiveRespawnKit();
+  void PreloadWeapons();
+  void StartWeaponTake(s_GM_pl_weapsel place);
+  u32 SelectWeapon(u32 type);
+  int SelectWeaponOfType(u32 type, int at_once);
+  void SelectBestWeapon(int no_animation, int only_idle);
+  void SelectLastWeapon(int no_animation = 0, int only_idle = 1);
+  void NextWeaponInSlot(u32 slot);
+  void HolsterWeapon(int no_animation, int only_idle);
+  // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
+  void ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int animate, u32 release);
+  void DoTick_WeaponKeys(float dt, s_GM_pl_input* input);
+  void ApplyWeaponKeys(const s_GM_pl_input& input);
+  void TickWeapons(float dt, const s_GM_pl_input* input);
+  void DoTick_GunBlock(float dt);
+  void ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first);
+  void AttachWeaponModel(int none);
+  s_NOD* GetWeaponModelPos(u32 type) const;
+  int HideWeaponModel() const;
+  int HideHeldWeapon() const;
+  int DropWeapon(u32 type);  // 0 = the one in hand; answers 1 when it goes
+  void DropInventory(c_weap* weapon);
+  void DropWeaponsOnDeath(int in_coma);
+  void WriteWeaponState(s_GNT_BitStream* stream) const;
+  void ReadNetInventory(s_GNT_BitStream* stream);
+
+  // --- ammunition and items ---
+  u32 GetAmmo(u32 type) const;  // 0 for unknown types
+  int SetAmmo(u32 type, i32 count, int flag);
+  int AddAmmo(u32 type, i32 amount, int flag);
+  int TakeAmmo(u32 type, i32 amount, int report);
+  void AddAllAmmo(int mode);
+  void RefillAmmo();
+  int CouldAmmoBeRefilled() const;
+  float GetMissingAmmo() const;
+  int CarriesAmmoUser(u32 type) const;
+  void SendAmmoCount(u32 type);
+  int CanPickupWeapon(u32 type, u32* swap) const;
+  int CanPickupAmmo(u32 type, u32 count, u32* swap) const;
+  void CheckPickups(float dt);
+  u32 CanUseItem(s_GM_item* item, u32* swap);  // e_GM_pl_itemuse
+  void ApplyItem(s_GM_item* item, u32 use, int request_list);
+  void PickupItem(u32 item, u32 use, int request_list);  // its network id
+  void RequestItem(s_GM_item* item, u32 use, int request_list);
+  int AddPendingItem(s_GM_item* item, u32 type);
+  void RemovePendingItem(const s_GM_item* item);
+  u32 GetPendingAmmo(u32 type) const;
+  int HasMedicSupplies(int idle_only) const;
+  int HasAmmoSupplies(int idle_only) const;
+  void CallMedic();
+  void RequestMedic();
+  void CallForAmmo();
+  void AskNearestForAmmo();
+
+  // --- equipment ---
+  void AddEquipmentList(const char* list, const char* head, int preload_only);
+  void AddEquipmentFile(const std::string& entry, const char* head, int preload_only);
+  void AddHeadGear(const std::string& model, const char* head, int preload_only);
+  void AddEquipmentIni(const std::string& path, const char* head, int preload_only);
+  int SetEquipment(u32 slot, u32 model, const char* eqp);
+  void RemoveEquipment(u32 slot);
+  void ReleaseEquipment();
+  int GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const;
+  void UpdateBeltModels();
+
+  // --- talking and face ---
+  u32 GetVoiceSet() const { return speechState.voice; }
+  float GetSpeechBusyTime() const { return speechState.busyTime; }
+  void SetSpeechBusyTime(float seconds) { speechState.busyTime = seconds; }
+  u32 GetGenSpeechMask() const { return speechState.mask; }
+  void SetGenSpeechMask(u32 mask) { speechState.mask = mask; }
+  void TickDelayedSpeech(float dt);
+  void LoadFaceXtl(int number);
+  void LoadFaceXtl(const char* file);
+  void ResetFaceXtl();
+  int SetExpression(const char* expression, float hold, float seconds);
+
+  // --- drawing ---
+  void UpdateSkeleton();
+  void Render(int always, int buffered);
+  void RenderShadow();
+  int SelectFarModel(s_NOD** out);
+
+  // --- hideouts ---
+  void UpdateHideoutOccupation(float dt);
+  void LoadHideout(const u8* data, u32* position);
+};
+
+// The engine takes (1) and gives back (0) references.
+void GAM_PlayerAddRefRelease(c_GM_player* player, int take);

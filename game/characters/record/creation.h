@@ -1,0 +1,30 @@
+// How a character is made and how it comes to life.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GNT_player;
+enum class e_GM_pl_control : u32;
+struct s_GNT_SrvClient;
+
+struct s_GM_pl_init {
+  c_GNT_player* player = nullptr;
+  s_GNT_SrvClient* client = nullptr;  // on a multiplayer server: who owns the player
+  e_GM_pl_control control{};
+  const char* path = nullptr;  // definition, "ini\players\NAME.ini"
+};
+
+enum : u32 { PL_PLACE_CROUCHED = 1 };
+struct s_GM_pl_place {
+  c_Vector3 pos;
+  float heading = 0;
+  u32 flags = 0;
+};
+
+struct s_GM_pl_spawn {
+  s_GM_pl_place place;
+  u32 exact = 0;   // keep the height: no drop to the ground
+  u32 keep = 0;    // keep weapons, ammunition and what the AI knows
+  u32 noBody = 0;  // only to look at: no physics body, obstacle or AI group
+};

@@ -1,0 +1,32 @@
+// Testers for level designers: ways of the AI, respawn points, frame rates over the level.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "base/math.h"
+#include "game/frame/system/time.h"
+
+struct s_GAM_FpsPoint {  // 36 bytes in files
+  c_Vector3 position;
+  std::array<float, 6> fps{};  // for the headings 0, 60, ... 300 degrees
+};
+
+struct s_GAM_FpsTest {
+  int running = 0;
+  int visible = 0;
+  std::vector<s_GAM_FpsPoint> points;
+  s_W_Time date;
+  u32 duration = 0;  // ms
+  std::string computer;
+  float step = 3;                              // metres between two points
+  float value = 60;                            // kept for those who read the file
+  float critical = 30, ok = 50, optimal = 70;  // frames per second
+};
+extern s_GAM_FpsTest GAM_fps_test;
+
+int GAM_FPSTEST_Load();  // 1: the level has stored results
+void GAM_FPSTEST_DrawWedges();
+void GAM_AITEST_DrawMarks();
+void GAM_AITEST_ClearMarks();

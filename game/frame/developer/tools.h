@@ -1,0 +1,29 @@
+// Dialogs and reports for those who build levels.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+class c_GM_player;
+class c_GM_VehRecorder;
+
+struct s_GM_DBG_Player {
+  std::string title, info;
+  c_GM_player* player = nullptr;
+};
+constexpr u32 GM_DBG_MAX_PLAYERS = 256;
+int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out);  // 0: more than the list takes
+
+extern c_GM_player* GM_debug_player;  // chosen in the dialog of players
+
+struct s_GM_DamageSettings {
+  u32 on = 0;
+  float factor[3] = {1, 1, 1};
+};
+extern s_GM_DamageSettings GM_damage_settings;
+
+int GAM_DBG_WriteStateLog(std::string* file);  // 0: it cannot be created
+
+extern c_GM_VehRecorder* GAM_vehicle_recorder;  // null: nothing is recorded

@@ -1,0 +1,35 @@
+// Models that scripts and mounted weapons put into the running scene.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_NOD;
+
+struct s_GAM_InsertedBES {
+  s_NOD* model = nullptr;  // as loaded
+  s_NOD* nod = nullptr;    // its duplicate in the scene
+  std::string file;
+  int no_entity = 0;  // 1: no scene entity; its placement is not saved
+  std::string name;   // empty: the model's own
+};
+
+class c_GAM_InsertedBES_list {
+ public:
+  // The new node, or null when the file does not load. entity: the wanted scene entity, 0 = any.
+  s_NOD* Insert(s_NOD* parent, const char* file, int no_entity, const char* name, u32 entity);
+  void Remove(s_NOD* nod);  // with the objects inserted below it; an unknown node changes nothing
+  void Clear();
+  void Save() const;
+  void Load(const u8* data, u32* position);
+
+  const std::vector<std::unique_ptr<s_GAM_InsertedBES>>& All() const { return items; }
+
+ private:
+  void Free(s_GAM_InsertedBES* item);
+  std::vector<std::unique_ptr<s_GAM_InsertedBES>> items;  // parents before what hangs below them
+};
+extern c_GAM_InsertedBES_list GAM_inserted_objects;

@@ -1,0 +1,17 @@
+// The map view: the level from above, as its picture is made.
+#pragma once
+
+#include "base/box.h"
+#include "engine/render/i3d_driver.h"
+
+struct s_GAM_LevelBitmap {
+  int shown = 0;
+  int sectors_switched = 0;  // the editor's sector switch was on and has to come back
+  I3D_TEX overlay = 0;
+  float north = 0;
+  s_bound bounds;  // of the scene
+  u32 counters[2] = {};
+};
+extern s_GAM_LevelBitmap GAM_level_bitmap;
+
+float GAM_GetNorthAngle();  // radians in [0, 2 pi); 0 without a north marker

@@ -1,0 +1,189 @@
+// What the program does between frames: campaign, test game, multiplayer server or client, and what comes next.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "base/math.h"
+#include "game/frame/campaign.h"
+
+class c_GM_JoinProgress;
+class c_GM_MP_ServerSettings;
+class c_GM_CommonMenu;
+class c_GM_player;
+struct s_GM_MP_Map;
+struct s_GM_MP_MapMode;
+struct s_GNT_JoinRecord;
+struct s_SC_MissionEnd;
+
+enum e_GM_ManagerMode : u32 {
+  GM_MODE_IDLE = 0,  // menus or editor
+  GM_MODE_SERVER = 1,
+  GM_MODE_CLIENT = 2,
+  GM_MODE_SINGLE = 3,
+};
+enum e_GM_SaveMode : u32 { GM_SAVE_TEST_GAME = 0, GM_SAVE_CAMPAIGN = 1, GM_SAVE_SINGLE_MISSION = 2 };
+enum e_GM_EndType : u32 {
+  GM_END_NONE = 0,
+  GM_END_FAILED = 1,
+  GM_END_COMPLETED = 2,
+  GM_END_SHORT = 3,
+  GM_END_AT_ONCE = 4
+};
+
+// Sub-states of a single-player game.
+enum : u32 { GM_SP_START = 0, GM_SP_PLAYING = 1, GM_SP_AFTER = 2, GM_SP_CREDITS = 3, GM_SP_CREDITS_2 = 4 };
+// Sub-states of a client.
+enum : u32 { GM_CLN_START = 0, GM_CLN_CONNECTING = 1, GM_CLN_JOINED = 2, GM_CLN_PLAYING = 3 };
+
+struct s_GM_ServerStart {
+  int dedicated = 0;
+  u32 rotation = 0;                                  // entry to begin with
+  std::unique_ptr<c_GM_MP_ServerSettings> settings;  // the manager keeps it
+  s_GM_ServerStart();
+  ~s_GM_ServerStart();
+};
+
+struct s_GM_MissionEnd {
+  u32 type = GM_END_NONE;
+  u32 watched = 0;  // player id, 0 = nobody
+  c_Vector3 position, direction;
+  std::string movie;
+  std::u16string text;
+};
+
+struct s_GM_MissionSave {  // asked for by a mission script, written a second later
+  u32 number = 0;          // 0 = none pending; also the name of the file
+  u32 text = 0;            // description
+  u32 quiet = 0;
+};
+
+class c_GM_Manager {
+ public:
+  c_GM_Manager();
+  ~c_GM_Manager();
+
+  int DoTick(float dt);
+  void Stop();
+
+  // Single player.
+  int StartCampaign(const char* definition, u32 position, int single_mission);
+  void ToggleTestGame();  // from the editor's scene and back
+  int TakeWeaponChoice(u32* first, u32* second);
+  void SetShockTime(float seconds);  // never lowers it
+  void ApplyTextureOptions();
+
+  // Mission ends.
+  void SetMissionEnd(const s_SC_MissionEnd* end);
+  void EndMission(const s_GM_MissionEnd& end);
+  void AddFriendlyFire(float value, c_GM_player* victim);
+  void OnLocalPlayerDied();
+  void RenderMissionEnd();
+
+  // Saved games. Paths are game paths; the finders answer 0 and leave `out` alone when there is none.
+  std::string GetQuickSavePath(u32 slot) const;
+  std::string GetQuickSaveSlot() const;
+  int FindNewestQuickSave(std::string* out) const;  // of this level
+  int FindNewestSave(std::string* out, int same_level) const;
+  std::string GetMissionSavePath(u32 number) const;
+  void Save() const;
+  void Load(const u8* data, u32* position);
+
+  // Profile.
+  const std::string& GetProfileFolder();  // ends with a backslash
+  void SetProfileFolder(const char* folder);
+  void UpdateSettingAfterProfileChange();
+
+  // Multiplayer server.
+  void StartMpServer(s_GM_ServerStart* start);
+  int StartDedicatedFromMenu(c_GM_MP_ServerSettings* settings, c_GM_CommonMenu* menu, int dedicated);
+  void MpSrv_RequestMapChange(const char* map, const char* mode);  // null: the next of the rotation
+  void MpSrv_Tick();
+  void MpSrv_NextMap(int keep_index);
+  int MpSrv_Restart(int round);  // 0: the mode's script refuses a new round
+  void MpSrv_InitModeSettings();
+
+  // Multiplayer client.
+  void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress);
+  void MpCln_Tick();
+  void FinishJoinProgress(const char16_t* text);  // null: joined
+  int PlayReplay(const char* file);
+  int CanSwitchSpectatorTarget() const;
+  void OnReleaseForNextMap();
+  void OnRestartNotice();
+  void OnRestart(int round);
+  void OnLoadFinished();
+  void OnLocalPlayerCreated();
+
+  // The running map and mode of server or client, looked up by name: the list of maps may be rebuilt meanwhile.
+  void SetMap(const s_GM_MP_Map* map, u32 mode);
+  s_GM_MP_Map* GetMap() const;
+  u32 GetModeIndex() const;
+  s_GM_MP_MapMode* GetMode() const;
+
+  e_GM_ManagerMode mode = GM_MODE_IDLE;
+  u32 state = 0;  // meaning by mode
+
+  std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
+  int dedicated = 0;
+  u32 rotation = 0;  // running entry
+  int map_is_changing = 0;
+  int rank_points = 0;  // srv.rpg
+  int joined_by_command_line = 0;
+
+  u32 end_type = GM_END_NONE;
+  float end_time = 0;        // seconds since the mission ended
+  int quick_load_offer = 0;  // -1 not looked up yet, 1 this level has a save
+  s_GM_MissionEnd end;
+  float friendly_fire = 0;  // above 1 the mission is lost
+  float shock_time = 0;     // seconds of the full-screen effect left
+
+  i32 quick_saves_left = -1;  // -1 any number
+  u32 quick_saves_enabled = 1;
+  s_GM_MissionSave mission_save;
+
+  c_GM_Campaign campaign;
+  u32 save_mode = GM_SAVE_TEST_GAME;
+  u32 position = 0;    // index of the campaign's level
+  u32 difficulty = 0;  // 0..3
+  int god_mode = 0;
+  u32 weapon_choice[2] = {};  // of the next single mission
+
+  char level_path[256] = {};  // scene of the running level, lower case
+  int scripts_load = 0;       // player scripts are loading behind the loading screen
+  u32 scripts_to_load = 0;
+
+ private:
+  void ShockTick(float dt);
+  int ReportNetError();
+  void DoTick_SP(float dt);
+  void StartLevel();
+  void EndTick(float dt);
+  int FailedTick(float before);
+  void SwitchToEndCamera();
+  int IsEndDone(float before);
+  void AfterLevel();
+  void EndSingle();  // main menu, no game
+  int LoadServerDefinitions();
+  void StartServer();
+  void StartLevelOfServer();
+  void ChangeMap();
+  void ReadRankPoints();
+
+  std::string profile_folder, applied_folder;
+  std::string map_name, mode_name;  // of the running map
+  struct {
+    int wanted = 0;
+    std::string map, mode;
+  } map_request;
+  std::unique_ptr<s_GNT_JoinRecord> join;
+  c_GM_JoinProgress* join_progress = nullptr;
+};
+extern c_GM_Manager GM_manager;
+
+// Weapons of the single-player menu. count: room in `out`, then the number there are; 1 = the room was enough.
+struct s_GM_WeaponChoice {
+  u32 weapon = 0;  // 255 and 0 are the two fixed entries
+  const char16_t* text = nullptr;
+};
+int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count);

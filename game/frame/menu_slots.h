@@ -1,0 +1,68 @@
+// The four menu screens over the 3D view, and what their results start.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+class c_GM_CommonMenu;
+class c_GUI_BasicObject;
+
+// Pictures that menus show as letters of a font.
+class c_GM_IconChars {
+ public:
+  static constexpr u16 NO_ICON = 0x58;
+  u16 Add(const char* file);        // its letter, NO_ICON when refused
+  u16 FindOrAdd(const char* file);  // 0 for null
+  void Attach(c_GUI_BasicObject* gui);
+  void Release();
+
+ private:
+  struct s_Icon {
+    std::string file;
+    u16 code;
+  };
+  std::vector<s_Icon> icons;
+  c_GUI_BasicObject* attached = nullptr;
+};
+
+enum e_GM_MenuSlot : u32 { GM_SLOT_LIMBO, GM_SLOT_JOIN, GM_SLOT_MAIN, GM_SLOT_PROFILES, GM_SLOTS };
+constexpr u32 GM_LIMBO_PASSES_KEYS = 1;
+
+class c_GM_MenuSlots {
+ public:
+  void OpenLimbo(u32 page, u32 flags);
+  void OpenJoin(u32 argument);
+  void OpenMain(u32 kind, u32 message = 0, const char16_t* title = nullptr, const char16_t* text = nullptr,
+                u32 extra = 0);
+  void OpenProfiles();
+  void Close(e_GM_MenuSlot slot);
+  void CloseLimbo() { Close(GM_SLOT_LIMBO); }
+  void CloseMain() { Close(GM_SLOT_MAIN); }
+  void Release();
+
+  int IsAnyOpen() const;
+  int IsLimboOpen() const { return menus[GM_SLOT_LIMBO] != nullptr; }
+  int IsMainOpen() const { return menus[GM_SLOT_MAIN] != nullptr; }
+  int PassesKeys() const;  // the limbo menu lets game keys through
+  c_GM_CommonMenu* Get(e_GM_MenuSlot slot) const { return menus[slot]; }
+
+  void DoTick(float menu_dt);
+  void Poll();   // input and drawing of the open menu
+  void Pause();  // the game and its sounds stand still behind the menus
+  int IsPaused() const { return paused; }
+
+  c_GM_IconChars icons;
+
+ private:
+  friend struct s_GM_MenuResults;
+  void Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu, int started);
+
+  std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
+  u32 limbo_flags = 0;
+  int paused = 0;
+  int captures_key = 0;  // a control is being bound: waits for the key
+};
+extern c_GM_MenuSlots GM_menus;

@@ -1,0 +1,22 @@
+// What the module got from its host and keeps for everybody.
+#pragma once
+
+#include "game/exports.h"
+
+class c_GM_player;
+
+constexpr u32 GAM_NET_VERSION = 1000;
+
+extern void* GAM_instance;                         // owner of the module's dialogs
+extern float GAM_screen_width, GAM_screen_height;  // pixels, read anew each frame
+extern s_GAM_Properties GAM_properties;            // the host's view settings
+extern s_GAM_Controls GAM_controls;                // the player's key bindings
+extern s_GUI_OPT_GENERAL_Settings GAM_general_options;
+extern float GAM_scene_visibility[3];  // factors that scripts set; a level starts with 1
+
+void GAM_ResetSceneVisibility();
+void GAM_RegisterProfilerTree();
+void GAM_Gvar_Init();   // the scripts' global variables
+int GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has
+// How the engine holds characters: take 1, give back 0.
+void GAM_PlayerAddRefRelease(c_GM_player* player, int take);

@@ -1,0 +1,48 @@
+// Between the settings and those who live by them: options pages, renderer, sound, key bindings, host registry.
+#pragma once
+
+#include <string>
+
+#include "game/exports.h"
+
+struct s_OPT_Table;
+
+enum e_OPT_Page : u32 { OPT_PAGE_VIDEO = 0, OPT_PAGE_GENERAL = 1 };
+
+struct s_OPT_ItemState {
+  int enabled = 1;
+  int special = 0;  // others depend on it
+  int applied_at_once = 0;
+};
+
+// Other pages than the two give page - 1 and do nothing.
+int GAM_OPT_LoadPageDefinitions(u32 page, s_OPT_Table* table);
+int GAM_OPT_CopyPageValues(u32 page, s_OPT_Table* table);
+int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table);
+int GAM_OPT_GetItemState(u32 page, s_OPT_Table* table, u32 item, s_OPT_ItemState* out);
+int GAM_OPT_ApplyItemAtOnce(u32 page, s_OPT_Table* table, u32 item);
+void GAM_OPT_LimitAnisotropy(s_OPT_Table* table);
+void GAM_OPT_ApplyVideo(s_OPT_Table* table);
+
+struct s_OPT_Item {  // a value of the controls page
+  u32 id = 0;
+  union {
+    s_INP_UniControl control;
+    i32 number;
+    float amount;
+  };
+  s_OPT_Item() : number(0) {}
+};
+constexpr u32 OPT_CONTROLS_ITEMS = 59;
+
+int GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // 0: `count` was too small
+const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
+void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
+void GAM_OPT_ApplyStoredControls();
+
+// The host's options in the registry. Each is read once.
+extern float g_GAM_AudioQuality;  // 0..1
+std::string GAM_REG_GetKeyPath(const char* section);
+void GAM_REG_ReadAudioSettings();
+void GAM_REG_ReadGraphicsSettings();
+void GAM_REG_ReadGeneralSettings();

@@ -1,0 +1,149 @@
+// Named, typed settings: video, general, server and game mode. Each is defined by a group of an ini file, has console
+// commands of its own name, and keeps its values in the player's profile.
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "engine/console/console.h"
+
+struct s_COM_IFB;
+struct s_GNT_BitStream;
+
+enum e_OPT_ParamKind : u32 {
+  OPT_NONE = 0,
+  OPT_INT = 1,
+  OPT_FLOAT = 2,
+  OPT_TEXT = 3,
+  OPT_COMBO = 4,      // index of the chosen entry
+  OPT_CHECKBOX = 5,   // 0 or 1
+  OPT_CHECK_INT = 6,  // a range and one value outside it that means "off"
+  OPT_SLIDER_INT = 7,
+  OPT_SLIDER_FLOAT = 8,
+};
+
+using t_OPT_Value = t_CNS_arg;  // number, or the text of a text setting, which the setting owns
+
+struct s_OPT_Param {
+  e_OPT_ParamKind kind = OPT_NONE;
+  std::string help;
+  t_OPT_Value value{};  // of a text: see GetValue
+  std::string text;
+  t_OPT_Value disabled{}, minimum{}, maximum{}, initial{};
+  std::string initial_text;
+  std::vector<std::u16string> choices;
+
+  int Define(const s_COM_IFB* ini, const char* group, const char* key);  // 0: not a parameter
+  t_OPT_Value GetValue() const;
+  void SetValue(t_OPT_Value v);  // brought into its limits
+  void SetFromText(const char* v);
+  std::string Format(int escape) const;  // escape: a backslash before each comma, as values files need
+  void Write(s_GNT_BitStream* out, int with_secrets) const;
+  void Read(s_GNT_BitStream* in);
+  void Release() { *this = {}; }
+
+  bool IsFloat() const { return kind == OPT_FLOAT || kind == OPT_SLIDER_FLOAT; }
+
+ private:
+  void Clamp();
+};
+
+enum e_OPT_Flag : u32 {
+  OPT_ADMIN = 1,   // on a server only administrators change it
+  OPT_STATIC = 2,  // no command changes it
+  OPT_SECRET = 4,  // others than administrators never see its value
+};
+
+struct s_OPT_Table;
+
+struct s_OPT_Setting {
+  u32 flags = 0;
+  int has_commands = 0;
+  std::string name;
+  std::string set_help, get_help;
+  u32 menu_name_text = 0;  // text number, 0 = `menu_name`
+  std::u16string menu_name;
+  u32 menu_hint_text = 0;
+  std::u16string menu_hint;
+  std::vector<s_OPT_Param> params;
+  u32 set_command = 0, get_command = 0;
+  int changed = 0;
+
+  int Define(const s_COM_IFB* ini, const char* group);  // 0: the group defines no setting
+  void RegisterCommands(s_OPT_Table* table, int remove);
+
+  const char16_t* GetMenuName() const;
+  const char16_t* GetMenuHint() const;
+  void GetValues(t_OPT_Value* out) const;
+  void SetValues(const t_OPT_Value* values);
+  void SetValuesFrom(const t_OPT_Value* values) { SetValues(values); }
+  int ReadValues(const s_COM_IFB* ini, const char* group);
+  void LimitChoices(u32 param, u32 count);
+
+  void WriteLine(FILE* file) const;
+  // 0 and no text for a secret value that this machine does not know.
+  int FormatLine(std::string* out, int escape) const;
+  int FormatMenuText(std::u16string* out) const;
+  void PrintToConsole() const;
+  void WriteStream(s_GNT_BitStream* out, int with_secrets) const;
+  void ReadStream(s_GNT_BitStream* in);
+  int IsMasked() const;
+
+ private:
+  void ReadMenuTexts(const s_COM_IFB* ini, const char* group);
+  std::string SetCommandHelp() const;
+};
+
+struct s_OPT_Table {
+  std::vector<s_OPT_Setting> settings;
+  u32 last_command = 0;  // ids are never used again
+  int changed = 0;
+
+  void Clear() { *this = {}; }
+  void Release();  // with the console commands
+  void LoadDefinitions(const char* path);
+  int AddFromGroup(const s_COM_IFB* ini, const char* group);
+  void RegisterCommands();
+  int OnCommand(const s_CNS_exec* command);  // 0: not one of this table
+
+  u32 GetCount() const { return static_cast<u32>(settings.size()); }
+  s_OPT_Setting* Find(const char* name);
+  const s_OPT_Setting* Find(const char* name) const;
+  s_OPT_Setting* GetAt(u32 index) { return &settings[index]; }
+  u32 IndexOf(const char* name) const;                      // 0 also when it is missing
+  int GetValues(const char* name, t_OPT_Value* out) const;  // 0: no such setting, `out` untouched
+  // The first value, or `otherwise` when the setting is missing.
+  i32 GetFirstValue(const char* name, i32 otherwise) const;
+  float GetFirstValue(const char* name, float otherwise) const;
+  const char* GetFirstValue(const char* name, const char* otherwise) const;
+
+  void CopyFrom(const s_OPT_Table& other);  // values of the settings that both have
+  void ClearChanged();
+  void WriteAll(FILE* file, const char* group) const;
+  int SaveValues(const char* path, const char* group) const;
+  void LoadValues(const char* path, const char* group);
+  void ReadValues(const s_COM_IFB* ini, const char* group);
+  void PrintAll() const;
+  void WriteStream(s_GNT_BitStream* out, int with_secrets) const;
+  void ReadStream(s_GNT_BitStream* in);
+};
+
+// What a server tells its clients: table 0 server settings, table 1 those of the game mode.
+struct s_OPT_TableSet {
+  s_OPT_Table tables[2];
+
+  s_OPT_Table* Get(u32 index) { return &tables[index & 1]; }
+  int GetValues(u32 table, const char* name, t_OPT_Value* out) const;
+  int SetValues(u32 table, const char* name, const t_OPT_Value* values);    // and tells the clients
+  void SendChange(const s_OPT_Table* table, const char* name, u32 client);  // client 0: everybody
+  void SendAllToClient(u32 table, u32 client);
+  void SendSecretsToClient(u32 client);
+  void OnMessage(s_GNT_BitStream* message);  // stands behind its type
+};
+
+extern s_OPT_Table g_OPT_VideoSettings;    // opt.gfx.*
+extern s_OPT_Table g_OPT_GeneralSettings;  // opt.gen.*
+extern s_OPT_TableSet g_OPT_MpSettings;    // srv.* and the running game mode's
+
+int GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table);

@@ -1,0 +1,138 @@
+// Scripts of scene objects: doors, switches, vehicles, items; and the frame's physics and weapon events for them.
+#pragma once
+
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GNT_player;
+struct s_NOD;
+struct s_Tesmor_contact;
+
+enum e_GAM_ObjScriptFlag : u32 {
+  OSF_SHOT_HITS = 1,
+  OSF_EXPLOSION_HITS = 2,
+  OSF_CONTACTS = 4,
+  OSF_PHYSICS_EVENTS = 0x10,  // told when it wakes and when it rests
+};
+
+struct s_GAM_ObjScript {
+  u32 script = 0;
+  float elapsed = 0;
+  float interval = -1;  // seconds; negative = no ticks
+  u32 flags = 0;        // e_GAM_ObjScriptFlag
+  u32 owner = 0;        // handle of whom the script belongs to, 0 for scene objects
+};
+
+enum e_GAM_ObjEvent : u32 {
+  OEV_INIT = 1,
+  OEV_RELEASE = 2,
+  OEV_RESTORED = 3,
+  OEV_TICK = 4,
+  OEV_HIT = 5,
+  OEV_MESSAGE = 6,
+  OEV_ACTIVATION = 8,
+  OEV_STAGE_CHANGES = 9,
+  OEV_STAGE_CHANGED = 10,
+  OEV_USED = 11,
+  OEV_CAN_USE = 12,
+  OEV_NET_OBJECT = 13,
+  OEV_NET_ITEM = 14,
+  OEV_NET_TO_SERVER = 15,
+  OEV_NET_TO_CLIENT = 16,
+  OEV_VEHICLE_WHEEL = 17,
+  OEV_VEHICLE = 18,
+  OEV_REPAIR = 19,
+};
+enum e_GAM_ObjHit : u32 { OBJ_HIT_SHOT = 1, OBJ_HIT_CONTACT = 2, OBJ_HIT_EXPLOSION = 3 };
+
+// As scripts see it: handles and 32-bit addresses.
+struct s_GAM_ObjScriptEvent {
+  u32 code = 0;
+  u32 nod = 0;
+  u32 param = 0;
+  u32 owner = 0;
+  float elapsed = 0;
+  float interval = 0;                  // the script answers its new one
+  u32 p1 = 0, p2 = 0, p3 = 0;          // 24; p2 and p3 also carry the two answers to a use
+  c_Vector3 vector;                    // 36
+  u32 text = 0;                        // 48 answer: wide text
+  float repair = 0;                    // 52
+  u32 hit_kind = 0;                    // 56 e_GAM_ObjHit
+  u32 hit_extra = 0;                   // 60
+  c_Vector3 hit_point, hit_direction;  // 64, 76
+  u32 spare88 = 0;
+  u32 missile = 0, missile_value = 0, shooter = 0;          // 92
+  c_Vector3 contact_b, contact_a;                           // 104, 116
+  float contact_value = 0;                                  // 128
+  u32 explosion_owner = 0, explosion_d = 0;                 // 132
+  float explosion_a = 0, explosion_b = 0, explosion_c = 0;  // 140
+  u32 wheel = 0;                                            // 152
+  float control[7] = {};                                    // 156
+  u32 wheel_contacts = 0;                                   // 184
+  float answer[3] = {};                                     // 188
+  u32 count = 0, impulses = 0, points = 0;                  // 200 answers: two arrays of vectors
+  float engine_ratio = 0;                                   // 212 in and out
+  u32 motor_drives = 0;                                     // 216 in and out
+};
+static_assert(sizeof(s_GAM_ObjScriptEvent) == 220);
+
+void GAM_OBJSCR_Bind(s_NOD*, int from_save);  // the node and everything below
+void GAM_OBJSCR_BindScene(int from_save);
+void GAM_OBJSCR_Release(s_NOD*);
+void GAM_OBJSCR_ReleaseModelScripts(s_NOD*);
+void GAM_OBJSCR_ReleaseScene();
+void GAM_OBJSCR_DeleteLink(s_NOD*);                                  // the script of one node, without an event
+s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD*, u32 script, u32 owner);  // listed for ticks, without an event
+
+struct s_GAM_ShotHit {
+  s_NOD *scripted = nullptr, *nod = nullptr;
+  c_Vector3 point, direction;
+  u32 missile = 0;
+  c_GNT_player* shooter = nullptr;
+  u32 extra = 0;
+};
+struct s_GAM_ExplosionHit {
+  s_NOD *scripted = nullptr, *nod = nullptr;
+  float damage = 0, weight = 0, reached_weight = 0;
+  c_GNT_player* owner = nullptr;
+  u32 value = 0, weapon = 0;
+};
+
+// Events of a frame, delivered in a fixed order after the physics step. What is added meanwhile waits for the next
+// time.
+class c_GAM_ObjEventQueue {
+ public:
+  void AddContact(s_NOD* scripted, const s_Tesmor_contact&);  // summed for each touched node
+  void AddShotHit(const s_GAM_ShotHit&);
+  void AddExplosionHit(const s_GAM_ExplosionHit&);
+  void AddActivation(s_NOD* scripted, s_NOD* changed, u32 value);
+  void Dispatch();
+  void Release();
+  void Forget(const s_NOD*);
+
+ private:
+  struct s_Contact {
+    s_NOD *scripted = nullptr, *touched = nullptr;
+    c_Vector3 a, b;
+    float value = 0;
+  };
+  struct s_Hit {  // players as script handles: they may leave before the delivery
+    s_GAM_ShotHit hit;
+    u32 shooter = 0;
+  };
+  struct s_Blast {
+    s_GAM_ExplosionHit hit;
+    u32 owner = 0;
+  };
+  struct s_Activation {
+    s_NOD *scripted = nullptr, *changed = nullptr;
+    u32 value = 0;
+  };
+  std::vector<s_Contact> contacts;
+  std::vector<s_Hit> shots;
+  std::vector<s_Blast> explosions;
+  std::vector<s_Activation> activations;
+};
+extern c_GAM_ObjEventQueue GAM_obj_events;

@@ -1,0 +1,36 @@
+// Areas that tell the level script when a certain character enters them.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/types.h"
+
+class c_GNT_player;
+struct s_GM_area;
+
+class c_GM_PlayerDetectors {
+ public:
+  c_GM_PlayerDetectors();
+  ~c_GM_PlayerDetectors();
+
+  void Reset();                                            // a level starts
+  u32 Create(c_GNT_player*, const s_GM_area*, u32 value);  // its id, from 1
+  void Remove(u32 id);
+  void ReleaseAll();
+  void Tick(float dt);
+  void Save();  // save block 12
+  void Load(const u8* data, u32* position);
+
+ private:
+  struct s_Detector {
+    u32 id = 0;
+    u32 player = 0;  // network player, who may leave at any time; 0 = nobody
+    std::unique_ptr<s_GM_area> area;
+    u32 value = 0;  // the script's
+  };
+  float timer = 0;
+  u32 next_id = 1;
+  std::vector<s_Detector> detectors;
+};
+extern c_GM_PlayerDetectors GM_player_detectors;

@@ -1,0 +1,26 @@
+// Models that a script loads ahead and names by slot, 1 to 64.
+#pragma once
+
+#include <string>
+
+#include "base/types.h"
+
+struct s_NOD;
+
+class c_GAM_plb_db {
+ public:
+  static constexpr u32 SLOTS = 65;  // slot 0 is never used
+
+  void Add(u32 slot, const char* path);  // nothing for a slot in use or a missing file
+  s_NOD* GetNod(u32 slot) const { return slot < SLOTS ? slots[slot].nod : nullptr; }
+  void Release();
+  void Save();  // save block 20
+  void Load(const u8* data, u32* position);
+
+ private:
+  struct s_Slot {
+    std::string name;
+    s_NOD* nod = nullptr;
+  } slots[SLOTS];
+};
+extern c_GAM_plb_db GAM_plb_db;

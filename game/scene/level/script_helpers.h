@@ -1,0 +1,50 @@
+// Scripts of the level's scripting helpers: places that run logic of their own.
+#pragma once
+
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+
+struct s_NOD;
+
+enum e_GAM_HelperEvent : u32 { HEV_LOADED = 1, HEV_RELEASE = 2, HEV_TICK = 3, HEV_RESTORED = 4, HEV_MESSAGE = 5 };
+
+// As scripts see it.
+struct s_GAM_ScriptHelperEvent {
+  u32 code = 0;
+  c_Vector3 position;
+  float radius = 0;
+  u32 nod = 0;
+  u32 name = 0;
+  float elapsed = 0, interval = 0;
+  u32 p1 = 0, p2 = 0, p3 = 0;
+  c_Vector3 vector;
+};
+static_assert(sizeof(s_GAM_ScriptHelperEvent) == 60);
+
+class c_GAM_ScriptHelper {
+ public:
+  s_NOD* nod = nullptr;
+  u32 script = 0;
+  float elapsed = 0;
+  float interval = 1;  // seconds; negative = no ticks
+
+  void SendMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
+  void Raise(u32 code, u32 p1 = 0, u32 p2 = 0, u32 p3 = 0, const c_Vector3& vector = {});  // starts its timer anew
+};
+
+class c_GAM_ScriptHelpers {
+ public:
+  void Init(s_NOD* root);
+  void Tick(float dt);
+  void Release();
+  c_GAM_ScriptHelper* Find(const char* name);  // null = none
+  void Save();                                 // save block 35
+  void Load(const u8* data, u32* position);
+
+ private:
+  void Collect(s_NOD*);
+  std::vector<c_GAM_ScriptHelper> helpers;
+};
+extern c_GAM_ScriptHelpers GAM_script_helpers;

@@ -1,0 +1,112 @@
+// Panes that break into fragments.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+#include "engine/physics/bodies.h"
+
+struct c_OctTree;
+struct s_BES_memory_buffer;
+struct s_GNT_BitStream;
+struct s_NOD;
+
+enum e_GAM_DSTR_Kind : u32 {
+  DSTR_BREAK_PANE = 0,
+  DSTR_HIT = 1,
+  DSTR_HIT_ALL = 2,  // every held fragment, when no single one is hit
+  DSTR_RELEASE = 3,
+};
+
+struct s_GAM_DSTR_Event {
+  u32 kind = DSTR_BREAK_PANE;
+  s_NOD* pane = nullptr;      // to hit, when no fragment is named
+  s_NOD* fragment = nullptr;  // or the pane to break
+  c_Vector3 point, push;      // world
+  float knock_out_radius = 0.2f;
+  float drop_radius = 0.1f;  // from here on they only drop
+  float hit_impulse = 0.35f, other_impulse = 0.05f;
+  s_Tesmor_obj_state state;  // of the pane
+};
+
+struct s_GAM_DSTR_Broken;
+
+struct s_GAM_DSTR_Fragment {
+  s_NOD* nod = nullptr;
+  float age = 0;
+  float delay = 0;  // negative: drops when it reaches 0
+  u32 loose = 0;
+  s_GAM_DSTR_Broken* broken = nullptr;
+};
+
+struct s_GAM_DSTR_Broken {
+  s_NOD* pane = nullptr;
+  s_NOD *tpl = nullptr, *copy = nullptr;        // loaded template, and the parent of this pane's fragments
+  u32 left = 0;                                 // fragments that still exist
+  std::vector<s_GAM_DSTR_Fragment*> fragments;  // null once gone
+  std::vector<u8> touch;                        // n x n
+  std::vector<u8> held;                         // n
+  u32 Count() const { return static_cast<u32>(fragments.size()); }
+};
+
+class c_GAM_DSTR_Manager {
+ public:
+  c_GAM_DSTR_Manager(u32 max_loose, float drop_delay, float lifetime);
+  ~c_GAM_DSTR_Manager();
+
+  void AddEvent(const s_GAM_DSTR_Event&);
+  void Tick(float dt);
+  void Render();
+  void Save(s_GNT_BitStream*) const;  // save block 30 and what a joining client gets
+  void Load(s_GNT_BitStream*);
+  void Release();
+  void Clear() { Release(); }
+  void Forget(const s_NOD*);
+  const s_GAM_DSTR_Broken* FindBroken(const s_NOD* pane) const;
+
+ private:
+  void Carry(const s_GAM_DSTR_Event&);
+  s_GAM_DSTR_Broken* Break(s_NOD* pane);  // null = it stays whole
+  void MakeFragments(s_GAM_DSTR_Broken&);
+  void Hit(s_GAM_DSTR_Fragment&, const s_GAM_DSTR_Event&);
+  void ReleaseFragment(s_GAM_DSTR_Broken&, u32 index, const c_Vector3* direction);
+  void Remove(s_GAM_DSTR_Fragment*);
+  bool Hangs(const s_GAM_DSTR_Broken&, u32 index) const;
+  s_GAM_DSTR_Fragment* FindFragment(const s_NOD*) const;
+  const s_BES_memory_buffer* GetTemplate(const std::string& name);
+  void RenderLinks() const;
+
+  u32 max_loose;
+  float drop_delay, lifetime;  // seconds
+  std::vector<s_GAM_DSTR_Event> events;
+  std::vector<std::unique_ptr<s_GAM_DSTR_Broken>> broken;       // newest first
+  std::vector<std::unique_ptr<s_GAM_DSTR_Fragment>> fragments;  // newest first
+  std::vector<s_GAM_DSTR_Fragment*> loose;
+  std::vector<std::unique_ptr<s_BES_memory_buffer>> templates;
+  u32 sound_id = 0;
+};
+
+// Panes of the level, found by characters that run through them.
+class c_GAM_DSTR_SphTree {
+ public:
+  explicit c_GAM_DSTR_SphTree(c_GAM_DSTR_Manager*);
+  ~c_GAM_DSTR_SphTree();
+  void Add(s_NOD*, const s_sphere&);
+  void Build();
+  void Reset();
+  void BreakAlongSweep(const s_sphere&, float knock_out_radius, float radius, const c_Vector3& sweep, float push);
+  void Forget(const s_NOD*);
+
+ private:
+  struct s_Entry {
+    s_NOD* nod = nullptr;
+    s_sphere sphere;
+  };
+  c_GAM_DSTR_Manager* manager;
+  c_OctTree* tree = nullptr;
+  std::vector<s_Entry> entries;
+};

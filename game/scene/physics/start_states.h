@@ -1,0 +1,9 @@
+// Where the movable objects of a level rest at its start: found once, then kept in "tesmor.mss".
+#pragma once
+
+class TesmorStartState {
+ public:
+  static void Init();
+  static void DeleteFile();
+  static bool IsSettling();  // objects fall to their places now; nobody else should react
+};

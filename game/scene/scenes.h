@@ -1,0 +1,32 @@
+// Opening, saving and emptying scenes: what the exported calls share with the rest of the game.
+#pragma once
+
+#include <string>
+
+#include "base/math.h"
+#include "base/types.h"
+
+struct s_ED_SndMulti;
+struct s_ED_SndSingle;
+struct s_GAM_SectorUserData;
+
+// What a scene file keeps besides its nodes and has no other home.
+struct s_ED_SceneState {
+  u32 detail_level = 0;    // 0 low, 1 medium, 2 high
+  float bitmap_scale = 1;  // pixels of the level bitmap for one metre
+  std::string description;
+  int loaded = 0;               // a scene was opened since somebody asked last
+  int background_fog_set = 0;   // the background node brought its own fog colour
+  int update_sector_lists = 0;  // while set, new entities are linked with their sectors
+  c_Vector3 camera;             // where the editor's camera starts
+  float yaw = 0, pitch = 0;
+};
+extern s_ED_SceneState ED_scene_state;
+extern float GAM_SceneClock;  // seconds since the level started
+
+enum e_ED_SceneFormat { SCENE_SCN = 1, SCENE_SCO = 2, SCENE_UNKNOWN = 3 };
+int ED_SCN_GetFormat(const char* path);
+void ED_SCN_SetLevelDirFromFile(const char* path);
+void ED_SCN_ResetSceneState();
+s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
+int ED_SCN_ImportSoundDatabase(const s_ED_SndSingle* singles, const s_ED_SndMulti* multis, const char* folder, u32 id);

@@ -1,0 +1,21 @@
+// Takes the field macros of sc_records.def back, for the next meaning.
+#undef RECORD
+#undef U32
+#undef I32
+#undef F32
+#undef U16
+#undef VEC
+#undef U32N
+#undef F32N
+#undef CHARS
+#undef BOTH
+#undef OBJECT
+#undef ANYBODY
+#undef TEXT
+#undef WIDE
+#undef ONE
+#undef MANY
+#undef MANY_U32
+#undef MANY_U8
+#undef PART
+#undef END

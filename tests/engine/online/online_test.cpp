@@ -1,0 +1,350 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "engine/net/winsock.h"
+#include "engine/online/ciphers.h"
+#include "engine/online/local_service.h"
+#include "engine/online/presence.h"
+#include "engine/online/statistics.h"
+
+namespace {
+
+bool WaitFor(const std::function<bool()>& done) {
+  for (int i = 0; i < 10000; ++i) {
+    if (done()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  return false;
+}
+
+std::string MD5(const std::string& text) {
+  char hex[33];
+  GSU_MD5Hex(text.data(), (u32)text.size(), hex);
+  return hex;
+}
+
+class Online : public testing::Test {
+ protected:
+  static constexpr char k_host[] = "127.0.1.77";
+  void SetUp() override {
+    ASSERT_EQ(service.Start(k_host), 0);
+    GSU_SetServiceHost(k_host);
+    ws::WSAStartup(0x0101);
+  }
+  void TearDown() override {
+    GSU_SetServiceHost("");
+    ws::WSACleanup();
+  }
+  static ws::s_Address Address(u16 port) {
+    ws::s_Address adr;
+    adr.ip = ws::inet_addr(k_host);
+    adr.port = ws::htons(port);
+    return adr;
+  }
+  c_GSL_Service service;
+};
+
+TEST(Ciphers, MatchTheServices) {
+  EXPECT_EQ(GSU_ChallengeResponse("0123456789", k_GS_secret_key), "EMebq1YyPKBtNgAA");
+  EXPECT_EQ(GSU_ChallengeResponse("A", k_GS_secret_key), "0wAA");
+
+  const std::array<u8, 8> challenge{'a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'};
+  const u8 salt[14] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
+  const std::vector<u8> plain{0x7F, 0, 0, 1, 0x4E, 0x20, 0}, covered{0x90, 0x22, 0x0F, 0x62, 0x92, 0x35, 0xDF};
+  c_GSU_ListCipher out, in;
+  std::vector<u8> data = plain;
+  ASSERT_TRUE(out.Init(challenge, salt, sizeof(salt), k_GS_secret_key));
+  out.Encipher(data.data(), (u32)data.size());
+  EXPECT_EQ(data, covered);
+  in.Init(challenge, salt, sizeof(salt), k_GS_secret_key);
+  in.Decipher(data.data(), 3);  // as it arrives
+  in.Decipher(data.data() + 3, (u32)data.size() - 3);
+  EXPECT_EQ(data, plain);
+  EXPECT_FALSE(in.Init(challenge, salt, sizeof(salt), ""));
+}
+
+// --- statistics
+
+s_GSST_Conn* Connect(const char* host) {
+  s_GSST_Conn* conn = GSST_New(host, k_GS_game_name, k_GS_secret_key);
+  GSST_Connect(conn, 19900, 5000);
+  WaitFor([&] { return GSST_ConnectResult(conn) != GSST_PENDING; });
+  return conn;
+}
+
+struct s_Data {
+  int answers = 0;
+  std::string text;
+  static void Take(i32, i32, int, const char* data, int length, void* user) {
+    ++static_cast<s_Data*>(user)->answers;
+    static_cast<s_Data*>(user)->text.assign(data, length);
+  }
+};
+
+TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
+  const i32 hero = service.AddProfile("a@b.c", "secret", "Hero", 40);
+  const i32 victim = service.AddProfile("v@b.c", "other", "Victim", 7);
+  s_GSST_Conn* conn = Connect(k_host);
+  ASSERT_EQ(GSST_ConnectResult(conn), GSST_OK);
+  s_GSST_Game* game = GSST_NewGame(conn, 1);
+  const std::string challenge = GSST_GetChallenge(game);
+  EXPECT_EQ(challenge.size(), 32u);
+
+  GSST_GameText(game, "hostname", GSST_SET, "Hill", 0);
+  GSST_GameInt(game, "gamedur", GSST_SET, 600, 0);
+  GSST_AddPlayer(game, 1, "Hero");
+  GSST_AddPlayer(game, 2, "Cheat");
+  GSST_PlayerInt(game, "pid", GSST_SET, hero, 1);
+  GSST_PlayerText(game, "auth", GSST_SET, MD5("secret" + challenge).c_str(), 1);
+  GSST_PlayerInt(game, "pid", GSST_SET, victim, 2);  // says he is somebody else
+  GSST_PlayerText(game, "auth", GSST_SET, MD5("guess" + challenge).c_str(), 2);
+  for (int i = 0; i < 3; ++i) GSST_PlayerInt(game, "shots", GSST_ADD, 5, 1);
+  GSST_PlayerInt(game, "shots", GSST_DIV, 0, 1);
+  GSST_PlayerInt(game, "shots", GSST_ADD, 1, 99);
+  GSST_PlayerInt(game, "rankpoints", GSST_ADD, 2, 1);
+  GSST_PlayerInt(game, "rankpoints", GSST_ADD, 100, 2);
+  // More than one frame holds.
+  for (int i = 0; i < 60; ++i)
+    GSST_GameText(game, ("k" + std::to_string(i)).c_str(), GSST_SET, std::string(1000, 'x').c_str(), 0);
+  // The id comes back with another player, whose row is his own.
+  GSST_PlayerLeft(game, 1);
+  GSST_AddPlayer(game, 1, "Next");
+  GSST_PlayerInt(game, "shots", GSST_ADD, 1, 1);
+
+  s_Data mine, other, dropped;
+  ASSERT_TRUE(GSST_DataUp());
+  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &mine);
+  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &dropped);
+  GSST_GetPublicData(2, victim, 2, 1, "rankpoints", s_Data::Take, &other);
+  GSST_CancelData(&dropped);
+  ASSERT_TRUE(WaitFor([&] { return GSST_DataThink() != 0 || other.answers; }));
+  EXPECT_EQ(mine.text, "\\rankpoints\\40");
+  EXPECT_EQ(other.text, "");
+  EXPECT_EQ(dropped.answers, 0);
+
+  EXPECT_EQ(GSST_SendSnapshot(game, 1), 0);
+  GSST_FreeGame(game);
+  GSST_Close(conn);
+  EXPECT_FALSE(GSST_DataUp());
+  ASSERT_TRUE(WaitFor([&] { return service.CountFinalGames() == 1; }));
+  EXPECT_EQ(service.StatInt("Hero", "shots"), 15);
+  EXPECT_EQ(service.StatInt("Next", "shots"), 1);
+  EXPECT_EQ(service.StatInt("Hill", "gamedur"), 600);
+
+  // An answer given to one server proves nothing to the next.
+  conn = Connect(k_host);
+  game = GSST_NewGame(conn, 1);
+  GSST_AddPlayer(game, 1, "Hero");
+  GSST_PlayerInt(game, "pid", GSST_SET, hero, 1);
+  GSST_PlayerText(game, "auth", GSST_SET, MD5("secret" + challenge).c_str(), 1);
+  mine = {};
+  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &mine);
+  WaitFor([&] { return GSST_DataThink() != 0 || mine.answers; });
+  EXPECT_EQ(mine.text, "");
+  GSST_PlayerText(game, "auth", GSST_SET, MD5("secret" + std::string(GSST_GetChallenge(game))).c_str(), 1);
+  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &mine);
+  WaitFor([&] { return GSST_DataThink() != 0 || mine.answers == 2; });
+  EXPECT_EQ(mine.text, "\\rankpoints\\42");
+  GSST_Close(conn);
+}
+
+TEST_F(Online, StatisticsFailWithoutAnAnswer) {
+  service.Mute(GS_SVC_STATS, 1);
+  s_GSST_Conn* silent = GSST_New(k_host, k_GS_game_name, k_GS_secret_key);
+  EXPECT_EQ(GSST_Connect(silent, 1, 50), GSST_PENDING);
+  EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(silent) == GSST_FAILED; }));
+  GSST_Close(silent);
+  service.Mute(GS_SVC_STATS, 0);
+
+  s_GSST_Conn* none = GSST_New("", k_GS_game_name, k_GS_secret_key);
+  EXPECT_EQ(GSST_Connect(none, 1, 5000), GSST_FAILED);
+  GSST_Close(none);
+  s_GSST_Conn* wrong_key = GSST_New(k_host, k_GS_game_name, "guess");
+  GSST_Connect(wrong_key, 1, 5000);
+  EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(wrong_key) == GSST_FAILED; }));
+  GSST_Close(wrong_key);
+}
+
+// --- presence
+
+struct s_Player {
+  s_Player() {
+    EXPECT_EQ(GSPR_Initialize(&conn, 10578, 0), 0);
+    GSPR_SetErrorCallback(
+        &conn, [](GSPR_CONN*, const s_GSPR_Error* e, void* u) { Of(u).error = e->fatal ? e->code : -1; }, this);
+  }
+  ~s_Player() { GSPR_Destroy(&conn); }
+  static s_Player& Of(void* user) { return *static_cast<s_Player*>(user); }
+
+  i32 Login(const char* email, const char* nick, const char* password) {
+    error = profile = 0;
+    GSPR_Connect(
+        &conn, nick, email, password, 0, 0,
+        [](GSPR_CONN*, const s_GSPR_ConnectAnswer* a, void* u) { Of(u).profile = a->profileId; }, this);
+    WaitFor([&] { return GSPR_Process(&conn) != 0 || error || profile; });
+    return error;
+  }
+  i32 NewUser(const char* email, const char* nick, const char* password) {
+    result = -1;
+    GSPR_NewUser(
+        &conn, nick, nullptr, email, password, nullptr, 0,
+        [](GSPR_CONN*, const s_GSPR_NewUserAnswer* a, void* u) { Of(u).result = a->result; }, this);
+    WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
+    return result;
+  }
+  std::string Search(const char* email) {
+    found.clear();
+    result = -1;
+    GSPR_Search(
+        &conn, nullptr, nullptr, email, nullptr, nullptr, 0, 0,
+        [](GSPR_CONN*, const s_GSPR_SearchAnswer* a, void* u) {
+          for (int i = 0; i < a->count; ++i) Of(u).found += std::string(a->matches[i].nick) + " ";
+          if (a->more == k_GSPR_search_done) Of(u).result = a->result;
+        },
+        this);
+    WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
+    return found;
+  }
+  GSPR_CONN conn = nullptr;
+  i32 error = 0, profile = 0, result = 0;
+  std::string found;
+};
+
+TEST_F(Online, AccountsAreMadeFoundAndSignedInTo) {
+  s_Player p;
+  const struct {
+    const char *email, *nick, *password;
+    i32 result;
+  } users[] = {{"a@b.c", "One", "pw", 0},
+               {"a@b.c", "Two", "pw", 0},
+               {"a@b.c", "One", "pw", 513},
+               {"a@b.c", "Three", "no", 514},
+               {"no address", "One", "pw", 259}};
+  for (const auto& u : users) EXPECT_EQ(p.NewUser(u.email, u.nick, u.password), u.result) << u.email << u.nick;
+  EXPECT_EQ(p.Search("a@b.c"), "One Two ");
+  EXPECT_EQ(p.Search("x@b.c"), "");
+  EXPECT_EQ(p.result, 0);
+
+  EXPECT_EQ(p.Login("a@b.c", "None", "pw"), 258);
+  EXPECT_EQ(p.Login("x@b.c", "One", "pw"), 259);
+  EXPECT_EQ(p.Login("a@b.c", "One", "no"), 260);
+  EXPECT_EQ(p.Login("a@b.c", "Two", "pw"), 0);
+  EXPECT_EQ(p.profile, 2);
+
+  // The service goes away: one fatal error, and later requests fail at once.
+  p.error = 0;
+  service.Stop();
+  EXPECT_TRUE(WaitFor([&] { return GSPR_Process(&p.conn) != 0 || p.error; }));
+  EXPECT_EQ(p.error, GSPR_NO_SERVICE);
+  GSU_SetServiceHost("");
+  EXPECT_EQ(p.NewUser("a@b.c", "Four", "pw"), GSPR_NO_SERVICE);
+  p.Search("a@b.c");
+  EXPECT_EQ(p.result, GSPR_SEARCH_FAILED);
+}
+
+TEST_F(Online, ACallbackMayReleaseItsConnection) {
+  GSPR_CONN conn;
+  GSPR_Initialize(&conn, 10578, 0);
+  GSPR_SetErrorCallback(
+      &conn, [](GSPR_CONN* c, const s_GSPR_Error*, void*) { GSPR_Destroy(c); }, nullptr);
+  GSPR_Connect(
+      &conn, "n", "e", "p", 0, 0, [](GSPR_CONN*, const s_GSPR_ConnectAnswer*, void*) { FAIL(); }, nullptr);
+  EXPECT_TRUE(WaitFor([&] { return GSPR_Process(&conn) != 0; }));
+  EXPECT_EQ(conn, nullptr);
+}
+
+// --- master
+
+class c_Datagrams {
+ public:
+  c_Datagrams() : socket(ws::socket(ws::k_inet, ws::k_datagram, ws::k_udp)) {}
+  ~c_Datagrams() { ws::closesocket(socket); }
+  std::string Ask(const ws::s_Address& to, const std::string& data, bool answered = true) {
+    ws::sendto(socket, data.data(), (int)data.size(), 0, &to, sizeof(to));
+    int ready = 0;
+    if (!answered || !WaitFor([&] { return ws::select(socket, &ready, nullptr, nullptr) == 1; })) return "";
+    char buf[2048];
+    ws::s_Address from;
+    const int size = ws::recvfrom(socket, buf, sizeof(buf), 0, &from, nullptr);
+    EXPECT_EQ(from.ip, to.ip);  // askers check who answers
+    EXPECT_EQ(from.port, to.port);
+    return {buf, (size_t)std::max(size, 0)};
+  }
+  int socket;
+};
+
+template <size_t N>
+std::string Raw(const char (&text)[N]) {
+  return {text, N - 1};
+}
+
+TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
+  const ws::s_Address master = Address(k_GS_master_port);
+  c_Datagrams server;
+  const std::string query = Raw("\x09\0\0\0\0juntrava2\0");
+  EXPECT_EQ(server.Ask(master, query), Raw("\xFE\xFD\x09\0\0\0\0"));
+  service.SetAvailability(GSL_TEMPORARILY_UNAVAILABLE);
+  EXPECT_EQ(server.Ask(master, query), Raw("\xFE\xFD\x09\0\0\0\2"));
+
+  const std::string heartbeat =
+      Raw("\3KEY!localport\00019967\0gamename\0juntrava2\0hostname\0Hill\0hostport\00019900\0\0");
+  const std::string challenge = server.Ask(master, heartbeat);
+  ASSERT_EQ(challenge.substr(0, 7), Raw("\xFE\xFD\1KEY!"));
+  const std::string text = challenge.substr(7, challenge.size() - 8);
+  server.Ask(master, Raw("\1KEY!") + "wrong" + '\0', false);
+  EXPECT_FALSE(server.Ask(master, heartbeat).empty());  // still asked
+  EXPECT_EQ(service.CountServers(), 0u);
+  server.Ask(master, Raw("\1KEY!") + GSU_ChallengeResponse(text, k_GS_secret_key) + '\0', false);
+  ASSERT_TRUE(WaitFor([&] { return service.CountServers() == 1; }));
+  EXPECT_EQ(service.ServerKey(0, "hostname"), "Hill");
+
+  // A list with it and with one that pretends.
+  const u16 port = service.AddFakeServer({{"hostname", "Fake"}, {"mapname", "river"}, {"hostport", "5"}});
+  const std::string keys = Raw("\\hostname\\hostport");
+  std::string request = Raw("\0\0\0\1\3\0\0\0\0juntrava2\0juntrava2\0abcdefgh\0") + keys + Raw("\0\0\0\0\0");
+  request[1] = (char)request.size();
+  const int tcp = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
+  const ws::s_Address list = Address(k_GS_list_port);
+  ASSERT_EQ(ws::connect(tcp, &list, sizeof(list)), 0);
+  ws::send(tcp, request.data(), 20, 0);
+  ws::send(tcp, request.data() + 20, (int)request.size() - 20, 0);
+  std::string got;
+  const auto complete = [&] {
+    if (got.size() < 16) return false;
+    std::string plain = got.substr(16);
+    c_GSU_ListCipher cipher;
+    cipher.Init({'a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'}, reinterpret_cast<const u8*>(got.data()) + 2, 14,
+                k_GS_secret_key);
+    cipher.Decipher(reinterpret_cast<u8*>(plain.data()), (u32)plain.size());
+    if (!plain.ends_with(Raw("\0\xFF\xFF\xFF\xFF"))) return false;
+    got = plain;
+    return true;
+  };
+  do {
+    char buf[4096];
+    const int size = ws::recv(tcp, buf, sizeof(buf), 0);
+    ASSERT_GT(size, 0);
+    got.append(buf, size);
+  } while (!complete());
+  ws::closesocket(tcp);
+  EXPECT_EQ(got.substr(6, 23), Raw("\2\0hostname\0\0hostport\0\0\x51"));
+  EXPECT_NE(got.find(Raw("\xFFHill\0\xFF") + "19900"), std::string::npos);
+  const std::string fake = Raw("\x51\x7F\0\1\x4D") + (char)(port >> 8) + (char)port +
+                           Raw("\xFF"
+                               "Fake\0\xFF"
+                               "5\0");
+  EXPECT_NE(got.find(fake), std::string::npos);
+
+  c_Datagrams browser;
+  EXPECT_EQ(browser.Ask(Address(port), Raw("\xFE\xFD\0time\3\5\1\6\0\0")), Raw("\0timeriver\0Fake\0\0"));
+  EXPECT_EQ(browser.Ask(Address(port), Raw("\xFE\xFD\0time\xFF\xFF\xFF\1")),
+            Raw("\0timehostname\0Fake\0hostport\0005\0mapname\0river\0\0"));
+
+  server.Ask(master, Raw("\3KEY!statechanged\0002\0gamename\0juntrava2\0\0"), false);
+  EXPECT_TRUE(WaitFor([&] { return service.CountServers() == 1; }));
+}
+
+}  // namespace

@@ -1,0 +1,161 @@
+#include <cstring>
+
+#include "engine/script/byte_code.h"
+#include "tests/engine/script/helpers.h"
+
+TEST(ScriptMachine, EndsBadRunsWithWhatAndWhere) {
+  struct s_Case {
+    const char* text;
+    const char* error;
+  };
+  const s_Case cases[] = {
+      {"int Deep(int n) { return 5 / n; } int OnEvent(event *e) {\n return Deep(0); }",
+       "t: t.c(2): division by zero (Deep < OnEvent)"},
+      {"int OnEvent(event *e) {\n int *p = 0;\n return *p; }", "t: t.c(4): bad address 00000000 (OnEvent)"},
+      {"int OnEvent(event *e) { return *(int *)0x30000000; }", "bad address 30000000"},
+      {"int OnEvent(event *e) { int *p = (int *)e; p[100000] = 1; }", "bad address"},
+      {"int g[2]; int OnEvent(event *e) { int i = -200000; g[i] = 1; }", "bad address"},
+      {"int OnEvent(event *e) { char *t = \"abc\"; t[1] = 0; }", "write to constant"},
+      {"const int k[2] = {1}; int OnEvent(event *e) { int *p = k; *p = 4; }", "write to constant"},
+      {"int OnEvent(event *e) { while (1); }", "ran too long"},
+      {"int OnEvent(event *e) { for (;;) {} }", "ran too long"},
+      {"int Again(int n) { return Again(n + 1) + 1; } int OnEvent(event *e) { return Again(0); }", "stack full"},
+      {"int Big(int n) { int a[3000]; a[n] = 1; return Big(n); } int OnEvent(event *e) { return Big(0); }",
+       "stack full"},
+      {"int OnEvent(event *e) { int a[5000]; a[5] = 1; }", "stack full"},
+  };
+  SCR_SetBudget(100000);
+  for (const s_Case& c : cases) {
+    std::string error;
+    EXPECT_EQ(RunText(c.text, &error), 0);
+    EXPECT_NE(error.find(c.error), error.npos) << error << "\n" << c.text;
+  }
+  SCR_SetBudget(0);
+  EXPECT_EQ(RunText("#pragma stack 65536\nint OnEvent(event *e) { int a[10000]; a[9999] = 7; return a[9999]; }"), 7);
+}
+
+TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
+  const u32 h = Load(std::string(k_event) +
+                     "int OnEvent(event *e) { e->f = e->a * 0.5f; e->b = 9; if (e->code == 2) return 1 / (e->code - "
+                     "2); if (e->code) return 5; }");
+  s_TestEvent event{1, 5, 0, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 5);
+  EXPECT_EQ(event.f, 2.5f);
+  event = {0, 3, 0, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 1) << "an entry that answers nothing says 1";
+  event = {2, 8, 0, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 0);
+  EXPECT_EQ(event.b, 9u);
+  SCR_MakeException(0, SCR_EXC_LABEL, h, "levels\\x - level.c");
+  SCR_ExecScript(h, &event);
+  EXPECT_EQ(std::string(SCR_GetExecError(h)).rfind("levels\\x - level.c: t.c(2): division by zero", 0), 0u);
+  event.code = 1;
+  SCR_ExecScript(h, &event);
+  EXPECT_STREQ(SCR_GetExecError(h), "");
+  EXPECT_EQ(SCR_DeleteScript(h), 1);
+  EXPECT_EQ(SCR_DeleteScript(h), 0);
+  EXPECT_EQ(SCR_MakeException(0, SCR_EXC_CLEAR, h, nullptr), 0);
+  EXPECT_EQ(SCR_ExecScript(h, &event), 0);
+  EXPECT_STREQ(SCR_GetExecError(h), "no script");
+  EXPECT_EQ(SCR_ExecScript(0, &event), 0);
+  EXPECT_STREQ(SCR_GetExecError(0), "no script");
+}
+
+TEST(ScriptMachine, InstancesHaveTheirOwnVariables) {
+  const u32 first = Load(std::string(k_event) + "int g = 5; int OnEvent(event *e) { return ++g; }");
+  s_TestEvent event;
+  EXPECT_EQ(SCR_ExecScript(first, &event), 6);
+  const u32 second = SCR_LoadScript2(first);
+  ASSERT_NE(second, 0u);
+  SCR_DeleteScript(first);
+  EXPECT_EQ(SCR_ExecScript(second, &event), 6);
+  EXPECT_EQ(SCR_LoadScript2(first), 0u);
+  EXPECT_EQ(SCR_LoadScript2(0), 0u);
+  SCR_DeleteScript(second);
+}
+
+TEST(ScriptMachine, SavesAndRestoresVariables) {
+  const std::string text = std::string(k_event) +
+                           "int g; float f[3]; const int k = 4; int OnEvent(event *e) { if (e->a) { g = e->a; f[2] = "
+                           "0.5f; } return g * k + f[2] * 2; }";
+  const u32 h = Load(text);
+  s_TestEvent event{0, 10, 0, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 41);
+  u8 saved[100];
+  u32 size = 20;
+  EXPECT_EQ(SCR_SaveScriptGlobals(h, saved, &size), 0);
+  EXPECT_EQ(size, 0u);
+  size = sizeof saved;
+  EXPECT_EQ(SCR_SaveScriptGlobals(h, saved, &size), 1);
+  EXPECT_EQ(size, 12u + 16u);
+
+  const u32 other = Load(text);
+  event.a = 0;
+  EXPECT_EQ(SCR_ExecScript(other, &event), 0);
+  EXPECT_EQ(SCR_LoadScriptGlobals(other, saved, size - 1), -1) << "cut off";
+  EXPECT_EQ(SCR_ExecScript(other, &event), 0);
+  EXPECT_EQ(SCR_LoadScriptGlobals(other, saved), 28);
+  EXPECT_EQ(SCR_ExecScript(other, &event), 41);
+
+  const u32 changed = Load(std::string(k_event) + "int g; float h[3]; int OnEvent(event *e) { return g; }");
+  EXPECT_EQ(SCR_LoadScriptGlobals(changed, saved, size), -1) << "another name";
+  const u32 none = Load(std::string(k_event) + "int OnEvent(event *e) { return 1; }");
+  size = sizeof saved;
+  EXPECT_EQ(SCR_SaveScriptGlobals(none, saved, &size), 1);
+  EXPECT_EQ(size, 0u);
+  for (const u32 script : {h, other, changed, none}) SCR_DeleteScript(script);
+}
+
+TEST(ScriptMachine, LentMemoryIsGoneAfterTheRun) {
+  const u32 h =
+      Load(std::string(k_event) +
+           "unsigned long kept; int OnEvent(event *e) { unsigned char *p = (unsigned char *)(e->a ? e->a : kept);"
+           "kept = e->a; if (e->b) p[1] = 9; return p[1]; }");
+  u8 bytes[4] = {1, 2, 3, 4};
+  s_TestEvent event{0, SCR_Share(bytes, 4, 1), 1, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 9);
+  EXPECT_EQ(bytes[1], 9);
+  event = {0, 0, 0, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 0);
+  EXPECT_NE(std::string(SCR_GetExecError(h)).find("bad address 6"), std::string::npos) << SCR_GetExecError(h);
+  event = {0, SCR_Share(bytes, 4, 0), 1, 0};
+  EXPECT_EQ(SCR_ExecScript(h, &event), 0);
+  EXPECT_NE(std::string(SCR_GetExecError(h)).find("write to constant"), std::string::npos);
+  SCR_DeleteScript(h);
+}
+
+// A file from a user map may hold anything: it is refused, or runs without harm.
+TEST(ScriptMachine, DamagedFilesDoNoHarm) {
+  const std::vector<u8> good = Compiled(
+      std::string(k_event) +
+      "int g[8]; struct p { int a; float b[3]; }; struct p Make(int n) { struct p x; x.b[n & 1] = n; return x; }\n"
+      "int OnEvent(event *e) { int i, s = 0; for (i = 0; i < 9; i++) switch (i) { case 1: s += g[i & 7]; case 2: case "
+      "3: s++; "
+      "case 5: g[s & 7] = Make(i).b[1] * 2; } return s; }");
+  SCR_SetBudget(20000);
+  const auto run = [](std::vector<u8> file) {
+    const u32 checksum = SCR_FileChecksum(file.data(), file.size());
+    memcpy(file.data() + 12, &checksum, 4);
+    const u32 h = SCR_LoadMem(file.data(), static_cast<u32>(file.size()), "damaged");
+    s_TestEvent event{1, 2, 3, 4};
+    SCR_ExecScript(h, &event);
+    SCR_DeleteScript(h);
+    return h != 0;
+  };
+  ASSERT_TRUE(run(good));
+  u32 accepted = 0;
+  for (size_t at = 16; at < good.size(); ++at) {
+    for (const u8 flip : {0x01, 0x80, 0xff}) {
+      std::vector<u8> bad = good;
+      bad[at] ^= flip;
+      accepted += run(bad);
+    }
+  }
+  EXPECT_GT(accepted, 0u) << "the checksum hides the verification from this test";
+  std::vector<u8> bad = good;
+  bad[20] ^= 1;
+  EXPECT_EQ(SCR_LoadMem(bad.data(), static_cast<u32>(bad.size()), "damaged"), 0u) << "a wrong checksum";
+  for (size_t size = 0; size < good.size(); size += 7)
+    EXPECT_EQ(SCR_LoadMem(good.data(), static_cast<u32>(size), "cut"), 0u);
+  SCR_SetBudget(0);
+}

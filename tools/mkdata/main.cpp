@@ -1,0 +1,216 @@
+// Builds the game's data from its sources: whatever changed since the last time, and nothing else.
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <set>
+#include <sstream>
+
+#include "tools/mkdata/make.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char HELP[] =
+    "mkdata SOURCES GAME [WRITTEN]\n"
+    "\n"
+    "Makes the folder GAME from the sources: texts and models are copied or written out, pictures drawn, scenes,\n"
+    "key frames and scripts compiled. What GAME holds besides is removed. When a level or model changes, the level\n"
+    "caches in WRITTEN, the folder that the game writes to, go too.\n"
+    "\n"
+    "  --help   this text\n";
+
+struct s_Rule {
+  const char* end;              // of the source's path; the first that fits holds
+  bool (*make)(c_Making*);      // null: the file is for readers, or part of others
+  const char* parts = nullptr;  // files with this ending belong to it: when one changes, it is made anew
+};
+constexpr s_Rule RULES[] = {
+    {".md", nullptr},
+    {".inc", nullptr},
+    {"ini/weapons.txt", MAKE_Weapons},
+    {"ini/mp/vip.txt", MAKE_WindowsText},
+    {".faces", MAKE_Faces},
+    {".bes", MAKE_Model, ".inc"},
+    {".keys", MAKE_Keys},
+    {"pictures.txt", MAKE_Pictures},
+    {".scene", MAKE_Scene},
+    {"", MAKE_Copy},
+};
+
+const s_Rule& RuleFor(const std::string& path) {
+  for (const s_Rule& rule : RULES)
+    if (path.ends_with(rule.end)) return rule;
+  return RULES[0];
+}
+
+u64 TimeOf(const fs::path& file) {
+  std::error_code error;
+  const auto time = fs::last_write_time(file, error);
+  return error ? 0 : static_cast<u64>(time.time_since_epoch().count());
+}
+
+std::string ReadFile(const fs::path& file) {
+  std::ifstream in(file, std::ios::binary);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+// What was made of each source, and from which state of it: a text file beside the game's folder.
+struct s_Record {
+  u64 stamp = 0;
+  std::vector<std::string> made;
+};
+using t_Records = std::map<std::string, s_Record>;
+
+t_Records ReadRecords(const fs::path& file) {
+  t_Records records;
+  std::ifstream in(file);
+  for (std::string line; std::getline(in, line);) {
+    std::istringstream words(line);
+    std::string source, made;
+    s_Record record;
+    std::getline(words, source, '\t');
+    words >> record.stamp;
+    words.ignore();
+    while (std::getline(words, made, '\t')) record.made.push_back(made);
+    records[source] = record;
+  }
+  return records;
+}
+
+void WriteRecords(const fs::path& file, const t_Records& records) {
+  std::ofstream out(file);
+  for (const auto& [source, record] : records) {
+    out << source << '\t' << record.stamp;
+    for (const std::string& made : record.made) out << '\t' << made;
+    out << '\n';
+  }
+}
+
+class c_Builder {
+ public:
+  c_Builder(fs::path sources, fs::path game, fs::path written)
+      : sources_(std::move(sources)), game_(std::move(game)), written_(std::move(written)) {}
+
+  bool Run() {
+    std::error_code error;
+    fs::create_directories(game_, error);
+    if (!fs::is_directory(sources_) || !fs::is_directory(game_)) return Tell("no such folder");
+    const fs::path list = game_.string() + ".made";
+    const t_Records before = ReadRecords(list);
+    FindSources();
+    for (const std::string& source : found_) Make(source, before);
+    if (good_) RemoveStrangers();
+    if (level_changed_) RemoveCaches();
+    if (changed_ || removed_) WriteRecords(list, records_);
+    if (changed_) printf("game data: %u of %zu files made\n", changed_, kept_.size());
+    return good_;
+  }
+
+ private:
+  bool Tell(const std::string& why) {
+    fprintf(stderr, "mkdata: %s\n", why.c_str());
+    return good_ = false;
+  }
+
+  void FindSources() {
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(sources_)) {
+      const std::string path = entry.path().lexically_relative(sources_).generic_string();
+      if (!entry.is_regular_file() || entry.path().filename().string().starts_with('.')) continue;
+      found_.push_back(path);
+      const std::string ending = entry.path().extension().string();
+      newest_[ending] = std::max(newest_[ending], TimeOf(entry.path()));
+    }
+    std::sort(found_.begin(), found_.end());
+  }
+
+  u64 StampOf(const std::string& source, const s_Rule& rule) {
+    const u64 parts = rule.parts ? newest_[rule.parts] : 0;
+    return TimeOf(sources_ / source) + 31 * (parts + 31 * tool_);
+  }
+
+  void Make(const std::string& source, const t_Records& before) {
+    const s_Rule& rule = RuleFor(source);
+    if (!rule.make) return;
+    s_Record& record = records_[source];
+    const u64 stamp = StampOf(source, rule);
+    const auto old = before.find(source);
+    if (old != before.end() && old->second.stamp == stamp && AllThere(old->second.made)) {
+      record = old->second;
+      kept_.insert(record.made.begin(), record.made.end());
+      return;
+    }
+    c_Making making(sources_.string(), source, ReadFile(sources_ / source));
+    if (!rule.make(&making)) {
+      if (old != before.end()) kept_.insert(old->second.made.begin(), old->second.made.end());
+      records_.erase(source);
+      Tell(making.error);
+      return;
+    }
+    record.stamp = stamp;
+    for (const s_MadeFile& file : making.made) {
+      if (!kept_.insert(file.path).second) Tell(source + ": " + file.path + " is made twice");
+      record.made.push_back(file.path);
+      Write(file);
+    }
+    changed_++;
+  }
+
+  bool AllThere(const std::vector<std::string>& made) const {
+    return std::all_of(made.begin(), made.end(), [this](const std::string& path) { return fs::exists(game_ / path); });
+  }
+
+  void Write(const s_MadeFile& file) {
+    const fs::path place = game_ / file.path;
+    const std::string bytes(file.bytes.begin(), file.bytes.end());
+    if (fs::exists(place) && ReadFile(place) == bytes) return;
+    std::error_code error;
+    fs::create_directories(place.parent_path(), error);
+    std::ofstream out(place, std::ios::binary);
+    out << bytes;
+    if (!out.flush()) Tell(place.string() + " cannot be written");
+    level_changed_ |= file.path.ends_with(".sco") || file.path.ends_with(".bes");
+  }
+
+  void RemoveStrangers() {
+    std::vector<fs::path> strangers;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(game_))
+      if (entry.is_regular_file() && !kept_.contains(entry.path().lexically_relative(game_).generic_string()))
+        strangers.push_back(entry.path());
+    std::error_code error;
+    for (const fs::path& file : strangers) fs::remove(file, error), removed_ = true;
+  }
+
+  // The game makes them from scene and models, and never looks whether those changed since.
+  void RemoveCaches() {
+    static const std::set<std::string> names = {"col.oct", "wat.oct", "tesmor.mss", "hos.dat", "grow.dat"};
+    std::error_code error;
+    if (written_.empty() || !fs::is_directory(written_ / "levels", error)) return;
+    std::vector<fs::path> caches;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(written_ / "levels"))
+      if (names.contains(entry.path().filename().string())) caches.push_back(entry.path());
+    for (const fs::path& file : caches) fs::remove(file, error);
+  }
+
+  fs::path sources_, game_, written_;
+  std::vector<std::string> found_;
+  std::map<std::string, u64> newest_;  // by ending
+  std::set<std::string> kept_;
+  t_Records records_;
+  const u64 tool_ = TimeOf("/proc/self/exe");
+  u32 changed_ = 0;
+  bool good_ = true, removed_ = false, level_changed_ = false;
+};
+
+}  // namespace
+
+int main(int count, char** words) {
+  for (int i = 1; i < count; i++)
+    if (strcmp(words[i], "--help") == 0) return fputs(HELP, stdout), 0;
+  if (count != 3 && count != 4) return fputs(HELP, stderr), 2;
+  return c_Builder(words[1], words[2], count == 4 ? words[3] : "").Run() ? 0 : 1;
+}
