@@ -3,7 +3,6 @@
 #include <cfloat>
 
 #include "base/numbers.h"
-#include "engine/core/log.h"
 #include "engine/physics/body_search.h"
 #include "engine/physics/level_search.h"
 #include "engine/scene/node.h"
@@ -148,12 +147,7 @@ void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design* d) {
   d->tree.reset();
   c_Vector3 lo{1e30f, 1e30f, 1e30f}, hi = -lo;
   const auto add = [&](c_Vector3 p, float r) {
-    if (!IsPoint(p, r)) {
-      static bool told = false;
-      if (!told) LG(2, "physics: a collision design has points without a place; they are left out");
-      told = true;
-      return;
-    }
+    if (!IsPoint(p, r)) return void(Refuse(nullptr, "has points without a place; they are left out"));
     for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], p[a] - r), hi[a] = std::max(hi[a], p[a] + r);
   };
   for (const auto& v : d->vtx) add(v.p, 0);
