@@ -49,9 +49,6 @@ void UsualGroups() {
   }
 }
 
-c_Vector3 Over(c_Vector3 a, c_Vector3 b) { return {a.x / b.x, a.y / b.y, a.z / b.z}; }
-c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
 bool PoseOf(const s_NOD& nod, c_Vector3 com, c_Vector3* pos, s_Quat* rot, c_Vector3* scale) {
   if (!nod.pos) return false;
   const c_Matrix& m = *nod.pos->GetWorldMatrixPtr();
@@ -118,7 +115,7 @@ void DoorFromPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
   } else {
     s_Quat turn = rot * d.closed_rot.Back();
     const float along = turn.x * d.axis.x + turn.y * d.axis.y + turn.z * d.axis.z;
-    d.value = 2 * std::atan2(turn.w < 0 ? -along : along, std::fabs(turn.w));
+    d.value = 2 * AngleOf(turn.w < 0 ? -along : along, std::fabs(turn.w));
   }
   d.value = std::clamp(d.value, 0.0f, d.open);
   PoseDoor(b);

@@ -46,7 +46,7 @@ void AddHingeRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, co
   AddEqual(solver, j, 4, solver.AddTurn(a, b, other, j.impulse[4]), other.Dot(error));
   if (j.min < j.max) {
     const c_Vector3 side_b = frame.axes.ToWorld(j.side_b);
-    const float angle = std::atan2(axis.Dot(side_b.Cross(side)), side_b.Dot(side));
+    const float angle = AngleOf(axis.Dot(side_b.Cross(side)), side_b.Dot(side));
     const float gaps[2] = {angle - j.min, j.max - angle};
     for (int i = 0; i < 2; i++) {
       if (gaps[i] > 0.5f) continue;

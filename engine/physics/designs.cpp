@@ -13,8 +13,6 @@ constexpr float MAY_OVERLAP = 0.01f;
 constexpr u32 NONE = ~0u;
 constexpr u32 MOST_PARTS = 16;  // of more, only the box around all is kept
 
-c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
 // Others are left out of a design.
 bool IsPoint(c_Vector3 p, float r) { return p.Length2() < 1e8f && std::fabs(r) < 1e4f; }
 
