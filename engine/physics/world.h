@@ -46,6 +46,7 @@ struct TesmorBody {
   c_Vector3 com, scale{1, 1, 1};         // node space; scale of the node
   std::vector<s_Solid> shape;            // relative to the body
   float inner_radius = 0;                // of the ball that a fast body is swept with
+  float middle_reach = 0;                // how far the middle of a part lies from the centre of mass
   s_TreeBox box;                         // world
 
   float mass = 0;  // 0 = immovable
