@@ -16,7 +16,8 @@ constexpr int JOINT_PASSES = 30;  // long arms on small bodies need more
 constexpr float STEP = TESMOR_ROUND / STEPS;
 constexpr float FRICTION = 0.6f, BOUNCE = 0.1f, BOUNCE_SPEED = 1;
 constexpr float STILL_SPEED = 0.05f, STILL_SPIN = 0.1f, STILL_TIME = 0.5f;
-constexpr float CONTACT_EVENT = 1;  // kg m/s
+constexpr float STAY_WAY = 0.02f, STAY_TURN = 0.9998f, ROCKING_TIME = 1;  // some things would rock for ever
+constexpr float CONTACT_EVENT = 1;                                        // kg m/s
 constexpr float WEDGED_DEPTH = 0.1f;
 constexpr u32 WEDGED_ROUNDS = 25;
 constexpr float PANE_SPEED = 2, PANE_MASS = 2;  // what it takes to break a pane
@@ -129,8 +130,7 @@ void SortByBody() {
 }
 
 bool Moved(c_Vector3 from, c_Vector3 to, const s_Quat& before, const s_Quat& now) {
-  const float same = before.w * now.w + before.x * now.x + before.y * now.y + before.z * now.z;
-  return from.Dist2(to) > 1e-4f || std::fabs(same) < 0.99999f;
+  return from.Dist2(to) > 1e-4f || Likeness(before, now) < 0.99999f;
 }
 
 s_NearFaces NearFaces(const TesmorBody& b) {
@@ -370,13 +370,19 @@ void FindSleepers() {
   });
   ForEachConstraint(Join);
   for (TesmorBody* b : awake) {
-    const bool still = b->may_sleep && b->motion.lin.Length() < STILL_SPEED && b->motion.ang.Length() < STILL_SPIN;
+    const bool still = b->motion.lin.Length() < STILL_SPEED && b->motion.ang.Length() < STILL_SPIN;
     b->still = still ? b->still + TESMOR_ROUND : 0;
+    b->stay += TESMOR_ROUND;
+    if (b->stay_pos.Dist2(b->pos) > STAY_WAY * STAY_WAY || Likeness(b->stay_rot, b->rot) < STAY_TURN)
+      b->stay = 0, b->stay_pos = b->pos, b->stay_rot = b->rot;
     b->wedged = b->deepest < -WEDGED_DEPTH ? b->wedged + 1 : 0;
   }
   std::vector<float> least(awake.size(), FLT_MAX);
   for (TesmorBody* b : awake)
-    if (b->Simulated()) least[Top(*b).island] = std::min(least[Top(*b).island], b->still);
+    if (b->Simulated()) {
+      float& rest = least[Top(*b).island];
+      rest = std::min(rest, b->may_sleep ? std::max(b->still, b->stay - ROCKING_TIME) : 0);
+    }
   std::vector<TesmorBody*> tired;
   for (TesmorBody* b : awake) {
     if (!b->Simulated()) continue;

@@ -59,6 +59,9 @@ struct TesmorBody {
   bool gnawed = false;
   bool in_awake = false;  // listed among the simulated ones
   float still = 0;        // seconds of almost no motion
+  float stay = 0;         // seconds near one place, where it may rock a little
+  c_Vector3 stay_pos;
+  s_Quat stay_rot;
   float deepest = 0;      // overlap in this round
   u32 wedged = 0;         // rounds in deep overlap
   u32 slot = 0;           // of its speed in the solver
