@@ -1,0 +1,275 @@
+// Every process's view of the game: all players with their characters, the local human's choices, the link to the
+// server. Code that looks for characters comes here, on servers too.
+#pragma once
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/box.h"
+#include "engine/net/connections.h"
+#include "game/net/core/join.h"
+#include "game/net/core/message_records.h"
+#include "game/net/core/messages.h"
+#include "game/net/core/player.h"
+#include "game/net/core/replication.h"
+
+class c_GM_MP_ServerSettings;
+class c_GNET_replay;
+class c_GNT_Tesmor;
+class c_GNT_main;
+struct s_GM_area;
+struct s_NOD;
+
+// Which characters GetPlayers and its sisters list. The side for the two relations stands in the top four bits.
+enum e_GNT_Filter : u32 {
+  GNT_F_IN_PLAY = 1,
+  GNT_F_LOCAL_AI = 2,     // only characters that this machine thinks for
+  GNT_F_ENEMIES = 4,      // only enemies of the side
+  GNT_F_NOT_ENEMIES = 8,
+  GNT_F_DEAD = 0x10,      // the dead too
+  GNT_F_NOT_ALIVE = 0x20, // neither the living nor those in coma
+  GNT_F_NO_AI = 0x40,
+  GNT_F_COMA = 0x80,      // those in coma too
+};
+constexpr u32 GNT_FilterSide(u32 side) { return side << 28; }
+
+enum e_GNT_SideFilter : u32 {  // of GetSidePlayers
+  GNT_SF_IN_PLAY = 1,
+  GNT_SF_NOT_IN_PLAY = 2,
+  GNT_SF_DEAD = 4,   // with IN_PLAY: only dead ones
+  GNT_SF_ALIVE = 8,  // with IN_PLAY: only living ones
+  GNT_SF_LOCAL_AI = 0x10,
+  GNT_SF_HUMANS = 0x20,
+};
+constexpr u32 GNT_ANY = 0xFFFFFFFF;  // side or group
+
+struct s_GNT_LocalState {  // the local human's choices and requests
+  u32 side = GNT_SIDE_NONE;
+  u32 class_index = 0, equipment = 0;
+  u32 press_fire = 0;  // request that waits for the fire key, 0 = none
+  int answered = 0;
+  float press_fire_timer = 0;  // above 0 it is answered without a key
+  float idle_time = 0;         // seconds without input
+  float promotion_time = 0;    // seconds that the notice still stays
+  u32 last_rank = 1;
+
+  void SetPressFire(u32 request) { press_fire = request, answered = 0; }
+  void Tick(float dt);
+
+ private:
+  void AnswerPressFire(float dt);
+  void ReportIdle(float dt);
+  void ShowPromotion(float dt);
+};
+
+struct s_GNT_LocalProfile {
+  std::string name;
+  s_GNT_Appearance appearance[2];
+  void Fill();  // from the player's profile, once
+};
+
+struct s_GNT_Results {  // end of a round: the game stands and the camera looks at the best player
+  int on = 0;
+  u32 player = 0;
+  std::u16string name;
+  i32 score = 0;
+  u32 kills = 0, deaths = 0;
+};
+
+struct s_GNT_PlayerCount {
+  u32 players = 0, in_play = 0, alive = 0, spectators = 0;
+};
+
+class c_GNT_clnmain {
+ public:
+  c_GNT_clnmain();
+  ~c_GNT_clnmain();
+  c_GNT_clnmain(const c_GNT_clnmain&) = delete;
+  c_GNT_clnmain& operator=(const c_GNT_clnmain&) = delete;
+
+  int Init(c_GNT_main* new_owner);  // the connection layer's answer
+  void DoTick(float dt, u32 flags);
+  int ReceiveMessages();  // 1: there was something
+  void TickPlayers(float dt, u32 flags);
+  void Release();
+  void ClearForNextMap();
+
+  int Join(const s_NET_Address& server, const char* scrambled_password);  // 1: the request is on its way
+  int JoinLocal();                                                        // 1: joined
+
+  // ---- sending ----
+  void SendMessage(const void* data, u32 length, e_GNT_Delivery delivery, u32 a = 0, u32 b = 0);
+  void Send(const s_GNT_BitStream& message, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT);
+  template <class T>
+  void Send(e_GNT_MsgType type, const T& record, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT) {
+    s_GNT_Message<sizeof(T) + 16> message(type);
+    GNT_Write(&message, record);
+    Send(message, delivery);
+  }
+  void Send(e_GNT_MsgType type) { Send(type, s_MSG_Empty{}); }
+  int _ProcessMsg(const u8* message, u32 length);
+  int GetServerQos(s_NET_Stats* out);  // 1: connected
+
+  // ---- players ----
+  c_GNT_player* CreateLocalPlayer();
+  c_GNT_player* CreatePlayer(const s_GNT_PlayerInfo* info, u32 id);  // id 0: a player of this client
+  void RemovePlayer(c_GNT_player* player, int silent);               // silent: the server is not told
+  c_GNT_player* FindPlayer(u32 id);
+  c_GNT_player* FindPlayerByName(const char* name);
+  c_GNT_player* FindPlayerBySideGroup(u32 side, u32 group, u32 member);
+  c_GM_player* FindGMPlayer(u32 id);
+  c_GM_player* GetGMPlayer(u32 id) { return FindGMPlayer(id); }
+  c_GM_player* FindGMPlayerByNod(const s_NOD* node);
+  c_GM_player* FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded, float* distance = nullptr);
+  template <class F>
+  void ForEachGMPlayer(F f) {  // f(character); players may come and go meanwhile
+    for (size_t i = 0; i < players.size(); i++)
+      if (players[i]->character) f(players[i]->character);
+  }
+  // The filters are e_GNT_Filter; all answer how many they wrote.
+  u32 GetPlayers(c_GM_player** out, u32 max, u32 filter);
+  u32 GetPlayersInSphere(c_GM_player** out, u32 max, u32 filter, const s_sphere* sphere);
+  u32 GetPlayersNearLine(c_GM_player** out, u32 max, u32 filter, const c_Vector3* from, const c_Vector3* to,
+                         float distance2);
+  u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
+  int IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
+                             const c_GM_player* excluded);
+  u32 CountSidePlayers(u32 side);
+  u32 CountClassPlayers(u32 side, u32 class_index);
+  s_GNT_PlayerCount CountPlayers();
+  int GetBestScore(u32* player, i32* score);
+  u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict);
+  void ResetPlayerScores(u32 groups);  // e_GNT_ScoreGroup
+  u32 NewUniqueId() { return unique_id++; }
+  void UpdatePlayerVisibility(int forced);
+  void RenderPlayerEffects();
+
+  // ---- the local human ----
+  void RequestSideClass(u32 side, u32 class_index, u32 equipment, u32 respawn_group);
+  void SendChat(u32 player, const char* text, int team);
+  void SendConsoleCommand(const char* text, int admin);
+  void WriteStateLog(FILE* file);
+
+  // ---- saved games ----
+  void Save();
+  void Load(const u8* data, u32* position);
+  void SaveAi();
+  void LoadAi(const u8* data, u32* position);
+
+  // ---- handlers of messages from the server ----
+  void _Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m);
+  void _Msg_CreatePlayer(s_GNT_BitStream& m);
+  void _Msg_Player_Respawn(const s_MSG_Respawn& m);
+  void Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m);
+  void Msg_Derespawn(const s_MSG_Player& m);
+  void Msg_ReleasePlayer(const s_MSG_Player& m);
+  void Msg_LoadMap(s_GNT_BitStream& m);
+  void Msg_LoadFinished(const s_MSG_Empty& m);
+  void Msg_PlStatus(s_GNT_BitStream& m);
+  void Msg_ImprovePos(const s_MSG_Position& m);
+  void Msg_ImproveMoveDir(s_GNT_BitStream& m);
+  void Msg_StartStatus(s_GNT_BitStream& m);
+  void Msg_Missile(s_GNT_BitStream& m);
+  void Msg_MissileShort(const s_MSG_MissileShort& m);
+  void Msg_Damage(s_GNT_BitStream& m);
+  void Msg_DamageExt(s_GNT_BitStream& m);
+  void Msg_WeaponChange(const s_MSG_PlayerWeapon& m);
+  void Msg_WeaponReload(const s_MSG_PlayerWeapon& m);
+  void Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m);
+  void Msg_MwpUsingChange(const s_MSG_MwpUser& m);
+  void Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m);
+  void Msg_VehicleExit(const s_MSG_VehicleExit& m);
+  void Msg_VehicleSwapSeat(const s_MSG_Seat& m);
+  void _Msg_WeaponPickup(const s_MSG_WeaponPickup& m);
+  void Msg_WeaponRelease(const s_MSG_WeaponRelease& m);
+  void Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m);
+  void Msg_ItemDataChange(s_GNT_BitStream& m);
+  void Msg_Explosion(s_GNT_BitStream& m);
+  void Msg_WeapMpChange(s_GNT_BitStream& m);
+  void Msg_SideClassMessage(const s_MSG_SideClass& m);
+  void Msg_SideClassChange(u32 player, u32 side, u32 class_index, u32 equipment, int ready);
+  void Msg_SideChangeFailed(const s_MSG_SideKept& m);
+  void Msg_ClassChangeFailed(const s_MSG_ClassKept& m);
+  void Msg_Stats(s_GNT_BitStream& m);
+  void Msg_PressFire(const s_MSG_Short& m);
+  void Msg_Chat(const s_MSG_Chat& m);
+  void Msg_Heal(const s_MSG_Health& m);
+  void Msg_ControlLock(const s_MSG_ControlLock& m);
+  void Msg_GiveMedkit(const s_MSG_Gift& m);
+  void Msg_AmmoChange(const s_MSG_Ammo& m);
+  void Msg_AmmoRefill(const s_MSG_Gift& m);
+  void Msg_AmmoRemove(const s_MSG_AmmoRemove& m);
+  void Msg_PlAction(const s_MSG_PlAction& m);
+  void Msg_RespGroupChange(const s_MSG_RespGroup& m);
+  void Msg_MwpCreate(const s_MSG_MwpPlaced& m);
+  void Msg_MwpRemove(const s_MSG_Number& m);
+  void OnServerCommand(s_GNT_BitStream& m);
+  void Msg_NodScript(s_GNT_BitStream& m);
+  void Msg_CmdMenuItem(s_GNT_BitStream& m);
+  void _Msg_WeaponAdd(const s_MSG_PlayerWeapon& m);
+  void Msg_GlassState(s_GNT_BitStream& m);
+  void Msg_SystemAnim(const s_MSG_SystemAnim& m);
+  void Msg_MoveSpeed(const s_MSG_MoveSpeed& m);
+  void Msg_BloodSplash(const s_MSG_BloodSplash& m);
+  void Msg_BecameAdmin(const s_MSG_Empty& m);
+  void Msg_Pings(s_GNT_BitStream& m);
+  void Msg_VehicleHorn(const s_MSG_Number& m);
+  void Msg_AiSpeech(const s_MSG_AiSpeech& m);
+  void Msg_VehicleHealth(const s_MSG_VehicleHealth& m);
+  void Msg_NewMapComes(const s_MSG_Empty& m);
+  void Msg_Upload(s_GNT_BitStream& m);
+  void Msg_ResultsMode(s_GNT_BitStream& m);
+  void _Msg_System(s_GNT_BitStream& m);
+  void Msg_RestartNotice(s_GNT_BitStream& m);
+  void Msg_ConsoleTextId(const s_MSG_Short& m);
+  void Msg_ConsoleText(const s_MSG_ConsoleText& m);
+  void Msg_Restart(const s_MSG_Byte& m);
+  void Msg_ReleaseForNextMap(s_GNT_BitStream& m);
+  void Msg_Settings(s_GNT_BitStream& m);
+  void Msg_ScriptSynchro(s_GNT_BitStream& m);
+  void Msg_ScriptMsg(s_GNT_BitStream& m);
+  void Msg_Ping(const s_MSG_Empty& m);
+  void Msg_PingAnswer(const s_MSG_Empty& m);
+  void Msg_Pause(s_GNT_BitStream& m);
+  void Msg_NetTest(const s_MSG_Number& m);
+  void Msg_SetTimeout(const s_MSG_Number& m);
+  void Msg_VehicleTest(s_GNT_BitStream& m);
+
+  c_GNT_main* owner = nullptr;
+  std::vector<c_GNT_player*> players;  // owned; the newest first
+  c_GNT_player* local_player = nullptr;
+  u32 client_id = 0;                     // from the server, 0 until the join succeeded
+  u32 admin = 0;                         // the server has accepted this client as administrator
+  std::unique_ptr<c_GNT_Tesmor> tesmor;  // physics objects as the server tells them
+  s_GNT_LocalState local;
+  s_GNT_LocalProfile profile;
+  s_GNT_Results results;
+  std::unique_ptr<c_GM_MP_ServerSettings> received_settings;  // mutators of the server
+  std::unique_ptr<c_GNET_replay> replay;
+  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
+  float scene_time = 0;                                    // seconds since the join, for the vehicle test
+  int releasing = 0;
+  u32 dropped_messages = 0;
+  int quiet_tasks = 0;  // ending a main task raises no script notice
+  c_NET_Client* connection = nullptr;
+
+ private:
+  int Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request);
+  void OnConnectionEvent(const s_NET_ClnEvent& event);
+  void OnJoinAnswer(const s_NET_ClnEvent& event);
+  void OnCharacterMade(c_GNT_player* player);
+  void SendCurCamera(float dt);
+  void ReadDamage(s_GNT_BitStream& m, int extended);
+  void AddWeaponChoices(s_GNT_PlayerInfo* info);
+
+  u32 pending_join = 0;
+  u32 next_local_id = 1;
+  u32 unique_id = 1;
+  struct {
+    u32 sent = 1, confirmed = 1;
+  } net_test;
+  s_GNT_Camera reported;
+  float camera_timer = 0, camera_time = 0;
+};

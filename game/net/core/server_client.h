@@ -1,0 +1,57 @@
+// The server's record of one connected client.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/net/connections.h"
+#include "game/net/core/player_hash.h"
+#include "game/net/core/replication.h"
+#include "game/net/core/server_player.h"
+
+struct s_GNT_JoinRequest;
+
+struct s_GNT_Rates {  // for each second
+  float recv_msgs = 0, sent_msgs = 0, drop_msgs = 0;
+  float recv_bytes = 0, sent_bytes = 0, drop_bytes = 0, resent_bytes = 0;
+};
+
+constexpr float GNT_RATE_WINDOWS[3] = {1, 10, 60};  // seconds
+struct s_GNT_RateWindow {
+  float left = 0;
+  s_NET_Stats start;
+  s_GNT_Rates rates;
+};
+
+struct s_GNT_SrvClient {
+  u32 id = 0;
+  u32 local = 0;      // runs in this process
+  int from_save = 0;  // holds the place of the client of a saved game until that one has joined again
+  std::string name;
+  s_GNT_PlayerHash identity;
+  u32 head[2] = {};  // chosen for side 0 and side 1
+  u32 admin = 0;
+  u32 login_attempts = 3;
+  s_GNT_Camera camera;
+  std::vector<std::unique_ptr<s_GNT_SrvPlayer>> players;  // the newest first
+
+  u32 press_fire = 0;        // request that waits for its key, 0 = none
+  float punish_window = 0;   // seconds left to answer a kill by a friend
+  u32 team_killer = 0;       // who did it ...
+  u32 team_killed = 0;       // ... and to whom
+  float kick_timer = 0;      // seconds until the end of the connection, 0 = none
+  float high_ping_time = 0;  // spent above the limit
+  float high_ping_check = 0;
+  struct {
+    u32 sent = 1, confirmed = 1;
+  } net_test;
+  i32 profile_id = 0;  // of the online statistics
+
+  s_NET_Stats stats;
+  s_GNT_RateWindow windows[3];
+
+  s_GNT_SrvPlayer* FindPlayer(u32 player);
+  s_GNT_SrvPlayer* GetMainPlayer();  // the first human
+  bool IsReady() const { return !from_save; }
+};

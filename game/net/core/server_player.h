@@ -1,0 +1,77 @@
+// The server's record of one player of a client.
+#pragma once
+
+#include <memory>
+
+#include "game/net/core/player_info.h"
+#include "game/net/core/replication.h"
+#include "game/net/core/score.h"
+
+class c_GM_vehicle;
+class c_GNT_GsRankRequest;
+
+struct s_GNT_SrvPlayer {
+  u32 id = 0;
+  u32 state = 0;  // e_GNT_PlayerState
+  s_GNT_PlayerInfo info;
+  u32 equipment = 0;  // weapon of each of the slots 1 to 4, a byte each
+  std::unique_ptr<s_GNT_Replication> replication;  // while in play
+  s_GNT_Score score;
+  i32 total_score = 0;  // never reset
+  u32 respawn_group = 0;
+
+  struct {  // taken over at the next respawn
+    int wanted = 0;
+    u32 class_index = 0, equipment = 0;
+  } change;
+  struct {
+    float seconds = 0;  // left, 0 = none
+    u32 ends_coma = 0;
+  } heal;
+  float autobalance_delay = 0;  // seconds, 0 = none runs
+  float invulnerable = 0;       // seconds left
+  float second = 0;             // since the last of the checks that run once a second
+  float team_damage = 0;        // counts up with each hit on a friend; too much is punished
+
+  struct {  // for the online statistics
+    float alive = 0, rank_timer = 0;
+    i32 rank_counter = 0;
+    c_GNT_GsRankRequest* request = nullptr;
+    i32 rank_points = 0;
+    u32 rank = 0;
+  } stats;
+
+  s_GNT_SrvPlayer();
+  ~s_GNT_SrvPlayer();
+  s_GNT_SrvPlayer(const s_GNT_SrvPlayer&) = delete;
+  s_GNT_SrvPlayer& operator=(const s_GNT_SrvPlayer&) = delete;
+
+  int Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner);
+  void Release(s_GNT_SrvClient* owner);
+  void DoTick(float dt, s_GNT_SrvClient* owner);
+  bool IsInPlay() const { return replication != nullptr; }
+
+  void Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
+  void RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner);
+  void Derespawn();
+  void ApplyPendingChange(s_GNT_SrvClient* owner);
+  void AutobalanceAfterKill();
+  void SetSideClass(u32 side, u32 class_index, u32 new_equipment, int ready);  // and tells everybody
+  void ApplyStatus(s_GNT_BitStream* stream, s_GNT_SrvClient* owner);
+
+  void AddScore(i32 points);
+  void AddPointFloat(float points);
+  void AddKills(i32 n);
+  void AddDeaths(i32 n);
+  void SendStats();
+  void CancelHeal() { heal.seconds = 0; }
+
+  void AddTeamDamage(float amount, float cap);  // shares of full health; an enemy's are negative
+  void StatTeamKill(u32 count);
+  void StatForgivenTeamKill(u32 count);
+  void ReportEndStats();
+  void StatsTick(float dt);
+
+ private:
+  void TickHeal(float dt);
+};

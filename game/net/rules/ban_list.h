@@ -1,0 +1,40 @@
+// Who may not join this server, and for how long.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/net/core/player_hash.h"
+
+struct s_GNT_SrvClient;
+
+constexpr const char* GNT_BAN_FILE = "cfg\\banlist.dat";
+
+struct s_GNT_BanEntry {
+  s_GNT_PlayerHash identity;
+  u32 address = 0;
+  std::string name;
+  u32 minutes_left = 0;  // 0: for ever
+
+  void Init(const s_GNT_SrvClient* client, u32 hours);
+};
+
+class c_GNT_BanList {
+ public:
+  int Add(const s_GNT_SrvClient* client, u32 hours);  // 0: the client has no identity
+  int IsBanned(const s_GNT_PlayerHash& identity) const;
+  void Tick(float dt);
+  int Save(const char* path) const;
+  void Load(const char* path);
+  void Clear() { entries.clear(); }
+
+  // Console commands; the answers go to the client, 0 = this machine.
+  void Print(u32 client) const;
+  void ClearAll(u32 client);
+  void RemoveAt(u32 index, u32 client);
+
+  std::vector<s_GNT_BanEntry> entries;
+
+ private:
+  float seconds = 0;  // of the running minute
+};

@@ -1,0 +1,28 @@
+// The line that the player types to the others.
+#pragma once
+
+#include <string>
+
+#include "base/types.h"
+
+constexpr u32 CHAT_LINE_LENGTH = 127;
+
+class c_GM_MP_ChatLine {
+ public:
+  void Open(int to_own_side);
+  void OnChar(int character);
+  void Tick(float dt);
+  void Draw();
+  int IsOpen() const { return open; }
+  u32 GetPromptId() const;  // text number: to whom the player speaks, or that nobody will hear it
+
+  int open = 0;
+  int team = 0;  // to the own side only
+  std::string text;
+
+ private:
+  std::u16string GetShownText() const;
+  float MeasureWidth() const;  // pixels
+  float cursor_time = 0;
+};
+extern c_GM_MP_ChatLine GM_MP_chat_line;

@@ -1,0 +1,24 @@
+// For developers: starts a server or joins one from a small dialog.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_WND;
+
+constexpr u32 DBG_JOIN_TARGETS = 6;
+
+struct s_GM_MP_DbgJoinList {
+  struct s_Target {
+    std::string name;
+    u32 ip = 0, port = 0;  // host order, 0 = none
+  };
+  int joining = 0;  // allowed
+  s_Target targets[DBG_JOIN_TARGETS];
+  std::string preset;
+
+  void Read(const char* path, int may_join);
+  void SetButton(s_WND* dialog, int button, u32 index) const;
+};

@@ -1,0 +1,48 @@
+// The window of a server that nobody plays on: console, counts, running map; it can hide in the tray.
+#pragma once
+
+#include <string>
+
+#include "base/types.h"
+
+struct s_WND;
+
+class c_GAM_DedicatedWindow {
+ public:
+  void Open();
+  void Close();
+  void Tick(float dt);
+  void SetCpuLoad(float percent) { cpu = percent < 100 ? percent : 100; }
+  s_WND* GetHandle() const { return window; }
+
+  int started_from_menu = 0;
+
+ private:
+  static iptr DialogProc(s_WND* dialog, u32 message, uptr w, iptr l);
+  static iptr EditProc(s_WND* edit, u32 message, uptr w, iptr l);
+  void Init(s_WND* dialog);
+  int OnCommand(u32 id);
+  void FillOutput();
+  void AppendOutput();
+  void Execute();
+  void StepHistory(int back);
+  void MoveSelection(int lines);
+  void Suggest();
+  void TakeSuggestion();
+  void Hide();
+  void Restore();
+  void RefreshTexts();
+  void SetText(u32 control, std::string* last, std::string text);
+  std::string GetCounts() const;
+  std::string GetMapText() const;
+  void UpdateTray();
+
+  s_WND* window = nullptr;
+  int in_tray = 0;
+  float refresh = 0;
+  std::string shown[3];
+  u32 dots = 0;
+  float cpu = 0;
+  u32 next_line = 0;
+};
+extern c_GAM_DedicatedWindow GAM_dedicated_window;

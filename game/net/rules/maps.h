@@ -1,0 +1,71 @@
+// Every multiplayer map that this machine can run, with its game modes: maps of the game and maps that users add.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+constexpr const char* MP_MAPS_FOLDER = "ini\\mp\\maps";
+constexpr const char* MP_TEMP_FOLDER = "maps\\temp\\";
+
+struct s_GM_MP_MapMode {
+  std::string name;    // lower case
+  std::string script;  // compiled
+  u32 description_id = 0;
+  std::u16string description;
+  std::string picture;
+  u32 limit[2] = {};          // players of side 0 and side 1
+  std::string settings_file;  // of a user map's mode: defines what its script settings are
+
+  const char16_t* GetDescription() const;
+  void PrepareUserMapSettings(const char* archive, u32 user_map);
+};
+
+struct s_GM_MP_Map {
+  std::string ini_name;
+  std::string name;   // lower case
+  std::string level;  // scene file
+  u32 description_id = 0;
+  std::u16string description;
+  std::string picture;
+  u32 user_map_id = 0;  // 0: a map of the game
+  std::vector<s_GM_MP_MapMode> modes;
+  std::string archive;  // of a user map
+  int extracted = 0;
+  std::string extracted_ini, extracted_picture;
+  std::u16string author;
+
+  int Read(const char* path);
+  const char16_t* GetDescription() const;
+  s_GM_MP_MapMode* GetMode(u32 index) { return index < modes.size() ? &modes[index] : nullptr; }
+  s_GM_MP_MapMode* FindMode(const char* mode);
+  u32 GetModeIndex(const char* mode);  // 0 also when it is missing
+  s_GM_MP_MapMode* AddMode(s_GM_MP_MapMode mode);
+  void SetUserMap(const char* path);
+  void ExtractUserMap();
+  const char* GetIniPath();  // null: a user map that cannot be extracted
+  const char* GetPicture();
+};
+
+class c_GM_MP_MapList {
+ public:
+  void Build(const char* ini_pattern, const char* archive_pattern);
+  void Release() { maps.clear(); }
+  s_GM_MP_Map* Add(s_GM_MP_Map map);
+  u32 GetCount() const { return static_cast<u32>(maps.size()); }
+  s_GM_MP_Map* Get(u32 index) { return index < maps.size() ? maps[index].get() : nullptr; }
+  s_GM_MP_Map* FindByName(const char* name);
+  s_GM_MP_Map* FindByUserMapId(u32 id);
+  s_GM_MP_Map* FindByIniName(const char* ini_name);
+  int FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
+
+  std::vector<std::unique_ptr<s_GM_MP_Map>> maps;
+
+ private:
+  void AddUserMap(const char* archive);
+};
+extern c_GM_MP_MapList GM_MP_maps;
+
+void GAM_ReleaseMpLists();

@@ -1,0 +1,27 @@
+// Ranks and rank points of players, kept over games and restarts. They belong to one file of classes.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/net/core/player_hash.h"
+
+struct s_GNT_RankRecord {
+  s_GNT_PlayerHash identity;
+  u32 rank = 0;  // 0 to 255
+  i32 points = 0;
+};
+
+class c_GNT_RankDb {
+ public:
+  int Load(const char* path);  // null: the file that srv.rpg.filename names; 0: there was nothing to read
+  int Save(const char* path) const;
+  void SaveToSetting() const;             // to that file, if ranks are on
+  void SetClasses(const char* path);      // another file of classes empties it
+  s_GNT_RankRecord* Find(const s_GNT_PlayerHash& identity);
+  s_GNT_RankRecord* Add(const s_GNT_PlayerHash& identity);
+  void Release() { *this = {}; }
+
+  std::string classes;
+  std::vector<s_GNT_RankRecord> records;
+};

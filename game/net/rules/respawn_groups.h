@@ -1,0 +1,59 @@
+// Groups of respawn points, owned by a side, through which players enter the game.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/net/core/respawn_point.h"
+
+struct s_GNT_BitStream;
+struct s_SC_MP_RespawnGroupCreate;
+
+constexpr u32 RESPAWN_NO_SIDE = 255;
+constexpr u32 RESPAWN_MAX_GROUPS = 255;
+
+struct s_GM_MP_RespGroup {
+  u32 id = 0;
+  std::string level_group;  // empty: the level has none of that name
+  u32 level_group_id = 0;
+  std::vector<s_GM_MP_RespPoint> points;
+  std::array<std::vector<u16>, 10> orders;  // shuffled places of the points
+  u32 extra = 0;
+  u32 has_centre = 0;
+  c_Vector3 centre;
+  u32 side = RESPAWN_NO_SIDE;
+  u32 is_default = 0;  // of its side
+};
+template <class IO>
+void Layout(IO& io, s_GM_MP_RespGroup& g) {
+  io.Bits(g.id, 8), io.Bits(g.has_centre, 1);
+  if (g.has_centre) io.Packed(g.centre.x), io.Packed(g.centre.y);
+  io.Bits(g.side, 8), io.Bits(g.is_default, 1);
+}
+
+class c_GM_MP_RespGroups {
+ public:
+  void Create(const s_SC_MP_RespawnGroupCreate* source);
+  s_GM_MP_RespGroup* Find(u32 id);
+  int Contains(const s_GM_MP_RespGroup* group) const;
+  void SetSide(s_GM_MP_RespGroup* group, u32 side);
+  int Remove(u32 id);
+  void SetDefaultForSide(u32 id, u32 side);
+  u32 GetDefaultForSide(u32 side) const;  // its first group without one, else 0
+  const s_GM_MP_RespPoint* ChoosePoint(const s_GM_MP_RespGroup* group) const;  // null: the group has none
+  void SendState(u32 client) const;
+  void OnState(s_GNT_BitStream& m);
+  void OnChange(s_GNT_BitStream& m);
+  void Release() { groups.clear(); }
+
+  std::vector<std::unique_ptr<s_GM_MP_RespGroup>> groups;
+
+ private:
+  enum e_Change : u32 { ADDED = 0, REMOVED = 1, SIDE = 2, DEFAULT = 3 };
+  void Announce(e_Change change, u32 id, u32 side) const;
+  void CollectPoints(s_GM_MP_RespGroup* group) const;
+  void KeepOwnChoice(u32 id) const;  // the local player's group may have gone
+};
+extern c_GM_MP_RespGroups GM_MP_resp_groups;

@@ -1,0 +1,46 @@
+// Multiplayer rules that belong neither to the server nor to a client.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/net/rules/airstrike.h"
+#include "game/net/rules/debug_start.h"
+#include "game/net/rules/mode_script.h"
+#include "game/net/rules/server_settings.h"
+
+struct s_GM_PlayerProps;
+
+class c_GM_MP_main {
+ public:
+  void Init();             // each network start
+  void Release(int full);  // after a level; full: at the end of the program
+  void Tick(float dt);
+  void GetUserPlayerName(char* out, u32 size);
+  int CleanPlayerName(char* name) const;  // 1: nothing was replaced
+  void CreatePlayerProps();
+  void ReleasePlayerProps();
+
+  u32 AddSynch(u32 id, void* memory, u32 length);  // how many there are now; memory of the running script
+  int RemoveSynch(u32 id);
+  s_GM_MP_SynchBlock* FindSynch(u32 id);
+  void AddPendingSynch(u32 id, u32 client);
+  void AnswerPendingSynch(s_GM_MP_SynchBlock* block);
+
+  std::vector<s_GM_MP_SynchBlock> synchs;
+  std::vector<s_GM_MP_PendingSynch> pending_synchs;
+  c_GM_MP_Airstrike airstrike;
+  s_GM_MP_MutatorCatalogue mutators;
+  char nick[256] = {};  // handed in by the host
+  char second_nick[24] = {};
+  s_GM_MP_DbgJoinList join_list;
+  c_GM_MP_ModeScript mode_script;
+  std::string mode_settings_file;  // that the mode's script named last
+
+ private:
+  void CountSynchs();
+  u32 profiler[3] = {};  // root, blocks, answers
+  u32 most_synchs = 0, most_pending = 0;
+};
+extern c_GM_MP_main GM_MP_main;

@@ -1,0 +1,97 @@
+// A set of server settings: values of srv.*, the maps in their order, and mutators, which add rules.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/frame/settings/settings.h"
+
+struct s_GM_MP_Map;
+struct s_GNT_BitStream;
+
+constexpr const char* MP_SETTINGS_FILE = "ini\\mp\\settings\\mp_server.ini";
+constexpr const char* MP_MUTATORS = "ini\\mp\\mutators\\*.ini";
+
+struct s_GM_MP_MutatorDef {
+  std::string name;  // of its file, without folder and extension
+  std::string path;
+  u32 menu_name = 0, menu_hint = 0;  // text numbers
+  u32 multiple = 0;                  // may be active more than once
+  s_OPT_Table settings;
+
+  int Read(const char* file);
+};
+
+class s_GM_MP_MutatorCatalogue {
+ public:
+  u32 GetCount() { return Load(), static_cast<u32>(definitions.size()); }
+  s_GM_MP_MutatorDef* Get(u32 index);  // null behind the last one
+  s_GM_MP_MutatorDef* Find(const char* name);
+  void Load();  // on first use
+  void Release();
+
+ private:
+  int loaded = 0;
+  std::vector<s_GM_MP_MutatorDef> definitions;
+};
+
+struct s_GM_MP_Mutator {
+  s_GM_MP_MutatorDef* definition = nullptr;
+  s_OPT_Table settings;
+};
+
+struct s_GM_MP_RotationEntry {
+  std::string group_name;  // in the settings file; empty for one that a map change made
+  std::string map_ini, map_name, mode_name;
+  u32 user_map_id = 0;
+  s_OPT_Table settings;  // of the mode
+};
+
+struct s_GM_MP_WireSetting {  // one that a server tells those who look for servers
+  u32 id;
+  const char* name;
+};
+
+class c_GM_MP_ServerSettings {
+ public:
+  c_GM_MP_ServerSettings() = default;
+  ~c_GM_MP_ServerSettings() { Clear(); }
+  c_GM_MP_ServerSettings(const c_GM_MP_ServerSettings&) = delete;
+  c_GM_MP_ServerSettings& operator=(const c_GM_MP_ServerSettings&) = delete;
+
+  void Init() { Clear(); }
+  void Clear();
+  void LoadDefaults(const s_OPT_Table* values);
+  int Load(const char* path);  // 0: nothing usable, the set is empty
+  int Save(const char* path) const;
+
+  s_OPT_Table* GetRotationSettings(u32 index) { return &rotation[index].settings; }
+  int GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const;
+  int AddRotationEntry(const char* group, const char* map_ini, const char* mode, const s_OPT_Table* values);
+  int SetRotationEntry(u32 index, const char* map, const char* mode);
+  int SetSingleMap(s_GM_MP_Map* map, u32 mode);
+
+  s_GM_MP_Mutator* FindMutator(const char* name);
+  void AddMutator(s_GM_MP_MutatorDef* definition, const s_OPT_Table* values);
+  void PrintMutators() const;
+  void SendMutators(u32 client) const;
+  int ReadMutators(s_GNT_BitStream* stream);
+
+  static const std::vector<s_GM_MP_WireSetting>& GetSettingList();
+  static int EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // 0: no room
+  static void DecodeFromQuery(const char* text, s_OPT_Table* settings);
+
+  s_OPT_Table settings;
+  std::vector<s_GM_MP_RotationEntry> rotation;
+  std::vector<s_GM_MP_Mutator> mutators;
+
+ private:
+  int ReadRotation(const s_COM_IFB* ini, const char* group);
+  int ReadMutator(const s_COM_IFB* ini, const char* group);
+  static int MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out);
+};
+
+struct s_GM_MP_NextMap {
+  c_GM_MP_ServerSettings* settings = nullptr;
+  void Release() { delete settings, settings = nullptr; }
+};

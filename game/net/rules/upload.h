@@ -1,0 +1,106 @@
+// Files that a server sends to a client over the game's connection, within a budget, resuming what was broken off.
+#pragma once
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/core/loader.h"
+
+struct s_GNT_BitStream;
+
+constexpr u32 UPLOAD_MANAGERS = 3;
+constexpr u32 UPLOAD_MAX_FILES = 255;
+constexpr u32 UPLOAD_MAX_ARGUMENTS = 4;
+
+struct s_GNT_UploadRequest {
+  u32 client = 0;
+  u32 title = 0;  // text number, a format for the arguments
+  std::vector<u32> arguments;
+  std::vector<std::string> sources, targets;
+};
+typedef void (*t_GNT_UploadDone)(u32 client, int success);
+
+enum e_GNT_UploadState : u32 {
+  UPLOAD_LISTED = 1,  // the client looks what it has
+  UPLOAD_READY = 2,
+  UPLOAD_QUEUED = 3,
+  UPLOAD_SENT = 4,  // waits for the acknowledgement
+  UPLOAD_ENDED = 5,
+};
+enum e_GNT_UploadCancel : u32 { UPLOAD_RUNS = 0, UPLOAD_ASKS = 1, UPLOAD_CANCELLED = 2 };
+
+struct s_GNT_UploadFile {
+  std::string source, target;
+  u32 size = 0;
+  u32 resume = 0;  // bytes that the client has already
+};
+
+class c_GNT_Upload {
+ public:
+  ~c_GNT_Upload() { CloseFile(); }
+  int Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
+  std::string FormatStatus() const;
+
+  int on_server = 0;
+  u32 cancel = UPLOAD_RUNS;
+  u32 slot = 0, client = 0;
+  u32 state = UPLOAD_LISTED;
+  std::u16string title;
+  std::vector<s_GNT_UploadFile> files;
+  u32 file = 0, offset = 0;  // what is on its way
+  float ack_timer = 0;
+  u32 received = 0, resumed = 0, total = 0;  // bytes, of the client's progress
+  float elapsed = 0, estimate = 0;           // seconds
+
+ private:
+  friend class c_GNT_UploadManager;
+  void CloseFile();
+  int OpenNextFile();       // 0: all files are done or one cannot be opened
+  int SendChunk(u32 size);  // 0: nothing went out
+  void Finish(int success);
+  void SkipComplete();
+  int Receive(const u8* data, u32 length);
+
+  FILE* handle = nullptr;
+  t_GNT_UploadDone on_done = nullptr;
+  int finished = 0;
+};
+
+class c_GNT_UploadManager {
+ public:
+  void SetBudget(u32 new_slot, u32 bytes_per_second);
+  int Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
+  void Tick(float dt);
+  void EndTransfersOf(u32 client);
+  void Release();
+  const s_COM_LDR_Download* GetProgress();  // null: this client receives nothing
+  void OnCancelKey(u32 key);
+
+  // From the server.
+  void OnFileList(s_GNT_BitStream& m);
+  void OnOffsets(s_GNT_BitStream& m);
+  void OnData(s_GNT_BitStream& m);
+  void OnCancel();
+  // From a client.
+  void OnParts(u32 client, s_GNT_BitStream& m);
+  void OnAck(u32 client);
+  void OnClientCancel(u32 client);
+
+  std::vector<std::unique_ptr<c_GNT_Upload>> transfers;  // to clients
+  std::unique_ptr<c_GNT_Upload> receiving;
+
+ private:
+  c_GNT_Upload* Find(u32 client);
+  void SendQueued();
+
+  u32 slot = 0;
+  std::vector<u32> queue;  // clients
+  u32 chunk = 1024;
+  float rate = 0, budget = 0;  // bytes a second, bytes
+  s_COM_LDR_Download progress;
+};
+extern c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
+
+int GNT_UPLOAD_FindActive(u32* index);  // 1: this client receives files

@@ -1,0 +1,54 @@
+// Votes of the players: kick or ban somebody, next map, restart, another map.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/net/core/message_records.h"
+
+enum e_GM_MP_VoteKind : u32 {
+  VOTE_NONE = 0,
+  VOTE_KICK = 1,        // data: u32 player
+  VOTE_BAN = 2,         // data: u32 player, u32 hours (0 for ever)
+  VOTE_NEXT_MAP = 3,
+  VOTE_RESTART = 4,
+  VOTE_CHANGE_MAP = 5,  // data: u8 n, map name, mode name from byte n on; both with a zero
+};
+constexpr float VOTE_SECONDS = 15;
+
+enum e_GM_MP_Choice : u32 { VOTE_UNDECIDED = 0, VOTE_NO = 1, VOTE_YES = 2 };
+
+class c_GM_MP_Voting {
+ public:
+  // On a client only records what the server announced. Refusals go to the client as console texts.
+  void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
+  void Tick(float dt);
+  void End();  // carries it out when enough agreed
+  void Draw();
+  void OnMessage(s_GNT_BitStream& m);
+  void OnClientChoice(u32 client, const s_MSG_Byte& m);
+  int CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
+
+  u32 kind = VOTE_NONE;
+  u32 initiator = 0;  // player
+  float time_left = 0;
+  std::vector<u8> data;
+  u32 own_choice = VOTE_UNDECIDED;
+  u32 cast = 0, yes = 0;
+
+ private:
+  struct s_Interval {
+    u32 client;
+    float seconds;
+  };
+  int MayStart(u32 client, u32 new_kind, const void* new_data, u32 length);
+  void RecordInterval(u32 client);
+  int GetMapChoice(std::string* map, std::string* mode) const;
+  int IsTargetHere() const;
+  void Execute();
+  void ReadKeys();
+
+  std::vector<s_Interval> intervals;  // clients that must wait
+  std::vector<u32> voted;             // clients that have chosen
+};
+extern c_GM_MP_Voting GM_MP_voting;
