@@ -1,0 +1,73 @@
+// Cutscenes: cameras and actors that run along their tracks inside the level.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "game/characters/anim/manm.h"
+
+struct c_ske_stream;
+struct s_NOD;
+
+enum e_GM_CedState : u32 { CED_WAITING, CED_RUNNING, CED_DONE };
+enum e_GM_CedEvent : u32 { CED_CAMERA_STARTED = 1, CED_CAMERA_ENDED = 2, CED_ACTOR_STARTED = 3, CED_MOVIE_ENDED = 4 };
+
+struct s_GM_CedCamera {
+  u32 state = CED_WAITING;
+  i32 startFrame = 0, endFrame = 0;
+  std::string track;
+};
+
+enum class e_GM_CedActorKind : u32 { none, character, object, vehicle };
+struct s_GM_CedActor {
+  u32 state = CED_WAITING;
+  e_GM_CedActorKind kind = e_GM_CedActorKind::none;
+  u32 flag = 0;  // character: its animation has an id of its own; object: starts again at the end
+  i32 startFrame = 0;
+  c_Vector3 place;
+  std::string node;    // track, and node below the object
+  std::string object;  // name of the player, the object or the vehicle
+  std::string file;
+  s_NOD* nod = nullptr;
+  c_ske_stream* stream = nullptr;
+  std::unique_ptr<c_MANM_Animation> anim;
+};
+
+class c_GM_CedMovie {
+ public:
+  c_GM_CedMovie(const char* ced, const char* manm);
+  ~c_GM_CedMovie();
+
+  int DoTick(float dt);  // 1 = it has ended
+  int Stop(i32 frame, int recompute, int raise_event);
+  int IsStopped() const { return stopped; }
+
+ private:
+  int LoadCed(const char* path);
+  int LoadManm(const char* path);
+  void BeginMovie();
+  void EndMovie();
+  i32 GetTick() const;
+  void SetCameraFromTrack(i32 tick, const s_GM_CedCamera& camera);
+  int StartActor(i32 tick, s_GM_CedActor* actor);
+  int PlacePlayer(i32 tick, const s_GM_CedActor& actor);
+  int AnimateObject(i32 tick, s_GM_CedActor* actor);
+  void ReleaseActors();
+
+  c_MANM_Animation anim;
+  i32 startTick = 0, endTick = 0, fps = 0, ticksPerFrame = 0;
+  float elapsed = 0;
+  int stopped = 1;
+  bool begun = false;  // the player is locked and has to be freed
+  u32 weaponFlag = 0;  // the player's hands are empty meanwhile
+  u32 savedWeapon = 0;
+  u32 savedSwitches[13] = {};
+  std::vector<s_GM_CedCamera> cameras;
+  std::vector<s_GM_CedActor> actors;
+};
+
+// The level's one movie.
+void GAM_CED_Play(const char* ced, const char* manm);  // ends a running one first
+void GAM_CED_Stop(int raise_event);
+void GAM_CED_DoTick(float dt);

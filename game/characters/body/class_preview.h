@@ -1,0 +1,11 @@
+// The character that the class menu shows.
+#pragma once
+
+#include "base/types.h"
+
+struct s_GM_pl_previewpose;
+
+enum : u32 { PREVIEW_STATIC = 1 };
+void GAM_PL_ClassPreview_Create(u32 mp_class, u32 flags, const s_GM_pl_previewpose* pose, u32 weapon);
+void GAM_PL_ClassPreview_Render();
+void GAM_PL_ClassPreview_Release();

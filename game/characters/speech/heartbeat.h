@@ -1,0 +1,16 @@
+// The local player hears his heart while he is in pain.
+#pragma once
+
+#include "base/types.h"
+
+struct s_GM_heartbeat {
+  float pain = 0;   // 0 to 50
+  float phase = 0;  // 0 to 1 of a beat
+
+  void Reset() { *this = {}; }
+  void AddPain(float amount);
+  void DoTick(float dt);
+  void Save() const;
+  void Load(const u8* data, u32* position);
+};
+extern s_GM_heartbeat GM_Heartbeat;
