@@ -96,7 +96,7 @@ class c_GM_fpv {
   static constexpr u32 HISTORY = 8, PHASES = 16;
 
   void Init();
-  void Release();  // every loaded model
+  void Release();                            // every loaded model
   u32 FindHands(const char* texture) const;  // 0 when there are none like that
   void DetachWalkers();
   // Seconds that the action takes. `given_time` becomes 1 when the weapon's script decides the time.

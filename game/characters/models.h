@@ -27,15 +27,15 @@ class c_GAM_PL_LoadedBES_list {
   static constexpr u32 CAPACITY = 514;
   struct s_Model {
     std::string path;
-    s_NOD* nod = nullptr;      // never drawn itself
+    s_NOD* nod = nullptr;        // never drawn itself
     c_ISKE* skeleton = nullptr;  // the model's own; null for models loaded without
     std::shared_ptr<s_MSHDEF_XData> extra;
   };
 
   // A copy of the model, owned by the caller. With `skeleton` it has one of its own, which shows the face of
   // `skeleton_name`; `extra` is shared by all copies. On failure all of it is null.
-  s_NOD* LoadBES(const char* path, c_ISKE** skeleton, const s_GM_pl_lods* lods,
-                 std::shared_ptr<s_MSHDEF_XData>* extra, const char* skeleton_name);
+  s_NOD* LoadBES(const char* path, c_ISKE** skeleton, const s_GM_pl_lods* lods, std::shared_ptr<s_MSHDEF_XData>* extra,
+                 const char* skeleton_name);
   void ReleaseAll();
   u32 GetCount() const { return u32(models.size()); }
 
@@ -73,17 +73,17 @@ class c_GAM_PL_Common {
   void ReadBodies(const char* path);  // after the heads
   void CreateColDesigns();
   void ReleaseColDesigns();
-  i32 FindHeadGroup(const char* name) const;       // -1 = none
-  i32 GetBodyHeadGroup(const char* body) const;    // -1 = none
-  const char* GetRandomHead(u32 group) const;      // null = no such group
+  i32 FindHeadGroup(const char* name) const;               // -1 = none
+  i32 GetBodyHeadGroup(const char* body) const;            // -1 = none
+  const char* GetRandomHead(u32 group) const;              // null = no such group
   const char* GetHeadHandTexture(const char* head) const;  // names are lower case; null = unknown
   void ReleaseHeadGroup(u32 group);
   void ReleaseNameTables();
 };
 extern c_GAM_PL_Common GAM_PL_common;
 
-void GAM_PL_InitCharacterData();     // at start-up, and again when developers reload
-void GAM_PL_ReleaseCharacterData();  // at the module's end, with the player scripts
+void GAM_PL_InitCharacterData();                           // at start-up, and again when developers reload
+void GAM_PL_ReleaseCharacterData();                        // at the module's end, with the player scripts
 int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out);  // 0 = none
 // Folder of the model and the voice set ("" when the file names none). 0: no folder.
 int GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice);

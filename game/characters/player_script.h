@@ -55,7 +55,7 @@ class c_GM_PL_script {
 
   ~c_GM_PL_script();
 
-  int Init(const char* script, s_NOD* node);  // 0 = not loaded
+  int Init(const char* script, s_NOD* node);                      // 0 = not loaded
   void AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector);  // dropped when the queue is full
   int DeliverMessages();                                          // 1 = there were some
   void Tick(float dt);

@@ -12,9 +12,9 @@ extern int GAM_camera_snap;  // the next frame jumps to its place instead of gli
 
 struct s_GAM_3pvPlace {
   c_Vector3 camera, look;
-  float rate = 5;                // of gliding, per second
+  float rate = 5;  // of gliding, per second
   int by_vehicle = 0;
-  s_NOD* vehicle = nullptr;      // does not hide its own camera
+  s_NOD* vehicle = nullptr;  // does not hide its own camera
 };
 // `distance` behind the character, 0 = 2 m.
 void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distance, s_GAM_3pvPlace* out);

@@ -31,16 +31,16 @@ class c_GAM_options {
 
   i32 view_mode = GAM_VIEW_FREE;
   i32 free_camera_collides = 0;
-  i32 player_view = 0;         // 0: first person shows the free camera
+  i32 player_view = 0;           // 0: first person shows the free camera
   float spectator_pitch = 0.3f;  // 0.1 to 1.5
-  float spectator_yaw = 0;     // added to the watched character's heading
-  float spectator_hold = 0;    // seconds until a dead player may watch others
-  u32 spectator_target = 0;    // player id
-  u32 own_player = 0;          // player id of the local player while he has a character
-  u32 teleport_frames = 0;     // frames in which the sectors are told that the camera jumped
-  u32 pause = 0;               // game time stands still
-  u32 first_person = 0;        // this frame shows a character's own eyes
-  float hands_offset = 0;      // height of the first-person hands near a water surface
+  float spectator_yaw = 0;       // added to the watched character's heading
+  float spectator_hold = 0;      // seconds until a dead player may watch others
+  u32 spectator_target = 0;      // player id
+  u32 own_player = 0;            // player id of the local player while he has a character
+  u32 teleport_frames = 0;       // frames in which the sectors are told that the camera jumped
+  u32 pause = 0;                 // game time stands still
+  u32 first_person = 0;          // this frame shows a character's own eyes
+  float hands_offset = 0;        // height of the first-person hands near a water surface
   u32 listener_teleport_frames = 0;
   c_SNDEXT_SectorPtr* listener = nullptr;
 };
