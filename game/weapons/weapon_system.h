@@ -107,7 +107,7 @@ class c_GM_WeapSystem {
 
  private:
   void LoadDropTexture();
-  void LoadDrops();
+  void LoadDrops(const char* path);
   void LoadTraceSettings(const char* path, const char* texture);
 
   std::array<std::unique_ptr<c_tweap>, WEAP_TYPES> types;

@@ -107,7 +107,7 @@ struct s_GM_ShotEvent {  // a missile that leaves at some point of the fire cycl
   struct s_Range {
     float base = 0, random = 0;
   };
-  s_Range light_radius, light_factor, light_falloff, light_time;  // no light with a radius of 0
+  s_Range light_radius, light_const, light_linear, light_time;  // no light with a radius of 0
   s_GM_RecoilForce recoil[RECOIL_KINDS];
 
   u32 ChooseSound(const c_Vector3& at) const { return sounds.Choose(at); }
@@ -150,7 +150,6 @@ struct s_GM_Bayonet {
 class c_tweap {
  public:
   c_tweap() = default;
-  ~c_tweap();
   c_tweap(const c_tweap&) = delete;
   c_tweap& operator=(const c_tweap&) = delete;
 
@@ -238,9 +237,12 @@ class c_tweap {
   u32 hud_icon = 0;  // texture
 
  private:
-  std::string File(const char* format) const;
-  u32 LoadScript(const char* format, const char* description) const;
-  c_ske_stream* LoadFpvStream(const char* name, const char* suffix) const;
+  std::string File(const char* format) const;  // "%s" twice: the model's name
+  u32 LoadScript(const char* format, const char* label) const;
+  void LoadFirstPerson();
   void LoadFpvAnims();
   void Load3pvAnims();
+  c_ske_stream* LoadFpvStream(u32 slot, const char* suffix) const;
+  void ReleaseModels();
+  void ReleaseAnims();
 };
