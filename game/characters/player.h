@@ -19,6 +19,7 @@
 #include "game/characters/body/special_moves.h"
 #include "game/characters/body/team_commands.h"
 #include "game/characters/body/view_effects.h"
+#include "game/characters/player_kinds.h"
 #include "game/characters/record/hit.h"
 #include "game/characters/record/move_properties.h"
 
@@ -58,10 +59,6 @@ struct s_SC_P_ScriptProps;
 struct s_SC_P_status;
 struct s_SNEAK2_ColInfo;
 
-enum class e_GM_pl_control : u32 { none, local_human, local_ai, remote_human, remote_ai };
-enum class e_GM_pl_phase : u32 { alive = 1, coma = 2, dead = 3 };
-enum e_GM_pl_stance : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };
-
 enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
   PL_FIRE_LATCH = 1,       // the fire key counts again once it was released
   PL_AIM_LATCH = 2,        // the aim key
@@ -90,15 +87,6 @@ enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
 };
 enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
 enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 4, PL_BUSY_ALL = 7 };
-enum e_GM_pl_movemode : u32 {  // as other machines hear of it
-  PL_MODE_FOOT = 0,
-  PL_MODE_BARRIER = 1,
-  PL_MODE_GUN = 2,
-  PL_MODE_SEAT = 3,
-  PL_MODE_LADDER = 4,
-  PL_MODE_PRONE = 5,
-  PL_MODE_SPECIAL = 6,
-};
 enum e_GM_pl_changestate : u32 { PL_CHANGE_NONE = 0, PL_CHANGE_PUT_AWAY = 1, PL_CHANGE_TAKE = 2 };
 enum e_GM_pl_itemuse : u32 {
   PL_ITEM_UNUSABLE = 0,
