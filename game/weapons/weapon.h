@@ -111,7 +111,7 @@ class c_weap {
   void Scr3pv_Init();
   void Scr3pv_Shot();
   int Scr3pv_Reload();
-  void Scr3pv_SetBayonet(u32 mounted);
+  void Scr3pv_SetBayonet();
   void Scr3pv_Tick(float dt);
   void ScrWeap_Init(u32 flag);
   void ScrWeap_Release();
@@ -125,7 +125,7 @@ class c_weap {
   void ScrWeap_DefaultShoot();
   int ScrWeap_GetItemToDrop(u32* item_type);  // 1: the script names one
   void ScrWeap_AmmoPickCallback(u32 pickup, u32 value);
-  int ScrWeap_Msg(u32 message, u32 data);
+  int ScrWeap_Msg(u32 message, void* data, u32 size);  // the script may read and write the data
 
   s_GM_InUse in_use;
   u32 flags = 0;  // e_GM_WeapFlag
@@ -163,36 +163,50 @@ class c_weap {
   float hud_next_shot = 99;
 
  private:
-  struct s_Aim;
-  friend class c_GM_WeapSystem;
+  struct s_Aim {  // of the first shot event of a frame; the others use it as well
+    int known = 0;
+    c_Vector3 start, direction;
+  };
   ~c_weap() = default;
-  void Free();
   void MakeInstances(u32 script_flag);
+  int IsOwnerChanging() const;  // another weapon is on its way into the hands
+  int IsAnimating() const { return thrust_time > 0 || stroke_time > 0 || toggle_time > 0; }
+  int IsInOwnView() const;  // in the hands that the local player sees
+  int IsOwnersAimUnclear() const;
+  void CancelReload();
+
   void TickCamShock(float dt);
   void TickScripts(float dt, int in_hand, const s_GM_pl_input* input);
   int TickPutAway(float dt);  // 1: nothing else happens in this frame
   void TickSway(float dt);
   void TickAutoReload(int in_hand);
-  int TickReload(float dt, int in_hand);
-  void TickBayonetSignal(float dt);
+  int TickReload(float dt, int in_hand);  // 1: it runs
+  void TickBayonet(float dt);
+  void TickAimHold(float dt, const c_GM_player* shooter);
   const s_GM_WeapBatch* ChooseFireBatch(float dt, const c_GM_player* shooter, int* special);
-  void FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim, int first);
-  int Aim(const s_GM_WeapBatch& fired, int special, c_GM_player* shooter, s_Aim* aim);
-  int AimByLink(c_GM_player* shooter, float yaw, float pitch, s_Aim* aim) const;
+  void TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special);
+
+  void FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim);
+  int Aim(const c_GM_player* shooter, s_Aim* aim);  // 0: from here nothing can be fired
+  int AimByLink(s_Aim* aim) const;
   void PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const;
   void ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired);
-  int TakeRounds(u32 keys);  // 0: there is nothing to fire
-  void Shoot(int remote);
-  void StartCamShock();
+  int IsBurstHeard(c_GM_player* shooter) const;
   void PlayBurst(c_GM_player* shooter, int remote);
-  void FillMagazine(u32 magazine, u32 count, int from_reserve);
-  void Play3pvShotAnim();
   void AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start, const c_Vector3* direction) const;
+  void Play3pvShotAnim();
+
+  void FireFromMagazine(const s_GM_WeapBatch& fired, u32 keys);
+  void FireFromReserve(const s_GM_WeapBatch& fired);
+  void Shoot(int remote);
+  void StartCamShock(const s_GM_WeapBatch& fired);
+  int StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action);  // 1: to be told
+  void FillMagazine(u32 magazine, u32 count, int from_reserve);
 
   void FillFpvInfo(s_SC_Fpvscr_info* out) const;
-  void Fill3pvInfo(s_SC_3pvscr_info* out) const;
-  int RunFpv(s_SC_Fpvscr_info* info, const char* name);
-  int Run3pv(s_SC_3pvscr_info* info, const char* name);
-  int RunWeap(s_SC_Weapscr_info* info, u32 code, const char* name);
+  int Run3pv(u32 code, const char* name, float dt = 0);
+  int RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name);  // 0: it has no script
   friend class c_tweap;
+
+  float burst_time = 0;  // like the AI's, for those who have none
 };
