@@ -19,6 +19,7 @@
 #include "game/characters/body/special_moves.h"
 #include "game/characters/body/team_commands.h"
 #include "game/characters/body/view_effects.h"
+#include "game/characters/player_kinds.h"
 #include "game/characters/record/hit.h"
 #include "game/characters/record/move_properties.h"
 
@@ -58,9 +59,7 @@ struct s_SC_P_ScriptProps;
 struct s_SC_P_status;
 struct s_SNEAK2_ColInfo;
 
-enum class e_GM_pl_control : u32 { none, local_human, local_ai, remote_human, remote_ai };
-enum class e_GM_pl_phase : u32 { alive = 1, coma = 2, dead = 3 };
-enum e_GM_pl_stance : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };
+enum : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };  // stances as numbers, see e_GM_pl_stance
 
 enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
   PL_FIRE_LATCH = 1,       // the fire key counts again once it was released
@@ -391,10 +390,10 @@ class c_GM_player {
   int ReadProperties(const s_COM_IFB* ini);
 
   // --- identity ---
-  int IsHuman() const { return control == e_GM_pl_control::local_human || control == e_GM_pl_control::remote_human; }
+  int IsHuman() const { return GM_IsHuman(control); }
   int IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
   int IsLocalPlayer() const;
-  int IsRemote() const { return control == e_GM_pl_control::remote_human || control == e_GM_pl_control::remote_ai; }
+  int IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
   c_Vector3 GetPos() const { return pos; }
   u32 GetNetID() const;
   u32 GetSide() const;
@@ -519,10 +518,10 @@ class c_GM_player {
   const s_GM_pl_netstate& GetMoveInfo() const { return netState; }
   void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
-  int PackProneNormals(i8 out[9]) const;
-  int PackReplicatedNormals(i8 out[9]) const;
+  int PackProneNormals(s_GNT_CrawlState* out) const;
+  int PackReplicatedNormals(s_GNT_CrawlState* out) const;
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
-  void CopyNetWords(u32 out[12]) const;  // of a special move
+  void CopyNetWords(s_GNT_SpecialMove* out) const;
   void DoTickUpforce(float dt);
   void StartWeaponKick(const s_GM_weapkick* kick);
   void AddShotKick();
@@ -581,9 +580,11 @@ class c_GM_player {
   u32 GetLadderAnimId() const;
   void SetLadderPhaseDuration();
   void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
-  void GetLadderRecord(s_GNT_PlayerSnapshot* out) const;
+  void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
-  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
+  // `copy`: the move of another machine, else null.
+  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GNT_BarrierMove* copy,
+                   const c_Vector3& start);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   void StopBarrierClimb();
   int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
