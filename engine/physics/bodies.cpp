@@ -270,7 +270,7 @@ void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
 void COM_Tesmor_SetPausingState(u32, float) {}
 void COM_Tesmor_SetExceptionHandler(void (*)()) {}
 void COM_Tesmor_RenderObjects_CollisionDesigns() {}
-int COM_Tesmor_SNCRender() { return 0; }
+int COM_Tesmor_SNCRender() { return 1; }
 
 void COM_Tesmor_DoTick(float dt) {
   if (!physics.exists || !(dt > 0) || !IsFinite(dt)) return;

@@ -73,7 +73,7 @@ u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap);  // returns the full numb
 u32 COM_Tesmor_GetNumGnaweds();                         // bodies wedged so deeply that they were put to sleep
 int COM_Tesmor_IsGnawed(s_NOD*);
 void COM_Tesmor_RenderObjects_CollisionDesigns();
-int COM_Tesmor_SNCRender();
+int COM_Tesmor_SNCRender();  // 1 = the game draws the level's scene; 0 would hide it
 
 // Bodies
 int COM_Tesmor_Add(const s_Tesmor_insert*);

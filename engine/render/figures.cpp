@@ -44,7 +44,8 @@ void AddBoxEdges(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb)
 }
 
 void AddBoxSides(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb) {
-  static constexpr u8 k_sides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+  static constexpr u8 k_sides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                       {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
   for (const u8* side : k_sides)
     for (int i : {0, 1, 2, 0, 2, 3}) out->push_back({Place(m, Corner(b, side[i])), argb});
 }
@@ -151,15 +152,20 @@ void COM_RenderSphere(const s_sphere* sphere, u32 segments, const c_Matrix* m, u
 
 void REN_DrawHelperFigure(s_NOD* nod) {
   switch (nod->kind) {
-    case NK_DUMMY: return BES_DoRenderDummy(nod->pos, 9, 0x55FFFFFF, std::max(nod->radius, 0.1f), 0);
+    case NK_DUMMY:
+      return BES_DoRenderDummy(nod->pos, 9, 0x55FFFFFF, std::max(nod->radius, 0.1f), 0);
     case NK_LIGHT: {
       const s_sphere bulb{REN_WorldMatrix(nod).Row(3), 0.15f};
       return COM_RenderSphere(&bulb, 8, nullptr, 0xCCFFE060, 0);
     }
-    case NK_EVENT: return BES_DoRenderDummy(nod->pos, 9, 0x66FF60C0, 0.3f, 1);
-    case NK_WAYPOINT: return BES_DoRenderDummy(nod->pos, 9, 0x6660C0FF, 0.3f, 1);
-    case NK_SCRIPT_HELPER: return BES_DoRenderDummy(nod->pos, 9, 0x66FF8888, 0.4f, 1);
-    case NK_ITEM: return BES_DoRenderDummy(nod->pos, 9, 0x6680FF80, 0.3f, 1);
+    case NK_EVENT:
+      return BES_DoRenderDummy(nod->pos, 9, 0x66FF60C0, 0.3f, 1);
+    case NK_WAYPOINT:
+      return BES_DoRenderDummy(nod->pos, 9, 0x6660C0FF, 0.3f, 1);
+    case NK_SCRIPT_HELPER:
+      return BES_DoRenderDummy(nod->pos, 9, 0x66FF8888, 0.4f, 1);
+    case NK_ITEM:
+      return BES_DoRenderDummy(nod->pos, 9, 0x6680FF80, 0.3f, 1);
     default:
       if (!nod->mesh) return;  // the world's own sector has no walls
       const c_Vector3 lo = nod->mesh->min, hi = nod->mesh->max;

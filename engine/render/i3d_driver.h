@@ -215,7 +215,7 @@ class I3D_obj {
   // Settings behind Prop.
   float density[3] = {1, 1, 1};
   u32 cast = 255, sw = 0, reflection = 0, reflection_id = 0;
-  std::vector<u32> baked;  // light of each vertex, item after item; empty = lit when drawn
+  std::vector<u32> baked;                       // light of each vertex, item after item; empty = lit when drawn
   I3D_obj *before = nullptr, *after = nullptr;  // all objects there are
 };
 void I3D_ForgetSector(const c_SPO_Sector*);  // taken out of every object

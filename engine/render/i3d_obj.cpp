@@ -125,35 +125,50 @@ void I3D_ForgetWalker(const c_SPO_Walker* walker) {
 int I3D_obj::Prop(u32 num, void* io) {
   if (!io && num != I3D_PROP_RESET_FRAME) return 0;
   switch (num) {
-    case I3D_PROP_GET_DENSITIES: memcpy(io, density, sizeof density); return 1;
+    case I3D_PROP_GET_DENSITIES:
+      memcpy(io, density, sizeof density);
+      return 1;
     case I3D_PROP_SET_DENSITY_0:
     case I3D_PROP_SET_DENSITY_0 + 1:
-    case I3D_PROP_SET_DENSITY_0 + 2: density[num - I3D_PROP_SET_DENSITY_0] = *static_cast<float*>(io); return 1;
+    case I3D_PROP_SET_DENSITY_0 + 2:
+      density[num - I3D_PROP_SET_DENSITY_0] = *static_cast<float*>(io);
+      return 1;
     case I3D_PROP_RELOAD_LIGHT: {
       const auto* from = static_cast<const s_I3D_LightFolder*>(io);
       return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, 0, 0) : 0;
     }
     case I3D_PROP_GET_CAST:
-    case I3D_PROP_GET_CAST + 1: return GetOrSet(num, I3D_PROP_GET_CAST, &cast, io);
-    case I3D_PROP_SET_SWITCH: sw = *static_cast<u32*>(io); return 1;
+    case I3D_PROP_GET_CAST + 1:
+      return GetOrSet(num, I3D_PROP_GET_CAST, &cast, io);
+    case I3D_PROP_SET_SWITCH:
+      sw = *static_cast<u32*>(io);
+      return 1;
     case I3D_PROP_GET_DIRECTIONAL:
-    case I3D_PROP_GET_DIRECTIONAL + 1: return GetOrSet(num, I3D_PROP_GET_DIRECTIONAL, &lgt_a, io);
+    case I3D_PROP_GET_DIRECTIONAL + 1:
+      return GetOrSet(num, I3D_PROP_GET_DIRECTIONAL, &lgt_a, io);
     case I3D_PROP_GET_AMBIENT:
-    case I3D_PROP_GET_AMBIENT + 1: return GetOrSet(num, I3D_PROP_GET_AMBIENT, &lgt_b, io);
+    case I3D_PROP_GET_AMBIENT + 1:
+      return GetOrSet(num, I3D_PROP_GET_AMBIENT, &lgt_b, io);
     case I3D_PROP_GET_REFLECTION:
-    case I3D_PROP_GET_REFLECTION + 1: return GetOrSet(num, I3D_PROP_GET_REFLECTION, &reflection, io);
+    case I3D_PROP_GET_REFLECTION + 1:
+      return GetOrSet(num, I3D_PROP_GET_REFLECTION, &reflection, io);
     case I3D_PROP_GET_REFLECTION_ID:
-    case I3D_PROP_GET_REFLECTION_ID + 1: return GetOrSet(num, I3D_PROP_GET_REFLECTION_ID, &reflection_id, io);
-    case I3D_PROP_GET_DB_TYPE: *static_cast<u32*>(io) = flags >> 24 & 15; return 1;
-    case I3D_PROP_GET_DB_TYPE + 1: flags = (flags & ~0x0F000000u) | (*static_cast<u32*>(io) & 15) << 24; return 1;
+    case I3D_PROP_GET_REFLECTION_ID + 1:
+      return GetOrSet(num, I3D_PROP_GET_REFLECTION_ID, &reflection_id, io);
+    case I3D_PROP_GET_DB_TYPE:
+      *static_cast<u32*>(io) = flags >> 24 & 15;
+      return 1;
+    case I3D_PROP_GET_DB_TYPE + 1:
+      flags = (flags & ~0x0F000000u) | (*static_cast<u32*>(io) & 15) << 24;
+      return 1;
     case I3D_PROP_ADD_STAGES: {
       auto* counts = static_cast<u32*>(io);
       if (!mesh) return 0;
       for (const s_I3D_Item& item : mesh->items) {
         counts[0]++;
         if (item.mat)
-          counts[1] += static_cast<u32>(std::count_if(std::begin(item.mat->tex), std::end(item.mat->tex),
-                                                      [](u32 t) { return t != 0; }));
+          counts[1] += static_cast<u32>(
+              std::count_if(std::begin(item.mat->tex), std::end(item.mat->tex), [](u32 t) { return t != 0; }));
       }
       return 1;
     }
@@ -165,7 +180,8 @@ int I3D_obj::Prop(u32 num, void* io) {
       cast = from->cast, sw = from->sw, reflection = from->reflection, reflection_id = from->reflection_id;
       return 1;
     }
-    case I3D_PROP_RESET_FRAME: return 1;
+    case I3D_PROP_RESET_FRAME:
+      return 1;
     case I3D_PROP_GET_INFO: {
       auto* info = static_cast<s_I3D_MeshInfo*>(io);
       *info = {};
@@ -178,7 +194,8 @@ int I3D_obj::Prop(u32 num, void* io) {
       }
       return 1;
     }
-    default: return 0;
+    default:
+      return 0;
   }
 }
 

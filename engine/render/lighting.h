@@ -62,8 +62,8 @@ struct s_I3D_LightExt {
   u32 p2 = 0;
   float p3 = 0;
   u32 bit8 = 0, bit31 = 0;
-  u32 sector_mode = 0;  // 1 = shines only in `sectors`
-  std::vector<c_SPO_Sector*> sectors;
+  u32 sector_mode = 0;                 // 1 = `sectors` were chosen by hand
+  std::vector<c_SPO_Sector*> sectors;  // where it shines; none = everywhere, unless chosen so
 };
 const s_I3D_LightExt& LIG_GetExt(const s_lig_light*);  // defaults for a light that has none
 s_I3D_LightExt* LIG_MakeExt(s_lig_light*);

@@ -56,13 +56,15 @@ void PutStepped(c_BitWriter* to, const s_Step* steps, u32 n, u32 value, u32 base
   to->Put(value - steps[i].first, steps[i].extra);
 }
 
-constexpr s_Step k_lengths[] = {{3, 0},  {4, 0},  {5, 0},  {6, 0},  {7, 0},  {8, 0},  {9, 0},   {10, 0},  {11, 1}, {13, 1},
-                                {15, 1}, {17, 1}, {19, 2}, {23, 2}, {27, 2}, {31, 2}, {35, 3},  {43, 3},  {51, 3}, {59, 3},
-                                {67, 4}, {83, 4}, {99, 4}, {115, 4}, {131, 5}, {163, 5}, {195, 5}, {227, 5}, {258, 0}};
-constexpr s_Step k_distances[] = {
-    {1, 0},    {2, 0},    {3, 0},    {4, 0},     {5, 1},     {7, 1},     {9, 2},     {13, 2},     {17, 3},     {25, 3},
-    {33, 4},   {49, 4},   {65, 5},   {97, 5},    {129, 6},   {193, 6},   {257, 7},   {385, 7},    {513, 8},    {769, 8},
-    {1025, 9}, {1537, 9}, {2049, 10}, {3073, 10}, {4097, 11}, {6145, 11}, {8193, 12}, {12289, 12}, {16385, 13}, {24577, 13}};
+constexpr s_Step k_lengths[] = {{3, 0},   {4, 0},   {5, 0},   {6, 0},   {7, 0},  {8, 0},  {9, 0},  {10, 0},
+                                {11, 1},  {13, 1},  {15, 1},  {17, 1},  {19, 2}, {23, 2}, {27, 2}, {31, 2},
+                                {35, 3},  {43, 3},  {51, 3},  {59, 3},  {67, 4}, {83, 4}, {99, 4}, {115, 4},
+                                {131, 5}, {163, 5}, {195, 5}, {227, 5}, {258, 0}};
+constexpr s_Step k_distances[] = {{1, 0},     {2, 0},     {3, 0},     {4, 0},      {5, 1},      {7, 1},
+                                  {9, 2},     {13, 2},    {17, 3},    {25, 3},     {33, 4},     {49, 4},
+                                  {65, 5},    {97, 5},    {129, 6},   {193, 6},    {257, 7},    {385, 7},
+                                  {513, 8},   {769, 8},   {1025, 9},  {1537, 9},   {2049, 10},  {3073, 10},
+                                  {4097, 11}, {6145, 11}, {8193, 12}, {12289, 12}, {16385, 13}, {24577, 13}};
 
 // One block of repeats and single bytes; the last place where three bytes began is the only one tried.
 std::vector<u8> Deflate(const std::vector<u8>& in) {
@@ -165,7 +167,8 @@ s_Codes OtherCodes() {
   for (u32 run = 0; run < 16; run++)
     for (u32 size = 0; size <= 10; size++) {
       const u8 v = static_cast<u8>(run << 4 | size);
-      if ((size == 0 && run != 0 && run != 15) || std::find(c.value.begin(), c.value.end(), v) != c.value.end()) continue;
+      if ((size == 0 && run != 0 && run != 15) || std::find(c.value.begin(), c.value.end(), v) != c.value.end())
+        continue;
       c.value.push_back(v);
     }
   c.count[1] = 1, c.count[2] = 1, c.count[3] = 2, c.count[4] = 3, c.count[5] = 4;

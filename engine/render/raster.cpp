@@ -12,6 +12,7 @@ enum : u32 { BEYOND_NEAR = 1, BEYOND_FAR = 2, BEYOND_LEFT = 4, BEYOND_RIGHT = 8,
 // Triangles are cut at the sides only where they reach far beyond the screen; nearer parts are simply not drawn.
 constexpr float k_guard = 8;
 constexpr int k_planes = 6;
+constexpr float k_light_steps = 16320.25f / 128;  // of once the texture's brightness
 
 __m128 Load(const float v[4]) { return _mm_loadu_ps(v); }
 
@@ -23,14 +24,19 @@ __m128i Mix(__m128i a, __m128i b, __m128i share) {
   return _mm_add_epi16(a, _mm_srai_epi16(_mm_mullo_epi16(_mm_sub_epi16(b, a), share), 7));
 }
 
-// The texel at u, v in 1/128 texels, mixed from its four neighbours.
-__m128i Sample(const s_TexLevel& t, i32 u, i32 v) {
-  const u32 pitch = t.w + 1;
-  const u32 x = static_cast<u32>(u >> 7) & (t.w - 1);
-  const u32 y = static_cast<u32>(v >> 7) & (t.h - 1);
-  const u32 y2 = (y + 1) & (t.h - 1);
+struct s_Texels {  // one level, ready to be read
+  const u32* pix = nullptr;
+  u32 mask_x = 0, mask_y = 0;
+};
+
+// The texel at u, v in 1/128 texels, mixed from its four neighbours. The innermost step of all drawing.
+[[gnu::always_inline]] inline __m128i Sample(const s_Texels& t, i32 u, i32 v) {
+  const u32 pitch = t.mask_x + 2;
+  const u32 x = static_cast<u32>(u >> 7) & t.mask_x;
+  const u32 y = static_cast<u32>(v >> 7) & t.mask_y;
+  const u32 y2 = (y + 1) & t.mask_y;
   const __m128i zero = _mm_setzero_si128();
-  const u32* row = t.pix.data() + x;
+  const u32* row = t.pix + x;
   const __m128i upper = _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(row + y * pitch)), zero);
   const __m128i lower = _mm_unpacklo_epi8(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(row + y2 * pitch)), zero);
   const __m128i column = Mix(upper, lower, _mm_set1_epi16(static_cast<i16>(v & 127)));
@@ -39,12 +45,18 @@ __m128i Sample(const s_TexLevel& t, i32 u, i32 v) {
 
 float PlaneSide(const s_ViewVtx& v, int plane, const c_Raster& r, float half_w, float half_h) {
   switch (plane) {
-    case 0: return v.p.z - r.near_z;
-    case 1: return r.far_z - v.p.z;
-    case 2: return v.p.z * half_w + v.p.x * r.focal;
-    case 3: return v.p.z * half_w - v.p.x * r.focal;
-    case 4: return v.p.z * half_h - v.p.y * r.focal;
-    default: return v.p.z * half_h + v.p.y * r.focal;
+    case 0:
+      return v.p.z - r.near_z;
+    case 1:
+      return r.far_z - v.p.z;
+    case 2:
+      return v.p.z * half_w + v.p.x * r.focal;
+    case 3:
+      return v.p.z * half_w - v.p.x * r.focal;
+    case 4:
+      return v.p.z * half_h - v.p.y * r.focal;
+    default:
+      return v.p.z * half_h + v.p.y * r.focal;
   }
 }
 
@@ -67,7 +79,8 @@ struct c_Raster::s_Gradients {
   float texel_area;  // texels for a pixel at depth 1, by the cube of the depth
 };
 
-c_Raster::c_Raster(u32 w, u32 h) : width(w), height(h), colour(size_t{w} * h + 4, 0xFF000000), depth(size_t{w} * h + 4) {
+c_Raster::c_Raster(u32 w, u32 h)
+    : width(w), height(h), colour(size_t{w} * h + 4, 0xFF000000), depth(size_t{w} * h + 4) {
   SetViewport(0, 0, w, h);
   SetView({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0.785398f, 1, 100);
 }
@@ -150,7 +163,9 @@ void c_Raster::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
       const float side_p = PlaneSide(p, plane, *this, half_w, half_h);
       const float side_q = PlaneSide(q, plane, *this, half_w, half_h);
       if (side_p >= 0) to[made++] = p;
-      if ((side_p >= 0) != (side_q >= 0)) to[made++] = Between(p, q, side_p / (side_p - side_q));
+      // Always from the inner end: both triangles at an edge get the same new corner.
+      if (side_p >= 0 && side_q < 0) to[made++] = Between(p, q, side_p / (side_p - side_q));
+      if (side_p < 0 && side_q >= 0) to[made++] = Between(q, p, side_q / (side_q - side_p));
       if (made >= 3 + k_planes) break;
     }
     n = made;
@@ -177,12 +192,13 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
   const __m128 ramp = _mm_setr_ps(0, 1, 2, 3);
   __m128 value[3], step[3];
   for (int i = 0; i < 3; i++) {
-    value[i] = _mm_add_ps(_mm_set1_ps(g.start[i] + g.dx[i] * dx + g.dy[i] * dy), _mm_mul_ps(ramp, _mm_set1_ps(g.dx[i])));
+    value[i] =
+        _mm_add_ps(_mm_set1_ps(g.start[i] + g.dx[i] * dx + g.dy[i] * dy), _mm_mul_ps(ramp, _mm_set1_ps(g.dx[i])));
     step[i] = _mm_set1_ps(g.dx[i] * 4);
   }
   const __m128 c_dx = Load(g.c_dx);
-  __m128 light = _mm_add_ps(Load(g.c_start), _mm_add_ps(_mm_mul_ps(c_dx, _mm_set1_ps(dx)),
-                                                        _mm_mul_ps(Load(g.c_dy), _mm_set1_ps(dy))));
+  __m128 light = _mm_add_ps(Load(g.c_start),
+                            _mm_add_ps(_mm_mul_ps(c_dx, _mm_set1_ps(dx)), _mm_mul_ps(Load(g.c_dy), _mm_set1_ps(dy))));
   const __m128i fog_colour = kBlend == e_Blend::add ? _mm_setzero_si128() : Unpack(state.fog_argb);
   const __m128i only_rgb = _mm_setr_epi16(-1, -1, -1, 0, 0, 0, 0, 0);
   const __m128i white = _mm_set1_epi16(255);
@@ -196,17 +212,24 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
     if (state.ztest) todo &= _mm_movemask_ps(_mm_cmpge_ps(here, _mm_loadu_ps(far_out)));
     if (todo) {
       const __m128 w = _mm_div_ps(_mm_set1_ps(1), value[0]);
+      if (kTextured && state.once) {
+        const __m128 u = _mm_mul_ps(value[1], w), v = _mm_mul_ps(value[2], w);
+        const __m128 low = _mm_cmpge_ps(_mm_min_ps(u, v), _mm_setzero_ps());
+        todo &= _mm_movemask_ps(_mm_and_ps(low, _mm_cmple_ps(_mm_max_ps(u, v), _mm_set1_ps(1))));
+      }
       alignas(16) float w4[4], iw4[4];
       alignas(16) i32 u4[4], v4[4], fog4[4];
       _mm_store_ps(w4, w);
       _mm_store_ps(iw4, here);
       const s_TexLevel* level = state.level;
+      s_Texels texels;
       if constexpr (kTextured) {
         if (state.nlevel > 1) {
           const float area = g.texel_area * w4[0] * w4[0] * w4[0];
           const i32 power = static_cast<i32>(std::bit_cast<u32>(area) >> 23 & 255) - 127;
           level += std::clamp((power + 1) >> 1, 0, static_cast<i32>(state.nlevel) - 1);
         }
+        texels = {level->pix.data(), level->w - 1, level->h - 1};
         const float half = state.filtered ? 64.0f : 0.0f;
         const auto place = [&](__m128 t, u32 size) {
           const __m128 scaled = _mm_mul_ps(_mm_mul_ps(t, w), _mm_set1_ps(static_cast<float>(size) * 128));
@@ -228,10 +251,11 @@ void c_Raster::Span(const s_Gradients& g, const s_RasterState& state, i32 x, i32
       __m128 c = light;
       for (int i = 0; i < 4; i++, c = _mm_add_ps(c, c_dx)) {
         if (!(todo >> i & 1)) continue;
-        const __m128i lit = _mm_cvtps_epi32(_mm_mul_ps(c, _mm_set1_ps(w4[i])));
-        const __m128i texel = kTextured ? Sample(*level, u4[i], v4[i]) : white;
-        __m128i p = _mm_srli_epi16(_mm_mullo_epi16(texel, _mm_packs_epi32(lit, lit)), 7);
-        p = _mm_min_epi16(p, white);
+        // 16 bits of texel by 16 of light, so that plain colours come out exactly.
+        const __m128i lit = _mm_cvtps_epi32(_mm_mul_ps(c, _mm_set1_ps(w4[i] * k_light_steps)));
+        const __m128i texel = _mm_mullo_epi16(kTextured ? Sample(texels, u4[i], v4[i]) : white, _mm_set1_epi16(257));
+        __m128i p = _mm_mulhi_epu16(texel, _mm_packs_epi32(lit, lit));
+        p = _mm_min_epi16(_mm_srli_epi16(_mm_add_epi16(p, _mm_set1_epi16(32)), 6), white);
         const i32 alpha = _mm_extract_epi16(p, 3);
         if (state.cutout && alpha < 112) continue;
         if (state.fog_scale > 0)
@@ -318,7 +342,8 @@ void c_Raster::Line(const s_ViewVtx& a, const s_ViewVtx& b, const s_RasterState&
   s_ViewVtx p = a, q = b;
   const float half_w = centre_x * k_guard, half_h = centre_y * k_guard;
   for (int plane = 0; plane < k_planes; plane++) {
-    const float side_p = PlaneSide(p, plane, *this, half_w, half_h), side_q = PlaneSide(q, plane, *this, half_w, half_h);
+    const float side_p = PlaneSide(p, plane, *this, half_w, half_h),
+                side_q = PlaneSide(q, plane, *this, half_w, half_h);
     if (!(side_p >= 0) && !(side_q >= 0)) return;
     if (side_p < 0) p = Between(p, q, side_p / (side_p - side_q));
     if (side_q < 0) q = Between(p, q, side_p / (side_p - side_q));
@@ -363,7 +388,8 @@ void c_Raster::Glyph(i32 x, i32 y, u32 w, u32 h, const u8* coverage, u32 argb) {
     u32* to = colour.data() + size_t(row) * width;
     for (i32 col = left; col < right; col++) {
       const u32 share = from[col] * alpha / 255;
-      if (share) to[col] = Pack(Mix(Unpack(to[col]), ink, _mm_set1_epi16(static_cast<i16>((share + 1) >> 1)))) | 0xFF000000;
+      if (share)
+        to[col] = Pack(Mix(Unpack(to[col]), ink, _mm_set1_epi16(static_cast<i16>((share + 1) >> 1)))) | 0xFF000000;
     }
   }
 }

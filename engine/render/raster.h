@@ -19,6 +19,7 @@ struct s_RasterState {
   bool ztest = true, zwrite = true, cull = false;
   bool cutout = false;  // pixels below half alpha are holes
   bool filtered = true;
+  bool once = false;  // the texture does not repeat: nothing is drawn beyond its edges
   e_Blend blend = e_Blend::none;
   float pull = 1;  // above 1: tested as if that much nearer, for what lies on a face
   u32 fog_argb = 0;

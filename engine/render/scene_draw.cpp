@@ -25,7 +25,7 @@ enum : u32 {
 };
 constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
 
-constexpr u32 UD_GRASS = 22;    // the node hook hands back the level's grass
+constexpr u32 UD_GRASS = 22;  // the node hook hands back the level's grass
 
 struct s_Queued {
   s_NOD* nod;
@@ -49,7 +49,7 @@ std::vector<s_Visible> visible, background;
 std::vector<s_NOD*> helpers;  // what only the editor shows
 s_REN_Stats stats;
 int collecting = 0;
-bool at_once = false;    // drawing outside the frame's list
+bool at_once = false;       // drawing outside the frame's list
 float pixel_size = 0.001f;  // of one pixel at distance 1
 
 void ForgetNode(s_NOD* nod) {
@@ -125,8 +125,8 @@ bool ObjectHidden(const s_NOD* nod, u32 hide) {
 bool HelperHidden(const s_NOD* nod, u32 hide) {
   static constexpr struct {
     u32 kind, bit;
-  } k_bits[] = {{NK_DUMMY, 0x4},       {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},       {NK_WAYPOINT, 0x80},
-                {NK_SECTOR, 0x800},    {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000},  {NK_SCRIPT_HELPER, 0x400000},
+  } k_bits[] = {{NK_DUMMY, 0x4},         {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},      {NK_WAYPOINT, 0x80},
+                {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
                 {NK_ITEM, HIDE_VARIANTS}};
   if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
   if (nod->flags & NF_SPECIAL_OBJECT) return nod->parent && nod->parent->flags & NF_SPECIAL_OBJECT;

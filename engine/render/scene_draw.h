@@ -33,8 +33,8 @@ void BES_REN_Release();
 void BES_REN_Clear();   // empties the list; the frame's arrangement begins
 void BES_REN_Render();  // draws the list with the present camera, then the game's late passes
 struct s_REN_Stats {
-  u32 nodes = 0, objects = 0, specials = 0;   // drawn
-  u32 scene_objects = 0, scene_lights = 0;  // met, drawn or not
+  u32 nodes = 0, objects = 0, specials = 0;  // drawn
+  u32 scene_objects = 0, scene_lights = 0;   // met, drawn or not
 };
 s_REN_Stats BES_REN_Stats();  // of the last frame
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/render/light_detail.h"
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/shading.h"
@@ -22,7 +23,9 @@ void UpdatePlanes() {
   right.Normalize();
   const c_Vector3 up = right.Cross(ahead);
   const float half_w = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f);
-  const float ratio = I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth()) : 0.75f;
+  const float ratio =
+      I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth())
+                 : 0.75f;
   const float half_h = half_w * ratio;
   plane[0] = right + ahead * half_w;
   plane[1] = -right + ahead * half_w;
@@ -119,12 +122,13 @@ void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDr
   if (!I3D_driver || !obj.mesh) return;
   const c_Matrix& world = how.world ? *how.world : REN_WorldMatrix(nod);
   const bool background = nod && nod->flags & NF_BACKGROUND;
+  const s_ShownMesh shown = background ? s_ShownMesh{obj.mesh, &obj.baked} : LDE_Refine(obj, world);
   if (background)
     light.clear();
   else
-    SHD_Object(obj, world, &light);
+    SHD_Object(obj, shown, world, &light);
   s_I3D_MeshDraw draw;
-  draw.mesh = obj.mesh;
+  draw.mesh = shown.mesh;
   draw.world = &world;
   draw.light = light.empty() ? nullptr : light.data();
   draw.alpha = obj.alpha * how.alpha / 255;

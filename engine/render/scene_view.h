@@ -5,8 +5,8 @@
 #include "base/math.h"
 #include "engine/render/i3d_driver.h"
 
-const c_Matrix& REN_WorldMatrix(const s_NOD*);       // identity without placement
-float REN_ViewDistance2(const c_Vector3&);           // from the camera, as levels of detail count it
+const c_Matrix& REN_WorldMatrix(const s_NOD*);  // identity without placement
+float REN_ViewDistance2(const c_Vector3&);      // from the camera, as levels of detail count it
 int REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
 // One object with its light; `alpha` on top of its own.
 struct s_REN_ObjectDraw {

@@ -28,7 +28,7 @@ struct c_SPO_Occluder {
 
 namespace {
 
-constexpr float k_touch = 0.5f;        // metres: sectors this near to a walker are touched
+constexpr float k_touch = 0.5f;          // metres: sectors this near to a walker are touched
 constexpr float k_twin_distance = 0.3f;  // two portals whose middles are this near are the same hole
 
 std::vector<c_SPO_Sector*> sectors;
@@ -98,7 +98,7 @@ struct s_Reached {
   float length;
 };
 
-// Spreads from one room through open portals; `pass` decides on each, `visit` returns false to end the search.
+// Spreads from one room through the portals; `pass` decides on each, `visit` returns false to end the search.
 template <class P, class V>
 void Spread(c_SPO_Sector* from, const c_Vector3& start, P pass, V visit) {
   std::vector<s_Reached> open = {{from, start, 0}};
@@ -112,7 +112,7 @@ void Spread(c_SPO_Sector* from, const c_Vector3& start, P pass, V visit) {
     done.push_back(now.sector);
     if (!visit(now)) return;
     for (const c_SPO_Portal* p : portals) {
-      if (!p->open || !p->sector || !pass(*p)) continue;
+      if (!p->sector || !pass(*p)) continue;
       c_SPO_Sector* behind = Behind(*p);
       c_SPO_Sector* other = p->sector == now.sector ? behind : behind == now.sector ? p->sector : nullptr;
       if (other) open.push_back({other, p->centre, now.length + now.at.Dist(p->centre)});
@@ -130,11 +130,9 @@ void UpdateWalker(c_SPO_Walker* w) {
   if (w->sector) w->touched.push_back(w->sector);
   for (c_SPO_Sector* s : sectors)
     if (s != w->sector && s->has_box && Inside(s->box, w->pos, k_touch)) w->touched.push_back(s);
-  // Near a wall one stands in the room and before it.
-  c_SPO_Sector* world = w->sector && w->sector->has_box && !Inside(w->sector->box, w->pos, -k_touch)
-                            ? Find(w->pos, w->sector)
-                            : nullptr;
-  if (world && std::find(w->touched.begin(), w->touched.end(), world) == w->touched.end()) w->touched.push_back(world);
+  // Near an outer wall one stands in the room and before it.
+  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -k_touch)) return;
+  if (c_SPO_Sector* around = Find(w->pos, w->sector)) w->touched.push_back(around);
 }
 
 void UpdatePortal(c_SPO_Portal* p) {
@@ -185,11 +183,24 @@ void ForNodes(s_NOD* nod, F f) {
   for (s_NOD* child : nod->children) ForNodes(child, f);
 }
 
+// A lamp lights its room and what it reaches through doors, whether they are open or not: doors move, this does not.
+// Lights that were bound to rooms by hand keep them.
 void LinkLight(s_lig_light* light) {
-  s_I3D_LightExt* ext = LIG_GetExt(light).light ? LIG_MakeExt(light) : nullptr;
-  // Lights that were bound to rooms by hand keep those that still exist; all others shine everywhere.
-  if (ext && ext->sector_mode == 1)
-    std::erase_if(ext->sectors, [](c_SPO_Sector* s) { return std::find(sectors.begin(), sectors.end(), s) == sectors.end(); });
+  if (!HasRooms() && !LIG_GetExt(light).light) return;
+  s_I3D_LightExt* ext = LIG_MakeExt(light);
+  if (ext->sector_mode == 1) return;
+  ext->sectors.clear();
+  c_Vector3 at = light->position;
+  if (!(light->flags & LF_OWN_POSITION) && light->pos) light->pos->GetWorldPos(&at);
+  c_SPO_Sector* own = HasRooms() ? Find(at, nullptr) : nullptr;
+  if (!own) return;
+  Spread(
+      own, at, [](const c_SPO_Portal&) { return true; },
+      [&](const s_Reached& r) {
+        if (r.length > light->radius) return false;
+        ext->sectors.push_back(r.sector);
+        return true;
+      });
 }
 
 }  // namespace
@@ -268,6 +279,7 @@ void COM_SPO_Update() {
   const auto in_view = [&](const c_SPO_Portal& p) {
     const float far = p.closing > 0 ? p.closing + p.radius : FLT_MAX;
     const float near = p.radius + 1;
+    if (!p.open) return false;
     const float dist2 = p.centre.Dist2(camera.pos);
     const s_sphere sphere{p.centre, p.radius};
     return dist2 < near * near || (dist2 < far * far && REN_sphere_visible(&sphere));
@@ -287,11 +299,13 @@ int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, co
   if (!es || !ps) return eye && p ? eye->Dist(*p) <= reach : 1;
   if (es == ps) return eye->Dist(*p) <= reach;
   int found = 0;
-  Spread(es, *eye, [](const c_SPO_Portal&) { return true; }, [&](const s_Reached& r) {
-    if (r.length > reach) return false;
-    found = r.sector == ps && r.length + r.at.Dist(*p) <= reach;
-    return !found;
-  });
+  Spread(
+      es, *eye, [](const c_SPO_Portal& p) { return p.open != 0; },
+      [&](const s_Reached& r) {
+        if (r.length > reach) return false;
+        found = r.sector == ps && r.length + r.at.Dist(*p) <= reach;
+        return !found;
+      });
   return found;
 }
 
@@ -337,7 +351,8 @@ s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door) {
   }
   const c_SPO_Portal* best = nullptr;
   for (const c_SPO_Portal* p : portals)
-    if (p->centre.Dist(leaf.center) < leaf.radius && (!best || p->centre.Dist2(leaf.center) < best->centre.Dist2(leaf.center)))
+    if (p->centre.Dist(leaf.center) < leaf.radius &&
+        (!best || p->centre.Dist2(leaf.center) < best->centre.Dist2(leaf.center)))
       best = p;
   return best ? best->nod : nullptr;
 }

@@ -15,12 +15,13 @@ std::vector<s_ShadeLight> frame_lights;
 constexpr u32 k_most_lights = 12;  // for one object
 
 bool ShinesIn(const s_lig_light* light, const I3D_obj* obj) {
-  const s_I3D_LightExt& ext = LIG_GetExt(light);
-  if (ext.sector_mode != 1 || !obj) return true;
+  if (!obj || (!obj->sectors && !obj->walker)) return true;
+  const std::vector<c_SPO_Sector*>& rooms = LIG_GetExt(light).sectors;
+  if (rooms.empty()) return LIG_GetExt(light).sector_mode != 1;
+  const auto lit = [&](const c_SPO_Sector* s) { return std::find(rooms.begin(), rooms.end(), s) != rooms.end(); };
   for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
-    if (std::find(ext.sectors.begin(), ext.sectors.end(), link->sector) != ext.sectors.end()) return true;
-  const c_SPO_Sector* in = obj->walker ? obj->walker->sector : nullptr;
-  return std::find(ext.sectors.begin(), ext.sectors.end(), in) != ext.sectors.end();
+    if (lit(link->sector)) return true;
+  return obj->walker && lit(obj->walker->sector);
 }
 
 }  // namespace
@@ -44,7 +45,8 @@ void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   s.colour = light->colour;
   s.radius = light->radius;
   s.constant = light->constF, s.linear = light->linearF;
-  if (light->flags & LF_SPOT) s.cos_outer = light->cosPhi, s.cos_inner = std::max(light->cosTheta, light->cosPhi + 0.001f);
+  if (light->flags & LF_SPOT)
+    s.cos_outer = light->cosPhi, s.cos_inner = std::max(light->cosTheta, light->cosPhi + 0.001f);
   frame_lights.push_back(s);
 }
 
@@ -97,20 +99,22 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return light;
 }
 
-void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out) {
+void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   size_t total = 0;
-  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
+  for (const s_I3D_Item& item : shown.mesh->items) total += item.pos.size();
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
   out->resize(total);
 
   std::array<const s_ShadeLight*, k_most_lights> reaching;
   const s_sphere sphere = SHD_WorldSphere(obj, world);
   u32 n = SHD_Reaching(sphere, &obj, reaching.data(), k_most_lights);
-  const bool baked = obj.baked.size() == total;
-  if (baked) n = static_cast<u32>(std::remove_if(reaching.begin(), reaching.begin() + n,
-                                                 [](const s_ShadeLight* l) { return l->lasting; }) - reaching.begin());
+  const bool baked = shown.baked->size() == total;
+  if (baked)
+    n = static_cast<u32>(
+        std::remove_if(reaching.begin(), reaching.begin() + n, [](const s_ShadeLight* l) { return l->lasting; }) -
+        reaching.begin());
   if (baked && !n) {
-    *out = obj.baked;
+    *out = *shown.baked;
     return;
   }
 
@@ -124,14 +128,15 @@ void SHD_Object(const I3D_obj& obj, const c_Matrix& world, std::vector<u32>* out
   c_Vector3 axis[3] = {world.Row(0), world.Row(1), world.Row(2)};
   for (c_Vector3& a : axis) a.Normalize();
   size_t at = 0;
-  for (const s_I3D_Item& item : obj.mesh->items)
+  for (const s_I3D_Item& item : shown.mesh->items)
     for (size_t i = 0; i < item.pos.size(); i++, at++) {
       const c_Vector3 local = i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1};
       const c_Vector3 normal = axis[0] * local.x + axis[1] * local.y + axis[2] * local.z;
       c_Vector3 light;
       if (baked) {
-        const u32 b = obj.baked[at];
-        light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255), static_cast<float>(b & 255)) *
+        const u32 b = (*shown.baked)[at];
+        light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255),
+                          static_cast<float>(b & 255)) *
                 (1.0f / 128);
       } else {
         // The sky lights what looks up, so that shaded sides keep their shape.

@@ -8,6 +8,7 @@
 #include "base/types.h"
 
 class I3D_obj;
+struct I3D_mesh;
 struct c_SPO_Sector;
 struct s_lig_light;
 struct s_lig_scene_lighting;
@@ -33,8 +34,13 @@ s_sphere SHD_WorldSphere(const I3D_obj&, const c_Matrix& world);
 u32 SHD_Reaching(const s_sphere&, const I3D_obj*, const s_ShadeLight** out, u32 max);
 
 c_Vector3 SHD_At(const s_ShadeLight&, const c_Vector3& point, const c_Vector3& normal);
+// What is drawn of an object: its own mesh and light, or finer ones.
+struct s_ShownMesh {
+  const I3D_mesh* mesh = nullptr;
+  const std::vector<u32>* baked = nullptr;
+};
 // Light of every vertex, item after item, as the renderer takes it.
-void SHD_Object(const I3D_obj&, const c_Matrix& world, std::vector<u32>* out);
+void SHD_Object(const I3D_obj&, const s_ShownMesh&, const c_Matrix& world, std::vector<u32>* out);
 u32 SHD_Pack(const c_Vector3& light);
 s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector*);  // the sector's own light, else the scene's
 int SHD_HelpLightOn();

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/render/soft_driver.h"
+#include "engine/render/sprites.h"
 
 namespace {
 
@@ -26,12 +27,17 @@ void ForTriangles(u32 type, u32 prims, F triangle) {
 
 u32 CountVertices(u32 type, u32 prims) {
   switch (type) {
-    case I3D_LINES: return prims * 2;
-    case I3D_LINESTRIP: return prims + 1;
-    case I3D_TRIS: return prims * 3;
+    case I3D_LINES:
+      return prims * 2;
+    case I3D_LINESTRIP:
+      return prims + 1;
+    case I3D_TRIS:
+      return prims * 3;
     case I3D_TRISTRIP:
-    case I3D_FAN: return prims + 2;
-    default: return 0;
+    case I3D_FAN:
+      return prims + 2;
+    default:
+      return 0;
   }
 }
 
@@ -45,6 +51,7 @@ s_RasterState c_SoftDriver::State(u32 mode) const {
   s.filtered = filtered != 0;
   s.ztest = render_state[I3D_RS_ZTEST] != 0;
   s.pull = mode == I3D_MODE_GROUND ? k_lie_on_top : 1;
+  s.once = mode == I3D_MODE_GROUND;
   if (fog.on && !view.w[4]) {
     s.fog_argb = fog.argb;
     s.fog_start = fog.start;
@@ -127,7 +134,8 @@ void c_SoftDriver::ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX
     for (u32 i = 0; i < prims; i++) raster.ScreenLine(corner(v[i * step]), corner(v[i * step + 1]), s);
     return;
   }
-  ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { raster.ScreenTriangle(corner(v[a]), corner(v[b]), corner(v[c]), s); });
+  ForTriangles(type, prims,
+               [&](u32 a, u32 b, u32 c) { raster.ScreenTriangle(corner(v[a]), corner(v[b]), corner(v[c]), s); });
 }
 
 void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode) {
@@ -162,24 +170,7 @@ void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX
 void c_SoftDriver::DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) {
   std::vector<s_I3D_VtxWT> soot(size_t{faces} * 3);
   for (size_t i = 0; i < soot.size(); i++) soot[i] = {v[i].p, v[i].argb, v[i].u, v[i].v};
-  if (!soot_texture) soot_texture = MakeSoot();
-  Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, soot_texture, I3D_MODE_GROUND, 1, 1);
-}
-
-I3D_TEX c_SoftDriver::MakeSoot() {
-  constexpr u32 k_size = 64;
-  const I3D_TEX t = textures.Create(k_size, k_size);
-  s_SoftTexture* picture = textures.Get(t);
-  u32 noise = 1;
-  for (u32 y = 0; y < k_size; y++)
-    for (u32 x = 0; x < k_size; x++) {
-      noise = noise * 214013 + 2531011;
-      const float dx = (static_cast<float>(x) + 0.5f) / k_size * 2 - 1, dy = (static_cast<float>(y) + 0.5f) / k_size * 2 - 1;
-      const float grain = 0.8f + static_cast<float>(noise >> 16 & 255) / 255 * 0.2f;
-      const float dark = std::clamp(1.1f - std::hypot(dx, dy) * 1.15f, 0.0f, 0.85f) * grain;
-      picture->pixels[size_t{y} * k_size + x] = static_cast<u32>(dark * 255) << 24 | 0x14110E;
-    }
-  return t;
+  Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, SPR_Get(this, e_Sprite::soot), I3D_MODE_GROUND, 1, 1);
 }
 
 void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {

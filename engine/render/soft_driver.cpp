@@ -25,6 +25,8 @@ std::string Narrow(const char16_t* text) {
   return s;
 }
 
+u32 Brightness(u32 argb) { return ((argb >> 16 & 255) * 3 + (argb >> 8 & 255) * 6 + (argb & 255)) / 10; }
+
 }  // namespace
 
 c_SoftDriver::c_SoftDriver(u32 width, u32 height) : raster(std::max(width, 1u), std::max(height, 1u)) {
@@ -196,13 +198,15 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
   if (!raster_on || !(step > 0.5f && step < 256) || !(height > 0.5f && height < 256)) return;
   if (!(std::fabs(x) < 32768 && std::fabs(y) < 32768)) return;
   const s_GlyphSize size{static_cast<u32>(step + 0.5f), static_cast<u32>(height + 0.5f)};
+  const u32 shadow = Brightness(argb) > 100 ? (argb >> 24) * 5 / 8 << 24 : 0;  // light letters stand out on any ground
   for (size_t i = 0; i < text.size(); i++) {
     if (text[i] == ' ') continue;
     const float at = x + step * static_cast<float>(i);
     if (at > static_cast<float>(raster.width)) break;
     const u8* glyph = glyphs.Get(size, static_cast<u8>(text[i]));
-    raster.Glyph(static_cast<i32>(std::floor(at + 0.5f)), static_cast<i32>(std::floor(y + 0.5f)), size.w, size.h, glyph,
-                 argb);
+    const i32 left = static_cast<i32>(std::floor(at + 0.5f)), top = static_cast<i32>(std::floor(y + 0.5f));
+    if (shadow) raster.Glyph(left + 1, top + 1, size.w, size.h, glyph, shadow);
+    raster.Glyph(left, top, size.w, size.h, glyph, argb);
   }
 }
 
@@ -279,7 +283,8 @@ std::vector<u32> c_SoftDriver::Picture() const {
   if (gamma == 256) return out;
   u8 curve[256];
   for (int i = 0; i < 256; i++)
-    curve[i] = static_cast<u8>(std::lround(std::pow(static_cast<float>(i) / 255, 256.0f / static_cast<float>(gamma)) * 255));
+    curve[i] =
+        static_cast<u8>(std::lround(std::pow(static_cast<float>(i) / 255, 256.0f / static_cast<float>(gamma)) * 255));
   for (u32& p : out) p = 0xFF000000 | u32{curve[p >> 16 & 255]} << 16 | u32{curve[p >> 8 & 255]} << 8 | curve[p & 255];
   return out;
 }
@@ -309,7 +314,8 @@ HBITMAP c_SoftDriver::GrabBitmap(u32 w, u32 h) {
   if (!bitmap) return nullptr;
   std::vector<u8> bgr(size_t{w} * h * 3);
   GrabPicture(w, h, bgr.data());
-  for (u32 y = 0; y < h; y++) memcpy(bitmap->bits + size_t{y} * static_cast<u32>(bitmap->pitch), &bgr[size_t{y} * w * 3], w * 3);
+  for (u32 y = 0; y < h; y++)
+    memcpy(bitmap->bits + size_t{y} * static_cast<u32>(bitmap->pitch), &bgr[size_t{y} * w * 3], w * 3);
   return bitmap;
 }
 

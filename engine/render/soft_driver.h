@@ -27,13 +27,13 @@ class c_SoftDriver : public I3D_Driver {
   ~c_SoftDriver() override;
 
   const std::vector<s_DrawRec>& Log() const { return log; }
-  int HasText(const char* text) const;  // 1 when the log holds a text that contains it
-  u32 Pixel(u32 x, u32 y) const;        // 0xFFRRGGBB, 0 outside
+  int HasText(const char* text) const;        // 1 when the log holds a text that contains it
+  u32 Pixel(u32 x, u32 y) const;              // 0xFFRRGGBB, 0 outside
   void SetRaster(int on) { raster_on = on; }  // 0 keeps the log and skips all pixels
   void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
   const char* Caption() const { return caption.c_str(); }
   const char* StatusText() const { return status.c_str(); }
-  u32 Frames() const { return frames; }  // calls of Present
+  u32 Frames() const { return frames; }               // calls of Present
   u32 Triangles() const { return raster.triangles; }  // drawn since the last Clear
 
   HWND MainWindow() override { return main_window; }
@@ -174,7 +174,6 @@ class c_SoftDriver : public I3D_Driver {
   void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
   void DrawItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
   void DrawEdges(const s_I3D_Item&);
-  I3D_TEX MakeSoot();
   void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
   std::vector<u32> Picture() const;  // the back buffer as it is shown
 
@@ -187,7 +186,6 @@ class c_SoftDriver : public I3D_Driver {
   std::vector<s_I3D_VtxWT> world_vtx;
   std::vector<u32> before_effect;
   std::string found_file, level_folder;
-  I3D_TEX soot_texture = 0;
   int raster_on = 1;
 
   HWND main_window = nullptr;

@@ -4,7 +4,6 @@
 #include <bit>
 #include <cstring>
 
-#include "engine/core/log.h"
 #include "engine/files/archive.h"
 #include "engine/files/images.h"
 #include "engine/files/paths.h"
@@ -87,8 +86,9 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   t->screen.clear();
   u32 w = 0, h = 0;
   std::vector<u32> pixels;
-  if (!IMG_LoadARGB(t->file.c_str(), &pixels, &w, &h) || !w || !h || pixels.size() < size_t{w} * h) {
-    if (reported.insert(t->file).second) LG(LOG_ERROR, "Texture '%s' cannot be read", t->file);
+  if (broken.contains(t->file)) return;
+  if (!IMG_LoadARGB(t->file.c_str(), &pixels, &w, &h) || !w || !h) {
+    broken.insert(t->file);
     return;
   }
   t->w = w, t->h = h;
@@ -248,7 +248,7 @@ void c_TextureTable::LoadNames(const char* file) {
 
 void c_TextureTable::ForgetPixels() {
   ForgetNames();
-  reported.clear();
+  broken.clear();
   for (s_SoftTexture& t : table)
     if (!t.file.empty()) t.pixels.clear(), t.scene.clear(), t.screen.clear();
 }

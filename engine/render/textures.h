@@ -48,7 +48,7 @@ class c_TextureTable {
   std::deque<s_SoftTexture> table = std::deque<s_SoftTexture>(1);  // place 0 stays free
   std::unordered_map<std::string, I3D_TEX> by_name;
   std::vector<I3D_TEX> free_places;
-  std::unordered_set<std::string> reported;  // broken files, told once
+  std::unordered_set<std::string> broken;  // files that were told to be unreadable: not tried again
   std::string folder[2];
   t_Index level_index, game_index, listed;
   u8 level_indexed = 0, game_indexed = 0;

@@ -58,15 +58,23 @@ u32 SCR_TextAddress(const void* text, u32 char_size);  // as scripts read it; te
 
 // ---- signature texts ----
 
+// The library's own search is no constant expression when undefined behaviour is checked.
+constexpr size_t SCR_FindChar(std::string_view text, char c) {
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == c) return i;
+  }
+  return text.npos;
+}
+
 constexpr std::string_view SCR_SigArgs(std::string_view sig) {
-  const size_t open = sig.find('(');
-  const size_t close = sig.rfind(')');
+  const size_t open = SCR_FindChar(sig, '(');
+  const size_t close = SCR_FindChar(sig, ')');
   if (open == sig.npos || close == sig.npos || close < open) return {};
   return sig.substr(open + 1, close - open - 1);
 }
 
 constexpr std::string_view SCR_SigResult(std::string_view sig) {
-  const size_t close = sig.rfind(')');
+  const size_t close = SCR_FindChar(sig, ')');
   return close == sig.npos ? std::string_view{} : sig.substr(close + 1);
 }
 
@@ -81,11 +89,11 @@ constexpr u32 SCR_SigCount(std::string_view sig) {
 constexpr std::string_view SCR_SigWord(std::string_view sig, u32 index) {
   std::string_view args = SCR_SigArgs(sig);
   for (; index; --index) {
-    const size_t comma = args.find(',');
+    const size_t comma = SCR_FindChar(args, ',');
     if (comma == args.npos) return {};
     args.remove_prefix(comma + 1);
   }
-  return args.substr(0, args.find(','));
+  return args.substr(0, SCR_FindChar(args, ','));
 }
 
 // "[4]float" hands over four floats, everything else behind an address one.
@@ -99,7 +107,7 @@ constexpr u32 SCR_WordItems(std::string_view word) {
 constexpr bool SCR_IsPointerTo(std::string_view word, std::string_view type) {
   if (word.empty()) return false;
   if (word[0] == '*') return word.substr(1) == type;
-  const size_t close = word.find(']');
+  const size_t close = SCR_FindChar(word, ']');
   return word[0] == '[' && close != word.npos && word.substr(close + 1) == type;
 }
 

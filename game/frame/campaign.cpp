@@ -145,10 +145,10 @@ void c_GM_Campaign::BuildSaveList() {
     const std::string file = strrchr(path, '\\') ? strrchr(path, '\\') + 1 : path;
     s_GAM_SAV_Header h;
     if (file.size() >= LONGEST_SAVE_NAME || !GAM_SAV_ReadHeader(path, &h) || h.version != SAV_VERSION) continue;
-    saves.push_back({file, {h.text1, h.text2}, h.difficulty, {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}});
+    saves.push_back(
+        {file, {h.text1, h.text2}, h.difficulty, {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}});
   }
-  std::stable_sort(saves.begin(), saves.end(),
-                   [](auto& a, auto& b) { return W_TIME_Compare(a.time, b.time) > 0; });
+  std::stable_sort(saves.begin(), saves.end(), [](auto& a, auto& b) { return W_TIME_Compare(a.time, b.time) > 0; });
 }
 
 const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {

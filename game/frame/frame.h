@@ -20,8 +20,7 @@ constexpr u32 GAM_FRAME_SOUND_STARTS = 50;
 
 struct s_GAM_FrameTime {
   double frequency = 1;                              // counter readings per second
-  i64 last_reading = 0;                              // of the performance counter
-  i64 previous_frame = 0;                            // the reading that ended the previous frame's measurement
+  i64 reading = 0;                                   // of the performance counter, when the previous frame was measured
   float real_dt = 0;                                 // seconds since the previous frame, neither scaled nor limited
   float dt = 0;                                      // game time of this frame: scaled, 0 while paused, at most 0.1
   float menu_dt = 0;                                 // scaled, but neither paused nor limited

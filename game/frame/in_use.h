@@ -1,5 +1,5 @@
-// An object that runs scripts or callbacks from its own operations may be asked to go away by one of them. It then waits
-// until the last of its operations has returned.
+// An object that runs scripts or callbacks from its own operations may be asked to go away by one of them. It then
+// waits until the last of its operations has returned.
 #pragma once
 
 struct s_GM_InUse {

@@ -13,6 +13,7 @@ class c_GM_CommonMenu;
 class c_GM_player;
 struct s_GM_MP_Map;
 struct s_GM_MP_MapMode;
+struct s_GNT_JoinRecord;
 struct s_SC_MissionEnd;
 
 enum e_GM_ManagerMode : u32 {
@@ -34,13 +35,6 @@ enum e_GM_EndType : u32 {
 enum : u32 { GM_SP_START = 0, GM_SP_PLAYING = 1, GM_SP_AFTER = 2, GM_SP_CREDITS = 3, GM_SP_CREDITS_2 = 4 };
 // Sub-states of a client.
 enum : u32 { GM_CLN_START = 0, GM_CLN_CONNECTING = 1, GM_CLN_JOINED = 2, GM_CLN_PLAYING = 3 };
-
-struct s_GM_JoinRecord {  // the address as the network game stores it, then the password
-  u32 kind = 2;           // by address
-  u32 ip = 0;             // host order
-  u32 port = 0;
-  char password[32] = {};  // scrambled once the manager has it
-};
 
 struct s_GM_ServerStart {
   int dedicated = 0;
@@ -110,7 +104,7 @@ class c_GM_Manager {
   void MpSrv_InitModeSettings();
 
   // Multiplayer client.
-  void StartJoin(const s_GM_JoinRecord* record, c_GM_JoinProgress* progress);
+  void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress);
   void MpCln_Tick();
   void FinishJoinProgress(const char16_t* text);  // null: joined
   int PlayReplay(const char* file);
@@ -182,7 +176,7 @@ class c_GM_Manager {
     int wanted = 0;
     std::string map, mode;
   } map_request;
-  s_GM_JoinRecord join;
+  std::unique_ptr<s_GNT_JoinRecord> join;
   c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;

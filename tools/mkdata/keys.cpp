@@ -45,7 +45,8 @@ void WriteTrack(const s_Track& track, u32 frames, u32 fps, s_ByteWriter* out) {
   out->U32(static_cast<u32>(52 + track.name.size() + 1 + keys.bytes.size()));
   for (const auto* group : {&track.at, &track.rot, &track.scale}) out->U32(static_cast<u32>(group->size()));
   out->U32(0);  // fields of view
-  for (const u32 word : {u32{LINEAR}, u32{SLERP}, u32{SCALE_LINEAR}, 0u, frames * TICKS - 1, TICKS, fps}) out->U32(word);
+  for (const u32 word : {u32{LINEAR}, u32{SLERP}, u32{SCALE_LINEAR}, 0u, frames * TICKS - 1, TICKS, fps})
+    out->U32(word);
   out->TextZ(track.name);
   out->Block(keys.bytes.data(), keys.bytes.size());
 }
@@ -60,7 +61,7 @@ bool MAKE_Keys(c_Making* making) {
     if (word == "fps") return void(fps = static_cast<u32>(text->Whole(1000)));
     if (word == "frames") return void(frames = static_cast<u32>(text->Whole(100000)));
     if (word == "node") return void(tracks.push_back({std::string(text->Word()), {}, {}, {}}));
-    auto* const keys = tracks.empty()   ? nullptr
+    auto* const keys = tracks.empty()    ? nullptr
                        : word == "at"    ? &tracks.back().at
                        : word == "rot"   ? &tracks.back().rot
                        : word == "scale" ? &tracks.back().scale

@@ -25,9 +25,9 @@ constexpr char HELP[] =
     "  --help   this text\n";
 
 struct s_Rule {
-  const char* end;               // of the source's path; the first that fits holds
-  bool (*make)(c_Making*);       // null: the file is for readers, or part of others
-  const char* parts = nullptr;   // files with this ending belong to it: when one changes, it is made anew
+  const char* end;              // of the source's path; the first that fits holds
+  bool (*make)(c_Making*);      // null: the file is for readers, or part of others
+  const char* parts = nullptr;  // files with this ending belong to it: when one changes, it is made anew
 };
 constexpr s_Rule RULES[] = {
     {".md", nullptr},
@@ -35,7 +35,10 @@ constexpr s_Rule RULES[] = {
     {"ini/weapons.txt", MAKE_Weapons},
     {"ini/mp/vip.txt", MAKE_WindowsText},
     {".faces", MAKE_Faces},
+    {".bes", MAKE_Model, ".inc"},
     {".keys", MAKE_Keys},
+    {"pictures.txt", MAKE_Pictures},
+    {".scene", MAKE_Scene},
     {"", MAKE_Copy},
 };
 
@@ -141,7 +144,7 @@ class c_Builder {
       kept_.insert(record.made.begin(), record.made.end());
       return;
     }
-    c_Making making(source, ReadFile(sources_ / source));
+    c_Making making(sources_.string(), source, ReadFile(sources_ / source));
     if (!rule.make(&making)) {
       if (old != before.end()) kept_.insert(old->second.made.begin(), old->second.made.end());
       records_.erase(source);

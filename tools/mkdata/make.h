@@ -15,8 +15,10 @@ struct s_MadeFile {
 // What a source file is made into. A maker that cannot go on says why, with the line if there is one.
 class c_Making {
  public:
-  c_Making(std::string source_path, std::string source_text) : path(std::move(source_path)), text(std::move(source_text)) {}
+  c_Making(std::string sources, std::string source_path, std::string source_text)
+      : root(std::move(sources)), path(std::move(source_path)), text(std::move(source_text)) {}
 
+  const std::string root;  // host folder of all sources
   const std::string path;  // from the root of the data, with slashes
   const std::string text;
   std::vector<s_MadeFile> made;
@@ -38,4 +40,7 @@ bool MAKE_Copy(c_Making*);
 bool MAKE_WindowsText(c_Making*);  // with CR LF at the line ends
 bool MAKE_Weapons(c_Making*);      // the same, after a look at the number of values behind each command
 bool MAKE_Faces(c_Making*);        // .faces: sets of face weights
+bool MAKE_Model(c_Making*);        // .bes: models
 bool MAKE_Keys(c_Making*);         // .keys: key frames of a model
+bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, described by what is painted
+bool MAKE_Scene(c_Making*);        // .scene: a level

@@ -327,6 +327,13 @@ void c_Parser::ReadFunction(const s_Declared& d) {
 
 void c_Parser::ReadGlobal(s_Declared d) {
   CheckNew(*d.name);
+  s_Variable& var = variables.emplace_back();
+  var.name = d.name->text;
+  var.type = d.type;
+  var.token = *d.name;
+  var.used = true;
+  var.place = e_Place::in_variables;
+  scopes[0][var.name] = &var;  // also when its start value is wrong: one error is enough for it
   s_Start start;
   const bool has_start = TakeSign("=");
   if (has_start) start = ReadStart();
@@ -339,18 +346,13 @@ void c_Parser::ReadGlobal(s_Declared d) {
            [&](const s_Type* t, u32 offset, s_Expr* value) { StoreConstant(&bytes, t, offset, value); });
   }
 
-  s_Variable& var = variables.emplace_back();
-  var.name = d.name->text;
   var.type = type;
-  var.token = *d.name;
-  var.used = true;
   if (type->is_constant) {
     var.place = e_Place::in_literals;
     program.literals.resize(SCR_AlignUp(static_cast<u32>(program.literals.size()), 4));
     var.at = static_cast<u32>(program.literals.size());
     program.literals.insert(program.literals.end(), bytes.begin(), bytes.end());
   } else {
-    var.place = e_Place::in_variables;
     var.at = SCR_AlignUp(program.variables, 4);
     if (var.at + u64{type->size} > SCR_MAX_VARIABLES) report.Stop(*d.name, "the variables take more than a megabyte");
     program.variables = SCR_AlignUp(var.at + type->size, 4);
@@ -361,7 +363,6 @@ void c_Parser::ReadGlobal(s_Declared d) {
     const std::string place = FMT_Text("%s %s %u;", type->name, var.name, var.at);
     program.fingerprint = program.fingerprint * 31 + static_cast<u32>(SCR_ContentHash(place.data(), place.size()));
   }
-  scopes[0][var.name] = &var;
 }
 
 // ---- start values ----

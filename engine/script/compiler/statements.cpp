@@ -173,15 +173,22 @@ s_Stmt* c_Parser::Local() {
   do {
     s_Declared d = ReadDeclarator(base);
     if (scopes.back().count(d.name->text)) report.Stop(*d.name, "'" + d.name->text + "' exists already");
-    s_Start start;
-    const bool has_start = TakeSign("=");
-    if (has_start) start = ReadStart();
-    SizeFromStart(&d, start);
-    if (!d.type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
     s_Variable& var = variables.emplace_back();
     var.name = d.name->text;
     var.type = d.type;
     var.token = *d.name;
+    s_Start start;
+    const bool has_start = TakeSign("=");
+    try {
+      if (has_start) start = ReadStart();
+      SizeFromStart(&d, start);
+      if (!d.type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
+    } catch (const s_CompileError&) {
+      var.used = true;
+      scopes.back()[var.name] = &var;  // one error is enough for it
+      throw;
+    }
+    var.type = d.type;
     scopes.back()[var.name] = &var;
     s_Stmt* s = NewStmt(e_Stmt::variable);
     s->at = d.name;

@@ -24,7 +24,9 @@ constexpr const char* CURRENT_NAME_FILE = "cfg\\current-profile.ini";
 
 std::unique_ptr<c_OPT_CurrentProfile> current;
 
-std::string IniPath(const s_OPT_Profile& profile) { return s_OPT_ProfileList::GetFolderPath(profile) + "\\profile.ini"; }
+std::string IniPath(const s_OPT_Profile& profile) {
+  return s_OPT_ProfileList::GetFolderPath(profile) + "\\profile.ini";
+}
 
 int WriteWhole(const char* path, const std::string& text) {
   FS_SetWritable(path);

@@ -18,7 +18,7 @@ struct s_OPT_ProfileList {
   std::list<s_OPT_Profile> profiles;  // stay where they are
 
   void Load();
-  int CanCreate(const char* name) const;  // a usable name that no profile has
+  int CanCreate(const char* name) const;    // a usable name that no profile has
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
   int Delete(s_OPT_Profile* profile);       // with its folder
   s_OPT_Profile* FindByName(const char* name);

@@ -139,7 +139,7 @@ struct s_OPT_TableSet {
   void SendChange(const s_OPT_Table* table, const char* name, u32 client);  // client 0: everybody
   void SendAllToClient(u32 table, u32 client);
   void SendSecretsToClient(u32 client);
-  void OnMessage(const u8* message, u32 size);
+  void OnMessage(s_GNT_BitStream* message);  // stands behind its type
 };
 
 extern s_OPT_Table g_OPT_VideoSettings;    // opt.gfx.*

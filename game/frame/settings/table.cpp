@@ -5,6 +5,8 @@
 #include "game/frame/settings/settings.h"
 #include "game/net/core/bit_stream.h"
 
+#include <utility>
+
 s_OPT_Table g_OPT_VideoSettings, g_OPT_GeneralSettings;
 
 namespace {

@@ -66,7 +66,7 @@ u32 FindValue(const s_W_CfgTree* tree, const char* name, u32 index, const std::s
     if (!SameName(key.name, name)) continue;
     if (index >= key.values.size()) return W_OUT_OF_RANGE;
     *value = &key.values[index];
-    return W_OK;
+    return W_SUCCESS;
   }
   return W_NOT_FOUND;
 }
@@ -89,7 +89,7 @@ u32 W_CFG_FindGroup(s_W_CfgTree* tree, const char* group) {
   for (size_t i = 0; group && i < tree->groups.size(); i++) {
     if (!SameName(tree->groups[i].name, group)) continue;
     tree->selected = static_cast<i32>(i);
-    return W_OK;
+    return W_SUCCESS;
   }
   return W_NOT_FOUND;
 }
@@ -101,7 +101,7 @@ u32 W_CFG_GetString(const s_W_CfgTree* tree, const char* key, char* buffer, u32*
   *size = needed;
   if (room < needed) return W_TOO_SMALL;
   memcpy(buffer, value->c_str(), needed);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 u32 W_CFG_GetInt(const s_W_CfgTree* tree, const char* key, i32* out, u32 index) {

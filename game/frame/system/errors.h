@@ -4,7 +4,7 @@
 #include "base/types.h"
 
 enum e_W_Error : u32 {
-  W_OK = 0,
+  W_SUCCESS = 0,
   W_ALREADY_STARTED = 1,
   W_TIMED_OUT = 2,
   W_FAILED = 3,  // a wait, release or close; invalid handle; no such list item

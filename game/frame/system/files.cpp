@@ -87,7 +87,7 @@ u32 W_FILE_Read(s_W_FILE* file, void* buffer, u32 size, u32* done) {
   Turn(file);
   const size_t count = fread(buffer, 1, size, file->file);
   if (done) *done = static_cast<u32>(count);
-  if (count == size || !ferror(file->file)) return W_OK;
+  if (count == size || !ferror(file->file)) return W_SUCCESS;
   clearerr(file->file);
   return ErrnoError(errno);
 }
@@ -98,7 +98,7 @@ u32 W_FILE_Write(s_W_FILE* file, const void* buffer, u32 size, u32* done) {
   const size_t count = fwrite(buffer, 1, size, file->file);
   const bool flushed = !fflush(file->file);
   if (done) *done = static_cast<u32>(count);
-  if (count == size && flushed) return W_OK;
+  if (count == size && flushed) return W_SUCCESS;
   clearerr(file->file);
   return count && count < size ? u32{W_OUT_OF_RANGE} : ErrnoError(errno);
 }
@@ -109,7 +109,7 @@ u32 W_FILE_Seek(s_W_FILE* file, i32 distance, u32 origin, u32* position) {
   constexpr int origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
   if (fseek(file->file, distance, origins[origin - W_SEEK_START])) return W_OUT_OF_RANGE;
   if (position) *position = static_cast<u32>(ftell(file->file));
-  return W_OK;
+  return W_SUCCESS;
 }
 
 u32 W_FILE_GetSize(s_W_FILE* file, u32* size) {
@@ -121,14 +121,14 @@ u32 W_FILE_GetSize(s_W_FILE* file, u32* size) {
 
 u32 W_FILE_Delete(const char* path, int force) {
   if (!path) return W_BAD_ARGUMENT;
-  if (FS_Delete(path)) return W_OK;
+  if (FS_Delete(path)) return W_SUCCESS;
   if (!Exists(path)) return W_NOT_FOUND;
-  return force && FS_SetWritable(path) && FS_Delete(path) ? W_OK : W_DENIED;
+  return force && FS_SetWritable(path) && FS_Delete(path) ? W_SUCCESS : W_DENIED;
 }
 
 u32 W_DIR_Create(const char* path) {
   if (!path || !*path) return W_BAD_ARGUMENT;
-  if (COM_CreateDirectory(path)) return W_OK;
+  if (COM_CreateDirectory(path)) return W_SUCCESS;
   return Exists(path) ? W_EXISTS : W_DENIED;  // a file has that name
 }
 
@@ -137,7 +137,7 @@ u32 W_DIR_Remove(const char* path, u32 flags) {
   if (!path || !FS_List(path, &inside)) return W_NOT_FOUND;
   if (!inside.empty()) return W_OTHER;
   if (!(flags & 1) && IsReadOnly(path)) return W_DENIED;
-  return COM_RemoveDirectory(path) && !Exists(path) ? W_OK : W_DENIED;
+  return COM_RemoveDirectory(path) && !Exists(path) ? W_SUCCESS : W_DENIED;
 }
 
 u32 W_FIND_First(const char* pattern, s_W_FindFile** out) {
@@ -145,7 +145,7 @@ u32 W_FIND_First(const char* pattern, s_W_FindFile** out) {
   std::vector<s_FINDDATA> found = FindFiles(pattern);
   if (found.empty() && GetLastError() != NOTHING_MATCHES) return LastError();
   *out = new s_W_FindFile{std::move(found), 0, {}};
-  return W_OK;
+  return W_SUCCESS;
 }
 
 const s_W_Found* W_FIND_Next(s_W_FindFile* find) {
@@ -162,5 +162,5 @@ const s_W_Found* W_FIND_Next(s_W_FindFile* find) {
 
 u32 W_FIND_Close(s_W_FindFile* find) {
   delete find;
-  return W_OK;
+  return W_SUCCESS;
 }

@@ -54,7 +54,7 @@ u32 DropAndUnlock(s_W_List* list, t_Items::iterator item, u32 count) {
   if (item->references > count) {
     item->references -= count;
     Unlock(list);
-    return W_OK;
+    return W_SUCCESS;
   }
   const s_Item gone = *item;
   list->items.erase(item);
@@ -63,7 +63,7 @@ u32 DropAndUnlock(s_W_List* list, t_Items::iterator item, u32 count) {
   Unlock(list);
   FreeItem(gone, release);
   if (last) FreeList(list);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 // False: there is no such place.
@@ -78,15 +78,15 @@ u32 FindPlace(s_W_List* list, i32 mode, uptr reference, t_Items::iterator* place
   switch (mode) {
     case W_LIST_HEAD:
     case W_LIST_TAIL:
-      return W_OK;
+      return W_SUCCESS;
     case W_LIST_AT:
-      return FindIndex(list, reference, place) ? W_OK : W_OUT_OF_RANGE;
+      return FindIndex(list, reference, place) ? W_SUCCESS : W_OUT_OF_RANGE;
     case W_LIST_BEFORE:
     case W_LIST_AFTER:
       *place = Find(list, reference);
       if (*place == list->items.end()) return W_FAILED;
       if (mode == W_LIST_AFTER) ++*place;
-      return W_OK;
+      return W_SUCCESS;
     default:
       return W_BAD_POSITION;
   }
@@ -119,7 +119,7 @@ u32 W_LIST_Destroy(s_W_List* list, int remove_items, int wait) {
   const bool waits = list->destroyed;
   Unlock(list);
   if (!waits) FreeList(list);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 u32 W_LIST_Insert(s_W_List* list, uptr key, uptr user, i32 mode, uptr reference) {
@@ -139,7 +139,7 @@ u32 W_LIST_Add(s_W_List* list, uptr key, uptr user, i32 position) {
 u32 W_LIST_Find(s_W_List* list, uptr key, uptr* user) {
   if (const u32 error = W_MUTEX_Lock(list->lock, W_FOREVER)) return error;
   const auto item = Find(list, key);
-  const u32 error = list->items.empty() ? W_EMPTY : item == list->items.end() ? W_FAILED : W_OK;
+  const u32 error = list->items.empty() ? W_EMPTY : item == list->items.end() ? W_FAILED : W_SUCCESS;
   if (!error && user) {
     *user = item->user;
     item->references++;
@@ -152,7 +152,7 @@ u32 W_LIST_GetAt(s_W_List* list, i32 index, uptr* key, uptr* user) {
   if (const u32 error = W_MUTEX_Lock(list->lock, W_FOREVER)) return error;
   const auto count = static_cast<i32>(list->items.size());
   const i32 place = index == -1 ? 0 : index == -2 ? count - 1 : index;
-  const u32 error = !count ? W_EMPTY : place < 0 || place >= count ? W_OUT_OF_RANGE : W_OK;
+  const u32 error = !count ? W_EMPTY : place < 0 || place >= count ? W_OUT_OF_RANGE : W_SUCCESS;
   if (!error) {
     s_Item& item = *std::next(list->items.begin(), place);
     if (key) *key = item.key;
@@ -184,7 +184,7 @@ u32 W_LIST_Remove(s_W_List* list, uptr key, int wait) {
   item->in_list = false;
   item->wait = event;
   DropAndUnlock(list, item, 1);
-  if (!event) return W_OK;
+  if (!event) return W_SUCCESS;
   const u32 result = W_EVENT_Wait(event, W_FOREVER);
   W_EVENT_Close(event);
   return result;
@@ -197,7 +197,7 @@ u32 W_LIST_GetKeys(s_W_List* list, uptr** keys, u32* count) {
   uptr* out = *keys;
   for (const s_Item& item : list->items) *out++ = item.key;
   Unlock(list);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 void W_LIST_FreeKeys(uptr* keys) { W_MEM_Free(keys); }
@@ -213,7 +213,7 @@ u32 W_LIST_GetEntries(s_W_List* list, s_W_ListEntry** entries, u32* count) {
   }
   if (out) *out = END;
   Unlock(list);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 // The release callback runs without the lock, so that it may use the list.
@@ -237,5 +237,5 @@ u32 W_LIST_ReleaseEntries(s_W_List* list, s_W_ListEntry* entries) {
   W_MEM_Free(entries);
   for (const s_Item& item : gone) FreeItem(item, release);
   if (last) FreeList(list);
-  return W_OK;
+  return W_SUCCESS;
 }

@@ -11,16 +11,16 @@ u32 W_REG_CloseKey(s_REGKEY* key) {
 }
 
 u32 W_REG_GetValueSize(s_REGKEY* key, const char* name, u32* size) {
-  return key && name && REG_Get(key, name, nullptr, size, nullptr) ? W_OK : W_OTHER;
+  return key && name && REG_Get(key, name, nullptr, size, nullptr) ? W_SUCCESS : W_OTHER;
 }
 
 u32 W_REG_ReadValue(s_REGKEY* key, const char* name, void* buffer, u32 size) {
-  return key && name && REG_Get(key, name, buffer, &size, nullptr) ? W_OK : W_OTHER;
+  return key && name && REG_Get(key, name, buffer, &size, nullptr) ? W_SUCCESS : W_OTHER;
 }
 
 static u32 Write(s_REGKEY* key, const char* name, int kind, const void* data, size_t size) {
   if (!name) return W_BAD_ARGUMENT;
-  return key && REG_Set(key, name, kind, data, static_cast<u32>(size)) ? W_OK : W_OTHER;
+  return key && REG_Set(key, name, kind, data, static_cast<u32>(size)) ? W_SUCCESS : W_OTHER;
 }
 
 u32 W_REG_WriteString(s_REGKEY* key, const char* name, const char* text) {

@@ -98,17 +98,17 @@ u32 W_STR_ToInt(i32* out, const char* text) {
     value = value * base + static_cast<u32>(digit);
   }
   *out = static_cast<i32>(negative ? 0 - value : value);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 u32 W_STR_ToFloat(float* out, const char* text) {
   *out = 0;
   FMT_ReadFloat(text ? text : "", out);
-  if (*out != 0) return W_OK;
+  if (*out != 0) return W_SUCCESS;
   text = text ? text + strspn(text, " \t\r\n") : "";
   if (!*text) return W_BAD_ARGUMENT;
   const char* const end = text + strspn(text, "+-.0123456789eE");
-  return !*end || Contains(" \t\r\n", *end) ? W_OK : W_BAD_ARGUMENT;
+  return !*end || Contains(" \t\r\n", *end) ? W_SUCCESS : W_BAD_ARGUMENT;
 }
 
 u32 W_STR_StripComments(char* to, const char* from, u32* in_comment) {

@@ -30,16 +30,16 @@ u32 RunThread(void* data) {
 }
 
 u32 Wait(s_SYNC* object, i32 ms) {
-  if (object == W_NO_OBJECT) return W_OK;
+  if (object == W_NO_OBJECT) return W_SUCCESS;
   if (!object) return W_FAILED;
   const u32 result = WaitForSingleObject(object, ms == W_FOREVER ? INFINITE : static_cast<u32>(ms));
-  return result == WAIT_OBJECT_0 ? u32{W_OK} : result == WAIT_TIMEOUT ? u32{W_TIMED_OUT} : u32{W_FAILED};
+  return result == WAIT_OBJECT_0 ? u32{W_SUCCESS} : result == WAIT_TIMEOUT ? u32{W_TIMED_OUT} : u32{W_FAILED};
 }
 
 template <class F>
 u32 Do(s_SYNC* object, F action) {
-  if (object == W_NO_OBJECT) return W_OK;
-  return object && action(object) ? u32{W_OK} : u32{W_FAILED};
+  if (object == W_NO_OBJECT) return W_SUCCESS;
+  return object && action(object) ? u32{W_SUCCESS} : u32{W_FAILED};
 }
 
 }  // namespace
@@ -54,7 +54,7 @@ s_SYNC* W_THREAD_Start(const i32* priority, void (*run)(void*), void* user) {
 u32 W_THREAD_Join(s_SYNC* thread) {
   Wait(thread, W_FOREVER);
   Do(thread, CloseHandle);
-  return W_OK;
+  return W_SUCCESS;
 }
 
 s_SYNC* W_MUTEX_Create(int owned) { return CreateMutexA(owned); }
@@ -73,13 +73,13 @@ static bool IsSection(s_W_CS* section) { return section && section != reinterpre
 
 u32 W_CS_Delete(s_W_CS* section) {
   if (IsSection(section)) delete section;
-  return W_OK;
+  return W_SUCCESS;
 }
 u32 W_CS_Enter(s_W_CS* section) {
   if (IsSection(section)) section->lock.lock();
-  return W_OK;
+  return W_SUCCESS;
 }
 u32 W_CS_Leave(s_W_CS* section) {
   if (IsSection(section)) section->lock.unlock();
-  return W_OK;
+  return W_SUCCESS;
 }

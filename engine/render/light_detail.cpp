@@ -1,0 +1,142 @@
+#include "engine/render/light_detail.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "engine/render/i3d_driver.h"
+
+namespace {
+
+constexpr u32 k_most_lights = 8, k_most_corners = 60000;
+constexpr int k_most_splits = 7;
+constexpr float k_edge_of_radius = 0.3f;  // the longest edge that shows a light well
+constexpr float k_shortest = 0.4f;        // metres
+
+struct s_Corner {
+  c_Vector3 pos, normal, world;
+  float u = 0, v = 0;
+  u32 baked = 0;
+};
+
+struct s_Lights {
+  std::array<const s_ShadeLight*, k_most_lights> light;
+  u32 n = 0;
+};
+
+u32 Middle(u32 a, u32 b) { return (a & b) + ((a ^ b) >> 1 & 0x7F7F7F7F); }
+
+s_Corner Middle(const s_Corner& a, const s_Corner& b) {
+  return {(a.pos + b.pos) * 0.5f, (a.normal + b.normal) * 0.5f, (a.world + b.world) * 0.5f,
+          (a.u + b.u) * 0.5f,     (a.v + b.v) * 0.5f,           Middle(a.baked, b.baked)};
+}
+
+// Looks at the edge alone, so that the triangles on both its sides decide alike and no gap opens between them.
+bool TooLong(const s_Lights& lights, const c_Vector3& a, const c_Vector3& b) {
+  const c_Vector3 along = b - a;
+  const float length2 = along.Length2();
+  if (length2 < k_shortest * k_shortest) return false;
+  for (u32 i = 0; i < lights.n; i++) {
+    const s_ShadeLight& light = *lights.light[i];
+    const float longest = std::max(light.radius * k_edge_of_radius, k_shortest);
+    if (length2 < longest * longest) continue;
+    // The middle of a large triangle can be lit while its edges are not: reach as far as the edge is long.
+    const float reach = light.radius + std::sqrt(length2) * 0.6f;
+    const float t = std::clamp((light.pos - a).Dot(along) / length2, 0.0f, 1.0f);
+    if (light.pos.Dist2(a + along * t) < reach * reach) return true;
+  }
+  return false;
+}
+
+class c_Refiner {
+ public:
+  c_Refiner(const s_Lights& l, s_I3D_Item* to, std::vector<u32>* light) : lights(l), out(to), baked(light) {}
+
+  void Triangle(const s_Corner& a, const s_Corner& b, const s_Corner& c, int splits) {
+    const bool room = splits < k_most_splits && out->pos.size() < k_most_corners;
+    const bool ab = room && TooLong(lights, a.world, b.world), bc = room && TooLong(lights, b.world, c.world),
+               ca = room && TooLong(lights, c.world, a.world);
+    if (!ab && !bc && !ca) return Emit(a, b, c);
+    const s_Corner p = Middle(a, b), q = Middle(b, c), r = Middle(c, a);
+    const int next = splits + 1;
+    if (ab && bc && ca) {
+      Triangle(a, p, r, next), Triangle(p, b, q, next), Triangle(r, q, c, next), Triangle(p, q, r, next);
+    } else if (ab) {
+      if (bc) return Triangle(p, b, q, next), Triangle(a, p, q, next), Triangle(a, q, c, next);
+      if (ca) return Triangle(a, p, r, next), Triangle(p, b, c, next), Triangle(p, c, r, next);
+      Triangle(a, p, c, next), Triangle(p, b, c, next);
+    } else if (bc) {
+      if (ca) return Triangle(r, q, c, next), Triangle(a, b, q, next), Triangle(a, q, r, next);
+      Triangle(a, b, q, next), Triangle(a, q, c, next);
+    } else {
+      Triangle(a, b, r, next), Triangle(r, b, c, next);
+    }
+  }
+
+ private:
+  void Emit(const s_Corner& a, const s_Corner& b, const s_Corner& c) {
+    for (const s_Corner* k : {&a, &b, &c}) {
+      if (out->pos.size() >= 0xFFFF) return;
+      out->idx.push_back(static_cast<u16>(out->pos.size()));
+      out->pos.push_back(k->pos);
+      out->nrm.push_back(k->normal);
+      out->uv[0].insert(out->uv[0].end(), {k->u, k->v});
+      baked->push_back(k->baked);
+    }
+  }
+  const s_Lights& lights;
+  s_I3D_Item* out;
+  std::vector<u32>* baked;
+};
+
+s_Corner CornerOf(const s_I3D_Item& item, size_t i, const c_Matrix& world, const u32* baked) {
+  s_Corner c;
+  c.pos = item.pos[i];
+  c.normal = i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1};
+  GAM_MAT_TransformPoint(&c.world, c.pos, world);
+  if (item.uv[0].size() > i * 2 + 1) c.u = item.uv[0][i * 2], c.v = item.uv[0][i * 2 + 1];
+  if (baked) c.baked = baked[i];
+  return c;
+}
+
+bool IsCoarse(const I3D_mesh& mesh, const c_Matrix& world, const s_Lights& lights) {
+  for (const s_I3D_Item& item : mesh.items)
+    for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
+      c_Vector3 p[3];
+      for (size_t k = 0; k < 3; k++) GAM_MAT_TransformPoint(&p[k], item.pos[item.idx[i + k]], world);
+      for (size_t k = 0; k < 3; k++)
+        if (TooLong(lights, p[k], p[(k + 1) % 3])) return true;
+    }
+  return false;
+}
+
+}  // namespace
+
+s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
+  static I3D_mesh mesh;
+  static std::vector<u32> baked;
+  s_Lights lights;
+  lights.n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, lights.light.data(), k_most_lights);
+  if (!lights.n || obj.flags & I3D_OBJ_NO_LIGHTING || !IsCoarse(*obj.mesh, world, lights))
+    return {obj.mesh, &obj.baked};
+
+  size_t total = 0, at = 0;
+  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
+  const bool has_baked = obj.baked.size() == total;
+  mesh.items.resize(obj.mesh->items.size());
+  baked.clear();
+  for (size_t n = 0; n < mesh.items.size(); n++) {
+    const s_I3D_Item& from = obj.mesh->items[n];
+    s_I3D_Item& to = mesh.items[n];
+    to.pos.clear(), to.nrm.clear(), to.uv[0].clear(), to.idx.clear();
+    to.mat = from.mat;
+    to.nch = 1;
+    c_Refiner refiner(lights, &to, &baked);
+    const auto corner = [&](size_t i) { return CornerOf(from, i, world, has_baked ? &obj.baked[at] : nullptr); };
+    for (size_t i = 0; i + 2 < from.idx.size(); i += 3)
+      refiner.Triangle(corner(from.idx[i]), corner(from.idx[i + 1]), corner(from.idx[i + 2]), 0);
+    at += from.pos.size();
+  }
+  if (!has_baked) baked.clear();
+  return {&mesh, &baked};
+}

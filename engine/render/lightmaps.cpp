@@ -1,0 +1,221 @@
+#include "engine/render/lightmaps.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+#include "base/bytes.h"
+#include "base/format.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "engine/physics/level_faces.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/scene_view.h"
+#include "engine/render/shading.h"
+#include "engine/scene/node.h"
+
+namespace {
+
+constexpr u32 k_magic = 0x3154444C;  // "LDT1"
+constexpr float k_sun_distance = 400;
+constexpr const char* k_sun_file = "sun.shm";  // says that the level's sunlight is to be tested
+
+struct s_LitObject {
+  s_NOD* nod;
+  u32 entity;
+};
+
+bool has_shadows = false;
+c_Vector3 test_point, generator_sun{0, 0, -1};
+
+std::string LightFile(const char* folder, u32 entity, u64 id) {
+  return FMT_Text("%s\\%08x_%016x.ldt", folder, entity, id);
+}
+
+// Calls f(node, entity) for the objects of one node, of one entity, or of everything below a node that is no entity.
+template <class F>
+void ForObjects(s_NOD* nod, int whole, u32 entity, F f) {
+  if (!nod) return;
+  if (nod->kind == NK_OBJECT && nod->obj) f(nod, entity);
+  if (!whole) return;
+  const bool one_entity = nod->flags & NF_ENTITY;
+  const auto walk = [&](auto& self, s_NOD* at, u32 number) -> void {
+    for (s_NOD* child : at->children) {
+      if (child->flags & NF_ENTITY && one_entity) continue;
+      const u32 own = child->flags & NF_ENTITY ? child->entity : number;
+      if (child->kind == NK_OBJECT && child->obj) f(child, own);
+      self(self, child, own);
+    }
+  };
+  walk(walk, nod, entity);
+}
+
+int WriteFile(const std::string& path, const std::vector<u8>& bytes) {
+  FILE* file = fopen_safe(path.c_str(), "wb");
+  if (!file) return 0;
+  const int written = fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
+  return fclose_safe(file) && written;
+}
+
+bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
+  return COL_GetLineFirstCollision(&from, &seg, nullptr, nullptr);
+}
+
+float Sunlight(const c_Vector3& point, const c_Vector3& sun) {
+  return Blocked(point, sun * -k_sun_distance) ? 0.0f : 1.0f;
+}
+
+void CollectLights(const s_NOD* nod) {
+  if (nod->kind == NK_LIGHT && nod->data) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
+  for (const s_NOD* child : nod->children) CollectLights(child);
+}
+
+std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_scene_lighting& scene) {
+  std::vector<u32> out;
+  const s_ShadeLight* reaching[32];
+  const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching, 32);
+  for (const s_I3D_Item& item : obj.mesh->items)
+    for (size_t i = 0; i < item.pos.size(); i++) {
+      c_Vector3 point, normal = GAM_MAT_TransformVector(i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1}, world);
+      GAM_MAT_TransformPoint(&point, item.pos[i], world);
+      normal.Normalize();
+      point += normal * 0.03f;  // off its own face
+      c_Vector3 light = scene.colour1 * (obj.lgt_b * (0.85f + 0.25f * normal.z));
+      const float facing = -normal.Dot(scene.dir);
+      if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * Sunlight(point, scene.dir));
+      for (u32 k = 0; k < n; k++) {
+        const c_Vector3 more = SHD_At(*reaching[k], point, normal);
+        if (more.Length2() > 0.0001f && !Blocked(point, (reaching[k]->pos - point) * 0.98f)) light += more;
+      }
+      out.push_back(SHD_Pack(light));
+    }
+  return out;
+}
+
+}  // namespace
+
+int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, int whole, u32, int, u32 entity) {
+  const u32 before = *count;
+  ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
+    void* grown = realloc(*list, (*count + 1) * sizeof(s_LitObject));
+    if (!grown) return;
+    *list = grown;
+    static_cast<s_LitObject*>(grown)[(*count)++] = {object, own};
+  });
+  return static_cast<int>(*count - before);
+}
+
+void BES_LM_calc_Release(s_BES_LM_calc* calc) {
+  free(calc->objects);
+  free(calc->environment);
+  calc->objects = calc->environment = nullptr;
+  calc->nobject = calc->nenvironment = 0;
+}
+
+int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, int whole, u32) {
+  int loaded = 0;
+  ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
+    const std::string file = LightFile(dir, own, object->id);
+    if (BF_FileExist(file.c_str())) loaded += object->obj->LoadLightmap(file.c_str());
+  });
+  return loaded;
+}
+
+int BES_NOD_LM_Delete(s_NOD* nod, int whole, u32 entity, const char* dir) {
+  int deleted = 0;
+  ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
+    const std::string file = LightFile(dir, own, object->id);
+    object->obj->baked.clear();
+    if (!BF_FileExist(file.c_str())) return;
+    FS_SetWritable(file.c_str());
+    deleted += FS_Delete(file.c_str());
+  });
+  return deleted;
+}
+
+int I3D_obj::LoadLightmap(const char* file) {
+  std::vector<u8> bytes;
+  if (!mesh || !FS_ReadAll(file, &bytes)) return 0;
+  size_t vertices = 0;
+  for (const s_I3D_Item& item : mesh->items) vertices += item.pos.size();
+  s_ByteReader in(bytes);
+  if (in.U32() != k_magic || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return 0;
+  baked.resize(vertices);
+  in.Block(baked.data(), vertices * 4);
+  return 1;
+}
+
+int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
+  if (!calc) return 0;
+  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, k_sun_file), {1});
+  const auto* objects = static_cast<const s_LitObject*>(calc->objects);
+  if (!calc->nobject) return 0;
+  SHD_ClearLights();
+  const s_NOD* top = objects[0].nod;
+  while (top->parent) top = top->parent;
+  CollectLights(top);
+  s_lig_scene_lighting scene = calc->lighting;
+  scene.dir.Normalize();
+  int all = 1;
+  for (u32 i = 0; i < calc->nobject; i++) {
+    const s_LitObject& o = objects[i];
+    if (!o.nod->obj || !o.nod->obj->mesh) continue;
+    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), scene);
+    s_ByteWriter out;
+    out.U32(k_magic);
+    out.U32(static_cast<u32>(light.size()));
+    out.Block(light.data(), light.size() * 4);
+    all &= WriteFile(LightFile(calc->folder, o.entity, o.nod->id), out.bytes);
+  }
+  return all;
+}
+
+// Rays go against the level's own faces, so nothing has to be stored for what stands in their way.
+int LMG_SaveObsBlocks(s_BES_LM_calc* calc) { return calc && calc->nobject + calc->nenvironment > 0; }
+
+int LMG_Initialize(s_BES_LM_calc* calc) {
+  if (!calc) return 0;
+  generator_sun = calc->lighting.dir;
+  generator_sun.Normalize();
+  return 1;
+}
+void LMG_Release() {}
+float LMG_GetLightingInSpace(const c_Vector3* p) { return p ? Sunlight(*p, generator_sun) : 0; }
+
+int LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
+  const std::string whole = path ? path : "";
+  const std::string name = whole.substr(whole.find_last_of("\\/") + 1);
+  if (name.size() != 29 || name[8] != '_') return 0;
+  std::string extension = name.substr(25);
+  for (char& c : extension) c = static_cast<char>(c | 0x20);
+  if (extension != ".ldt") return 0;
+  u64 number[2] = {};
+  for (size_t i = 0; i < 25; i++) {
+    if (i == 8) continue;
+    const char c = name[i] >= 'A' ? static_cast<char>(name[i] | 0x20) : name[i];
+    const int digit = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
+    if (digit < 0) return 0;
+    number[i > 8] = number[i > 8] << 4 | static_cast<u64>(digit);
+  }
+  *entity = static_cast<u32>(number[0]);
+  *id = number[1];
+  return 1;
+}
+
+int COM_SHM_Load(const char* folder) {
+  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, k_sun_file).c_str());
+  return has_shadows;
+}
+void COM_SHM_Release() { has_shadows = false; }
+void COM_SHM_InitPos(const c_Vector3* p) {
+  if (p) test_point = *p;
+}
+
+float COM_SHM_IsLightActive(u32) {
+  if (!has_shadows) return 1;
+  s_lig_scene_lighting scene;
+  COM_REN_GetSceneLighting(&scene);
+  scene.dir.Normalize();
+  return Sunlight(test_point, scene.dir);
+}

@@ -1,0 +1,188 @@
+#include "engine/render/particles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "engine/render/billboards.h"
+#include "engine/render/effect_types.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/scene_view.h"
+#include "engine/render/sprites.h"
+#include "engine/scene/node.h"
+
+namespace {
+
+constexpr size_t k_most_particles = 6000, k_most_lasting = 256;
+
+struct s_Particle {
+  const s_TEFFSub* look;
+  u32 number;  // of the look inside its effect
+  c_Vector3 pos, speed;
+  float age, life, size, grow, turn, spin;
+  u8 layer;
+};
+struct s_Lasting {  // an effect that starts anew every `interval`
+  u32 type;
+  s_NOD* nod;
+  bool bound;  // to a node that may go away
+  c_Vector3 offset;
+  float left, interval, wait, size, factor;
+  int node_space;
+  u8 layer;
+};
+
+std::vector<s_Particle> particles;
+std::vector<s_Lasting> lasting;
+s_CRT_Rand dice;  // of its own: what is only seen must not change what the game rolls
+
+float Roll() { return static_cast<float>(dice.Next()) / 32767; }
+float RollSym() { return Roll() * 2 - 1; }
+
+c_Vector3 AnyWay() {
+  c_Vector3 v{RollSym(), RollSym(), RollSym()};
+  v.Normalize();
+  return v;
+}
+
+struct s_Start {
+  c_Vector3 pos;
+  c_Vector3 push;  // where most of it goes, zero = all ways
+  float size = 1, factor = 1;
+  u8 layer = 0;
+};
+
+void Start(u32 type, const s_Start& at) {
+  if (!type || type >= std::size(teff) || !teff[type].sub || !IsFinite(at.pos)) return;
+  const float size = IsFinite(at.size) ? std::clamp(at.size, 0.0f, 50.0f) : 1;
+  const float factor = IsFinite(at.factor) ? std::clamp(at.factor, 0.0f, 50.0f) : 1;
+  for (u32 i = 0; i < teff[type].nsub; i++) {
+    const s_TEFFSub& look = teff[type].sub[i];
+    for (u32 n = 0; n < look.count && particles.size() < k_most_particles; n++) {
+      s_Particle p;
+      p.look = &look;
+      p.number = i;
+      p.pos = at.pos + AnyWay() * (look.size * 0.3f * size);
+      p.speed = (AnyWay() * look.spread + look.dir * 0.5f + at.push) * (look.speed * factor * (0.4f + 0.6f * Roll()));
+      p.age = 0;
+      p.life = look.life * (1 + look.life_random * RollSym());
+      p.size = look.size * size * (0.75f + 0.5f * Roll());
+      p.grow = look.grow * size;
+      p.turn = RollSym() * k_pi;
+      p.spin = RollSym();
+      p.layer = at.layer;
+      particles.push_back(p);
+    }
+  }
+}
+
+u32 Between(u32 a, u32 b, float t) {
+  u32 out = 0;
+  for (u32 shift = 0; shift < 32; shift += 8) {
+    const float x = static_cast<float>(a >> shift & 255), y = static_cast<float>(b >> shift & 255);
+    out |= static_cast<u32>(x + (y - x) * t) << shift;
+  }
+  return out;
+}
+
+void ForgetNode(s_NOD* nod) {
+  std::erase_if(lasting, [nod](const s_Lasting& l) { return l.bound && l.nod == nod; });
+}
+
+}  // namespace
+
+int PTC_Init() {
+  static const int listening = (BES_AddReleaseListener(ForgetNode), 1);
+  particles.clear();
+  TEF_Load();
+  return listening;
+}
+
+int PTC_Release(int final) {
+  particles.clear();
+  lasting.clear();
+  if (final) TEF_Release();
+  return 1;
+}
+
+void PTC_DoTick(float dt) {
+  if (!(dt > 0)) return;
+  for (s_Particle& p : particles) {
+    p.age += dt;
+    p.speed.z -= p.look->gravity * dt;
+    p.speed *= std::max(0.0f, 1 - p.look->drag * dt);
+    p.pos += p.speed * dt;
+    p.size = std::max(0.0f, p.size + p.grow * dt);
+    p.turn += p.spin * dt;
+  }
+  std::erase_if(particles, [](const s_Particle& p) { return p.age >= p.life; });
+}
+
+void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor, int) {
+  Start(type, {pos, {}, size, factor, 0});
+}
+
+void PTC_Create_RotatedZ(u32 type, const c_Vector3& pos, float angle, float size, float size2) {
+  if (!IsFinite(angle)) angle = 0;
+  Start(type, {pos, {std::sin(angle), std::cos(angle), 0.2f}, size, size2, 0});
+}
+
+u32 PTC_Count() { return static_cast<u32>(particles.size()); }
+
+void PTC_Render(int layer) {
+  if (!I3D_driver || particles.empty()) return;
+  s_I3D_ViewSettings view;
+  I3D_driver->GetViewSettings(&view);
+  const i32 preview = static_cast<i32>(view.w[2]);
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  std::vector<std::pair<float, const s_Particle*>> order;
+  for (const s_Particle& p : particles) {
+    if (p.layer != layer || (preview != -1 && preview != static_cast<i32>(p.number))) continue;
+    const s_sphere sphere{p.pos, p.size};
+    const float depth = (p.pos - camera.pos).Dot(camera.dir);
+    if (depth > p.size * 0.3f && REN_sphere_visible(&sphere)) order.push_back({depth, &p});
+  }
+  std::sort(order.begin(), order.end(), [](auto& a, auto& b) { return a.first > b.first; });
+  const I3D_TEX soft = SPR_Get(I3D_driver, e_Sprite::puff), round = SPR_Get(I3D_driver, e_Sprite::disc);
+  const u32 depth_test = I3D_driver->GetRenderState(I3D_RS_ZTEST);
+  if (layer) I3D_driver->SetRenderState(I3D_RS_ZTEST, 0);  // what the hands make is never behind a wall
+  c_Billboards quads;
+  for (const auto& [depth, p] : order) {
+    const bool small = p->look->size < 0.1f || p->look->glow;
+    quads.Add(p->pos, p->size * 2, p->turn, Between(p->look->colour, p->look->colour2, p->age / p->life),
+              small ? round : soft, p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
+  }
+  quads.Draw();
+  I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
+}
+
+void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, int node_space,
+                       const c_Vector3* at, int fpv) {
+  if (lasting.size() >= k_most_lasting || (!nod && !at) || !(duration >= 0)) return;
+  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(),   duration, std::max(interval, 0.02f), 0,
+              size, factor, node_space,     static_cast<u8>(fpv != 0)};
+  lasting.push_back(l);
+}
+
+void COM_PtcExt_DoTick(float dt) {
+  if (!(dt > 0)) return;
+  for (s_Lasting& l : lasting) {
+    l.left -= dt;
+    l.wait -= dt;
+    if (l.wait > 0) continue;
+    l.wait = l.interval;
+    s_Start at{l.offset, {}, l.size, l.factor, l.layer};
+    if (l.nod) {
+      const c_Matrix& world = REN_WorldMatrix(l.nod);
+      GAM_MAT_TransformPoint(&at.pos, l.offset, world);
+      // In the node's space it leaves along the node's own front.
+      if (l.node_space) at.push = GAM_MAT_TransformVector({0, 1, 0}, world), at.push.Normalize();
+    }
+    Start(l.type, at);
+  }
+  std::erase_if(lasting, [](const s_Lasting& l) { return l.left <= 0; });
+}
+
+void COM_PtcExt_Release() { lasting.clear(); }

@@ -1,0 +1,11 @@
+// Says in a crash report how far a frame got.
+#pragma once
+
+#include "engine/core/breadcrumbs.h"
+
+inline void GAM_Mark(const char* text) { COM_EXCP_SetTxtPtrProc(0, text); }
+inline void GAM_Mark(u32 number) { COM_EXCP_SetProc(0, number); }
+
+// A profiler section around one step.
+template <class F>
+void GAM_Measured(u32 section, F step);

@@ -1,0 +1,65 @@
+#include "game/frame/module.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/console/console.h"
+#include "engine/files/registry.h"
+#include "engine/input/input.h"
+#include "engine/render/scene_draw.h"
+#include "game/frame/frame.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/settings/settings.h"
+#include "game/frame/system/registry.h"
+
+void* GAM_instance = nullptr;
+float GAM_screen_width = 0, GAM_screen_height = 0;
+s_GAM_Properties GAM_properties;
+s_GAM_Controls GAM_controls;
+s_GUI_OPT_GENERAL_Settings GAM_general_options;
+float GAM_scene_visibility[3] = {1, 1, 1};
+
+void GAM_ResetSceneVisibility() { std::fill(std::begin(GAM_scene_visibility), std::end(GAM_scene_visibility), 1.0f); }
+int GAM_AlwaysFalse() { return 0; }
+
+const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
+
+int GAM_IsGameMode() { return GAM_state == GAM_STATE_GAME; }
+void GAM_SetReleasing() { GAM_state = GAM_STATE_RELEASING; }
+
+int GAM_GetOptGenItemData(const char* name, u32* out) {
+  const s_OPT_Setting* const setting = g_OPT_GeneralSettings.Find(name);
+  if (!setting) return 0;
+  for (const s_OPT_Param& param : setting->params) *out++ = param.value.u;
+  return 1;
+}
+
+void GAM_set_Controls_Properties(const s_GAM_Controls* controls) {
+  GAM_controls = *controls;
+  s_INP_MouseProp mouse = {};
+  mouse.sensitivity = GAM_controls.mouse_sens;
+  INP_SetMouseProp(&mouse);
+}
+
+void GAM_KeyDown(int key) {
+  if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
+}
+
+// Counts how often the program was started.
+u32 GAM_KSE_RUNS_Is() {
+  u32 runs = 0;
+  s_REGKEY* const key = W_REG_OpenKey(LOG_GetRegistryRoot());
+  if (key) W_REG_ReadValue(key, "runs", &runs, sizeof runs);
+  W_REG_CloseKey(key);
+  return runs;
+}
+void GAM_KSE_RUNS_Set(u32 value) {
+  s_REGKEY* const key = W_REG_CreateKey(LOG_GetRegistryRoot());
+  W_REG_WriteDword(key, "runs", value);
+  W_REG_CloseKey(key);
+}
+
+// Old commands of the host that have nothing left to do.
+void GAM_EnableCapture() {}
+void GAM_ProfileSounds() {}
+void GAM_CryptDefinitions() {}

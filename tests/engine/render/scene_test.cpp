@@ -1,0 +1,283 @@
+#include "base/clock.h"
+#include "base/format.h"
+#include "engine/files/folders.h"
+#include "engine/physics/level_faces.h"
+#include "engine/render/effects.h"
+#include "engine/render/lighting.h"
+#include "engine/render/lightmaps.h"
+#include "engine/render/movies.h"
+#include "engine/render/particles.h"
+#include "engine/render/projector.h"
+#include "engine/skeleton/bones.h"
+#include "engine/skeleton/pose.h"
+#include "tests/engine/render/render_fixture.h"
+
+namespace {
+
+constexpr const char* WALL = "bes 1\nnode object wall\nbox 20 0.2 20\nend\n";
+
+class SceneTest : public c_RenderTest {
+ protected:
+  t_Node Wall(float y) {
+    t_Node nod = Model(WALL);
+    nod->pos->SetPos(0, y, 0);
+    return nod;
+  }
+};
+
+TEST_F(SceneTest, FlagsAndDistancesDecideWhatIsDrawn) {
+  t_Node wall = Wall(20);
+  s_NOD* part = wall->children[0];
+  EXPECT_EQ(Frame({wall.get()}), 1u);
+  EXPECT_NE(Middle(), 0xFF000000u);
+  EXPECT_EQ(Frame({wall.get()}, 0x2), 0u);
+
+  for (u32 flag : {NF_NOT_RENDERED, NF_HIERARCHY_OFF, NF_INACTIVE_SHAPE}) {
+    part->flags |= flag;
+    EXPECT_EQ(Frame({wall.get()}), 0u) << flag;
+    part->flags &= ~flag;
+  }
+  part->clip2 = 19 * 19;
+  EXPECT_EQ(Frame({wall.get()}), 0u);
+  part->flags |= NF_NO_DISTANCE_LIMIT;
+  EXPECT_EQ(Frame({wall.get()}), 1u);
+  wall->pos->SetPos(0, -20, 0);
+  EXPECT_EQ(Frame({wall.get()}), 0u);
+}
+
+TEST_F(SceneTest, TheListOutlivesReleasedNodesAndCanBeDrawnTwice) {
+  t_Node stays = Wall(20), goes = Wall(10);
+  BES_REN_Clear();
+  BES_RenderNOD(stays.get(), 0);
+  BES_RenderNOD(goes.get(), 0);
+  goes.reset();
+  for (int i = 0; i < 2; i++) {
+    BES_REN_Render();
+    EXPECT_EQ(BES_REN_Stats().objects, 1u);
+  }
+}
+
+TEST_F(SceneTest, LevelsOfDetailFollowTheDistance) {
+  t_Node model = Model("bes 1\nnode object near\nbox 4 1 4\nlods 30 60\nnode lod far\nbox 4 1 1\nend\nend\n");
+  const auto height = [&](float y) {
+    model->pos->SetPos(0, y, 0);
+    Frame({model.get()});
+    u32 n = 0;
+    for (u32 row = 0; row < 120; row++) n += driver.Pixel(80, row) != 0xFF000000;
+    return n;
+  };
+  EXPECT_NEAR(height(20), 16, 1);  // 80 pixels for a metre at one metre
+  EXPECT_NEAR(height(40), 2, 1);
+  EXPECT_EQ(height(70), 0u);
+  s_I3D_LodRec* lod = model->children[0]->obj->lod;
+  ASSERT_TRUE(lod);
+  lod->forced = 1;
+  EXPECT_NEAR(height(20), 4, 1);
+}
+
+TEST_F(SceneTest, FogHidesWhatIsFar) {
+  const s_COM_SceneLightFog fog{1, 0, 0x102030, 10, 30};
+  COM_REN_SetSceneLightFog(&fog);
+  t_Node wall = Wall(60);
+  wall->pos->SetScale(9, 1, 9);
+  Frame({wall.get()});
+  EXPECT_EQ(Middle(), 0xFF102030u);
+  const s_COM_SceneLightFog none;
+  COM_REN_SetSceneLightFog(&none);
+  Frame({wall.get()});
+  EXPECT_NE(Middle(), 0xFF102030u);
+}
+
+// The wall's corners are out of the lamp's reach, its middle is not.
+TEST_F(SceneTest, ALampLightsTheMiddleOfALargeWall) {
+  const s_lig_scene_lighting dark{{0.1f, 0.1f, 0.1f}, {0, 0, -1}, {0, 0, 0}};
+  COM_REN_SetSceneLighting(&dark);
+  t_Node wall = Wall(6);
+  Frame({wall.get()});
+  const u32 before = Middle() & 255;
+  s_lig_light lamp;
+  lamp.radius = 3;
+  lamp.flags = LF_OWN_POSITION;
+  lamp.position = {0, 5, 0};
+  const u32 id = COM_ExLight_Add(&lamp, 0.5f, 1);
+  ASSERT_NE(id, 0u);
+  Frame({wall.get()});
+  EXPECT_GT(Middle() & 255, before + 40);
+  EXPECT_EQ(driver.Pixel(5, 60) & 255, before);
+
+  COM_ExLights_DoTick(0.4f);
+  COM_ExLight_Update(id, &lamp, 0.5f, 1);  // lives from now on
+  COM_ExLight_Update(id + 9, &lamp, 50, 1);
+  COM_ExLights_DoTick(0.4f);
+  Frame({wall.get()});
+  EXPECT_GT(Middle() & 255, before + 40);
+  COM_ExLights_DoTick(0.2f);
+  Frame({wall.get()});
+  EXPECT_EQ(Middle() & 255, before);
+}
+
+TEST_F(SceneTest, PartsOfABodyFollowTheirBones) {
+  t_Node body = Model("bes 1\nnode object Head\nbox 0.3 0.3 0.3 0 0.02 1.7\nend\n");
+  c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
+  c_ISKE* iske = ISKE_Create();
+  iske->skelet = SKE_DuplicateSkeleton(loaded->skelet);
+  ISKE_Init(iske, 16, 50, "");
+  iske->pos = {2, 8, -1.7f};
+  iske->rot = {0, 0, 1.0f};
+  ISKE_Skelet_Set(iske, 0);
+  Clear();
+  BES_REN_Clear();
+  BES_RenderNOD_iske(body.get(), iske, nullptr, nullptr, nullptr);
+  BES_REN_Render();
+  EXPECT_NE(driver.Pixel(100, 60), 0xFF000000u);  // (2, 8): a quarter of the way to the edge
+  EXPECT_EQ(Middle(), 0xFF000000u);
+  ISKE_Release(iske);
+  ISKE_Release(loaded);
+}
+
+TEST_F(SceneTest, LightFilesBelongToTheirObject) {
+  u32 entity = 0;
+  u64 id = 0;
+  EXPECT_EQ(LDT_TranslateFileName("levels\\a\\LDT\\0000001F_00aBcdef01234567.LDT", &entity, &id), 1);
+  EXPECT_EQ(entity, 0x1Fu);
+  EXPECT_EQ(id, 0xABCDEF01234567u);
+  for (const char* wrong :
+       {"", "0000001f_00abcdef01234567.lcp", "0000001f-00abcdef01234567.ldt", "0000001g_00abcdef01234567.ldt"})
+    EXPECT_EQ(LDT_TranslateFileName(wrong, &entity, &id), 0) << wrong;
+
+  t_Node wall = Wall(10), ball = Model("bes 1\nnode object ball\nball 1\nend\n");
+  wall->flags |= NF_ENTITY;
+  wall->entity = 7;
+  s_BES_LM_calc calc;
+  strcpy(calc.folder, "ldt");
+  COM_CreateDirectory("ldt");
+  calc.lighting = {{0, 0.5f, 0}, {0, 0, -1}, {0, 0, 0}};
+  ASSERT_EQ(BES_NOD_LM_Add(wall.get(), &calc.objects, &calc.nobject, 1, 4098, 1, 7), 1);
+  EXPECT_EQ(LMG_ComputeLightData(&calc, 0), 1);
+  BES_LM_calc_Release(&calc);
+  EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 1);
+  I3D_obj* lit = wall->children[0]->obj;
+  ASSERT_FALSE(lit->baked.empty());
+  EXPECT_EQ(lit->baked[0] & 0xFF00FF, 0u);  // the calculation's green, not the scene's light
+
+  const std::string file = FMT_Text("ldt\\%08x_%016x.ldt", 7, wall->children[0]->id);
+  EXPECT_EQ(ball->children[0]->obj->LoadLightmap(file.c_str()), 0);
+  EXPECT_TRUE(ball->children[0]->obj->baked.empty());
+  EXPECT_EQ(BES_NOD_LM_Delete(wall.get(), 1, 7, "ldt"), 1);
+  EXPECT_TRUE(lit->baked.empty());
+  EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 0);
+}
+
+class MarkTest : public SceneTest {
+ protected:
+  MarkTest() {
+    ground = Model("bes 1\nnode object ground\nbox 40 40 1 0 0 -0.5\nend\n");
+    COL_Init();
+    COL_BuildOCT_from_NOD_1(ground.get());
+    COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+  }
+  ~MarkTest() override { COL_Release(); }
+  t_Node ground;
+};
+
+TEST_F(MarkTest, PicturesFallOnTheFacesBelow) {
+  s_TEXPROJ* t = COM_TEXPROJ_CteateTextureProjector();
+  COM_TEXPROJ_EnableOrtogonalProjection(t);
+  COM_TEXPROJ_SetProjectorFov(t, 0.5f, 0.25f);
+  COM_TEXPROJ_SetProjectorMaxProjectionDistance(t, 2);
+  c_Matrix space;
+  GAM_MAT_FromAxes({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, &space);
+  space.SetRow(3, {3, 4, 1});
+  COM_TEXPROJ_SetProjectorSpace(t, &space);
+  ASSERT_EQ(COM_TEXPROJ_Run(t), 1);
+  float area = 0;
+  for (const s_TP_Tri* tri = COM_TEXPROJ_GetFirstProjectedTriangle(t); tri;
+       tri = COM_TEXPROJ_GetNextProjectedTriangle(t)) {
+    const c_Vector3 a = *COM_TEXPROJ_GetVertex_A(tri), b = *COM_TEXPROJ_GetVertex_B(tri),
+                    c = *COM_TEXPROJ_GetVertex_C(tri);
+    area += (b - a).Cross(c - a).Length() / 2;
+    EXPECT_NEAR(a.z, 0, 1e-4f);
+    EXPECT_NEAR(COM_TEXPROJ_GetTexel_a(tri)[0], 0.5f + (a.x - 3), 1e-3f);
+  }
+  EXPECT_NEAR(area, 0.5f, 1e-3f);  // the rectangle, cut out of the ground
+  space.SetRow(3, {3, 4, 2.5f});
+  COM_TEXPROJ_SetProjectorSpace(t, &space);
+  EXPECT_EQ(COM_TEXPROJ_Run(t), 0);  // out of reach
+  COM_TEXPROJ_DestroyTextureProjector(t);
+}
+
+TEST_F(MarkTest, MarksNeverExceedTheirBuffer) {
+  s_I3D_VtxWT vtx[4] = {};
+  vtx[3].u = 77;
+  s_TPR_Request mark;
+  mark.eye = {0, 0, 1};  // on the edge between the ground's two triangles
+  mark.size = 0.2f;
+  mark.facing = -0.39f;
+  mark.offset = 0.001f;
+  mark.limit = 1;
+  mark.vtx = vtx;
+  COM_TPR_calculate(&mark);
+  EXPECT_EQ(mark.made, 1u);
+  EXPECT_EQ(vtx[3].u, 77);
+  EXPECT_NEAR(vtx[0].p.z, 0.001f, 1e-5f);
+  mark.eye = {0, 0, -1};  // from below
+  COM_TPR_calculate(&mark);
+  EXPECT_EQ(mark.made, 0u);
+}
+
+TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
+  Put(Data("ini/teff.ini"), "[effects]\n1 = dust\n2 = far blast, explosion\n");
+  ASSERT_EQ(PTC_Init(), 1);
+  EXPECT_STREQ(teff[2].name, "far blast");
+  EXPECT_GT(teff[2].nsub, teff[1].nsub);
+  PTC_Create_Static(0, {0, 5, 0}, 1, 1, 0);
+  PTC_Create_Static(4711, {0, 5, 0}, 1, 1, 0);
+  PTC_Create_Static(1, {NAN, 5, 0}, 1, 1, 0);
+  EXPECT_EQ(PTC_Count(), 0u);
+  PTC_Create_Static(1, {0, 5, 0}, 1, 1, 0);
+  EXPECT_GT(PTC_Count(), 5u);
+  for (int i = 0; i < 40; i++) PTC_DoTick(0.1f);
+  EXPECT_EQ(PTC_Count(), 0u);
+
+  t_Node nod = Wall(3);
+  COM_Create_PtcExt(1, nod.get(), 10, 0.1f, 1, 1, 1, nullptr, 0);
+  COM_PtcExt_DoTick(0.1f);
+  const u32 n = PTC_Count();
+  EXPECT_GT(n, 0u);
+  nod.reset();
+  COM_PtcExt_DoTick(0.1f);
+  EXPECT_EQ(PTC_Count(), n);
+  EXPECT_EQ(PTC_Release(1), 1);
+  EXPECT_EQ(teff[1].name[0], 0);
+}
+
+TEST_F(SceneTest, MoviesRunByTheClock) {
+  Put(Data("fmv/end.txt"), "2 credits\n0.5 last\n");
+  Put(Data("fmv/end.bst"), "0.5 1 Thank you\n");
+  Put(Data("fmv/bad.txt"), "soon credits\n");
+  Put(Data("fmv/places.bst"), "BST 1 2 3\n");
+  clk::Manual(1);
+  s_VIDEO* movie = COM_Video_Init("fmv\\end.txt", 1);
+  ASSERT_TRUE(movie);
+  clk::Advance(2'400'000'000);
+  EXPECT_FALSE(COM_Video_IsFinished(movie));
+  clk::Advance(200'000'000);
+  EXPECT_TRUE(COM_Video_IsFinished(movie));
+  COM_Video_Release(movie);
+  clk::Manual(0);
+  EXPECT_EQ(COM_Video_Init("fmv\\bad.txt", 1), nullptr);
+  EXPECT_EQ(COM_Video_Init("fmv\\none.txt", 1), nullptr);
+
+  s_BST* subtitles = COM_VideoBST_Init("fmv\\end.bst");
+  ASSERT_TRUE(subtitles);
+  for (int shown : {0, 1, 0}) {
+    Clear();
+    COM_VideoBST_Render(subtitles);
+    EXPECT_EQ(driver.HasText("Thank you"), shown);
+    COM_VideoBST_TimeStep(subtitles, 0.6f);
+  }
+  COM_VideoBST_Release(subtitles);
+  EXPECT_EQ(COM_VideoBST_Init("fmv\\places.bst"), nullptr);
+}
+
+}  // namespace

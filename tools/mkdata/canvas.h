@@ -1,0 +1,46 @@
+// What pictures are painted on.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/random.h"
+#include "base/types.h"
+
+struct s_Colour {
+  float r = 0, g = 0, b = 0, a = 1;  // 0 to 1
+};
+inline s_Colour ToColour(u32 rgb, float a = 1) {
+  return {static_cast<float>(rgb >> 16 & 255) / 255, static_cast<float>(rgb >> 8 & 255) / 255,
+          static_cast<float>(rgb & 255) / 255, a};
+}
+
+struct s_Canvas {
+  u32 w = 0, h = 0;
+  std::vector<s_Colour> pixels;
+  s_CRT_Rand random;
+
+  s_Canvas() = default;
+  s_Canvas(u32 width, u32 height) : w(width), h(height), pixels(width * height, s_Colour{0, 0, 0, 0}) {}
+  float Chance() { return static_cast<float>(random.Next()) / 32768; }
+  s_Colour& At(u32 x, u32 y) { return pixels[y * w + x]; }
+
+  void Blend(u32 x, u32 y, const s_Colour& c, float cover);
+  void Fill(u32 rgb, float alpha = 1);
+  void Light(float x0, float y0, float x1, float y1, float factor);  // brighter or darker
+
+  // Clouds of light and dark between 0 and 1 that fit together at the edges; `size` in pixels.
+  std::vector<float> Noise(float size_x, float size_y);
+  void Grain(float strength, float size_x, float size_y);
+  void Spots(u32 rgb, float share, float size, float softness);
+
+  // Any closed outline; x and y in pixels, pairs one after the other. Wraps around the edges when `wrap` is on.
+  void Shape(u32 rgb, const std::vector<float>& corners, float alpha = 1);
+  void Disc(u32 rgb, float x, float y, float radius, float softness, float alpha = 1);
+  void Line(u32 rgb, float x0, float y0, float x1, float y1, float width);
+  void Leaf(u32 rgb, float x, float y, float angle, float length, float width);
+  void Text(u32 rgb, u32 x, u32 y, u32 height, const std::string& text);
+  bool wrap = false;
+
+  std::vector<u8> ToTga() const;
+};

@@ -1,0 +1,444 @@
+// Scenes (.scene): one line for each thing of a level. data/levels/README.md explains them all.
+#include "tools/mkdata/scene.h"
+
+#include <algorithm>
+
+#include "base/random.h"
+#include "tools/mkdata/lines.h"
+
+namespace {
+
+constexpr float DEGREE = k_pi / 180;
+enum : u32 { PLAYER = 257, MP_HELPER = 259, RESPAWN_POINT, CAMERA, NORTHSTAR, POLY_VERTEX, POLY };
+
+template <class F>
+void AddChunk(s_SceneEntity* to, u32 tag, F fill) {
+  s_ByteWriter chunk;
+  fill(&chunk);
+  to->chunks.U32(tag);
+  to->chunks.U32(static_cast<u32>(chunk.bytes.size()) + 8);
+  to->chunks.Block(chunk.bytes.data(), chunk.bytes.size());
+}
+
+class c_SceneReader {
+ public:
+  explicit c_SceneReader(c_Making* making) : making_(*making) {
+    scene_.entities.resize(2);
+    scene_.entities[1].name = "World";
+    scene_.entities[1].kind = NK_SECTOR;
+  }
+
+  bool Read() {
+    if (!ReadLines(&making_, [this](c_ModelText* text) { Statement(text); })) return false;
+    AddWaypoints();
+    if (scene_.level.empty()) return making_.Fail("there is no \"scene\" line");
+    return true;
+  }
+  const s_Scene& Scene() const { return scene_; }
+
+ private:
+  using t_Statement = void (c_SceneReader::*)(const std::string& name);
+  struct s_Statement {
+    const char* word;
+    t_Statement read;
+  };
+  static const s_Statement statements[];
+  struct s_Way {
+    u32 entity = 0, flags = 0;
+    float radius = 0.5f;
+    std::vector<u16> links;
+  };
+
+  void Statement(c_ModelText* text);
+
+  s_SceneEntity& Add(const std::string& name, u32 kind) {
+    s_SceneEntity& made = scene_.entities.emplace_back();
+    made.name = name;
+    made.kind = kind;
+    return made;
+  }
+
+  // "at X Y Z", "rotz A", "rot X Y Z", "scale S", "text T", "flags N", in any order; others are the caller's.
+  template <class F>
+  void Rest(s_SceneEntity* e, F other) {
+    while (text_->More() && !text_->Failed()) {
+      if (text_->Take("at"))
+        e->place.position = text_->Vector();
+      else if (text_->Take("rotz"))
+        e->place.rotation = {0, 0, text_->Number() * DEGREE};
+      else if (text_->Take("rot"))
+        e->place.rotation = text_->Vector() * DEGREE;
+      else if (text_->Take("scale"))
+        e->place.scale = c_Vector3(1, 1, 1) * text_->Number();
+      else if (text_->Take("text"))
+        e->text = text_->Word();
+      else if (text_->Take("flags"))
+        e->flags |= static_cast<u32>(text_->Whole(0xFFFFFFFF));
+      else if (!other())
+        text_->Fail("\"%s\" has no place here", std::string(text_->Word()));
+    }
+  }
+  void Rest(s_SceneEntity* e) {
+    Rest(e, [] { return false; });
+  }
+
+  // ---- the scene itself ----
+
+  void Level(const std::string& name) { scene_.level = name; }
+
+  void View(const std::string& x) {
+    FMT_ReadFloat(x.c_str(), &scene_.camera.x);
+    scene_.camera.y = text_->Number(), scene_.camera.z = text_->Number();
+    scene_.yaw = text_->Number() * DEGREE, scene_.pitch = text_->Number() * DEGREE;
+  }
+
+  void Sun(const std::string& word) {
+    if (word != "from") text_->Fail("the form is: sun from X Y Z colour R G B shade R G B");
+    scene_.sun_dir = -text_->Vector();
+    if (!(scene_.sun_dir.Length2() > 0)) text_->Fail("the sun stands nowhere");
+    scene_.sun_dir.Normalize();
+    if (text_->Take("colour")) scene_.sun = text_->Vector();
+    if (text_->Take("shade")) scene_.ambient = text_->Vector();
+  }
+
+  void Fog(const std::string& colour) {
+    scene_.fog = 1;
+    scene_.fog_colour = static_cast<u32>(strtoul(colour.c_str(), nullptr, 16));
+    scene_.fog_near = text_->Number(), scene_.fog_far = text_->Number();
+    scene_.view = scene_.fog_far;
+  }
+
+  void Water(const std::string& code) {
+    const u32 second = code.size() > 1 ? static_cast<u8>(code[1]) : '-';
+    scene_.waters.push_back(static_cast<u8>(code[0]) | second << 8);
+  }
+
+  void Group(const std::string& number) {
+    s_SceneGroup group{static_cast<u32>(atoi(number.c_str())), std::string(text_->Word()), 0};
+    group.colour = static_cast<u32>(strtoul(std::string(text_->Word()).c_str(), nullptr, 16));
+    scene_.groups.push_back(group);
+  }
+
+  // ---- things ----
+
+  void Model(const std::string& name) {
+    std::string path(text_->Word());
+    if (!path.ends_with(".bes")) path += ".bes";
+    s_SceneEntity& e = Add(name, NK_MODEL);
+    e.model = path;
+    Rest(&e, [&] {
+      if (!text_->Take("item")) return false;
+      e.flags |= NF_VARIANT;
+      const u32 type = static_cast<u32>(text_->Whole(255));
+      AddChunk(&e, 34, [&](s_ByteWriter* out) { out->U32(type); });
+      return true;
+    });
+  }
+
+  void Empty(const std::string& name) {  // a node that others are hung below while the game runs
+    s_SceneEntity& e = Add(name, NK_MODEL);
+    e.model = "emptyBES";
+    Rest(&e);
+  }
+
+  void Player(const std::string& name) {
+    s_SceneEntity& e = Add(name, PLAYER);
+    std::string script;
+    Rest(&e, [&] { return text_->Take("script") && (script = text_->Word(), true); });
+    AddChunk(&e, 7, [](s_ByteWriter* out) { out->U32(1); });
+    AddChunk(&e, 8, [&](s_ByteWriter* out) {
+      out->U32(static_cast<u32>(script.size()));
+      out->Block(script.data(), script.size());
+    });
+  }
+
+  void Corner(const std::string& name) {
+    s_SceneEntity& e = Add(name, NK_MODEL);
+    e.model = "dev\\editor\\corner.bes";
+    e.flags = NF_SPECIAL_OBJECT;
+    Rest(&e);
+    AddChunk(&e, 28, [](s_ByteWriter* out) { out->U32(0); });
+  }
+
+  void Light(const std::string& name) {
+    s_SceneEntity& e = Add(name, NK_LIGHT);
+    const c_Vector3 colour = text_->Vector();
+    const float radius = text_->Number();
+    Rest(&e);
+    AddChunk(&e, 4, [&](s_ByteWriter* out) {
+      out->U32(0), out->Vec3(colour), out->U32(0), out->Vec3({0, 0, -1});
+      for (const float v : {radius, 1.0f, 0.0f, 0.0f, 0.0f}) out->F32(v);
+    });
+    AddChunk(&e, 15, [](s_ByteWriter* out) { out->U32(0); });
+  }
+
+  void Sound(const std::string& name) {
+    s_SceneEntity& e = Add(name, NK_EVENT);
+    const u32 sound = static_cast<u32>(text_->Whole(0x7FFFFFFF));
+    float pause = 0, random = 0;
+    Rest(&e, [&] { return text_->Take("every") && (pause = text_->Number(), random = text_->Number(), true); });
+    AddChunk(&e, 45, [&](s_ByteWriter* out) {
+      for (const u32 word : {2u, sound, 0u, 0u, 0u}) out->U32(word);
+      out->F32(pause), out->F32(random), out->U32(0);
+    });
+  }
+
+  void Area(const std::string& name) {  // a box that scripts ask for
+    s_SceneEntity& e = Add(name, NK_SCRIPT_HELPER);
+    const c_Vector3 size = text_->Vector();
+    Rest(&e);
+    AddChunk(&e, 30,
+             [&](s_ByteWriter* out) { out->F32(size.Length() / 2), out->Vec3(size * 0.5f), out->U32(1), out->U32(0); });
+  }
+
+  void Dummy(const std::string& name) { Rest(&Add(name, NK_DUMMY)); }
+  void North(const std::string& name) { Rest(&Add(name, NORTHSTAR)); }
+
+  void Respawn(const std::string& name) {
+    s_SceneEntity& e = Add(name, RESPAWN_POINT);
+    const u32 group = static_cast<u32>(text_->Whole(0xFFFF));
+    Rest(&e);
+    AddChunk(&e, 20, [&](s_ByteWriter* out) { out->U32(group); });
+  }
+
+  void Camera(const std::string& name) {
+    s_SceneEntity& e = Add(name, CAMERA);
+    const std::string letter(text_->Word());
+    Rest(&e);
+    AddChunk(&e, 21, [&](s_ByteWriter* out) { out->U32(static_cast<u8>(letter[0])), out->U32(0); });
+  }
+
+  void Helper(const std::string& name) {  // group and key of dev\editor\mp_helpers.ini, counted from 1
+    s_SceneEntity& e = Add(name, MP_HELPER);
+    const u32 group = static_cast<u32>(text_->Whole(1000)), key = static_cast<u32>(text_->Whole(1000));
+    Rest(&e);
+    AddChunk(&e, 19, [&](s_ByteWriter* out) { out->U32(group), out->U32(key), out->U32(~0u); });
+  }
+
+  // ---- waypoints ----
+
+  void Waypoint(const std::string& name) {
+    const u32 entity = static_cast<u32>(scene_.entities.size());
+    s_SceneEntity& e = Add(name, NK_WAYPOINT);
+    s_Way way;
+    way.entity = entity;
+    Rest(&e, [&] {
+      enum : u32 { CIRCLE = 0x80000000, PRONE = 0x40000000, CROUCH = 0x20000000 };
+      if (text_->Take("circle")) return way.flags |= CIRCLE, way.radius = text_->Number(), true;
+      if (text_->Take("prone")) return way.flags |= PRONE, true;
+      return text_->Take("crouch") && (way.flags |= CROUCH, true);
+    });
+    ways_.push_back(way);
+  }
+
+  int FindWay(const std::string& name) {
+    for (size_t i = 0; i < ways_.size(); i++)
+      if (scene_.entities[ways_[i].entity].name == name) return static_cast<int>(i);
+    text_->Fail("there is no waypoint \"%s\" above", name);
+    return -1;
+  }
+
+  void Path(const std::string& first) {  // from one waypoint to the next, both ways
+    for (int from = FindWay(first); text_->More() && !text_->Failed();) {
+      const int to = FindWay(std::string(text_->Word()));
+      if (to < 0) return;
+      Link(from, to), Link(to, from);
+      from = to;
+    }
+  }
+
+  void Link(int from, int to) {
+    std::vector<u16>& links = ways_[static_cast<size_t>(from)].links;
+    const u16 number = static_cast<u16>(to + 1);
+    if (std::find(links.begin(), links.end(), number) != links.end()) return;
+    if (links.size() == 6) return text_->Fail("a waypoint has at most 6 links");
+    links.push_back(number);
+  }
+
+  void AddWaypoints() {
+    for (size_t i = 0; i < ways_.size(); i++) {
+      const s_Way& way = ways_[i];
+      AddChunk(&scene_.entities[way.entity], 6, [&](s_ByteWriter* out) {
+        out->U16(static_cast<u16>(i + 1)), out->U32(way.flags);
+        if (way.flags >> 31) out->F32(way.radius);
+        out->U8(static_cast<u8>(way.links.size()));
+        for (const u16 link : way.links) out->U16(link);
+      });
+    }
+  }
+
+  // ---- where characters can walk ----
+
+  void Walk(const std::string& name) { Ring(name, 0); }
+  void Hole(const std::string& name) { Ring(name, 1); }
+
+  void Ring(const std::string& name, u32 kind) {
+    const float z = text_->Number();
+    std::vector<c_Vector3> points;
+    while (text_->More() && !text_->Failed()) {
+      const float x = text_->Number(), y = text_->Number();
+      points.push_back({x, y, z});
+    }
+    if (text_->Failed()) return;
+    if (points.size() < 3) return text_->Fail("a ring has at least three corners");
+    AddRing(name, kind, std::move(points));
+  }
+
+  static float Area(const std::vector<c_Vector3>& p) {
+    float twice = 0;
+    for (size_t i = 0, j = p.size() - 1; i < p.size(); j = i++) twice += p[j].x * p[i].y - p[i].x * p[j].y;
+    return twice / 2;
+  }
+
+  static bool Crosses(c_Vector3 a, c_Vector3 b, c_Vector3 c, c_Vector3 d) {
+    const auto side = [](c_Vector3 p, c_Vector3 q, c_Vector3 r) { return (q - p).Cross(r - p).z > 0; };
+    return side(a, b, c) != side(a, b, d) && side(c, d, a) != side(c, d, b);
+  }
+
+  // The ring as it will be when it keeps its distance from walls.
+  static std::vector<c_Vector3> Moved(const std::vector<c_Vector3>& p, float inwards) {
+    std::vector<c_Vector3> out;
+    const size_t n = p.size();
+    for (size_t i = 0; i < n; i++) {
+      c_Vector3 before = p[i] - p[(i + n - 1) % n], after = p[(i + 1) % n] - p[i];
+      before.z = after.z = 0;
+      before.Normalize(), after.Normalize();
+      const c_Vector3 a(-before.y, before.x, 0), b(-after.y, after.x, 0);
+      const float cosine = 1 + a.Dot(b);
+      out.push_back(p[i] + (a + b) * (inwards / std::max(cosine, 0.2f)));
+    }
+    return out;
+  }
+
+  // Such a ring would end the start of the level.
+  void CheckRing(const std::vector<c_Vector3>& p) {
+    for (size_t i = 0; i < p.size(); i++)
+      for (size_t j = i + 2; j < p.size(); j++)
+        if ((i || j + 1 < p.size()) && Crosses(p[i], p[(i + 1) % p.size()], p[j], p[(j + 1) % p.size()]))
+          return text_->Fail("the ring crosses itself between corner %u and corner %u, with 0.34 m kept to walls",
+                             i + 1, j + 1);
+  }
+
+  void AddRing(const std::string& name, u32 kind, std::vector<c_Vector3> points) {
+    constexpr float KEPT = 0.34f;
+    if (Area(points) < 0) std::reverse(points.begin(), points.end());
+    CheckRing(points);
+    CheckRing(Moved(points, kind ? -KEPT : KEPT));
+    c_Vector3 middle;
+    for (const c_Vector3& p : points) middle += p * (1.0f / static_cast<float>(points.size()));
+    const u32 first = static_cast<u32>(scene_.entities.size()) + 1, poly = first - 1;
+    s_SceneEntity& ring = Add(name, POLY);
+    ring.place.position = middle;
+    AddChunk(&ring, 32, [&](s_ByteWriter* out) {
+      out->U32(kind), out->U32(static_cast<u32>(points.size())), out->U32(0);
+      for (size_t i = 0; i < points.size(); i++) out->U32(first + static_cast<u32>(i));
+    });
+    for (size_t i = 0; i < points.size(); i++) {
+      scene_.entities[poly].inside.push_back(first + static_cast<u32>(i));
+      s_SceneEntity& vertex = Add(name + "_" + std::to_string(i + 1), POLY_VERTEX);
+      vertex.hangs = true;
+      vertex.place.position = points[i] - middle;
+      AddChunk(&vertex, 26, [&](s_ByteWriter* out) { out->U32(poly); });
+    }
+  }
+
+  // ---- many of one kind ----
+
+  // "free X0 Y0 X1 Y1": nothing is scattered there.
+  void Free(const std::string& x0) {
+    s_Rectangle r{};
+    FMT_ReadFloat(x0.c_str(), &r.x0);
+    r.y0 = text_->Number(), r.x1 = text_->Number(), r.y1 = text_->Number();
+    free_.push_back(r);
+  }
+
+  // "scatter NAME MODEL COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R]"; solid ones are walked around.
+  void Scatter(const std::string& name) {
+    const std::string path(text_->Word());
+    const u32 count = static_cast<u32>(text_->Whole(2000));
+    const float x0 = text_->Number(), y0 = text_->Number(), x1 = text_->Number(), y1 = text_->Number();
+    float apart = 1, least = 0.8f, most = 1.2f, solid = 0;
+    while (text_->More() && !text_->Failed()) {
+      if (text_->Take("apart"))
+        apart = text_->Number();
+      else if (text_->Take("scale"))
+        least = text_->Number(), most = text_->Number();
+      else if (text_->Take("solid"))
+        solid = text_->Number();
+      else
+        return text_->Fail("\"%s\" has no place here", std::string(text_->Word()));
+    }
+    if (text_->Failed()) return;
+    for (u32 i = 0, tries = 0; i < count && tries < count * 30; tries++) {
+      const c_Vector3 at(x0 + Chance() * (x1 - x0), y0 + Chance() * (y1 - y0), 0);
+      if (!IsFree(at, apart)) continue;
+      scattered_.push_back({at, apart});
+      const std::string own = name + std::to_string(++i);
+      const float scale = least + Chance() * (most - least), turn = Chance() * k_two_pi;
+      s_SceneEntity& e = Add(own, NK_MODEL);
+      e.model = path + ".bes";
+      e.place.position = at;
+      e.place.rotation.z = turn;
+      e.place.scale = c_Vector3(1, 1, 1) * scale;
+      if (solid > 0) {
+        const float r = solid * scale;
+        AddRing(
+            own + "_hole", 1,
+            {at + c_Vector3(-r, -r, 0), at + c_Vector3(r, -r, 0), at + c_Vector3(r, r, 0), at + c_Vector3(-r, r, 0)});
+      }
+    }
+  }
+
+  float Chance() { return static_cast<float>(random_.Next()) / 32768.0f; }
+
+  bool IsFree(c_Vector3 at, float apart) const {
+    for (const s_Rectangle& r : free_)
+      if (at.x > r.x0 && at.x < r.x1 && at.y > r.y0 && at.y < r.y1) return false;
+    return std::none_of(scattered_.begin(), scattered_.end(),
+                        [&](const s_Plant& p) { return p.at.DistXY(at) < std::max(apart, p.apart); });
+  }
+
+  struct s_Rectangle {
+    float x0, y0, x1, y1;
+  };
+  struct s_Plant {
+    c_Vector3 at;
+    float apart;
+  };
+
+  c_Making& making_;
+  c_ModelText* text_ = nullptr;
+  s_Scene scene_;
+  std::vector<s_Way> ways_;  // waypoint 1 first
+  std::vector<s_Rectangle> free_;
+  std::vector<s_Plant> scattered_;
+  s_CRT_Rand random_;
+};
+
+const c_SceneReader::s_Statement c_SceneReader::statements[] = {
+    {"scene", &c_SceneReader::Level},     {"view", &c_SceneReader::View},       {"sun", &c_SceneReader::Sun},
+    {"fog", &c_SceneReader::Fog},         {"water", &c_SceneReader::Water},     {"group", &c_SceneReader::Group},
+    {"model", &c_SceneReader::Model},     {"empty", &c_SceneReader::Empty},     {"player", &c_SceneReader::Player},
+    {"corner", &c_SceneReader::Corner},   {"light", &c_SceneReader::Light},     {"sound", &c_SceneReader::Sound},
+    {"area", &c_SceneReader::Area},       {"dummy", &c_SceneReader::Dummy},     {"north", &c_SceneReader::North},
+    {"respawn", &c_SceneReader::Respawn}, {"camera", &c_SceneReader::Camera},   {"helper", &c_SceneReader::Helper},
+    {"way", &c_SceneReader::Waypoint},    {"path", &c_SceneReader::Path},       {"walk", &c_SceneReader::Walk},
+    {"hole", &c_SceneReader::Hole},       {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
+};
+
+void c_SceneReader::Statement(c_ModelText* text) {
+  text_ = text;
+  const std::string word(text->Word());
+  for (const s_Statement& s : statements)
+    if (word == s.word) return (this->*s.read)(std::string(text->Word()));
+  text->Fail("unknown word \"%s\"", word);
+}
+
+}  // namespace
+
+bool MAKE_Scene(c_Making* making) {
+  c_SceneReader reader(making);
+  if (!reader.Read()) return false;
+  making->Add(making->WithExtension(".sco"), SCENE_Write(reader.Scene()));
+  return true;
+}

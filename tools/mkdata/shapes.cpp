@@ -1,0 +1,144 @@
+#include "tools/mkdata/shapes.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+// The texture lies on the side that the face looks to most.
+void LayTexture(const c_Vector3& normal, float tile, s_ShapeVertex* v) {
+  const c_Vector3 n(std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z));
+  if (n.z >= n.x && n.z >= n.y)
+    v->u = v->at.x, v->v = -v->at.y;
+  else if (n.x >= n.y)
+    v->u = v->at.y, v->v = -v->at.z;
+  else
+    v->u = v->at.x, v->v = -v->at.z;
+  v->u /= tile, v->v /= tile;
+}
+
+float HeightAt(const std::map<float, float>& profile, float x) {
+  const auto after = profile.upper_bound(x);
+  if (after == profile.begin()) return after->second;
+  const auto before = std::prev(after);
+  if (after == profile.end()) return before->second;
+  return before->second + (after->second - before->second) * (x - before->first) / (after->first - before->first);
+}
+
+// Smooth waves without a visible order, between -1 and 1.
+float Waves(float x, float y) {
+  return (std::sin(x * 0.21f + std::sin(y * 0.13f) * 1.7f) + std::sin(y * 0.17f + std::sin(x * 0.11f) * 2.1f) +
+          std::sin((x + y) * 0.41f) * 0.5f) /
+         2.5f;
+}
+
+std::set<float> GridLines(float from, float to, float step, const std::map<float, float>& profile) {
+  std::set<float> lines = {from, to};
+  for (float x = from; x < to; x += step) lines.insert(x);
+  for (const auto& [place, height] : profile)
+    if (place > from && place < to) lines.insert(place);
+  return lines;
+}
+
+}  // namespace
+
+void SHAPE_Flat(s_Shape* out, const std::vector<c_Vector3>& corners, float tile) {
+  const c_Vector3 normal = (corners[1] - corners[0]).Cross(corners[2] - corners[0]);
+  const u32 first = static_cast<u32>(out->vertices.size());
+  for (const c_Vector3& at : corners) {
+    s_ShapeVertex v{at};
+    LayTexture(normal, tile, &v);
+    out->vertices.push_back(v);
+  }
+  if (corners.size() == 3)
+    out->Face(first, first + 1, first + 2);
+  else
+    out->Face(first, first + 1, first + 2, first + 3);
+}
+
+void SHAPE_Box(s_Shape* out, c_Vector3 size, c_Vector3 c, float tile) {
+  const c_Vector3 h = size * 0.5f;
+  const auto corner = [&](int x, int y, int z) {
+    return c + c_Vector3(h.x * static_cast<float>(x), h.y * static_cast<float>(y), h.z * static_cast<float>(z));
+  };
+  SHAPE_Flat(out, {corner(-1, -1, 1), corner(1, -1, 1), corner(1, 1, 1), corner(-1, 1, 1)}, tile);
+  SHAPE_Flat(out, {corner(-1, 1, -1), corner(1, 1, -1), corner(1, -1, -1), corner(-1, -1, -1)}, tile);
+  SHAPE_Flat(out, {corner(-1, -1, -1), corner(1, -1, -1), corner(1, -1, 1), corner(-1, -1, 1)}, tile);
+  SHAPE_Flat(out, {corner(1, 1, -1), corner(-1, 1, -1), corner(-1, 1, 1), corner(1, 1, 1)}, tile);
+  SHAPE_Flat(out, {corner(1, -1, -1), corner(1, 1, -1), corner(1, 1, 1), corner(1, -1, 1)}, tile);
+  SHAPE_Flat(out, {corner(-1, 1, -1), corner(-1, -1, -1), corner(-1, -1, 1), corner(-1, 1, 1)}, tile);
+}
+
+void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float tile) {
+  const c_Vector3 way = rings.back().middle - rings.front().middle;
+  const c_Vector3 part(std::fabs(way.x), std::fabs(way.y), std::fabs(way.z));
+  c_Vector3 a(1, 0, 0), b(0, 1, 0);
+  if (part.y > part.x && part.y > part.z) b = {0, 0, 1};
+  if (part.x >= part.y && part.x > part.z) a = {0, 1, 0}, b = {0, 0, 1};
+  const bool forward = a.Cross(b).Dot(way) >= 0;
+  float largest = 0, along = 0;
+  for (const s_Ring& ring : rings) largest = std::max({largest, ring.a, ring.b});
+
+  // The picture runs there and back around the skin, so that it has no seam.
+  const float around = std::max(1.0f, std::round(k_pi * largest / tile));
+  const auto point = [&](const s_Ring& ring, u32 side) {
+    const float turn = k_two_pi * static_cast<float>(side) / static_cast<float>(sides);
+    return ring.middle + a * (ring.a * std::cos(turn)) + b * (ring.b * std::sin(turn));
+  };
+  const auto add_ring = [&](const s_Ring& ring, float v) {
+    for (u32 side = 0; side < sides; side++) {
+      const float turned = static_cast<float>(side) / static_cast<float>(sides);
+      out->Add(point(ring, side), around * (turned < 0.5f ? turned : 1 - turned) * 2, v);
+    }
+  };
+  const auto quad = [&](u32 p, u32 q, u32 r, u32 s) { forward ? out->Face(p, q, r, s) : out->Face(s, r, q, p); };
+
+  u32 below = 0;
+  for (size_t i = 0; i < rings.size(); i++) {
+    if (i) along += (rings[i].middle - rings[i - 1].middle).Length();
+    const u32 first = static_cast<u32>(out->vertices.size());
+    add_ring(rings[i], -along / tile);
+    for (u32 side = 0; i && side < sides; side++) {
+      const u32 next = (side + 1) % sides;
+      quad(below + side, below + next, first + next, first + side);
+    }
+    below = first;
+  }
+  for (const bool last : {false, true}) {  // lids with edges of their own
+    const s_Ring& ring = last ? rings.back() : rings.front();
+    if (ring.a < 0.002f || ring.b < 0.002f) continue;
+    const u32 middle = out->Add(ring.middle, 0.5f, 0.5f);
+    for (u32 side = 0; side < sides; side++) {
+      const float turn = k_two_pi * static_cast<float>(side) / static_cast<float>(sides);
+      out->Add(point(ring, side), 0.5f + std::cos(turn) * ring.a / tile, 0.5f + std::sin(turn) * ring.b / tile);
+    }
+    for (u32 side = 0; side < sides; side++) {
+      const u32 p = middle + 1 + side, q = middle + 1 + (side + 1) % sides;
+      last == forward ? out->Face(middle, p, q) : out->Face(middle, q, p);
+    }
+  }
+}
+
+void SHAPE_Ground(s_Shape* out, const s_Ground& ground, float x0, float y0, float x1, float y1, float step) {
+  std::set<float> columns = GridLines(x0, x1, step, ground.along[0]), rows = GridLines(y0, y1, step, ground.along[1]);
+  for (const s_Ground::s_Patch& p : ground.patches) columns.insert({p.x0, p.x1}), rows.insert({p.y0, p.y1});
+  const auto height = [&](float x, float y) {
+    float z = ground.along[0].empty() ? 0 : HeightAt(ground.along[0], x);
+    if (!ground.along[1].empty()) z = std::max(z, HeightAt(ground.along[1], y));
+    return z > 0 ? z * (1 + ground.rough * Waves(x, y)) : z;
+  };
+  for (const float y : rows)
+    for (const float x : columns) out->Add({x, y, height(x, y)}, x / ground.tile, -y / ground.tile);
+  const u32 wide = static_cast<u32>(columns.size());
+  const std::vector<float> xs(columns.begin(), columns.end()), ys(rows.begin(), rows.end());
+  for (u32 row = 0; row + 1 < ys.size(); row++)
+    for (u32 column = 0; column + 1 < wide; column++) {
+      const u32 a = row * wide + column;
+      out->Face(a, a + 1, a + wide + 1, a + wide);
+      s_ShapeFace& face = out->faces.back();
+      const float x = (xs[column] + xs[column + 1]) / 2, y = (ys[row] + ys[row + 1]) / 2;
+      if (ground.low_material >= 0 && height(x, y) < -0.05f) face.material = ground.low_material;
+      for (const s_Ground::s_Patch& p : ground.patches)
+        if (x > p.x0 && x < p.x1 && y > p.y0 && y < p.y1) face.material = p.material;
+    }
+}

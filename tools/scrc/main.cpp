@@ -1,0 +1,128 @@
+// Compiles scripts of the game: every .c file that is named, or lies below a named folder, becomes a .scr file.
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "engine/files/paths.h"
+#include "engine/script/script.h"
+#include "game/script/api.h"
+
+namespace {
+
+constexpr const char* k_help =
+    R"(scrc - compiles scripts of levels, objects, characters, weapons and game modes
+
+  scrc [options] FILE.c | FOLDER ...
+
+  --from FOLDER     where the sources and their includes are (the current folder)
+  --to FOLDER       where the .scr files go, in the same subfolders (like --from)
+  --include FOLDER  second place for #include files, below --from (dev\compiler)
+  --force           compiles also what has not changed
+  --functions WORD  lists the game's functions whose name holds WORD, then ends
+
+A script is C with one entry that the game calls for each event:
+
+  unsigned long g_door;
+  int OnEvent(s_GAM_LevelScriptEvent *e) {
+    switch (e->code) {
+    case 5: g_door = SC_NOD_Get(0, "door_main"); e->interval = 0.5f; break;  // level start
+    case 12: SC_Door_SetState(g_door, 1); break;                             // somebody came near
+    }
+    return 1;
+  }
+
+Numbers have at most 32 bits. There is no goto, no union and no function pointer. Global variables are
+saved with the game unless they are const. Answers 0 when every script could be compiled.
+)";
+
+struct s_Options {
+  std::string from = ".";
+  std::string to;
+  std::string include = "dev\\compiler";
+  bool force = false;
+  std::vector<std::string> scripts;
+};
+
+int ListFunctions(const char* word) {
+  u32 count = 0;
+  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
+  for (u32 i = 0; i < count; ++i) {
+    const std::string_view sig = rows[i].sig;
+    const std::string_view name = sig.substr(0, sig.find('('));
+    if (name.find(word) != name.npos) printf("%s\n", rows[i].sig);
+  }
+  return 0;
+}
+
+bool EndsWithC(const std::string& name) {
+  return name.size() > 2 && name[name.size() - 2] == '.' && (name.back() | 0x20) == 'c';
+}
+
+bool CompileOne(const s_Options& options, const std::string& source) {
+  const std::string target = source.substr(0, source.size() - 2) + ".scr";
+  if (!options.force && SCR_IsScriptCompiled(target.c_str())) return true;
+  const char* errors = SCR_CompileScript(options.include.c_str(), source.c_str(), target.c_str());
+  if (errors) fputs(errors, stderr);
+  const char* warnings = SCR_ReturnWarnings();
+  if (errors) return false;
+  if (warnings) fprintf(stderr, "Warnings:\n%s", warnings);
+  printf("%s\n", target.c_str());
+  return true;
+}
+
+bool Compile(const s_Options& options, const std::string& path) {
+  if (EndsWithC(path)) return CompileOne(options, path);
+  std::vector<s_FS_Entry> entries;
+  if (!FS_List(path.c_str(), &entries)) {
+    fprintf(stderr, "%s: neither a .c file nor a folder\n", path.c_str());
+    return false;
+  }
+  bool good = true;
+  for (const s_FS_Entry& entry : entries) {
+    if (entry.link || (!entry.folder && !EndsWithC(entry.name))) continue;
+    good &= Compile(options, path == "." ? entry.name : path + "\\" + entry.name);
+  }
+  return good;
+}
+
+// False when the arguments make no sense.
+bool ReadArguments(int count, char** words, s_Options* options) {
+  for (int i = 1; i < count; ++i) {
+    const std::string word = words[i];
+    std::string* value = word == "--from"      ? &options->from
+                         : word == "--to"      ? &options->to
+                         : word == "--include" ? &options->include
+                                               : nullptr;
+    if (value && ++i < count) {
+      *value = words[i];
+    } else if (word == "--force") {
+      options->force = true;
+    } else if (value || word[0] == '-') {
+      return false;
+    } else {
+      options->scripts.push_back(word);
+    }
+  }
+  return !options->scripts.empty();
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count == 3 && !strcmp(words[1], "--functions")) return ListFunctions(words[2]);
+  const bool help = count == 2 && (!strcmp(words[1], "--help") || !strcmp(words[1], "-h"));
+  s_Options options;
+  if (help || !ReadArguments(count, words, &options)) {
+    fputs(k_help, help ? stdout : stderr);
+    return help ? 0 : 2;
+  }
+  if (options.to.empty()) options.to = options.from;
+  if (!FS_Init(options.from.c_str(), options.to.c_str())) {
+    fprintf(stderr, "%s or %s: no such folder\n", options.from.c_str(), options.to.c_str());
+    return 1;
+  }
+  GAM_SCR_DeclareApi();
+  bool good = true;
+  for (const std::string& script : options.scripts) good &= Compile(options, script);
+  return good ? 0 : 1;
+}
