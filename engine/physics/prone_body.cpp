@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
+#include "engine/physics/lanes.h"
 #include "engine/physics/sliding.h"
 
 namespace {
@@ -19,8 +20,8 @@ constexpr s_sphere ball{{}, RADIUS};
 
 struct c_SNEAK2 {
   std::array<c_Vector3, 3> at;  // feet, middle, head
-  c_Vector3 velocity[3];  // of the last tick
-  float falling = 0;      // speed downwards
+  c_Vector3 velocity[3];        // of the last tick
+  float falling = 0;            // speed downwards
 };
 
 namespace {
@@ -110,7 +111,7 @@ void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float 
 }  // namespace
 
 c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL_sphdo* self) {
-  if (!IsFinite(*pos) || !IsFinite(*rot)) return nullptr;
+  if (!IsPlace(*pos) || !IsFinite(*rot)) return nullptr;
   c_Vector3 dir = rot->Row(1);
   dir.Normalize();
   if (dir.Length2() < 0.5f) return nullptr;
@@ -160,7 +161,7 @@ void COM_SNEAK2_GetLookVector(const c_SNEAK2* b, c_Vector3* out) { *out = b ? Lo
 void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, float side, float turn,
                        s_SNEAK2_ColInfo* info) {
   if (info) *info = {};
-  if (!b || !(dt > 0) || !IsFinite(dt) || !IsFinite(fwd + side + turn)) return;
+  if (!b || !(dt > 0 && dt < 100) || !IsPlace({fwd, side, turn})) return;
   const c_SNEAK2 before = *b;
   const int steps = std::clamp(int(std::ceil(dt / STEP)), 1, STEPS);
   const float part = std::min(dt / float(steps), STEP);
