@@ -12,7 +12,7 @@ float c_GM_pl_moveprops::GetSpeed(u32 stance, int running, float aim, u32 keys, 
   const float* now = speed[stance];
   const u32 way = keys & PL_KEY_FORWARD ? 0 : keys & PL_KEY_BACK ? 1 : 2;
   float result = way ? now[PL_SPEED_WALK + way] : now[running ? PL_SPEED_RUN : PL_SPEED_WALK];
-  if (stance == PL_STAND && type) result *= type->move_speed[running ? 0 : 1];
+  if (stance == PL_STAND && type) result *= type->move_speed[running && !way ? 0 : 1];
   return aim > 0 ? result * (1 - aim) + aim * now[PL_SPEED_AIM + way] : result;
 }
 
