@@ -37,6 +37,7 @@ struct c_SNEAK2;
 struct c_SPO_Walker;
 struct s_COM_IFB;
 struct s_GM_AiFakeDanger;
+struct s_GM_RecoilForce;
 struct s_GM_explosion;
 struct s_GM_item;
 struct s_GM_item_state;
@@ -46,7 +47,6 @@ struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
-struct s_GM_weapkick;
 struct s_GNT_BitStream;
 struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
@@ -512,7 +512,7 @@ class c_GM_player {
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
   void CopyNetWords(u32 out[12]) const;  // of a special move
   void DoTickUpforce(float dt);
-  void StartWeaponKick(const s_GM_weapkick* kick);
+  void StartWeaponKick(const s_GM_RecoilForce* kick);
   void AddShotKick();
   void TickSpread(float dt);
   float GetSpread() const;
