@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "base/format.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
@@ -40,6 +41,15 @@ void Layout(IO& io, T& info) {
   for (auto& count : info.counts) io.Value(count);
   io.Value(info.description.length), io.Value(info.description.offset);
   io.Value(info.sub_level.length), io.Value(info.sub_level.offset);
+}
+
+// False for files without such a record.
+bool ReadRecord(const char* path, std::vector<u8>* bytes, s_InfoRecord* info) {
+  if (!FS_ReadAll(path, bytes) || bytes->size() < SCO_INFO_SIZE) return false;
+  s_ByteReader in(*bytes);
+  in.position = bytes->size() - SCO_INFO_SIZE;
+  Layout(in, *info);
+  return info->magic == SCO_INFO_MAGIC;
 }
 
 u64 LocalFileTime(std::time_t at) {
@@ -109,13 +119,10 @@ void ED_SCN2_Save_Info(const char* path, FILE* file) {
   info.description = add(ED_scene_state.description);
   info.sub_level = add(GAM_sub_level);
   FillCounts(info.counts);
-  const std::time_t now = std::time(nullptr);
-  info.written = info.created = LocalFileTime(now);
-  s_GAM_SCO_OPEN_info old;
-  if (GAM_SCO_OPEN_ReadInfo(path, &old)) {
-    info.created = old.created_time;
-    if (old.thumbnail) DeleteObject(old.thumbnail);
-  }
+  info.written = info.created = LocalFileTime(std::time(nullptr));
+  std::vector<u8> old_bytes;
+  s_InfoRecord old;
+  if (ReadRecord(path, &old_bytes, &old)) info.created = old.created;
   Layout(out, info);
   fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
 }
@@ -143,12 +150,8 @@ static s_BMP* ReadPicture(const std::vector<u8>& bytes, const s_InfoRecord& info
 int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
   *out = {};
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes) || bytes.size() < SCO_INFO_SIZE) return 0;
-  s_ByteReader in(bytes);
-  in.position = bytes.size() - SCO_INFO_SIZE;
   s_InfoRecord info;
-  Layout(in, info);
-  if (info.magic != SCO_INFO_MAGIC) return 0;
+  if (!ReadRecord(path, &bytes, &info)) return 0;
   out->thumbnail = ReadPicture(bytes, info);
   FileTimeToSystemTime(info.created, &out->created);
   FileTimeToSystemTime(info.written, &out->modified);

@@ -1,6 +1,7 @@
 // Opening scenes, and the empty scene.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/game_link.h"
