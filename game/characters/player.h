@@ -48,8 +48,10 @@ struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
 struct s_GM_weapkick;
 struct s_GNT_BitStream;
+struct s_GNT_CrawlState;
 struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
+struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_SC_PC_Control;
@@ -58,8 +60,6 @@ struct s_SC_P_PC_MainTask;
 struct s_SC_P_ScriptProps;
 struct s_SC_P_status;
 struct s_SNEAK2_ColInfo;
-
-enum : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };  // stances as numbers, see e_GM_pl_stance
 
 enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
   PL_FIRE_LATCH = 1,       // the fire key counts again once it was released
@@ -89,15 +89,6 @@ enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
 };
 enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
 enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 4, PL_BUSY_ALL = 7 };
-enum e_GM_pl_movemode : u32 {  // as other machines hear of it
-  PL_MODE_FOOT = 0,
-  PL_MODE_BARRIER = 1,
-  PL_MODE_GUN = 2,
-  PL_MODE_SEAT = 3,
-  PL_MODE_LADDER = 4,
-  PL_MODE_PRONE = 5,
-  PL_MODE_SPECIAL = 6,
-};
 enum e_GM_pl_changestate : u32 { PL_CHANGE_NONE = 0, PL_CHANGE_PUT_AWAY = 1, PL_CHANGE_TAKE = 2 };
 enum e_GM_pl_itemuse : u32 {
   PL_ITEM_UNUSABLE = 0,
@@ -583,7 +574,7 @@ class c_GM_player {
   void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
   // `copy`: the move of another machine, else null.
-  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GNT_BarrierMove* copy,
+  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy,
                    const c_Vector3& start);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   void StopBarrierClimb();

@@ -4,7 +4,6 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/net/core/snapshot.h"
 
 class c_GM_player;
 struct c_BES_Ladder;
@@ -29,6 +28,17 @@ struct s_GM_pl_ladder {
   float pitch = 0, heading = 0;  // of the view; heading relative to the ladder's
 };
 
+// What other machines need to show the same crossing.
+struct s_GM_pl_barcopy {
+  u32 barrier = 0;  // its id
+  u32 point = 0;    // the side it begins at
+  c_Vector3 target, end, correction;
+  u32 variant = 0;
+  float heading = 0;
+  // Not sent: where the body was when the crossing was heard of.
+  c_Vector3 start;
+  float startHeading = 0;
+};
 struct s_GM_pl_barmove {
   c_GM_player* owner = nullptr;
   u32 active = 0;
@@ -43,7 +53,7 @@ struct s_GM_pl_barmove {
   c_Vector3 startPos, target, endPos;
   c_Vector3 correction;  // what the animation's own way lacks to the end position
   u32 type = 0, variant = 0;
-  s_GNT_BarrierMove copy;  // what other machines need to show the same
+  s_GM_pl_barcopy copy;
 };
 
 struct s_GM_pl_specmove {

@@ -18,9 +18,7 @@ struct s_GNT_LifeTimes {
 
   void Respawn(float last_time) { last_of_old_life = last_time, since_respawn = 0; }
   void Tick(float dt) { since_respawn += dt; }
-  bool IsOfOldLife(float time) const {
-    return last_of_old_life >= 0 && since_respawn < 1 && time >= last_of_old_life;
-  }
+  bool IsOfOldLife(float time) const { return last_of_old_life >= 0 && since_respawn < 1 && time >= last_of_old_life; }
 };
 
 // On the owner's machine, while the player is in play.
@@ -57,7 +55,7 @@ struct s_GNT_Replication {
   void RemoveObserver(u32 client);
   void SetPosition(const c_Vector3& position) { state.position = position; }
   void SendToObservers(float dt);
-  void SendComplete(u32 client);  // everything, for one who joins
+  void SendComplete(u32 client);                                       // everything, for one who joins
   int Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // 0: refused
   void SampleMovement(float elapsed);                                  // for the statistics
   // Where the player looks from. 0: it has no place yet.

@@ -14,7 +14,7 @@ struct s_GNT_SrvPlayer {
   u32 id = 0;
   u32 state = 0;  // e_GNT_PlayerState
   s_GNT_PlayerInfo info;
-  u32 equipment = 0;  // weapon of each of the slots 1 to 4, a byte each
+  u32 equipment = 0;                               // weapon of each of the slots 1 to 4, a byte each
   std::unique_ptr<s_GNT_Replication> replication;  // while in play
   s_GNT_Score score;
   i32 total_score = 0;  // never reset
