@@ -613,7 +613,7 @@ class c_GM_player {
   // --- sectors ---
   void UpdateSpoWalker(int teleport);
   void UpdateSoundWalker(int teleport);
-  c_SPO_Walker* ReleaseWalker();
+  c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
   void TickVisibilityWeight(float dt);
