@@ -105,6 +105,7 @@ class c_GNT_srvmain {
   int CheckPassword(const char* scrambled);
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
+  u32 CheckJoin(const s_NET_JoinData& data);  // 0, or why not: e_GNT_Refusal
   void SendMapStart(u32 client, u32 parts);  // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
   void SendLadders(u32 client);
@@ -219,7 +220,10 @@ class c_GNT_srvmain {
   void CountRates(s_GNT_SrvClient* client, float dt);
   int CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
   void SendPings();
+  void SendMap(u32 client);
+  void SendGameState(u32 client);
   void SendExistingPlayers(u32 client);
+  void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
   int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character);
   void RelayWeapon(u32 client, e_GNT_MsgType type, const s_MSG_PlayerWeapon& m);
@@ -229,6 +233,7 @@ class c_GNT_srvmain {
   void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
+  size_t last_found = 0;  // client
   u32 next_player_id = 1;
   u32 accepted = 0;  // joins that passed the check since the last look at the clients
   float ping_timer = 0;
