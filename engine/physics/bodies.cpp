@@ -15,6 +15,7 @@ s_PhysicsWorld physics;
 
 namespace {
 constexpr float FARTHEST = 1e6f;
+constexpr float LIGHTEST = 0.001f, HEAVIEST = 1e7f;  // kg
 constexpr int MOST_ROUNDS = 10;  // a longer frame loses time instead of making the next one longer still
 
 std::unordered_map<const s_NOD*, TesmorBody*> by_node;
@@ -70,6 +71,7 @@ c_Vector3 AnglesOf(const c_Vector3 rows[3]) {
 
 void Limit(c_Vector3& v, float most) {
   const float length = v.Length();
+  if (!IsFinite(length)) v = {};
   if (length > most) v *= most / length;
 }
 
@@ -104,8 +106,8 @@ s_Motion FreeResponse(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) 
 
 bool SoundState(const s_Tesmor_obj_state& s) {
   const float turn = s.rot[0] + s.rot[1] + s.rot[2] + s.rot[3];
-  return IsFinite(s.pos) && s.pos.Length2() <= FARTHEST * FARTHEST && IsFinite(turn) && IsFinite(s.linVel) &&
-         IsFinite(s.angVel) && IsFinite(s.linMom) && IsFinite(s.angMom);
+  return s.pos.Length2() <= FARTHEST * FARTHEST && IsFinite(turn) && IsPlace(s.linVel) && IsPlace(s.angVel) &&
+         s.linMom.Length2() < 1e20f && s.angMom.Length2() < 1e20f;
 }
 
 // Reads a door's value from a pose that somebody else gave its leaf.
@@ -248,6 +250,7 @@ void COM_Tesmor_Release() {
   while (!physics.bodies.empty()) COM_Tesmor_Del(physics.bodies.back()->nod);
   ForgetAllConstraints();
   ForgetAllVehicles();
+  ForgetContacts();
   ForgetShots(nullptr);
   carriers.clear(), settled.clear();
   physics = {};
@@ -273,7 +276,9 @@ void COM_Tesmor_RenderObjects_CollisionDesigns() {}
 int COM_Tesmor_SNCRender() { return 1; }
 
 void COM_Tesmor_DoTick(float dt) {
-  if (!physics.exists || !(dt > 0) || !IsFinite(dt)) return;
+  static bool running = false;
+  if (running || !physics.exists || !(dt > 0) || !IsFinite(dt)) return;
+  running = true;
   physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
   // A hair of tolerance: ten frames of 0.004 are one round.
   while (physics.exists && physics.waiting > TESMOR_ROUND - 1e-6f) {
@@ -282,6 +287,7 @@ void COM_Tesmor_DoTick(float dt) {
     if (physics.round_callback) physics.round_callback(TESMOR_ROUND_BEGINS, &length);
     if (physics.exists) SimulateRound();
   }
+  running = false;
   const float part = physics.waiting / TESMOR_ROUND;
   for (TesmorBody* b : physics.awake)
     if (b->Simulated()) ShowPose(*b, b->old_pos + (b->pos - b->old_pos) * part, Between(b->old_rot, b->rot, part));
@@ -319,7 +325,7 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   auto body = std::make_unique<TesmorBody>();
   TesmorBody& b = *body;
   b.nod = nod, b.com = phs.com, b.design = phs.design;
-  b.mass = IsFinite(phs.mass) ? std::max(phs.mass, 0.0f) : 0;
+  b.mass = phs.mass > 0 && IsFinite(phs.mass) ? std::clamp(phs.mass, LIGHTEST, HEAVIEST) : 0;
   c_Vector3 pos;
   s_Quat rot;
   if (!IsFinite(phs.com) || !PoseOf(*nod, phs.com, &pos, &rot, &b.scale)) {
@@ -476,7 +482,7 @@ int COM_Tesmor_MakeItDynamic(s_NOD* nod) {
 }
 
 int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
-  if (!nod || !IsFinite(*impulse) || !IsFinite(*point)) return 0;
+  if (!nod || !IsFinite(*impulse) || !IsPlace(*point)) return 0;
   TesmorBody* b = BodyOf(nod);
   if (!b) {
     const auto carrier = carriers.find(nod);

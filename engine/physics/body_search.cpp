@@ -129,8 +129,8 @@ const c_cface* WorldFace(const s_BodyHit& hit, c_Vector3 at) {
 u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, t_TesmorFilter filter,
                     u32 mode) {
   shots.clear();
-  if (!IsFinite(*start) || !IsFinite(*seg)) return 0;
-  physics.tree.Line(*start, *seg, 0, [&](TesmorBody* b) {
+  if (!IsPlace(*start) || !IsPlace(*seg)) return 0;
+  BodiesOnLine(*start, *seg, 0, [&](TesmorBody* b) {
     const bool sync = b->nod->phs && b->nod->phs->flags & PHS_SYNC;
     if (!InGroups(*b, physics.helper[1]) || !(mode & (sync ? FIRE_SYNC : FIRE_OTHERS)) || IsBelow(b->nod, ignore))
       return;
@@ -142,7 +142,7 @@ u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int, const s_N
 u32 COM_Tesmor_FireToObject(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, t_TesmorFilter filter) {
   shots.clear();
   TesmorBody* b = BodyOf(nod);
-  if (b && IsFinite(*start) && IsFinite(*seg)) AddShot(*b, *start, *seg, false);
+  if (b && IsPlace(*start) && IsPlace(*seg)) AddShot(*b, *start, *seg, false);
   return Filter(filter);
 }
 
@@ -266,7 +266,7 @@ u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD* nod, const s_sphere* s, float sp
                                          c_Vector3* out, float* weight) {
   const TesmorBody* b = BodyOf(nod);
   if (weight) *weight = 0;
-  if (!b || !cap || !(spacing > 0) || !(s->radius > 0) || !IsFinite(s->center)) return 0;
+  if (!b || !cap || !(spacing > 0) || !(s->radius > 0) || !IsPlace(s->center)) return 0;
   const s_bound& box = b->design->box;
   const c_Vector3 lo = Times({box.min_x, box.min_y, box.min_z}, b->scale);
   const c_Vector3 size = Times({box.max_x, box.max_y, box.max_z}, b->scale) - lo;

@@ -19,7 +19,7 @@ const c_cface* WorldFace(const s_BodyHit&, c_Vector3 at);
 template <class Accept>
 bool LineBodies(c_Vector3 start, c_Vector3 seg, Accept&& accept, s_BodyHit* hit) {
   TesmorBody* const before = hit->body;
-  physics.tree.Line(start, seg, 0, [&](TesmorBody* b) {
+  BodiesOnLine(start, seg, 0, [&](TesmorBody* b) {
     if (accept(*b)) LineBody(*b, start, seg, false, hit);
   });
   return hit->body != before;
@@ -27,7 +27,7 @@ bool LineBodies(c_Vector3 start, c_Vector3 seg, Accept&& accept, s_BodyHit* hit)
 
 template <class Accept>
 void SweepBodies(const s_sphere& s, float slack, c_Vector3 move, s_SweepHit* hit, Accept&& accept) {
-  physics.tree.Line(s.center, move, s.radius, [&](TesmorBody* b) {
+  BodiesOnLine(s.center, move, s.radius, [&](TesmorBody* b) {
     if (!accept(*b)) return;
     for (u32 i = 0; i < b->shape.size() && hit->t >= 0; i++) b->Solid(i).Sweep(s.center, s.radius, slack, move, hit);
   });

@@ -3,26 +3,20 @@
 namespace {
 constexpr float MARGIN = 0.1f;
 
-s_TreeBox Around(const s_TreeBox& a, const s_TreeBox& b) {
-  s_TreeBox r;
-  for (int i = 0; i < 3; i++) r.lo[i] = std::min(a.lo[i], b.lo[i]), r.hi[i] = std::max(a.hi[i], b.hi[i]);
-  return r;
+s_WideBox Around(const s_WideBox& a, const s_WideBox& b) { return {Min(a.lo, b.lo), Max(a.hi, b.hi)}; }
+
+float Area(const s_WideBox& b) {
+  const f4 s = b.hi - b.lo;
+  return s[0] * s[1] + s[1] * s[2] + s[2] * s[0];
 }
 
-float Area(const s_TreeBox& b) {
-  const c_Vector3 s = b.hi - b.lo;
-  return s.x * s.y + s.y * s.z + s.z * s.x;
+bool Holds(const s_WideBox& outer, const s_WideBox& b) {
+  return Bits(Both(NotAbove(outer.lo, b.lo), NotAbove(b.hi, outer.hi))) == 15;
 }
 
-bool Holds(const s_TreeBox& outer, const s_TreeBox& b) {
-  for (int i = 0; i < 3; i++)
-    if (!(outer.lo[i] <= b.lo[i] && b.hi[i] <= outer.hi[i])) return false;
-  return true;
-}
-
-s_TreeBox Grown(s_TreeBox b) {
+s_WideBox Grown(const s_TreeBox& b) {
   const c_Vector3 m{MARGIN, MARGIN, MARGIN};
-  return {b.lo - m, b.hi + m};
+  return s_WideBox({b.lo - m, b.hi + m});
 }
 }  // namespace
 
@@ -53,7 +47,7 @@ void c_BodyTree::Remove(u32 leaf) {
 }
 
 void c_BodyTree::Move(u32 leaf, const s_TreeBox& box) {
-  if (Holds(nodes[leaf].box, box)) return;
+  if (Holds(nodes[leaf].box, s_WideBox(box))) return;
   Unlink(leaf);
   nodes[leaf].box = Grown(box);
   Link(leaf);
@@ -73,7 +67,7 @@ void c_BodyTree::Link(u32 leaf) {
   }
   // Down to where the tree grows least.
   u32 n = root;
-  const s_TreeBox box = nodes[leaf].box;
+  const s_WideBox box = nodes[leaf].box;
   while (!nodes[n].body) {
     const float here = Area(Around(nodes[n].box, box)), extra = 2 * (here - Area(nodes[n].box));
     float price[2];

@@ -8,6 +8,36 @@
 
 struct TesmorBody;
 
+struct s_WideBox {  // fourth lanes 0
+  f4 lo = _mm_setzero_ps(), hi = _mm_setzero_ps();
+
+  s_WideBox() = default;
+  s_WideBox(f4 l, f4 h) : lo(l), hi(h) {}
+  explicit s_WideBox(const s_TreeBox& b)
+      : lo(_mm_setr_ps(b.lo.x, b.lo.y, b.lo.z, 0)), hi(_mm_setr_ps(b.hi.x, b.hi.y, b.hi.z, 0)) {}
+  bool Meets(const s_WideBox& b) const { return Bits(Both(NotAbove(lo, b.hi), NotAbove(b.lo, hi))) == 15; }
+};
+
+// Whether a line comes within `grow` of boxes: separating axes are the three axes and their products with the line.
+struct s_LineTest {
+  f4 middle, half, reach, grow;
+
+  s_LineTest(c_Vector3 start, c_Vector3 seg, float distance) {
+    const c_Vector3 h = seg * 0.5f, m = start + h;
+    middle = _mm_setr_ps(m.x, m.y, m.z, 0), half = _mm_setr_ps(h.x, h.y, h.z, 0);
+    reach = Size(half), grow = _mm_setr_ps(distance, distance, distance, 0);
+  }
+  static f4 Size(f4 v) { return _mm_andnot_ps(Same(-0.0f), v); }
+  static f4 Next(f4 v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(3, 0, 2, 1)); }  // y z x
+  bool Meets(const s_WideBox& b) const {
+    const f4 size = (b.hi - b.lo) * Same(0.5f) + grow, to = middle - (b.hi + b.lo) * Same(0.5f);
+    const f4 apart = Less(size + reach, Size(to));
+    const f4 across = Size(to * Next(half) - Next(to) * half);
+    const f4 room = size * Next(reach) + Next(size) * reach + Same(1e-4f);
+    return !Bits(Either(apart, Less(room, across)));
+  }
+};
+
 class c_BodyTree {
  public:
   static constexpr u32 NONE = ~0u;
@@ -25,7 +55,7 @@ class c_BodyTree {
 
  private:
   struct s_Node {
-    s_TreeBox box;
+    s_WideBox box;
     u32 parent = NONE;  // the next free one for unused nodes
     u32 child[2] = {NONE, NONE};
     i32 height = 0;
@@ -65,25 +95,12 @@ void c_BodyTree::Walk(Test&& test, Found&& found) const {
 
 template <class Found>
 void c_BodyTree::Box(const s_TreeBox& box, Found&& found) const {
-  Walk([&](const s_TreeBox& b) { return Meets(b, box); }, found);
+  const s_WideBox wide(box);
+  Walk([&](const s_WideBox& b) { return b.Meets(wide); }, found);
 }
 
 template <class Found>
 void c_BodyTree::Line(c_Vector3 start, c_Vector3 seg, float grow, Found&& found) const {
-  // Separating axes of a line and a box: the three axes and their products with the line.
-  const c_Vector3 middle = start + seg * 0.5f, half = seg * 0.5f;
-  const c_Vector3 reach{std::fabs(half.x), std::fabs(half.y), std::fabs(half.z)};
-  Walk(
-      [&](const s_TreeBox& b) {
-        const c_Vector3 size = (b.hi - b.lo) * 0.5f + c_Vector3(grow, grow, grow);
-        const c_Vector3 to = middle - (b.hi + b.lo) * 0.5f;
-        if (std::fabs(to.x) > size.x + reach.x || std::fabs(to.y) > size.y + reach.y ||
-            std::fabs(to.z) > size.z + reach.z)
-          return false;
-        const float tiny = 1e-4f;
-        return std::fabs(to.y * half.z - to.z * half.y) <= size.y * reach.z + size.z * reach.y + tiny &&
-               std::fabs(to.z * half.x - to.x * half.z) <= size.z * reach.x + size.x * reach.z + tiny &&
-               std::fabs(to.x * half.y - to.y * half.x) <= size.x * reach.y + size.y * reach.x + tiny;
-      },
-      found);
+  const s_LineTest line(start, seg, grow);
+  Walk([&](const s_WideBox& b) { return line.Meets(b); }, found);
 }

@@ -202,6 +202,8 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
     slide.pos += stop.normal * (depth + GAP);
   }
 
+  if (slide.pos.Dist2(at) > 0.0025f) Gather(Around(spheres, count, slide.pos, way, 0.1f), mask, self);
+
   c_Vector3 met[MOVES];
   for (int i = 0; i < MOVES && way.Length2() > 1e-12f; i++) {
     s_Stop stop;
@@ -250,7 +252,7 @@ void COL_OBJ_GetDir(const s_COL_obj* o, c_Vector3* v) { *v = o->dir; }
 int COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
                    int pass_bodies) {
   if (info) *info = {};
-  if (!IsFinite(o->pos) || !IsFinite(o->dir) || !(dt > 0) || !IsFinite(dt)) {
+  if (!IsPlace(o->pos) || !IsPlace(o->dir) || !(dt > 0 && dt < 100)) {
     o->dir = {};
     return 0;
   }
@@ -263,7 +265,7 @@ int COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_pa
 }
 
 int COL_OBJ_NoCollideStatic(const s_COL_obj* o, u32 group, u32 mask, const s_COM_COL_sphdo* self) {
-  if (!IsFinite(o->pos)) return 0;
+  if (!IsPlace(o->pos)) return 0;
   // The sphere around a whole stance is quicker to clear than its parts.
   if (self && group >= 1 && group <= 3 && self->stance[group - 1].radius > 0 &&
       SpheresFit(&self->stance[group - 1], 1, o->pos, mask, self))

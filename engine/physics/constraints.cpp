@@ -8,7 +8,8 @@
 #include "engine/scene/node.h"
 
 namespace {
-constexpr int SLOTS = 9;  // 0-2 place, 3-5 turn, 6 and 7 the hinge's ends, 8 its friction
+constexpr float STRONGEST = 1e9f;  // N s
+constexpr int SLOTS = 9;           // 0-2 place, 3-5 turn, 6 and 7 the hinge's ends, 8 its friction
 
 struct s_Joint {
   s_NOD* nod;
@@ -35,7 +36,7 @@ s_Frame FrameOf(const TesmorBody* b) { return b ? s_Frame{b->pos, b->axes, b->ro
 void AddEqual(c_Solver& solver, s_Joint& j, int slot, u32 row, float error) {
   j.row[slot] = i32(row);
   s_Row& r = solver[row];
-  r.equal = true, r.gap = error, r.lo = -FLT_MAX;
+  r.equal = true, r.gap = error, r.lo = -STRONGEST, r.hi = STRONGEST;
 }
 
 void AddHingeRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, const s_Frame& frame, float dt) {

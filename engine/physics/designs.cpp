@@ -1,5 +1,6 @@
 // Collision designs: their boxes and balls, and questions about a shape that is not (yet) in the world.
 #include <algorithm>
+#include <cfloat>
 
 #include "base/numbers.h"
 #include "engine/core/log.h"
@@ -10,17 +11,77 @@
 namespace {
 constexpr float THINNEST = 0.01f;  // half size: thinner boxes would slip through each other
 constexpr float MAY_OVERLAP = 0.01f;
+constexpr u32 NONE = ~0u;
+constexpr u32 MOST_PARTS = 16;  // of more, only the box around all is kept
 
 c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
+// Others are left out of a design.
+bool IsPoint(c_Vector3 p, float r) { return p.Length2() < 1e8f && std::fabs(r) < 1e4f; }
+
+// Which of its parts each vertex belongs to: vertices that share a face are one part. Returns the number of parts.
+u32 FindParts(const s_collision_design& d, std::vector<u32>* part) {
+  auto& top = *part;
+  top.resize(d.vtx.size());
+  for (u32 i = 0; i < top.size(); i++) top[i] = i;
+  const auto find = [&](u32 i) {
+    while (top[i] != i) i = top[i] = top[top[i]];
+    return i;
+  };
+  for (size_t i = 0; i < d.face.size();) {
+    const size_t n = std::min(size_t(d.face[i]), d.face.size() - i - 1);
+    for (size_t k = 2; k <= n; k++)
+      if (std::max(d.face[i + 1], d.face[i + k]) < top.size()) {
+        const u32 a = find(d.face[i + 1]), b = find(d.face[i + k]);
+        top[std::max(a, b)] = std::min(a, b);
+      }
+    i += n + 1;
+  }
+  // Vertices without a face belong together.
+  std::vector<bool> joined(top.size());
+  for (u32 i = 0; i < top.size(); i++)
+    if (top[i] != i) joined[i] = joined[find(i)] = true;
+  u32 loose = NONE;
+  for (u32 i = 0; i < top.size(); i++) {
+    if (joined[i]) continue;
+    loose = std::min(loose, i);
+    top[i] = loose;
+  }
+  u32 parts = 0;
+  std::vector<u32> number(top.size());
+  for (u32 i = 0; i < top.size(); i++) {
+    const u32 first = find(i);  // never above i
+    number[i] = first == i ? parts++ : number[first];
+  }
+  top = number;
+  return parts;
+}
+
+s_Solid BoxAround(c_Vector3 lo, c_Vector3 hi, c_Vector3 scale) {
+  s_Solid box{Times((lo + hi) * 0.5f, scale), {}, Times((hi - lo) * 0.5f, scale), 0};
+  for (int a = 0; a < 3; a++) box.half[a] = std::max(std::fabs(box.half[a]), THINNEST);
+  return box;
+}
+
+// A box around each part and a ball for each sphere.
 std::vector<s_Solid> ShapeOf(const s_collision_design& d, c_Vector3 scale) {
+  std::vector<u32> part;
+  const u32 parts = FindParts(d, &part);
+  if (parts > MOST_PARTS) return {BoxOf(d, scale)};
+  std::vector<s_TreeBox> boxes(parts, {{FLT_MAX, FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX, -FLT_MAX}});
+  for (size_t i = 0; i < part.size(); i++) {
+    const c_Vector3 p = d.vtx[i].p;
+    if (!IsPoint(p, 0)) continue;
+    s_TreeBox& b = boxes[part[i]];
+    for (int a = 0; a < 3; a++) b.lo[a] = std::min(b.lo[a], p[a]), b.hi[a] = std::max(b.hi[a], p[a]);
+  }
   std::vector<s_Solid> shape;
-  if (!d.vtx.empty() || d.sph.empty()) shape.push_back(BoxOf(d, scale));
+  for (const auto& b : boxes)
+    if (b.lo.x <= b.hi.x) shape.push_back(BoxAround(b.lo, b.hi, scale));
   const float size = std::max({std::fabs(scale.x), std::fabs(scale.y), std::fabs(scale.z)});
   for (const auto& s : d.sph)
-    if (IsFinite(s.c) && IsFinite(s.r))
-      shape.push_back(s_Solid::Ball(Times(s.c, scale), std::max(s.r * size, THINNEST)));
-  if (shape.empty()) shape.push_back(s_Solid::Ball({}, THINNEST));
+    if (IsPoint(s.c, s.r)) shape.push_back(s_Solid::Ball(Times(s.c, scale), std::max(s.r * size, THINNEST)));
+  if (shape.empty()) shape.push_back(BoxOf(d, scale));
   return shape;
 }
 
@@ -69,22 +130,8 @@ bool OverlapsLevel(const s_Placed& p) {
 }
 }  // namespace
 
-// The box around the vertices alone, or around the whole design when it has none.
 s_Solid BoxOf(const s_collision_design& d, c_Vector3 scale) {
-  c_Vector3 lo{d.box.min_x, d.box.min_y, d.box.min_z}, hi{d.box.max_x, d.box.max_y, d.box.max_z};
-  bool first = true;
-  if (!d.sph.empty())
-    for (const auto& v : d.vtx) {
-      if (!IsFinite(v.p)) continue;
-      for (int a = 0; a < 3; a++) {
-        lo[a] = first ? v.p[a] : std::min(lo[a], v.p[a]);
-        hi[a] = first ? v.p[a] : std::max(hi[a], v.p[a]);
-      }
-      first = false;
-    }
-  s_Solid box{Times((lo + hi) * 0.5f, scale), {}, Times((hi - lo) * 0.5f, scale), 0};
-  for (int a = 0; a < 3; a++) box.half[a] = std::max(std::fabs(box.half[a]), THINNEST);
-  return box;
+  return BoxAround({d.box.min_x, d.box.min_y, d.box.min_z}, {d.box.max_x, d.box.max_y, d.box.max_z}, scale);
 }
 
 void MakeShape(TesmorBody& b) {
@@ -101,7 +148,7 @@ void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design* d) {
   d->tree.reset();
   c_Vector3 lo{1e30f, 1e30f, 1e30f}, hi = -lo;
   const auto add = [&](c_Vector3 p, float r) {
-    if (!IsFinite(p) || !IsFinite(r) || p.Length2() > 1e12f) {
+    if (!IsPoint(p, r)) {
       static bool told = false;
       if (!told) LG(2, "physics: a collision design has points without a place; they are left out");
       told = true;
@@ -143,7 +190,7 @@ void COM_Tesmor_DeleteColDesign(s_collision_design* d) {
 
 int COM_Tesmor_TestObjectColliding(const s_collision_design* d, const c_Matrix* node, u32 mask, s_NOD* const* only,
                                    u32 n) {
-  if (!d || !node || !IsFinite(*node)) return 0;
+  if (!d || !node || !IsFinite(*node) || !IsPlace(node->Row(3))) return 0;
   const s_Placed placed = Place(*d, *node);
   if (only) {
     for (u32 i = 0; i < n; i++)
@@ -161,7 +208,7 @@ int COM_Tesmor_TestObjectColliding(const s_collision_design* d, const c_Matrix* 
 int COM_Tesmor_PlaceObjectToGround(s_NOD* nod, float reach, float max_slope, float yaw, c_Matrix* out) {
   if (!nod || !nod->pos || !nod->phs || !nod->phs->design || !IsFinite(yaw)) return 0;
   const c_Matrix& now = *nod->pos->GetWorldMatrixPtr();
-  if (!IsFinite(now)) return 0;
+  if (!IsFinite(now) || !IsPlace(now.Row(3)) || !(reach < 1e6f)) return 0;
   c_Vector3 scale;
   AxesOf(now, &scale);
   const s_collision_design& d = *nod->phs->design;
@@ -189,7 +236,7 @@ void COM_Tesmor_CountTrajectory(const c_Vector3* start, const c_Vector3* velocit
                                 u32* count, c_Vector3* out, float p3) {
   const u32 room = *count;
   *count = 0;
-  if (!(step > 0) || !IsFinite(step) || !IsFinite(*start) || !IsFinite(*velocity)) return;
+  if (!(step > 0) || !IsFinite(step) || !IsPlace(*start) || !IsPlace(*velocity)) return;
   const float gravity = p1 > 0 ? p1 : GRAVITY, drag = p2 > 0 ? std::min(p2, 1 / step) : 0;
   c_Vector3 pos = *start, v = *velocity;
   for (u32 i = 0; i < room; i++) {

@@ -17,10 +17,10 @@ void MakeDoor(TesmorBody& b, s_Tesmor_door& door) {
   if (!IsFinite(d->hinge) || !IsFinite(d->axis) || d->axis.Length2() < 0.5f) return;
   // It opens towards the farther end of its range.
   float end = d->slides ? door.travel : std::fabs(door.min) > std::fabs(door.max) ? door.min : door.max;
-  if (!IsFinite(end)) end = 0;
+  if (!(std::fabs(end) < 100)) end = 0;
   if (end < 0) end = -end, d->axis = -d->axis;
   d->open = std::max(end, 0.01f);
-  d->friction = door.friction;
+  d->friction = door.friction < 1e4f ? door.friction : 0;
   d->closed_pos = b.pos, d->closed_rot = b.rot;
   if (d->slides) {
     d->inertia = std::max(b.mass, 0.1f);

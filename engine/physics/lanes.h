@@ -8,6 +8,9 @@
 
 using f4 = __m128;
 
+// Whether a place or a way can belong to the game. Farther out squares overflow, and what is no number fails as well.
+inline bool IsPlace(c_Vector3 v) { return v.Length2() < 1e14f; }
+
 inline f4 Same(float v) { return _mm_set1_ps(v); }
 inline f4 Load(const float* p) { return _mm_load_ps(p); }
 inline void Store(float* p, f4 v) { _mm_store_ps(p, v); }

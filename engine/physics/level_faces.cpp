@@ -1,7 +1,7 @@
 #include "engine/physics/level_faces.h"
 
 #include <cstring>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "base/bytes.h"
 #include "base/hash.h"
@@ -25,18 +25,24 @@ std::vector<c_cface> collected, collected_water;
 c_FaceTree level;
 std::vector<s_LevelBall> balls;
 c_BoxTree ball_tree;
-std::unordered_set<const s_NOD*> owners;  // nodes that some face names
+// The faces and balls that name a node: a released one must not be found through them.
+struct s_Owned {
+  u32 first = 0, count = 0, first_water = 0, water = 0, ball = ~0u;
+};
+std::unordered_map<const s_NOD*, s_Owned> owners;
 void** (*effect_spheres)(const c_Vector3*, const c_Vector3*, u32*) = nullptr;
 
-// A released node must not be found through its faces.
 void OnRelease(s_NOD* nod) {
-  if (!owners.erase(nod)) return;
-  const auto forget = [nod](c_cface& f) {
-    if (f.nod == nod) f.nod = nullptr;
+  const auto found = owners.find(nod);
+  if (found == owners.end()) return;
+  const s_Owned o = found->second;
+  owners.erase(found);
+  const auto forget = [](std::vector<c_cface>& faces, u32 first, u32 count) {
+    for (u32 i = first; i < first + count && i < faces.size(); i++) faces[i].nod = nullptr;
   };
-  for (auto* faces : {&collected, &collected_water, &level.faces, &WaterFaces().faces})
-    for (auto& f : *faces) forget(f);
-  for (auto& b : balls) forget(b.face);
+  for (auto* faces : {&collected, &level.faces}) forget(*faces, o.first, o.count);
+  for (auto* faces : {&collected_water, &WaterFaces().faces}) forget(*faces, o.first_water, o.water);
+  if (o.ball < balls.size()) balls[o.ball].face.nod = nullptr;
 }
 
 // Stages and lower levels of detail that don't stand now take their subtree with them.
@@ -82,18 +88,16 @@ void AddFace(s_NOD& nod, const c_cface& local, const c_Matrix& world, u32 sets) 
     f.set = sets;
     collected.push_back(f);
   }
-  owners.insert(&nod);
 }
 
 void AddBall(s_NOD& nod, const c_Matrix& world) {
   const float scale = std::max({world.Row(0).Length(), world.Row(1).Length(), world.Row(2).Length()});
   s_LevelBall b;
   b.sphere = {world.Row(3), nod.radius * scale};
-  if (!(b.sphere.radius > 0) || !IsFinite(b.sphere.center) || !IsFinite(b.sphere.radius)) return;
+  if (!(b.sphere.radius > 0) || !IsPlace(b.sphere.center) || !(b.sphere.radius < 1e6f)) return;
   b.face.v[0] = b.face.v[1] = b.face.v[2] = b.sphere.center;
   b.face.n = {0, 0, 1}, b.face.nod = &nod, b.face.set = CFACE_WALK | CFACE_MISSILE;
   balls.push_back(b);
-  owners.insert(&nod);
 }
 
 void Collect(s_NOD& nod) {
@@ -101,11 +105,15 @@ void Collect(s_NOD& nod) {
   const u32 sets = SetsOf(nod);
   if (sets && nod.pos) {
     const c_Matrix& world = *nod.pos->GetWorldMatrixPtr();
+    s_Owned own{u32(collected.size()), 0, u32(collected_water.size()), 0, u32(balls.size())};
     if (nod.cfaces && !nod.cfaces->empty()) {
       for (const auto& f : *nod.cfaces) AddFace(nod, f, world, sets);
     } else if (nod.kind == NK_COLLISION) {
       AddBall(nod, world);
     }
+    own.count = u32(collected.size()) - own.first, own.water = u32(collected_water.size()) - own.first_water;
+    if (balls.size() == own.ball) own.ball = ~0u;
+    owners[&nod] = own;
   }
   for (s_NOD* child : nod.children) Collect(*child);
 }
@@ -165,7 +173,7 @@ bool HidesView(const TesmorBody& b) {
 bool StandsInWay(const TesmorBody& b) { return b.IsFixed() && StopsCharacters(b); }
 
 bool Blocked(c_Vector3 start, c_Vector3 seg, const s_NOD* ignore) {
-  if (!IsFinite(start) || !IsFinite(seg)) return false;
+  if (!IsPlace(start) || !IsPlace(seg)) return false;
   if (level.AnyOnLine(start, seg, CFACE_MISSILE, [&](const c_cface& f) { return !IsBelow(f.nod, ignore); }))
     return true;
   s_BodyHit hit;
@@ -318,7 +326,7 @@ int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, cons
   if (!t && !face) return Blocked(*start, *seg, ignore);
   if (t) *t = 1;
   if (face) *face = nullptr;
-  if (!IsFinite(*start) || !IsFinite(*seg)) return 0;
+  if (!IsPlace(*start) || !IsPlace(*seg)) return 0;
   s_BodyHit hit;
   const u32 f =
       level.FirstOnLine(*start, *seg, CFACE_MISSILE, &hit.t, [&](const c_cface& c) { return !IsBelow(c.nod, ignore); });
@@ -342,7 +350,7 @@ int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg)
 
 int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
-  const u32 f = IsFinite(*start) && IsFinite(*seg)
+  const u32 f = IsPlace(*start) && IsPlace(*seg)
                     ? level.FirstOnLine(*start, *seg, CFACE_MISSILE, &at, [](const c_cface&) { return true; })
                     : s_FacePacket::NONE;
   if (t) *t = at;
@@ -354,7 +362,7 @@ u32 COL_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM
                              u32 group) {
   u32 count = 0;
   float reach = 1;
-  if (cap && IsFinite(*start) && IsFinite(*seg))
+  if (cap && IsPlace(*start) && IsPlace(*seg))
     level.AllOnLine(*start, *seg, CFACE_MISSILE, 1, [&](u32 f, float t, float& limit) {
       const c_cface& face = level.faces[f];
       const c_Vector3 normal = face.n.Dot(*seg) > 0 ? -face.n : face.n;
@@ -373,7 +381,7 @@ u32 COL_GetMissileSphCollisions(const c_Vector3* start, const c_Vector3* seg, s_
   c_Vector3 dir = *seg;
   dir.Normalize();
   const float length = seg->Length();
-  if (cap && IsFinite(*start) && IsFinite(*seg) && length > 0)
+  if (cap && IsPlace(*start) && IsPlace(*seg) && length > 0)
     ball_tree.Line(*start, *seg, 0, 1, [&](u32 leaf, float& limit) {
       for (int i = 0; i < 4; i++) {
         const u32 b = ball_tree.Entries(leaf)[i];
@@ -405,7 +413,7 @@ void COM_Register_GAM_GetEffSph(void** (*find)(const c_Vector3*, const c_Vector3
 
 int COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_NOD* ignore) {
   s_SweepHit hit;
-  const bool sound = IsFinite(s->center) && IsFinite(s->radius) && IsFinite(*move);
+  const bool sound = IsPlace(s->center) && std::fabs(s->radius) < 1e6f && IsPlace(*move);
   if (sound) {
     level.Sweep(s->center, s->radius, TOUCHES, *move, CFACE_WALK, &hit,
                 [&](const c_cface& f) { return !IsBelow(f.nod, ignore); });
@@ -438,7 +446,7 @@ int COM_COL_SphereCollide(const s_sphere* s) {
   const auto touch = [&](auto&&...) { return found = true; };
   // Merely touching is free, so that what a move left at a wall still fits there.
   const s_sphere inner{s->center, s->radius - TOUCHES};
-  if (!(inner.radius > 0) || !IsFinite(s->center)) return 0;
+  if (!(inner.radius > 0 && inner.radius < 1e6f) || !IsPlace(s->center)) return 0;
   level.InSphere(inner.center, inner.radius, CFACE_WALK, touch);
   if (found) return 1;
   static std::vector<u32> near;
@@ -456,7 +464,7 @@ int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere* s, float min_z, const 
   constexpr float BESIDE = 0.3f;  // an edge below the sphere carries it, one at its side does not
   float best = -2;
   if (face) *face = nullptr;
-  if (!IsFinite(s->center) || !(s->radius > 0)) return 0;
+  if (!IsPlace(s->center) || !(s->radius > 0 && s->radius < 1e6f)) return 0;
   level.InSphere(s->center, s->radius, CFACE_WALK, [&](u32 i, c_Vector3 away) {
     const c_cface& f = level.faces[i];
     const float dist = away.Length();

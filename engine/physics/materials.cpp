@@ -8,8 +8,8 @@
 #include "base/numbers.h"
 #include "engine/core/log.h"
 #include "engine/files/ini.h"
-#include "engine/physics/face_tree.h"
-#include "engine/physics/level_faces.h"
+#include "engine/physics/body_search.h"
+#include "engine/physics/level_search.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -185,12 +185,17 @@ const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group, const c_
 
 const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* pos, const c_Vector3* dir,
                                                       c_Vector3* to_surface) {
-  float t;
-  const c_cface* face;
-  if (!id || !COL_GetLineFirstCollision(pos, dir, &t, &face)) return nullptr;
-  const c_COM_ColMat* mat = face && face->mat ? face->mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  if (!id || !IsPlace(*pos) || !IsPlace(*dir)) return nullptr;
+  s_BodyHit hit;
+  const c_FaceTree& level = LevelTree();
+  const u32 face =
+      level.FirstOnLine(*pos, *dir, CFACE_WALK | CFACE_MISSILE, &hit.t, [](const c_cface&) { return true; });
+  if (face != s_FacePacket::NONE) hit.mat = level.faces[face].mat;
+  const bool on_body = LineBodies(*pos, *dir, StopsCharacters, &hit);
+  if (face == s_FacePacket::NONE && !on_body) return nullptr;
+  const c_COM_ColMat* mat = hit.mat ? hit.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
   if (!mat || id > mat->ev.size()) return nullptr;
-  if (to_surface) *to_surface = *dir * t;
+  if (to_surface) *to_surface = *dir * hit.t;
   return &mat->ev[id - 1];
 }
 

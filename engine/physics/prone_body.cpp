@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
+#include "engine/physics/lanes.h"
 #include "engine/physics/sliding.h"
 
 namespace {
@@ -13,14 +14,14 @@ constexpr float STEEPEST = 0.9f;  // z of the look vector: a body never stands u
 constexpr float STEP = 0.05f;     // a long frame is cut, so that the spheres keep their line
 constexpr int STEPS = 8, STRAIGHTEN = 4;
 constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
-constexpr u32 DATA_VERSION = 1;
+constexpr u32 DATA_VERSION = 2;
 constexpr s_sphere ball{{}, RADIUS};
 }  // namespace
 
 struct c_SNEAK2 {
-  std::array<c_Vector3, 3> at;  // feet, middle, head
-  c_Vector3 velocity[3];  // of the last tick
-  float falling = 0;      // speed downwards
+  std::array<c_Vector3, 3> at;  // head, middle, feet
+  c_Vector3 velocity[3];        // of the last tick
+  float falling = 0;            // speed downwards
 };
 
 namespace {
@@ -31,7 +32,7 @@ void Layout(IO& io, Body& b) {
 }
 
 c_Vector3 Look(const c_SNEAK2& b) {
-  c_Vector3 dir = b.at[2] - b.at[0];
+  c_Vector3 dir = b.at[0] - b.at[2];
   dir.Normalize();
   return dir.Length2() > 0.5f ? dir : c_Vector3(0, 1, 0);
 }
@@ -70,7 +71,7 @@ void Straighten(c_SNEAK2& b, float dt, const s_COM_COL_sphdo* self) {
     const c_Vector3 middle = (b.at[0] + b.at[1] + b.at[2]) * (1.0f / 3);
     float off = 0;
     for (int k = 0; k < 3; k++) {
-      const c_Vector3 way = middle + dir * (APART * float(k - 1)) - b.at[k];
+      const c_Vector3 way = middle + dir * (APART * float(1 - k)) - b.at[k];
       off = std::max(off, way.Length());
       if (way.Length2() > 1e-8f) MoveBall(b.at[k], way, dt, self, nullptr);
     }
@@ -110,13 +111,13 @@ void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float 
 }  // namespace
 
 c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL_sphdo* self) {
-  if (!IsFinite(*pos) || !IsFinite(*rot)) return nullptr;
+  if (!IsPlace(*pos) || !IsFinite(*rot)) return nullptr;
   c_Vector3 dir = rot->Row(1);
   dir.Normalize();
   if (dir.Length2() < 0.5f) return nullptr;
   c_SNEAK2 b;
   for (int i = 0; i < 3; i++) {
-    b.at[i] = *pos + dir * (APART * float(i - 1));
+    b.at[i] = *pos + dir * (APART * float(1 - i));
     if (!SpheresFit(&ball, 1, b.at[i], MASK, self)) return nullptr;
   }
   return new c_SNEAK2(b);
@@ -160,7 +161,7 @@ void COM_SNEAK2_GetLookVector(const c_SNEAK2* b, c_Vector3* out) { *out = b ? Lo
 void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, float side, float turn,
                        s_SNEAK2_ColInfo* info) {
   if (info) *info = {};
-  if (!b || !(dt > 0) || !IsFinite(dt) || !IsFinite(fwd + side + turn)) return;
+  if (!b || !(dt > 0 && dt < 100) || !IsPlace({fwd, side, turn})) return;
   const c_SNEAK2 before = *b;
   const int steps = std::clamp(int(std::ceil(dt / STEP)), 1, STEPS);
   const float part = std::min(dt / float(steps), STEP);

@@ -83,9 +83,9 @@ struct s_collision_design {
   };
   i32 refs = 1;
   std::vector<Vtx> vtx;
-  std::vector<Sph> sph;   // the shape is these spheres and the box around the vertices
+  std::vector<Sph> sph;   // the shape is these spheres and a box around each part of the vertices
   c_Vector3 com;          // centre of mass in node space, set when a body is made from it
-  std::vector<u16> face;  // counted index lists: n, i0 .. i(n-1)
+  std::vector<u16> face;  // counted index lists: n, i0 .. i(n-1); vertices that share one are a part
   u32 numFaces = 0;
   std::vector<c_Vector3> world;  // scratch for whoever moves the vertices to world space
   u32 convexHull = 0;

@@ -11,7 +11,7 @@
 #include "engine/scene/node.h"
 
 namespace {
-constexpr int STEPS = 4, PASSES = 6, SETTLE_PASSES = 2;
+constexpr int STEPS = 4, PASSES = 4, SETTLE_PASSES = 1;
 constexpr int JOINT_PASSES = 30;  // long arms on small bodies need more
 constexpr float STEP = TESMOR_ROUND / STEPS;
 constexpr float FRICTION = 0.6f, BOUNCE = 0.1f, BOUNCE_SPEED = 1;
@@ -32,7 +32,6 @@ struct s_Point {
 
 // Two bodies, or a body and the level, near enough to touch in this round.
 struct s_Pair {
-  u64 key;  // both serials, the lower one first; the level has 0
   TesmorBody *a, *b;
   s_Point point[s_Touches::MOST];
   u32 count = 0;
@@ -44,7 +43,22 @@ struct s_Pair {
   float speed = 0;           // greatest approach of the round
 };
 
-std::vector<s_Pair> pairs, old_pairs;
+// In the order in which they were found, and their order by key.
+struct s_Pairs {
+  std::vector<s_Pair> all;
+  std::vector<std::pair<u64, u32>> by_key;
+
+  void Clear() { all.clear(), by_key.clear(); }
+  const s_Pair* Find(u64 key) const {
+    const auto at = std::lower_bound(by_key.begin(), by_key.end(), std::pair<u64, u32>(key, 0));
+    return at != by_key.end() && at->first == key ? &all[at->second] : nullptr;
+  }
+  template <class Visit>
+  void ForEach(Visit&& visit) {
+    for (const auto& k : by_key) visit(all[k.second]);
+  }
+};
+s_Pairs pairs, old_pairs;
 c_Solver solver;
 
 struct s_NearFaces {
@@ -53,6 +67,7 @@ struct s_NearFaces {
 std::vector<u32> faces;  // level faces near the awake bodies, one run after the other
 std::vector<s_NearFaces> near_faces;
 
+// Both serials, the lower one first; the level has 0.
 u64 Key(const TesmorBody& a, const TesmorBody* b) {
   const u32 sa = a.serial, sb = b ? b->serial : 0;
   return u64(std::min(sa, sb)) << 32 | std::max(sa, sb);
@@ -74,16 +89,14 @@ s_TreeBox Sweep(const TesmorBody& b) {
 }
 
 void AddPair(TesmorBody& a, TesmorBody* b) {
-  s_Pair p;
-  p.key = Key(a, b), p.a = &a, p.b = b;
-  const auto old =
-      std::lower_bound(old_pairs.begin(), old_pairs.end(), p.key, [](const s_Pair& o, u64 key) { return o.key < key; });
-  if (old != old_pairs.end() && old->key == p.key) {
-    p.count = old->count;
-    std::copy(old->point, old->point + old->count, p.point);
-    if (old->a != p.a) p.count = 0;
-  }
-  pairs.push_back(p);
+  const u64 key = Key(a, b);
+  pairs.by_key.push_back({key, u32(pairs.all.size())});
+  s_Pair& p = pairs.all.emplace_back();
+  p.a = &a, p.b = b;
+  const s_Pair* old = old_pairs.Find(key);
+  if (!old || old->a != p.a) return;
+  p.count = old->count;
+  std::copy(old->point, old->point + old->count, p.point);
 }
 
 void FindNeighbours(TesmorBody& body) {
@@ -112,7 +125,7 @@ void SortByBody() {
   const auto by_serial = [](const auto& a, const auto& b) { return a.serial < b.serial; };
   std::sort(near_faces.begin(), near_faces.end(), by_serial);
   std::sort(physics.awake.begin(), physics.awake.end(), [&](auto* a, auto* b) { return by_serial(*a, *b); });
-  std::sort(pairs.begin(), pairs.end(), [](const s_Pair& a, const s_Pair& b) { return a.key < b.key; });
+  std::sort(pairs.by_key.begin(), pairs.by_key.end());
 }
 
 bool Moved(c_Vector3 from, c_Vector3 to, const s_Quat& before, const s_Quat& now) {
@@ -144,7 +157,8 @@ void UpdateTouches(s_Pair& p) {
   if (b) p.pos_b = b->pos, p.rot_b = b->rot;
   const float speed =
       (a.motion.lin - (b ? b->motion.lin : c_Vector3())).Length() + a.motion.ang.Length() * Size(a.box).x;
-  s_Touches touches;
+  static s_Touches touches;  // large: kept between calls
+  touches.count = 0;
   FindTouches(p, 0.02f + std::min(speed * STEP * 1.5f, 0.5f), &touches);
   const float size = Size(a.box).Length();
   touches.Thin(b ? 4 : s_Touches::MOST, size);
@@ -206,7 +220,9 @@ void KeepImpulses(s_Pair& p) {
     q.impulse = r.impulse, q.drag[0] = f.impulse, q.drag[1] = g.impulse;
     if (r.impulse <= 0) continue;
     p.touched = true;
-    p.impulse += r.n * r.impulse + f.n * f.impulse + g.n * g.impulse;
+    c_Vector3 across[2];
+    Tangents(q.normal, across);
+    p.impulse += q.normal * r.impulse + across[0] * f.impulse + across[1] * g.impulse;
     if (-q.approach > p.speed || p.speed == 0) {
       p.speed = std::max(-q.approach, 1e-6f);
       p.place = p.a->pos + p.a->axes.ToWorld(q.in_a);
@@ -232,7 +248,7 @@ c_Vector3 SafeWay(const TesmorBody& b, c_Vector3 way) {
   if (way.Length() < b.inner_radius) return way;
   s_SweepHit hit;
   SweepLevel({b.pos, b.inner_radius * 0.8f}, b.inner_radius * 0.4f, way, &hit);
-  physics.tree.Line(b.pos, way, b.inner_radius, [&](TesmorBody* other) {
+  BodiesOnLine(b.pos, way, b.inner_radius, [&](TesmorBody* other) {
     if (other == &b || !other->IsFixed() || !GroupsMeet(b, *other)) return;
     for (u32 i = 0; i < other->shape.size(); i++)
       other->Solid(i).Sweep(b.pos, b.inner_radius * 0.8f, b.inner_radius * 0.4f, way, &hit);
@@ -246,8 +262,8 @@ void Travel(TesmorBody& b) {
   SetPose(b, pos, Spun(b.rot, b.motion.ang, STEP));
 }
 
-// Whether the moving one of a pair reaches the other in this round. What lies still beside a sleeper lets it sleep; else two
-// neighbours would wake each other for ever.
+// Whether the moving one of a pair reaches the other in this round. What lies still beside a sleeper lets it sleep;
+// else two neighbours would wake each other for ever.
 bool Strikes(const s_Pair& p, const TesmorBody& mover) {
   const float speed = mover.motion.lin.Length() + mover.motion.ang.Length();
   if (speed < STILL_SPEED) return false;
@@ -262,10 +278,10 @@ bool Strikes(const s_Pair& p, const TesmorBody& mover) {
 
 // A struck sleeper wakes and brings its own neighbours in.
 void WakeStruck() {
-  for (size_t i = 0; i < pairs.size(); i++) {
-    for (TesmorBody* other : {pairs[i].a, pairs[i].b}) {
+  for (size_t i = 0; i < pairs.all.size(); i++) {
+    for (TesmorBody* other : {pairs.all[i].a, pairs.all[i].b}) {
       if (!other || !other->asleep || other->IsFixed()) continue;
-      if (!Strikes(pairs[i], other == pairs[i].a ? *pairs[i].b : *pairs[i].a)) continue;
+      if (!Strikes(pairs.all[i], other == pairs.all[i].a ? *pairs.all[i].b : *pairs.all[i].a)) continue;
       Wake(*other);
       other->old_pos = other->pos, other->old_rot = other->rot;
       other->island = u32(physics.awake.size());
@@ -278,17 +294,19 @@ void Step() {
   for (TesmorBody* b : physics.awake) Accelerate(*b), b->deepest = 1;
   DriveVehicles(STEP);
   solver.Clear();
-  for (auto& p : pairs) {
+  pairs.ForEach([](s_Pair& p) {
     UpdateTouches(p);
     AddRows(p);
-  }
+  });
   const int passes = AddConstraintRows(solver, STEP) ? JOINT_PASSES : PASSES;
   solver.StartWarm();
   for (int i = 0; i < passes; i++) solver.Solve(STEP, true);
+  solver.Store();
   for (TesmorBody* b : physics.awake) Travel(*b);
   for (int i = 0; i < SETTLE_PASSES; i++) solver.Solve(STEP, false);
   solver.Bounce();
-  for (auto& p : pairs) KeepImpulses(p);
+  solver.Store();
+  pairs.ForEach(KeepImpulses);
   KeepConstraintImpulses(solver);
 }
 
@@ -324,8 +342,9 @@ void Join(TesmorBody* a, TesmorBody* b) {
 void FindSleepers() {
   auto& awake = physics.awake;
   for (u32 i = 0; i < awake.size(); i++) awake[i]->island = i;
-  for (auto& p : pairs)
+  pairs.ForEach([](const s_Pair& p) {
     if (p.touched) Join(p.a, p.b);
+  });
   ForEachConstraint(Join);
   for (TesmorBody* b : awake) {
     const bool still = b->may_sleep && b->motion.lin.Length() < STILL_SPEED && b->motion.ang.Length() < STILL_SPIN;
@@ -423,13 +442,15 @@ void Tell(const std::vector<u32>& simulated) {
 }
 }  // namespace
 
+void ForgetContacts() { pairs.Clear(), old_pairs.Clear(); }
+
 void SimulateRound() {
   TickContactSounds(TESMOR_ROUND);
   auto& awake = physics.awake;
   std::erase_if(awake, [](TesmorBody* b) { return b->Simulated() ? false : (b->in_awake = false, true); });
-  if (awake.empty()) return old_pairs.clear();
+  if (awake.empty()) return old_pairs.Clear();
   std::sort(awake.begin(), awake.end(), [](const TesmorBody* a, const TesmorBody* b) { return a->serial < b->serial; });
-  pairs.clear(), faces.clear(), near_faces.clear();
+  pairs.Clear(), faces.clear(), near_faces.clear();
   for (u32 i = 0; i < awake.size(); i++)
     awake[i]->island = i, awake[i]->old_pos = awake[i]->pos, awake[i]->old_rot = awake[i]->rot;
   for (size_t i = 0; i < awake.size(); i++) FindNeighbours(*awake[i]);
@@ -444,14 +465,14 @@ void SimulateRound() {
   std::sort(simulated.begin(), simulated.end());
   std::vector<s_Report> reports;
   std::vector<s_Strike> strikes;
-  for (const auto& p : pairs) {
-    if (!p.touched) continue;
+  pairs.ForEach([&](const s_Pair& p) {
+    if (!p.touched) return;
     if (p.speed > 1) PlayContactSound(*p.a, p.place, p.speed, p.impulse.Length());
     ReportStrike(strikes, p.a, p.b, p.speed), ReportStrike(strikes, p.b, p.a, p.speed);
-    if (p.impulse.Length() < CONTACT_EVENT) continue;
+    if (p.impulse.Length() < CONTACT_EVENT) return;
     ReportContact(reports, p.a, p.b, p.impulse, p.place), ReportContact(reports, p.b, p.a, -p.impulse, p.place);
-  }
-  old_pairs.swap(pairs);
+  });
+  std::swap(old_pairs, pairs);
   TellContacts(reports);
   BreakGlass(strikes);
   Tell(simulated);

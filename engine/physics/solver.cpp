@@ -1,33 +1,45 @@
 #include "engine/physics/solver.h"
 
 #include <algorithm>
-#include <cfloat>
 
 namespace {
-s_Motion level;  // never moves: every response towards it is zero
-
 // How overlaps open: a damped spring that the step length can follow.
 constexpr float SLOP = 0.005f;
 constexpr float PUSH_SPEED = 3;  // m/s at most
 
-void Give(s_Motion& m, const s_Motion& change, float impulse) {
-  m.lin += change.lin * impulse;
-  m.ang += change.ang * impulse;
-}
+f4 Wide(c_Vector3 v) { return _mm_setr_ps(v.x, v.y, v.z, 0); }
+c_Vector3 Narrow(f4 v) { return {v[0], v[1], v[2]}; }
 
-float Speed(const s_Row& r) { return r.n.Dot(r.a->lin - r.b->lin) + r.ja.Dot(r.a->ang) - r.jb.Dot(r.b->ang); }
+float Sum(f4 v) {
+  const f4 pairs = v + _mm_movehl_ps(v, v);
+  return _mm_cvtss_f32(_mm_add_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
+}
 }  // namespace
 
-u32 c_Solver::Add(TesmorBody& a, TesmorBody* b, c_Vector3 n, c_Vector3 ja, c_Vector3 jb, float impulse) {
-  s_Row r{};
-  r.a = &a.motion, r.b = b ? &b->motion : &level;
-  r.n = n, r.ja = ja, r.jb = jb;
-  r.from_a = Response(a, n, ja);
-  if (b) r.from_b = Response(*b, -n, -jb);
-  const float give = n.Dot(r.from_a.lin - r.from_b.lin) + ja.Dot(r.from_a.ang) - jb.Dot(r.from_b.ang);
+void c_Solver::Clear() {
+  rows.clear();
+  speeds.assign(1, {_mm_setzero_ps(), _mm_setzero_ps()});
+  bodies.assign(1, nullptr);
+}
+
+u32 c_Solver::Slot(TesmorBody* body) {
+  if (!body) return 0;
+  if (body->slot < bodies.size() && bodies[body->slot] == body) return body->slot;
+  body->slot = u32(bodies.size());
+  bodies.push_back(body);
+  speeds.push_back({Wide(body->motion.lin), Wide(body->motion.ang)});
+  return body->slot;
+}
+
+u32 c_Solver::Add(TesmorBody& a, TesmorBody* b, c_Vector3 n, c_Vector3 turn_a, c_Vector3 turn_b, float impulse) {
+  const s_Motion from_a = Response(a, n, turn_a), from_b = b ? Response(*b, -n, -turn_b) : s_Motion();
+  const float give = n.Dot(from_a.lin - from_b.lin) + turn_a.Dot(from_a.ang) - turn_b.Dot(from_b.ang);
+  s_Row r;
+  r.n = Wide(n), r.turn_a = Wide(turn_a), r.turn_b = Wide(turn_b);
+  r.lin_a = Wide(from_a.lin), r.ang_a = Wide(from_a.ang), r.lin_b = Wide(from_b.lin), r.ang_b = Wide(from_b.ang);
+  r.a = Slot(&a), r.b = Slot(b);
   r.mass = give > 1e-12f ? 1 / give : 0;
   r.impulse = impulse;
-  r.lo = 0, r.hi = FLT_MAX, r.normal_row = -1;
   rows.push_back(r);
   return u32(rows.size() - 1);
 }
@@ -40,8 +52,20 @@ u32 c_Solver::AddTurn(TesmorBody& a, TesmorBody* b, c_Vector3 axis, float impuls
   return Add(a, b, {}, axis, axis, impulse);
 }
 
+inline float c_Solver::SpeedOf(const s_Row& r) const {
+  const s_Speed &a = speeds[r.a], &b = speeds[r.b];
+  return Sum(r.n * (a.lin - b.lin) + r.turn_a * a.ang - r.turn_b * b.ang);
+}
+
+inline void c_Solver::Give(const s_Row& r, float impulse) {
+  const f4 i = Same(impulse);
+  s_Speed &a = speeds[r.a], &b = speeds[r.b];
+  a.lin += r.lin_a * i, a.ang += r.ang_a * i;
+  b.lin += r.lin_b * i, b.ang += r.ang_b * i;
+}
+
 void c_Solver::StartWarm() {
-  for (auto& r : rows) Give(*r.a, r.from_a, r.impulse), Give(*r.b, r.from_b, r.impulse);
+  for (const auto& r : rows) Give(r, r.impulse);
 }
 
 void c_Solver::Solve(float dt, bool push_apart) {
@@ -60,18 +84,24 @@ void c_Solver::Solve(float dt, bool push_apart) {
     }
     float lo = r.lo, hi = r.hi;
     if (r.normal_row >= 0) hi *= rows[u32(r.normal_row)].impulse, lo = -hi;
-    const float wanted = r.impulse - r.mass * scale * (Speed(r) + bias) - keep * r.impulse;
-    const float impulse = std::clamp(wanted, lo, hi), change = impulse - r.impulse;
+    const float wanted = r.impulse - r.mass * scale * (SpeedOf(r) + bias) - keep * r.impulse;
+    // In this order, what is no number becomes the lower limit: a broken body does not spoil those that it touches.
+    const float impulse = std::min(hi, std::max(lo, wanted)), change = impulse - r.impulse;
     r.impulse = impulse;
-    Give(*r.a, r.from_a, change), Give(*r.b, r.from_b, change);
+    Give(r, change);
   }
 }
 
 void c_Solver::Bounce() {
   for (auto& r : rows) {
     if (r.bounce <= 0 || r.impulse <= 0) continue;
-    const float change = std::max(-r.mass * (Speed(r) - r.bounce), -r.impulse);
+    const float change = std::max(-r.mass * (SpeedOf(r) - r.bounce), -r.impulse);
     r.impulse += change;
-    Give(*r.a, r.from_a, change), Give(*r.b, r.from_b, change);
+    Give(r, change);
   }
+}
+
+void c_Solver::Store() {
+  for (size_t i = 1; i < bodies.size(); i++)
+    if (bodies[i]->Simulated()) bodies[i]->motion = {Narrow(speeds[i].lin), Narrow(speeds[i].ang)};
 }

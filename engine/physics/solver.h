@@ -2,27 +2,30 @@
 // against each other. Solved one after the other, several times, with the impulses of the last step as a start.
 #pragma once
 
+#include <cfloat>
 #include <vector>
 
 #include "engine/physics/world.h"
 
 struct s_Row {
-  s_Motion *a, *b;          // b: a motion of zeros for the level
-  c_Vector3 n, ja, jb;      // relative speed = n . (a.lin - b.lin) + ja . a.ang - jb . b.ang
-  s_Motion from_a, from_b;  // what a unit impulse changes
-  float mass;               // impulse that changes the speed by one
+  // What a unit impulse changes on both sides, and the directions in which their speeds count. Four floats each, so
+  // that every step of the solver works on whole vectors.
+  f4 n, turn_a, turn_b;
+  f4 lin_a, ang_a, lin_b, ang_b;
+  u32 a, b;    // slots of the bodies' speeds
+  float mass;  // impulse that changes the speed by one
   float impulse;
-  float lo, hi;
-  float gap;       // above 0: may still close in this step; below 0: is pushed apart
-  float bounce;    // speed wanted after a hit
-  i32 normal_row;  // friction: its limit is this row's impulse times `hi`; -1 for all others
-  bool soft;       // gives way a little, so that deep overlaps open slowly
-  bool equal;      // a joint: `gap` is to be 0 from both sides
+  float lo = 0, hi = FLT_MAX;
+  float gap = 0;        // above 0: may still close in this step; below 0: is pushed apart
+  float bounce = 0;     // speed wanted after a hit
+  i32 normal_row = -1;  // friction: its limit is this row's impulse times `hi`
+  bool soft = false;    // gives way a little, so that deep overlaps open slowly
+  bool equal = false;   // a joint: `gap` is to be 0 from both sides
 };
 
 class c_Solver {
  public:
-  void Clear() { rows.clear(); }
+  void Clear();
   // `ra`, `rb`: from the centres of mass to the place; b null = the level. Returns the row's number.
   u32 AddPoint(TesmorBody& a, TesmorBody* b, c_Vector3 ra, c_Vector3 rb, c_Vector3 n, float impulse);
   u32 AddTurn(TesmorBody& a, TesmorBody* b, c_Vector3 axis, float impulse);
@@ -32,8 +35,18 @@ class c_Solver {
   void StartWarm();
   void Solve(float dt, bool push_apart);
   void Bounce();
+  void Store();  // gives the speeds back to the bodies
 
  private:
-  u32 Add(TesmorBody& a, TesmorBody* b, c_Vector3 n, c_Vector3 ja, c_Vector3 jb, float impulse);
+  struct s_Speed {
+    f4 lin, ang;
+  };
+  u32 Slot(TesmorBody* body);
+  u32 Add(TesmorBody& a, TesmorBody* b, c_Vector3 n, c_Vector3 turn_a, c_Vector3 turn_b, float impulse);
+  float SpeedOf(const s_Row& r) const;
+  void Give(const s_Row& r, float impulse);
+
   std::vector<s_Row> rows;
+  std::vector<s_Speed> speeds;      // the first one is the level's and stays 0
+  std::vector<TesmorBody*> bodies;  // whose they are
 };

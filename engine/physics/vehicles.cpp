@@ -10,9 +10,10 @@
 #include "engine/scene/node.h"
 
 namespace {
-constexpr float GRIP = 0.9f;     // sideways and rolling force together, as a share of the load
-constexpr int GRIP_PASSES = 4;   // wheels share one body: each pass evens out what they do to each other
-constexpr float FREE_SPIN = 40;  // rad/s2 that a motor gives a wheel in the air
+constexpr float GRIP = 0.9f;       // sideways and rolling force together, as a share of the load
+constexpr float ROLLING = 0.015f;  // resistance of a free wheel, as a share of the load
+constexpr int GRIP_PASSES = 4;     // wheels share one body: each pass evens out what they do to each other
+constexpr float FREE_SPIN = 40;    // rad/s2 that a motor gives a wheel in the air
 
 struct s_Wheel {
   s_Tesmor_wheel def;
@@ -49,7 +50,7 @@ float Within(float v, float lo, float hi, float otherwise) { return v >= lo && v
 
 // Values that would let the vehicle sink, jump or never come to rest are replaced.
 void MakeStable(s_Tesmor_wheel& w, float mass, u32 count) {
-  if (!IsFinite(w.attach)) w.attach = {};
+  if (!IsPlace(w.attach)) w.attach = {};
   w.rest = Within(w.rest, 0.05f, 3, 0.3f);
   w.radius = Within(w.radius, 0.05f, 3, 0.4f);
   const float share = std::max(mass, 1.0f) / float(count), spring = share * GRAVITY / (0.3f * w.rest);
@@ -108,7 +109,7 @@ void Suspend(TesmorBody& b, s_Wheel& w, float dt) {
   if (!(force > 0)) return;
   w.load = force * dt;
   Push(b, up * w.load, w.place);
-  if (hit.body) GiveImpulse(*hit.body, up * -w.load, w.place);
+  if (hit.body && hit.body->Simulated()) GiveImpulse(*hit.body, up * -w.load, w.place);
 
   c_Vector3 rolls;
   COM_Tesmor_RotateVector(&(rolls = {1, 0, 0}), w.steer, &rolls);
@@ -123,9 +124,8 @@ void Grip(TesmorBody& b, s_Wheel& w, float dt) {
   const c_Vector3 v = b.VelocityAt(w.place - b.pos);
   // Rolling: the brake may take all speed away; the motor adds to it below the speed limit.
   const float rolling = v.Dot(w.forward);
-  const float brake = std::min(w.brake / w.def.radius * dt, most);
-  float along = std::clamp(w.given[0] - rolling * MassAt(b, w.place, w.forward), -brake, brake);
-  if (w.brake <= 0) along = 0;
+  const float brake = std::min(w.brake / w.def.radius * dt + ROLLING * w.load, most);
+  const float along = std::clamp(w.given[0] - rolling * MassAt(b, w.place, w.forward), -brake, brake);
   const float across = w.given[1] - v.Dot(w.side) * MassAt(b, w.place, w.side);
   // The tyre's whole force stays inside a circle.
   const float sum = std::sqrt(along * along + across * across), scale = sum > most ? most / sum : 1;
@@ -202,13 +202,13 @@ u32 COM_Tesmor_GetMaterialIndexByMaterialName(const char* name) {
 }
 
 // The accessors of the wheels' values.
-#define WHEEL_VALUE(name, field)                                           \
-  void COM_Tesmor_SetVehicleWheel##name(s_NOD* root, u32 wheel, float v) { \
-    if (s_Wheel* w = Wheel(root, wheel); w && IsFinite(v)) w->field = v;   \
-  }                                                                        \
-  float COM_Tesmor_GetVehicleWheel##name(s_NOD* root, u32 wheel) {         \
-    const s_Wheel* w = Wheel(root, wheel);                                 \
-    return w ? w->field : 0;                                               \
+#define WHEEL_VALUE(name, field)                                                 \
+  void COM_Tesmor_SetVehicleWheel##name(s_NOD* root, u32 wheel, float v) {       \
+    if (s_Wheel* w = Wheel(root, wheel); w && std::fabs(v) < 1e7f) w->field = v; \
+  }                                                                              \
+  float COM_Tesmor_GetVehicleWheel##name(s_NOD* root, u32 wheel) {               \
+    const s_Wheel* w = Wheel(root, wheel);                                       \
+    return w ? w->field : 0;                                                     \
   }
 WHEEL_VALUE(Motor, motor)
 WHEEL_VALUE(Brake, brake)

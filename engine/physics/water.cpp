@@ -46,7 +46,7 @@ u32 WAT_OCT_GetFacesLine(const c_Vector3* start, const c_Vector3* seg, const c_c
 int WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
   u32 f = s_FacePacket::NONE;
-  if (IsFinite(*start) && IsFinite(*seg))
+  if (IsPlace(*start) && IsPlace(*seg))
     f = water.FirstOnLine(*start, *seg, 3, &at, [](const c_cface&) { return true; });
   if (t) *t = at;
   if (face) *face = f == s_FacePacket::NONE ? nullptr : &water.faces[f];
@@ -57,7 +57,7 @@ u32 WAT_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM
                              u32 group) {
   float reach = cut ? *cut : 1;
   u32 count = 0;
-  if (cap && IsFinite(*start) && IsFinite(*seg))
+  if (cap && IsPlace(*start) && IsPlace(*seg))
     water.AllOnLine(*start, *seg, 3, reach, [&](u32 f, float t, float& limit) {
       const c_cface& face = water.faces[f];
       const c_Vector3 normal = face.n.Dot(*seg) > 0 ? -face.n : face.n;

@@ -37,6 +37,7 @@ struct c_SNEAK2;
 struct c_SPO_Walker;
 struct s_COM_IFB;
 struct s_GM_AiFakeDanger;
+struct s_GM_RecoilForce;
 struct s_GM_explosion;
 struct s_GM_item;
 struct s_GM_item_state;
@@ -46,7 +47,6 @@ struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
-struct s_GM_weapkick;
 struct s_GNT_BitStream;
 struct s_GNT_CrawlState;
 struct s_GNT_LadderState;
@@ -515,7 +515,7 @@ class c_GM_player {
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
   void CopyNetWords(s_GNT_SpecialMove* out) const;
   void DoTickUpforce(float dt);
-  void StartWeaponKick(const s_GM_weapkick* kick);
+  void StartWeaponKick(const s_GM_RecoilForce* kick);
   void AddShotKick();
   void TickSpread(float dt);
   float GetSpread() const;
@@ -612,7 +612,7 @@ class c_GM_player {
   // --- sectors ---
   void UpdateSpoWalker(int teleport);
   void UpdateSoundWalker(int teleport);
-  c_SPO_Walker* ReleaseWalker();
+  c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
   void TickVisibilityWeight(float dt);

@@ -126,7 +126,9 @@ class c_ED_ent_list : public c_ED_Selection {
   void LoadAllLM();  // the light files of the sub-level
 
   // The editor's.
-  void UnparentChildrenOf(s_NOD*);
+  void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
+  void SetParentOfSelected(const s_ED_SelItem& parent);
+  void MakeUniqueName(u32 index);
 };
 extern c_ED_ent_list ED_ent_list;
 

@@ -138,7 +138,7 @@ void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
   if (IsFinite(place.position) && IsFinite(place.rotation) && IsFinite(place.scale) && nod->pos->transform) {
     nod->pos->SetPos(place.position);
     nod->pos->SetRot(place.rotation);
-    nod->pos->SetScale(place.scale);
+    nod->pos->SetScale(place.scale.x, place.scale.y, place.scale.z);
   }
   if (nod->data || nod->kind == NK_LIGHT || nod->kind == NK_BACKGROUND) return;
   switch (nod->kind) {
@@ -197,7 +197,8 @@ void ReadLight(s_NOD* nod, s_NodeLoad& load) {
   if (!nod->data) nod->data = BES_CreateLight(nod->pos, 0, type);
   auto* light = Data<s_lig_light>(nod);
   LayoutLight(load.in, *light);
-  light->flags |= LF_CHANGED | (type & 1 ? LF_SPOT : 0);
+  light->flags |= LF_CHANGED;
+  if (type & 1) light->flags |= LF_SPOT;
   if (I3D_driver) {
     I3D_driver->LightBit31(light, light->flags >> 31 & 1);
     I3D_driver->LightBit8(light, light->flags >> 8 & 1);

@@ -1,4 +1,5 @@
 // Writes the entity table and the node records of a scene file.
+#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 

@@ -6,8 +6,7 @@
 #include "base/math.h"
 #include "base/types.h"
 
-struct s_ED_SndMulti;
-struct s_ED_SndSingle;
+struct s_ED_SndDb;
 struct s_GAM_SectorUserData;
 
 // What a scene file keeps besides its nodes and has no other home.
@@ -31,4 +30,4 @@ int ED_SCN_GetFormat(const char* path);
 void ED_SCN_SetLevelDirFromFile(const char* path);
 void ED_SCN_ResetSceneState();
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
-int ED_SCN_ImportSoundDatabase(const s_ED_SndSingle* singles, const s_ED_SndMulti* multis, const char* folder, u32 id);
+int ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);

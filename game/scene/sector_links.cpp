@@ -83,8 +83,9 @@ void ED_NOD_MarkMaterialSlots(s_NOD* nod, u8* mask, u32 size, int recurse) {
     s_I3D_Item* items = nullptr;
     const u32 n = nod->obj->Items(&items);
     for (u32 i = 0; i < n; i++)
-      for (u32 tex : items[i].mat ? items[i].mat->tex : s_I3D_Material().tex)
-        if (tex < size) mask[tex] = 1;
+      if (items[i].mat)
+        for (u32 tex : items[i].mat->tex)
+          if (tex < size) mask[tex] = 1;
   }
   if (!recurse) return;
   for (s_NOD* child : nod->children)

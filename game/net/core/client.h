@@ -179,7 +179,9 @@ class c_GNT_clnmain {
   void Msg_WeaponReload(const s_MSG_PlayerWeapon& m);
   void Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m);
   void Msg_MwpUsingChange(const s_MSG_MwpUser& m);
+  void Msg_MwpsStartStatus(s_GNT_BitStream* m);
   void Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m);
+  void Msg_VehiclesStartStatus(s_GNT_BitStream* m);
   void Msg_VehicleExit(const s_MSG_VehicleExit& m);
   void Msg_VehicleSwapSeat(const s_MSG_Seat& m);
   void _Msg_WeaponPickup(const s_MSG_WeaponPickup& m);

@@ -494,3 +494,6 @@ template <class IO>
 void Layout(IO& io, s_MSG_Short& m) {
   io.Value(m.value);
 }
+
+// What SRV_CLN_COMMAND is about.
+enum e_GNT_ClnCommand : u32 { GNT_COMMAND_KICK = 0, GNT_COMMAND_BAN = 1, GNT_COMMAND_JOIN = 2, GNT_COMMAND_LEAVE = 3 };

@@ -11,8 +11,9 @@
 #include "engine/physics/materials.h"
 #include "engine/physics/water.h"
 #include "engine/scene/node.h"
+#include "tests/temporary_game.h"
 
-class c_SmallWorld : public testing::Test {
+class c_SmallWorld : public c_TemporaryGame {
  public:
   std::vector<std::unique_ptr<s_NOD>> nodes;
   s_NOD root;
@@ -83,14 +84,22 @@ class c_SmallWorld : public testing::Test {
     COL_OCT_Fill_ColMats();
   }
 
+  static void AddPart(s_collision_design* d, c_Vector3 middle, c_Vector3 half) {
+    const u16 first = u16(d->vtx.size());
+    for (int i = 0; i < 8; i++)
+      d->vtx.push_back(
+          {middle + c_Vector3(i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y, i & 4 ? half.z : -half.z), {}});
+    for (u16 corner : {4, 0, 1, 3, 2, 4, 4, 5, 7, 6, 4, 0, 1, 5, 4}) d->face.push_back(corner);
+    for (size_t i = d->face.size() - 15; i < d->face.size(); i++)
+      if (i % 5) d->face[i] = u16(d->face[i] + first);
+  }
   s_NOD* Crate(c_Vector3 at, c_Vector3 half = {0.5f, 0.5f, 0.5f}, float mass = 40, c_Vector3 angles = {}) {
     s_NOD* n = Node(at, angles);
     n->kind = NK_OBJECT;
     n->phs = new s_BES_PHS_init;
     n->phs->mass = mass;
     auto* d = n->phs->design = new s_collision_design;
-    for (int i = 0; i < 8; i++)
-      d->vtx.push_back({{i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y, i & 4 ? half.z : -half.z}, {}});
+    AddPart(d, {}, half);
     Box(n, half);
     d->shoot = *n->cfaces;
     COM_Tesmor_RebuildCollisionDesignTree(d);

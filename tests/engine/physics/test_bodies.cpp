@@ -1,5 +1,6 @@
 #include "engine/physics/constraints.h"
 #include "tests/engine/physics/small_world.h"
+#include "tests/engine/scene/scene_fixture.h"
 
 namespace {
 std::vector<std::pair<u32, const void*>> events;
@@ -254,4 +255,31 @@ TEST_F(Bodies, ConstraintsHold) {
     COM_Tesmor_Del(lamp), COM_Tesmor_Del(second);
     EXPECT_FALSE(COM_Tesmor_IsConstraintInserted(joints[0]));
   }
+}
+
+TEST_F(Bodies, ModelsBecomeBodiesThatGoWithTheirNodes) {
+  t_Node model = Model(R"(bes 1
+node object "bench" at 0 0 2 rot 0 0 90
+  box 3 1 0.1  0 0 0.95
+  phs mass 40 group 2
+  shape box 3 1 0.1  0 0 0.95
+  shape box 0.2 1 0.9  -1.4 0 0.45
+  shape box 0.2 1 0.9  1.4 0 0.45
+end
+)");
+  ASSERT_TRUE(model);
+  s_NOD* bench = BES_GetNod(model.get(), "bench");
+  ASSERT_TRUE(Insert(bench));
+  Settle();
+  c_Vector3 at;
+  bench->pos->GetWorldPos(&at);
+  EXPECT_NEAR(at.Length(), 0, 0.02f) << "stands on its legs";
+  // Turned by 90 degrees it lies along y; below the seat there is room.
+  const s_sphere below{{0, 0, 0.45f}, 0.4f}, leg{{0, 1.4f, 0.45f}, 0.4f};
+  COM_Tesmor_MakeItStatic(bench);
+  EXPECT_FALSE(COM_COL_SphereCollide(&below));
+  EXPECT_TRUE(COM_COL_SphereCollide(&leg));
+  model.reset();
+  EXPECT_FALSE(COM_COL_SphereCollide(&leg));
+  EXPECT_EQ(COM_Tesmor_GetNumSimulated(), 0u);
 }

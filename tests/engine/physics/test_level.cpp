@@ -107,6 +107,70 @@ TEST_F(Level, SetsAndIgnoredNodes) {
   EXPECT_NEAR(line(0, 30), 1.7f, 1e-3f);
 }
 
+TEST_F(Level, OtherCachesAreMadeAnewOnlyForOtherFaces) {
+  std::filesystem::create_directories(Data("levels/test/data"));
+  s_NOD* house = Node({5, 0, 0});
+  Box(house, {1, 1, 1});
+  struct {
+    float at;
+    int build, rebuilt;
+    const char* why;
+  } steps[] = {{5, 0, 1, "no file yet"},
+               {5, 1, 0, "the same"},
+               {6, 0, 0, "trusted unseen"},
+               {6, 1, 1, "the house has moved"},
+               {6, 2, 0, "the same"}};
+  for (const auto& s : steps) {
+    house->pos->SetPos(s.at, 0, 0);
+    int rebuilt = -1;
+    COL_BuildOCT_from_NOD_1(&root);
+    COL_BuildOCT_from_NOD_2("levels\\test\\data", 0, s.build, &rebuilt);
+    EXPECT_EQ(rebuilt, s.rebuilt) << s.why;
+    s_bound bound;
+    EXPECT_TRUE(COL_CFaces_GetSceneBound(&bound));
+    EXPECT_EQ(bound.max_x, s.at + 1);
+  }
+  EXPECT_NE(Read("levels\\test\\data\\wat.oct"), "(none)");
+}
+
+TEST_F(Level, MaterialsKeepTheirPlaceThroughAReload) {
+  const u32 wood = 'w' | 'o' << 8, bamboo = 'W' | 'B' << 8;
+  c_COM_ColMat* mat = COM_COLMAT_GetFromName(wood, 1);
+  ASSERT_TRUE(mat);
+  EXPECT_EQ(mat, COM_COLMAT_Get('W' - 'A', 'O' - 'A' + 1));
+  EXPECT_FALSE(COM_COLMAT_GetFromName(bamboo, 1));
+  EXPECT_EQ(COM_COLMAT_GetFromName('C' | 'X' << 8, 0), COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1))
+      << "the first letter alone";
+  Put(Data("ini/colmat.ini"),
+      "[WO]\nmissile = -1, 1, 2, 3, 4, -7.5, 0, 0, 0, 1\nmissile2 = 3, 0, 0, 0, 0, nan\n"
+      "event = 2, 77, 5, 12.5\n[WB]\ngrow = g\n[??]\n");
+  COM_ColMat_Release();
+  EXPECT_FALSE(COM_COLMAT_GetFromName(wood, 1));
+  EXPECT_TRUE(COM_ColMat_InitFromIni());
+  EXPECT_EQ(COM_COLMAT_GetFromName(wood, 1), mat);
+  EXPECT_EQ(COM_ColMat_Get_MissileGroup(26, mat)->cost, -7.5f);
+  EXPECT_FALSE(COM_ColMat_Get_MissileGroup(3, mat)) << "an entry of zeros is none";
+  EXPECT_FALSE(COM_ColMat_Get_MissileGroup(27, mat));
+  EXPECT_EQ(COM_COLMAT_GetFromName(bamboo, 1)->growType, 'g');
+
+  Triangle(Node({0, 0, 0}), {-3, -3, 0}, {3, -3, 0}, {0, 3, 0}, "WO");
+  BuildLevel();
+  const c_Vector3 foot{0, 0, 0.2f}, down{0, 0, -0.7f};
+  c_Vector3 way;
+  const s_COM_ColMat_CharEvent* step = COM_ColMat_GetCharEvent(2, &foot, &down, &way);
+  ASSERT_TRUE(step);
+  EXPECT_EQ(step->sound, 77u);
+  EXPECT_NEAR(way.z, -0.2f, 1e-5f);
+  EXPECT_FALSE(COM_ColMat_GetCharEvent(9, &foot, &down, &way));
+
+  // On a crate its own surface counts.
+  COM_Tesmor_Init(2, nullptr, nullptr);
+  s_NOD* crate = Crate({0, 0, 0.05f}, {0.5f, 0.5f, 0.05f});
+  for (auto& f : crate->phs->design->shoot) f.mat = COM_COLMAT_GetFromName(bamboo, 1);
+  Insert(crate);
+  EXPECT_FALSE(COM_ColMat_GetCharEvent(2, &foot, &down, &way));
+}
+
 TEST_F(Level, WaterIsFoundFromBelowLowestFirst) {
   s_NOD *upper = Node({0, 0, 5}), *lower = Node({0, 0, 1});
   for (s_NOD* n : {upper, lower}) Triangle(n, {-9, -9, 0}, {9, -9, 0}, {0, 9, 0}, "WA");
