@@ -191,9 +191,7 @@ void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream,
 void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
   const int in_group = character && (character->plFlags & PL_IN_AI_GROUP);
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
-  const int new_side = side != info.side;
   info.side = side, info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
-  if (new_side && character && character->ai) character->ai->ResetSituation();
   if (in_group) GM_level.AIGroup_AddPlayer(this);
 }

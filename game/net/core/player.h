@@ -69,7 +69,7 @@ class c_GNT_player {
  private:
   void ReleaseCharacter();
   void TickLocal(float dt, u32 flags);
-  void TickRemote(float dt);
+  void TickRemote(float dt, u32 flags);
   void FollowRemoteWalk(int may_run);
 
   float last_remote_time = -1;  // of the life before, so that late states of it are known
