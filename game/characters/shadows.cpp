@@ -17,7 +17,6 @@ constexpr u32 k_faces = 30;
 s_TEXPROJ* MakeProjector() {
   s_TEXPROJ* projector = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(projector);
-  COM_TEXPROJ_DisableSortingAndTriangleClipping(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
   COM_TEXPROJ_SetMappingMethod(projector, 1);
   COM_TEXPROJ_SetMaxProjectFaces(projector, k_faces);
