@@ -5,7 +5,7 @@
 
 void SC_MissionSave(const s_SC_MissionSave* request);
 void SC_MissionEnd(u32 kind);
-void SC_MissionEndEx(s_SC_MissionEnd* end);
+void SC_MissionEndEx(const s_SC_MissionEnd* end);
 void SC_QuickSaveEnable(int enable);
 void SC_PlayBinkMovie(const char* file);
 void SC_MovieSkipEnable(int enable);
@@ -13,7 +13,7 @@ void SC_MovieSkipEnable(int enable);
 void SC_SetObjectScript(s_NOD* nod, const char* name);  // null only takes the old one away
 u32 SC_ObjScript_GetFlags(s_NOD* nod);
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags);
-int SC_Scene_InsertBES(s_NOD* parent, const char* file, int flag, const char* name);
+int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name);
 int SC_PlScr_Add(const char* path);
 void SC_PlScr_GetInfo(c_GM_PL_script* script, s_SC_Plscr_info* out);
 

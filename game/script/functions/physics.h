@@ -3,7 +3,7 @@
 
 #include "game/script/sc_records.h"
 
-void SC_Tesmor_Impuls(s_NOD* nod, const c_Vector3* point, const c_Vector3* impulse);
+void SC_Tesmor_Impuls(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point);
 void SC_Tesmor_FallAsleep(s_NOD* nod);
 void SC_Tesmor_WakeUp(s_NOD* nod);
 void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out);
