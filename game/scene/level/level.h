@@ -9,6 +9,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/script/globals.h"
 
 class c_GAM_DSTR_Manager;
 class c_GAM_DSTR_SphTree;
@@ -33,7 +34,6 @@ struct s_SC_PC_Control;
 constexpr u32 GM_SIDES = 16;
 constexpr u32 GM_SIDE_GROUPS = 8;      // AI groups of each side at a level's start
 constexpr u32 GM_MOVING_PERILS = 128;  // the table refuses more
-constexpr u32 SC_GLOBALS = 4096;       // words that all scripts of a game share
 
 struct s_GM_ActiveObject {
   s_NOD* nod = nullptr;
@@ -153,6 +153,8 @@ class c_GM_Level {
   s_ISNDSEC_scene* sound_sectors = nullptr;
   c_SNDEXT_SectorScene* sound_sector_scene = nullptr;  // the engine's; made by the game's start
   float blood_pause = 0;                               // seconds until the next blood mark may be made
+  s_NOD* icon_nodes[2] = {};                           // marks of team commands: move there, attack
+  c_MANM_Animation* icon_anims[4] = {};                // for each: while pointing, once the command is given
 
  private:
   void LoadSoundSectors();
@@ -169,8 +171,6 @@ class c_GM_Level {
   std::string command_menu_path;
   std::unique_ptr<s_GM_cmdmenu> current_menu;
   std::unique_ptr<s_GM_cmdmenu_item> special_items[2];
-  s_NOD* icon_nodes[2] = {};
-  c_MANM_Animation* icon_anims[4] = {};
 };
 extern c_GM_Level GM_level;
 
