@@ -48,8 +48,11 @@ struct s_GM_pl_prompt;
 struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
 struct s_GNT_BitStream;
+struct s_GNT_CrawlState;
+struct s_GNT_LadderState;
 struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
+struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_SC_PC_Control;
@@ -379,10 +382,10 @@ class c_GM_player {
   int ReadProperties(const s_COM_IFB* ini);
 
   // --- identity ---
-  int IsHuman() const { return control == e_GM_pl_control::local_human || control == e_GM_pl_control::remote_human; }
+  int IsHuman() const { return GM_IsHuman(control); }
   int IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
   int IsLocalPlayer() const;
-  int IsRemote() const { return control == e_GM_pl_control::remote_human || control == e_GM_pl_control::remote_ai; }
+  int IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
   c_Vector3 GetPos() const { return pos; }
   u32 GetNetID() const;
   u32 GetSide() const;
@@ -507,10 +510,10 @@ class c_GM_player {
   const s_GM_pl_netstate& GetMoveInfo() const { return netState; }
   void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
-  int PackProneNormals(i8 out[9]) const;
-  int PackReplicatedNormals(i8 out[9]) const;
+  int PackProneNormals(s_GNT_CrawlState* out) const;
+  int PackReplicatedNormals(s_GNT_CrawlState* out) const;
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
-  void CopyNetWords(u32 out[12]) const;  // of a special move
+  void CopyNetWords(s_GNT_SpecialMove* out) const;
   void DoTickUpforce(float dt);
   void StartWeaponKick(const s_GM_RecoilForce* kick);
   void AddShotKick();
@@ -569,8 +572,9 @@ class c_GM_player {
   u32 GetLadderAnimId() const;
   void SetLadderPhaseDuration();
   void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
-  void GetLadderRecord(s_GNT_PlayerSnapshot* out) const;
+  void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
+  // `copy`: the move of another machine, else null.
   int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   void StopBarrierClimb();
@@ -608,7 +612,7 @@ class c_GM_player {
   // --- sectors ---
   void UpdateSpoWalker(int teleport);
   void UpdateSoundWalker(int teleport);
-  c_SPO_Walker* ReleaseWalker();
+  c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
   void TickVisibilityWeight(float dt);

@@ -20,8 +20,8 @@ enum e_GNT_GsLoginState : i32 {
 
 class c_GNT_GsStats {
  public:
-  c_GNT_GsStats();
-  ~c_GNT_GsStats();
+  c_GNT_GsStats() = default;
+  ~c_GNT_GsStats() { Release(); }
   c_GNT_GsStats(const c_GNT_GsStats&) = delete;
   c_GNT_GsStats& operator=(const c_GNT_GsStats&) = delete;
 

@@ -105,6 +105,7 @@ class c_GNT_srvmain {
   int CheckPassword(const char* scrambled);
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
+  u32 CheckJoin(const s_NET_JoinData& data);  // 0, or why not: e_GNT_Refusal
   void SendMapStart(u32 client, u32 parts);  // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
   void SendLadders(u32 client);
@@ -124,6 +125,9 @@ class c_GNT_srvmain {
   void CancelPressFire();
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
+  // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
+  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
+                    const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish
   void SendBloodSplash(u32 shooter, u32 player, const c_Vector3& position, const c_Vector3& direction);
   void SendGlassState(u32 client);
@@ -219,9 +223,11 @@ class c_GNT_srvmain {
   void CountRates(s_GNT_SrvClient* client, float dt);
   int CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
   void SendPings();
+  void SendMap(u32 client);
+  void SendGameState(u32 client);
   void SendExistingPlayers(u32 client);
+  void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
-  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character);
   void RelayWeapon(u32 client, e_GNT_MsgType type, const s_MSG_PlayerWeapon& m);
   c_GM_player* FindCharacter(u32 player);
   int AreNear(u32 a, u32 b);  // close enough to hand something over
@@ -229,6 +235,7 @@ class c_GNT_srvmain {
   void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
+  size_t last_found = 0;  // client
   u32 next_player_id = 1;
   u32 accepted = 0;  // joins that passed the check since the last look at the clients
   float ping_timer = 0;
