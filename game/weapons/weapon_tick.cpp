@@ -348,7 +348,8 @@ int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& s
   c_Vector3 neck;
   if (event->sounds.normal) {
     Shoot(1);
-    if (!IsBurstHeard(shooter) && shooter->GetWorldNeckPos(&neck)) GAM_WEAP_PlaySound(event->ChooseSound(neck), neck, SOUND_FLAGS_SHOT);
+    if (!IsBurstHeard(shooter) && shooter->GetWorldNeckPos(&neck))
+      GAM_WEAP_PlaySound(event->ChooseSound(neck), neck, SOUND_FLAGS_SHOT);
   }
   AddMuzzleLight(*event, start, nullptr);
   if (IsInOwnView()) {

@@ -28,7 +28,7 @@ class c_GNT_player {
   void Delete();       // ends and frees it, once its own operations have returned
   void Release() { Delete(); }
 
-  void Respawn(const s_GM_MP_RespPoint& point, int keep_inventory);
+  void Respawn(const s_GM_MP_RespPoint& point, int exact);
   void Derespawn();
   void DoTick(float dt, u32 flags);
 
@@ -69,8 +69,8 @@ class c_GNT_player {
  private:
   void ReleaseCharacter();
   void TickLocal(float dt, u32 flags);
-  void TickRemote(float dt);
-  void FollowRemoteWalk(float time_jump);
+  void TickRemote(float dt, u32 flags);
+  void FollowRemoteWalk(int may_run);
 
   float last_remote_time = -1;  // of the life before, so that late states of it are known
   char shown_name[64] = {};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/format.h"
 #include "game/net/core/bit_stream.h"
 
 static int DigitValue(char c) {
@@ -27,6 +28,12 @@ void s_GNT_PlayerHash::Set(const char* digits) {
     }
     bytes[i / 2] |= static_cast<u8>(value << (i % 2 ? 0 : 4));
   }
+}
+
+void s_GNT_PlayerHash::SetIdentity(const u8* raw) {
+  std::string digits;
+  for (size_t i = 0; i < sizeof bytes; i++) digits += FMT_Text("%02x", raw[i]);
+  Set(digits.c_str());
 }
 
 bool s_GNT_PlayerHash::IsEqual(const s_GNT_PlayerHash& other) const { return !memcmp(bytes, other.bytes, sizeof bytes); }

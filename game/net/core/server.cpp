@@ -63,7 +63,7 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
   std::vector<s_NET_Address> addresses;
   FindAddresses(local_only, &addresses);
   if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), 0;
-  const s_NET_SrvInit init{GNT_SRV_AcceptJoin, nullptr, addresses.data(), static_cast<u32>(addresses.size())};
+  const s_NET_SrvInit init{GNT_SRV_AcceptJoin, this, addresses.data(), static_cast<u32>(addresses.size())};
   if (!connection || connection->Init(&init)) return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
   connection->SetParams(&PARAMS);
   if (!local_only) bans.Load(GNT_BAN_FILE);
@@ -107,6 +107,7 @@ void c_GNT_srvmain::DoTick(float dt) {
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
   tesmor->ServerTick(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
+  for (const auto& client : clients) client->UpdateView();
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
   if (AcceptsMessages()) ConnectionTick(dt);
@@ -134,7 +135,6 @@ void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 int c_GNT_srvmain::Flush() {
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
-  accepted = 0;
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
     if (connection->Receive(&kind, buffer, &size) != NET_OK) break;
@@ -203,18 +203,18 @@ void c_GNT_srvmain::OnConnectionEvent(const s_NET_SrvEvent& event) {
   listeners->FillAll();
 }
 
-static void SetIdentity(s_GNT_SrvClient* client, const u8* identity) {
-  std::string digits;
-  for (u32 i = 0; i < k_NET_identity_size; i++) digits += FMT_Text("%02x", identity[i]);
-  client->identity.Set(digits.c_str());
-}
-
 void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   s_GNT_JoinRequest request;
   if (!request.Read(event.join, event.length, GNT_GAME_VERSION)) {
     connection->Disconnect(event.client);
     return;
   }
+  // Where it comes from decides, not what it says.
+  s_NET_Address from;
+  u8 identity[k_NET_identity_size] = {};
+  const bool known = !connection->GetClientAddress(event.client, &from, identity);
+  request.local = known && from.kind == NET_ADR_PROCESS;
+  if (!request.local && accepted) accepted--;
   if (request.local && !owner->IsMultiplayer() && !clients.empty()) {  // back after a saved game was loaded
     s_GNT_SrvClient* const client = clients.front().get();
     CNS_AddTxtSysTime("srv: sp_load, local client reinited %d -> %d", client->id, event.client);
@@ -237,9 +237,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   client->name = request.name;
   client->head[0] = request.head[0], client->head[1] = request.head[1];
   if (client->local) return;  // its map is the server's own
-  s_NET_Address from;
-  u8 identity[k_NET_identity_size] = {};
-  if (!connection->GetClientAddress(client->id, &from, identity)) SetIdentity(client, identity);
+  if (known) client->identity.SetIdentity(identity);
   COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %d.%d.%d.%d port: %d [%d]", client->id, client->name, from.ip >> 24,
                    from.ip >> 16 & 255, from.ip >> 8 & 255, from.ip & 255, from.port, 0);
   SendObjectStates(client);

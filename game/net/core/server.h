@@ -105,6 +105,7 @@ class c_GNT_srvmain {
   int CheckPassword(const char* scrambled);
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
+  u32 CheckJoin(const s_NET_JoinData& data);  // 0, or why not: e_GNT_Refusal
   void SendMapStart(u32 client, u32 parts);  // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
   void SendLadders(u32 client);
@@ -217,20 +218,26 @@ class c_GNT_srvmain {
   void OnConnectionEvent(const s_NET_SrvEvent& event);
   void OnNewClient(const s_NET_SrvEvent& event);
   void OnClientGone(const s_NET_SrvEvent& event);
-  int IsPlayerOfSender(u32 client, u32 player, int shared);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
   int CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
   void SendPings();
+  void SendMap(u32 client);
+  void SendGameState(u32 client);
   void SendExistingPlayers(u32 client);
+  void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
-  void RelayWeapon(u32 client, e_GNT_MsgType type, const s_MSG_PlayerWeapon& m);
   c_GM_player* FindCharacter(u32 player);
+  int IsLocalClient(u32 client) const;
+  void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
+  void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
+  void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);  // close enough to hand something over
   void Forgive(s_GNT_SrvClient* client, u32 killer, u32 victim);
   void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
+  size_t last_found = 0;  // client
   u32 next_player_id = 1;
   u32 accepted = 0;  // joins that passed the check since the last look at the clients
   float ping_timer = 0;

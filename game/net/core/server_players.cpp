@@ -23,9 +23,12 @@ s_GNT_SrvPlayer* s_GNT_SrvClient::GetMainPlayer() {
   return nullptr;
 }
 
+// Whoever serves all clients asks for them one after the other: the search goes on where the last one ended.
 s_GNT_SrvClient* c_GNT_srvmain::FindClient(u32 client) {
-  for (const auto& c : clients)
-    if (c->id == client) return c.get();
+  for (size_t i = 0; i < clients.size(); i++) {
+    if (++last_found >= clients.size()) last_found = 0;
+    if (clients[last_found]->id == client) return clients[last_found].get();
+  }
   return nullptr;
 }
 

@@ -67,4 +67,5 @@ struct s_GNT_PlayerSnapshot {
   void Write(s_GNT_BitStream* stream, float extra) const;  // extra: 0 = none
   // Changes this state by what arrived. 0: cut off or impossible; then this state is not to be used.
   int Read(s_GNT_BitStream* stream, float* extra);
+  int IsPossible(const c_GM_player* character) const;  // only who sits can tell how he sits
 };
