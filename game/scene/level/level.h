@@ -9,6 +9,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/script/globals.h"
 
 class c_GAM_DSTR_Manager;
 class c_GAM_DSTR_SphTree;
@@ -33,7 +34,6 @@ struct s_SC_PC_Control;
 constexpr u32 GM_SIDES = 16;
 constexpr u32 GM_SIDE_GROUPS = 8;      // AI groups of each side at a level's start
 constexpr u32 GM_MOVING_PERILS = 128;  // the table refuses more
-constexpr u32 SC_GLOBALS = 4096;       // words that all scripts of a game share
 
 struct s_GM_ActiveObject {
   s_NOD* nod = nullptr;
