@@ -163,7 +163,7 @@ class c_GNT_srvmain {
   void Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m);
   void Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m);
   void Msg_Explosion(u32 client, s_GNT_BitStream* m);
-  void Msg_WeapMpChange(u32 client, s_GNT_BitStream* m);
+  void Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m);
   void Msg_SideClassChange(u32 client, const s_MSG_SideClassRequest& m);
   void Msg_PressFirePressed(u32 client, const s_MSG_Player& m);
   void Msg_Chat(u32 client, const s_MSG_Chat& m);
@@ -179,7 +179,7 @@ class c_GNT_srvmain {
   void Msg_CollisionDamage(u32 client, const s_MSG_CollisionDamage& m);
   void Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m);
   void Msg_MwpRemove(u32 client, const s_MSG_Number& m);
-  void Msg_NodScript(u32 client, s_GNT_BitStream* m);
+  void Msg_NodScript(u32 client, const s_MSG_NodScript& m);
   void Msg_FallDeath(u32 client, const s_MSG_Player& m);
   void Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m);
   void Msg_Drowning(u32 client, const s_MSG_Player& m);
@@ -190,7 +190,7 @@ class c_GNT_srvmain {
   void Msg_System(u32 client, s_GNT_BitStream* m);
   void Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m);
   void Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m);
-  void Msg_ScriptMsg(u32 client, s_GNT_BitStream* m);
+  void Msg_ScriptMsg(u32 client, const s_MSG_Script& m);
   void Msg_CurCamera(u32 client, const s_GNT_Camera& m);
   void Msg_Ping(u32 client, const s_MSG_Empty& m);
   void Msg_PingAnswer(u32 client, const s_MSG_Empty& m);

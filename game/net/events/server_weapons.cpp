@@ -100,9 +100,8 @@ void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
   if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
 }
 
-void c_GNT_srvmain::Msg_WeapMpChange(u32 client, s_GNT_BitStream* m) {
-  s_MSG_WeapMpChange change;
-  if (GNT_ReadLast(m, &change)) Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, change);
+void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
+  Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, m);
 }
 
 // ---- weapons that fall ----
