@@ -231,8 +231,9 @@ class c_GNT_srvmain {
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
   void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);  // close enough to hand something over
-  void Forgive(s_GNT_SrvClient* client, u32 killer, u32 victim);
-  void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);
+  void Forgive(u32 killer, u32 victim);
+  void Punish(u32 killer, u32 victim);
+  void OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
   size_t last_found = 0;  // client
