@@ -575,8 +575,7 @@ class c_GM_player {
   void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
   // `copy`: the move of another machine, else null.
-  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy,
-                   const c_Vector3& start);
+  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   void StopBarrierClimb();
   int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none

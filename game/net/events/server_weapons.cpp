@@ -125,12 +125,13 @@ void c_GNT_srvmain::TickDrops(float dt) {
   }
 }
 
-int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character) {
+int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity,
+                                 const c_Vector3* spin) {
   s_GM_itemcreate item;
   item.type = drop.item_type;
   item.data = drop.data;
-  item.velocity = {0, 0, -2};
-  item.spin = {0.5f, 0.3f, 0};
+  item.velocity = velocity ? *velocity : c_Vector3(0, 0, -2);
+  item.spin = spin ? *spin : c_Vector3(0.5f, 0.3f, 0);
   item.pos = character->pos + c_Vector3(0, 0, 0.7f);
   item.rotation = {0, k_pi / 2, 0};
   if (const s_NOD* const model = character->GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {
