@@ -575,8 +575,7 @@ class c_GM_player {
   void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
   // `copy`: the move of another machine, else null.
-  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy,
-                   const c_Vector3& start);
+  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   void StopBarrierClimb();
   int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
@@ -613,7 +612,7 @@ class c_GM_player {
   // --- sectors ---
   void UpdateSpoWalker(int teleport);
   void UpdateSoundWalker(int teleport);
-  c_SPO_Walker* ReleaseWalker();
+  c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
   void TickVisibilityWeight(float dt);

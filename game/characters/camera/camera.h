@@ -6,7 +6,7 @@
 #include "engine/render/i3d_driver.h"
 
 struct s_GAM_FreeCamera {
-  c_Vector3 pos;
+  c_Vector3 position;
   float yaw = 0, pitch = 0;
   float speed = 8;      // metres per second
   float lock_time = 0;  // seconds without input

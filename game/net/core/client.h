@@ -251,7 +251,6 @@ class c_GNT_clnmain {
   std::unique_ptr<c_GM_MP_ServerSettings> received_settings;  // mutators of the server
   std::unique_ptr<c_GNET_replay> replay;
   u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
-  float scene_time = 0;                                    // seconds since the join, for the vehicle test
   int releasing = 0;
   u32 dropped_messages = 0;
   int quiet_tasks = 0;  // ending a main task raises no script notice
@@ -266,6 +265,7 @@ class c_GNT_clnmain {
   void ReadDamage(s_GNT_BitStream* m, int extended);
   void AddWeaponChoices(s_GNT_PlayerInfo* info);
 
+  std::vector<c_GNT_player*> ticked;
   u32 pending_join = 0;
   u32 next_local_id = 1;
   u32 unique_id = 1;

@@ -33,13 +33,13 @@ void Layout(IO& io, s_MSG_IdAnswer& m) {
 }
 
 struct s_MSG_Respawn {
-  u8 keep_inventory = 0;
+  u8 exact = 0;  // keeps the height, no drop to the ground
   u16 player = 0;
   s_GM_MP_RespPoint point;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Respawn& m) {
-  io.Value(m.keep_inventory), io.Value(m.player), Layout(io, m.point);
+  io.Value(m.exact), io.Value(m.player), Layout(io, m.point);
 }
 
 struct s_MSG_RespawnVehicle {

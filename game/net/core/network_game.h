@@ -122,5 +122,5 @@ class c_GNT_main {
 };
 extern c_GNT_main GNT_main;
 
-// The game may be built with the developer's messages allowed: then clients can write files below dev\ on the server.
+// A server can be set up to take the messages of developers: then clients write files below dev\ on it.
 bool GNT_AllowsDeveloperMessages();

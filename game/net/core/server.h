@@ -125,6 +125,9 @@ class c_GNT_srvmain {
   void CancelPressFire();
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
+  // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
+  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
+                    const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish
   void SendBloodSplash(u32 shooter, u32 player, const c_Vector3& position, const c_Vector3& direction);
   void SendGlassState(u32 client);
@@ -225,7 +228,6 @@ class c_GNT_srvmain {
   void SendExistingPlayers(u32 client);
   void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
-  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character);
   void RelayWeapon(u32 client, e_GNT_MsgType type, const s_MSG_PlayerWeapon& m);
   c_GM_player* FindCharacter(u32 player);
   int AreNear(u32 a, u32 b);  // close enough to hand something over

@@ -153,6 +153,8 @@ class c_GM_Level {
   s_ISNDSEC_scene* sound_sectors = nullptr;
   c_SNDEXT_SectorScene* sound_sector_scene = nullptr;  // the engine's; made by the game's start
   float blood_pause = 0;                               // seconds until the next blood mark may be made
+  s_NOD* icon_nodes[2] = {};                           // marks of team commands: move there, attack
+  c_MANM_Animation* icon_anims[4] = {};                // for each: while pointing, once the command is given
 
  private:
   void LoadSoundSectors();
@@ -169,8 +171,6 @@ class c_GM_Level {
   std::string command_menu_path;
   std::unique_ptr<s_GM_cmdmenu> current_menu;
   std::unique_ptr<s_GM_cmdmenu_item> special_items[2];
-  s_NOD* icon_nodes[2] = {};
-  c_MANM_Animation* icon_anims[4] = {};
 };
 extern c_GM_Level GM_level;
 
