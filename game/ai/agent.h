@@ -48,11 +48,14 @@ class c_GM_pl_ai {
 
   // Moving.
   float GetMoveSpeedLimit(float limit, int* at_end);
-  int GetDirToTarget(c_Vector3* out) const;          // 0: it makes for no point
-  int IsMoveIdle() const;                            // it follows neither a way nor a point
-  void CancelPosBlend();                             // the character was placed anew
-  void OnPlaced(float heading, const char* reason);  // it looks there now; the move that runs ends
-  u32 CountEnemies() const;                          // known and suspected
+  int GetDirToTarget(c_Vector3* out) const;  // 0: it makes for no point
+  int IsMoveIdle() const;                    // it follows neither a way nor a point
+  void FindLadder();                         // gets on one that leads nearer to where it goes
+  void CancelPosBlend();                     // the character was placed anew
+  void LookTo(float heading);                // without turning there
+  void StopMove(const char* reason);         // as the callback of the move hears it
+  void FinishMove();                         // it has arrived
+  u32 CountEnemies() const;                  // known and suspected
 
   // What the body shows.
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner
