@@ -128,6 +128,12 @@ void GAM_MAT_LUBackSubst(const c_Matrix& matrix, const int index[4], float b[4])
   }
 }
 
+void GAM_MAT_ToEulerAngles(const c_Matrix& m, float* ax, float* ay, float* az) {
+  *ax = std::atan2(m.m[2][1], m.m[1][1]);
+  *ay = std::atan2(m.m[0][2], m.m[0][0]);
+  *az = std::asin(std::clamp(-m.m[0][1], -1.0f, 1.0f));
+}
+
 c_Matrix* GAM_MAT_Inverse(const c_Matrix& m, c_Matrix* out) {
   c_Matrix lu = m, result;
   int index[4];

@@ -89,6 +89,8 @@ c_Vector3* GAM_MAT_TransformPoint(c_Vector3* out, const c_Vector3& p, const c_Ma
 // Also takes a null matrix (the point stays) and a point that the matrix sends to infinity.
 c_Vector3* GAM_MAT_TransformPointSafe(c_Vector3* out, const c_Vector3& p, const c_Matrix* m);
 c_Matrix* GAM_MAT_Inverse(const c_Matrix& m, c_Matrix* out);
+// Angles of a pure rotation; the order differs from that of GAM_MAT_FromEuler.
+void GAM_MAT_ToEulerAngles(const c_Matrix& m, float* ax, float* ay, float* az);
 void GAM_MAT_LUDecompose(c_Matrix* a, int index[4], float* sign);
 void GAM_MAT_LUBackSubst(const c_Matrix& a, const int index[4], float b[4]);
 // Angles, scales and position that rebuild the matrix through GAM_MAT_FromPosRotScale.

@@ -1,7 +1,7 @@
 // Scripts against the Lua of this machine, side by side: calls, loops, arrays. Skipped where lua5.4 is not installed.
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <string>
 
 #include "engine/script/script.h"
@@ -35,7 +35,8 @@ constexpr s_Case k_cases[] = {
      "print(s)"},
 };
 
-double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+// Time of the processor, as Lua's own clock: others may be at work here too.
+double Now() { return static_cast<double>(clock()) / CLOCKS_PER_SEC; }
 
 u32 Load(const char* text) {
   std::vector<u8> code;

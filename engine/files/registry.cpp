@@ -252,7 +252,7 @@ int COM_REG_SetDword(const char* name, u32 value) {
   return SetValue(ROOT_KEY, name, REG_DWORD, &value, sizeof value);
 }
 
-void VER_GetVersionInfo(s_VER_Info* out) { *out = {.version = 1000, .product = 0}; }
+void VER_GetVersionInfo(s_VER_Info* out) { *out = {.version = 1000}; }
 const char* VER_GetRegistryRoot(u32) { return ROOT_KEY; }
 const char* LOG_GetRegistryRoot() { return LOG_KEY; }
 

@@ -19,8 +19,11 @@ int COM_REG_SetDword(const char* name, u32 value);
 
 struct s_VER_Info {
   u32 version = 0;
-  u32 product = 0;  // selects the registry root
+  u32 product = 0;     // selects the registry root
+  u32 less_blood = 0;  // 1: the edition offers it in two levels only
+  u32 region = 0;      // some read subtitles from the start; VER_REGION_NO_BLOOD has none
 };
+constexpr u32 VER_REGION_NO_BLOOD = 2;
 void VER_GetVersionInfo(s_VER_Info* out);
 const char* VER_GetRegistryRoot(u32 product);
 const char* LOG_GetRegistryRoot();  // key of the value "runs"

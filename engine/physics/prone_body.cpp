@@ -14,12 +14,12 @@ constexpr float STEEPEST = 0.9f;  // z of the look vector: a body never stands u
 constexpr float STEP = 0.05f;     // a long frame is cut, so that the spheres keep their line
 constexpr int STEPS = 8, STRAIGHTEN = 4;
 constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
-constexpr u32 DATA_VERSION = 1;
+constexpr u32 DATA_VERSION = 2;
 constexpr s_sphere ball{{}, RADIUS};
 }  // namespace
 
 struct c_SNEAK2 {
-  std::array<c_Vector3, 3> at;  // feet, middle, head
+  std::array<c_Vector3, 3> at;  // head, middle, feet
   c_Vector3 velocity[3];        // of the last tick
   float falling = 0;            // speed downwards
 };
@@ -32,7 +32,7 @@ void Layout(IO& io, Body& b) {
 }
 
 c_Vector3 Look(const c_SNEAK2& b) {
-  c_Vector3 dir = b.at[2] - b.at[0];
+  c_Vector3 dir = b.at[0] - b.at[2];
   dir.Normalize();
   return dir.Length2() > 0.5f ? dir : c_Vector3(0, 1, 0);
 }
@@ -71,7 +71,7 @@ void Straighten(c_SNEAK2& b, float dt, const s_COM_COL_sphdo* self) {
     const c_Vector3 middle = (b.at[0] + b.at[1] + b.at[2]) * (1.0f / 3);
     float off = 0;
     for (int k = 0; k < 3; k++) {
-      const c_Vector3 way = middle + dir * (APART * float(k - 1)) - b.at[k];
+      const c_Vector3 way = middle + dir * (APART * float(1 - k)) - b.at[k];
       off = std::max(off, way.Length());
       if (way.Length2() > 1e-8f) MoveBall(b.at[k], way, dt, self, nullptr);
     }
@@ -117,7 +117,7 @@ c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL
   if (dir.Length2() < 0.5f) return nullptr;
   c_SNEAK2 b;
   for (int i = 0; i < 3; i++) {
-    b.at[i] = *pos + dir * (APART * float(i - 1));
+    b.at[i] = *pos + dir * (APART * float(1 - i));
     if (!SpheresFit(&ball, 1, b.at[i], MASK, self)) return nullptr;
   }
   return new c_SNEAK2(b);

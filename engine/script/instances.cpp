@@ -57,7 +57,8 @@ u32 NewInstance(const std::shared_ptr<s_SCR_Loaded>& loaded, const std::string& 
   script->name = name;
   script->top = p.variables;
   script->bytes = p.variables + p.stack;
-  script->memory = std::make_unique<u8[]>(script->bytes);
+  // Four zeros behind it end every text, also one whose end a run inside of a native call has written over.
+  script->memory = std::make_unique<u8[]>(script->bytes + 4);
   if (!p.start.empty()) memcpy(script->memory.get(), p.start.data(), p.start.size());
   return AddInstance(std::move(script));
 }

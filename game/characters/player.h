@@ -19,6 +19,7 @@
 #include "game/characters/body/special_moves.h"
 #include "game/characters/body/team_commands.h"
 #include "game/characters/body/view_effects.h"
+#include "game/characters/player_kinds.h"
 #include "game/characters/record/hit.h"
 #include "game/characters/record/move_properties.h"
 
@@ -36,6 +37,7 @@ struct c_SNEAK2;
 struct c_SPO_Walker;
 struct s_COM_IFB;
 struct s_GM_AiFakeDanger;
+struct s_GM_RecoilForce;
 struct s_GM_explosion;
 struct s_GM_item;
 struct s_GM_item_state;
@@ -45,10 +47,12 @@ struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
-struct s_GM_weapkick;
 struct s_GNT_BitStream;
+struct s_GNT_CrawlState;
+struct s_GNT_LadderState;
 struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
+struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_SC_PC_Control;
@@ -57,10 +61,6 @@ struct s_SC_P_PC_MainTask;
 struct s_SC_P_ScriptProps;
 struct s_SC_P_status;
 struct s_SNEAK2_ColInfo;
-
-enum class e_GM_pl_control : u32 { none, local_human, local_ai, remote_human, remote_ai };
-enum class e_GM_pl_phase : u32 { alive = 1, coma = 2, dead = 3 };
-enum e_GM_pl_stance : u32 { PL_STAND = 0, PL_CROUCH = 1, PL_PRONE = 2 };
 
 enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
   PL_FIRE_LATCH = 1,       // the fire key counts again once it was released
@@ -90,15 +90,6 @@ enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
 };
 enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
 enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 4, PL_BUSY_ALL = 7 };
-enum e_GM_pl_movemode : u32 {  // as other machines hear of it
-  PL_MODE_FOOT = 0,
-  PL_MODE_BARRIER = 1,
-  PL_MODE_GUN = 2,
-  PL_MODE_SEAT = 3,
-  PL_MODE_LADDER = 4,
-  PL_MODE_PRONE = 5,
-  PL_MODE_SPECIAL = 6,
-};
 enum e_GM_pl_changestate : u32 { PL_CHANGE_NONE = 0, PL_CHANGE_PUT_AWAY = 1, PL_CHANGE_TAKE = 2 };
 enum e_GM_pl_itemuse : u32 {
   PL_ITEM_UNUSABLE = 0,
@@ -391,10 +382,10 @@ class c_GM_player {
   int ReadProperties(const s_COM_IFB* ini);
 
   // --- identity ---
-  int IsHuman() const { return control == e_GM_pl_control::local_human || control == e_GM_pl_control::remote_human; }
+  int IsHuman() const { return GM_IsHuman(control); }
   int IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
   int IsLocalPlayer() const;
-  int IsRemote() const { return control == e_GM_pl_control::remote_human || control == e_GM_pl_control::remote_ai; }
+  int IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
   c_Vector3 GetPos() const { return pos; }
   u32 GetNetID() const;
   u32 GetSide() const;
@@ -519,12 +510,12 @@ class c_GM_player {
   const s_GM_pl_netstate& GetMoveInfo() const { return netState; }
   void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
-  int PackProneNormals(i8 out[9]) const;
-  int PackReplicatedNormals(i8 out[9]) const;
+  int PackProneNormals(s_GNT_CrawlState* out) const;
+  int PackReplicatedNormals(s_GNT_CrawlState* out) const;
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
-  void CopyNetWords(u32 out[12]) const;  // of a special move
+  void CopyNetWords(s_GNT_SpecialMove* out) const;
   void DoTickUpforce(float dt);
-  void StartWeaponKick(const s_GM_weapkick* kick);
+  void StartWeaponKick(const s_GM_RecoilForce* kick);
   void AddShotKick();
   void TickSpread(float dt);
   float GetSpread() const;
@@ -581,8 +572,9 @@ class c_GM_player {
   u32 GetLadderAnimId() const;
   void SetLadderPhaseDuration();
   void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
-  void GetLadderRecord(s_GNT_PlayerSnapshot* out) const;
+  void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
+  // `copy`: the move of another machine, else null.
   int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   void StopBarrierClimb();
@@ -620,7 +612,7 @@ class c_GM_player {
   // --- sectors ---
   void UpdateSpoWalker(int teleport);
   void UpdateSoundWalker(int teleport);
-  c_SPO_Walker* ReleaseWalker();
+  c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
   void TickVisibilityWeight(float dt);

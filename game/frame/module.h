@@ -3,8 +3,6 @@
 
 #include "game/exports.h"
 
-class c_GM_player;
-
 constexpr u32 GAM_NET_VERSION = 1000;
 
 extern void* GAM_instance;                         // owner of the module's dialogs
@@ -18,5 +16,3 @@ void GAM_ResetSceneVisibility();
 void GAM_RegisterProfilerTree();
 void GAM_Gvar_Init();   // the scripts' global variables
 int GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has
-// How the engine holds characters: take 1, give back 0.
-void GAM_PlayerAddRefRelease(c_GM_player* player, int take);

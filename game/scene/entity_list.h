@@ -10,10 +10,7 @@
 #include "base/types.h"
 #include "game/editor/selection.h"
 
-class I3D_obj;
 struct c_SPO_Sector;
-struct s_I3D_obj_seclink;
-struct s_GAM_SectorUserData;
 struct s_NOD;
 
 // Kinds of entities as editor, journal and libraries number them.
@@ -129,7 +126,11 @@ class c_ED_ent_list : public c_ED_Selection {
   void LoadAllLM();  // the light files of the sub-level
 
   // The editor's.
-  void UnparentChildrenOf(s_NOD*);
+  void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
+  void SetParentOfSelected(const s_ED_SelItem& parent);
+  void MakeUniqueName(u32 index);
+  // What the scene has below a pixel; `normal` may be null. 0 = nothing.
+  int PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);
 };
 extern c_ED_ent_list ED_ent_list;
 
@@ -143,27 +144,29 @@ void ED_UpdateSectorItemsOfNod(s_NOD*);
 // Every object and light of the subtree is added to the sector or taken out of it.
 void ED_NOD_LinkSector(s_NOD*, c_SPO_Sector*);
 void ED_NOD_UnlinkSector(s_NOD*, c_SPO_Sector*);
+void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);  // without what is below the node
 void ED_NOD_MarkMaterialSlots(s_NOD*, u8* mask, u32 size, int recurse);  // 1 for each texture in use
 void ED_NOD_NameDoorsConstraints(s_NOD*, u32 counter);       // names and ids for physics constraints that have none
-s_GAM_SectorUserData* ED_MakeSectorUserData(c_SPO_Sector*);  // from the scene's lighting, when it has none yet
 
 // Lights and sectors of nodes that another version of them stands in for.
 class c_ED_SecLinkStore {
  public:
-  int Save(s_NOD*);                    // moves them out of the node's object; 0 = stored already
+  int Save(s_NOD*);                    // takes them out of the node's object; 0 = stored already, or it has none
   int CopyTo(s_NOD* from, s_NOD* to);  // 0 = not stored
   int Restore(s_NOD*);                 // gives them back; 0 = not stored
-  void Clear();
+  void Clear() { entries.clear(); }
+  void Forget(const s_NOD*);
 
  private:
   struct s_Entry {
     s_NOD* nod = nullptr;
     float ambient = 1, directional = 1;
     u32 word_c = 0, word_d = 0;
-    s_I3D_obj_seclink *sectors = nullptr, *pending = nullptr;
-    struct c_SPO_Walker* walker = nullptr;
+    std::vector<c_SPO_Sector*> sectors, pending;
+    bool walks = false;  // a walker told its sectors
   };
+  static void Apply(const s_Entry&, s_NOD*);
+  s_Entry* Find(const s_NOD*);
   std::vector<s_Entry> entries;
-  friend void ED_ForgetSecLinks(s_NOD*);
 };
 extern c_ED_SecLinkStore ED_sec_link_store;

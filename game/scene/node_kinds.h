@@ -73,6 +73,18 @@ enum e_GAM_UDNodOp : u32 {
 };
 uptr GAM_UDNOD_Callback(s_NOD*, u32 operation, void* data);
 
+struct s_GAM_SavedRef {  // data of UD_READ_SAVED_REF
+  s_NOD* nod = nullptr;  // out
+  const u8* data = nullptr;
+  u32* position = nullptr;
+};
+
+// Drawing in the editor.
+void GAM_UDNOD_Draw(s_NOD*);
+void GAM_UDNOD_DrawSelected(s_NOD*);
+void GAM_UDNOD_DrawHelperRing(c_POS*, float radius);
+void GAM_UDNOD_DrawPath(const s_BES_Event&);
+
 const char* GAM_UDNOD_GetName(const s_NOD*);
 void GAM_InitScenePlayers(int force);
 // World positions of the polygon's vertices; those whose entity is gone are left out. Returns how many.

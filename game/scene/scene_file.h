@@ -93,12 +93,13 @@ void ED_SCN2_Save_EndB(FILE*);
 void ED_SCN2_Save_Entities(FILE*);
 void ED_SCN2_Save_Nod(s_NOD*, FILE*);
 void ED_SCN2_Save_LevelBlock(FILE*);
+void ED_SCN2_Save_ShowSwitches(FILE*);
 void ED_SCN2_Save_SelGroups(FILE*, int old_form);
 void ED_SCN2_Save_SoundAreas(FILE*);
 void ED_SCN2_Save_MpGameTypes(const s_ED_MpGameTypes*, FILE*);
 void ED_SCN2_Save_RespawnGroups(FILE*);
 void ED_SCN2_Save_Water(FILE*);
-void ED_SCN2_Save_Info(const char* path);  // appended to the finished file
+void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the file that is replaced
 
 // ---- reading ----
 

@@ -6,8 +6,7 @@
 #include "base/math.h"
 #include "base/types.h"
 
-struct s_ED_SndMulti;
-struct s_ED_SndSingle;
+struct s_ED_SndDb;
 struct s_GAM_SectorUserData;
 
 // What a scene file keeps besides its nodes and has no other home.
@@ -16,6 +15,8 @@ struct s_ED_SceneState {
   float bitmap_scale = 1;  // pixels of the level bitmap for one metre
   std::string description;
   int loaded = 0;               // a scene was opened since somebody asked last
+  int incomplete = 0;            // something of the file could not be made
+  int starts_game = 0;           // opened for playing, not for the editor
   int background_fog_set = 0;   // the background node brought its own fog colour
   int update_sector_lists = 0;  // while set, new entities are linked with their sectors
   c_Vector3 camera;             // where the editor's camera starts
@@ -29,4 +30,4 @@ int ED_SCN_GetFormat(const char* path);
 void ED_SCN_SetLevelDirFromFile(const char* path);
 void ED_SCN_ResetSceneState();
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
-int ED_SCN_ImportSoundDatabase(const s_ED_SndSingle* singles, const s_ED_SndMulti* multis, const char* folder, u32 id);
+int ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);

@@ -422,7 +422,10 @@ void c_Parser::Spread(const s_Start& start, const s_Type* type, u32 offset, cons
 void c_Parser::StoreConstant(std::vector<u8>* to, const s_Type* type, u32 offset, s_Expr* value) {
   if (type->kind == e_Kind::array) {  // a text
     const s_Expr* text = build.Value(value);
-    memcpy(to->data() + offset, program.literals.data() + (text->value - SCR_ADR_LITERALS), type->size);
+    const u32 place = text->value - SCR_ADR_LITERALS;
+    const bool known = text->what == e_Expr::constant && u64{place} + type->size <= program.literals.size();
+    if (!known) report.Stop(*value->at, "a start value must be known while compiling");
+    memcpy(to->data() + offset, program.literals.data() + place, type->size);
     return;
   }
   if (type->IsScalar()) value = build.Convert(value, type, value->at);

@@ -76,6 +76,9 @@ void GAM_ANIM_BuildMotionLists();
 void GAM_ANIM_ReleaseUpDown();
 void GAM_ANIM_ReleaseMotionLists();
 
+// A stream with the events of its file; null = missing or broken. Freed with GAM_ANM_Release.
+c_ske_stream* GAM_ANIM_LoadStream(const char* path);
+
 // Seconds to the last frame, for timers and poses; seconds of a loop, for what is wrapped. 0 without an animation.
 float GAM_ANIM_PlayLength(const c_ske_stream* stream);
 float GAM_ANIM_CycleLength(const c_ske_stream* stream);

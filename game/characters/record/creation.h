@@ -3,9 +3,9 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/characters/player_kinds.h"
 
 class c_GNT_player;
-enum class e_GM_pl_control : u32;
 struct s_GNT_SrvClient;
 
 struct s_GM_pl_init {

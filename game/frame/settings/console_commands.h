@@ -1,6 +1,7 @@
 // The game's own console commands and the texts that they and the network game print.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -39,10 +40,20 @@ const char* GAM_CNS_GetText(u32 number);
 
 void GAM_CNS_OnServerPingAnswer();
 void GAM_CNS_OnClientPingAnswer(u32 client);
-void GAM_CNS_ForgetPings();  // the network game ends
+void GAM_CNS_OnNetworkReleased();  // pings without an answer and failed logins are forgotten
 
 void GAM_CNS_AdminLogin(u32 client, const char* password);
-int GAM_CNS_ExecuteServerCommand(const s_CNS_exec* command);  // 0: not a command of server administration
+void GAM_CNS_ForgetLogins();
+
+struct s_GAM_Command {
+  u32 id;
+  const char* name;
+  e_GAM_CNS_Level level;
+  const char* params;  // a letter each: n number, t text
+  void (*run)(const s_CNS_exec* command);
+  u32 flags = 0;
+};
+extern const std::span<const s_GAM_Command> GAM_server_commands;  // administration of a multiplayer server
 
 extern int GAM_chat_to_console;
 extern u32 GAM_impact_explosions;  // single-player cheat: non-zero = on

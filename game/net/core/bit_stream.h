@@ -10,7 +10,8 @@
 u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits);
 void GNT_BITS_Read(const u8* buffer, u32* position, void* destination, u32 bits);
 
-// Floats in exponent + mantissa + 1 bits. With 5 and 16: magnitudes from 2^-15 to below 2^17, cut to 16 bits of mantissa.
+// Floats in exponent + mantissa + 1 bits. With 5 and 16: magnitudes from 2^-15 to below 2^17, cut to 16 bits of
+// mantissa.
 u32 GNT_BITS_PackFloat(float value, u32 exponent_bits, u32 mantissa_bits, u32* packed);  // the width
 float GNT_BITS_UnpackFloat(u32 packed, u32 exponent_bits, u32 mantissa_bits);
 

@@ -25,13 +25,13 @@ struct s_NOD;
 // Which characters GetPlayers and its sisters list. The side for the two relations stands in the top four bits.
 enum e_GNT_Filter : u32 {
   GNT_F_IN_PLAY = 1,
-  GNT_F_LOCAL_AI = 2,     // only characters that this machine thinks for
-  GNT_F_ENEMIES = 4,      // only enemies of the side
+  GNT_F_LOCAL_AI = 2,  // only characters that this machine thinks for
+  GNT_F_ENEMIES = 4,   // only enemies of the side
   GNT_F_NOT_ENEMIES = 8,
-  GNT_F_DEAD = 0x10,      // the dead too
-  GNT_F_NOT_ALIVE = 0x20, // neither the living nor those in coma
+  GNT_F_DEAD = 0x10,       // the dead too
+  GNT_F_NOT_ALIVE = 0x20,  // neither the living nor those in coma
   GNT_F_NO_AI = 0x40,
-  GNT_F_COMA = 0x80,      // those in coma too
+  GNT_F_COMA = 0x80,  // those in coma too
 };
 constexpr u32 GNT_FilterSide(u32 side) { return side << 28; }
 
@@ -160,39 +160,41 @@ class c_GNT_clnmain {
 
   // ---- handlers of messages from the server ----
   void _Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m);
-  void _Msg_CreatePlayer(s_GNT_BitStream& m);
+  void _Msg_CreatePlayer(s_GNT_BitStream* m);
   void _Msg_Player_Respawn(const s_MSG_Respawn& m);
   void Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m);
   void Msg_Derespawn(const s_MSG_Player& m);
   void Msg_ReleasePlayer(const s_MSG_Player& m);
-  void Msg_LoadMap(s_GNT_BitStream& m);
+  void Msg_LoadMap(s_GNT_BitStream* m);
   void Msg_LoadFinished(const s_MSG_Empty& m);
-  void Msg_PlStatus(s_GNT_BitStream& m);
+  void Msg_PlStatus(s_GNT_BitStream* m);
   void Msg_ImprovePos(const s_MSG_Position& m);
-  void Msg_ImproveMoveDir(s_GNT_BitStream& m);
-  void Msg_StartStatus(s_GNT_BitStream& m);
-  void Msg_Missile(s_GNT_BitStream& m);
+  void Msg_ImproveMoveDir(const s_MSG_Push& m);
+  void Msg_StartStatus(s_GNT_BitStream* m);
+  void Msg_Missile(s_GNT_BitStream* m);
   void Msg_MissileShort(const s_MSG_MissileShort& m);
-  void Msg_Damage(s_GNT_BitStream& m);
-  void Msg_DamageExt(s_GNT_BitStream& m);
+  void Msg_Damage(s_GNT_BitStream* m);
+  void Msg_DamageExt(s_GNT_BitStream* m);
   void Msg_WeaponChange(const s_MSG_PlayerWeapon& m);
   void Msg_WeaponReload(const s_MSG_PlayerWeapon& m);
   void Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m);
   void Msg_MwpUsingChange(const s_MSG_MwpUser& m);
+  void Msg_MwpsStartStatus(s_GNT_BitStream* m);
   void Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m);
+  void Msg_VehiclesStartStatus(s_GNT_BitStream* m);
   void Msg_VehicleExit(const s_MSG_VehicleExit& m);
   void Msg_VehicleSwapSeat(const s_MSG_Seat& m);
   void _Msg_WeaponPickup(const s_MSG_WeaponPickup& m);
   void Msg_WeaponRelease(const s_MSG_WeaponRelease& m);
   void Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m);
-  void Msg_ItemDataChange(s_GNT_BitStream& m);
-  void Msg_Explosion(s_GNT_BitStream& m);
-  void Msg_WeapMpChange(s_GNT_BitStream& m);
+  void Msg_ItemDataChange(s_GNT_BitStream* m);
+  void Msg_Explosion(s_GNT_BitStream* m);
+  void Msg_WeapMpChange(const s_MSG_WeapMpChange& m);
   void Msg_SideClassMessage(const s_MSG_SideClass& m);
   void Msg_SideClassChange(u32 player, u32 side, u32 class_index, u32 equipment, int ready);
   void Msg_SideChangeFailed(const s_MSG_SideKept& m);
   void Msg_ClassChangeFailed(const s_MSG_ClassKept& m);
-  void Msg_Stats(s_GNT_BitStream& m);
+  void Msg_Stats(s_GNT_BitStream* m);
   void Msg_PressFire(const s_MSG_Short& m);
   void Msg_Chat(const s_MSG_Chat& m);
   void Msg_Heal(const s_MSG_Health& m);
@@ -205,37 +207,37 @@ class c_GNT_clnmain {
   void Msg_RespGroupChange(const s_MSG_RespGroup& m);
   void Msg_MwpCreate(const s_MSG_MwpPlaced& m);
   void Msg_MwpRemove(const s_MSG_Number& m);
-  void OnServerCommand(s_GNT_BitStream& m);
-  void Msg_NodScript(s_GNT_BitStream& m);
-  void Msg_CmdMenuItem(s_GNT_BitStream& m);
+  void OnServerCommand(s_GNT_BitStream* m);
+  void Msg_NodScript(const s_MSG_NodScript& m);
+  void Msg_CmdMenuItem(s_GNT_BitStream* m);
   void _Msg_WeaponAdd(const s_MSG_PlayerWeapon& m);
-  void Msg_GlassState(s_GNT_BitStream& m);
+  void Msg_GlassState(s_GNT_BitStream* m);
   void Msg_SystemAnim(const s_MSG_SystemAnim& m);
   void Msg_MoveSpeed(const s_MSG_MoveSpeed& m);
   void Msg_BloodSplash(const s_MSG_BloodSplash& m);
   void Msg_BecameAdmin(const s_MSG_Empty& m);
-  void Msg_Pings(s_GNT_BitStream& m);
+  void Msg_Pings(s_GNT_BitStream* m);
   void Msg_VehicleHorn(const s_MSG_Number& m);
   void Msg_AiSpeech(const s_MSG_AiSpeech& m);
   void Msg_VehicleHealth(const s_MSG_VehicleHealth& m);
   void Msg_NewMapComes(const s_MSG_Empty& m);
-  void Msg_Upload(s_GNT_BitStream& m);
-  void Msg_ResultsMode(s_GNT_BitStream& m);
-  void _Msg_System(s_GNT_BitStream& m);
-  void Msg_RestartNotice(s_GNT_BitStream& m);
+  void Msg_Upload(s_GNT_BitStream* m);
+  void Msg_ResultsMode(s_GNT_BitStream* m);
+  void _Msg_System(s_GNT_BitStream* m);
+  void Msg_RestartNotice(s_GNT_BitStream* m);
   void Msg_ConsoleTextId(const s_MSG_Short& m);
   void Msg_ConsoleText(const s_MSG_ConsoleText& m);
   void Msg_Restart(const s_MSG_Byte& m);
-  void Msg_ReleaseForNextMap(s_GNT_BitStream& m);
-  void Msg_Settings(s_GNT_BitStream& m);
-  void Msg_ScriptSynchro(s_GNT_BitStream& m);
-  void Msg_ScriptMsg(s_GNT_BitStream& m);
+  void Msg_ReleaseForNextMap(s_GNT_BitStream* m);
+  void Msg_Settings(s_GNT_BitStream* m);
+  void Msg_ScriptSynchro(s_GNT_BitStream* m);
+  void Msg_ScriptMsg(const s_MSG_Script& m);
   void Msg_Ping(const s_MSG_Empty& m);
   void Msg_PingAnswer(const s_MSG_Empty& m);
-  void Msg_Pause(s_GNT_BitStream& m);
+  void Msg_Pause(s_GNT_BitStream* m);
   void Msg_NetTest(const s_MSG_Number& m);
   void Msg_SetTimeout(const s_MSG_Number& m);
-  void Msg_VehicleTest(s_GNT_BitStream& m);
+  void Msg_VehicleTest(s_GNT_BitStream* m);
 
   c_GNT_main* owner = nullptr;
   std::vector<c_GNT_player*> players;  // owned; the newest first
@@ -249,7 +251,6 @@ class c_GNT_clnmain {
   std::unique_ptr<c_GM_MP_ServerSettings> received_settings;  // mutators of the server
   std::unique_ptr<c_GNET_replay> replay;
   u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
-  float scene_time = 0;                                    // seconds since the join, for the vehicle test
   int releasing = 0;
   u32 dropped_messages = 0;
   int quiet_tasks = 0;  // ending a main task raises no script notice
@@ -261,9 +262,10 @@ class c_GNT_clnmain {
   void OnJoinAnswer(const s_NET_ClnEvent& event);
   void OnCharacterMade(c_GNT_player* player);
   void SendCurCamera(float dt);
-  void ReadDamage(s_GNT_BitStream& m, int extended);
+  void ReadDamage(s_GNT_BitStream* m, int extended);
   void AddWeaponChoices(s_GNT_PlayerInfo* info);
 
+  std::vector<c_GNT_player*> ticked;
   u32 pending_join = 0;
   u32 next_local_id = 1;
   u32 unique_id = 1;

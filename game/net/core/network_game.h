@@ -80,7 +80,7 @@ class c_GNT_main {
   void ReleaseLadders();
   c_BES_Ladder* FindLadder(const s_NOD* node);
   void EnableLadder(c_BES_Ladder* ladder, int enabled, int announce);
-  void ReceiveLadders(s_GNT_BitStream& m);
+  void ReceiveLadders(s_GNT_BitStream* m);
   void ReceiveLadder(const s_MSG_Ladder& m);
   float GetNorthAngle() const { return north; }
   void UpdateNorth();  // once the map's scene is loaded
@@ -122,5 +122,5 @@ class c_GNT_main {
 };
 extern c_GNT_main GNT_main;
 
-// The game may be built with the developer's messages allowed: then clients can write files below dev\ on the server.
+// A server can be set up to take the messages of developers: then clients write files below dev\ on it.
 bool GNT_AllowsDeveloperMessages();

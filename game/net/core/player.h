@@ -28,7 +28,7 @@ class c_GNT_player {
   void Delete();       // ends and frees it, once its own operations have returned
   void Release() { Delete(); }
 
-  void Respawn(const s_GM_MP_RespPoint& point, int keep_inventory);
+  void Respawn(const s_GM_MP_RespPoint& point, int exact);
   void Derespawn();
   void DoTick(float dt, u32 flags);
 
@@ -61,6 +61,7 @@ class c_GNT_player {
   u32 rank = 0;  // shown with the name
   u32 ping = 0;  // milliseconds
   u32 respawn_group = 0, wanted_respawn_group = 0;
+  u32 script_props[2] = {};  // kept for scripts, without a meaning to the game
 
   std::unique_ptr<s_GNT_LocalStatusSender> sender;  // only in multiplayer and in play, like the next
   std::unique_ptr<s_GNT_RemoteState> remote;
@@ -68,8 +69,8 @@ class c_GNT_player {
  private:
   void ReleaseCharacter();
   void TickLocal(float dt, u32 flags);
-  void TickRemote(float dt);
-  void FollowRemoteWalk(float time_jump);
+  void TickRemote(float dt, u32 flags);
+  void FollowRemoteWalk(int may_run);
 
   float last_remote_time = -1;  // of the life before, so that late states of it are known
   char shown_name[64] = {};

@@ -14,6 +14,7 @@ struct s_GNT_BitStream;
 constexpr u32 GNT_SIDE_NONE = 15;        // spectators; they have no character
 constexpr u32 GNT_MEMBER_ANY = 256;      // asks for a new unique id of the level
 constexpr u32 GNT_LOCAL_ID_NONE = 4095;  // in an announced info
+constexpr u32 GNT_INFO_SIZE = 8192;      // bytes, packed
 
 enum e_GNT_InfoFlag : u32 {
   GNT_INFO_OBSTACLE = 2,  // other characters walk around it

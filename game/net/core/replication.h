@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "game/net/core/messages.h"
 #include "game/net/core/snapshot.h"
 
 class c_GNT_player;
@@ -18,9 +19,7 @@ struct s_GNT_LifeTimes {
 
   void Respawn(float last_time) { last_of_old_life = last_time, since_respawn = 0; }
   void Tick(float dt) { since_respawn += dt; }
-  bool IsOfOldLife(float time) const {
-    return last_of_old_life >= 0 && since_respawn < 1 && time >= last_of_old_life;
-  }
+  bool IsOfOldLife(float time) const { return last_of_old_life >= 0 && since_respawn < 1 && time >= last_of_old_life; }
 };
 
 // On the owner's machine, while the player is in play.
@@ -28,7 +27,6 @@ struct s_GNT_LocalStatusSender {
   c_GNT_player* player = nullptr;
   float time = 0;       // in play
   float countdown = 0;  // to the next look at the character
-  u32 counter = 48;
   s_GNT_PlayerSnapshot sent;
 
   explicit s_GNT_LocalStatusSender(c_GNT_player* owner);
@@ -57,22 +55,22 @@ struct s_GNT_Replication {
   void RemoveObserver(u32 client);
   void SetPosition(const c_Vector3& position) { state.position = position; }
   void SendToObservers(float dt);
-  void SendComplete(u32 client);  // everything, for one who joins
+  void SendComplete(u32 client);                                       // everything, for one who joins
   int Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // 0: refused
   void SampleMovement(float elapsed);                                  // for the statistics
   // Where the player looks from. 0: it has no place yet.
   int GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
 
  private:
-  int ApplyMove(s_GNT_PlayerSnapshot* now, s_GNT_SrvClient* owner);
-  int ApplyBarrier(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);
+  int Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
+  int CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
+  void Send(s_GNT_Observer* observer, e_GNT_Delivery delivery);
 };
 
 // On every other machine, while the player is in play: the character moves from the earlier state to the later one.
 struct s_GNT_RemoteState {
   float elapsed = 0, length = 0;  // seconds
   s_GNT_PlayerSnapshot earlier, later;
-  c_Vector3 climb_start;  // of a barrier move
   float speed = 1;        // of the walking animation
   u32 running = 0;
   u32 received = 0;  // something has arrived

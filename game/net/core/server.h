@@ -74,10 +74,10 @@ class c_GNT_srvmain {
   s_GNT_SrvClient* FindClientOfPlayer(u32 player);
   s_GNT_SrvPlayer* FindSrvPlayer(u32 player, s_GNT_SrvClient** client = nullptr);
   int GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port);  // host order
-  int GetClientQos(u32 client, s_NET_Stats* out);                          // 1: known
+  int GetClientQos(u32 client, s_NET_Stats* out);                           // 1: known
   int IsClientNotReady(u32 client);
-  int IsClientAdmin(u32 client);  // one who is not is told so
-  u32 NewPlayerId();              // 0: all are taken
+  int IsClientAdmin(u32 client);                                                         // one who is not is told so
+  u32 NewPlayerId();                                                                     // 0: all are taken
   s_GNT_SrvPlayer* AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info);  // null info: a saved game
   void RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, int announce);
   void RemoveClient(s_GNT_SrvClient* client, int announce);
@@ -105,6 +105,7 @@ class c_GNT_srvmain {
   int CheckPassword(const char* scrambled);
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
+  u32 CheckJoin(const s_NET_JoinData& data);  // 0, or why not: e_GNT_Refusal
   void SendMapStart(u32 client, u32 parts);  // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
   void SendLadders(u32 client);
@@ -124,11 +125,14 @@ class c_GNT_srvmain {
   void CancelPressFire();
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
+  // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
+  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
+                    const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish
   void SendBloodSplash(u32 shooter, u32 player, const c_Vector3& position, const c_Vector3& direction);
   void SendGlassState(u32 client);
   void DerespawnAllPlayers();
-  void ResetScores(u32 groups);  // e_GNT_ScoreGroup
+  void ResetScores(u32 groups);                                                       // e_GNT_ScoreGroup
   int Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player);  // 1: moved to the other side
 
   // ---- administration ----
@@ -144,13 +148,13 @@ class c_GNT_srvmain {
   void Load(const u8* data, u32* position);
 
   // ---- handlers of messages from clients ----
-  void _CreateSrvPlayer(u32 client, s_GNT_BitStream& m);
+  void _CreateSrvPlayer(u32 client, s_GNT_BitStream* m);
   void _Player_RespawnRequest(u32 client, const s_MSG_Respawn& m);
   void _Player_DerespawnRequest(u32 client, const s_MSG_Player& m);
   void Msg_ReleasePlayer(u32 client, const s_MSG_Player& m);
-  void Msg_ItemCreate(u32 client, s_GNT_BitStream& m);
-  void Msg_PlStatus(u32 client, s_GNT_BitStream& m);
-  void Msg_Missile(u32 client, s_GNT_BitStream& m);
+  void Msg_ItemCreate(u32 client, s_GNT_BitStream* m);
+  void Msg_PlStatus(u32 client, s_GNT_BitStream* m);
+  void Msg_Missile(u32 client, s_GNT_BitStream* m);
   void Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m);
   void Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m);
   void Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon& m);
@@ -161,8 +165,8 @@ class c_GNT_srvmain {
   void Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m);
   void Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m);
   void Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m);
-  void Msg_Explosion(u32 client, s_GNT_BitStream& m);
-  void Msg_WeapMpChange(u32 client, s_GNT_BitStream& m);
+  void Msg_Explosion(u32 client, s_GNT_BitStream* m);
+  void Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m);
   void Msg_SideClassChange(u32 client, const s_MSG_SideClassRequest& m);
   void Msg_PressFirePressed(u32 client, const s_MSG_Player& m);
   void Msg_Chat(u32 client, const s_MSG_Chat& m);
@@ -170,33 +174,33 @@ class c_GNT_srvmain {
   void Msg_GiveMedkit(u32 client, const s_MSG_Gift& m);
   void Msg_AmmoChange(u32 client, const s_MSG_Ammo& m);
   void Msg_AmmoRefill(u32 client, const s_MSG_Gift& m);
-  void Msg_ItemScript(u32 client, s_GNT_BitStream& m);
+  void Msg_ItemScript(u32 client, s_GNT_BitStream* m);
   void Msg_ComaEnd(u32 client, const s_MSG_Player& m);
   void Msg_PlAction(u32 client, const s_MSG_PlAction& m);
-  void Msg_VehicleControl(u32 client, s_GNT_BitStream& m);
+  void Msg_VehicleControl(u32 client, s_GNT_BitStream* m);
   void Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m);
   void Msg_CollisionDamage(u32 client, const s_MSG_CollisionDamage& m);
   void Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m);
   void Msg_MwpRemove(u32 client, const s_MSG_Number& m);
-  void Msg_NodScript(u32 client, s_GNT_BitStream& m);
+  void Msg_NodScript(u32 client, const s_MSG_NodScript& m);
   void Msg_FallDeath(u32 client, const s_MSG_Player& m);
-  void Msg_CmdMenuItem(u32 client, s_GNT_BitStream& m);
+  void Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m);
   void Msg_Drowning(u32 client, const s_MSG_Player& m);
   void Msg_Airstrike(u32 client, const s_MSG_Airstrike& m);
   void Msg_VehicleHorn(u32 client, const s_MSG_Number& m);
   void Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m);
-  void Msg_Upload(u32 client, s_GNT_BitStream& m);
-  void Msg_System(u32 client, s_GNT_BitStream& m);
+  void Msg_Upload(u32 client, s_GNT_BitStream* m);
+  void Msg_System(u32 client, s_GNT_BitStream* m);
   void Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m);
   void Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m);
-  void Msg_ScriptMsg(u32 client, s_GNT_BitStream& m);
+  void Msg_ScriptMsg(u32 client, const s_MSG_Script& m);
   void Msg_CurCamera(u32 client, const s_GNT_Camera& m);
   void Msg_Ping(u32 client, const s_MSG_Empty& m);
   void Msg_PingAnswer(u32 client, const s_MSG_Empty& m);
-  void Msg_Pause(u32 client, s_GNT_BitStream& m);
+  void Msg_Pause(u32 client, s_GNT_BitStream* m);
   void Msg_NetTest(u32 client, const s_MSG_Number& m);
-  void Msg_SoundStats(u32 client, s_GNT_BitStream& m);
-  void Msg_VehicleTestAnswer(u32 client, s_GNT_BitStream& m);
+  void Msg_SoundStats(u32 client, s_GNT_BitStream* m);
+  void Msg_VehicleTestAnswer(u32 client, s_GNT_BitStream* m);
 
   c_GNT_main* owner = nullptr;
   std::vector<std::unique_ptr<s_GNT_SrvClient>> clients;  // the newest first
@@ -205,8 +209,8 @@ class c_GNT_srvmain {
   std::unique_ptr<c_GNT_RemoteConsole> remote_console;
   c_GNT_RankDb ranks;
   c_GNT_BanList bans;
-  u32 address = 0;             // the first it listens on, host order
-  u32 dropped_messages = 0;    // malformed, or not for the sender to send
+  u32 address = 0;           // the first it listens on, host order
+  u32 dropped_messages = 0;  // malformed, or not for the sender to send
   c_NET_Server* connection = nullptr;
 
  private:
@@ -214,21 +218,27 @@ class c_GNT_srvmain {
   void OnConnectionEvent(const s_NET_SrvEvent& event);
   void OnNewClient(const s_NET_SrvEvent& event);
   void OnClientGone(const s_NET_SrvEvent& event);
-  int IsPlayerOfSender(u32 client, u32 player, int shared);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
   int CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
   void SendPings();
+  void SendMap(u32 client);
+  void SendGameState(u32 client);
   void SendExistingPlayers(u32 client);
+  void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
-  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character);
-  void RelayWeapon(u32 client, e_GNT_MsgType type, const s_MSG_PlayerWeapon& m);
   c_GM_player* FindCharacter(u32 player);
+  int IsLocalClient(u32 client) const;
+  void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
+  void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
+  void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);  // close enough to hand something over
-  void Forgive(s_GNT_SrvClient* client, u32 killer, u32 victim);
-  void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);
+  void Forgive(u32 killer, u32 victim);
+  void Punish(u32 killer, u32 victim);
+  void OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
+  size_t last_found = 0;  // client
   u32 next_player_id = 1;
   u32 accepted = 0;  // joins that passed the check since the last look at the clients
   float ping_timer = 0;

@@ -33,7 +33,11 @@ struct s_GNT_SrvClient {
   u32 head[2] = {};  // chosen for side 0 and side 1
   u32 admin = 0;
   u32 login_attempts = 3;
-  s_GNT_Camera camera;
+  s_GNT_Camera camera;  // as it reported
+  struct {
+    int known = 0;
+    c_Vector3 position, direction;
+  } view;  // from there, brought up to date each frame
   std::vector<std::unique_ptr<s_GNT_SrvPlayer>> players;  // the newest first
 
   u32 press_fire = 0;        // request that waits for its key, 0 = none
@@ -53,5 +57,7 @@ struct s_GNT_SrvClient {
 
   s_GNT_SrvPlayer* FindPlayer(u32 player);
   s_GNT_SrvPlayer* GetMainPlayer();  // the first human
+  void UpdateView();
+  float GetWeight(const c_Vector3& place) const;  // how much it needs to know of what happens there
   bool IsReady() const { return !from_save; }
 };

@@ -14,8 +14,9 @@ struct s_GNT_SrvPlayer {
   u32 id = 0;
   u32 state = 0;  // e_GNT_PlayerState
   s_GNT_PlayerInfo info;
-  u32 equipment = 0;  // weapon of each of the slots 1 to 4, a byte each
+  u32 equipment = 0;                               // weapon of each of the slots 1 to 4, a byte each
   std::unique_ptr<s_GNT_Replication> replication;  // while in play
+  float last_time = -1;                            // of the owner's last state in the life before
   s_GNT_Score score;
   i32 total_score = 0;  // never reset
   u32 respawn_group = 0;
@@ -73,5 +74,6 @@ struct s_GNT_SrvPlayer {
   void StatsTick(float dt);
 
  private:
+  void EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void TickHeal(float dt);
 };

@@ -3,20 +3,11 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/characters/body/special_moves.h"
 #include "game/characters/player_kinds.h"
 
 class c_GM_player;
 struct s_GNT_BitStream;
-
-enum e_GNT_Mode : u32 {  // how a character moves
-  GNT_MODE_FOOT = 0,
-  GNT_MODE_BARRIER = 1,  // climbs over a barrier
-  GNT_MODE_GUN = 2,      // at a mounted weapon
-  GNT_MODE_SEAT = 3,     // in a vehicle
-  GNT_MODE_LADDER = 4,
-  GNT_MODE_CRAWL = 5,
-  GNT_MODE_SPECIAL = 6,  // a movement that an animation leads
-};
 
 enum e_GNT_Change : u32 {
   GNT_CHG_POSITION = 1,  // and `in_air`
@@ -33,14 +24,6 @@ enum e_GNT_Change : u32 {
   GNT_CHG_ALL = 1535,
 };
 
-struct s_GNT_BarrierMove {
-  u32 barrier = 0;  // its id
-  u32 point = 0;    // from which side
-  c_Vector3 target, end;
-  c_Vector3 correction;  // of the way that the animation leads
-  u32 variant = 0;       // of the animation type
-  float heading = 0;
-};
 struct s_GNT_Angles {  // of a gun or of a seat
   float yaw = 0, pitch = 0;
 };
@@ -60,10 +43,10 @@ struct s_GNT_SpecialMove {
 };
 
 struct s_GNT_PlayerSnapshot {
-  float time = 0;  // the owner's seconds in play
-  u32 mask = 0;    // e_GNT_Change
-  u32 mode = GNT_MODE_FOOT;
-  s_GNT_BarrierMove barrier;
+  float time = 0;           // the owner's seconds in play
+  u32 mask = 0;             // e_GNT_Change
+  u32 mode = PL_MODE_FOOT;  // e_GM_pl_movemode
+  s_GM_pl_barcopy barrier;
   s_GNT_Angles gun;
   s_GNT_Angles seat;
   s_GNT_LadderState ladder;
@@ -84,6 +67,5 @@ struct s_GNT_PlayerSnapshot {
   void Write(s_GNT_BitStream* stream, float extra) const;  // extra: 0 = none
   // Changes this state by what arrived. 0: cut off or impossible; then this state is not to be used.
   int Read(s_GNT_BitStream* stream, float* extra);
-
-  e_GM_pl_stance Stance() const { return static_cast<e_GM_pl_stance>(stance); }
+  int IsPossible(const c_GM_player* character) const;  // only who sits can tell how he sits
 };

@@ -81,8 +81,8 @@ class c_GM_MP_Classes {
   u32 GetRankLevel(u32 index) const { return index < rank_levels.size() ? rank_levels[index] : MP_NO_RANK; }
 
   void SendFullState(u32 client) const;
-  void OnFullState(s_GNT_BitStream& m);
-  void OnUpdate(s_GNT_BitStream& m);
+  void OnFullState(s_GNT_BitStream* m);
+  void OnUpdate(s_GNT_BitStream* m);
   void Release();
 
   u32 side_count = 0;

@@ -43,7 +43,7 @@ class c_GM_MP_MapInfo {
   int SetObjectiveStatus(u32 id, u32 status);  // 1: there is one
   void SetObjectiveTexts(const s_SC_MP_Map_Objective* source);
   void SendObjectives(u32 client) const;
-  void OnObjectives(s_GNT_BitStream& m);
+  void OnObjectives(s_GNT_BitStream* m);
   void Release();
 
   std::string picture, calibration_file;

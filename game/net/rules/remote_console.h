@@ -25,7 +25,7 @@ struct s_GNT_RemconLogin {
 class c_GNT_RemoteConsole {
  public:
   ~c_GNT_RemoteConsole();
-  int Start();  // 1: listens
+  int Start();                                            // 1: listens
   int DoTick() { return ForwardConsole() && Receive(); }  // 0: it cannot go on
   int GetAdminAddress(std::string* out);                  // 0: nobody is connected
   static int OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user);
@@ -41,9 +41,9 @@ class c_GNT_RemoteConsole {
   u32 CheckLogin(u32 party, const std::string& password);
   u32 FindLoginRecord(u32 party);
 
-  u32 admin = 0;    // connection, 0 = none
-  int accepted = 0; // a login passed whose connection is still on its way
-  u32 line = 0;     // next one of the console's history to forward
-  u32 oldest = 0;   // login record that goes next when all are in use
+  u32 admin = 0;     // connection, 0 = none
+  int accepted = 0;  // a login passed whose connection is still on its way
+  u32 line = 0;      // next one of the console's history to forward
+  u32 oldest = 0;    // login record that goes next when all are in use
   u8 answer = 0;
 };

@@ -41,11 +41,11 @@ class c_GM_MP_RespGroups {
   void SetSide(s_GM_MP_RespGroup* group, u32 side);
   int Remove(u32 id);
   void SetDefaultForSide(u32 id, u32 side);
-  u32 GetDefaultForSide(u32 side) const;  // its first group without one, else 0
+  u32 GetDefaultForSide(u32 side) const;                                       // its first group without one, else 0
   const s_GM_MP_RespPoint* ChoosePoint(const s_GM_MP_RespGroup* group) const;  // null: the group has none
   void SendState(u32 client) const;
-  void OnState(s_GNT_BitStream& m);
-  void OnChange(s_GNT_BitStream& m);
+  void OnState(s_GNT_BitStream* m);
+  void OnChange(s_GNT_BitStream* m);
   void Release() { groups.clear(); }
 
   std::vector<std::unique_ptr<s_GM_MP_RespGroup>> groups;

@@ -79,12 +79,12 @@ class c_GNT_UploadManager {
   void OnCancelKey(u32 key);
 
   // From the server.
-  void OnFileList(s_GNT_BitStream& m);
-  void OnOffsets(s_GNT_BitStream& m);
-  void OnData(s_GNT_BitStream& m);
+  void OnFileList(s_GNT_BitStream* m);
+  void OnOffsets(s_GNT_BitStream* m);
+  void OnData(s_GNT_BitStream* m);
   void OnCancel();
   // From a client.
-  void OnParts(u32 client, s_GNT_BitStream& m);
+  void OnParts(u32 client, s_GNT_BitStream* m);
   void OnAck(u32 client);
   void OnClientCancel(u32 client);
 

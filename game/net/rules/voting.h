@@ -8,8 +8,8 @@
 
 enum e_GM_MP_VoteKind : u32 {
   VOTE_NONE = 0,
-  VOTE_KICK = 1,        // data: u32 player
-  VOTE_BAN = 2,         // data: u32 player, u32 hours (0 for ever)
+  VOTE_KICK = 1,  // data: u32 player
+  VOTE_BAN = 2,   // data: u32 player, u32 hours (0 for ever)
   VOTE_NEXT_MAP = 3,
   VOTE_RESTART = 4,
   VOTE_CHANGE_MAP = 5,  // data: u8 n, map name, mode name from byte n on; both with a zero
@@ -25,7 +25,7 @@ class c_GM_MP_Voting {
   void Tick(float dt);
   void End();  // carries it out when enough agreed
   void Draw();
-  void OnMessage(s_GNT_BitStream& m);
+  void OnMessage(s_GNT_BitStream* m);
   void OnClientChoice(u32 client, const s_MSG_Byte& m);
   int CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
 

@@ -5,11 +5,14 @@
 #include "base/types.h"
 
 struct s_COM_EffSph;
+struct s_GRASS;
 struct s_REN_Special;
 
 constexpr u32 GROW_TYPES = 132;    // kinds of plants in a level, the table refuses more
 constexpr u32 GROW_MODELS = 64;    // of one kind
 constexpr u32 GROW_SPHERES = 256;  // that dim the view near the camera
+
+extern s_GRASS* GAM_level_grass;  // around the camera; null = none
 
 void GAM_GROW_InitLevel();
 void GAM_GROW_UpdateFile();  // the editor's: light of every plant anew

@@ -1,0 +1,199 @@
+#include "game/characters/anim/database.h"
+
+#include <algorithm>
+
+#include "base/format.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/events.h"
+#include "game/characters/anim/state_machine.h"
+#include "game/frame/animation_events.h"
+
+s_GAM_AnimDB GAM_AnimDB;
+
+// A class letter and a number, as "a030". Files are named in either case, ini groups in lower case.
+static bool ReadAnimName(const char* name, char first, u32* anim_class, u32* number) {
+  const i32 letter = name[0] - first;
+  i32 value;
+  if (letter < 0 || letter >= i32(ANIM_CLASSES) || name[1] < '0' || name[1] > '9') return false;
+  if (!FMT_ReadInt(name + 1, &value) || value >= i32(ANIM_NUMBERS)) return false;
+  *anim_class = u32(letter), *number = u32(value);
+  return true;
+}
+
+static void LoadAnimFile(const char* path) {
+  std::string name = path;
+  COM_TXT_leave_filename(name.data());
+  name = name.c_str();
+  if (name.size() < 4) return;
+  u32 anim_class, number;
+  const std::string key = name.substr(0, 4);
+  if (key.find_first_not_of("0123456789", 1) != std::string::npos) return;
+  if (!ReadAnimName(key.c_str(), 'A', &anim_class, &number) && !ReadAnimName(key.c_str(), 'a', &anim_class, &number))
+    return;
+  s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
+  if (entry->stream) {
+    COM_message("Animation found more times: %s", path);
+    return;
+  }
+  *entry = {};
+  entry->stream = GAM_ANIM_LoadStream(path);
+}
+
+// Entries without a bending of their own get the first one.
+static void ShareFirstUpDown() {
+  const s_GAM_AnimUpDown* const first = GAM_AnimDB.upDown.empty() ? nullptr : GAM_AnimDB.upDown.data();
+  for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries)
+    if (!entry.upDown) entry.upDown = first;
+}
+
+void c_GM_pl_anims::LoadAnimDatabase(const char* folder) {
+  ReleaseAnimDatabase();
+  s_BF_FindFile find;
+  const std::string mask = FMT_Text("%s\\*.stg", folder);
+  for (const char* path = BF_FindFirstFile(mask.c_str(), 1, &find); path; path = BF_FindNextFile(&find))
+    LoadAnimFile(path);
+  BF_FindFileStop(&find);
+  CopyDefaultStreams();
+  GAM_ANIM_ReadSysAnimIni("g\\anims\\sysanim.ini");
+  GAM_ANIM_ReadUpDownIni("g\\anims\\sys_updown.ini");
+  ShareFirstUpDown();
+  GAM_ANIM_BuildMotionLists();
+}
+
+void c_GM_pl_anims::ReloadAnimParams() {
+  for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) {
+    entry.speed = 1, entry.footPhase = 0, entry.upDown = nullptr;
+    // Foot phases are given in seconds of the animation as it was made.
+    if (entry.stream && entry.stream->data) entry.stream->data->frameRate = entry.stream->data->baseRate;
+  }
+  GAM_ANIM_ReadSysAnimIni("g\\anims\\sysanim.ini");
+  GAM_ANIM_ReleaseUpDown();
+  GAM_ANIM_ReadUpDownIni("g\\anims\\sys_updown.ini");
+  ShareFirstUpDown();
+}
+
+void c_GM_pl_anims::ReleaseAnimDatabase() {
+  GAM_ANIM_ReleaseMotionLists();
+  GAM_ANIM_ReleaseUpDown();
+  for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) {
+    if (entry.stream) GAM_ANM_Release(entry.stream);
+    entry = {};
+  }
+}
+
+static bool ReadSysAnimKey(const s_COM_IFB& ini, const char* group, const char* key, char (&text)[64]) {
+  return COM_IFB_GetGroupKeyNthParam(&ini, group, key, 0, text, sizeof text) != 0;
+}
+
+static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
+  u32 anim_class, number;
+  if (!ReadAnimName(group, 'a', &anim_class, &number)) return;
+  s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
+  if (!entry->stream || !entry->stream->data) return;
+
+  float speed = entry->speed, foot = entry->footPhase;
+  bool changed = false;
+  char text[64];
+  u32 other_class, other;
+  if (ReadSysAnimKey(ini, group, "var", text) && text[0] == group[0] && ReadAnimName(text, 'a', &other_class, &other)) {
+    const s_GAM_AnimDBEntry* const source = GAM_AnimDB.Get(anim_class, other);
+    speed = source->speed, foot = source->footPhase, changed = true;
+  }
+  i32 percent;
+  if (ReadSysAnimKey(ini, group, "speed", text) && (FMT_ReadInt(text, &percent), percent > 0))
+    speed = float(percent) * 0.01f, changed = true;
+  float seconds;
+  const float cycle = GAM_ANIM_CycleLength(entry->stream);
+  if (ReadSysAnimKey(ini, group, "RFground", text) && cycle > 0)
+    FMT_ReadFloat(text, &seconds), foot = seconds / cycle, changed = true;
+  if (!changed) return;
+  entry->speed = speed, entry->footPhase = foot;
+  entry->stream->data->frameRate = entry->stream->data->baseRate * speed;
+}
+
+void GAM_ANIM_ReadSysAnimIni(const char* path) {
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  for (const s_COM_IFB_Group& group : ini.groups) ReadSysAnimGroup(ini, group.name.c_str());
+  COM_IFB_Release(&ini);
+}
+
+void GAM_ANIM_ReadUpDownIni(const char* path) {
+  s_COM_IFB ini;
+  GAM_AnimDB.upDown.clear();
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  GAM_AnimDB.upDown.reserve(ini.groups.size());  // entries point at the records
+  for (const s_COM_IFB_Group& group : ini.groups)
+    if (!GAM_ANIM_ReadUpDownRecord(&ini, group.name.c_str(), &GAM_AnimDB.upDown.emplace_back()))
+      GAM_AnimDB.upDown.pop_back();
+  COM_IFB_Release(&ini);
+}
+
+void GAM_ANIM_ReleaseUpDown() {
+  for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) entry.upDown = nullptr;
+  GAM_AnimDB.upDown.clear();
+}
+
+void GAM_ANIM_BuildMotionLists() {
+  std::vector<s_GAM_AnimMotionDesc> jumps;
+  for (u32 number = 80; number < 100; number++) jumps.push_back({number, 1, 1, {}});
+  static const s_GAM_AnimMotionDesc rolls[] = {
+      {51, 0, 0, {0, 0.1f, -0.08f}}, {72, 0, 0, {0, 0.1f, -0.08f}}, {272, 1, 0, {0, 0.1f, -0.08f}}};
+  for (u32 c = 0; c < ANIM_CLASSES; c++) {
+    GAM_AnimDB.motionsA[c].Build(c, jumps.data(), u32(jumps.size()));
+    GAM_AnimDB.motionsB[c].Build(c, rolls, u32(std::size(rolls)));
+  }
+}
+
+void GAM_ANIM_ReleaseMotionLists() {
+  for (u32 c = 0; c < ANIM_CLASSES; c++) GAM_AnimDB.motionsA[c] = {}, GAM_AnimDB.motionsB[c] = {};
+}
+
+c_ske_stream* GAM_ANIM_LoadStream(const char* path) {
+  c_ED_ANM_stg* const events = GAM_ANM_LoadEvents(path);
+  c_ske_stream* const stream = SKE_LoadAnimData(path, events);
+  if (!stream && events) c_ED_ANM_stg::Release(events, 1);
+  return stream;
+}
+
+float GAM_ANIM_PlayLength(const c_ske_stream* stream) {
+  return stream && stream->data ? float(stream->data->frameCount - 1) / stream->data->frameRate : 0;
+}
+float GAM_ANIM_CycleLength(const c_ske_stream* stream) {
+  return stream && stream->data ? float(stream->data->frameCount) / stream->data->frameRate : 0;
+}
+
+// --- looking up ---
+
+// The class that is asked when `anim_class` lacks an animation; class 0 is the last.
+static u32 GetMoreGeneralClass(u32 anim_class) { return anim_class == 11 ? 1 : 0; }
+
+c_ske_stream* c_GM_pl_anims::GetAnim(u32 anim_class, u32 number) const {
+  for (u32 i = 0; i < sysAnimCount; i++)
+    if (sysAnims[i].number == number &&
+        (sysAnims[i].animClass == anim_class || sysAnims[i].animClass == ANIM_ANY_CLASS))
+      return sysAnims[i].stream;
+  const s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
+  return entry ? entry->stream : nullptr;
+}
+
+int c_GM_pl_anims::HasAnim(u32* anim_class, u32 number) const {
+  while (true) {
+    if (GetAnim(*anim_class, number)) return 1;
+    if (*anim_class == 0) return 0;
+    *anim_class = GetMoreGeneralClass(*anim_class);
+  }
+}
+
+s_GAM_AnimDBEntry* c_GM_pl_anims::FindEntry(u32 anim_class, u32 number) const {
+  while (true) {
+    s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
+    if (entry && entry->stream) return entry;
+    if (anim_class == 0) return nullptr;
+    anim_class = GetMoreGeneralClass(anim_class);
+  }
+}

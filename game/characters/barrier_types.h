@@ -1,0 +1,31 @@
+// Ways over and through barriers: animations by type, from "ini\baranim.txt".
+#pragma once
+
+#include <vector>
+
+#include "base/types.h"
+
+struct c_ske_stream;
+
+struct s_GM_BarAnimVariant {
+  c_ske_stream* stream = nullptr;  // owned
+  u32 restriction = 0;             // not 0 in the first variant: nobody crosses who knows of an enemy
+  u32 refStance = 0, endStance = 0;
+};
+struct s_GM_BarAnimType {
+  std::vector<s_GM_BarAnimVariant> variants;
+};
+
+class c_GM_BarAnimTypes {
+ public:
+  static constexpr u32 TYPES = 64;
+
+  void Init();
+  const s_GM_BarAnimType& Get(u32 type) const;  // one without variants for unknown numbers
+  void ReleaseType(u32 type);
+  void Release();
+
+ private:
+  s_GM_BarAnimType types[TYPES];
+};
+extern c_GM_BarAnimTypes GM_BarAnimTypes;

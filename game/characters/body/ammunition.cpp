@@ -1,0 +1,203 @@
+// Ammunition in reserve, what may be picked up, and what a dead character leaves behind.
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/random.h"
+#include "engine/scene/node.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+constexpr u32 k_most_sent = 4095;  // counts travel in 12 bits
+
+const s_GM_AmmoType* GetType(u32 ammo) { return ammo < PL_AMMO_TYPES ? GM_weapons.GetAmmoType(ammo) : nullptr; }
+
+// Calls f with each kind of ammunition that carried weapons use, also when several use the same.
+template <class F>
+void ForEachKind(const c_GM_player& player, F f) {
+  for (u32 slot = 0; slot < PL_SLOTS; slot++)
+    for (u32 i = 0; i < player.weapCount[slot]; i++)
+      for (const s_GM_Magazine& magazine : player.weapons[slot][i]->type->magazines)
+        if (magazine.ammo && magazine.ammo < PL_AMMO_TYPES) f(magazine.ammo);
+}
+
+std::vector<u32> ListKinds(const c_GM_player& player, int refillable) {
+  std::vector<u32> kinds;
+  ForEachKind(player, [&](u32 ammo) {
+    if (refillable && !GetType(ammo)->refill) return;
+    if (std::find(kinds.begin(), kinds.end(), ammo) == kinds.end()) kinds.push_back(ammo);
+  });
+  return kinds;
+}
+
+// To the maximum; a weapon that comes with the ammunition is taken into the hands.
+void FillUp(c_GM_player* player, const std::vector<u32>& kinds) {
+  for (const u32 ammo : kinds) {
+    const u32 most = GM_weapons.GetAmmoMax(ammo, player->gntPlayer);
+    player->ammo[ammo] = static_cast<i32>(most);
+    const u32 weapon = static_cast<u32>(GetType(ammo)->weapon);
+    s_GM_pl_weapsel place;
+    if (most && weapon && !player->HasWeapon(weapon) && player->AddWeapon(weapon) &&
+        player->FindWeaponSlot(weapon, &place.slot, &place.index))
+      player->StartWeaponTake(place);
+  }
+}
+
+// How many items the rounds make, each flung away from the body. Answers the rounds that they hold.
+u32 DropRounds(const c_GM_player& player, u32 ammo, u32 weapon) {
+  const u32 item_type = GM_items.FindTypeByAmmo(ammo, weapon);
+  if (!item_type) return 0;
+  const u32 in_item = GM_items.GetType(item_type)->ammo_count;
+  if (!in_item) return 0;
+  const u32 count = std::min(player.GetAmmo(ammo) / in_item, static_cast<u32>(std::max(GetType(ammo)->drop_cap, 0)));
+  u32 dropped = 0;
+  for (u32 i = 0; i < count; i++) {
+    c_Vector3 place;
+    if (!player.GetWorldHipsPos(&place)) place = player.pos + c_Vector3(0, 0, 0.6f);
+    s_GM_itemcreate record;
+    record.flags = ITEM_C_TEST | ITEM_C_GROUND_TURNED;
+    record.type = item_type;
+    record.pos = place + c_Vector3(0.25f - GAM_FRandSym(0.5f), 0.25f - GAM_FRandSym(0.5f), GAM_FRandSym(0.25f));
+    record.velocity = {1 - GAM_FRandSym(2), 1 - GAM_FRandSym(2), 0};
+    record.spin = {-2.0f, 0.5f, 0.3f};
+    record.net.flags = ITEM_NET_GROUP;
+    record.net.group = 257;
+    if (GM_items.Create(record, 1)) dropped += in_item;
+  }
+  return dropped;
+}
+}  // namespace
+
+int c_GM_player::CarriesAmmoUser(u32 type) const {
+  int found = 0;
+  ForEachKind(*this, [&](u32 ammo_kind) { found |= ammo_kind == type; });
+  return found;
+}
+
+u32 c_GM_player::GetAmmo(u32 type) const { return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(ammo[type], 0)) : 0; }
+
+int c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
+  const s_GM_AmmoType* known = GetType(type);
+  if (!known) return 0;
+  ammo[type] = std::max(count, 0);
+  if (count > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), flag);
+  return 1;
+}
+
+void c_GM_player::AddAllAmmo(int mode) {
+  if (mode) return FillUp(this, ListKinds(*this, 0));
+  for (u32 type = 0; type < PL_AMMO_TYPES; type++)
+    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, gntPlayer)), 0);
+}
+
+void c_GM_player::RefillAmmo() { FillUp(this, ListKinds(*this, 1)); }
+
+int c_GM_player::CouldAmmoBeRefilled() const {
+  for (const u32 type : ListKinds(*this, 1))
+    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gntPlayer)) return 1;
+  return 0;
+}
+
+float c_GM_player::GetMissingAmmo() const {
+  float missing = 0;
+  for (const u32 type : ListKinds(*this, 1))
+    if (const u32 most = GM_weapons.GetAmmoMax(type, gntPlayer))
+      missing += 1 - static_cast<float>(GetAmmo(type)) / static_cast<float>(most);
+  return missing;
+}
+
+void c_GM_player::SendAmmoCount(u32 type) {
+  if (type < PL_AMMO_TYPES && GNT_main.client)
+    GNT_main.client->Send(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
+}
+
+int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
+  if (swap) *swap = 0;
+  const c_tweap* wanted = GM_weapons.GetTweap(type);
+  if (!wanted || wanted->slot >= PL_SLOTS || HasWeapon(type)) return 0;
+  const u32 count = weapCount[wanted->slot];
+  if (count >= std::min(weapCap[wanted->slot], PL_SLOT_SIZE)) return 0;
+  if (wanted->slot == 1) return count == 0;
+  if (wanted->slot != 2) return 1;
+  if (GNT_main.IsMultiplayer() && plFlags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
+  const u32 limit = GNT_main.weapons_pickup[1];
+  if (count < limit) return 1;
+  if (limit && swap) *swap = weapons[2][0]->type->id;
+  return 0;
+}
+
+int c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
+  if (swap) *swap = 0;
+  const s_GM_AmmoType* known = GetType(type);
+  if (!type || !count || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, gntPlayer)) return 0;
+  const u32 weapon = static_cast<u32>(known->weapon);
+  return !weapon || HasWeapon(weapon) || CanPickupWeapon(weapon, swap);
+}
+
+void c_GM_player::RequestItem(s_GM_item* item, u32 use, int request_list) {
+  if (!GNT_main.client) return;
+  if (!request_list) itemAsked = 1;
+  if (GNT_main.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
+  // Only multiplayer games number their items.
+  const u32 id = GNT_main.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
+  GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,
+                        s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list != 0)});
+}
+
+int c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
+  if (pendingItemCount >= std::size(pendingItems)) return 0;
+  for (u32 i = 0; i < pendingItemCount; i++)
+    if (pendingItems[i].item == item) return 0;
+  pendingItems[pendingItemCount++] = {item, type};
+  return 1;
+}
+
+void c_GM_player::RemovePendingItem(const s_GM_item* item) {
+  for (u32 i = 0; i < pendingItemCount; i++)
+    if (pendingItems[i].item == item) return void(pendingItems[i] = pendingItems[--pendingItemCount]);
+}
+
+u32 c_GM_player::GetPendingAmmo(u32 type) const {
+  u32 sum = 0;
+  for (u32 i = 0; i < pendingItemCount; i++)
+    if (const s_GM_itemtype* item = GM_items.GetType(pendingItems[i].type); item->ammo == type) sum += item->ammo_count;
+  return sum;
+}
+
+void c_GM_player::DropInventory(c_weap* weapon) {
+  if (!GNT_main.server) return;
+  const c_tweap* type = weapon->type;
+  const u16 id = static_cast<u16>(GetNetID());
+  if (const u32 item = GM_items.FindTypeByWeap(type->id)) {
+    const c_Vector3 spin{GAM_FRandSym(1), GAM_FRandSym(1), GAM_FRandSym(1)};
+    const c_Vector3 dir{1 - GAM_FRandSym(2), 1 - GAM_FRandSym(2), 0};
+    s_GM_item_state state;
+    weapon->GetDropState(&state);
+    s_GNT_Drop drop{0, item, id, {}};
+    s_ByteWriter data;
+    data.U16(state.rounds[0]), data.U16(state.rounds[1]), data.U8(state.bayonet), data.U8(state.batch);
+    drop.data = data.bytes;
+    if (GNT_main.server->DropIntoWorld(drop, this, &dir, &spin))
+      GNT_main.server->Send(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
+  }
+  for (const s_GM_Magazine& magazine : type->magazines)
+    if (const u32 dropped = DropRounds(*this, magazine.ammo, type->id))
+      GNT_main.server->Send(s_GNT_To::All(), SRV_AMMOREMOVE,
+                            s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
+}
+
+void c_GM_player::UpdateBeltModels() {
+  u32 shown[PL_AMMO_TYPES] = {};
+  const auto update = [&](const s_GM_pl_eqp& item) {
+    if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
+    const int visible = shown[item.ammo]++ < GetAmmo(item.ammo);
+    item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
+  };
+  for (const s_GM_pl_eqp& item : eqp) update(item);
+  for (const s_GM_pl_eqp& item : headGear) update(item);
+}

@@ -1,0 +1,79 @@
+// Places of the body, taken from its bones.
+#include "engine/core/messages.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/skeleton/faces.h"
+#include "engine/skeleton/pose.h"
+#include "game/characters/player.h"
+#include "game/frame/view.h"
+
+namespace {
+constexpr float k_head_fov = 1.3089969f;
+
+// 1 for every character with a posed skeleton, also when the bone itself could not be had.
+template <class... A>
+int GetBone(const c_GM_player& player, u32 bone, c_Vector3* out, const char* error, const A&... args) {
+  if (!player.skel || !player.skel->IsValid()) return 0;
+  if (!SKE_GetBoneEndLoc(player.skel->skelet, bone, out)) COM_message(error, args...);
+  return 1;
+}
+}  // namespace
+
+int c_GM_player::GetWorldBonePos(u32 bone, c_Vector3* out) const {
+  return GetBone(*this, bone, out, "c_GM_player::GetWorldBonePos(%d) failed", bone);
+}
+int c_GM_player::GetWorldHipsPos(c_Vector3* out) const {
+  return GetBone(*this, SKE_PELVIS, out, "c_GM_player::GetWorldHipsPos() failed");
+}
+int c_GM_player::GetWorldNeckPos(c_Vector3* out) const {
+  return GetBone(*this, SKE_NECK1, out, "c_GM_player::GetWorldNeckPos() failed");
+}
+int c_GM_player::GetWorldHeadPos(c_Vector3* out) const {
+  return GetBone(*this, SKE_HEAD, out, "c_GM_player::GetWorldHeadPos() failed");
+}
+int c_GM_player::GetWorldLClaviclePos(c_Vector3* out) const {
+  return GetBone(*this, SKE_L_CLAVICLE, out, "c_GM_player::GetWorldLClaviclePos() failed");
+}
+int c_GM_player::GetWorldRClaviclePos(c_Vector3* out) const {
+  return GetBone(*this, SKE_R_CLAVICLE, out, "c_GM_player::GetWorldRClaviclePos() failed");
+}
+
+void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
+  const float flat = std::cos(angles.x);
+  *out = {std::sin(angles.z) * flat, std::cos(angles.z) * flat, -std::sin(angles.x)};
+}
+
+void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
+  *camera = *REN_Get_REN_camera();
+  camera->fov = k_head_fov;
+  c_Vector3 head, nub;
+  if (!GetWorldBonePos(SKE_HEAD, &head) || !GetWorldBonePos(SKE_HEAD_NUB, &nub)) return;
+  camera->pos = (head + nub) * 0.5f;
+  const c_Matrix& bone = skel->skelet->world[SKE_HEAD];
+  camera->dir = GAM_MAT_TransformVector({0, -1, 0}, bone);
+  camera->up = GAM_MAT_TransformVector({0, 0, 1}, bone);
+  camera->dir.Normalize();
+  camera->up.Normalize();
+}
+
+int c_GM_player::IsPointSeenByWalker(const c_Vector3& point) const {
+  if (!spoWalker) return 1;
+  I3D_CameraProp camera = *REN_Get_REN_camera();
+  camera.pos = point;
+  camera.dir = spoWalker->pos - point;
+  camera.dir.Normalize();
+  camera.up = {0, 0, 1};
+  camera.fov = 1.5707964f;
+  camera.near_ = 0.1f;
+  camera.far_ = GAM_GetViewLimit();
+  return COM_SPO_AreVisibleInCameraOccludingData(spoWalker, &camera);
+}
+
+void c_GM_player::LoadFaceXtl(int number) {
+  if (skel) ISKE_LoadXTL(skel, number);
+}
+void c_GM_player::LoadFaceXtl(const char* file) {
+  if (skel) ISKE_LoadXTL(skel, file);
+}
+void c_GM_player::ResetFaceXtl() { LoadFaceXtl(-1); }

@@ -1,0 +1,140 @@
+// The weapons that a character carries: eight slots, each with room for some.
+#include <algorithm>
+
+#include "game/characters/first_person_hands.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+constexpr u8 k_fallback[] = {2, 1, 0, 3};
+constexpr int k_priority[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
+}  // namespace
+
+c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag) {
+  if (!GM_weapons.GetTweap(type)) return nullptr;
+  c_weap* weapon = GM_weapons.NewWeap(type, this, nullptr, state, flag);
+  if (!weapon) return nullptr;
+  const u32 slot = weapon->type->slot;
+  if (slot >= PL_SLOTS || weapCount[slot] >= std::min(weapCap[slot], PL_SLOT_SIZE)) {
+    weapon->Release();
+    return nullptr;
+  }
+  return weapons[slot][weapCount[slot]++] = weapon;
+}
+
+int c_GM_player::RemoveWeapon(u32 type) {
+  u8 slot, index;
+  if (!FindWeaponSlot(type, &slot, &index)) return 0;
+  if (slot == curSlot) {
+    if (index == curIndex)
+      curSlot = PL_NO_SLOT, curIndex = 0;
+    else if (index < curIndex)
+      curIndex--;
+  }
+  c_weap* weapon = weapons[slot][index];
+  std::copy(&weapons[slot][index + 1], &weapons[slot][weapCount[slot]], &weapons[slot][index]);
+  weapons[slot][--weapCount[slot]] = nullptr;
+  weapon->Release();
+  return 1;
+}
+
+void c_GM_player::RemoveAllWeapons() {
+  curSlot = curIndex = 0;
+  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
+    while (weapCount[slot]) {
+      c_weap* weapon = weapons[slot][--weapCount[slot]];
+      weapons[slot][weapCount[slot]] = nullptr;
+      weapon->Release();
+    }
+  }
+}
+
+int c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
+
+c_weap* c_GM_player::GetWeapon(u32 type) const {
+  u8 slot, index;
+  return FindWeaponSlot(type, &slot, &index) ? weapons[slot][index] : nullptr;
+}
+
+c_weap* c_GM_player::GetCurWeapon() const {
+  return curSlot < PL_SLOTS && curIndex < weapCount[curSlot] ? weapons[curSlot][curIndex] : nullptr;
+}
+
+int c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
+  for (u32 s = 0; s < PL_SLOTS; s++)
+    for (u32 i = 0; i < weapCount[s]; i++)
+      if (weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
+  return 0;
+}
+
+u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
+  u32 count = 0;
+  for (u32 s = 0; s < PL_SLOTS; s++)
+    for (u32 i = 0; i < weapCount[s] && count < max; i++) out[count++] = weapons[s][i]->type->id;
+  return count;
+}
+
+u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
+  u32 count = 0;
+  for (u32 s = 0; s < PL_SLOTS; s++)
+    for (u32 i = 0; i < weapCount[s] && count < max; i++)
+      if (weapons[s][i]->ScrWeap_CanSelect()) out[count++] = weapons[s][i]->type->id;
+  return count;
+}
+
+c_weap* c_GM_player::GiveWeapon(u32 type, int take) {
+  if (c_weap* carried = GetWeapon(type)) return carried;
+  const c_weap* held = GetCurWeapon();
+  const c_weap* added = AddWeapon(type);
+  if (!added || !take) return nullptr;
+  if (held && k_priority[held->type->slot] >= k_priority[added->type->slot]) return nullptr;
+  s_GM_pl_weapsel place;
+  if (FindWeaponSlot(type, &place.slot, &place.index)) StartWeaponTake(place);
+  return nullptr;
+}
+
+void c_GM_player::GiveStartWeapons() {
+  RemoveAllWeapons();
+  AddWeapon(PL_EMPTY_HANDS);
+  if (!gntPlayer) return;
+  for (const u32 type : gntPlayer->info.weapons) AddWeapon(type);
+  if (!GNT_main.IsMultiplayer() || !gntPlayer->IsHuman()) return;
+  if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(gntPlayer->info.class_index))
+    for (const u32 type : played->forced_weapons)
+      if (!HasWeapon(type)) AddWeapon(type);
+}
+
+void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
+  changeState = PL_CHANGE_TAKE;
+  curSlot = place.slot, curIndex = place.index;
+  changeTime = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
+}
+
+u32 c_GM_player::SelectWeapon(u32 type) {
+  changeState = PL_CHANGE_NONE;
+  if (FindWeaponSlot(type, &curSlot, &curIndex)) return curIndex;
+  for (const u8 slot : k_fallback) {
+    if (!weapCount[slot]) continue;
+    curSlot = slot, curIndex = 0;
+    break;
+  }
+  return curIndex;
+}
+
+void c_GM_player::WriteWeaponState(s_GNT_BitStream* stream) const {
+  stream->WriteFloat(health);
+  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
+    for (u32 i = 0; i < weapCount[slot]; i++) {
+      stream->WriteBits(weapons[slot][i]->type->id, 8);
+      stream->WriteBits(weapons[slot][i]->bayonet != 0, 1);
+    }
+  }
+  stream->WriteBits(0, 8);
+  const c_weap* held = GetCurWeapon();
+  stream->WriteBits(held ? held->type->id : 0, 8);
+  anims.WriteSystemAnims(stream);
+  moveProps.Write(stream, ai != nullptr);
+}

@@ -1,0 +1,242 @@
+// How a standing or crouching body moves through the world: walls, ground, water, pushes.
+#include <algorithm>
+
+#include "engine/physics/geometry.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/prone_body.h"
+#include "engine/physics/water.h"
+#include "engine/render/scene_draw.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sectors.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/body/body_sounds.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/scene/physics/glass.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+constexpr float k_friction = 16;  // m/s2
+constexpr u32 k_wade_sound = 10015, k_wade_fast_sound = 10004;
+
+void BreakPanes(const s_COL_obj& body, const c_Vector3& way) {
+  if (!GM_level.pane_tree || way.Length2() == 0) return;
+  for (u32 i = 0; i < body.count; i++) {
+    const s_sphere ball{body.sph[i].center + body.pos, body.sph[i].radius};
+    GM_level.pane_tree->BreakAlongSweep(ball, ball.radius + 0.1f, ball.radius * 0.9f, way, 1);
+  }
+}
+
+// False when friction has stopped the character.
+bool Slow(c_Vector3* vel, float by) {
+  const float speed = vel->Length();
+  if (speed <= by) return false;
+  *vel *= (speed - by) / speed;
+  return true;
+}
+}  // namespace
+
+void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, u32 flags, const float* volume,
+                     const void* owner) {
+  if (!sound) return;
+  const u32 kind = volume ? SND_CTRL_POS_VOLUME : SND_CTRL_POS;
+  c_SNDEXT_SectorPtr* sector = player.IsLocalHuman() ? nullptr : SNDEXT_CreateSectorPtrStatic(&at);
+  SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&at, kind, reinterpret_cast<uptr>(volume)), kind, owner,
+                 volume ? flags | PL_SOUND_VOLUME : flags, sector, 0);
+  if (sector) sector->Release();
+}
+
+float GM_PL_StepVolume(const c_GM_player& player) { return player.sprintWeight < 0.5f ? 0.85f : 1.0f; }
+
+void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
+  *contact = 0;
+  stateFlags &= ~PL_CONTACT;
+  if (stance < PL_PRONE && static_cast<i32>(stance) != colStance) LoadColSpheres(stance);
+  if (specMove.active) vel = {};
+
+  const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
+  if (vel.Length2() <= 1e-6f || ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
+    vel = {};
+    HandlePhysicsContacts(dt, {});
+    return;
+  }
+
+  const c_Vector3 before = pos;
+  s_COL_past_info contacts;
+  COL_OBJ_SetPos(&colObj, &pos);
+  COL_OBJ_SetDir(&colObj, &vel);
+  const int touched = COL_OBJ_DoTick(&colObj, dt, colData, &contacts, "character", blockedTime < 0);
+  HandlePhysicsContacts(dt, contacts);
+  if (touched) stateFlags |= PL_CONTACT, *contact = 1;
+  vel = colObj.dir * (1 / dt);
+  pos = colObj.pos;
+  UpdateColObject();
+  BreakPanes(colObj, pos - before);
+}
+
+void c_GM_player::CheckGround(float dt) {
+  if (ai) {
+    if (pos.Dist2(groundCheckPos) <= 0.001f * 0.001f) return;
+    groundCheckPos = pos;
+  }
+  constexpr u32 ground_flags = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
+  if (plFlags >= PL_HELD) {
+    stateFlags = (stateFlags & ~ground_flags) | PL_ON_GROUND;
+    airTime = 0;
+    vel = {};
+    return;
+  }
+
+  s_sphere feet;
+  if (!GetBodySphere(0, &feet)) return;
+  feet.center.z -= 0.05f;
+  feet.radius -= 0.02f;
+  const float steepest = ai ? 0.4f : 0.64f;
+  const c_cface* face = nullptr;
+  const int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
+  stateFlags &= ~ground_flags;
+  if (below == 1) stateFlags |= PL_ON_GROUND;
+  if (below == 2) stateFlags |= PL_ON_SLOPE;
+  if (!below && IsLocalHuman()) {
+    feet.radius += 0.03f;
+    if (COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, nullptr) == 1) stateFlags |= PL_GROUND_NEAR;
+  }
+
+  if (below == 1) {
+    // The contact has taken the speed already; what the character wanted to do still shows the fall.
+    if (airTime > 0.2f && moveDir.z < -1 && face && face->mat) {
+      const float volume = GM_PL_StepVolume(*this);
+      GM_PL_PlaySound(*this, face->mat->landSound, pos, PL_SOUND_PLACED, &volume);
+    }
+    airTime = 0;
+  } else {
+    airTime += dt;
+  }
+  if (landingTime > 0) {
+    landingTime -= dt;
+    airTime = std::max(airTime, 0.2f);
+  }
+}
+
+void c_GM_player::TickWading(float dt) {
+  wadingTime += dt;
+  if (wadingTime < 0.3f || !IsFreeToMove()) return;
+  wadingTime = 0;
+  const float speed = vel.Length();
+  if (speed < 1 || REN_Get_REN_camera()->pos.Dist2(pos) > 6 * 6) return;
+  const c_Vector3 start = pos - c_Vector3(0, 0, 0.1f), up{0.01f, 0, 1.7f};
+  const c_cface* faces[100];
+  const u32 count = WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces));
+  for (u32 i = 0; i < count; i++) {
+    float t;
+    if (!CALC_InterLineCface(&start, &up, faces[i], &t)) continue;
+    const u32 sound = t < 0.29411763f || speed < 3 ? k_wade_sound : k_wade_fast_sound;
+    return GM_PL_PlaySound(*this, sound, start + up * t, PL_SOUND_PLACED);
+  }
+}
+
+void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
+  c_Vector3 dir;
+  moveKeys = 0;
+  if (input.forward) dir.y = 1, moveKeys |= PL_KEY_FORWARD;
+  if (input.backward) dir.y = -1, moveKeys |= PL_KEY_BACK;
+  if (input.strafeLeft) dir.x = -1, moveKeys |= PL_KEY_LEFT;
+  if (input.strafeRight) dir.x = 1, moveKeys |= PL_KEY_RIGHT;
+  if (input.jumpHeld) dir.z = 1, moveKeys |= PL_KEY_FORWARD;
+  UpdateLean(dt, moveKeys);
+  if (!moveKeys) {
+    stateFlags &= ~PL_MOVING;
+    moveDir = vel;
+    return;
+  }
+  stateFlags |= PL_MOVING;
+  const u32 in_stance = std::min<u32>(stance, PL_PRONE);
+  const int running = sprintWeight > 0.5f;
+  dir.Normalize();
+  dir *= dt * moveProps.speed[in_stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK];
+  if (IsLocalHuman()) {
+    c_Matrix view;
+    GAM_MAT_FromEuler(&view, pitch, 0, yaw);
+    dir = GAM_MAT_TransformVector(dir * 0.5f, view);
+  }
+  vel += dir;
+  const c_weap* weapon = GetCurWeapon();
+  const float limit = 0.5f * moveProps.GetSpeed(in_stance, running, aimPosture, moveKeys, weapon ? weapon->type : nullptr) *
+                      (gntPlayer ? gntPlayer->info.speed : 1);
+  if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
+  moveDir = vel;
+}
+
+int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, float tolerance, c_Vector3* out) {
+  *out = to;
+  const float way = from.Dist(to);
+  if (stance == PL_PRONE || way < tolerance) return 1;
+  const s_sphere around{(from + to) * 0.5f, way + 1.5f};
+  c_GM_player* near[2] = {};
+  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const int others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
+  if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return 1;
+
+  // The whole way in one step: the time that the sender claims could be anything.
+  LoadColSpheres(stance);
+  const c_Vector3 sweep = to - from;
+  COL_OBJ_SetPos(&colObj, &from);
+  COL_OBJ_SetDir(&colObj, &sweep);
+  s_COL_past_info contacts;
+  COL_OBJ_DoTick(&colObj, 1, colData, &contacts, "check move", 0);
+  *out = colObj.pos;
+  COL_OBJ_SetPos(&colObj, &pos);
+  return GAM_VEC_IsNear(*out, to, tolerance);
+}
+
+void c_GM_player::QueuePush(const c_Vector3& push) {
+  if (pushCount < std::size(pushes)) pushes[pushCount++] = {push, 0.1f};
+}
+
+void c_GM_player::TickPushes(float dt) {
+  for (u32 i = 0; i < pushCount;) {
+    pushes[i].delay -= dt;
+    if (pushes[i].delay > 0) {
+      i++;
+      continue;
+    }
+    vel += pushes[i].vel;
+    pushes[i] = pushes[--pushCount];
+  }
+}
+
+void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch) {
+  if (crawlBody) return;
+  const c_Vector3 middle = at + c_Vector3(0, 0, 0.34f);
+  c_Matrix turned;
+  GAM_MAT_RotationZ(&turned, heading);
+  crawlBody = COM_SNEAK2_Create(&middle, &turned, colData);
+  if (crawlBody && !keep_pitch) pitch -= GetPronePitch();
+  proneYaw = 0;
+  proneNormal = {0, 0, 1};
+}
+
+void c_GM_player::ReleaseCrawlBody(int keep_pitch) {
+  if (!crawlBody) return;
+  if (!keep_pitch) {
+    pitch += GetPronePitch();
+    vel = {};
+  }
+  COM_SNEAK2_Release(crawlBody);
+  crawlBody = nullptr;
+}
+
+void c_GM_player::StartFallingBody(const c_Vector3& dir, float strength) {
+  if (fallingBody) COL_OBJ_Release(fallingBody);
+  fallingBody = new s_COL_obj;
+  fallingBody->count = 3;
+  fallingBody->sph = new s_sphere[3];
+  fallingBody->own = 1;
+  c_GM_pl_moveprops::GetColSphs(PL_CROUCH, fallingBody->sph);
+  fallingBody->pos = pos;
+  fallingBody->dir = dir * (std::min(strength, 700.0f) * 0.01f);
+  fallingBody->dir.z = std::min(fallingBody->dir.z * 2, 8.0f);
+  flyTime = 0;
+}

@@ -1,0 +1,148 @@
+// What others need to know of a character's pose, on this machine and on others, and how a received one is shown.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/core/packed_values.h"
+#include "engine/physics/prone_body.h"
+#include "engine/render/sectors.h"
+#include "engine/skeleton/attachments.h"
+#include "game/characters/player.h"
+#include "game/net/core/replication.h"
+
+u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, int strict) {
+  const float sine = std::sin(heading), cosine = std::cos(heading);
+  const float ahead = dir.x * sine + dir.y * cosine;
+  const float left = dir.y * sine - dir.x * cosine;
+  const u32 side = left >= 0 ? PL_KEY_LEFT : PL_KEY_RIGHT;
+  const float straight = strict ? 0.97f : 0.74f;
+  if (ahead > straight) return PL_KEY_FORWARD;
+  if (ahead < -straight) return PL_KEY_BACK;
+  if (std::fabs(ahead) < (strict ? 0.2f : 0.75f)) return side;
+  return (ahead > 0 ? PL_KEY_FORWARD : PL_KEY_BACK) | side;
+}
+
+void c_GM_player::UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction) {
+  netState = {};
+  netState.aiming = state.later.aim > 0.5f;
+  netState.prone = state.later.stance == PL_PRONE;
+  if (state.running) {
+    netState.moving = netState.sprinting = 1;
+  } else if (direction) {
+    netState.moving = 1;
+    netState.direction = direction & PL_KEY_FORWARD ? 0 : direction & PL_KEY_BACK ? 1 : direction & PL_KEY_LEFT ? 2 : 3;
+  }
+  if (link.type != PL_LINK_NONE) netState = {.aiming = netState.aiming};
+  if (netState.aiming) netState.sprinting = 0;
+}
+
+void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt) {
+  *out = {};
+  out->stance = stance;
+  if (stanceChange) {
+    out->stanceChange = stanceChange;
+    out->stanceProgress = Ratio(stanceTime, stanceLen, 0);
+  }
+  out->aim = aimWeight;
+  out->aiming = aimWeight > 0.5f;
+  out->lean = viewLean;
+  out->sprint = state.running;
+  out->airborne = state.later.in_air;
+
+  // The last direction holds for a moment: states arrive in steps.
+  c_Vector3 way = state.later.position - pos;
+  way.z = 0;
+  if (way.Length2() > 0.02f * 0.02f) {
+    way.Normalize();
+    remoteKeys = GetDirectionCode(way, yaw, static_cast<int>(state.later.diagonal));
+    remoteKeysTime = std::min(remoteKeysTime + dt, 0.1f);
+  } else if (remoteKeysTime > 0) {
+    remoteKeysTime -= dt;
+  } else {
+    remoteKeys = 0;
+  }
+  out->moveKeys = remoteKeys;
+}
+
+void c_GM_player::FillNetAnimState(s_GM_pl_animinput* out) const {
+  out->stance = stance;
+  out->stanceChange = stanceChange;
+  out->stanceProgress = stanceLen > 0 ? stanceTime / stanceLen : 0;
+  out->aim = aimWeight;
+  out->aiming = stateFlags & PL_AIM_RISING ? 1 : 0;
+  out->lean = viewLean;
+  out->moveKeys = moveKeys;
+  out->sprint = stateFlags & PL_SPRINTING ? 1 : 0;
+  out->airborne = airTime > 0.1f;
+}
+
+u32 c_GM_player::GetBodyStateCode() const {
+  if (specMove.active) return PL_MODE_SPECIAL;
+  if (barMove.active) return PL_MODE_BARRIER;
+  if (ladder.ladder) return PL_MODE_LADDER;
+  if (link.type == PL_LINK_GUN) return PL_MODE_GUN;
+  if (link.type == PL_LINK_VEHICLE) return PL_MODE_SEAT;
+  if (link.type != PL_LINK_NONE) return PL_MODE_FOOT;
+  return crawlBody || remoteCrawl ? PL_MODE_PRONE : PL_MODE_FOOT;
+}
+
+namespace {
+void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet, const c_Vector3& normal,
+          s_GNT_CrawlState* out) {
+  const c_Vector3 directions[3] = {head - middle, feet - middle, normal};
+  for (u32 i = 0; i < 3; i++) COM_NormalcVec3toChar3(&directions[i], reinterpret_cast<i8*>(&out->direction[i * 3]));
+}
+}  // namespace
+
+int c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
+  if (!crawlBody) return 0;
+  s_sphere body[3];
+  for (u32 i = 0; i < 3; i++) COM_SNEAK2_GetSphere(crawlBody, i, &body[i]);
+  Pack(body[1].center, body[0].center, body[2].center, proneNormal, out);
+  return 1;
+}
+
+int c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
+  if (!remoteCrawl) return 0;
+  Pack(pos, remoteCrawlPos[1], remoteCrawlPos[2], proneNormal, out);
+  return 1;
+}
+
+void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a,
+                                     float weight_b) {
+  if (b.mode != PL_MODE_PRONE) weight_a = 1, weight_b = 0;
+  if (a.mode != PL_MODE_PRONE) weight_a = 0, weight_b = 1;
+  c_Vector3 blended[3];
+  for (u32 i = 0; i < 3; i++) {
+    c_Vector3 from, to;
+    COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&a.crawl.direction[i * 3]), &from);
+    COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&b.crawl.direction[i * 3]), &to);
+    blended[i] = from * weight_a + to * weight_b;
+  }
+  remoteCrawlPos[0] = pos;
+  remoteCrawlPos[1] = pos + blended[0];
+  remoteCrawlPos[2] = pos + blended[1];
+  proneNormal = blended[2];
+  proneNormal.Normalize();
+  remoteCrawl = 1;
+}
+
+c_SPO_Walker* c_GM_player::ReleaseWalker() {
+  c_SPO_Walker* walker = spoWalker;
+  if (!walker) return nullptr;
+  spoWalker = nullptr;
+  for (s_NOD* nod : {bodyNod, headNod, lodNod[0], lodNod[1]})
+    if (nod) SPO_UpdateNodSPOWalker(nod, nullptr);
+  if (skel) ISKE_SetWalkerAttObjs(skel, nullptr);
+  return walker;
+}
+
+void c_GM_player::TeleportWalker(const c_Vector3& to, u32 in_stance) {
+  if (!spoWalker) return;
+  spoWalkerPos = spoWalker->pos;
+  const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
+  SPO_WALKER_Teleport(spoWalker, &middle);
+}
+
+void c_GM_player::RestoreWalker() {
+  if (spoWalker) SPO_WALKER_Teleport(spoWalker, &spoWalkerPos);
+}

@@ -1,0 +1,28 @@
+// The camera of each frame: the player's eyes, a view from behind, a flight, a script's.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+#include "engine/render/i3d_driver.h"
+
+struct s_GAM_FreeCamera {
+  c_Vector3 position;
+  float yaw = 0, pitch = 0;
+  float speed = 8;      // metres per second
+  float lock_time = 0;  // seconds without input
+};
+extern s_GAM_FreeCamera GAM_free_camera;
+extern I3D_CameraProp GAM_last_camera;
+extern int GAM_script_camera_used;  // this frame's view came from the script camera
+extern int GAM_cursor_free;         // the free camera leaves the cursor alone
+
+void GAM_Camera_Update(float dt);
+void GAM_FreeCam_LookAlong(const c_Vector3& dir);  // yaw and pitch of that direction
+
+enum e_GAM_FreeCamStep : u32 { FREECAM_FORWARD, FREECAM_BACK, FREECAM_LEFT, FREECAM_RIGHT, FREECAM_UP, FREECAM_DOWN };
+void GAM_FreeCam_Step(u32 direction, c_Vector3* way);  // adds the way of this frame
+void GAM_FreeCam_DoTick();
+void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt);
+
+void GAM_CUR_Capture(int hide);
+void GAM_CUR_Release();

@@ -1,0 +1,251 @@
+// Everything that is drawn flat over the running game.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/hud/hit_marks.h"
+#include "game/characters/hud/menu.h"
+#include "game/characters/hud/message_list.h"
+#include "game/characters/hud/radar.h"
+#include "game/characters/hud/screen_info.h"
+#include "game/characters/hud/squad.h"
+
+class c_GMENU_ScoreWindow;
+class c_GM_mwp;
+class c_GM_player;
+class c_GM_vehicle;
+struct s_INP_UniControl;
+struct s_SC_SP_Objective;
+struct s_SC_ScreenInfo;
+
+enum e_GM_hud_texture : u32 {
+  HUD_TEX_MAIN,      // panels, icons, cross-hair, compass
+  HUD_TEX_HIT_MARK,  // and flashes
+  HUD_TEX_MENU,
+  HUD_TEX_MISSION_END,
+  HUD_TEX_ICONS_2,
+  HUD_TEX_MP_ICONS,
+  HUD_TEX_BINOCULARS,
+  HUD_TEX_GUN_HEAT,
+  HUD_TEXTURES
+};
+
+enum e_GM_hud_value : u32 {  // numbers whose panel flashes when they change
+  HUD_VALUE_HEALTH,
+  HUD_VALUE_STAMINA,
+  HUD_VALUE_STANCE,
+  HUD_VALUE_RANK_POINTS,
+  HUD_VALUE_MAGAZINE,
+  HUD_VALUE_RESERVE,
+  HUD_VALUES
+};
+
+class c_GM_hud {
+ public:
+  static constexpr u32 INFO_ICONS = 8, LEFT_TOP_ICONS = 8, STATE_TEXTS = 8, LIST_WEAPONS = 16, NO_ICON = 255;
+  struct s_Value {
+    float last = 0;
+    float flash = 0;                            // 1 to 0
+    float base = 0, flashAlpha = 0, decay = 0;  // alphas 0 to 255; per second
+
+    float Steady(float opacity) const;     // alpha of a panel that is always there
+    float FlashOnly(float opacity) const;  // of one that shows up when the number changes
+  };
+  struct s_Objective {
+    u32 kind = 0;  // 0 to 2 have an icon
+    u32 number = 0;
+    std::u16string text;  // with number 0
+  };
+  struct s_InfoIcon {
+    u32 id = 0;
+    u32 colour = 0;
+    float time = 0;  // 0 = stays
+    u32 hasValue = 0;
+    i32 value = 0;
+  };
+  struct s_LeftTopIcon {
+    u32 icon = 0;  // + 1; 0 = empty
+    std::u16string text;
+    u32 blink = 0;
+    float phase = 0;
+  };
+  struct s_StateText {
+    std::u16string text;
+    float queuedTime = 0;  // seconds that it shows while others wait
+    float aloneTime = 0;
+    float shown = 0;
+    u32 colour = 0;
+    u32 sound = 0;
+  };
+
+  I3D_TEX textures[HUD_TEXTURES] = {};
+  float textureWidth[HUD_TEXTURES] = {}, textureHeight[HUD_TEXTURES] = {};
+  struct {
+    u32 shown = 0;
+    u32 shot = 0;  // the player has fired since it was set
+    u32 icon = NO_ICON;
+    std::u16string text;
+    float time = 0;
+  } actionHint;
+  float opacity = 0;
+  u32 bordersOn = 0;
+  float borders = 0;  // 0 to 1
+  u32 fadeTarget = 0;
+  float fade = 0, fadeRate = 0;
+  s_Value values[HUD_VALUES];
+  struct {
+    enum : u32 { CLOSED = 0, OPEN = 1, CLOSING = 2 };
+    u32 state = CLOSED;
+    float time = 0;
+    u32 selected = 0;  // type
+    std::vector<u32> types;
+  } weaponList;
+  float objectivesPause = 0;
+  std::vector<s_Objective> objectives;
+  c_GM_hud_radar radar;
+  c_GM_hud_msglist lists[HUD_LISTS];
+  c_GM_hud_menu menus[HUD_MENUS];
+  std::vector<s_InfoIcon> infoIcons;
+  struct {
+    float time = 0;
+    std::u16string name;
+    u32 showHealth = 0;
+    float health = 0;  // 0 to 1
+    u32 player = 0;    // id
+    c_GM_vehicle* vehicle = nullptr;
+    float value = 0;
+  } watched;
+  struct {
+    float time = 0;
+    std::u16string text;
+  } useHint;
+  c_GM_hud_squad squad;
+  u32 squadDrawn = 0;
+  c_GM_hud_screeninfo screenInfo;
+  std::vector<s_StateText> stateTexts;
+  s_LeftTopIcon leftTopIcons[LEFT_TOP_ICONS];
+  std::u16string scriptHint;
+  struct {
+    float time = 0;
+    u32 killer = 0;  // player id
+  } teamKill;
+  float deadFade = 0;
+  c_GMENU_ScoreWindow* scoreWindow = nullptr;
+  I3D_TEX scoreTexture = 0;
+  c_GM_hud_hitmarks hitMarks;
+
+  // --- life ---
+  void Init();
+  void Release();
+  void ReleasePlayerListPanel();
+  void LevelReset();
+  void DoTick(float dt);
+  void Render(c_GM_player* player);  // the viewed character, null = none
+  void Save() const;
+  int Load(const u8* data, u32* position);  // 0 = broken
+
+  // --- whole screen: hud.cpp, overlays.cpp ---
+  void FadeTo(u32 target, float rate);  // per second; 0 = at once
+  void SetMovieBorders(u32 on, u32 at_once);
+  void DrawMissionEndBanner(u32 banner) const;
+  void DrawScreenFlash(float x, float y, float scale_x, float scale_y, u32 argb) const;
+
+  // --- texts: texts.cpp ---
+  void AddMessage(u32 list, const char16_t* text, float seconds, u32 argb);
+  void AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound);
+  void SetActionHint(u32 icon, const char16_t* text);  // null hides it
+  void SetUseHint(const char16_t* text);
+  void SetScriptHint(const char16_t* text);
+  void SetScreenInfo(const s_SC_ScreenInfo* record);
+  void SetObjectives(u32 count, const s_SC_SP_Objective* entries);
+
+  // --- menus: menu.cpp, prompts.cpp ---
+  void OpenCommandMenu(c_GM_player* player, int refresh);
+  void CloseCommandMenu();
+  int IsCommandMenuOpen() const;
+  void ShowTeamKillPrompt(u32 victim, u32 killer);
+
+  // --- panels: panels.cpp, weapon_list.cpp, watched_target.cpp ---
+  i32 GetMagazineRounds(const c_GM_player* player) const;
+  i32 GetReserveAmmo(const c_GM_player* player, u32* icon) const;
+  u32 WeaponListPrev(c_GM_player* player);
+  u32 WeaponListNext(c_GM_player* player);
+  int IsWeaponListOpen() const { return weaponList.state != 0; }
+  void WeaponListChoose(c_GM_player* player);
+  void WeaponListClose();
+  void SetWatchedPlayer(const c_GM_player* player, int show_health);
+  void SetWatchedVehicle(c_GM_vehicle* vehicle, float value);
+  c_GM_player* GetWatchedPlayer() const;                // null = none
+  c_GM_vehicle* GetWatchedVehicle(float* value) const;  // null = none
+
+  // --- icons: icons.cpp ---
+  void InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value);
+  void InfoIcon_Remove(u32 id);
+  int InfoIcon_Has(u32 id) const;
+  void SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink);  // icon -1 empties the slot
+  float LeftTopIcons_Bottom() const;
+  void LeftTopIcons_Clear();
+
+  // --- spectators ---
+  int IsRoundEndShown() const;
+  int IsSpectating() const;
+
+ private:
+  struct s_Switches {
+    int reduced = 0;
+    int scoreKey = 0;
+    int noPanels = 0;
+  };
+  s_Switches GetSwitches(const c_GM_player* player) const;
+
+  void TickFades(float dt);
+  void TickMenus(float dt);
+  void TickTeamKill(float dt);
+  void TickStateTexts(float dt);
+  void TickWatched(float dt);
+  void TickWeaponList(float dt);
+  void TickUseHint(float dt, c_GM_player* player);
+  void TickValues(float dt, const c_GM_player* player);
+  void InfoIcons_Tick(float dt);
+  void LeftTopIcons_Tick(float dt);
+
+  void DrawPlayerElements(c_GM_player* player, const s_Switches& switches);
+  void DrawOwnElements(c_GM_player* player, const s_Switches& switches);
+  int DrawLists(c_GM_player* player, const s_Switches& switches);
+  float DrawMovieBorders() const;  // their height
+  void DrawBinoculars() const;
+  void DrawScoreWindow();
+  void DrawCentreIcon() const;
+  void DrawBlindSpectator() const;
+
+  void DrawActionHint() const;
+  void DrawUseHint() const;
+  int DrawScriptHint() const;
+  void DrawStateText() const;
+  int DrawObjectives() const;
+  void DrawCrosshair(c_GM_player* player, int reduced) const;
+  void DrawHealthPanel(const c_GM_player* player, const s_Switches& switches) const;
+  void DrawAmmoPanel(const c_GM_player* player, int reduced) const;
+  void DrawGunHeat(const c_GM_mwp* gun) const;
+  void DrawWeaponList() const;
+  void DrawVehicleCrew(const c_GM_player* player) const;
+  void DrawWatchedTarget() const;
+  void InfoIcons_Render() const;
+  void LeftTopIcons_Render() const;
+  int DrawRoundEnd() const;
+  void DrawRespawnPrompt() const;
+  void DrawSpectatorKeys() const;
+
+  void BuildWeaponList(const c_GM_player* player);
+  void CheckWeaponList(const c_GM_player* player);
+  u32 StepWeaponList(c_GM_player* player, int step);
+  void BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) const;
+};
+extern c_GM_hud GM_hud;
+
+void GAM_HUD_PlaySound(u32 sound);
+void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 chars);  // "[name]" or "[nodef]"

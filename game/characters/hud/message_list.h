@@ -1,0 +1,32 @@
+// Lines of text that scroll: kills, what was picked up, what others say.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+enum e_GM_hud_list : u32 { HUD_LIST_KILLS = 0, HUD_LIST_PICKUPS = 1, HUD_LIST_MESSAGES = 2, HUD_LISTS = 3 };
+
+struct c_GM_hud_msglist {
+  static constexpr u32 LINE_CHARS = 191, LINE_HEIGHT = 15;
+  enum e_Placement : u32 { BELOW_ICONS = 1, BELOW_SQUAD = 2 };
+  struct s_Line {
+    std::u16string text;
+    float width = 0;  // pixels
+    float time = 0;   // seconds left
+    u32 argb = 0;
+  };
+
+  float x = 0, y = 0;
+  u32 placement = 0;
+  u32 leftAligned = 0;  // else lines end at x
+  u32 growsDown = 0;    // else the last line ends at y
+  u32 capacity = 0;
+  std::vector<s_Line> lines;
+
+  int Add(const char16_t* text, float seconds, u32 argb);  // the oldest line makes room; 0 = there is none
+  void Tick(float dt);
+  // `below_icons` and `below_squad`: how much lower the list begins, 0 = there is nothing above it.
+  void Draw(float opacity, float below_icons, float below_squad) const;
+};

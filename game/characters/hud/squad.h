@@ -1,0 +1,35 @@
+// Cards of the soldiers that the player commands: head, health, present order.
+#pragma once
+
+#include <vector>
+
+#include "base/types.h"
+#include "engine/render/i3d_driver.h"
+
+class c_GM_player;
+
+class c_GM_hud_squad {
+ public:
+  static constexpr u32 CARDS = 8;
+  struct s_Hit {
+    u32 player = 0;  // id
+    float time = 0;  // since he was hit
+  };
+
+  u32 fadeTarget = 0;
+  float fade = 0;  // 0 to 1
+  float fadeRate = 0;
+  I3D_TEX texture = 0;
+  std::vector<s_Hit> hits;
+
+  void SetFade(u32 on, float seconds);  // 0 seconds: at once
+  void AddHit(c_GM_player* player);     // a member was hit: his card shows up
+  void Clear() { fadeTarget = 0, fade = fadeRate = 0, hits.clear(); }
+  void Tick(float dt);
+  int Render(const c_GM_player* viewed, float opacity, int reduced);  // 1 = cards were drawn
+
+ private:
+  static u32 GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS]);
+  static void DrawPortraits(c_GM_player* const* members, u32 count, float opacity);
+  void DrawCard(c_GM_player* player, float x, float y, float alpha) const;
+};

@@ -1,0 +1,102 @@
+// Who a character is and how it is, asked by everybody.
+#include <algorithm>
+
+#include "base/format.h"
+#include "base/numbers.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/net/core/network_game.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/weapon_system.h"
+
+int c_GM_player::IsLocalPlayer() const { return GNT_main.local_character == this; }
+u32 c_GM_player::GetNetID() const { return gntPlayer ? gntPlayer->id : 0; }
+u32 c_GM_player::GetSide() const { return gntPlayer ? gntPlayer->info.side : GNT_SIDE_NONE; }
+u32 c_GM_player::GetGroup() const { return gntPlayer ? gntPlayer->info.group : 0; }
+u32 c_GM_player::GetMember() const { return gntPlayer ? gntPlayer->info.member : 0; }
+const char* c_GM_player::GetName() const { return gntPlayer ? gntPlayer->GetName() : ""; }
+const char16_t* c_GM_player::GetNameW() const { return gntPlayer ? gntPlayer->GetNameW() : u""; }
+
+void c_GM_player::SetScriptProps(const s_SC_P_ScriptProps* record) {
+  if (gntPlayer) std::copy_n(record->value, 2, gntPlayer->script_props);
+}
+
+void c_GM_player::GetScriptProps(s_SC_P_ScriptProps* out) const {
+  *out = {};
+  if (gntPlayer) std::copy_n(gntPlayer->script_props, 2, out->value);
+}
+
+e_GM_pl_phase c_GM_player::GetPhase() const {
+  if (health > 0) return e_GM_pl_phase::alive;
+  return plFlags & PL_COMA_ALLOWED && health > -TotalHP ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
+}
+
+void c_GM_player::RestoreHealth() {
+  health = TotalHP;
+  keptDamage = 0;
+  std::fill(std::begin(partDamage), std::end(partDamage), 0.0f);
+}
+
+int c_GM_player::CanBeHealed() const {
+  return link.type == PL_LINK_NONE && health < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
+}
+
+float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
+  if (GetPhase() == e_GM_pl_phase::dead) return 0;
+  return hit->useAlt ? hit->altDamage : hit->damage;
+}
+
+void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive,
+                                int phase_changed) {
+  if (pendingHit.damage == 0) {
+    pendingHit.wasAlive = was_alive;
+    pendingHit.phaseChanged = phase_changed;
+    pendingHit.score = 0;
+  } else if (phase_changed) {
+    pendingHit.phaseChanged = 1;
+  }
+  pendingHit.damage += damage;
+  pendingHit.health = new_health;
+  pendingHit.hit = hit;
+}
+
+u32 c_GM_player::GetHeadIcon() {
+  if (headIconAsked) return headIcon;
+  headIconAsked = 1;
+  if (gntPlayer && !gntPlayer->info.head.empty()) {
+    const std::string& head = gntPlayer->info.head;
+    headIcon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
+  }
+  if (!headIcon) headIcon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
+  return headIcon;
+}
+
+void c_GM_player::PreloadWeapons() {
+  if (!gntPlayer) return;
+  for (const u32 weapon : gntPlayer->info.weapons)
+    if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(IsLocalHuman());
+}
+
+void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
+  interaction.count = 0;
+  if (!record) return;
+  interaction.range = record->range == 0 ? 4 : record->range;
+  interaction.count = std::min<u32>(record->count, std::size(interaction.text));
+  std::copy_n(record->texts, std::size(interaction.text), interaction.text);
+}
+
+void c_GM_player::TickDelayedSpeech(float dt) {
+  if (!(speechDelay > 0)) return;
+  speechDelay -= dt;
+  if (speechDelay <= 0) GM_GenSpeech.Play(speechGroup, this);
+}
+
+void c_GM_player::DrawScreenFlash() {
+  if (!(screenFlash.time > 0)) return;
+  const float share = Ratio(screenFlash.time, screenFlash.length, 0);
+  GM_hud.DrawScreenFlash(screenFlash.x, screenFlash.y, screenFlash.scaleX, screenFlash.scaleY,
+                         GAM_HUD_Colour(HUD_WHITE, share * screenFlash.alpha));
+}

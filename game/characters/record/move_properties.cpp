@@ -1,0 +1,44 @@
+#include "game/characters/record/move_properties.h"
+
+#include <algorithm>
+
+#include "engine/core/messages.h"
+#include "game/characters/player.h"
+#include "game/net/core/bit_stream.h"
+#include "game/weapons/weapon_type.h"
+
+float c_GM_pl_moveprops::GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const {
+  if (stance > PL_PRONE) return 0;
+  const float* now = speed[stance];
+  const u32 way = keys & PL_KEY_FORWARD ? 0 : keys & PL_KEY_BACK ? 1 : 2;
+  float result = way ? now[PL_SPEED_WALK + way] : now[running ? PL_SPEED_RUN : PL_SPEED_WALK];
+  if (stance == PL_STAND && type) result *= type->move_speed[running && !way ? 0 : 1];
+  return aim > 0 ? result * (1 - aim) + aim * now[PL_SPEED_AIM + way] : result;
+}
+
+void c_GM_pl_moveprops::SetStanceRecord(u32 stance, const float values[PL_SPEEDS]) {
+  if (stance > PL_PRONE) return;
+  std::copy_n(values, PL_SPEEDS, speed[stance]);
+  std::copy_n(values, PL_SPEEDS, defaultSpeed[stance]);
+}
+
+void c_GM_pl_moveprops::SetSpeed(u32 stance, u32 field, float value) {
+  if (stance > PL_PRONE || field > PL_SPEED_AIM_SIDE) return;
+  speed[stance][field] = value > 0 ? value : defaultSpeed[stance][field];
+}
+
+void c_GM_pl_moveprops::Write(s_GNT_BitStream* stream, int full) const {
+  const int changed = full && !std::equal(speed[0], speed[0] + 3 * PL_SPEEDS, defaultSpeed[0]);
+  stream->WriteBits(changed, 1);
+  if (!changed) return;
+  for (const auto& stance : speed)
+    for (const float value : stance) stream->WritePackedFloat(value);
+}
+
+void c_GM_pl_moveprops::GetColSphs(u32 stance, s_sphere out[3]) {
+  static constexpr struct {
+    float z, radius;
+  } spheres[2][3] = {{{0.33f, 0.33f}, {0.93f, 0.32f}, {1.5f, 0.3f}}, {{0.33f, 0.33f}, {0.33f, 0.01f}, {0.64f, 0.325f}}};
+  if (stance > PL_CROUCH) return COM_message("c_GM_pl_moveprops::GetColSphs() err");
+  for (u32 i = 0; i < 3; i++) out[i] = {{0, 0, spheres[stance][i].z}, spheres[stance][i].radius};
+}

@@ -1,0 +1,77 @@
+// Reports the games of a server to the online statistics service, and identifies players there.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "base/types.h"
+
+class c_GNT_GsRankRequest;
+class c_GNT_GsStatsConnection;
+class c_OnLineAccount;
+struct s_GNT_SrvClient;
+
+enum e_GNT_GsLoginState : i32 {
+  GS_LOGIN_NONE = 0,
+  GS_LOGIN_NO_STATISTICS = 2,  // the server keeps none
+  GS_LOGIN_FAILED = 3,
+  GS_LOGIN_SENT = 4,
+};
+
+class c_GNT_GsStats {
+ public:
+  c_GNT_GsStats() = default;
+  ~c_GNT_GsStats() { Release(); }
+  c_GNT_GsStats(const c_GNT_GsStats&) = delete;
+  c_GNT_GsStats& operator=(const c_GNT_GsStats&) = delete;
+
+  int Init(int open_stats);  // 0: the service is not available
+  void DoTick(float dt);
+  void Release();
+
+  // ---- server ----
+  int Connect(int blocking, std::string* error);
+  void StartGame();  // with every human player that is there
+  void EndGame();
+  void SetServerKeys();
+  void AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client);
+  void RemovePlayer(u32 player);
+  void SetPlayerInt(u32 player, const char* key, i32 value);
+  void SetPlayerText(u32 player, const char* key, const char* text);
+  void QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only);  // adds to it
+  c_GNT_GsRankRequest* RequestRankPoints(u32 player);
+
+  // ---- client ----
+  void LoadOnlineProfile();
+  void StartLogin(const char* email, const char* password, const char* nick);
+  void SetChallenge(const char* text);
+
+  int available = 0;
+  i32 profile_id = 0;  // 0 = not logged in
+  e_GNT_GsLoginState login_state = GS_LOGIN_NONE;
+
+ private:
+  void TickLogin();
+  void TickRetry(float dt);
+
+  c_OnLineAccount* account = nullptr;  // during the login
+  std::string email, nick, password;
+  std::string challenge;  // of the server; not empty: it waits for an answer
+  int game_active = 0;
+  i64 game_start = 0;  // seconds since 1970
+  c_GNT_GsStatsConnection* connection = nullptr;
+  c_GNT_GsStatsConnection* retry = nullptr;  // one that is being made
+  float retry_timer = 0;                     // 0 = none is planned
+};
+
+// Rank points of a player that the service is asked for.
+class c_GNT_GsRankRequest {
+ public:
+  enum e_State : i32 { DROPPED = 0, PENDING = 1, ANSWERED = 2 };
+  void Start(u32 player, i32 profile, const char* key);
+  i32 GetState() const;
+  const char* GetValue() const { return value.c_str(); }
+
+  i32 state = PENDING;
+  std::string value;
+};

@@ -1,0 +1,32 @@
+// What a running server tells those who look for servers, on the local network and on the internet.
+#pragma once
+
+#include "base/types.h"
+
+namespace ServerEnumeration {
+class GridseekListener;
+class KrenListener;
+class Listener;
+}  // namespace ServerEnumeration
+
+class c_GNT_SrvListeners {
+ public:
+  c_GNT_SrvListeners() = default;
+  ~c_GNT_SrvListeners();  // ends both listeners
+  c_GNT_SrvListeners(const c_GNT_SrvListeners&) = delete;
+  c_GNT_SrvListeners& operator=(const c_GNT_SrvListeners&) = delete;
+
+  void CreateIfMissing();  // once the first map runs
+  void Create();
+  void FillAll();  // a client came or went, or another map runs
+  void DoTick(float dt);
+
+ private:
+  void FillServerInfo(ServerEnumeration::Listener* listener);
+  void RefreshDynamic(ServerEnumeration::Listener* listener);
+
+  ServerEnumeration::KrenListener* lan = nullptr;
+  ServerEnumeration::GridseekListener* internet = nullptr;
+  i32 vietnam_mode = 0;  // last seen
+  float refresh = 0;
+};

@@ -1,0 +1,12 @@
+// Dialogs in which the level designer chooses what a new scene begins with.
+#pragma once
+
+#include "engine/desktop/windows.h"
+
+struct s_ED_NewSceneChoice {
+  char level[512] = {};  // folder below "Levels"
+  char sub_level[100] = {};
+  char terrain[100] = {}, sky[100] = {};  // model files in the level's folder
+};
+iptr ED_WIZARD_Page1DlgProc(s_WND*, u32 msg, uptr w, iptr l);  // l of the start: s_ED_NewSceneChoice*
+iptr ED_WIZARD_ProgressDlgProc(s_WND*, u32 msg, uptr w, iptr l);

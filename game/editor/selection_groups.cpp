@@ -1,0 +1,12 @@
+#include "game/editor/selection_groups.h"
+
+#include "engine/scene/node.h"
+#include "game/scene/entity_list.h"
+
+c_ED_SelGroupList ED_sel_groups;
+
+void c_ED_SelGroupList::ClearMemberFlag() {
+  for (const s_ED_SelGroup& group : groups)
+    for (const s_ED_SelItem& member : group.members)
+      if (s_NOD* nod = member.nod ? member.nod : ED_ent_list.GetNod(member.entity)) nod->flags &= ~NF_HIERARCHY_OFF;
+}

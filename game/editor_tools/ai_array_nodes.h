@@ -1,0 +1,14 @@
+// What polygon nodes of the AI's ground know.
+#pragma once
+
+#include <vector>
+
+#include "base/types.h"
+
+enum e_AIA_PolyKind : u32 { AIA_WALKABLE = 0, AIA_HOLE = 1 };
+
+struct s_AIA_PolyData {
+  u32 kind = AIA_WALKABLE;
+  std::vector<u32> vertices;  // entity indices of the vertex nodes, in ring order
+  u32 flags = 0;              // 1: climb rule of walkable ones; 2: holes that the ground's builder leaves out
+};

@@ -1,0 +1,28 @@
+// The scene's lighting set: light, fog and what belongs to them. One is in force; scene files, ".scs" files and scripts
+// bring others.
+#pragma once
+
+#include <cstdio>
+
+#include "engine/render/lighting.h"
+
+struct s_BF_File;
+
+struct s_ED_SceneLight {  // 88 bytes, kept whole in saved games
+  s_lig_scene_lighting light;
+  s_COM_SceneLightFog fog;
+  float aux1 = 0, aux2 = 0;
+  u32 aux_colour = 0;      // AARRGGBB
+  float far_clip = 1000;   // metres that the game's camera sees in this light
+  float lm1 = 1, lm2 = 1;  // of the lightmap generator
+  u32 spare[2] = {};
+};
+static_assert(sizeof(s_ED_SceneLight) == 88);
+extern s_ED_SceneLight ED_scene_light;
+
+void ED_SCS_ResetDefaults(s_ED_SceneLight*);
+// From an open file, or from memory: then the bytes it takes, 4 for an unknown version. target null: the set in force.
+u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* target);
+void ED_SCS_Write(FILE*);  // the set in force
+void ED_OnExit_SaveSCS();
+void ED_SCS_Apply();  // hands the set in force to the renderer

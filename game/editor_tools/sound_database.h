@@ -1,0 +1,28 @@
+// Sounds that a level brings along: "snd.dat".
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_ED_SndSingle {
+  u32 id = 9000;
+  std::string file;  // without folder
+  float setting1 = 50, frequency = 22050, setting2 = 100;
+  u32 reaction = 0;  // on fights
+  u32 loop = 0;
+  std::string name = "newsoundname";
+};
+struct s_ED_SndMulti {
+  u32 id = 13000;
+  std::vector<u32> members;  // ids of single sounds
+  std::string name = "newsoundname";
+};
+struct s_ED_SndDb {
+  std::vector<s_ED_SndSingle> singles;
+  std::vector<s_ED_SndMulti> multis;
+};
+
+int ED_SND_LoadDb(const char* path, s_ED_SndDb* out);  // 0 = missing or damaged
+int ED_SND_SaveDb(const char* path, const s_ED_SndDb&);  // incomplete sounds are left out

@@ -1,0 +1,255 @@
+#include "game/frame/manager.h"
+
+#include <algorithm>
+
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/core/texts.h"
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/loop.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/sound/sounds.h"
+#include "game/editor/journal.h"
+#include "game/frame/cursor.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_folder.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/movie.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/options.h"
+#include "game/frame/settings/profiles.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/physics/level_archive.h"
+#include "game/script/globals.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/weapon_system.h"
+
+c_GM_Manager GM_manager;
+
+s_GM_ServerStart::s_GM_ServerStart() = default;
+s_GM_ServerStart::~s_GM_ServerStart() = default;
+
+c_GM_Manager::c_GM_Manager() = default;
+c_GM_Manager::~c_GM_Manager() = default;
+
+int c_GM_Manager::DoTick(float dt) {
+  if (GNT_main.dedicated) {
+    if (GNT_main.GetNetError()) return CloseDedicatedServer(), 0;
+  } else {
+    ShockTick(dt);
+    if (!GM_menus.IsAnyOpen()) ApplyTextureOptions();
+    if (ReportNetError()) return 0;
+  }
+  if (mode == GM_MODE_SERVER)
+    MpSrv_Tick();
+  else if (mode == GM_MODE_CLIENT)
+    MpCln_Tick();
+  else if (mode == GM_MODE_SINGLE)
+    DoTick_SP(dt);
+  return 0;
+}
+
+void c_GM_Manager::Stop() {
+  end = {};
+  campaign.Release();
+  join.reset();
+  server_settings.reset();
+  mode = GM_MODE_IDLE;
+  if (join_progress) join_progress->Release();
+  join_progress = nullptr;
+  friendly_fire = 0;
+}
+
+// Nobody sits in front of it: what went wrong is told, then the program ends.
+void c_GM_Manager::CloseDedicatedServer() {
+  const u32 error = GNT_main.GetNetError();
+  GAM_LeaveGame();
+  GAM_ReleaseNetworkGame();
+  Stop();
+  MessageBox(I3D_driver->MainWindow(), FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error).c_str(), "Server closed",
+             MB_OK | MB_ICONERROR);
+  PostQuitMessage(0);
+}
+
+void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_time, seconds); }
+
+void c_GM_Manager::ShockTick(float dt) {
+  if (shock_time <= 0) return;
+  shock_time = std::max(shock_time - dt, 0.0f);
+  if (!I3D_driver->ScreenEffectReady()) I3D_driver->SetScreenEffect(0, 0.035f);
+  I3D_driver->SwitchScreenEffect(shock_time > 0);
+}
+
+// 1: the network game failed; it is over and the main menu says why.
+int c_GM_Manager::ReportNetError() {
+  constexpr u32 TEXT_TITLE = 3299;
+  const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
+  if (!error) return 0;
+  u32 menu = 0;
+  const char16_t* const text = GNT_GetNetErrorUserText(error, detail, &menu);
+  const std::u16string shown = text ? text : u"";
+  if (menu != GNT_MENU_NONE) {
+    GM_menus.CloseMain();
+    GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,
+                      detail);
+  }
+  GAM_LeaveGame();
+  GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
+  Stop();
+  ED_scene.Reset();
+  ED_ent_list.Init();
+  GAM_SwitchLevelBF(nullptr);
+  return 1;
+}
+
+void c_GM_Manager::ApplyTextureOptions() {
+  if (!g_OPT_VideoSettings.changed) return;
+  const auto is_on = [](const char* name) { return g_OPT_VideoSettings.GetFirstValue(name, 1) != 0; };
+  if (g_OPT_VideoSettings.Find("opt.gfx.texmanager")) {
+    const int wanted = is_on("opt.gfx.texmanager");
+    if (wanted != !!I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
+  }
+  constexpr const char* high[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
+                                  "opt.gfx.texmachineshigh",   "opt.gfx.texlightmapshigh", "opt.gfx.texscenehigh"};
+  s_I3D_TexQuality low;
+  for (size_t i = 0; i < std::size(high); i++) low.w[i + 1] = !is_on(high[i]);
+  I3D_driver->SetTexQuality(&low);
+  g_OPT_VideoSettings.ClearChanged();
+}
+
+// ---- profile ----
+
+const std::string& c_GM_Manager::GetProfileFolder() {
+  if (profile_folder.empty()) profile_folder = "profiles\\default\\";
+  return profile_folder;
+}
+
+void c_GM_Manager::SetProfileFolder(const char* folder) { profile_folder = std::string(folder) + "\\"; }
+
+void GAM_Manager_InitProfileFolder() {
+  const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
+  if (!profile || profile->folder.empty()) return;
+  GM_manager.SetProfileFolder(profile->folder.c_str());
+  GM_manager.UpdateSettingAfterProfileChange();
+}
+
+static void LoadWhenPresent(s_OPT_Table* table, const std::string& path) {
+  if (BF_FileExist(path.c_str())) table->LoadValues(path.c_str(), "opt");
+}
+
+void c_GM_Manager::UpdateSettingAfterProfileChange() {
+  const std::string& folder = GetProfileFolder();
+  if (folder == applied_folder) return;
+  SaveProfileSettings(applied_folder);
+  applied_folder = folder;
+  if (!g_OPT_VideoSettings.settings.empty()) {
+    LoadWhenPresent(&g_OPT_VideoSettings, folder + "cfg\\gfx.ini");
+    LoadWhenPresent(&g_OPT_GeneralSettings, folder + "cfg\\gen.ini");
+    ApplyTextureOptions();
+  }
+  GAM_OPT_ApplyStoredControls();
+  RestartSound();
+}
+
+// Changes made on the console belong to the profile that was current then.
+void c_GM_Manager::SaveProfileSettings(const std::string& folder) const {
+  if (folder.empty() || !BF_FileExist((folder + "profile.ini").c_str())) return;
+  g_OPT_VideoSettings.SaveValues((folder + "cfg\\gfx.ini").c_str(), "opt");
+  g_OPT_GeneralSettings.SaveValues((folder + "cfg\\gen.ini").c_str(), "opt");
+}
+
+void c_GM_Manager::RestartSound() const {
+  constexpr const char* WHERE = "c_GM_Manager::UpdateSettingAfterProfileChange()";
+  s_SNDS_InitData data = {};
+  if (!SNDS_GetInitData(&data)) return;
+  s_GUI_OPT_AUDIO_Settings audio;
+  GUI_OPT_AUDIO_GetSettings(&audio);
+  if (!GUI_OPT_AUDIO_GetSNDSInitData(static_cast<int>(audio.quality), &data, nullptr))
+    return COM_message("%s - sound settings failed", WHERE);
+  if (!SNDS_Restart(&data)) COM_message("%s - sound restart failed", WHERE);
+  s_SNDS_OptionsParams params = {};
+  SNDS_GetOptionsParams(&params);
+  params.music = audio.music_volume, params.sfx = audio.sfx_volume, params.speech = audio.speech_volume;
+  params.quality = audio.quality, params.speakers = audio.speakers;
+  if (!SNDS_SetOptionsParams(&params)) COM_message("%s - sound options failed", WHERE);
+}
+
+// ---- starts of single-player games ----
+
+int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mission) {
+  if (!campaign.Load(definition)) return 0;
+  mode = GM_MODE_SINGLE;
+  state = GM_SP_START;
+  end_type = GM_END_NONE;
+  friendly_fire = 0;
+  quick_saves_enabled = 1;
+  save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
+  position = start;
+  if (!single_mission && !start) campaign.DeleteProgress();
+  return 1;
+}
+
+void c_GM_Manager::ToggleTestGame() {
+  constexpr i32 MANY_QUICK_SAVES = 666;
+  mode = GM_MODE_SINGLE;
+  state = GM_SP_PLAYING;
+  save_mode = GM_SAVE_TEST_GAME;
+  GAM_SCRGLOB_Clear();
+  GAM_ChangeEditor_Game(0, 1, 1, 0);
+  end_type = GM_END_NONE;
+  friendly_fire = 0;
+  quick_saves_left = MANY_QUICK_SAVES;
+  quick_saves_enabled = 1;
+  GNT_main.SetWeaponsPickup(0, 2);
+  if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
+}
+
+void GAM_Manager_F8pressed() {
+  if (GAM_state == GAM_STATE_EDITOR) {
+    COM_LDR_Begin(0.02f);
+    GAM_SetCursor();
+  }
+  GM_manager.ToggleTestGame();
+}
+
+void GAM_DBG_StartCampaign() {
+  u32 position = 0;
+  if (COM_WIN_ChangeDword(&position)) GM_manager.StartCampaign("ini\\sp\\campaign1.txt", position, 0);
+}
+void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, 1); }
+
+int c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
+  if (!weapon_choice[0] && !weapon_choice[1]) return 0;
+  *first = weapon_choice[0];
+  *second = weapon_choice[1];
+  weapon_choice[0] = weapon_choice[1] = 0;
+  return 1;
+}
+
+int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
+  constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
+  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
+                            31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
+  const u32 room = out ? *count : 0;
+  u32 needed = 0;
+  const auto add = [&](u32 weapon, const char16_t* text) {
+    if (needed < room) out[needed] = {weapon, text};
+    needed++;
+  };
+  add(255, WTXT_Get(TEXT_DEFAULT));
+  add(0, WTXT_Get(TEXT_NONE));
+  for (const u32 id : weapons) {
+    const c_tweap* const type = GM_weapons.GetTweap(id);
+    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
+  }
+  const bool fits = *count >= needed;
+  *count = needed;
+  return fits;
+}

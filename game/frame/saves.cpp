@@ -1,0 +1,174 @@
+// What the game manager knows of saved games: where they are, which is the newest, and its own block in them.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/core/texts.h"
+#include "engine/files/archive.h"
+#include "engine/files/save_blocks.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/hud/hud.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/scene/level/save_game.h"
+
+namespace {
+
+constexpr u32 QUICK_SAVES = 3;
+
+bool ReadHeader(const std::string& path, s_GAM_SAV_Header* out) {
+  return GAM_SAV_ReadHeader(path.c_str(), out) && out->version == SAV_VERSION;
+}
+
+s_W_Time TimeOf(const s_GAM_SAV_Header& h) { return {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}; }
+
+// Of equal times the later one holds.
+struct s_Newest {
+  std::string path;
+  s_W_Time time;
+
+  void Take(const std::string& candidate, const s_GAM_SAV_Header& header) {
+    if (!path.empty() && W_TIME_Compare(TimeOf(header), time) < 0) return;
+    path = candidate;
+    time = TimeOf(header);
+  }
+  int Give(std::string* out) const {
+    if (path.empty()) return 0;
+    *out = path;
+    return 1;
+  }
+};
+
+bool IsOfLevel(const s_GAM_SAV_Header& header, const char* level) {
+  return !strncmp(header.level, level, sizeof header.level);
+}
+
+template <class T>
+void Write(const T& value) {
+  GAM_SAV_Extend(&value, sizeof value);
+}
+template <class T>
+void Read(T* value, const u8* data, u32* position) {
+  GAM_SAV_Get(value, data, position, sizeof *value);
+}
+
+}  // namespace
+
+static std::string SaveFolder(const c_GM_Manager& manager, const std::string& profile) {
+  if (manager.save_mode == GM_SAVE_TEST_GAME) return profile + "saves\\F8\\";
+  if (manager.save_mode == GM_SAVE_CAMPAIGN) return manager.campaign.GetSaveFolder();
+  return manager.save_mode == GM_SAVE_SINGLE_MISSION ? profile + "saves\\" : "";
+}
+
+std::string c_GM_Manager::GetQuickSavePath(u32 slot) const {
+  const std::string folder = SaveFolder(*this, GM_manager.GetProfileFolder());
+  return folder.empty() ? "" : folder + FMT_Text("qs%d.k3g", slot);
+}
+
+std::string c_GM_Manager::GetMissionSavePath(u32 number) const {
+  return campaign.GetSaveFolder() + FMT_Text("%d.k3g", number);
+}
+
+std::string c_GM_Manager::GetQuickSaveSlot() const {
+  std::string oldest;
+  s_W_Time oldest_time;
+  for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
+    s_GAM_SAV_Header header;
+    const std::string path = GetQuickSavePath(slot);
+    if (!GAM_SAV_ReadHeader(path.c_str(), &header)) return path;
+    if (!oldest.empty() && W_TIME_Compare(TimeOf(header), oldest_time) > 0) continue;
+    oldest = path;
+    oldest_time = TimeOf(header);
+  }
+  return oldest;
+}
+
+int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
+  s_Newest newest;
+  for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
+    s_GAM_SAV_Header header;
+    const std::string path = GetQuickSavePath(slot);
+    if (ReadHeader(path, &header) && IsOfLevel(header, level_path)) newest.Take(path, header);
+  }
+  return newest.Give(out);
+}
+
+int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
+  const std::string folder = SaveFolder(*this, GM_manager.GetProfileFolder());
+  if (folder.empty()) return 0;
+  s_Newest newest;
+  s_BF_FindFile find;
+  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
+    s_GAM_SAV_Header header;
+    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, level_path))) newest.Take(path, header);
+  }
+  return newest.Give(out);
+}
+
+void c_GM_Manager::Save() const {
+  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(quick_saves_enabled);
+  Write(difficulty), Write(save_mode);
+  if (save_mode == GM_SAVE_CAMPAIGN) {
+    Write(position);
+    GAM_SAV_ExtendStr(campaign.definition.c_str());
+  }
+  Write(friendly_fire);
+  Write(level_path);
+}
+
+void c_GM_Manager::Load(const u8* data, u32* at) {
+  u32 saved_mode = 0;
+  Read(&saved_mode, data, at), Read(&state, data, at), Read(&end_type, data, at), Read(&quick_saves_left, data, at);
+  Read(&quick_saves_enabled, data, at), Read(&difficulty, data, at), Read(&save_mode, data, at);
+  if (save_mode == GM_SAVE_CAMPAIGN) {
+    char definition[256];
+    Read(&position, data, at);
+    GAM_SAV_GetStr(definition, sizeof definition, data, at);
+    if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
+  }
+  Read(&friendly_fire, data, at);
+  Read(&level_path, data, at);
+  level_path[sizeof level_path - 1] = 0;
+
+  // Only single-player games are saved: whatever else stands there comes from a damaged file.
+  mode = GM_MODE_SINGLE;
+  state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
+  difficulty = std::min(difficulty, 3u);
+  if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
+  if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
+  if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;
+}
+
+// ---- the end screen ----
+
+void c_GM_Manager::RenderMissionEnd() {
+  constexpr u32 TEXT_LOAD = 3173, TEXT_RESTART = 3174;
+  constexpr u32 WHITE = 0xFFFFFFFF, FONT = 1;
+  constexpr float KEYS_SHOWN = 3, TEXT_SHOWN = 1, BACKGROUND_FADES = 10;
+  if (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED) return;
+  if (end_time > 1) GM_hud.fade = std::max(2 - end_time, 0.0f);
+  if (end_type == GM_END_COMPLETED) {
+    if (end.movie.empty()) GM_hud.DrawMissionEndBanner(0);
+    return;
+  }
+
+  const auto centred = [](float y, const std::u16string& text) {
+    const float width = I3D_driver->TextWidth(FONT, 1, text.c_str());
+    I3D_driver->Text((GAM_screen_width - width) / 2, y, FONT, 1, 1, WHITE, text.c_str());
+  };
+  const auto key_line = [&](float y, u32 text, e_GAM_CTL control) {
+    char16_t key[64], line[256];
+    GAM_HUD_FormatKeyName(&GAM_controls.ctl[control], key, std::size(key));
+    WTXT_Format(line, std::size(line), text, key);
+    centred(y, line);
+  };
+  if (end_time > BACKGROUND_FADES) GM_hud.fade = std::min(end_time - BACKGROUND_FADES, 0.3f);
+  if (end_time > TEXT_SHOWN && !end.text.empty()) centred(GAM_screen_height / 2, end.text);
+  if (end_time <= KEYS_SHOWN) return;
+  const float bottom = GAM_screen_height - 30;
+  key_line(bottom, TEXT_RESTART, CTL_USE);
+  if (quick_load_offer == -1) {
+    std::string save;
+    quick_load_offer = FindNewestSave(&save, 1);
+  }
+  if (quick_load_offer == 1) key_line(bottom - 25, TEXT_LOAD, CTL_FIRE);
+}

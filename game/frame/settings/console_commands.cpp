@@ -1,0 +1,362 @@
+#include "game/frame/settings/console_commands.h"
+
+#include <algorithm>
+
+#include "base/random.h"
+#include "engine/core/profiler.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/player.h"
+#include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/map_modes.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/rules/maps.h"
+#include "game/script/sc_records.h"
+
+int GAM_chat_to_console = 0;
+u32 GAM_impact_explosions = 0;
+int GAM_show_fps = 0;
+
+namespace {
+
+constexpr u32 UNKNOWN_PING = 6666;
+constexpr u32 TEXT_SUICIDE = 40, TEXT_NO_SUICIDE = 41;
+constexpr u32 KEYWORD_LIST_ID = 1;
+constexpr u32 MOST_TEXTS = 500;
+
+GAM_TXT_Table texts;
+i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
+
+void Print(u32 number) {
+  if (const char* const text = GAM_CNS_GetText(number)) CNS_AddTxt("%s", text);
+}
+
+int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
+
+c_GM_player* LocalCharacter() {
+  c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  return player ? player->character : nullptr;
+}
+
+bool IsSingleMission() { return GM_manager.mode == GM_MODE_SINGLE && GM_manager.end_type == GM_END_NONE; }
+
+// ---- connection ----
+
+void PingServer(const s_CNS_exec*) {
+  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
+  if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
+  GNT_main.client->Send(CLN_PING);
+  server_asked = COM_TIMER_Get();
+}
+
+void PingClients(const s_CNS_exec*) {
+  if (!GNT_main.IsMultiplayer()) return;
+  if (!GNT_main.server) return CNS_AddTxt("Valid on server only");
+  GNT_main.server->Send(s_GNT_To::All(), SRV_PING);
+  clients_asked = COM_TIMER_Get();
+}
+
+void PrintStats(const s_NET_Stats& s, const char* indent) {
+  CNS_AddTxt("%sBytes sent/received: %d/%d", indent, s.sent_bytes, s.recv_bytes);
+  CNS_AddTxt("%sMsgs sent/received: %d/%d", indent, s.sent_msgs, s.recv_msgs);
+}
+
+void PrintServerStats() {
+  s_NET_Stats total;
+  CNS_AddTxt("---Server statistic---");
+  for (const auto& client : GNT_main.server->clients) {
+    s_NET_Stats s;
+    if (!GNT_main.server->GetClientQos(client->id, &s)) {
+      CNS_AddTxt("Client %d failed", client->id);
+      continue;
+    }
+    CNS_AddTxt("Client %d", client->id);
+    PrintStats(s, "   ");
+    total.sent_bytes += s.sent_bytes, total.recv_bytes += s.recv_bytes;
+    total.sent_msgs += s.sent_msgs, total.recv_msgs += s.recv_msgs;
+  }
+  CNS_AddTxt("Total");
+  PrintStats(total, "   ");
+}
+
+void NetStats(const s_CNS_exec*) {
+  if (!GNT_main.IsMultiplayer()) return;
+  if (GNT_main.server) PrintServerStats();
+  if (!GNT_main.client) return;
+  s_NET_Stats s;
+  if (!GNT_main.client->GetServerQos(&s)) return CNS_AddTxt("Client stats failed");
+  CNS_AddTxt("---Client statistic (%d)---", GNT_main.client->client_id);
+  PrintStats(s, "");
+}
+
+// ---- reports ----
+
+void LogSounds(const s_CNS_exec*) {
+  constexpr const char* PATH = "dev\\logs\\snds_state.txt";
+  COM_CreateDirForFile(PATH);
+  FILE* const file = FS_fopen(PATH, "wt");
+  if (!file) return;
+  const auto write = [&](const std::string& text) { fwrite(text.data(), 1, text.size(), file); };
+  u32 count = 0;
+  const s_SNDS_BufferInfo* list = nullptr;
+  if (SNDS_Debug_GetBufferInfo(&count, &list)) {
+    write(FMT_Text("Total game buffers: %d\n", count));
+    for (u32 i = 0; i < count && list[i].used; i++)
+      write(FMT_Text("%02d: %5d\tplaying=%d \t%s\n", i, list[i].sound, list[i].playing, list[i].text));
+  } else {
+    write("SNDS_Debug_GetBufferInfo() failed");
+  }
+  fclose(file);
+  CNS_AddTxt("Current state written into %s", PATH);
+}
+
+void StateLog(const s_CNS_exec*) {
+  std::string file;
+  const int saved = GAM_DBG_WriteStateLog(&file);
+  CNS_AddTxt(saved ? "DbgStateLog saved to: %s" : "DbgStateLog FAILED to save to: %s", file);
+}
+
+void Profiler(const s_CNS_exec*) { PROF3_OpenClose(); }
+
+void ShowFps(const s_CNS_exec* c) {
+  GAM_show_fps = c->arg[0].i != 0;
+  CNS_AddTxt(GAM_show_fps ? "Fps render enabled" : "Fps render disabled");
+}
+
+// ---- single-player cheats ----
+
+void GodMode(const s_CNS_exec*) {
+  GM_manager.god_mode = !GM_manager.god_mode;
+  CNS_AddTxt(GM_manager.god_mode ? "GodMode enabled" : "GodMode disabled");
+}
+
+void Unlock(const char* definition) {
+  c_GM_Campaign campaign;
+  if (campaign.Load(definition)) campaign.UnlockAll();
+}
+void UnlockFirst(const s_CNS_exec*) { Unlock("ini\\sp\\campaign1.txt"); }
+void UnlockSecond(const s_CNS_exec*) { Unlock("ini\\sp\\campaign2.txt"); }
+
+void EndMission(const s_CNS_exec*) {
+  if (GNT_main.kind != GNT_KIND_SINGLE || !IsSingleMission()) return;
+  s_GM_MissionEnd end;
+  end.type = GM_END_AT_ONCE;
+  GM_manager.EndMission(end);
+}
+
+void RestoreHealth(const s_CNS_exec*) {
+  c_GM_player* const player = LocalCharacter();
+  if (GNT_main.kind != GNT_KIND_SINGLE || GM_manager.end_type != GM_END_NONE || !player) return;
+  if (player->GetPhase() == e_GM_pl_phase::alive) player->RestoreHealth();
+}
+
+void UnlimitedQuickSaves(const s_CNS_exec*) {
+  if (GNT_main.kind == GNT_KIND_SINGLE && GM_manager.end_type == GM_END_NONE) GM_manager.quick_saves_left = -1;
+}
+
+void ImpactExplosions(const s_CNS_exec*) {
+  if (GNT_main.kind != GNT_KIND_SINGLE) return;
+  GAM_impact_explosions = GAM_impact_explosions ? 0 : static_cast<u32>(std::max(crt_rand(), 1));
+}
+
+// ---- options ----
+
+void SetMouseSensitivity(const s_CNS_exec* c) {
+  if (c->arg[0].u > 100) return CNS_AddTxt("Mouse sensitivity set failed, valid values are 0 to 100");
+  CNS_AddTxt("Mouse sensitivity set to: %d", c->arg[0].i);
+  s_GAM_Controls controls = GAM_controls;
+  controls.mouse_sens = static_cast<float>(c->arg[0].i) * 0.01f + 0.1f;
+  GAM_set_Controls_Properties(&controls);
+}
+void GetMouseSensitivity(const s_CNS_exec*) {
+  CNS_AddTxt("opt.ctrl.mousesens = %d", std::lround((GAM_controls.mouse_sens - 0.1f) * 100));
+}
+
+void PrintSettings(u32 table) {
+  if (GNT_main.IsMultiplayer()) g_OPT_MpSettings.Get(table)->PrintAll();
+}
+void ListServerSettings(const s_CNS_exec*) { PrintSettings(0); }
+void ListModeSettings(const s_CNS_exec*) { PrintSettings(1); }
+
+// ---- replays ----
+
+void StartReplay(const s_CNS_exec* c) {
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_main.IsMpClient() || !player || player->info.side != GNT_SIDE_NONE)
+    return CNS_AddTxt("Replay saving is valid on Multiplayer clients and in the spectator mode only");
+  const int started = GNT_main.client->replay->StartRecording(c->arg[0].s);
+  CNS_AddTxt(started ? "Replay saving started" : "Replay saving cannot be started");
+}
+
+void EndReplay(const s_CNS_exec*) {
+  if (!GNT_main.IsMpClient() || !GNT_main.client) return;
+  const int stopped = GNT_main.client->replay->StopRecording();
+  CNS_AddTxt(stopped ? "Replay saved" : "error - no replay saving started");
+}
+
+void PlayReplay(const s_CNS_exec* c) {
+  CNS_Close(0, 0);
+  if (GM_manager.PlayReplay(c->arg[0].s)) return;
+  CNS_AddTxt("Play replay error");
+  GM_menus.OpenMain(0);
+  CNS_Open();
+}
+
+void SaveReplayScreens(const s_CNS_exec* c) {
+  if (!GNT_main.client || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
+  GNT_main.client->replay->StartScreenshots(c->arg[1].u, c->arg[0].s);
+  CNS_Close(0, 0);
+}
+
+// ---- chat ----
+
+void ChatToConsole(const s_CNS_exec* c) {
+  GAM_chat_to_console = c->arg[0].i != 0;
+  CNS_AddTxt(GAM_chat_to_console ? "Chat output to console enabled" : "Chat output to console disabled");
+}
+
+void SendChat(const s_CNS_exec* c) {
+  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  GNT_main.client->SendChat(player ? player->id : 0, c->arg[0].s, 0);
+}
+
+void Suicide(const s_CNS_exec*) {
+  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const bool can =
+      player && player->IsInPlay() && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
+  if (can) GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(player->id)});
+  Print(can ? TEXT_SUICIDE : TEXT_NO_SUICIDE);
+}
+
+constexpr auto LOCAL = CNS_LEVEL_LOCAL;
+constexpr s_GAM_Command debug_commands[] = {
+    {1, "dbg.ping", LOCAL, "", PingServer},
+    {2, "dbg.pingclns", LOCAL, "", PingClients},
+    {3, "dbg.netstats", LOCAL, "", NetStats},
+    {20, "cheat.god", LOCAL, "", GodMode, CNS_HIDDEN},
+    {21, "cheat.unlock1", LOCAL, "", UnlockFirst, CNS_HIDDEN},
+    {22, "cheat.unlock2", LOCAL, "", UnlockSecond, CNS_HIDDEN},
+    {23, "cheat.endmission", LOCAL, "", EndMission, CNS_HIDDEN},
+    {24, "cheat.health", LOCAL, "", RestoreHealth, CNS_HIDDEN},
+    {25, "cheat.quicksaves", LOCAL, "", UnlimitedQuickSaves, CNS_HIDDEN},
+    {26, "cheat.explosions", LOCAL, "", ImpactExplosions, CNS_HIDDEN},
+    {9, "dbg.logsnds", LOCAL, "", LogSounds, CNS_HIDDEN},
+    {96, "opt.ctrl.mousesens", LOCAL, "n", SetMouseSensitivity},
+    {97, "opt.ctrl.mousesens", LOCAL, "", GetMouseSensitivity},
+    {95, "dbg.showfps", LOCAL, "n", ShowFps},
+    {92, "dbg.statelog", LOCAL, "", StateLog, CNS_HIDDEN},
+    {93, "dbg.profiler", LOCAL, "", Profiler, CNS_HIDDEN},
+};
+
+constexpr s_GAM_Command player_commands[] = {
+    {100, "list.srvset", LOCAL, "", ListServerSettings},
+    {101, "list.mapset", LOCAL, "", ListModeSettings},
+    {200, "user.chattoconsole", LOCAL, "n", ChatToConsole},
+    {201, "user.sendchat", LOCAL, "t", SendChat},
+    {202, "user.suicide", LOCAL, "", Suicide},
+    {150, "rep.start", LOCAL, "t", StartReplay},
+    {151, "rep.end", LOCAL, "", EndReplay},
+    {152, "rep.play", LOCAL, "t", PlayReplay},
+    {153, "rep.savescreens", LOCAL, "tn", SaveReplayScreens},
+};
+
+void Register(std::span<const s_GAM_Command> commands) {
+  for (const s_GAM_Command& c : commands) {
+    std::vector<s_CNS_param> params;
+    for (const char* kind = c.params; *kind; kind++) params.push_back({*kind == 't' ? CNS_TEXT : CNS_NUMBER2});
+    const s_CNS_command command = {c.id,          GAM_CNS_Callback, c.level, c.name, static_cast<u32>(params.size()),
+                                   params.data(), nullptr,          c.flags};
+    CNS_AddCommand(&command);
+  }
+}
+
+int ListKeywords(const s_CNS_exec*, uptr) {
+  CNS_ListCommands();
+  return 1;
+}
+
+// False: it runs elsewhere, or the one who typed it may not use it.
+bool MayRunHere(const s_CNS_exec* command, u32 level) {
+  if (level == CNS_LEVEL_LOCAL) return true;
+  if (GNT_main.server) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
+  if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, level == CNS_LEVEL_ADMIN);
+  return false;
+}
+
+}  // namespace
+
+int GAM_CNS_Init(int only_maps) {
+  if (only_maps) GAM_ReleaseMpLists();
+  GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
+  GMENU_BuildMapModes();
+  if (only_maps) return 1;
+  texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
+  GAM_CNS_RegisterDebugCommands();
+  GAM_CNS_RegisterServerCommands();
+  GAM_CNS_RegisterAdminCommands();
+  return 1;
+}
+
+void GAM_CNS_Release() {
+  GAM_ReleaseMpLists();
+  texts.Release();
+  COM_RemoveDirectory("maps\\temp");
+}
+
+void GAM_CNS_RegisterKeywordList() {
+  const s_CNS_command command = {KEYWORD_LIST_ID, ListKeywords, 0, "?", 0, nullptr, nullptr, 0};
+  CNS_AddCommand(&command);
+}
+void GAM_CNS_RegisterDebugCommands() { Register(debug_commands); }
+void GAM_CNS_RegisterServerCommands() { Register(player_commands); }
+void GAM_CNS_RegisterAdminCommands() { Register(GAM_server_commands); }
+
+int GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
+  return GAM_CNS_Execute(command, static_cast<u32>(level));
+}
+
+int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
+  if (!MayRunHere(command, level)) return 1;
+  for (const std::span<const s_GAM_Command> commands :
+       {std::span<const s_GAM_Command>(debug_commands), std::span<const s_GAM_Command>(player_commands),
+        GAM_server_commands}) {
+    const auto found = std::find_if(commands.begin(), commands.end(), [&](auto& c) { return c.id == command->id; });
+    if (found == commands.end()) continue;
+    found->run(command);
+    return 1;
+  }
+  return 1;
+}
+
+const char* GAM_CNS_GetText(u32 number) { return texts.Get(number); }
+
+void GAM_CNS_OnServerPingAnswer() {
+  if (!server_asked || !GNT_main.client) return;
+  s_NET_Stats s;
+  const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
+  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
+  server_asked = 0;
+}
+
+void GAM_CNS_OnClientPingAnswer(u32 client) {
+  if (!clients_asked || !GNT_main.server) return;
+  s_NET_Stats s;
+  const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
+  const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
+  CNS_AddTxt("Ping (%s - %d): %dms, rp: %dms", found ? found->name : "not found", client, ping,
+             Milliseconds(clients_asked));
+}
+
+void GAM_CNS_OnNetworkReleased() {
+  server_asked = clients_asked = 0;
+  GAM_CNS_ForgetLogins();
+}

@@ -1,0 +1,209 @@
+// The game manager's single-player half: levels one after the other, and how a mission ends.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/core/messages.h"
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/frame/level_folder.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/movie.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/save_game.h"
+#include "game/script/sc_records.h"
+
+namespace {
+
+constexpr float END_FADE = 1.9f;    // seconds until the end camera takes over
+constexpr float END_CHOICE = 3.0f;  // until the player may restart or load
+constexpr u32 SUPERVISED_PLAYER = SND_MUSIC;
+
+// A moment of the mission's end: passed in the frame that ends at `now`.
+bool Passes(float moment, float before, float now) { return before < moment && now >= moment; }
+
+bool IsPressed(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]); }
+
+}  // namespace
+
+void c_GM_Manager::DoTick_SP(float dt) {
+  switch (state) {
+    case GM_SP_START:
+      return StartLevel();
+    case GM_SP_PLAYING:
+      friendly_fire = std::max(friendly_fire - dt / 60, 0.0f);
+      return EndTick(dt);
+    case GM_SP_AFTER:
+      return AfterLevel();
+    case GM_SP_CREDITS:
+      if (GM_movie.IsPlaying()) return;
+      state = GM_SP_CREDITS_2;
+      GM_movie.Play("fmv\\jt2_credits_rest.bik");
+      return;
+    case GM_SP_CREDITS_2:
+      if (!GM_movie.IsPlaying()) EndSingle();
+      return;
+    default:
+      return;
+  }
+}
+
+void c_GM_Manager::StartLevel() {
+  constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by difficulty
+  quick_saves_left = quick_saves[std::min(difficulty, 3u)];
+  friendly_fire = 0;
+  state = GM_SP_PLAYING;
+  if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
+  const s_GM_CampaignLevel& level = campaign.levels[position];
+  if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, difficulty);
+  if (ED_SCN_Init(std::string(level.file).c_str(), 1, 0)) return;
+  COM_message("%s: the level does not start", level.file);
+  EndSingle();
+}
+
+void c_GM_Manager::EndTick(float dt) {
+  const float before = end_time;
+  if (end_type == GM_END_NONE) return;
+  end_time += dt;
+  if (end_type == GM_END_FAILED ? FailedTick(before) : IsEndDone(before)) state = GM_SP_AFTER;
+}
+
+// A lost mission waits for the player to restart it or to load a save. Never done by itself.
+int c_GM_Manager::FailedTick(float before) {
+  if (Passes(0.1f, before, end_time)) COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
+  if (Passes(0.2f, before, end_time)) COM_MusicMng_Play("ini\\sp\\failedmusic.ini", nullptr);
+  if (Passes(END_FADE, before, end_time) && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) SwitchToEndCamera();
+  if (Passes(END_CHOICE, before, end_time)) {
+    COM_SndExt_PlayerFade_All(4, 0);
+    COM_SndExt_PlayerFade_Set(SUPERVISED_PLAYER, 1, 1, 0);
+  }
+  if (end_time < END_CHOICE) return 0;
+  if (quick_load_offer == 1 && IsPressed(CTL_FIRE)) {
+    std::string save;
+    quick_load_offer = 0;
+    if (FindNewestSave(&save, 1) && GAM_SAV_LoadFresh(save.c_str())) {
+      state = GM_SP_PLAYING;
+      end_type = GM_END_NONE;
+    }
+    return 0;
+  }
+  if (!IsPressed(CTL_USE)) return 0;
+  state = GM_SP_PLAYING;
+  end_type = GM_END_NONE;
+  friendly_fire = 0;
+  ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0);
+  return 0;
+}
+
+void c_GM_Manager::SwitchToEndCamera() {
+  constexpr float SHORTEST_DIRECTION2 = 0.1f;
+  const s_SC_PC_Control nothing;
+  GM_level.SetPcControl(&nothing);
+  const c_Vector3& d = end.direction;
+  if (end.watched) {
+    GAM_options.spectator_target = end.watched;
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  } else if (d.Length2() > SHORTEST_DIRECTION2) {
+    GAM_free_camera.position = end.position;
+    GAM_FreeCam_LookAlong(d);
+    GAM_options.SetViewMode(GAM_VIEW_FIXED);
+  } else {
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  }
+  GAM_options.teleport_frames = 4;
+}
+
+int c_GM_Manager::IsEndDone(float before) {
+  constexpr float MOVIE_START = 0.7f;
+  switch (end_type) {
+    case GM_END_COMPLETED:
+      if (end.movie.empty()) {
+        if (Passes(4, before, end_time)) GM_hud.FadeTo(1, 1);
+        return end_time > 5;
+      }
+      if (before == 0) GM_hud.FadeTo(1, 1.66667f);
+      if (Passes(MOVIE_START, before, end_time)) return GM_movie.Play(end.movie.c_str()), 0;
+      return end_time > MOVIE_START && !GM_movie.IsPlaying();
+    case GM_END_SHORT:
+      if (before == 0) GM_hud.FadeTo(1, 1);
+      return end_time > 1;
+    default:
+      return 1;
+  }
+}
+
+void c_GM_Manager::AfterLevel() {
+  if (save_mode == GM_SAVE_TEST_GAME) {
+    GAM_LeaveGame();
+    return Stop();
+  }
+  if (save_mode == GM_SAVE_SINGLE_MISSION) {
+    GM_menus.CloseMain();
+    return EndSingle();
+  }
+  if (++position < campaign.levels.size()) {
+    state = GM_SP_START;
+    end_type = GM_END_NONE;
+    return;
+  }
+  campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, difficulty);
+  GM_menus.CloseMain();
+  state = GM_SP_CREDITS;
+  GM_movie.Play("fmv\\jt2_credits_kestrion.bik");
+}
+
+void c_GM_Manager::EndSingle() {
+  GM_menus.OpenMain(0);
+  GAM_LeaveGame();
+  Stop();
+}
+
+// ---- how a mission ends ----
+
+void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
+  s_GM_MissionEnd next;
+  next.type = record->kind;
+  next.watched = record->player ? record->player->GetPlayerId() : 0;
+  next.position = record->camera_pos;
+  next.direction = record->camera_dir;
+  next.movie.assign(record->movie, strnlen(record->movie, sizeof record->movie));
+  if (record->text) next.text = record->text;
+  EndMission(next);
+}
+
+void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
+  if (end_type != GM_END_NONE && end_type != next.type) return;
+  if (next.type == GM_END_FAILED) quick_load_offer = -1;
+  end = next;
+  end_type = next.type;
+  end_time = 0;
+}
+
+void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {
+  if (mode != GM_MODE_SINGLE || end_type != GM_END_NONE) return;
+  const u32 ai_mode = GM_AI_GetMode(victim);
+  friendly_fire += ai_mode == AI_MODE_ALERT ? value / 2 : ai_mode == AI_MODE_BATTLE ? value / 3 : value;
+  if (friendly_fire <= 1) return;
+  s_GM_MissionEnd lost;
+  lost.type = GM_END_FAILED;
+  lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
+  EndMission(lost);
+}
+
+void c_GM_Manager::OnLocalPlayerDied() {
+  if (mode != GM_MODE_SINGLE || end_type != GM_END_NONE) return;
+  s_GM_MissionEnd lost;
+  lost.type = GM_END_FAILED;
+  EndMission(lost);
+}

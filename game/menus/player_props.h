@@ -1,0 +1,27 @@
+// What players may look and sound like, and what the profile's player has chosen of it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_GM_PlProp {
+  std::string internal_name;  // profiles keep this
+  std::string model;          // "none" = nothing
+  u32 text_id = 0;
+  std::u16string text;  // with text_id 0
+};
+struct s_GM_PlayerPropsSide {
+  std::vector<s_GM_PlProp> head, headhat, headequip, voice;
+};
+
+int GM_PLPROPS_Create();
+void GM_PLPROPS_Release();
+const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side);  // never null; empty lists for an unknown side
+
+struct s_GM_PlayerSide {
+  std::string head, headhat, headequip, voice;  // internal names
+};
+std::string GAM_PROFILE_ReadPlayer();             // the name, empty when there is none
+s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side);  // 0 and 1

@@ -1,0 +1,253 @@
+#include "game/net/core/client.h"
+
+#include <algorithm>
+
+#include "base/clock.h"
+#include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "engine/core/texts.h"
+#include "engine/desktop/system.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/frame/manager.h"
+#include "game/frame/system/time.h"
+#include "game/menus/player_props.h"
+#include "game/net/core/dispatch.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/scenes.h"
+
+constexpr s_NET_Params PARAMS{5000, 10000, 1000};
+
+// ---- the local profile ----
+
+static std::string GetPlayerName() {
+  if (GNT_main.dedicated) return "dsrvpl";
+  std::string name = GM_MP_main.nick;
+  if (name.empty()) name = GAM_PROFILE_ReadPlayer();
+  char user[256];
+  if (name.empty() && GetUserNameA(user, sizeof user)) name = user;
+  if (name.empty()) name = "Player";
+  char clean[256];
+  FMT_8(clean, sizeof clean, "%s", name);
+  GM_MP_main.CleanPlayerName(clean);
+  return clean;
+}
+
+static u32 FindProp(const std::vector<s_GM_PlProp>& list, const std::string& name) {
+  for (u32 i = 0; i < list.size(); i++)
+    if (list[i].internal_name == name) return i;
+  return 0;
+}
+
+void s_GNT_LocalProfile::Fill() {
+  if (!name.empty()) return;
+  name = GetPlayerName();
+  if (GNT_main.dedicated) return;
+  for (u32 side = 0; side < 2; side++) {
+    const s_GM_PlayerPropsSide& props = *GM_PLPROPS_GetSide(side);
+    const s_GM_PlayerSide chosen = GAM_PROFILE_ReadSide(side);
+    appearance[side] = {FindProp(props.head, chosen.head), FindProp(props.headhat, chosen.headhat),
+                        FindProp(props.headequip, chosen.headequip), FindProp(props.voice, chosen.voice)};
+  }
+}
+
+// ---- life ----
+
+c_GNT_clnmain::c_GNT_clnmain() : tesmor(new c_GNT_Tesmor), replay(new c_GNET_replay) {}
+c_GNT_clnmain::~c_GNT_clnmain() { Release(); }
+
+int c_GNT_clnmain::Init(c_GNT_main* new_owner) {
+  owner = new_owner;
+  profile.Fill();
+  GNT_RegisterStatistics(GNT_STAT_CLN_SENT);
+  GNT_RegisterStatistics(GNT_STAT_CLN_RECEIVED);
+  connection = NET_NewClient();
+  if (!connection) return NET_BAD_ARG;
+  const s_NET_ClnInit init{[](u32, u32, s_NET_JoinData*, void*) { return 1; }, nullptr};
+  const int result = connection->Init(&init);
+  connection->SetParams(&PARAMS);
+  return result;
+}
+
+void c_GNT_clnmain::Release() {
+  if (!owner) return;
+  replay->Release();
+  received_settings.reset();
+  tesmor->ReleaseAll();
+  releasing = 1;
+  while (!players.empty()) RemovePlayer(players.front(), 0);
+  releasing = 0;
+  if (connection) connection->Disconnect(0), connection->Release();
+  connection = nullptr;
+  owner = nullptr;
+  GNT_RemoveStatistics(GNT_STAT_CLN_SENT);
+  GNT_RemoveStatistics(GNT_STAT_CLN_RECEIVED);
+}
+
+void c_GNT_clnmain::ClearForNextMap() {
+  tesmor->ReleaseAll();
+  while (!players.empty()) RemovePlayer(players.front(), 1);
+  local = {};
+  results = {};
+}
+
+void c_GNT_clnmain::DoTick(float dt, u32) {
+  local.Tick(dt);
+  ReceiveMessages();
+  if (client_id) SendCurCamera(dt);
+  replay->Tick(dt);
+  GAM_SceneClock += dt;
+}
+
+// ---- joining ----
+
+int c_GNT_clnmain::Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request) {
+  u8 packed[k_NET_max_join_data] = {};
+  s_GNT_BitStream stream(packed, sizeof packed);
+  request.Write(&stream);
+  const s_NET_Msg message{packed, stream.GetByteLength(), NET_GUARANTEED | NET_COPY};
+  return connection && !connection->Connect(&server, &message, &pending_join);
+}
+
+int c_GNT_clnmain::Join(const s_NET_Address& server, const char* scrambled_password) {
+  profile.Fill();
+  s_GNT_JoinRequest request;
+  request.Fill(0, scrambled_password);
+  return Connect(server, request);
+}
+
+int c_GNT_clnmain::JoinLocal() {
+  if (!owner->server) return 0;
+  profile.Fill();
+  s_NET_Address server;
+  owner->server->connection->GetLocalAddress(&server);
+  s_GNT_JoinRequest request;
+  request.Fill(1, "");
+  if (!Connect(server, request)) return 0;
+  const u64 end = clk::Real() + u64{GNT_JOIN_TIMEOUT} * 1000000;
+  while (pending_join && clk::Real() < end) {
+    DoTick(0.01f, GNT_TICK_NO_PLAYERS);
+    if (pending_join) W_Sleep(1);
+  }
+  if (pending_join) owner->SetNetError(GNT_ERR_JOIN_TIMEOUT, 0);
+  pending_join = 0;
+  return client_id != 0;
+}
+
+struct s_Refusal {
+  u32 error = GNT_ERR_JOIN_UNKNOWN;
+  const char16_t* text = nullptr;
+};
+static s_Refusal GetRefusal(const s_NET_ClnEvent& event) {
+  switch (event.length == 1 ? *static_cast<const u8*>(event.answer) : 0) {
+    case GNT_REFUSED_VERSION: return {GNT_ERR_JOIN_VERSION, WTXT_Get(3211)};
+    case GNT_REFUSED_FULL: return {GNT_ERR_JOIN_FULL, WTXT_Get(3213)};
+    case GNT_REFUSED_PASSWORD: return {GNT_ERR_JOIN_PASSWORD, WTXT_Get(3214)};
+    case GNT_REFUSED_NO_VIP:
+      return {GNT_ERR_JOIN_NO_VIP, u"You're not on 'Active testers list'. Please join official testing next time to "
+                                   u"get there."};
+  }
+  return {GNT_ERR_JOIN_UNKNOWN, WTXT_Get(3210)};
+}
+
+void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
+  if (event.handle != pending_join) return;
+  pending_join = 0;
+  if (event.refused) {
+    const s_Refusal refusal = GetRefusal(event);
+    GM_manager.FinishJoinProgress(refusal.text);
+    owner->SetNetError(refusal.error, 0);
+    CNS_AddTxtSysTime("cln: join FAILED, reason %d", event.refused);
+    return;
+  }
+  CNS_AddTxtSysTime("cln: Join succesfull, client_id: %d", event.client);
+  client_id = event.client;
+  GM_manager.FinishJoinProgress(nullptr);
+}
+
+// ---- messages ----
+
+void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
+  if (event.code == NET_CLN_JOIN_ANSWER) OnJoinAnswer(event);
+  if (event.code == NET_CLN_SERVER_LOST) owner->SetNetError(GNT_ERR_SERVER_LOST, 0);
+  if (event.code == NET_CLN_SERVER_CLOSED) owner->SetNetError(GNT_ERR_SERVER_SHUT_DOWN, 0);
+}
+
+int c_GNT_clnmain::ReceiveMessages() {
+  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  int received = 0;
+  while (owner && !owner->GetNetError()) {
+    u32 kind = 1, size = sizeof buffer;
+    if (replay->IsPlaying()) {
+      if (!replay->GetMsg(buffer, &size)) break;
+    } else if (!connection || connection->Receive(&kind, buffer, &size) != NET_OK) {
+      break;
+    }
+    received = 1;
+    if (kind == k_NET_kind_event)
+      OnConnectionEvent(*reinterpret_cast<const s_NET_ClnEvent*>(buffer));
+    else
+      _ProcessMsg(buffer, size);
+  }
+  return received;
+}
+
+void c_GNT_clnmain::SendMessage(const void* data, u32 length, e_GNT_Delivery delivery, u32 a, u32 b) {
+  if (!connection || !length || replay->IsPlaying()) return;
+  const u8 type = *static_cast<const u8*>(data);
+  GNT_CountMessage(GNT_STAT_CLN_SENT, type, length);
+  if (!delivery) delivery = GNT_GetClnDelivery(type);
+  const s_NET_Msg message{data, length, GNT_GetDeliveryFlags(delivery), a, b};
+  if (const int result = connection->Send(&message)) owner->SetNetError(GNT_ERR_SEND, static_cast<u32>(result));
+}
+
+void c_GNT_clnmain::Send(const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  if (message.failed) return COM_message("A message %d of the client is longer than its buffer", message.buffer[0]);
+  SendMessage(message.buffer, message.GetByteLength(), delivery);
+}
+
+int c_GNT_clnmain::GetServerQos(s_NET_Stats* out) { return connection && !connection->GetStats(out); }
+
+// ---- what the local human asks for ----
+
+void c_GNT_clnmain::RequestSideClass(u32 side, u32 class_index, u32 equipment, u32 respawn_group) {
+  if (!local_player || !local_player->id) return;
+  const u16 id = static_cast<u16>(local_player->id);
+  if (side == local.side && class_index == local.class_index && equipment == local.equipment)
+    return Send(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{id, respawn_group});
+  Send(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{static_cast<u8>(side), static_cast<u8>(class_index),
+                                                   static_cast<u8>(respawn_group), id, equipment});
+  local.side = side, local.class_index = class_index, local.equipment = equipment;
+}
+
+static s_GNT_Camera GetCamera() {
+  s_GNT_Camera camera{GNT_CAM_FREE, 0, GAM_last_camera.pos, GAM_last_camera.dir};
+  if (GNT_main.local_character && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON)
+    camera.mode = GNT_CAM_FOLLOW, camera.player = GNT_main.local_character->GetNetID();
+  return camera;
+}
+
+// Tells the server where this client looks from: it sends more of what is near and ahead.
+void c_GNT_clnmain::SendCurCamera(float dt) {
+  constexpr float interval = 0.3f;
+  constexpr float way2 = 0.04f, turn2 = 0.01f;
+  camera_timer += dt;
+  if (camera_timer < interval) return;
+  camera_time += camera_timer;
+  camera_timer = 0;
+  const s_GNT_Camera now = GetCamera();
+  if (now.mode == GNT_CAM_FOLLOW) {
+    if (reported.mode == GNT_CAM_FOLLOW && reported.player == now.player) return;
+    Send(CLN_CURCAMERA, now, GNT_DELIVERY_GUARANTEED);
+  } else {
+    const bool new_mode = reported.mode != GNT_CAM_FREE;
+    if (!new_mode && now.position.Dist2(reported.position) <= way2 && now.direction.Dist2(reported.direction) <= turn2)
+      return;
+    Send(CLN_CURCAMERA, now, new_mode || camera_time >= 5 ? GNT_DELIVERY_GUARANTEED : GNT_DELIVERY_UNRELIABLE);
+  }
+  reported = now;
+}

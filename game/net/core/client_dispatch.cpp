@@ -1,0 +1,68 @@
+// Messages from the server: which handler gets them.
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/messages.h"
+#include "game/net/core/dispatch.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/map_info.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/voting.h"
+#include "game/scene/physics/doors.h"
+
+namespace {
+
+enum class e_Result { done, malformed, unknown };
+
+template <class C>
+C* Part();
+#define PART(type, object) \
+  template <>              \
+  type* Part() {           \
+    return object;         \
+  }
+PART(c_GNT_clnmain, GNT_main.client.get())
+PART(c_GNT_Tesmor, GNT_main.client->tesmor.get())
+PART(c_GNT_main, &GNT_main)
+PART(c_GNT_Doors, GNT_main.doors.get())
+PART(c_GM_MP_Airstrike, &GM_MP_main.airstrike)
+PART(c_GM_MP_Classes, &GM_MP_classes)
+PART(c_GM_MP_MapInfo, &GM_MP_map_info)
+PART(c_GM_MP_RespGroups, &GM_MP_resp_groups)
+PART(c_GM_MP_Voting, &GM_MP_voting)
+#undef PART
+
+template <class C, class M>
+e_Result Call(M C::*handler, s_GNT_BitStream* m) {
+  return GNT_Handle(handler, Part<C>(), 0, m) ? e_Result::done : e_Result::malformed;
+}
+
+e_Result Handle(u8 type, s_GNT_BitStream* m) {
+  switch (type) {
+#define SRV_MSG(number, name, delivery, handler) \
+  case number: return Call(&handler, m);
+#define CLN_MSG(...)
+#include "game/net/messages.def"
+#undef SRV_MSG
+#undef CLN_MSG
+  }
+  return e_Result::unknown;
+}
+
+}  // namespace
+
+int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
+  if (!length) return dropped_messages++, 0;
+  const u8 type = message[0];
+  GNT_CountMessage(GNT_STAT_CLN_RECEIVED, type, length);
+  COM_EXCP_SetProc(1, type);
+  replay->OnMessage(message, length);
+  s_GNT_BitStream m(message, length);
+  m.ReadBits(8);
+  const e_Result result = Handle(type, &m);
+  if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);
+  if (result != e_Result::done) dropped_messages++;
+  return result == e_Result::done;
+}

@@ -1,0 +1,115 @@
+#include "game/net/core/join.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/console/console.h"
+#include "engine/files/paths.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+
+constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
+
+// ---- the request ----
+
+void s_GNT_JoinRequest::Fill(u32 is_local, const char* scrambled_password) {
+  const s_GNT_LocalProfile& profile = GNT_main.client->profile;
+  *this = {};
+  local = is_local;
+  FMT_8(name, sizeof name, "%s", profile.name);
+  FMT_8(password, sizeof password, "%s", scrambled_password);
+  for (u32 side = 0; side < 2; side++) head[side] = profile.appearance[side].head;
+}
+
+void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
+  const u32 length = static_cast<u32>(strlen(password)) + 1;
+  stream->WriteBits(local, 8), stream->WriteBits(version, 16);
+  stream->WriteString(name);
+  stream->WriteBits(length, 7), stream->WriteData(password, length * 8);
+  stream->WriteBits(head[0], 32), stream->WriteBits(head[1], 32);
+}
+
+int s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
+  *this = {};
+  if (length < 4) return 0;
+  s_GNT_BitStream stream(data, length);
+  local = stream.ReadBits(8), version = stream.ReadBits(16);
+  if (version != expected_version) return 0;
+  stream.ReadString(name, sizeof name);
+  const u32 password_length = stream.ReadBits(7);
+  if (password_length > sizeof password) return 0;
+  stream.ReadData(password, password_length * 8);
+  password[sizeof password - 1] = 0;
+  head[0] = stream.ReadBits(32), head[1] = stream.ReadBits(32);
+  return !stream.failed;
+}
+
+void GNT_ScrambleText(const char* text, char* out) {
+  // Below 32, so that no character that can be typed meets its own value and ends the text.
+  constexpr u8 key[] = {0x0D, 0x13, 0x07, 0x1C, 0x05, 0x1A, 0x0B, 0x16, 0x09, 0x1F, 0x12};
+  u32 i = 0;
+  for (; text[i] && i < GNT_PASSWORD_SIZE - 1; i++) out[i] = static_cast<char>(text[i] ^ key[i % std::size(key)]);
+  out[i] = 0;
+}
+
+// ---- the server's answer ----
+
+int c_GNT_srvmain::IsFull() {
+  const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
+  u32 count = CountClients() + accepted;
+  if (owner->dedicated && GetLocalClientId()) count--;
+  return count >= most;
+}
+
+int c_GNT_srvmain::CheckPassword(const char* scrambled) {
+  const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
+  if (wanted.empty()) return 1;
+  char given[GNT_PASSWORD_SIZE];
+  GNT_ScrambleText(scrambled, given);
+  return wanted.substr(0, GNT_PASSWORD_SIZE - 1) == given;
+}
+
+// The list has one name a line, each ended by a carriage return.
+int c_GNT_srvmain::IsVip(const char* name) {
+  if (!FS_FileExists(VIP_FILE)) return 1;
+  std::vector<u8> bytes;
+  if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return 0;
+  const std::string list = "\n" + std::string(bytes.begin(), bytes.end());
+  return list.find("\n" + std::string(name) + "\r") != std::string::npos;
+}
+
+int c_GNT_srvmain::IsBanned(const u8* identity) {
+  s_GNT_PlayerHash hash;
+  hash.SetIdentity(identity);
+  return bans.IsBanned(hash);
+}
+
+u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data) {
+  s_GNT_JoinRequest request;
+  const auto refuse = [&](const char* why, u32 code) {
+    CNS_AddTxt("srv: join request by [%s] failed - %s", request.name, why);
+    return code;
+  };
+  if (!request.Read(data.data, data.length, GNT_GAME_VERSION))
+    return refuse(FMT_Text("different game versions ( cln:%d  srv:%d)", request.version, GNT_GAME_VERSION).c_str(),
+                  GNT_REFUSED_VERSION);
+  if (data.identity) {  // the server's own client has none and passes
+    if (IsBanned(data.identity)) return refuse("banned", GNT_REFUSED_BANNED);
+    if (!IsVip(request.name)) return refuse("not in VIP group", GNT_REFUSED_NO_VIP);
+    if (!CheckPassword(request.password)) return refuse("invalid password", GNT_REFUSED_PASSWORD);
+    if (IsFull()) return refuse("server full", GNT_REFUSED_FULL);
+    accepted++;
+  }
+  CNS_AddTxt("srv: join request by [%s] ok", request.name);
+  return 0;
+}
+
+int GNT_SRV_AcceptJoin(u32 event, u32, s_NET_JoinData* io, void* user) {
+  constexpr u32 join = 1;
+  if (event != join) return 1;
+  static u8 refusal;
+  static const u32 acceptance = 0;
+  refusal = static_cast<u8>(static_cast<c_GNT_srvmain*>(user)->CheckJoin(*io));
+  *io = refusal ? s_NET_JoinData{&refusal, 1} : s_NET_JoinData{&acceptance, 4};
+  return !refusal;
+}

@@ -1,0 +1,64 @@
+// What the client does for the human at this machine: answers the press-fire request, reports that he sleeps, tells him
+// of a promotion.
+#include "engine/input/input.h"
+#include "engine/core/texts.h"
+#include "game/characters/hud/hud.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+
+void s_GNT_LocalState::Tick(float dt) {
+  AnswerPressFire(dt);
+  ReportIdle(dt);
+  ShowPromotion(dt);
+}
+
+static int IsFireJustPressed() {
+  return !GM_menus.IsAnyOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
+}
+
+void s_GNT_LocalState::AnswerPressFire(float dt) {
+  if (press_fire && ((!answered && IsFireJustPressed()) || press_fire_timer > 0)) {
+    GNT_main.client->Send(CLN_PRESSFIRE_PRESSED, s_MSG_Player{static_cast<u16>(press_fire)});
+    answered = 1;
+    press_fire_timer = 0;
+  }
+  press_fire_timer -= dt;
+}
+
+void s_GNT_LocalState::ReportIdle(float dt) {
+  constexpr u32 idle_report = 3;
+  if (!GNT_main.IsMpClient()) return;
+  idle_time += dt;
+  if (idle_time <= 60) return;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!player || !player->character) {
+    idle_time = 0;
+    return;
+  }
+  const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickidle", 0);
+  if (limit <= 0 || idle_time / 60 < static_cast<float>(limit)) return;
+  s_GNT_Message<16> message(CLN_SYSTEM);
+  message.WriteBits(idle_report, 8), message.WriteBits(static_cast<u32>(idle_time / 60), 32);
+  GNT_main.client->Send(message);
+  idle_time = 0;
+}
+
+void s_GNT_LocalState::ShowPromotion(float dt) {
+  constexpr u32 icon = 8, sound = 3148, text = 3180, frames = 300;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!player) return;
+  const u32 rank = player->score.rank;
+  if (rank > last_rank && rank > 1 && GAM_time.frames_of_level > frames && player->character) promotion_time = 7;
+  last_rank = rank;
+  if (promotion_time <= 0) return;
+  promotion_time -= dt;
+  if (promotion_time <= 0) return GM_hud.InfoIcon_Remove(icon);
+  if (!GM_manager.rank_points || GM_hud.InfoIcon_Has(icon)) return;
+  GAM_HUD_PlaySound(sound);
+  GM_hud.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
+  GM_hud.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);
+}

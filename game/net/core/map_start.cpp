@@ -1,0 +1,94 @@
+// What a client gets that joins or follows to the next map: which map, and then the state of the running game.
+#include "game/characters/player.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/map_info.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/physics/doors.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+void c_GNT_srvmain::SendMapStart(u32 client, u32 parts) {
+  if (parts & GNT_START_MAP) SendMap(client);
+  if (parts & GNT_START_STATE) SendGameState(client);
+}
+
+void c_GNT_srvmain::SendMap(u32 client) {
+  const s_GNT_To to = s_GNT_To::Client(client);
+  Send(to, SRV_GOINGTOLOADNEWMAP);
+  g_OPT_MpSettings.SendAllToClient(0, client);
+  if (GM_manager.server_settings) GM_manager.server_settings->SendMutators(client);
+  s_GM_MP_Map* const map = GM_manager.GetMap();
+  if (!map) return;
+  s_GNT_Message<300> message(SRV_LOADMAP);
+  message.WriteBits(map->user_map_id != 0, 1);
+  if (map->user_map_id)
+    message.WriteBits(map->user_map_id, 32);
+  else
+    message.WriteString(map->GetIniPath());
+  message.WriteBits(GM_manager.GetModeIndex(), 8);
+  Send(to, message);
+}
+
+void c_GNT_srvmain::SendGameState(u32 client) {
+  const s_GNT_To to = s_GNT_To::Client(client);
+  GM_MP_classes.SendFullState(client);
+  g_OPT_MpSettings.SendAllToClient(1, client);
+  GM_MP_resp_groups.SendState(client);
+  GM_MP_map_info.SendObjectives(client);
+  SendExistingPlayers(client);
+  SendGlassState(client);
+  tesmor->SendList(client);
+  tesmor->SendStatus(client);
+  GM_mwps.SendStartStatus(client);
+  GM_vehicles.SendStartStatus(client);
+  SendLadders(client);
+  s_GNT_Message<GNT_MAX_DOORS * 13 + 8> door_list(SRV_DOORS_INIT);
+  owner->doors->SaveNet(&door_list);
+  Send(to, door_list);
+  SendFullStates(client);
+  GM_MP_main.airstrike.SendAll(client);
+  Send(to, SRV_LOADFINISHED);
+}
+
+void c_GNT_srvmain::SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player) {
+  static u8 info[GNT_INFO_SIZE];
+  s_GNT_BitStream packed(info, sizeof info);
+  player.info.Write(&packed, GNT_LOCAL_ID_NONE);
+  if (packed.failed) return;
+  s_GNT_Message<GNT_INFO_SIZE + 64> message(SRV_CREATEPLAYER);
+  message.WriteBits(player.id, 12), message.WriteBits(player.stats.rank, 5);
+  player.score.Write(&message, 1);
+  message.WriteBits(packed.GetByteLength(), 16), message.WriteData(info, packed.GetByteLength() * 8);
+  Send(to, message);
+}
+
+void c_GNT_srvmain::SendExistingPlayers(u32 client) {
+  const s_GNT_To to = s_GNT_To::Client(client);
+  ForEachPlayer([&](s_GNT_SrvClient* its_client, s_GNT_SrvPlayer* player) {
+    if (its_client->id == client) return;
+    SendPlayer(to, *player);
+    if (!player->replication) return;
+    const s_GNT_PlayerSnapshot& state = player->replication->state;
+    s_MSG_Respawn respawn{1, static_cast<u16>(player->id), {state.position, state.yaw, 0}};
+    if (state.stance != PL_STAND) respawn.point.flags = RESPAWN_CROUCHED;
+    Send(to, SRV_PLAYER_RESPAWN, respawn);
+    const c_GM_player* const character = FindCharacter(player->id);
+    if (!character) return;
+    s_GNT_Message<1024> status(SRV_GMPLAYER_STARTSTATUS);
+    status.WriteBits(player->id, 12);
+    character->WriteWeaponState(&status);
+    Send(to, status);
+  });
+}
+
+// From here on the client hears of everything that moves.
+void c_GNT_srvmain::SendObjectStates(s_GNT_SrvClient* client) {
+  tesmor->AddObserver(client);
+  AddObserver(client);
+}

@@ -1,0 +1,29 @@
+#include "game/net/core/messages.h"
+
+#define ORDERED GNT_DELIVERY_ORDERED
+#define GUARANTEED GNT_DELIVERY_GUARANTEED
+#define UNRELIABLE GNT_DELIVERY_UNRELIABLE
+
+e_GNT_Delivery GNT_GetSrvDelivery(u8 type) {
+  switch (type) {
+#define SRV_MSG(number, name, delivery, handler) \
+  case number: return delivery;
+#define CLN_MSG(...)
+#include "game/net/messages.def"
+#undef SRV_MSG
+#undef CLN_MSG
+  }
+  return ORDERED;
+}
+
+e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
+  switch (type) {
+#define SRV_MSG(...)
+#define CLN_MSG(number, name, delivery, player, rule, handler) \
+  case number: return delivery;
+#include "game/net/messages.def"
+#undef SRV_MSG
+#undef CLN_MSG
+  }
+  return ORDERED;
+}

@@ -1,0 +1,200 @@
+#include "game/net/core/network_game.h"
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/profiler.h"
+#include "engine/files/folders.h"
+#include "game/characters/player.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/level_bitmap.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/events/replay.h"
+#include "game/net/rules/dedicated_window.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
+#include "game/net/rules/voting.h"
+#include "game/scene/physics/doors.h"
+
+enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
+
+c_GNT_main GNT_main;
+
+c_GNT_main::c_GNT_main() : doors(new c_GNT_Doors), stats(new c_GNT_GsStats) {}
+c_GNT_main::~c_GNT_main() = default;
+
+// A setting that no menu shows: developers write it into their server's file.
+bool GNT_AllowsDeveloperMessages() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.devmessages", 0) != 0; }
+
+// ---- starts ----
+
+void c_GNT_main::Begin(e_GNT_Kind new_kind, u32 new_roles) {
+  GM_MP_main.Init();
+  kind = new_kind, roles = new_roles;
+  restart_pending = 0;
+  error = GNT_ERR_NONE, error_detail = 0;
+  dedicated = 0;
+  if (new_kind != GNT_KIND_MULTI) return;
+  mp_props = {};
+  weapons_pickup[0] = weapons_pickup[1] = 0;
+}
+
+// A join that fails has set the network error, which ends the game soon.
+int c_GNT_main::StartLocalClient() {
+  client = std::make_unique<c_GNT_clnmain>();
+  client->Init(this);
+  return client->JoinLocal();
+}
+
+int c_GNT_main::InitSingleGame() {
+  Begin(GNT_KIND_SINGLE, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
+  server = std::make_unique<c_GNT_srvmain>();
+  if (!server->Init(this, 1)) return server.reset(), 0;
+  StartLocalClient();
+  time = 0, frames = 1;
+  return 1;
+}
+
+int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
+  stats->Init(1);
+  Begin(GNT_KIND_MULTI, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
+  dedicated = start->dedicated != 0;
+  server = std::make_unique<c_GNT_srvmain>();
+  if (!server->Init(this, 0)) return server.reset(), 0;
+  stats->LoadOnlineProfile();
+  StartLocalClient();
+  time = 0, frames = 1;
+  if (dedicated) GAM_dedicated_window.Open();
+  return 1;
+}
+
+int c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
+  if (join) stats->Init(0);
+  Begin(GNT_KIND_MULTI, GNT_ROLE_CLIENT);
+  stats->LoadOnlineProfile();
+  client = std::make_unique<c_GNT_clnmain>();
+  client->Init(this);
+  client->replay->Reset();
+  if (join && !client->Join(join->address, join->password)) return SetNetError(GNT_ERR_JOIN_NOT_SENT, 0), 0;
+  time = 0, frames = 1;
+  return 1;
+}
+
+// ---- each frame ----
+
+void c_GNT_main::DoTick(float dt, u32 flags) {
+  PROF3_Begin(PROF_NETWORK);
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 1");
+  stats->DoTick(dt);
+  time += dt;
+  doors->Tick(dt);
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 2");
+  if (server) {
+    server->DoTick(dt);
+    PROF3_Begin(PROF_SERVER);
+    server->connection->DoTick();
+    PROF3_End(PROF_SERVER);
+  }
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 3");
+  if (client) {
+    client->DoTick(dt, flags);
+    PROF3_Begin(PROF_CLIENT);
+    client->connection->DoTick();
+    PROF3_End(PROF_CLIENT);
+  }
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 4");
+  GAM_dedicated_window.Tick(dt);
+  GM_MP_voting.Tick(dt);
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 5");
+  if (client && !client->results.on && !(flags & GNT_TICK_NO_PLAYERS) && dt != 0) client->TickPlayers(dt, flags);
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 6");
+  for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Tick(dt);
+  COM_EXCP_SetTxtPtrProc(1, "c_GNT_main end");
+  PROF3_End(PROF_NETWORK);
+}
+
+int c_GNT_main::Flush() {
+  const int at_server = server && server->Flush();
+  const int at_client = client && client->ReceiveMessages();
+  return at_server || at_client;
+}
+
+// ---- the end ----
+
+void c_GNT_main::Release() {
+  stats->EndGame();
+  for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
+  ReleaseLadders();
+  doors->Release();
+  if (client) client->Release();
+  client.reset();
+  if (server) server->Release();
+  server.reset();
+  stats->Release();
+  g_OPT_MpSettings.Get(0)->Release();
+  roles = 0, kind = GNT_KIND_NONE, dedicated = 0;
+  weapons_pickup[0] = weapons_pickup[1] = 0;
+  local_character = nullptr;
+  frames = 0, time = 0;
+  spectator_position = {}, spectator_direction = {0, 1, 0};
+  restart_pending = 0, script_inits = 0;
+  mp_props = {};
+  error = GNT_ERR_NONE, error_detail = 0;
+  north = 0;
+}
+
+void c_GNT_main::ReleaseForNextMap() {
+  ReleaseLadders();
+  doors->Release();
+  if (client) client->ClearForNextMap();
+  if (server) server->SaveRankDb();
+}
+
+void c_GNT_main::CleanVehicleLogs() {
+  COM_RemoveDirectory("dev\\logs\\vehsrv");
+  COM_RemoveDirectory("dev\\logs\\vehcln");
+}
+
+// ---- errors ----
+
+u32 c_GNT_main::SetNetError(u32 code, u32 detail) {
+  if (!error) error = code, error_detail = detail;
+  return error;
+}
+
+// ---- questions to the client ----
+
+u32 c_GNT_main::GetPlayers(c_GM_player** out, u32 max, u32 filter) {
+  return client ? client->GetPlayers(out, max, filter) : 0;
+}
+u32 c_GNT_main::GetPlayersInSphere(c_GM_player** out, u32 max, u32 filter, const s_sphere* sphere) {
+  return client ? client->GetPlayersInSphere(out, max, filter, sphere) : 0;
+}
+u32 c_GNT_main::GetPlayersNearLine(c_GM_player** out, u32 max, u32 filter, const c_Vector3* start,
+                                   const c_Vector3* delta, float distance2) {
+  const c_Vector3 end = *start + *delta;
+  return client ? client->GetPlayersNearLine(out, max, filter, start, &end, distance2) : 0;
+}
+u32 c_GNT_main::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area) {
+  return client ? client->GetSidePlayers(out, max, filter, side, group, area) : 0;
+}
+c_GM_player* c_GNT_main::FindNearestCharacter(const c_Vector3& position, const c_GM_player* excluded, float* distance) {
+  return client ? client->FindNearestPlayer(position, excluded, distance) : nullptr;
+}
+
+// ---- rules ----
+
+void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
+
+s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
+  c_GM_MP_ServerSettings* const settings =
+      server ? GM_manager.server_settings.get() : client ? client->received_settings.get() : nullptr;
+  return settings ? settings->FindMutator(name) : nullptr;
+}
+
+void c_GNT_main::SetWeaponsPickup(u32 limited, u32 value) { weapons_pickup[0] = limited, weapons_pickup[1] = value; }
+
+int c_GNT_main::StartStatsGame() {
+  if (!IsMpServer()) return 0;
+  stats->StartGame();
+  return 1;
+}

@@ -1,0 +1,261 @@
+// The server's part of replication: takes the states of owners in and passes them on.
+#include "game/net/core/replication.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "engine/scene/barriers.h"
+#include "engine/scene/ladders.h"
+#include "game/characters/barrier_types.h"
+#include "game/characters/player.h"
+#include "game/frame/view.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/vehicles/seat.h"
+
+constexpr float SEND_INTERVAL = 0.09f;  // at full weight
+constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states
+
+static c_GM_player* FindCharacter(const s_GNT_SrvPlayer* player) {
+  return GNT_main.client ? GNT_main.client->FindGMPlayer(player->id) : nullptr;
+}
+
+// ---- states from the owner ----
+
+static void SendCorrection(const s_GNT_SrvClient* owner, u32 player, const c_Vector3& position) {
+  GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, position});
+}
+
+int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClient* owner) {
+  s_GNT_PlayerSnapshot now = received;
+  c_GM_player* const character = FindCharacter(player);
+  if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
+  if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
+  if (!now.IsPossible(character)) return 0;
+  if (now.time > state.time + JUMP)
+    for (s_GNT_Observer& o : observers) o.time_jump = now.time;
+  if (character->IsRemote() && !Move(&now, character, owner)) return 0;
+  state = now;
+  for (s_GNT_Observer& o : observers) o.changed = 1;
+  return 1;
+}
+
+// The server's character keeps to what its owner tells, unless something is in the way.
+int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner) {
+  if (now->mode == PL_MODE_BARRIER) return state.mode == PL_MODE_BARRIER || CrossBarrier(*now, character, owner);
+  if (now->mode == PL_MODE_PRONE) {
+    character->physBody.Update(&now->position, PL_PRONE, now);
+  } else if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
+    c_Vector3 reached = now->position;
+    const float dt = std::max(now->time - state.time, 0.001f);
+    if (!character->CanMoveTo(state.position, now->position, dt, 0.1f, &reached)) {
+      SendCorrection(owner, player->id, reached);
+      now->position = reached;
+    }
+    character->physBody.Update(&now->position, now->stance);
+  }
+  return 1;
+}
+
+int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
+  const s_sphere reach{now.position, 2};
+  const c_BARANIM* const barrier = COM_BARANIM_Get(&reach, now.barrier.barrier);
+  if (!barrier) return 0;
+  const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier->point[now.barrier.point].type);
+  if (now.barrier.variant >= type.variants.size()) return 0;
+  const u32 stance = type.variants[now.barrier.variant].endStance;
+  character->MoveColBody(now.barrier.end, stance);
+  if (character->colData && COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES)) {
+    character->UpdateColObject();
+    SendCorrection(owner, player->id, state.position);
+    return 0;
+  }
+  character->physBody.Update(&now.barrier.end, stance);
+  return 1;
+}
+
+void s_GNT_SrvPlayer::ApplyStatus(s_GNT_BitStream* stream, s_GNT_SrvClient* owner) {
+  s_GNT_PlayerSnapshot now = replication->state;
+  if (now.Read(stream, nullptr)) replication->Apply(now, owner);
+}
+
+// ---- states to everybody else ----
+
+void s_GNT_Replication::AddObserver(u32 client) {
+  RemoveObserver(client);
+  observers.push_back({});
+  observers.back().client = client;
+  observers.back().changed = 1;
+}
+
+void s_GNT_Replication::RemoveObserver(u32 client) {
+  std::erase_if(observers, [&](const s_GNT_Observer& o) { return o.client == client; });
+}
+
+void s_GNT_Replication::Send(s_GNT_Observer* observer, e_GNT_Delivery delivery) {
+  s_GNT_Message<256> message(SRV_PLSTATUS);
+  message.WriteBits(player->id, 12);
+  observer->sent.time = state.time;
+  observer->sent.Write(&message, observer->time_jump);
+  observer->time_jump = 0;
+  GNT_main.server->Send(s_GNT_To::Client(observer->client), message, delivery);
+}
+
+void s_GNT_Replication::SendToObservers(float dt) {
+  life.Tick(dt);
+  c_Vector3 place, direction;
+  const int placed = GetViewPoint(&place, &direction);
+  for (s_GNT_Observer& o : observers) {
+    const s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
+    if (!client) continue;
+    o.timer -= dt * (placed ? client->GetWeight(place) : 1);
+    if (o.timer >= 0 || !o.changed) continue;
+    o.changed = 0;
+    o.timer = SEND_INTERVAL;
+    o.sent.Diff(state, 0);
+    if (o.sent.mask || o.time_jump > 0) Send(&o, GNT_DELIVERY_UNRELIABLE);
+  }
+}
+
+void s_GNT_Replication::SendComplete(u32 client) {
+  for (s_GNT_Observer& o : observers) {
+    if (o.client != client) continue;
+    o.changed = 0;
+    o.timer = SEND_INTERVAL;
+    o.sent.Diff(state, 1);
+    Send(&o, GNT_DELIVERY_ORDERED);
+  }
+}
+
+void c_GNT_srvmain::SendFullStates(u32 client) {
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
+    if (player->replication) player->replication->SendComplete(client);
+  });
+}
+
+void c_GNT_srvmain::AddObserver(s_GNT_SrvClient* client) {
+  ForEachPlayer([&](s_GNT_SrvClient* owner_of_it, s_GNT_SrvPlayer* player) {
+    if (player->replication && owner_of_it != client) player->replication->AddObserver(client->id);
+  });
+}
+
+void c_GNT_srvmain::Msg_PlStatus(u32 client, s_GNT_BitStream* m) {
+  s_GNT_SrvClient* const owner_of_it = FindClient(client);
+  s_GNT_SrvPlayer* const player = owner_of_it->FindPlayer(m->ReadBits(12));
+  if (!player || !player->replication) return;
+  player->ApplyStatus(m, owner_of_it);
+  player->replication->SampleMovement(0.1f);
+}
+
+// ---- who sees what ----
+
+static c_Vector3 Direction(float pitch, float heading) {
+  return {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), -std::sin(pitch)};
+}
+
+int s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) const {
+  constexpr float eyes[] = {1.6f, 0.7f, 0.2f};  // by stance
+  const c_Vector3 up(0, 0, 1);
+  switch (state.mode) {
+    case PL_MODE_GUN:
+      *position = state.position + up * 0.8f;
+      *direction = Direction(state.gun.pitch, state.gun.yaw);
+      return 1;
+    case PL_MODE_SEAT: {
+      const c_GM_player* const character = FindCharacter(player);
+      const s_GM_veh_seat* const seat = character ? character->link.GetSeat() : nullptr;
+      if (!seat) return 0;
+      c_Vector3 angles;
+      seat->GetEyePos(position, &angles);
+      *direction = Direction(angles.x, angles.z);
+      return 1;
+    }
+    case PL_MODE_LADDER: {
+      const std::vector<c_BES_Ladder*>& ladders = GNT_main.ladders;
+      const c_BES_Ladder* const l = state.ladder.ladder < ladders.size() ? ladders[state.ladder.ladder] : nullptr;
+      if (!l) return 0;
+      c_Vector3 axis = l->step;
+      axis.Normalize();
+      *position = l->bottom + axis * (static_cast<float>(state.ladder.rung) * 1.2f + 2.5f);
+      *direction = Direction(state.ladder.pitch, l->heading + state.ladder.yaw + k_pi);
+      return 1;
+    }
+    case PL_MODE_PRONE:
+      *position = state.position + up * 0.2f;
+      *direction = Direction(state.pitch, state.yaw + state.prone_yaw);
+      return 1;
+  }
+  *position = state.position + up * eyes[std::min(state.stance, 2u)];
+  *direction = Direction(state.pitch, state.yaw);
+  return 1;
+}
+
+float GNT_ObserverWeight(float distance, float ahead) {
+  if (distance < 10) return 1;
+  if (distance < 30) return ((30 - distance) * 0.05f * 0.8f + 0.2f) * (ahead + 1) / 2;
+  if (distance < 100) {
+    const float t = ((distance - 30) / 70 + 1) * 0.1f;
+    return t * (ahead < 0.2f ? 0.2f : ahead);
+  }
+  return ahead < 0.2f ? 0.02f : ahead * 0.1f;
+}
+
+float s_GNT_SrvClient::GetWeight(const c_Vector3& place) const {
+  if (local) return 1;
+  if (!view.known) return 0.2f;
+  c_Vector3 way = place - view.position;
+  const float distance = way.Length();
+  return GNT_ObserverWeight(distance, (1 + Ratio(way.Dot(view.direction), distance, 1)) / 2);
+}
+
+// Once a frame: many ask where a client looks from.
+void s_GNT_SrvClient::UpdateView() {
+  view.known = camera.mode == GNT_CAM_FREE;
+  view.position = camera.position, view.direction = camera.direction;
+  if (camera.mode != GNT_CAM_FOLLOW) return;
+  const s_GNT_SrvPlayer* const followed = GNT_main.server->FindSrvPlayer(camera.player);
+  view.known = followed && followed->replication &&
+               followed->replication->GetViewPoint(&view.position, &view.direction);
+}
+
+int c_GNT_srvmain::GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction) {
+  *position = client->view.position, *direction = client->view.direction;
+  return client->view.known;
+}
+
+int c_GNT_srvmain::IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const {
+  return client->camera.mode == GNT_CAM_FOLLOW && client->camera.player == player;
+}
+
+void c_GNT_srvmain::Msg_CurCamera(u32 client, const s_GNT_Camera& m) {
+  s_GNT_SrvClient* const c = FindClient(client);
+  c->camera = m;
+  c->camera.direction.Normalize();
+  if (m.mode == GNT_CAM_FOLLOW && !FindSrvPlayer(m.player)) c->camera = {};
+  c->UpdateView();
+}
+
+// Nearest place of the path to `from`; the ends of a segment belong to its neighbours.
+static float GetPathDistance2(const c_Vector3& from, const c_Vector3& a, const c_Vector3& b) {
+  const c_Vector3 way = b - a;
+  const float t = Ratio((from - a).Dot(way), way.Length2(), 0);
+  return t > 0.001f && t < 0.999f ? from.Dist2(a + way * t) : from.Dist2(a);
+}
+
+u32 c_GNT_srvmain::PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count) {
+  constexpr u32 most_points = 10;
+  constexpr float near = 10;
+  c_Vector3 eye, direction;
+  if (client->local || !GetCamera(client, &eye, &direction) || !count) return GNT_PATH_NEAR;
+  count = std::min(count, most_points);
+  float nearest_point = points[0].Dist2(eye), nearest = nearest_point;
+  bool in_front = false;
+  for (u32 i = 0; i < count; i++) {
+    nearest_point = std::min(nearest_point, points[i].Dist2(eye));
+    nearest = std::min(nearest, GetPathDistance2(eye, points[i], points[std::min(i + 1, count - 1)]));
+    in_front |= (points[i] - eye).Dot(direction) > 0;
+  }
+  const float limit = GAM_GetViewLimit();
+  if (nearest_point > limit * limit) return GNT_PATH_FAR;
+  return nearest < near * near || in_front ? GNT_PATH_NEAR : GNT_PATH_BEHIND;
+}

@@ -1,0 +1,305 @@
+#include "game/net/core/server.h"
+
+#include <algorithm>
+
+#include "engine/console/console.h"
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/net/winsock.h"
+#include "game/discovery/server_info.h"
+#include "game/frame/frame.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
+#include "game/net/core/join.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/dedicated_window.h"
+#include "game/net/rules/remote_console.h"
+#include "game/net/rules/upload.h"
+
+constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
+constexpr s_NET_Params PARAMS{10000, 10000, 500};
+constexpr float PING_INTERVAL = 5;
+
+c_GNT_srvmain::c_GNT_srvmain() : tesmor(new c_GNT_Tesmor), listeners(new c_GNT_SrvListeners) {}
+c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
+
+static u32 ConfiguredAddress() {
+  const char* const text = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.ip", "");
+  const u32 ip = ws::inet_addr(text);
+  return ip == ws::k_no_address ? 0 : ws::ntohl(ip);
+}
+
+// Where to listen; empty: this machine has no address.
+void c_GNT_srvmain::FindAddresses(int local_only, std::vector<s_NET_Address>* out) {
+  const s_NET_Address in_process{NET_ADR_PROCESS, 0, 0};
+  if (local_only) return out->push_back(in_process);
+  const u32 port = static_cast<u32>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.port", 0));
+  if (const u32 ip = ConfiguredAddress()) {
+    out->push_back({NET_ADR_IPV4, ip, port});
+  } else {
+    s_NET_Address all[16];
+    u32 count = std::size(all);
+    if (!NET_GetComputerAddresses(all, &count) || !count) return;
+    for (u32 i = 0; i < count; i++) out->push_back({all[i].kind, all[i].ip, port});
+  }
+  address = out->front().ip;
+  for (const s_NET_Address& a : *out) {
+    const std::string line = FMT_Text("MP_server is listening at %d.%d.%d.%d:%d", a.ip >> 24, a.ip >> 16 & 255,
+                                      a.ip >> 8 & 255, a.ip & 255, a.port);
+    CNS_AddTxt("%s", line);
+    LG(LOG_INFO, "%s", line);
+  }
+  out->push_back(in_process);
+}
+
+int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
+  owner = new_owner;
+  GNT_RegisterStatistics(GNT_STAT_SRV_SENT);
+  GNT_RegisterStatistics(GNT_STAT_SRV_RECEIVED);
+  ranks.Load(nullptr);
+  connection = NET_NewServer();
+  std::vector<s_NET_Address> addresses;
+  FindAddresses(local_only, &addresses);
+  if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), 0;
+  const s_NET_SrvInit init{GNT_SRV_AcceptJoin, this, addresses.data(), static_cast<u32>(addresses.size())};
+  if (!connection || connection->Init(&init)) return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
+  connection->SetParams(&PARAMS);
+  if (!local_only) bans.Load(GNT_BAN_FILE);
+  remote_console = std::make_unique<c_GNT_RemoteConsole>();
+  if (!local_only && remote_console->Start()) {
+    CNS_AddTxt("Remote console access available");
+  } else {
+    if (!local_only) CNS_AddTxt("Remote Console access not available");
+    remote_console.reset();
+  }
+  return 1;
+}
+
+void c_GNT_srvmain::Release() {
+  if (!owner) return;
+  remote_console.reset();
+  if (owner->IsMultiplayer()) bans.Save(GNT_BAN_FILE);
+  bans.Clear();
+  listeners.reset();
+  GAM_dedicated_window.Close();
+  drops.clear();
+  tesmor->ReleaseAll();
+  while (!clients.empty()) RemoveClient(clients.front().get(), 0);
+  ranks.SaveToSetting();
+  ranks.Release();
+  if (connection) connection->Close(0), connection->Release();
+  connection = nullptr;
+  GNT_RemoveStatistics(GNT_STAT_SRV_SENT);
+  GNT_RemoveStatistics(GNT_STAT_SRV_RECEIVED);
+  owner = nullptr;
+}
+
+// ---- the frame ----
+
+// Clients are let in only when the level runs. A saved game that was just built needs its own client at once.
+static bool AcceptsMessages() {
+  return GAM_time.from_save || (!GAM_time.countdown && GAM_time.frames_of_level > 2);
+}
+
+void c_GNT_srvmain::DoTick(float dt) {
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
+  tesmor->ServerTick(dt);
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
+  for (const auto& client : clients) client->UpdateView();
+  for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
+  if (AcceptsMessages()) ConnectionTick(dt);
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 4");
+  TickDrops(dt);
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
+  listeners->DoTick(dt);
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 6");
+  bans.Tick(dt);
+  ping_timer += dt;
+  if (ping_timer > PING_INTERVAL) {
+    ping_timer = 0;
+    SendPings();
+  }
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 9");
+  if (remote_console && !remote_console->DoTick()) {
+    CNS_AddTxt("remcon: internal error, closing");
+    remote_console.reset();
+  }
+  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 10");
+}
+
+void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
+
+int c_GNT_srvmain::Flush() {
+  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  int received = 0;
+  while (connection) {
+    u32 kind = 1, size = sizeof buffer;
+    if (connection->Receive(&kind, buffer, &size) != NET_OK) break;
+    received = 1;
+    if (kind == k_NET_kind_event)
+      OnConnectionEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
+    else
+      _ProcessMsg(kind, buffer, size);
+  }
+  return received;
+}
+
+void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
+  if (client->kick_timer > 0) {
+    client->kick_timer -= dt;
+    if (client->kick_timer <= 0) {
+      connection->Disconnect(client->id);
+      return;
+    }
+  }
+  client->punish_window -= dt;
+  for (size_t i = 0; i < client->players.size(); i++) client->players[i]->DoTick(dt, client);
+  CountRates(client, dt);
+  if (!client->local) CheckPing(client, dt);
+}
+
+int c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
+  client->high_ping_check += dt;
+  if (client->high_ping_check <= 10) return 0;
+  const float passed = client->high_ping_check;
+  client->high_ping_check = 0;
+  const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickhighping", 0);
+  if (limit <= 0) return 0;
+  const bool over = client->stats.ping_ms > static_cast<u32>(limit);
+  client->high_ping_time = std::max(client->high_ping_time + (over ? passed : -passed), over ? -1e9f : 0.f);
+  if (!over || client->high_ping_time <= 60) return 0;
+  client->high_ping_time = -60;
+  const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
+  SendKick(client->id, player ? player->id : 0, GNT_KICK_PING);
+  return 1;
+}
+
+void c_GNT_srvmain::CountRates(s_GNT_SrvClient* client, float dt) {
+  for (u32 i = 0; i < std::size(client->windows); i++) {
+    s_GNT_RateWindow& window = client->windows[i];
+    window.left -= dt;
+    if (window.left > 0) continue;
+    window.left = GNT_RATE_WINDOWS[i];
+    GetClientQos(client->id, &client->stats);
+    const s_NET_Stats &now = client->stats, &then = window.start;
+    const auto rate = [&](u32 s_NET_Stats::*field) {
+      return static_cast<float>(now.*field - then.*field) / GNT_RATE_WINDOWS[i];
+    };
+    window.rates = {rate(&s_NET_Stats::recv_msgs),  rate(&s_NET_Stats::sent_msgs),  rate(&s_NET_Stats::drop_msgs),
+                    rate(&s_NET_Stats::recv_bytes), rate(&s_NET_Stats::sent_bytes), rate(&s_NET_Stats::drop_bytes),
+                    rate(&s_NET_Stats::resent_bytes)};
+    window.start = now;
+  }
+}
+
+// ---- connections ----
+
+void c_GNT_srvmain::OnConnectionEvent(const s_NET_SrvEvent& event) {
+  if (event.code == NET_SRV_NEW_CLIENT) OnNewClient(event);
+  if (event.code == NET_SRV_CLIENT_LOST || event.code == NET_SRV_CLIENT_LEFT) OnClientGone(event);
+  listeners->FillAll();
+}
+
+void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
+  s_GNT_JoinRequest request;
+  if (!request.Read(event.join, event.length, GNT_GAME_VERSION)) {
+    connection->Disconnect(event.client);
+    return;
+  }
+  // Where it comes from decides, not what it says.
+  s_NET_Address from;
+  u8 identity[k_NET_identity_size] = {};
+  const bool known = !connection->GetClientAddress(event.client, &from, identity);
+  request.local = known && from.kind == NET_ADR_PROCESS;
+  if (!request.local && accepted) accepted--;
+  if (request.local && !owner->IsMultiplayer() && !clients.empty()) {  // back after a saved game was loaded
+    s_GNT_SrvClient* const client = clients.front().get();
+    CNS_AddTxtSysTime("srv: sp_load, local client reinited %d -> %d", client->id, event.client);
+    client->id = event.client;
+    client->name = request.name;
+    client->from_save = 0;
+    return;
+  }
+  if (request.local)
+    CNS_AddTxt("srv: New local client [%s] connected: %d ", request.name, event.client);
+  else
+    CNS_AddTxt("srv: New client [%s] connected: %d", request.name, event.client);
+  s_GNT_SrvClient* client = FindClient(event.client);
+  if (!client) {
+    clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
+    client = clients.front().get();
+  }
+  client->local = request.local;
+  client->id = event.client;
+  client->name = request.name;
+  client->head[0] = request.head[0], client->head[1] = request.head[1];
+  if (client->local) return;  // its map is the server's own
+  if (known) client->identity.SetIdentity(identity);
+  COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %d.%d.%d.%d port: %d [%d]", client->id, client->name, from.ip >> 24,
+                   from.ip >> 16 & 255, from.ip >> 8 & 255, from.ip & 255, from.port, 0);
+  SendObjectStates(client);
+  SendMapStart(client->id, GNT_START_ALL);
+}
+
+void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
+  const char* const what = event.code == NET_SRV_CLIENT_LOST ? "Client lost" : "Client disconnected";
+  s_GNT_SrvClient* const client = FindClient(event.client);
+  const std::string name = client ? client->name : "not found";
+  CNS_AddTxtSysTime("srv: %s: %d [%s]", what, event.client, name);
+  if (!client) return;
+  COM_AddToLogFile(JOIN_LOG, "%s %d [%s]", what, event.client, name);
+  RemoveClient(client, 1);
+}
+
+void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
+  for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
+  tesmor->RemoveObserver(client->id);
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
+    if (player->replication) player->replication->RemoveObserver(client->id);
+  });
+  while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), announce);
+  if (announce) {
+    s_GNT_Message<300> notice(SRV_CLN_COMMAND);
+    notice.WriteBits(GNT_COMMAND_LEAVE, 2);
+    notice.WriteString(client->name.c_str());
+    Send(s_GNT_To::AllBut(client->id), notice);
+  }
+  std::erase_if(clients, [&](const auto& c) { return c.get() == client; });
+}
+
+// ---- sending ----
+
+void c_GNT_srvmain::SendMessage(u32 client, const void* data, u32 length, e_GNT_Delivery delivery, u32 a, u32 b,
+                                const u32* skip, u32 skips) {
+  if (!length || !connection) return;
+  const u8 type = *static_cast<const u8*>(data);
+  GNT_CountMessage(GNT_STAT_SRV_SENT, type, length);
+  if (client != k_NET_target_all && !FindClient(client)) return;
+  if (!delivery) delivery = GNT_GetSrvDelivery(type);
+  const s_NET_Msg message{data, length, GNT_GetDeliveryFlags(delivery), a, b};
+  if (const int result = connection->Send(&message, client, skip, skips))
+    COM_message("c_GNT_srvmain::SendMessage() failed: %d", result);
+}
+
+void c_GNT_srvmain::Send(const s_GNT_To& to, const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  if (message.failed) {  // did not fit: half of it would be read as something else
+    LG(LOG_ERROR, "A message %d of the server is longer than its buffer", message.buffer[0]);
+    return;
+  }
+  SendMessage(to.client, message.buffer, message.GetByteLength(), delivery, 0, 0, to.skip, to.skips);
+}
+
+void c_GNT_srvmain::SendPings() {
+  s_GNT_Message<1024> message(SRV_CLIENTSPINGS);
+  for (const auto& client : clients) {
+    const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
+    if (!player) continue;
+    message.WriteBits(player->id, 12);
+    message.WriteBits(std::min(client->stats.ping_ms, 999u), 10);
+  }
+  message.WriteBits(0, 12);
+  Send(s_GNT_To::All(), message);
+}

@@ -1,0 +1,210 @@
+// The server's clients and players: finding, counting, making, removing.
+#include <algorithm>
+
+#include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/rules.h"
+
+constexpr u32 MAX_PLAYER_ID = 4095;
+
+s_GNT_SrvPlayer* s_GNT_SrvClient::FindPlayer(u32 player) {
+  for (const auto& p : players)
+    if (p->id == player) return p.get();
+  return nullptr;
+}
+
+s_GNT_SrvPlayer* s_GNT_SrvClient::GetMainPlayer() {
+  for (const auto& p : players)
+    if (p->info.IsHuman()) return p.get();
+  return nullptr;
+}
+
+// Whoever serves all clients asks for them one after the other: the search goes on where the last one ended.
+s_GNT_SrvClient* c_GNT_srvmain::FindClient(u32 client) {
+  for (size_t i = 0; i < clients.size(); i++) {
+    if (++last_found >= clients.size()) last_found = 0;
+    if (clients[last_found]->id == client) return clients[last_found].get();
+  }
+  return nullptr;
+}
+
+s_GNT_SrvPlayer* c_GNT_srvmain::FindSrvPlayer(u32 player, s_GNT_SrvClient** client) {
+  if (player)
+    for (const auto& c : clients)
+      if (s_GNT_SrvPlayer* const p = c->FindPlayer(player)) {
+        if (client) *client = c.get();
+        return p;
+      }
+  return nullptr;
+}
+
+s_GNT_SrvClient* c_GNT_srvmain::FindClientOfPlayer(u32 player) {
+  s_GNT_SrvClient* client = nullptr;
+  FindSrvPlayer(player, &client);
+  return client;
+}
+
+u32 c_GNT_srvmain::GetLocalClientId() const {
+  for (const auto& c : clients)
+    if (c->local) return c->id;
+  return 0;
+}
+
+int c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
+  s_NET_Address from;
+  const bool known = !connection->GetClientAddress(client->id, &from) && from.kind == NET_ADR_IPV4;
+  *ip = known ? from.ip : owner->IsMultiplayer() ? address : 0x01010101;
+  *port = known ? from.port : 0;
+  return known;
+}
+
+int c_GNT_srvmain::GetClientQos(u32 client, s_NET_Stats* out) { return !connection->GetClientStats(client, out); }
+
+int c_GNT_srvmain::IsClientNotReady(u32 client) {
+  const s_GNT_SrvClient* const c = FindClient(client);
+  return !c || !c->IsReady();
+}
+
+int c_GNT_srvmain::IsClientAdmin(u32 client) {
+  constexpr u32 text_no_admin = 7;
+  if (!client) return 1;
+  const s_GNT_SrvClient* const c = FindClient(client);
+  if (!c) return 0;
+  if (!c->admin) SendConsoleTextId(client, text_no_admin);
+  return c->admin != 0;
+}
+
+u32 c_GNT_srvmain::NewPlayerId() {
+  for (u32 tries = 0; tries < MAX_PLAYER_ID; tries++) {
+    const u32 id = next_player_id;
+    next_player_id = id < MAX_PLAYER_ID ? id + 1 : 1;
+    if (!FindSrvPlayer(id)) return id;
+  }
+  return 0;
+}
+
+s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info) {
+  const int first = client->players.empty();
+  client->players.insert(client->players.begin(), std::make_unique<s_GNT_SrvPlayer>());
+  s_GNT_SrvPlayer* const player = client->players.front().get();
+  if (!info) return player;
+  player->Init(*info, client);
+  if (first && owner->IsMultiplayer()) {
+    s_GNT_Message<300> notice(SRV_CLN_COMMAND);
+    notice.WriteBits(GNT_COMMAND_JOIN, 2);
+    notice.WriteString(client->name.c_str());
+    Send(s_GNT_To::All(), notice);
+  }
+  return player;
+}
+
+void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, int announce) {
+  const u32 id = player->id;
+  if (player->info.IsHuman()) {
+    player->ReportEndStats();
+    owner->stats->RemovePlayer(id);
+  }
+  for (const auto& c : clients)
+    if (c->camera.mode == GNT_CAM_FOLLOW && c->camera.player == id) c->camera = {};
+  if (announce) {
+    Send(s_GNT_To::All(), SRV_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(id)});
+    GM_MP_main.mode_script._Call_PlayerRemoved(id);
+  }
+  player->Release(client);
+  std::erase_if(client->players, [&](const auto& p) { return p.get() == player; });
+}
+
+u32 c_GNT_srvmain::CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without) {
+  u32 count = 0;
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { count += p != without && p->info.side == side; });
+  return count;
+}
+
+u32 c_GNT_srvmain::CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without) {
+  u32 count = 0;
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    count += p != without && p->info.side == side && p->info.class_index == class_index;
+  });
+  return count;
+}
+
+int c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without) {
+  for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
+    if (c->side != side || CountClassPlayers(side, i, without) >= c->limit) continue;
+    *class_index = i;
+    return 1;
+  }
+  return 0;
+}
+
+float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point) {
+  float nearest = 3.4028235e38f;
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    if (p->replication) nearest = std::min(nearest, p->replication->state.position.Dist(point));
+  });
+  return nearest;
+}
+
+void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    if (p->respawn_group == from) p->respawn_group = to;
+  });
+}
+
+void c_GNT_srvmain::AskForRespawns() {
+  ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    if (!p->IsInPlay() && p->info.side != GNT_SIDE_NONE) GM_MP_main.mode_script._Call_PlReadyToRespawn(p->id, 1);
+  });
+}
+
+void c_GNT_srvmain::DerespawnAllPlayers() {
+  ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    GM_MP_main.mode_script._Call_PlReleased(p->id);
+    if (p->state == GNT_PL_IN_PLAY) p->Derespawn();
+  });
+}
+
+void c_GNT_srvmain::ResetScores(u32 groups) {
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { p->score.Reset(groups); });
+}
+
+// ---- what the server says to users ----
+
+void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
+  constexpr float seconds = 15;  // for the client to leave by itself
+  s_GNT_Message<16> message(SRV_CLN_COMMAND);
+  message.WriteBits(GNT_COMMAND_KICK, 2);
+  message.WriteBits(client, 32), message.WriteBits(player, 12), message.WriteBits(reason, 5);
+  Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), message);
+  s_GNT_SrvClient* const c = FindClient(client);
+  if (c && c->kick_timer <= 0) c->kick_timer = seconds;
+}
+
+void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
+  constexpr float seconds = 15;
+  s_GNT_Message<16> message(SRV_CLN_COMMAND);
+  message.WriteBits(GNT_COMMAND_BAN, 2);
+  message.WriteBits(client, 32), message.WriteBits(player, 12), message.WriteBits(hours, 32);
+  message.WriteBits(reason, 2);
+  Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), message);
+  s_GNT_SrvClient* const c = FindClient(client);
+  if (!c) return;
+  if (bans.Add(c, hours)) bans.Save(GNT_BAN_FILE);
+  if (c->kick_timer <= 0) c->kick_timer = seconds;
+}
+
+void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {
+  if (!client) return CNS_AddTxt("%s", text);
+  s_GNT_Message<1024> message(SRV_CONSOLE_TXT);
+  message.WriteString(std::string(text).substr(0, 1000).c_str());
+  Send(s_GNT_To::Client(client), message);
+}
+
+void c_GNT_srvmain::SendConsoleTextId(u32 client, u32 number) {
+  if (client) return Send(s_GNT_To::Client(client), SRV_CONSOLE_TXTID, s_MSG_Short{static_cast<u16>(number)});
+  if (const char* const text = GAM_CNS_GetText(number)) CNS_AddTxt("%s", text);
+}

@@ -1,0 +1,85 @@
+// Records what a spectator receives, and plays it back to a client that has no server.
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+
+enum e_GNET_ReplayState : u32 { REPLAY_IDLE = 0, REPLAY_RECORDING = 1, REPLAY_PLAYING = 2 };
+enum e_GNET_CameraKind : u8 { REPLAY_CAM_NONE = 0, REPLAY_CAM_FREE = 1, REPLAY_CAM_3PV = 2, REPLAY_CAM_FPV = 3 };
+
+struct s_GNET_Camera {  // 28 bytes in files
+  u8 kind = REPLAY_CAM_NONE;
+  c_Vector3 position, direction;  // free
+  u32 player = 0;                 // the others
+  float view[2] = {};             // from behind
+
+  bool IsNear(const s_GNET_Camera& other) const;
+};
+
+// Messages with their times, one behind the other.
+class c_GNET_Messages {
+ public:
+  void Add(float time, const void* message, u32 length);
+  void Clear() { bytes.clear(), next = 0; }
+  int IsAtEnd() const { return next >= bytes.size(); }
+  // The next one without taking it. 0: there is none; entries that are cut off end the list.
+  int Peek(float* time, const u8** message, u32* length);
+  void Skip();
+
+  std::vector<u8> bytes;
+
+ private:
+  size_t next = 0;
+};
+
+class c_GNET_replay {
+ public:
+  ~c_GNET_replay() { Release(); }
+  int StartRecording(const char* name);
+  int StopRecording();
+  int Load(const char* name);
+  void Reset();
+  void Release();
+  void OnMessage(const u8* message, u32 length);
+  int GetMsg(void* buffer, u32* size);  // 1: a message; size: room in, length out
+  void Tick(float dt);
+  void Draw();
+  float GetSpeed() const;  // factor of the frame's time
+  float GetScreenshotStep() const { return state == REPLAY_PLAYING && screenshot ? screenshot_step : 0; }
+  void StartScreenshots(u32 frames_per_second, const char* name);
+  int IsPlaying() const { return state == REPLAY_PLAYING; }
+
+  e_GNET_ReplayState state = REPLAY_IDLE;
+  float time = 0;
+
+ private:
+  void WriteStates();
+  void WritePlayers();
+  void ReadPlayers();
+  void EndOfStart();
+  void TickRecording(float dt);
+  void TickCamera(float dt);
+  void TickKeys();
+  void TickScreenshots();
+  void ShowCamera(const s_GNET_Camera& camera, int cut);
+
+  int has_start = 0;
+  c_GNET_Messages start;     // since the last map came
+  c_GNET_Messages recorded;  // while recording; while playing the rest of the file
+  c_GNET_Messages cameras;
+  float camera_timer = 0;
+  s_GNET_Camera last_camera, previous_camera, next_camera;
+  float blend = 0;  // seconds to the next camera
+  float total = 0;
+  std::vector<u8> object_states, player_table;  // from the file
+  u32 speed = 1;                                // 0 half, 1, 2 double, 3 three times
+  int paused = 0, overlay = 0;
+  u32 screenshot = 0;  // the next one, 0 = none are taken
+  float screenshot_step = 0;
+  std::string series, last_path;
+  FILE* file = nullptr;
+};

@@ -1,0 +1,219 @@
+// How the editor sees the game's own kinds of nodes.
+#include <array>
+
+#include "base/format.h"
+#include "engine/files/ini.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "game/editor_tools/camera_paths.h"
+#include "game/editor_tools/mp_setup.h"
+#include "game/exports.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
+
+namespace {
+
+constexpr u32 NO_COLOUR = 0x44000000;
+constexpr e_AIA_command AIA_DRAW{2}, AIA_GET_COLOUR{501};
+
+struct s_CameraColour {
+  char character = 0;
+  u32 argb = 0;
+};
+std::vector<s_CameraColour> camera_colours;
+bool camera_colours_read;
+
+bool IsSelectedRoot(const s_NOD* nod) {
+  const i32 entity = ED_ent_list.FindEntityOfNod(nod);
+  return entity > 0 && ED_ent_list.IsSelected({static_cast<u32>(entity), nullptr});
+}
+
+// ---- lines and faces ----
+
+void DrawWorld(const std::vector<s_I3D_VtxW>& vertices, u32 prims, u32 type) {
+  I3D_driver->SetWorld(nullptr);
+  I3D_driver->Draw(vertices.data(), prims, I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
+}
+
+class c_KeepState {  // figures are lines and faces of plain colour, seen from both sides
+ public:
+  c_KeepState() {
+    for (u32 i = 0; i < old.size(); i++) old[i] = I3D_driver->GetRenderState(ids[i]);
+    for (u32 id : ids) I3D_driver->SetRenderState(id, 0);
+  }
+  ~c_KeepState() {
+    for (u32 i = 0; i < old.size(); i++) I3D_driver->SetRenderState(ids[i], old[i]);
+  }
+
+ private:
+  static constexpr std::array<u32, 3> ids{I3D_RS_CULL, I3D_RS_ALPHATEST, I3D_RS_LIGHTING};
+  std::array<u32, 3> old{};
+};
+
+void DrawAxes(c_POS* pos) {
+  static constexpr u32 colours[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+  std::vector<s_I3D_VtxW> lines;
+  for (int axis = 0; axis < 3; axis++) {
+    for (float end : {-1.0f, 1.0f}) {
+      c_Vector3 local, at;
+      local[axis] = end;
+      pos->LocalToWorld(&at, local);
+      lines.push_back({at, colours[axis]});
+    }
+  }
+  DrawWorld(lines, 3, I3D_LINES);
+}
+
+void DrawBox(c_POS* pos, const float half[3]) {
+  static constexpr u8 faces[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+  static constexpr u8 edges[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
+                                      {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+  c_Vector3 corner[8];
+  for (u32 i = 0; i < 8; i++) {
+    const auto side = [&](u32 axis) { return i >> axis & 1 ? half[axis] : -half[axis]; };
+    pos->LocalToWorld(&corner[i], {side(0), side(1), side(2)});
+  }
+  std::vector<s_I3D_VtxW> vertices;
+  for (const auto& face : faces)
+    for (u32 i : {0, 1, 2, 0, 2, 3}) vertices.push_back({corner[face[i]], 0x55FF8888});
+  DrawWorld(vertices, 12, I3D_TRIS);
+  vertices.clear();
+  for (const auto& edge : edges)
+    for (u8 i : edge) vertices.push_back({corner[i], 0xFFFF8888});
+  DrawWorld(vertices, 12, I3D_LINES);
+}
+
+// ---- colours ----
+
+u32 GroupColour(i32 group) {
+  for (const s_ED_RespawnGroup& row : ED_respawn_groups)
+    if (row.id == group) return row.colour;
+  return NO_COLOUR;
+}
+
+u32 CameraColour(i32 character) {
+  if (!camera_colours_read) GAM_UDNOD_LoadSpecCameraTable();
+  for (const s_CameraColour& row : camera_colours)
+    if (row.character && row.character == character) return row.argb;
+  return NO_COLOUR;
+}
+
+u32 VertexColour(s_NOD* nod) {
+  u32 argb = 0x888888;
+  GAM_ED_AIARRAY_Manager(AIA_GET_COLOUR, nod, &argb);
+  return (argb & 0xFFFFFF) | NO_COLOUR;
+}
+
+}  // namespace
+
+void GAM_UDNOD_LoadSpecCameraTable() {
+  constexpr const char* PATH = "dev\\editor\\spec_camera.ini";
+  camera_colours_read = true;  // a missing file is not asked for in each frame
+  camera_colours.clear();
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, PATH)) return;
+  for (const s_COM_IFB_Group& group : ini.groups) {
+    s_CameraColour row;
+    char text[64];
+    if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "char", 0, text, sizeof text)) {
+      row.character = text[0];
+      row.argb = 0x44;
+      for (int i = 0; i < 3; i++) {
+        i32 part = 255;
+        if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "color", i, text, sizeof text))
+          FMT_ReadInt(text, &part);
+        row.argb = row.argb << 8 | (static_cast<u32>(part) & 0xFF);
+      }
+    }
+    camera_colours.push_back(row);
+  }
+  COM_IFB_Release(&ini);
+}
+
+void GAM_UDNOD_Draw(s_NOD* nod) {
+  constexpr u32 SHAPE = 9;
+  const auto shown = [](u32 kind) { return ED_show_switches.now[kind] != 0; };
+  switch (nod->kind) {
+    case UDK_PLAYER:
+      if (shown(SHOW_PLAYER)) BES_DoRenderDummy(nod->pos, SHAPE, 0xAAFF00, 0.25f, 1);
+      break;
+    case UDK_FAUNA:
+      if (shown(SHOW_FAUNA)) BES_DoRenderDummy(nod->pos, SHAPE, 0x88AA88, 0.4f, 0);
+      break;
+    case UDK_MP_HELPER:
+      if (shown(SHOW_MP_HELPER) && nod->data) BES_DoRenderDummy(nod->pos, SHAPE, 0xCCAAFF, 0.4f, 0);
+      break;
+    case UDK_RESPAWN_POINT:
+      if (shown(SHOW_RESPAWN_POINT))
+        BES_DoRenderDummy(nod->pos, SHAPE, GroupColour(static_cast<i32>(nod->value)), 0.4f, 1);
+      break;
+    case UDK_SPECTATOR_CAMERA:
+      if (shown(SHOW_SPECTATOR_CAMERA) && nod->data)
+        BES_DoRenderLvlCamera(nod->pos, CameraColour(static_cast<s_GAM_CameraNod*>(nod->data)->character), 0.8f);
+      break;
+    case UDK_NORTHSTAR:
+      if (shown(SHOW_NORTHSTAR)) BES_DoRenderNorthstar(nod->pos, 0x44FF0000, 1);
+      break;
+    case UDK_AIA_VERTEX:
+      if (shown(SHOW_AI_ARRAY)) BES_DoRenderDummy(nod->pos, SHAPE, VertexColour(nod), 0.1f, 0);
+      break;
+    case UDK_AIA_POLY:
+      if (shown(SHOW_AI_ARRAY)) GAM_ED_AIARRAY_Manager(AIA_DRAW, nod, nullptr);
+      break;
+    default:
+      break;
+  }
+}
+
+void GAM_UDNOD_DrawSelected(s_NOD* nod) {
+  if (!nod->pos || !IsSelectedRoot(nod)) return;
+  c_KeepState keep;
+  DrawAxes(nod->pos);
+  if (nod->kind != NK_SCRIPT_HELPER || !nod->data) return;
+  const auto& helper = *static_cast<const s_BES_ScrHelper*>(nod->data);
+  if (helper.flags & SH_SPHERE) {
+    s_sphere sphere{{}, helper.radius};
+    nod->pos->GetWorldPos(&sphere.center);
+    COM_RenderSphere(&sphere, 20, nullptr, 0x88FF8888, 0);
+  } else {
+    DrawBox(nod->pos, helper.half);
+  }
+}
+
+void GAM_UDNOD_DrawHelperRing(c_POS* pos, float radius) {
+  constexpr u32 POINTS = 20;
+  if (!pos || !pos->transform) return;
+  const c_Vector3 scale = pos->transform->scale;
+  pos->SetScale(1, 1, 1);
+  c_Vector3 centre;
+  pos->GetWorldPos(&centre);
+  std::vector<s_I3D_VtxW> strip, upper, lower;
+  for (u32 i = 0; i <= POINTS; i++) {
+    const float angle = static_cast<float>(i % POINTS) * k_pi / 10;
+    for (float height : {0.1f, -0.1f}) {
+      c_Vector3 at;
+      pos->LocalToWorld(&at, {std::cos(angle), std::sin(angle), height});
+      at = centre + (at - centre) * radius;
+      strip.push_back({at, 0x8880FF80});
+      (height > 0 ? upper : lower).push_back({at, 0xFF80FF80});
+    }
+  }
+  c_KeepState keep;
+  DrawWorld(strip, POINTS * 2, I3D_TRISTRIP);
+  DrawWorld(upper, POINTS, I3D_LINESTRIP);
+  DrawWorld(lower, POINTS, I3D_LINESTRIP);
+  pos->SetScale(scale.x, scale.y, scale.z);
+}
+
+void GAM_UDNOD_DrawPath(const s_BES_Event& event) {
+  if (!event.nod || !event.nod->pos || !event.anim || !IsSelectedRoot(event.nod)) return;
+  c_KeepState keep;
+  event.anim->Render();
+  c_Vector3 here, nearest;
+  event.nod->pos->GetWorldPos(&here);
+  if (event.anim->NearestPathPoint(here, &nearest))
+    DrawWorld({{here, 0xFFFFFFFF}, {nearest, 0xFFFFFFFF}}, 1, I3D_LINES);
+  if (!event.hasPoint) return;
+  const s_sphere point{event.point, 0.3f};
+  COM_RenderSphere(&point, 8, nullptr, 0xFFFFFFFF, 0);
+}

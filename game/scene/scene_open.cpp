@@ -1,0 +1,395 @@
+// Opening scenes, and the empty scene.
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/game_link.h"
+#include "engine/core/loader.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/pictures.h"
+#include "engine/desktop/system.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/lightmaps.h"
+#include "engine/render/particles.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+#include "engine/scene/waypoints.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "game/editor/journal.h"
+#include "game/editor/selection_groups.h"
+#include "game/editor_tools/mp_setup.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/editor_tools/sound_database.h"
+#include "game/exports.h"
+#include "game/frame/cursor.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_folder.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/manager.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/save_game.h"
+#include "game/scene/level_preparation.h"
+#include "game/scene/scene_file.h"
+#include "game/scene/scene_wizard.h"
+#include "game/scene/scenes.h"
+
+s_ED_SceneState ED_scene_state;
+float GAM_SceneClock;
+
+constexpr u32 LEVEL_SOUNDS = 5;  // id of the level's sound database
+constexpr u32 BC_SLOT = 0, BC_TIME_SLOT = 9, BC_SCENE_TEXT = 3;
+
+static void Mark(u32 number) { COM_EXCP_SetProc(BC_SLOT, number); }
+
+int ED_SCN_GetFormat(const char* path) {
+  const size_t length = path ? strlen(path) : 0;
+  if (length < 3) return SCENE_UNKNOWN;
+  const char* end = path + length - 3;
+  return COM_TXT_strings_same(end, "scn") ? SCENE_SCN : COM_TXT_strings_same(end, "sco") ? SCENE_SCO : SCENE_UNKNOWN;
+}
+
+static std::string FromRoot(const char* path) {
+  std::string name = path;
+  COM_TXT_ReleativeToDir(name.data(), FS_GetCurrent());
+  return name.c_str();
+}
+
+void ED_SCN_SetLevelDirFromFile(const char* path) {
+  std::string folder = FromRoot(path);
+  COM_TXT_CutFilename(folder.data());
+  GAM_SetLevelDir(folder.c_str());
+  if (I3D_driver) I3D_driver->SetLevelFolder(folder.c_str());
+  LG(LOG_INFO, "New level directory set: %s", folder.c_str());
+}
+
+static void Silence() {
+  COM_SndExt_PlayerFade_ZeroAll();
+  COM_SndExt_StopPlayers();
+}
+
+// ---- a level starts ----
+
+static void BeginLoading() {
+  COM_LDR_Begin(0.001f);
+  GAM_SetCursor();
+  GAM_time.countdown = 0;
+  GAM_time.from_save = 0;
+}
+
+int ED_SCN_Init(const char* path, int single, int from_save) {
+  BeginLoading();
+  GAM_SceneClock = 0;
+  COM_RemoveDirectory("dev\\logs\\vehsrv");
+  COM_RemoveDirectory("dev\\logs\\vehcln");
+  Mark(910001);
+  COM_fpu_set();
+  Silence();
+  Mark(910002);
+  if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
+  BeginLoading();
+  Mark(910003);
+  GNT_main.SetWeaponsPickup(GNT_main.IsMultiplayer() ? 1 : 0, GNT_main.IsMultiplayer() ? 0 : 2);
+  ED_scene_state.starts_game = 1;
+  const int opened = ED_SCN_Open(path);
+  ED_scene_state.starts_game = 0;
+  if (!opened) return COM_LDR_Kill(), 0;
+  GAM_Set_LoadedFilename(path);
+  Mark(910006);
+  GAM_I3D_SuspendScene();
+  Mark(910007);
+  GAM_state = GAM_STATE_EDITOR;
+  const int runs = GAM_EnterGame(1, single, from_save);
+  Mark(910008);
+  return runs;
+}
+
+// ---- the older form ----
+
+constexpr u32 SCN_VERSION = 2;
+
+static void SkipHistory(s_ByteReader& in) {
+  // Each record begins with its size. Files of our own have none: the version of the lighting stands there at once.
+  constexpr u32 SMALLEST = 8;
+  while (in.Left() >= SMALLEST) {
+    s_ByteReader look = in;
+    const u32 size = look.U32(), type = look.U32();
+    if (size < SMALLEST) return;
+    in.Skip(size);
+    if (type == 0) return;
+  }
+}
+
+static void ReadLighting(s_ByteReader& in) {
+  in.Skip(ED_SCS_Load(nullptr, in.data + in.position, static_cast<u32>(in.Left()), nullptr));
+}
+
+static int ReadScn(const char* path) {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(path, &bytes) || bytes.size() < SCO_HEADER_SIZE) return 0;
+  s_ByteReader in(bytes);
+  s_SCO_Header header;
+  Layout(in, header);
+  if (header.version != SCN_VERSION) COM_message("Old version of SCN format but trying to load...");
+  ED_scene_state.camera = header.camera, ED_scene_state.yaw = header.yaw, ED_scene_state.pitch = header.pitch;
+  in.position = SCO_HEADER_SIZE;
+  SkipHistory(in);
+  if (in.Left()) ReadLighting(in);
+  if (in.Left()) ED_SCN2_Load_LevelBlock(in);
+  if (in.Left()) ED_SAREA_Load(in);
+  ED_scene.MarkSaved();
+  ED_scene.ClearUiChanged();
+  ED_scene_state.loaded = 1;
+  return 1;
+}
+
+static int OpenScn(const char* path) {
+  ED_SCN_New(0);
+  ED_scene.Clear();
+  COM_SHM_Release();
+  GAM_Set_LoadedFilename(path);
+  COM_INFW_Create();
+  COM_INFW_SetText("Loading scene");
+  const int read = ReadScn(path);
+  if (read) {
+    COM_INFW_SetText("Executing History");
+    ED_scene.ReplayAll();
+    GAM_PREP_ClearMarks(ED_ent_list.root_nod);
+    ED_ent_list.LoadAllLM();
+    COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
+  }
+  COM_INFW_Release();
+  return read;
+}
+
+// ---- opening ----
+
+int ED_SCN_Open(const char* path) {
+  const int format = ED_SCN_GetFormat(path);
+  if (format == SCENE_UNKNOWN) {
+    COM_message("ED_SCN_Open: Unknown filename extension: %s", path);
+    return 0;
+  }
+  if (!BF_FileExist(path)) {
+    if (format == SCENE_SCN)
+      COM_message("Cannot open scene '%s' : some included BESes are missing, look at 'c:\\kren_log.txt'", path);
+    return 0;
+  }
+  GAM_I3D_SuspendScene();
+  GAM_LF_Add(path);
+  ED_SCN_SetLevelDirFromFile(path);
+  GAM_SAV_SetCurrentLevel(path);
+  GAM_Set_LoadedFilename(path);
+  COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
+  COM_EXCP_SetProc(BC_TIME_SLOT, timeGetTime());
+  Silence();
+  SNDS_Music_StopAll();
+  return format == SCENE_SCO ? ED_SCN2_Open(path) : OpenScn(path);
+}
+
+static void EmptyScene() {
+  ED_ent_list.Init();
+  ED_scene.Reset();
+}
+
+static void RemoveNiGMarks() {
+  if (ED_ent_list.root_nod) GAM_PREP_ClearMarks(ED_ent_list.root_nod);
+}
+
+// Everything behind the entity table. 0 = the file has no tree.
+static int ReadScene(s_ByteReader& in, u32 version) {
+  ED_scene_state.background_fog_set = 0;
+  s_NOD* root = ED_SCN2_Load_Nod(in, version);
+  if (!root || in.failed) {
+    COM_message("Scene file is damaged: nodes");
+    // What was made hangs in the tree; the list releases it with its entities.
+    if (root) ED_ent_list.root_nod = root;
+    return 0;
+  }
+  ED_ent_list.root_nod = root;
+  Mark(9100044);
+  ReadLighting(in);
+  Mark(9100045);
+  ED_SCN2_Load_LevelBlock(in);
+  Mark(9100046);
+  ED_SCN2_Load_ShowSwitches(in, version);
+  Mark(9100047);
+  if (version >= 3)
+    ED_SCN2_Load_SelGroups(in);
+  else
+    ED_sel_groups.Clear();
+  // The game types stand before the sound areas or behind them.
+  int has_types = ED_SCN2_Load_MpGameTypes(in);
+  const bool goes_on = version < 5 || ED_SAREA_Load(in);
+  ED_SCN2_DeleteFailedEntities();
+  Mark(9100048);
+  ED_ent_list.LoadAllLM();
+  COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
+  Mark(9100049);
+  if (!goes_on) in.position = in.size;
+  if (!has_types && in.Left()) has_types = ED_SCN2_Load_MpGameTypes(in);
+  ED_SCN2_Load_RespawnGroups(in);
+  ED_SCN2_Load_Water(in);
+  return 1;
+}
+
+static bool HasBackground() {
+  for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
+    if (const s_NOD* nod = ED_ent_list.GetNod(i); nod && nod->kind == NK_BACKGROUND) return true;
+  return false;
+}
+
+static void ReadDescription(const char* path) {
+  auto info = std::make_unique<s_GAM_SCO_OPEN_info>();
+  ED_scene_state.description = GAM_SCO_OPEN_ReadInfo(path, info.get()) ? info->description : "";
+  if (info->thumbnail) DeleteObject(info->thumbnail);
+}
+
+static void LightWorld() {
+  for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
+    s_NOD* nod = ED_ent_list.GetNod(i);
+    if (!nod || nod->kind != NK_SECTOR || nod->parent != ED_ent_list.root_nod) continue;
+    if (!SPO_GetSectorUserData(ED_GetWorldSector())) BES_NOD_SetWorldSectorDefaultUserData(nod);
+    break;
+  }
+  ED_SCN_ApplySectorLightFog();
+}
+
+static void LoadLevelSounds() {
+  const std::string folder = FMT_Text("%s\\snd", GAM_GetLevelSubDir());
+  s_ED_SndDb sounds;
+  if (!ED_SND_LoadDb((folder + "\\snd.dat").c_str(), &sounds)) return;
+  if (!ED_SCN_ImportSoundDatabase(sounds, folder.c_str(), LEVEL_SOUNDS)) COM_message("");
+}
+
+int ED_SCN2_Open(const char* path) {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(path, &bytes)) return 0;
+  s_ByteReader in(bytes);
+  s_SCO_Header header;
+  Layout(in, header);
+  const std::string name = FromRoot(path);
+  if (bytes.size() < SCO_HEADER_SIZE || (header.version & 0xFFFFFF00) != SCO_VERSION_BASE ||
+      name.size() >= sizeof GM_manager.level_path) {
+    COM_message("%s is no scene file that can be opened", path);
+    return 0;
+  }
+  COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
+  Mark(9100040);
+  GAM_time.countdown = GAM_START_COUNTDOWN;
+  COM_INFW_Create();
+  COM_SHM_Release();
+  ED_ent_list.Release();
+  PTC_Release(0);
+  COM_WpsClear();
+  Mark(9100041);
+  ED_scene.Clear();
+  ED_MP_FreeGameTypes();
+  FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", name);
+  COM_TXT_ConvertToSmallCaseString(GM_manager.level_path);
+  ED_scene_state.camera = header.camera, ED_scene_state.yaw = header.yaw, ED_scene_state.pitch = header.pitch;
+  ED_scene_state.incomplete = 0;
+  Mark(9100042);
+
+  const int old_switch = std::exchange(ED_scene_state.update_sector_lists, 1);
+  const u32 version = header.version & 0xFF;
+  in.position = SCO_HEADER_SIZE;
+  int result = ED_SCN2_Load_Entities(in, version, header.flags);
+  Mark(9100043);
+  if (result) result = ReadScene(in, version);
+  if (!result) EmptyScene();
+
+  Mark(9100050);
+  ED_scene.ClearUiChanged();
+  ED_scene.MarkSaved();
+  ED_scene_state.loaded = 1;
+  COM_INFW_Release();
+  RemoveNiGMarks();
+  if (!HasBackground()) ED_SCN_CreateBackground();
+  ReadDescription(path);
+  LightWorld();
+  ED_scene.ClearUiChanged();
+  ED_scene.MarkSaved();
+  ED_ent_list.selection.clear();
+  LoadLevelSounds();
+  ED_scene_state.update_sector_lists = old_switch;
+  GAM_ED_UpdatePresetsOfSndSecScene();
+  return result;
+}
+
+// ---- lighting and sounds ----
+
+s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog() {
+  s_GAM_SectorUserData* user = SPO_GetSectorUserData(ED_GetWorldSector());
+  if (!user) return nullptr;
+  const auto byte = [](float part) { return static_cast<u32>(std::clamp(part, 0.0f, 1.0f) * 255); };
+  const c_Vector3 fog = user->fog_colour;
+  ED_scene_light.light = {user->colour1, user->dir, user->colour2};
+  ED_scene_light.fog.on = user->fog_on;
+  ED_scene_light.fog.colour = 0xFF000000 | byte(fog.x) << 16 | byte(fog.y) << 8 | byte(fog.z);
+  ED_scene_light.fog.start = user->fog_start;
+  ED_scene_light.fog.end = user->fog_end;
+  ED_SCS_Apply();
+  return user;
+}
+
+int ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id) {
+  static constexpr u32 reactions[] = {0, 0x10, 0x08, 0x20, 0x80, 0x40, 0x100, 0x200, 0, 0x04};
+  std::vector<s_SNDS_ImportSingle> singles;
+  for (const s_ED_SndSingle& sound : db.singles) {
+    const u32 reaction = sound.reaction < std::size(reactions) ? reactions[sound.reaction] : 0;
+    singles.push_back({sound.id, reaction | (sound.loop ? SNDS_LOOPED : 0u), sound.setting1, sound.frequency,
+                       sound.setting2, sound.file.c_str(), 2, 2, 10, 1.0f});
+  }
+  std::vector<s_SNDS_ImportMulti> multis;
+  for (const s_ED_SndMulti& sound : db.multis)
+    multis.push_back({sound.id, static_cast<u32>(sound.members.size()), sound.members.data(), 1});
+  return SNDS_ImportSoundDatabase(singles.data(), static_cast<u32>(singles.size()), multis.data(),
+                                  static_cast<u32>(multis.size()), folder, id);
+}
+
+// ---- the empty scene ----
+
+void ED_SCN_ResetSceneState() {
+  ED_show_switches.now.fill(1);
+  GAM_SetSubLevel("");
+  if (I3D_driver) I3D_driver->SetSubLevel("");
+  ED_SCS_ResetDefaults(&ED_scene_light);
+  c_Vector3 sun(1, 1, -1);
+  sun.Normalize();
+  ED_scene_light.light = {{0.3f, 0.3f, 0.3f}, sun, {0.6f, 0.6f, 0.6f}};
+  ED_scene_light.fog.start = 1000;
+  ED_scene_light.fog.end = 2000;
+  ED_scene_light.aux1 = 1000;
+  ED_scene_light.aux2 = 2000;
+  ED_scene_light.aux_colour = 0xFFFFFFFF;
+  ED_SCS_Apply();
+  COM_REN_SetBackgroudFogColor(0);
+}
+
+void ED_SCN_New(int wizard) {
+  COM_INFW_Create();
+  COM_INFW_SetText("Releasing scene");
+  ED_SCN_ResetSceneState();
+  EmptyScene();
+  PTC_Release(0);
+  ED_scene_state.detail_level = 0;
+  GAM_Set_LoadedFilename("");
+  if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
+  ED_SCN_CreateBackground();
+  ED_scene_state.description.clear();
+  COM_INFW_Release();
+  if (const s_GAM_SectorUserData* user = SPO_GetSectorUserData(ED_GetWorldSector())) {
+    const s_lig_scene_lighting light{user->colour1, user->dir, user->colour2};
+    COM_REN_SetSceneLighting(&light);
+  }
+  ED_MP_FreeGameTypes();
+  if (wizard) ED_SCN_RunWizard();
+}

@@ -1,0 +1,93 @@
+// Cartridge cases that weapons throw out.
+#include <algorithm>
+#include <cmath>
+
+#include "base/random.h"
+#include "engine/physics/bodies.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "game/frame/frame.h"
+#include "game/scene/physics/physics_objects.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+constexpr float FPS_THROW = 15, FPS_KEEP = 10;  // below these rates there are no new ones, and none at all
+
+bool IsSlowerThan(float rate) { return GAM_time.fps > 0 && GAM_time.fps < rate; }
+
+s_NOD* FindBody(s_NOD* nod) {
+  if (nod->phs && nod->phs->design) return nod;
+  for (s_NOD* const child : nod->children)
+    if (s_NOD* const found = FindBody(child)) return found;
+  return nullptr;
+}
+
+void Free(s_GM_FlyOffCartridge* cartridge) {
+  COM_Tesmor_Del(cartridge->body);
+  BES_ReleaseNOD(cartridge->nod);
+}
+
+// Leaves the weapon towards the ejection point and turns about its own axes.
+bool Throw(s_NOD* body, const c_Vector3& velocity, const c_Matrix& frame, const s_SC_FlyOffCartridge& request) {
+  s_Tesmor_insert insert;
+  insert.nod = body, insert.colGroup = GAM_PHS_GroupFlagsToMask(body->phs->flags);
+  insert.soundId = COM_Tesmor_GetFreeSoundID(), insert.mode = TM_GRAVITY | TM_PUSHABLE;
+  s_Tesmor_obj_state state;
+  if (!COM_Tesmor_Add(&insert) || !COM_Tesmor_GetState(body, &state, 1)) return false;
+  state.linVel = velocity;
+  state.angVel = frame.Row(0) * request.spin[0] + frame.Row(2) * request.spin[2];
+  COM_Tesmor_SetState(body, &state, 1);
+  return true;
+}
+
+}  // namespace
+
+void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
+  const c_tweap* const type = GetTweap(request.weapon);
+  if (!type || !type->cartridge || !request.nod || !request.nod->pos) return;
+  if (cartridges.size() >= WEAP_CARTRIDGES || IsSlowerThan(FPS_THROW)) return;
+  const c_Matrix frame = *request.nod->pos->GetWorldMatrixPtr();
+  const c_Vector3 at = frame.Row(3);
+  const float reach = std::min(1 + 0.3f * GAM_fps.smoothed, 12.0f);
+  if (at.Dist2(REN_Get_REN_camera()->pos) > reach * reach) return;
+  s_GM_FlyOffCartridge cartridge;
+  cartridge.nod = BES_NOD_Duplicate(type->cartridge, nullptr, nullptr, 0, 0);
+  cartridge.body = FindBody(cartridge.nod);
+  const c_Vector3 axis = frame.Row(1);
+  cartridge.nod->pos->SetPos(at);
+  cartridge.nod->pos->SetRot(std::atan2(-axis.z, std::hypot(axis.x, axis.y)), 0, std::atan2(axis.x, axis.y));
+  c_Vector3 ejected;
+  GAM_MAT_TransformPoint(&ejected, request.pos, frame);
+  if (!cartridge.body || !Throw(cartridge.body, ejected - at, frame, request)) return Free(&cartridge);
+  cartridge.life = 13 + GAM_FRandSym(2);
+  cartridges.push_back(cartridge);
+}
+
+void c_GM_WeapSystem::TickCartridges(float dt) {
+  if (IsSlowerThan(FPS_KEEP)) return ReleaseCartridges();
+  for (size_t i = 0; i < cartridges.size();) {
+    cartridges[i].life -= dt;
+    if (cartridges[i].life >= 0) {
+      i++;
+      continue;
+    }
+    Free(&cartridges[i]);
+    cartridges[i] = cartridges.back();
+    cartridges.pop_back();
+  }
+}
+
+void c_GM_WeapSystem::RenderCartridges() {
+  for (const s_GM_FlyOffCartridge& cartridge : cartridges) {
+    s_sphere sphere{{}, 0.1f};
+    cartridge.nod->pos->GetWorldPos(&sphere.center);
+    if (REN_sphere_visible(&sphere)) BES_RenderNOD(cartridge.nod, 0);
+  }
+}
+
+void c_GM_WeapSystem::ReleaseCartridges() {
+  for (s_GM_FlyOffCartridge& cartridge : cartridges) Free(&cartridge);
+  cartridges.clear();
+}

@@ -1,0 +1,3 @@
+#include "game/weapons/items.h"
+
+c_GM_items GM_items;

@@ -1,0 +1,153 @@
+// Loose things of a level that lie, roll and can be picked up: dropped weapons, ammunition, whatever scripts throw.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+#include "game/frame/in_use.h"
+
+class c_GM_player;
+class c_GNT_TesmorObj;
+struct s_GM_area;
+struct s_GNT_BitStream;
+struct s_NOD;
+struct s_SC_ItemCreate;
+struct s_sphere;
+
+constexpr u32 ITEM_TYPES = 256;
+constexpr u32 ITEM_DATA = 63;  // bytes; messages count them in 6 bits
+
+enum e_GM_itemflag : u32 { ITEM_SCENE = 1, ITEM_NO_PICKUP = 2 };
+enum e_GM_itemnetflag : u32 { ITEM_NET_GROUP = 1, ITEM_NET_MASS = 2, ITEM_NET_FORCE = 4 };
+enum e_GM_itemcreateflag : u32 {
+  ITEM_C_AT_ONCE = 1,  // also on a client, before the server answers; of a restored item: one of the scene
+  ITEM_C_SLEEPS = 2,
+  ITEM_C_NO_LIFETIME = 4,
+  ITEM_C_GROUND_TURNED = 8,
+  ITEM_C_GROUND = 0x10,
+  ITEM_C_TEST = 0x80000,
+  ITEM_C_RESTORED = 0x100000,  // from a saved game
+};
+
+struct s_GM_itemtype {
+  u32 weapon = 0;
+  u32 name_text = 0;
+  std::u16string name;
+  std::string model_file;
+  s_NOD* model = nullptr;  // once somebody needed it
+  float time[2] = {};      // seconds that it lies: single player, multiplayer; 0 = for ever
+  u32 ammo = 0, ammo_count = 0, ammo_weapon = 0;
+  u32 weapon_ammo = 0;
+  u16 weapon_rounds[2] = {};
+  u32 killed_drop = 0, no_auto_pickup = 0, weapon_callback = 0;
+  u32 model_physics = 0;  // its own collision group and mass hold
+  std::string script_file;
+  u32 script = 0;
+  int loaded = 0;
+
+  void Preload();
+  void Release();
+};
+
+struct s_GM_itemnet {  // what differs from the model's own physics
+  u32 flags = 0;       // e_GM_itemnetflag
+  u32 group = 0;
+  float mass = 0, force = 0;
+};
+
+struct s_GM_itemcreate {
+  u32 flags = 0;  // e_GM_itemcreateflag
+  u32 type = 0;
+  std::string model;     // without a type
+  s_NOD* nod = nullptr;  // of the scene
+  c_Vector3 pos, rotation, velocity, spin;
+  std::vector<u8> data;
+  s_GM_itemnet net;
+  int client_dynamic = 0;
+  u32 temp_id = 0, client = 0;  // who asked for it
+
+  s_GM_itemcreate() = default;
+  explicit s_GM_itemcreate(const s_SC_ItemCreate& record);
+};
+
+struct s_GM_item {
+  u32 flags = 0;  // e_GM_itemflag
+  u32 type = 0;
+  std::string model;
+  s_NOD* nod = nullptr;
+  s_NOD* body = nullptr;  // the part with the physics
+  c_GNT_TesmorObj* net_object = nullptr;
+  u32 temp_id = 0;
+  s_GM_itemnet net;
+  std::vector<u8> data, first_data;
+  float life = 0;
+  u32 hidden = 0;  // a scene item that was taken
+  u32 not_rendered = 0;
+  int queued = 0;  // for removal
+  s_GM_InUse in_use;
+
+  int Init(const s_GM_itemcreate& record);
+  void Release();
+  int Remove(int announce);  // 1: it is to be freed
+  void Restore();            // of the scene, at the restart of a map
+  const char16_t* GetName() const;
+  void SetData(const void* bytes, u32 length);
+  void SendData(u32 offset, u32 length) const;
+  int WriteData(u32 offset, const void* bytes, u32 length);  // 0: outside the block
+  void SendScriptMsg(const void* bytes, u32 length);
+  void EnableRender();
+  void WriteState(s_GNT_BitStream* stream) const;
+  static void WriteCreate(s_GNT_BitStream* stream, const s_GM_itemcreate& record, u32 temp_id);
+  static int ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // 0: refused
+
+ private:
+  int CreatePhysics(s_NOD* part, const s_GM_itemcreate& record);
+  void MakeScript(int restored);
+};
+
+class c_GM_items {
+ public:
+  void Init();
+  void Release();
+  void LoadTypes(const char* path);
+  s_GM_itemtype* GetType(u32 index) { return &types[index < ITEM_TYPES ? index : 0]; }
+  u32 FindTypeByWeap(u32 weapon) const;            // 0: none
+  u32 FindTypeByAmmo(u32 ammo, u32 weapon) const;  // 0: none
+
+  s_GM_item* Create(const s_GM_itemcreate& record, int announce);  // null: no model, or no room for it
+  void ClientCreate(s_GM_itemcreate record);
+  void Remove(s_GM_item* item, int release_only);
+  void QueueRemoval(s_GM_item* item);
+  void ProcessRemovals();
+  void RemoveInArea(u32 type, const s_GM_area* area);  // type 0: all
+  void RemoveTemporary();
+  void ReleaseLevel();
+
+  s_GM_item* FindByNetId(u32 object) const;
+  s_GM_item* FindByTempId(u32 id) const;
+  s_GM_item* FindByPhysNod(const s_NOD* body) const;
+  s_GM_item* FindByData(u32 type, const void* data, u32 length) const;
+  s_GM_item* FindPickup(const c_Vector3& eye, const c_Vector3& direction, const c_GM_player* character) const;
+  u32 EnumInSphere(const s_sphere& sphere, s_GM_item** out, u32 max) const;  // what is picked up by walking over it
+  u32 FindInSphere(const s_sphere& sphere, const u32* wanted, u32 wanted_count, s_GM_item** out, u32 max) const;
+
+  void PreloadWeapons();
+  void Tick(float dt);
+  void DoTick();  // draws
+  void Save();
+  void Load(const u8* data, u32* position);
+  // A synchronised object's item. `hidden`: of a scene item that was taken.
+  static int ReadState(s_GNT_BitStream* stream, s_GM_itemcreate* out, u32* hidden);
+
+ private:
+  void Free(s_GM_item* item);
+
+  std::array<s_GM_itemtype, ITEM_TYPES> types;
+  std::vector<s_GM_item*> items;  // owned
+  std::vector<s_GM_item*> removals;
+  u32 next_temp_id = 0;
+};
+extern c_GM_items GM_items;

@@ -1,0 +1,3 @@
+#include "game/weapons/mounted_weapon.h"
+
+c_GM_mwp_list GM_mwps;

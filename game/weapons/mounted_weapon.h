@@ -1,0 +1,148 @@
+// Guns on a pivot that a character serves in place: on a tripod, in a vehicle's seat, or set down by a player.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+#include "game/frame/in_use.h"
+
+class c_GM_player;
+class c_weap;
+struct I3D_CameraProp;
+struct c_ske_stream;
+struct s_GNT_BitStream;
+struct s_NOD;
+struct s_SC_MWP_Create;
+struct s_SND_SharedSrc;
+struct s_sphere;
+
+constexpr u32 MWP_BARRELS = 16;
+enum e_GM_mwpflag : u32 { MWP_YAW_WRAPS = 1 };
+enum e_GM_mwpturn : u32 { MWP_TURN_REFUSED = 0, MWP_TURNS = 1, MWP_TURN_DONE = 2 };
+
+class c_GM_mwp {
+ public:
+  c_GM_mwp() = default;
+  c_GM_mwp(const c_GM_mwp&) = delete;
+  c_GM_mwp& operator=(const c_GM_mwp&) = delete;
+
+  void Init(const s_SC_MWP_Create& record);
+  void Release();  // frees it, once its own operations have returned
+  void DoTick(float dt);
+  void Save() const;
+  void Load(const u8* data, u32* position);
+
+  // ---- its user ----
+  u32 Activate(u32 player);  // the user before; another user keeps it
+  void Deactivate(int send);
+  c_GM_player* GetUser() const;  // null: free
+  void SetDeathTimer() { death_time = 15; }
+  int UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character);
+  int CanUseFrom(c_GM_player* character);
+  int GetEntryPoint(c_Vector3* pos, float* yaw) const;  // 0: it has none
+  int GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const;
+  void GetLinkInfo(u32* entity, u64* nod_id) const;
+
+  // ---- aiming ----
+  c_Vector3 GetAimDir() const;
+  c_Vector3 GetMuzzlePos() const;
+  // Towards a point, or (with no point) to angles. `speed`: the most that it turns now, radians.
+  u32 TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, int ignore_limits);  // e_GM_mwpturn
+  int AimAt(const c_Vector3& point, c_Vector3* muzzle);  // where the muzzle would be; 0: out of reach
+  void TurnByInput(float dt, float yaw_input, float pitch_input, float* yaw_rest, float* pitch_rest);
+  void ApplyAngles();
+  void GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_Vector3* forward, c_Vector3* up, int shake);
+  void GetCamera(I3D_CameraProp* camera, const c_GM_player* character);
+
+  // ---- firing ----
+  void RequestFire();
+  void OnShot(c_GM_player* user, float flash_time);
+  void NextBarrel();
+
+  s_GM_InUse in_use;
+  u32 on_vehicle = 0;
+  u32 placed = 0;         // set down by a player
+  u32 placed_weapon = 0;  // the type that he gave for it
+  int taken_up = 0;       // its user wants that back: it goes with the next tick
+  u32 flags = 0;          // e_GM_mwpflag
+  u32 barrel = 0, switches_barrel = 0;
+  u32 script_values[2] = {};
+  u32 id = 0;  // scene entity
+  s_NOD *nod = nullptr, *base = nullptr, *pitch_nod = nullptr, *yaw_nod = nullptr;
+  s_NOD *direction_nod = nullptr, *camera_nod = nullptr, *use_nod = nullptr, *entry_nod = nullptr;
+  struct s_Barrel {
+    s_NOD* nod = nullptr;
+    s_NOD* flash = nullptr;
+    float time = 0, length = 0, rotation = 0;
+  };
+  std::vector<s_Barrel> barrels;
+  float use_radius = 0, use_distance = 0, use_cosine = 0.2f;
+  float yaw_min = 0, yaw_max = 0, pitch_min = 0, pitch_max = 0;
+  float sensitivity = 1;
+  u32 more_values[2] = {};
+  u32 weapon_type = 0;
+  float flash_rotation = 0;
+  float pitch_speed = 0, yaw_speed = 0;  // radians per second, 0 = any
+  float pitch = 0, yaw = 0;
+  u32 user = 0;              // player id
+  c_weap* weapon = nullptr;  // owned; null for an unknown type
+  std::string anim_folder;
+  c_ske_stream* anims[3] = {};  // of the user: up, centre, down
+  float death_time = 0;         // since a user died here nobody should come
+  float first_pitch_rot = 0, first_yaw_rot = 0;
+  float sound_pitch = 0, sound_yaw = 0;
+  u32 turn_sound = 0;
+  float heat = 0, heat_per_shot = 0, cooling = 0;
+  u32 overheated = 0;
+  float barrel_length = 0;
+  c_Vector3 use_direction;
+  u32 fires = 0;
+  float turn_level = 0;
+  s_SND_SharedSrc* sound = nullptr;
+  float idle_time = 0;
+
+ private:
+  void MeasureUseDirection();
+  void LoadAnims();
+  void MakeWeapon();
+  void TickHeat(float dt);
+  void TickFlashes(float dt);
+  void TickWeapon(float dt);
+  void TickSound(float dt);
+  int SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch);
+  int LimitYaw();
+};
+
+class c_GM_mwp_list {
+ public:
+  c_GM_mwp* CreateFromScript(s_SC_MWP_Create* record);
+  // Sets a gun down. 0: there is no such model.
+  int Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity, u32 weapon);
+  void Remove(u32 id, int send);
+  int RemoveFromScript(const s_NOD* nod);  // 1: there was one
+  c_GM_mwp* FindByNod(const s_NOD* nod) const;
+  c_GM_mwp* FindById(u32 id) const;
+  u32 FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, int sort) const;
+  c_GM_mwp* FindUsable(c_GM_player* character) const;
+  void SendStartStatus(u32 client) const;
+  void OnStartStatusMsg(s_GNT_BitStream* stream);
+  void DoTick(float dt);
+  void ReleaseAll();
+  void Save() const;
+  void Load(const u8* data, u32* position);
+  void Forget(const c_GM_mwp* gun);  // out of the list
+  u32 Count() const { return static_cast<u32>(guns.size()); }
+  c_GM_mwp* Get(u32 index) const { return index < guns.size() ? guns[index] : nullptr; }
+
+  int placing = 0;  // a gun that a player sets down is being made
+  u32 placing_weapon = 0;
+
+ private:
+  void TickLimit(float dt);
+
+  std::vector<c_GM_mwp*> guns;  // owned
+  float limit_timer = 0;
+};
+extern c_GM_mwp_list GM_mwps;

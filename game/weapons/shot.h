@@ -1,0 +1,118 @@
+// Missiles and the record of a shot: who fired what from where, and what it met. The firing client, the server and all
+// others trace the same record, each with its own share of effects and damage.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+
+struct s_GM_MissileType {
+  float damage = 0, damage_factor = 0;  // the factor holds for each ten metres
+  float object_value = 0;               // for the scripts of objects
+  float range = 0;
+  float speed = 0;                         // not 0: a script throws it, it is no shot
+  i32 drop_ext = 0;                        // sizes of the impact's particles, 0 to 2
+  u32 trace = 0;                           // style of the tracer, 0 = none
+  i32 group = 0;                           // how surfaces answer it
+  float piercing = 0, piercing_range = 0;  // energy of a shot: between the first and their sum
+  float moment = 0;                        // on objects
+  float hit_impulse = 0;                   // on characters
+
+  float GetDamage(float distance, float energy_share) const;
+};
+
+struct s_GM_ShotRequest {
+  u32 missile = 0;
+  c_GM_player* shooter = nullptr;
+  c_Vector3 start, direction;  // a unit vector, and some spread
+  int tracer = 0;
+  int first_event = 0;  // of the frame
+  int has_sound = 0;
+};
+
+struct s_GM_ShotHead {
+  u32 shooter = 0;  // player id, 0 = nobody
+  u32 missile = 0, has_sound = 0, first_event = 0, tracer = 0;
+  c_Vector3 start;
+};
+template <class IO>
+void Layout(IO& io, s_GM_ShotHead& h) {
+  io.Bits(h.shooter, 12), io.Bits(h.missile, 6), io.Bits(h.has_sound, 1), io.Bits(h.first_event, 1);
+  io.Bits(h.tracer, 1), io.Packed(h.start);
+}
+
+enum e_GM_ShotTag : u32 {
+  SHOT_HIT = 0,
+  SHOT_LAST_HIT = 1,  // ends the record, like the end point
+  SHOT_POINT = 2,
+  SHOT_END = 3,
+  SHOT_OBJECT = 4,  // a movable object; the shot goes on behind it
+  SHOT_ENERGY = 5,
+  SHOT_CLOSED = 6,  // no end point was written
+};
+
+struct s_GM_ShotSurfaces {  // what a segment of the path touched
+  u32 scene = 0, water = 0, object = 0;
+};
+template <class IO>
+void Layout(IO& io, s_GM_ShotSurfaces& s) {
+  io.Bits(s.scene, 1), io.Bits(s.water, 1), io.Bits(s.object, 1);
+}
+
+struct s_GM_ShotPoint {
+  c_Vector3 point;
+  s_GM_ShotSurfaces surfaces;
+};
+template <class IO>
+void Layout(IO& io, s_GM_ShotPoint& p) {
+  io.Packed(p.point), Layout(io, p.surfaces);
+}
+
+struct s_GM_ShotHit {
+  u32 victim = 0, part = 0;
+  float damage = 0;
+  u32 missile = 0, weapon = 0;
+  c_Vector3 point;
+};
+template <class IO>
+void Layout(IO& io, s_GM_ShotHit& h) {
+  io.Bits(h.victim, 12), io.Bits(h.part, 3), io.Packed(h.damage), io.Bits(h.missile, 6), io.Bits(h.weapon, 8);
+  io.Packed(h.point);
+}
+
+enum e_GM_ShotOption : u32 {
+  SHOT_O_REPLAY = 1,  // longer segments, and only the surfaces that the record names
+  SHOT_O_PUSH_OBJECTS = 2,
+  SHOT_O_TRACER = 4,
+  SHOT_O_WRITE_ENERGY = 8,
+  SHOT_O_TRACE = 0x10,  // everything on the way is searched, not only what the record names
+  SHOT_O_IMPACTS = 0x20,
+  SHOT_O_SYNC_OBJECTS = 0x100,
+  SHOT_O_OBJECT_IMPACTS = 0x200,
+  SHOT_O_PUSH_SYNC_OBJECTS = 0x400,
+  SHOT_O_WRITE_OBJECTS = 0x800,
+  SHOT_O_PLAYERS = 0x1000,
+  SHOT_O_DAMAGE = 0x2000,
+  SHOT_O_BLOOD = 0x4000,
+  SHOT_O_WRITE_HITS = 0x8000,
+  SHOT_O_FLYBY = 0x10000,
+  SHOT_O_ALERT = 0x20000,
+  SHOT_O_SHOW_WEAPON = 0x40000,
+  SHOT_O_HEARING = 0x80000,
+  SHOT_O_PUSH_FAR_OBJECTS = 0x100000,
+  SHOT_O_STATISTICS = 0x200000,
+};
+constexpr u32 SHOT_SINGLE = 0x137736;
+constexpr u32 SHOT_FIRING_CLIENT = 0x11DB3E, SHOT_FIRING_SERVER = 0x11D91E;   // the latter in a dedicated process
+constexpr u32 SHOT_SERVER_REPLAY = 0x2A2500;                                  // of a client's record
+constexpr u32 SHOT_CLIENT_REPLAY = 0x50327, SHOT_DEDICATED_REPLAY = 0x50307;  // of the server's record
+
+struct s_GM_ShotReport {  // for those who pass a shot on
+  static constexpr u32 POINTS = 10, VICTIMS = 64;
+  s_GM_ShotHead head;
+  u32 point_count = 0;
+  c_Vector3 points[POINTS];
+  u32 victim_count = 0;
+  u32 victims[VICTIMS] = {};  // player ids
+};

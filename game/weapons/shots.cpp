@@ -1,0 +1,519 @@
+// Shots: what a weapon fires becomes a record, which is traced here and handed on.
+#include <algorithm>
+#include <cmath>
+
+#include "base/format.h"
+#include "base/random.h"
+#include "engine/core/breadcrumbs.h"
+#include "engine/physics/bodies.h"
+#include "engine/render/effects.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/characters/player.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/settings/settings.h"
+#include "game/frame/view.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/server_player.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/physics/glass.h"
+#include "game/scene/physics/line_collide.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/shooter_ai.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+int GAM_BLOOD_CanAdd(const c_Vector3& position);
+
+namespace {
+
+constexpr u32 PASSES = 5;  // of one segment: ricochets and friends on the way
+constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
+constexpr float UNLIMITED = 1e9f;
+constexpr float END = 0.02f;    // metres that are not worth a further look
+constexpr u32 LEAST_ITEM = 16;  // bits
+constexpr u32 NOISE_SHOT = 1;
+constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
+
+struct s_Victim {
+  s_GM_ShotHit hit;
+  float distance = 0;  // along the path
+  c_Vector3 direction;
+  int recorded = 0;  // by the client that fired
+};
+
+u32 GetWeaponId(const c_GM_player* shooter) {
+  if (shooter->link.type == PL_LINK_GUN) return shooter->link.gun->weapon_type;
+  if (const s_GM_veh_seat* const seat = shooter->link.GetSeat(); seat && seat->gun) return seat->gun->weapon_type;
+  const c_weap* const weapon = shooter->GetCurWeapon();
+  return weapon ? weapon->type->id : 0;
+}
+
+const s_GM_WeapBatch* FindBatch(const c_tweap& type, const s_GM_ShotHead& head) {
+  const s_GM_ShotEvent* const event = type.FindShotEvent(head.missile, static_cast<int>(head.has_sound));
+  for (const s_GM_WeapBatch& batch : type.batches)
+    for (const s_GM_ShotEvent& shot : batch.shots)
+      if (&shot == event) return &batch;
+  return nullptr;
+}
+
+// One shot on its way.
+class c_Trace {
+ public:
+  c_Trace(s_GNT_BitStream* record, s_GNT_BitStream* output, u32 what, s_GM_ShotReport* answer)
+      : in(record), out(output), options(what), report(answer) {}
+  int Run();
+
+ private:
+  bool Has(u32 option) const { return options & option; }
+  int ReadHead();
+  void Announce();
+  void CountShot() const;
+  int ReadItems();  // 0: the record has no end
+  void ReadHit(int last);
+  void Segment(const s_GM_ShotPoint& to, int last, int is_point = 1);
+  void FlyOn();
+  void Pass();
+  u32 GetQueryFlags() const;
+  bool IsSpared(const s_COM_COL_info_col& hit) const;
+  void Meet(const s_COM_COL_info_col& hit, float length);
+  void MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_Vector3& at);
+  void PushObject(s_NOD* object, const c_Vector3& at) const;
+  void MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, const c_Vector3& at, float at_distance);
+  void ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) const;
+  void Hear(float length);
+  void WriteSurfaces() { GNT_Write(out, surfaces); }
+  void WritePoint(e_GM_ShotTag tag, const c_Vector3& at);
+  void AddPoint(const c_Vector3& at);
+  void AddVictim(const s_Victim& victim);
+  void MakeTracer() const;
+  void DealDamage();
+
+  s_GNT_BitStream *in, *out;
+  u32 options;
+  s_GM_ShotReport* report;
+  s_GM_ShotHead head;
+  const s_GM_MissileType* missile = nullptr;
+  c_GM_player* shooter = nullptr;
+
+  c_Vector3 point, direction;
+  float distance = 0;                           // flown so far
+  float length = 0;                             // left of the segment
+  float range = UNLIMITED, energy = UNLIMITED;  // left
+  float start_energy = UNLIMITED;
+  const void* ignored = nullptr;
+  s_GM_ShotSurfaces surfaces;
+  int written = 0;  // the end of the segment
+  int ended = 0;    // the output has its end point
+  int traced = 0;
+  c_Vector3 corners[CORNERS + 2];
+  u32 corner_count = 0;
+  s_Victim victims[VICTIMS];
+  u32 victim_count = 0;
+  float cut_at = UNLIMITED;  // a recorded path ends here already
+};
+
+int c_Trace::Run() {
+  COM_EXCP_SetProc(TRACE_STEP, 1);
+  if (!ReadHead()) return 0;
+  Announce();
+  if (missile->speed != 0) return 1;
+  if (out) GNT_Write(out, head);
+  COM_EXCP_SetProc(TRACE_STEP, 2);
+  const int complete = ReadItems();
+  COM_EXCP_SetProc(TRACE_STEP, 3);
+  AddPoint(point);
+  if (traced && head.tracer && missile->trace && Has(SHOT_O_TRACER)) MakeTracer();
+  COM_EXCP_SetProc(TRACE_STEP, 4);
+  DealDamage();
+  if (out && !ended) out->WriteBits(SHOT_CLOSED, 3);
+  COM_EXCP_SetProc(TRACE_STEP, 0);
+  return complete;
+}
+
+int c_Trace::ReadHead() {
+  if (!GNT_Read(in, &head)) return 0;
+  if (report) report->head = head;
+  if (head.shooter) {
+    if (!GNT_main.client || !GNT_main.client->FindPlayer(head.shooter)) return 0;
+    shooter = GNT_main.client->FindGMPlayer(head.shooter);
+  }
+  missile = GM_weapons.GetMissileType(head.missile);
+  point = head.start, ignored = shooter;
+  AddPoint(point);
+  return missile != nullptr;
+}
+
+void c_Trace::Announce() {
+  GM_weapons.local_shot = !GNT_main.IsMultiplayer() && shooter && shooter->IsLocalHuman();
+  if (!shooter) return;
+  if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
+  if (GNT_main.IsMpServer())
+    if (s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(head.shooter)) player->invulnerable = 0;
+  if (Has(SHOT_O_SHOW_WEAPON))
+    shooter->ApplyWeaponEvent(head.missile, head.start, static_cast<int>(head.has_sound),
+                              static_cast<int>(head.first_event));
+  const c_weap* const weapon = shooter->GetCurWeapon();
+  if (!Has(SHOT_O_HEARING) || !weapon) return;
+  if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
+    const s_sphere heard{head.start, batch->hear_distance};
+    GNT_main.AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+  }
+}
+
+void c_Trace::CountShot() const {
+  GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
+  const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
+  GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
+}
+
+// ---- the record ----
+
+int c_Trace::ReadItems() {
+  while (range > 0) {
+    if (in->failed || in->BitsLeft() < LEAST_ITEM) return 0;
+    const u32 tag = in->ReadBits(3);
+    switch (tag) {
+      case SHOT_HIT:
+      case SHOT_LAST_HIT:
+        ReadHit(tag == SHOT_LAST_HIT);
+        if (tag == SHOT_LAST_HIT) return !in->failed;
+        break;
+      case SHOT_POINT:
+      case SHOT_END:
+      case SHOT_OBJECT: {
+        s_GM_ShotPoint to;
+        if (!GNT_Read(in, &to)) return 0;
+        Segment(to, tag == SHOT_END);
+        if (tag == SHOT_END) return 1;
+        if (tag == SHOT_OBJECT && range > 0) return FlyOn(), 1;
+        break;
+      }
+      case SHOT_ENERGY:
+        start_energy = in->ReadPackedFloat(), range = in->ReadPackedFloat();
+        energy = start_energy;
+        if (out && Has(SHOT_O_WRITE_ENERGY) && !in->failed) {
+          out->WriteBits(SHOT_ENERGY, 3);
+          out->WritePackedFloat(start_energy), out->WritePackedFloat(range);
+        }
+        break;
+      case SHOT_CLOSED:
+        return 0;
+    }
+  }
+  return 1;
+}
+
+void c_Trace::ReadHit(int last) {
+  s_GM_ShotPoint to;
+  s_Victim victim;
+  if (last) GNT_Read(in, &to.surfaces);
+  if (!GNT_Read(in, &victim.hit)) return;
+  to.point = victim.hit.point;
+  Segment(to, last, last);
+  if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
+  victim.distance = distance, victim.direction = direction, victim.recorded = 1;
+  AddVictim(victim);
+  if (GNT_main.IsMpServer())
+    GNT_main.server->SendBloodSplash(head.shooter, victim.hit.victim, victim.hit.point, direction);
+}
+
+// ---- the way ----
+
+void c_Trace::Segment(const s_GM_ShotPoint& to, int last, int is_point) {
+  const c_Vector3 way = to.point - point;
+  length = way.Length();
+  if (length > 0) direction = way * (1 / length);
+  if (last) range = length;
+  const bool recorded = !Has(SHOT_O_TRACE);
+  surfaces = recorded ? to.surfaces : s_GM_ShotSurfaces{};
+  written = 0;
+  for (u32 pass = 0; pass < PASSES && length > 0; pass++) Pass();
+  if (!recorded || !is_point) return;
+  if (out && !written) WritePoint(last ? SHOT_END : SHOT_POINT, point);
+  AddPoint(point);
+}
+
+// Behind a movable object the client's record counts no more: it may stand elsewhere here.
+void c_Trace::FlyOn() {
+  if (Has(SHOT_O_DAMAGE)) options |= SHOT_O_PLAYERS;
+  options |= SHOT_O_TRACE;
+  range = std::min(range, missile->range);
+  Segment({point + direction * range, {}}, 1);
+}
+
+u32 c_Trace::GetQueryFlags() const {
+  u32 flags = 0;
+  const u32 synchronised = Has(SHOT_O_SYNC_OBJECTS) ? u32{COLF_PHYSICS_SYNC} : 0;
+  if (Has(SHOT_O_PLAYERS)) flags |= COLF_PLAYERS;
+  if (Has(SHOT_O_TRACE)) flags |= COLF_GEOMETRY | COLF_PHYSICS | COLF_WATER;
+  if (!Has(SHOT_O_REPLAY)) return flags | synchronised;
+  if (surfaces.scene) flags |= COLF_GEOMETRY;
+  if (surfaces.water) flags |= COLF_WATER;
+  if (surfaces.object) flags |= COLF_PHYSICS | synchronised;
+  return flags;
+}
+
+// One straight line: to the end of the segment, to what stops the shot, or to where it changes its way.
+void c_Trace::Pass() {
+  traced = 1;
+  const c_Vector3 from = point;
+  const bool as_recorded = Has(SHOT_O_REPLAY);
+  const c_Vector3 line = direction * (as_recorded ? length + 0.01f : length);
+  s_COM_COL_info_col hits[QUERY_HITS];
+  s_GAM_COL_LineCollide query;
+  query.flags = GetQueryFlags();
+  query.start = &from, query.segment = &line, query.ignore = ignored;
+  query.missile_group = missile->group, query.budget = energy;
+  query.results = hits, query.capacity = QUERY_HITS;
+  float travelled = length;
+  bool stopped = false, spared = false;
+  if (query.flags && GAM_COL_GetLineCollide(&query)) {
+    for (u32 i = 0; i < query.count && !spared; i++) {
+      spared = IsSpared(hits[i]);
+      if (!spared) {
+        Meet(hits[i], line.Length());
+        continue;
+      }
+      // The shot never met him: from here on it goes as if he were not there.
+      ignored = hits[i].player, energy = hits[i].budget;
+      travelled = hits[i].factor * length;
+    }
+    const s_COM_COL_info_col& last = hits[query.count - 1];
+    if (!spared && !as_recorded) {
+      stopped = !last.passes;
+      if (stopped) travelled = std::min(last.factor * length, length);
+      if (query.budget > 0) energy = query.budget;
+    }
+  }
+  const bool turns = stopped && query.ricochet && Has(SHOT_O_TRACE);
+  Hear(travelled);
+  point = from + direction * travelled;
+  distance += travelled, range -= travelled, length -= travelled;
+  if (range <= END) range = 0;
+  if (length <= END) length = 0;
+  if (turns) {
+    AddPoint(point);
+    direction = query.ricochet_direction, length = range;
+  } else if (stopped) {
+    if (!Has(SHOT_O_TRACE)) cut_at = distance;
+    range = length = 0;
+  }
+  if (!out || spared) return;
+  if (range == 0) {
+    WritePoint(SHOT_END, point);
+  } else if (Has(SHOT_O_TRACE) && (turns || surfaces.scene || surfaces.water || surfaces.object)) {
+    WritePoint(SHOT_POINT, point);
+  }
+}
+
+// What others near the shot's way notice of it.
+void c_Trace::Hear(float travelled) {
+  const c_Vector3 way = direction * travelled, end = point + way;
+  if (Has(SHOT_O_FLYBY)) {
+    GM_weapons.FlyBySound(point, way, shooter);
+    if (crt_rand() % 10 < 3) GM_weapons.NearMissEffect(static_cast<u32>(missile->group), point, end);
+  }
+  if (!Has(SHOT_O_ALERT) || !shooter) return;
+  if (shooter->IsLocalHuman() && !GM_weapons.AlertGroupNearLine(shooter, point, end))
+    GM_weapons.FriendlyFireSpeech(shooter, point, end);
+  GNT_main.AlertNearShotLine(&point, &way, shooter);
+  const c_weap* const weapon = shooter->GetCurWeapon();
+  if (weapon && (weapon->type->flags & WTF_LOUD)) GAM_WEAP_EndStealth(shooter);
+}
+
+// ---- what it meets ----
+
+bool c_Trace::IsSpared(const s_COM_COL_info_col& hit) const {
+  if (hit.kind != GAM_COL_HIT_PLAYER || !shooter || !shooter->ai || GAM_WEAP_HitsFriends(shooter)) return false;
+  return !static_cast<const c_GM_player*>(hit.player)->IsEnemy(shooter);
+}
+
+void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
+  const c_Vector3 at = point + direction * (hit.factor * line);
+  switch (hit.kind) {
+    case GAM_COL_HIT_GEOMETRY:
+    case GAM_COL_HIT_WATER:
+      (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
+      if (Has(SHOT_O_IMPACTS)) GM_weapons.ImpactEffect(at, *missile, hit.face);
+      break;
+    case GAM_COL_HIT_PHYSICS:
+      MeetObject(hit.nod, hit, at);
+      break;
+    case GAM_COL_HIT_PLAYER:
+      if (hit.part >= 0) MeetPlayer(static_cast<c_GM_player*>(hit.player), hit, at, distance + hit.factor * line);
+      break;
+  }
+}
+
+void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_Vector3& at) {
+  const bool synchronised = object->phs && (object->phs->flags & PHS_SYNC);
+  const bool reacts = synchronised                   ? Has(SHOT_O_PUSH_SYNC_OBJECTS)
+                      : GNT_main.dedicated           ? false
+                      : !Has(SHOT_O_PUSH_OBJECTS)    ? false
+                      : Has(SHOT_O_PUSH_FAR_OBJECTS) ? true
+                                                     : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
+  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_main.dedicated) {
+    const u32 group = static_cast<u32>(missile->group);
+    GM_weapons.ObjectImpactEffect(object, at, *missile, hit.normal,
+                                  hit.groups && group < COLMAT_GROUPS ? &hit.groups[group] : nullptr);
+  }
+  if (reacts) PushObject(object, at);
+  if (!synchronised && !(object->phs && object->phs->mass > 0)) {
+    surfaces.object = 1;
+  } else if (out && Has(SHOT_O_WRITE_OBJECTS)) {
+    WritePoint(SHOT_OBJECT, at);
+  }
+}
+
+void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
+  const c_Vector3 impulse = direction * missile->moment;
+  const s_BES_PHS_init* const design = object->phs;
+  const bool pane = design && !design->glass.empty();
+  if (GM_level.destructibles && design && (pane || (design->flags & PHS_FRAGMENT))) {
+    s_GAM_DSTR_Event event;
+    event.point = at, event.push = impulse;
+    COM_Tesmor_GetState(object, &event.state, 1);
+    event.fragment = object;
+    event.kind = pane ? DSTR_BREAK_PANE : DSTR_HIT;
+    GM_level.destructibles->AddEvent(event);
+    if (pane) {
+      event.kind = DSTR_HIT, event.pane = object, event.fragment = nullptr;
+      GM_level.destructibles->AddEvent(event);
+    }
+  } else if (design && missile->moment * 10 > design->mass) {
+    COM_Tesmor_ApplyExternalImpulse(object, &impulse, &at);
+  }
+  s_NOD* const scripted = BES_NOD_FindParentScript(object);
+  if (!scripted || !(scripted->obj_script->flags & OSF_SHOT_HITS)) return;
+  s_GAM_ShotHit hit;
+  hit.scripted = scripted, hit.nod = object, hit.point = at, hit.direction = direction, hit.missile = head.missile;
+  hit.shooter = shooter ? shooter->gntPlayer : nullptr;
+  GAM_obj_events.AddShotHit(hit);
+}
+
+void c_Trace::MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, const c_Vector3& at, float at_distance) {
+  s_Victim met;
+  met.hit.victim = victim->GetNetID(), met.hit.part = static_cast<u32>(hit.part), met.hit.missile = head.missile;
+  met.hit.weapon = shooter ? GetWeaponId(shooter) : 0, met.hit.point = at;
+  met.distance = at_distance, met.direction = direction;
+  if (victim->GetPhase() != e_GM_pl_phase::dead)
+    met.hit.damage = missile->GetDamage(at_distance, start_energy > 0 ? hit.budget / start_energy : 0);
+  if (out && Has(SHOT_O_WRITE_HITS) && met.hit.damage > 0) {
+    out->WriteBits(hit.passes ? SHOT_HIT : SHOT_LAST_HIT, 3);
+    if (!hit.passes) WriteSurfaces(), written = ended = 1;
+    GNT_Write(out, met.hit);
+  }
+  if (Has(SHOT_O_DAMAGE)) AddVictim(met);
+  if (Has(SHOT_O_BLOOD) && g_OPT_GeneralSettings.GetFirstValue("opt.gen.gore", 0))
+    ShowPlayerHit(victim, met.hit.part, at);
+}
+
+void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) const {
+  const c_GM_player* const local = GNT_main.local_character;
+  const bool friendly = !GNT_main.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
+  GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
+  if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
+}
+
+// ---- results ----
+
+void c_Trace::WritePoint(e_GM_ShotTag tag, const c_Vector3& at) {
+  if (ended) return;
+  out->WriteBits(tag, 3);
+  GNT_Write(out, s_GM_ShotPoint{at, surfaces});
+  if (tag == SHOT_OBJECT) return;
+  written = 1, ended = tag == SHOT_END;
+  if (Has(SHOT_O_TRACE)) surfaces = {};
+}
+
+void c_Trace::AddPoint(const c_Vector3& at) {
+  if (corner_count && corners[corner_count - 1] == at) return;
+  if (corner_count < std::size(corners)) corners[corner_count++] = at;
+  if (report && report->point_count < s_GM_ShotReport::POINTS) report->points[report->point_count++] = at;
+}
+
+void c_Trace::AddVictim(const s_Victim& victim) {
+  for (u32 i = 0; i < victim_count; i++)
+    if (victims[i].hit.victim == victim.hit.victim) return;
+  if (victim_count < VICTIMS) victims[victim_count++] = victim;
+}
+
+void c_Trace::MakeTracer() const {
+  const s_GM_TracerStyle& style = GM_weapons.GetTracerSettings().styles[missile->trace];
+  const auto value = [](float least, float more) { return least + GAM_FRand() * more; };
+  s_GM_TracerPath path;
+  path.count = corner_count;
+  std::copy_n(corners, corner_count, path.points);
+  path.own = shooter && shooter->IsLocalPlayer();
+  path.half_width = value(style.half_width, style.half_width_range);
+  path.speed = value(style.speed, style.speed_range), path.length = value(style.length, style.length_range);
+  const i32 alpha = std::clamp(style.alpha + crt_rand() % (style.alpha_range ? style.alpha_range : 1), 0, 255);
+  path.colour = static_cast<u32>(alpha) << 24 | 0xFFFFFF;
+  path.style = &style;
+  GM_weapons.AddTracer(path);
+}
+
+void c_Trace::DealDamage() {
+  for (u32 i = 0; i < victim_count; i++) {
+    const s_Victim& victim = victims[i];
+    if (victim.recorded && victim.distance > cut_at) continue;
+    c_GM_player* const character = GNT_main.client->GetGMPlayer(victim.hit.victim);
+    if (!character) continue;
+    c_GM_player* const attacker = head.shooter ? GNT_main.client->GetGMPlayer(head.shooter) : nullptr;
+    s_GM_pl_hit hit;
+    hit.attacker = attacker, hit.dir = victim.direction;
+    hit.part = hit.zone = victim.hit.part;
+    hit.weapon = victim.hit.weapon, hit.damage = victim.hit.damage, hit.force = missile->hit_impulse * 100;
+    if (attacker && attacker->ai) hit.damage *= GAM_WEAP_GetDamageFactor(attacker);
+    if (Has(SHOT_O_STATISTICS)) {
+      GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
+      if (attacker && attacker->IsHuman()) {
+        const char* const key = attacker->aimWeight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
+        GNT_main.stats->QueuePlayerStat(head.shooter, "hitscaused", 1, 1);
+        GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1, 1);
+      }
+    }
+    if (report && report->victim_count < s_GM_ShotReport::VICTIMS)
+      report->victims[report->victim_count++] = victim.hit.victim;
+    character->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  }
+}
+
+}  // namespace
+
+float s_GM_MissileType::GetDamage(float distance, float energy_share) const {
+  return damage * std::pow(damage_factor, distance * 0.1f) * energy_share;
+}
+
+int c_GM_WeapSystem::ProcessShot(s_GNT_BitStream* in, s_GNT_BitStream* out, u32 options, s_GM_ShotReport* report) {
+  return c_Trace(in, out, options, report).Run();
+}
+
+void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
+  const s_GM_MissileType* const missile = GetMissileType(request.missile);
+  if (!missile || missile->speed != 0 || !GNT_main.client) return;
+  s_GM_ShotHead head;
+  head.shooter = request.shooter ? request.shooter->GetNetID() : 0, head.missile = request.missile;
+  head.has_sound = request.has_sound != 0, head.first_event = request.first_event != 0;
+  head.tracer = request.tracer != 0, head.start = request.start;
+  const float range = std::min(missile->range, GAM_GetViewLimit() * 1.1f);
+
+  u8 bytes[64] = {};
+  s_GNT_BitStream record(bytes, sizeof bytes);
+  GNT_Write(&record, head);
+  record.WriteBits(SHOT_ENERGY, 3);
+  record.WritePackedFloat(missile->piercing + GAM_FRand() * missile->piercing_range), record.WritePackedFloat(range);
+  record.WriteBits(SHOT_END, 3);
+  GNT_Write(&record, s_GM_ShotPoint{request.start + request.direction * range, {}});
+  record.position = 0;
+  if (!GNT_main.IsMultiplayer()) {
+    ProcessShot(&record, nullptr, SHOT_SINGLE);
+    return;
+  }
+  s_GNT_Message<4096> message(CLN_MISSILE);
+  if (ProcessShot(&record, &message, GNT_main.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
+    GNT_main.client->Send(message);
+}

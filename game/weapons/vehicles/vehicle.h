@@ -1,0 +1,221 @@
+// A vehicle: a scripted physics object with wheels, seats and sounds. The level's scripts make and describe it.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+#include "engine/physics/bodies.h"
+#include "game/frame/in_use.h"
+#include "game/weapons/vehicles/drive.h"
+#include "game/weapons/vehicles/seat.h"
+
+class c_GM_VehAnim;
+class c_GM_veh_shadow;
+class c_GNT_TesmorObj;
+class c_SNDEXT_SectorPtr;
+struct I3D_CameraProp;
+struct s_GM_VehicleInput;
+struct s_GM_pl_input;
+struct s_GM_pl_prompt;
+struct s_GM_veh_drivestate;
+struct s_GNT_BitStream;
+struct s_SC_VehicleInit;
+struct s_SC_Vehicle_TrackDefinition;
+struct s_SC_Vehicle_Wheel;
+struct s_SC_Vehicle_WheelControl;
+
+constexpr u32 VEH_TRACKS = 16;
+enum e_GM_veh_entry : u32 { VEH_ENTRY_NONE = 0, VEH_ENTRY_FULL = 1, VEH_ENTRY_HOSTILE = 2, VEH_ENTRY_FREE = 3 };
+
+struct s_GM_veh_physwheel {  // as the physics gets and saved games keep it
+  u32 words[21] = {};
+};
+struct s_GM_veh_snapshot {  // of one step on the server
+  s_GM_veh_netstate drive;
+  int ready = 0;  // the place is known
+  c_Vector3 pos;
+  float rot[4] = {1, 0, 0, 0};
+  int moving = 0;
+  c_Vector3 linear, angular;
+};
+
+class c_GM_vehicle {
+ public:
+  c_GM_vehicle();
+  ~c_GM_vehicle();
+  c_GM_vehicle(const c_GM_vehicle&) = delete;
+  c_GM_vehicle& operator=(const c_GM_vehicle&) = delete;
+
+  // ---- life: vehicle.cpp ----
+  int Init(const s_SC_VehicleInit& record);
+  void Release();                        // frees it, once its own operations have returned
+  static int Remove(s_NOD* script_nod);  // 1: there was one
+  void WheelControlInit(const s_SC_Vehicle_WheelControl& record);
+  u32 AddTrack(const s_SC_Vehicle_TrackDefinition& record);  // how many there are now
+  int AddSeat(const s_SC_VehicleSeatInit& record);
+  void AddPhysics(const s_SC_Vehicle_Wheel* wheels, u32 count);
+  static s_GM_veh_physwheel ConvertWheel(const s_SC_Vehicle_Wheel& wheel);
+  void SetHealth(float value);
+  void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
+  void Rebuild();                        // after that
+  void Save() const;
+  void Load(const u8* data, u32* position);
+
+  // ---- each frame: simulation.cpp, tracks.cpp ----
+  void DoTick(float dt);
+  void SetReplayRecord(const s_GM_veh_netstate* record);
+  void PlayReplayStep();
+  float GetSteerCurve() const;  // -1 to 1
+  void UpdateSideFlag();
+  void PlayHorn(int local);
+  void WriteWheelCompressions(std::vector<u8>* out) const;
+  void ReadWheelCompressions(const u8* data, u32 size, u32* position);
+
+  // ---- control and network state: vehicle_network.cpp ----
+  void ApplyInput(const s_GM_pl_input& input, u32 driver);
+  void SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver);
+  void ReadControlMsg(s_GNT_BitStream* stream);
+  int WriteNetState(s_GNT_BitStream* stream, int full, int with_wheels);  // 0: nothing to tell
+  static int ReadNetState(s_GNT_BitStream* stream, s_GM_veh_netstate* out);
+  void FillNetSnapshot(s_GM_veh_snapshot* out, int* ready);
+  void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
+  void SetNetObj(c_GNT_TesmorObj* object);
+  void SetPhysicsSync() { physics_sync = 1; }
+  void ClearPhysicsSync() { physics_sync = 0, sync_countdown = 12; }
+
+  // ---- recordings: recorder.cpp ----
+  void StartAnim(const char* path, float time);
+  void StopAnim();
+  int IsAnimating() const { return anim != nullptr; }
+  float GetAnimLength() const;
+  void SetAtEndAndStopAnim();
+  void ApplyAnimFrameDrive(const s_GM_veh_drivestate& state);
+  void GetDriveState(s_GM_veh_drivestate* out) const;
+
+  // ---- seats: seats.cpp, seat_menu.cpp ----
+  s_GM_veh_seat* GetSeat(u32 index) { return index < seats.size() ? &seats[index] : nullptr; }
+  void SetSeatOccupant(u32 seat, c_GM_player* character);  // null: free again
+  int HasDriver() const { return GetDriver() != nullptr; }
+  c_GM_player* GetDriver() const;
+  int IsEmpty() const;
+  u32 GetRespawnSide() const;                              // 0 nobody's, 1 side 0, 2 another side
+  u32 GetEntryStatus(const c_GM_player* character) const;  // e_GM_veh_entry
+  void GetSeatCamera(I3D_CameraProp* camera, const c_GM_player* character) const;
+  int FindExitPos(c_GM_player* character, u32 seat, c_Vector3* out, float* yaw);  // 0: no room anywhere
+  int OccupantLeavesOnDeath(u32 seat, float damage) const;
+  int AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu);
+  int BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, int active, int with_leave, int with_switch) const;
+
+  // ---- questions ----
+  int TestHit(const c_Vector3& start, const c_Vector3& direction, float* distance = nullptr) const;
+  int IsUpsideDown() const;
+  const char16_t* GetName() const;
+  c_Vector3 GetVelocity() const { return engine.direction * engine.speed; }
+  int GetPhysicsState(s_Tesmor_obj_state* out);  // asked for once in a tick
+
+  s_GM_InUse in_use;
+  u32 disabled = 0, destroyed = 0;
+  s_NOD* script_nod = nullptr;  // scripts name it by this
+  u32 entity = 0;               // messages by this
+  s_NOD* root = nullptr;        // the body
+  s_NOD* flag_nod = nullptr;    // where the side's flag hangs; may be null
+  u32 name_text = 0;
+  std::u16string name;
+  std::string anim_folder, icon;
+  std::vector<s_GM_veh_seat> seats;
+  s_GM_veh_engine engine;
+  s_GM_veh_steering steering;
+  u32 scripted_control = 0, scripted_physics = 0;
+  std::vector<s_GM_veh_wheel> wheels;
+  std::vector<s_GM_veh_physwheel> physics_wheels;
+  u32 controls[VEH_CONTROLS] = {};  // by e_GM_veh_control
+  float health = 1;
+  std::vector<std::unique_ptr<s_GM_veh_track>> tracks;
+  float start_delay = 0;  // a script's occupant: the start sound stays out
+  c_SNDEXT_SectorPtr* sound_walker = nullptr;
+  u32 horn = 0;
+  float horn_time = 0;
+  u32 net_object = 0;  // id of its synchronised object
+  u32 seat_under_water = 0;
+  std::string anim_file;
+  std::unique_ptr<c_GM_VehAnim> anim;
+  float anim_time = 0;
+  float shadow_reach = 0;
+  std::unique_ptr<c_GM_veh_shadow> shadow;
+
+ private:
+  void LinkNetObject();
+  void MakeShadow();
+  void CheckOverturn(float dt);
+  int IsSeatUnderWater(const s_GM_veh_seat& seat) const;
+  int TickAbandoned(float dt);  // 1: its script was asked to destroy it
+  void TickDrive(float dt);
+  void Steer(float dt);
+  float DriveWheels(float dt);  // the turning speed of the free wheels, rpm
+  float DriveWheelsScripted(float dt);
+  void RunScriptedPhysics();
+  void FillScriptInput(s_GM_VehicleInput* out);
+  void Gearbox(float dt, float wheel_rpm);
+  void UpdateSoundLevels(float dt);
+  void StartEngineSounds();
+  void TickEngineLevel(float dt);
+  void PlayEngineSound(u32 sound, u32 layer, u32 flags);
+  void ApplyDrag(float dt);
+  void UpdateWheelNodes();
+  void PlaceWheel(const s_GM_veh_wheel& wheel, float compression);
+  void UpdateTracks(float dt);
+  void MeasureSegment(s_GM_veh_track::s_Segment* segment) const;
+  void ReleaseTracks();
+  void SaveTrack(const s_GM_veh_track& track) const;
+  void LoadTrack(s_GM_veh_track* track, const u8* data, u32* position);
+  void RemoveSideFlag();
+  s_GM_veh_seat* FindSeatOf(const c_GM_player* character) const;
+
+  u32 last_sent[VEH_CONTROLS] = {};
+  s_GM_veh_snapshot snapshots[s_GM_veh_netstate::STEPS];
+  u32 snapshot_controls[s_GM_veh_netstate::STEPS] = {};
+  u32 snapshot = 0;
+  std::unique_ptr<s_GM_veh_netstate> replay;
+  u32 replay_step = s_GM_veh_netstate::STEPS;
+  u32 physics_sync = 0, sync_countdown = 0;
+  int state_known = 0;
+  s_Tesmor_obj_state state;
+  s_NOD* side_flag = nullptr;
+  u32 side_shown = 0;
+  float overturn_time = 0, water_timer = 0, under_water_time = 0;
+  friend class c_GM_vehicle_list;
+};
+
+class c_GM_vehicle_list {
+ public:
+  int Add(const s_SC_VehicleInit* record);
+  u32 Count() const { return static_cast<u32>(vehicles.size()); }
+  c_GM_vehicle* Get(u32 index) const { return index < vehicles.size() ? vehicles[index] : nullptr; }
+  c_GM_vehicle* FindById(const s_NOD* script_nod) const;
+  c_GM_vehicle* FindByNod(const s_NOD* root) const;
+  c_GM_vehicle* FindByNetObj(u32 object) const;
+  c_GM_vehicle* FindByNetId(u32 entity) const;
+  c_GM_vehicle* FindBySaveRef(u32 entity, u64 id) const;
+  c_GM_vehicle* FindBySeatMwp(const c_GM_mwp* gun) const;
+  c_GM_vehicle* FindHitByLine(const c_Vector3& start, const c_Vector3& direction, const c_GM_vehicle* skip,
+                              float* distance) const;
+  u32 FindUnderAim(c_GM_player* character, c_GM_vehicle** vehicle, s_GM_pl_prompt* menu);  // e_GM_veh_entry
+  void DoTick(float dt);
+  void RenderShadows();
+  // For the engine's sounds. 0: silent.
+  int SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
+  void SendStartStatus(u32 client) const;
+  void OnStartStatusMsg(s_GNT_BitStream* stream);
+  void Save() const;
+  void Load(const u8* data, u32* position);
+  void ReleaseAll();
+  void Forget(const c_GM_vehicle* vehicle);  // out of the list
+
+ private:
+  std::vector<c_GM_vehicle*> vehicles;  // owned
+  u32 shadow_texture = 0;
+};
+extern c_GM_vehicle_list GM_vehicles;

@@ -1,0 +1,3 @@
+#include "game/weapons/vehicles/vehicle.h"
+
+c_GM_vehicle_list GM_vehicles;

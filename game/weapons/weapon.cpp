@@ -1,0 +1,227 @@
+#include "game/weapons/weapon.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/save_blocks.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/script/script.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/frame/forget.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+constexpr u32 WEAPON_OBJECT = 1024;  // renderer flags of copies that are drawn
+}
+
+// ---- life ----
+
+void c_weap::Init(c_GM_player* new_owner, c_GM_mwp* gun, c_tweap* new_type, const s_GM_item_state* state,
+                  u32 script_flag) {
+  type = new_type, owner = new_owner, mwp = gun;
+  if (mwp) {
+    type->Preload(1, 1);
+  } else {
+    type->Preload(owner && owner->IsLocalHuman());
+  }
+  if (owner && type->fpv_display) {
+    flash.views[c_GM_WeapFlash::FIRST_PERSON].on = 1;
+    GAM_WEAP_BES_AddFlash(type->fpv_display, &flash.views[c_GM_WeapFlash::FIRST_PERSON]);
+  }
+  if (owner && type->model_3pv) {
+    model = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, 0, 0);
+    BES_NOD_SetI3DobjFlags(model, WEAPON_OBJECT);
+    flash.views[c_GM_WeapFlash::THIRD_PERSON].on = 1;
+    GAM_WEAP_BES_AddFlash(model, &flash.views[c_GM_WeapFlash::THIRD_PERSON]);
+  }
+  if (state) {
+    for (u32 i = 0; i < WEAP_MAGAZINES; i++) rounds[i] = std::min<u32>(state->rounds[i], type->magazines[i].capacity);
+    bayonet = state->bayonet && type->bayonet;
+    batch = wanted_batch = state->batch < type->batches.size() ? state->batch : 0;
+  } else {
+    for (const s_GM_WeapBatch& used : type->batches) rounds[used.magazine] = type->magazines[used.magazine].capacity;
+  }
+  MakeInstances(script_flag);
+}
+
+void c_weap::MakeInstances(u32 script_flag) {
+  if (owner && type->script_3pv) {
+    script_3pv = SCR_LoadScript2(type->script_3pv);
+    Scr3pv_Init();
+  }
+  if (type->weap_script) {
+    weap_script = SCR_LoadScript2(type->weap_script);
+    ScrWeap_Init(script_flag);
+  }
+  if (mwp && type->mwp_script) {
+    mwp_script = SCR_LoadScript2(type->mwp_script);
+    ScrWeap_Init(script_flag);
+  }
+}
+
+void c_weap::Release() {
+  if (in_use.depth) {
+    in_use.gone = true;
+    return;
+  }
+  in_use.depth++;  // its last scripts can't end it once more
+  if (script_3pv) {
+    SCR_DeleteScript(script_3pv);
+    SCR_MakeException(0, SCR_EXC_CLEAR, script_3pv, nullptr);
+  }
+  for (u32* script : {&weap_script, &mwp_script}) {
+    if (!*script) continue;
+    ScrWeap_Release();
+    SCR_DeleteScript(*script);
+    *script = 0;
+  }
+  GM_Forget(e_GM_Gone::weapon, this);
+  if (model) BES_ReleaseNOD(model);
+  delete this;
+}
+
+// ---- questions ----
+
+c_GM_player* c_weap::GetUser() const { return owner ? owner : mwp ? mwp->GetUser() : nullptr; }
+
+int c_weap::IsOwnerChanging() const { return owner && owner->changeState != PL_CHANGE_NONE; }
+
+int c_weap::IsInOwnView() const {
+  return owner && owner->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
+}
+
+int c_weap::IsBusy() const { return reload_left > 0 || switch_time > 0 || put_away > 0 || IsAnimating(); }
+
+u32 c_weap::CanShoot() const {
+  if (reload_left > 0) return WEAP_CANNOT;
+  if (IsOwnersAimUnclear()) return WEAP_WAITS;
+  const s_GM_WeapBatch* const current = GetCurBatch();
+  if (!current) return WEAP_CANNOT;
+  if (owner) {
+    const s_GM_WeapBatch* const wanted = type->GetBatch(wanted_batch);
+    const u32 needed = wanted ? wanted->rounds : current->rounds;
+    const s_GM_Magazine& magazine = type->magazines[current->magazine];
+    const bool empty = magazine.capacity ? rounds[current->magazine] < needed
+                                         : owner->GetAmmo(magazine.ammo) < needed &&
+                                               GM_weapons.GetAmmoMax(magazine.ammo, owner->gntPlayer) != 0;
+    if (empty) return WEAP_CANNOT;
+  }
+  return readiness >= 1 ? WEAP_READY : WEAP_WAITS;
+}
+
+u32 c_weap::GetCurBatchMagazineId() const {
+  if (const s_GM_WeapBatch* const current = GetCurBatch()) return current->magazine;
+  if (!type->batches.empty()) COM_message("c_weap::GetCurBatchMagazineId error");
+  return 0;
+}
+
+u32 c_weap::GetHudMagazineId() const {
+  const s_GM_WeapBatch* const current = GetCurBatch();
+  return current ? current->magazine : 0;
+}
+
+void c_weap::GetDropState(s_GM_item_state* out) const {
+  for (u32 i = 0; i < WEAP_MAGAZINES; i++) out->rounds[i] = static_cast<u16>(rounds[i]);
+  out->bayonet = static_cast<u8>(bayonet), out->batch = static_cast<u8>(wanted_batch);
+}
+
+void c_weap::SetExtData(const void* data, u32 size) {
+  const auto* const bytes = static_cast<const u8*>(data);
+  ext_data.assign(bytes, bytes + size);
+}
+
+int c_weap::GetExtData(void* out, u32* size) const {
+  if (*size < ext_data.size()) return 0;
+  if (!ext_data.empty()) memcpy(out, ext_data.data(), ext_data.size());
+  *size = static_cast<u32>(ext_data.size());
+  return 1;
+}
+
+// ---- saved games: one order for both ways ----
+
+namespace {
+
+struct s_SaveWriter {
+  template <class T>
+  void Value(const T& value) const {
+    GAM_SAV_Extend(&value, sizeof value);
+  }
+};
+
+struct s_SaveReader {
+  const u8* data;
+  u32* position;
+  template <class T>
+  void Value(T& value) const {
+    GAM_SAV_Get(&value, data, position, sizeof value);
+  }
+};
+
+template <class IO>
+void LayoutState(const IO& io, c_weap& w) {
+  io.Value(w.readiness), io.Value(w.batch), io.Value(w.wanted_batch), io.Value(w.rounds[0]), io.Value(w.rounds[1]);
+  io.Value(w.reload_left), io.Value(w.reload_time), io.Value(w.reload_signal), io.Value(w.switch_time);
+  io.Value(w.flash.time), io.Value(w.flash.length), io.Value(w.flash.fade), io.Value(w.flash.jitter);
+  io.Value(w.flash.rotation), io.Value(w.flash.views[0].chosen), io.Value(w.flash.views[1].chosen);
+  io.Value(w.sway.x), io.Value(w.sway.y), io.Value(w.sway.vx), io.Value(w.sway.vy);
+  io.Value(w.sway.target_x), io.Value(w.sway.target_y), io.Value(w.sway.timer);
+  io.Value(w.put_away), io.Value(w.bayonet), io.Value(w.thrust_time), io.Value(w.toggle_time);
+  io.Value(w.bayonet_signal), io.Value(w.aim_hold), io.Value(w.flags), io.Value(w.put_away_hold);
+  io.Value(w.script_value);
+}
+
+void SaveScript(u32 script) {
+  std::vector<u8> globals(64 * 1024);
+  u32 size = static_cast<u32>(globals.size());
+  if (!script || !SCR_SaveScriptGlobals(script, globals.data(), &size)) size = 0;
+  GAM_SAV_Extend(&size, sizeof size);
+  GAM_SAV_Extend(globals.data(), size);
+}
+
+std::vector<u8> LoadBytes(const u8* data, u32* position) {
+  u32 size = 0;
+  GAM_SAV_Get(&size, data, position, sizeof size);
+  std::vector<u8> bytes;
+  while (size && !GAM_SAV_ReadFailed()) {  // a broken size ends with the block
+    const u32 part = std::min(size, 4096u);
+    bytes.resize(bytes.size() + part);
+    GAM_SAV_Get(bytes.data() + bytes.size() - part, data, position, part);
+    size -= part;
+  }
+  return bytes;
+}
+
+void LoadScript(u32 script, const u8* data, u32* position) {
+  const std::vector<u8> globals = LoadBytes(data, position);
+  if (script && !globals.empty()) SCR_LoadScriptGlobals(script, globals.data(), static_cast<u32>(globals.size()));
+}
+
+}  // namespace
+
+void c_weap::Save() const {
+  LayoutState(s_SaveWriter{}, const_cast<c_weap&>(*this));
+  const u32 size = static_cast<u32>(ext_data.size());
+  GAM_SAV_Extend(&size, sizeof size);
+  GAM_SAV_Extend(ext_data.data(), size);
+  SaveScript(weap_script);
+  GAM_SAV_Extend(&stroke_time, sizeof stroke_time);
+  SaveScript(mwp_script);
+}
+
+void c_weap::Load(const u8* data, u32* position) {
+  LayoutState(s_SaveReader{data, position}, *this);
+  if (batch >= type->batches.size()) batch = 0;
+  if (wanted_batch >= type->batches.size()) wanted_batch = 0;
+  for (auto& view : flash.views)
+    if (view.chosen >= view.count) view.chosen = 0;
+  ext_data = LoadBytes(data, position);
+  LoadScript(weap_script, data, position);
+  GAM_SAV_Get(&stroke_time, data, position, sizeof stroke_time);
+  LoadScript(mwp_script, data, position);
+}

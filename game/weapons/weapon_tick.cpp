@@ -1,0 +1,362 @@
+// The frame of a weapon: timers, scripts, the fire cycle and the shots that leave in it.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/render/lighting.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/player.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/shooter_ai.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+constexpr float PUT_AWAY_HELD = 0.000001f;  // the weapon stays away, but not for ever running out of time
+constexpr float SCOPE_ZOOM = 0.2f;          // below: a shot shakes the picture
+constexpr u32 SOUND_FLAGS_OWN = 0xC0000D00, SOUND_FLAGS_SHOT = 0x80000D00;
+constexpr u32 NOISE_SHOT = 1;
+constexpr u32 PC_WEAPONS = 3, PC_WEAPON_SCRIPTS = 12;  // switches of the level for the local human
+
+int AreOwnScriptsAllowed() {
+  const s_SC_PC_Control* const allowed = GM_level.GetPcControl();
+  return !allowed || (allowed->allowed[PC_WEAPONS] && allowed->allowed[PC_WEAPON_SCRIPTS]);
+}
+
+float RandomShare() { return GAM_FRandSym(1); }
+
+}  // namespace
+
+void c_weap::DoTick(float dt, int in_hand, const s_GM_pl_input* input) {
+  c_GM_Using use(this);
+  if (burst_time > 0) burst_time -= dt;
+  TickCamShock(dt);
+  TickScripts(dt, in_hand, input);
+  if (use.IsGone() || TickPutAway(dt)) return;
+  TickSway(dt);
+  const c_GM_player* const shooter = GetUser();
+  if (!shooter) return;
+  if (GetCurBatch() && input) TickAutoReload(in_hand);
+  flash.Tick(dt);
+  if (reload_signal > 0) reload_signal -= dt;
+  if (TickReload(dt, in_hand)) return;
+  if (switch_time > 0) {
+    switch_time -= dt;
+    return;
+  }
+  TickBayonet(dt);
+  if (use.IsGone()) return;
+  int special = 0;
+  if (const s_GM_WeapBatch* const fired = ChooseFireBatch(dt, shooter, &special)) TickFireCycle(dt, *fired, special);
+}
+
+// ---- timers ----
+
+void c_weap::TickCamShock(float dt) {
+  if (shock.state == shock.RISES) {
+    shock.time += dt;
+    if (shock.time >= shock.record->rise) shock.state = shock.FALLS, shock.time = shock.record->fall;
+  } else if (shock.state == shock.FALLS) {
+    shock.time -= dt;
+    if (shock.time <= 0) shock.state = shock.IDLE;
+  }
+}
+
+void c_weap::GetCamShock(c_Vector3* out) const {
+  *out = {};
+  if (shock.state == shock.IDLE) return;
+  const float length = shock.state == shock.RISES ? shock.record->rise : shock.record->fall;
+  *out = (shock.record->base + shock.random) * Ratio(shock.time, length, 0);
+}
+
+void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
+  const s_GM_pl_input* const seen = in_hand ? input : nullptr;
+  if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
+    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlocked : 0);
+  if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, 0);
+  if (in_hand && !in_use.gone && !IsInOwnView()) Scr3pv_Tick(dt);
+}
+
+int c_weap::TickPutAway(float dt) {
+  if (!(put_away > 0)) return 0;
+  put_away -= dt;
+  if (put_away > 0) return 1;
+  if (put_away_hold) {
+    put_away = PUT_AWAY_HELD;
+  } else if (owner) {
+    owner->RemoveWeapon(type->id);
+  }
+  return 1;
+}
+
+void c_weap::TickSway(float dt) {
+  const u32 stance = owner ? std::min<u32>(owner->stance, 2) : 0;
+  const float period = type->swing_period[stance], amplitude = type->swing[stance];
+  if (!owner || owner->aimWeight == 0 || !(period > 0)) {
+    sway = {};
+    return;
+  }
+  sway.timer -= dt;
+  if (sway.timer <= 0) {
+    sway.timer = period;
+    sway.target_x = amplitude * RandomShare(), sway.target_y = amplitude * RandomShare();
+  }
+  const float kept = std::pow(0.8f, dt);
+  c_Vector3 way(sway.target_x - sway.x, sway.target_y - sway.y, 0);
+  way.Normalize();
+  way *= amplitude / period * 3;
+  sway.vx = (1 - kept) * way.x + kept * sway.vx, sway.vy = (1 - kept) * way.y + kept * sway.vy;
+  sway.x += dt * sway.vx, sway.y += dt * sway.vy;
+}
+
+void c_weap::TickAutoReload(int in_hand) {
+  const s_GM_WeapBatch& current = *GetCurBatch();
+  const s_GM_Magazine& magazine = type->magazines[current.magazine];
+  u32& loaded = rounds[current.magazine];
+  if (loaded > magazine.capacity) loaded = 0;
+  if (owner && in_hand && magazine.capacity && !IsOwnerChanging() && readiness >= 1 && reload_left <= 0 &&
+      loaded < current.rounds && owner->GetAmmo(magazine.ammo))
+    Reload(1, 1);
+}
+
+int c_weap::TickReload(float dt, int in_hand) {
+  if (!(reload_left > 0)) return 0;
+  if (!in_hand || IsOwnerChanging()) {
+    reload_left = 0, readiness = 1;
+    return 0;
+  }
+  const u32 index = GetHudMagazineId();
+  reload_left -= dt;
+  if (reload_left <= 0) {
+    readiness = 1;
+    FillMagazine(index, 0, 1);
+    return 1;
+  }
+  const float before = reload_time;
+  reload_time += dt;
+  const s_GM_Magazine& magazine = type->magazines[index];
+  for (u32 i = 0; i < magazine.step_count; i++)
+    if (magazine.step_rounds[i] && before <= magazine.step_time[i] && magazine.step_time[i] < reload_time)
+      FillMagazine(index, magazine.step_rounds[i], 1);
+  return 1;
+}
+
+void c_weap::TickBayonet(float dt) {
+  if (bayonet_signal > 0) {
+    bayonet_signal -= dt;
+    if (bayonet_signal <= 0) Scr3pv_SetBayonet();
+  }
+  if (toggle_time > 0) toggle_time -= dt;
+}
+
+void c_weap::TickAimHold(float dt, const c_GM_player* shooter) {
+  if (shooter->aimWeight > 0.9f) {
+    aim_hold = std::min(aim_hold + dt, type->aim_hold_limit);
+  } else {
+    aim_hold = std::max(aim_hold - dt * type->aim_hold_limit * 0.33f, 0.0f);
+  }
+}
+
+// ---- the fire cycle ----
+
+const s_GM_WeapBatch* c_weap::ChooseFireBatch(float dt, const c_GM_player* shooter, int* special) {
+  *special = 1;
+  if (thrust_time > 0 && type->bayonet) {
+    thrust_time -= dt;
+    return &type->bayonet->thrust;
+  }
+  if (stroke_time > 0 && type->butt_hit) {
+    stroke_time -= dt;
+    return type->butt_hit.get();
+  }
+  *special = 0;
+  TickAimHold(dt, shooter);
+  return readiness >= 1 ? nullptr : GetCurBatch();
+}
+
+void c_weap::TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special) {
+  const float before = readiness;
+  readiness += dt * fired.GetRate();
+  s_Aim aim;
+  for (const s_GM_ShotEvent& event : fired.shots) {
+    if (before <= event.time && event.time < readiness) FireEvent(event, fired, special, &aim);
+    if (in_use.gone) return;
+  }
+  readiness = std::min(readiness, 1.0f);
+}
+
+void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim) {
+  c_GM_player* const shooter = GetUser();
+  if (!shooter) return;
+  if (!special) {
+    if (mwp) {
+      mwp->OnShot(shooter, event.flash_time);
+    } else {
+      flash.Start(event.flash_time, type->flash_turn);
+    }
+  }
+  const bool first = !aim->known;
+  if (first) {
+    if (!Aim(shooter, aim)) return;
+    if (!special) IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot();
+    if (in_use.gone) return;
+    const s_sphere heard{aim->start, fired.hear_distance};
+    GNT_main.AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+  }
+  AddMuzzleLight(event, aim->start, &aim->direction);
+  c_Vector3 direction = aim->direction;
+  if (event.spread != 0)
+    for (int axis = 0; axis < 3; axis++) direction[axis] += GAM_FRandSym(event.spread);
+  if (GM_weapons.GetMissileType(event.missile)) {
+    s_GM_ShotRequest request{event.missile, shooter, aim->start, direction};
+    request.tracer = !special && crt_rand() % 100 < fired.tracers;
+    request.first_event = first, request.has_sound = event.sounds.normal != 0;
+    GM_weapons.SendShot(request);
+  }
+  PlayShotSound(event, shooter, aim->start);
+  if (first && !special && owner && owner->IsLocalPlayer()) GM_fpv.SetAction(owner, FPV_SHOOT, nullptr, 0);
+  if (fired.flags & WBF_LOUD) GAM_WEAP_ReportLoudShot(aim->start, shooter, LOUD_SHOT);
+  if (first && !special && owner) Play3pvShotAnim();
+  if (shooter->IsLocalHuman()) shooter->fireLine.Set(aim->start, aim->direction);
+  if (owner) ApplyRecoil(event, fired);
+}
+
+// ---- aiming ----
+
+int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
+  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aimWeight > 0.1f) GM_manager.SetShockTime(0.2f);
+  if (owner) {
+    if (!AimByLink(aim)) return 0;
+  } else {
+    aim->start = mwp->GetMuzzlePos(), aim->direction = mwp->GetAimDir();
+  }
+  aim->known = 1;
+  return 1;
+}
+
+int c_weap::AimByLink(s_Aim* aim) const {
+  float spread = owner->GetSpread() * 0.5f;
+  if (GNT_main.IsMultiplayer() && owner->IsLocalHuman() && owner->aimWeight < 1 &&
+      g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0))
+    spread *= 4;
+  const float pitch = spread > 0 ? GAM_FRandSym(spread) : 0, yaw = spread > 0 ? GAM_FRandSym(spread) : 0;
+  if (owner->link.type == PL_LINK_NONE) {
+    c_Vector3 angles, sway_offset;
+    owner->GetWorldViewPos(&aim->start, &angles);
+    if (!owner->ai) owner->GetAimSwayOffset(&sway_offset);
+    c_GM_player::GetDirFromAngles({angles.x + sway_offset.x + pitch, 0, angles.z + sway_offset.z + yaw},
+                                  &aim->direction);
+    return 1;
+  }
+  if (const s_GM_veh_seat* const seat = owner->link.type == PL_LINK_VEHICLE ? owner->link.GetSeat() : nullptr) {
+    c_Vector3 up;
+    if (seat->gun) {
+      aim->start = seat->gun->GetMuzzlePos(), aim->direction = seat->gun->GetAimDir();
+    } else {
+      seat->GetCameraVectors(owner, &aim->start, &aim->direction, &up, 0, yaw, pitch);
+    }
+    return 1;
+  }
+  COM_message("this->pl->GetLinkType() unsupported");
+  return 0;
+}
+
+// ---- what a shot shows and sounds like ----
+
+int c_weap::IsBurstHeard(c_GM_player* shooter) const {
+  const float* const timer = shooter->ai ? GAM_WEAP_GetBurstTimer(shooter) : &burst_time;
+  return timer && *timer > 0;
+}
+
+void c_weap::PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const {
+  if (!event.sounds.normal || (shooter->ai && IsBurstHeard(shooter))) return;
+  const u32 sound = event.ChooseSound(at);
+  if (IsInOwnView()) {
+    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_CAMERA, 0), SND_CTRL_CAMERA, nullptr,
+                   SOUND_FLAGS_OWN, nullptr, 0);
+  } else {
+    GAM_WEAP_PlaySound(sound, at, SOUND_FLAGS_SHOT);
+  }
+}
+
+void c_weap::AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start, const c_Vector3* direction) const {
+  if (event.light_radius.base == 0 || !REN_GetVideoOpt()->muzzle_lights) return;
+  const auto value = [](const s_GM_ShotEvent::s_Range& range) { return range.base + GAM_FRandSym(range.random); };
+  s_lig_light light;
+  light.colour = event.light_colour, light.radius = value(event.light_radius);
+  light.constF = value(event.light_const), light.linearF = value(event.light_linear);
+  light.flags = LF_OWN_POSITION;
+  light.position = start;
+  if (owner && direction) light.position += *direction;
+  for (int axis = 0; axis < 3; axis++) light.position[axis] += GAM_FRandSym(0.1f);
+  COM_ExLight_Add(&light, value(event.light_time), 1);
+}
+
+void c_weap::ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired) {
+  const bool moves = owner->stance != PL_PRONE && owner->vel.Length2() > 0.5f * 0.5f;
+  const u32 stance = moves ? u32{RECOIL_MOVE} : std::min<u32>(owner->stance, PL_PRONE) * 2;
+  owner->StartWeaponKick(&event.recoil[stance + (owner->aimWeight >= 1)]);
+  owner->AddSpread(fired.shot_spread);
+}
+
+void c_weap::Play3pvShotAnim() {
+  if (owner->link.type != PL_LINK_NONE || owner->anims.HasBlockingOverlay() || owner->IsAIOnWayObject()) return;
+  const bool aimed = owner->aimWeight == 1;
+  if (GetCurBatch()->flags & WBF_STANCE_ANIM) {
+    if (owner->stance > PL_CROUCH) return;
+    const u32 slot = (owner->stance ? W3PV_CROUCH_AIM_SHOOT : W3PV_STAND_AIM_SHOOT) + !aimed;
+    if (c_ske_stream* const stream = type->anims_3pv[slot])
+      owner->anims.PlayUserAnim(stream, 0.001f, 0.001f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0);
+    return;
+  }
+  if (!aimed && owner->aimWeight != 0) return;
+  // Numbers of the body's animations over which each of them plays: aimed and not, standing and crouching.
+  static constexpr u32 bodies[4][12] = {{8, 60, 61, 62, 63, 1000},
+                                        {0, 30, 31, 32, 33, 34, 38, 70, 1000},
+                                        {208, 260, 261, 262, 263, 1000},
+                                        {200, 230, 231, 232, 233, 270, 380, 381, 382, 383, 1000}};
+  s_GM_pl_animaction action;
+  u32 count = 0;
+  for (u32 i = 0; i < std::size(bodies); i++) {
+    c_ske_stream* const stream = type->anims_3pv[W3PV_STAND_AIM_SHOOT + i];
+    if (!stream) continue;  // a missing one would end the list
+    action.groups[count].stream = stream;
+    std::copy_n(bodies[i], std::size(bodies[i]), action.groups[count++].numbers);
+  }
+  action.fadeIn = 0.001f, action.fadeOut = 0.1f;
+  if (count) owner->anims.AddAction(action);
+}
+
+int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound) {
+  const s_GM_ShotEvent* const event = type->FindShotEvent(missile, has_sound);
+  if (!event) return 0;
+  c_GM_Using use(this);
+  flash.Start(event->flash_time, type->flash_turn);
+  c_Vector3 neck;
+  if (event->sounds.normal) {
+    Shoot(1);
+    if (!IsBurstHeard(shooter) && shooter->GetWorldNeckPos(&neck))
+      GAM_WEAP_PlaySound(event->ChooseSound(neck), neck, SOUND_FLAGS_SHOT);
+  }
+  AddMuzzleLight(*event, start, nullptr);
+  if (IsInOwnView()) {
+    type->SCR_Shot(this);
+  } else {
+    Scr3pv_Shot();
+    if (owner && !use.IsGone()) Play3pvShotAnim();
+  }
+  return 1;
+}
