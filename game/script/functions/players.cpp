@@ -93,7 +93,6 @@ c_GNT_player* SC_GetNearestPlayer(const s_sphere* sphere, u32 flags, float* dist
 static s_GM_MP_RespPoint PointOf(const s_SC_P_RespawnPos& pos) { return {pos.pos, pos.heading, pos.not_standing}; }
 
 int SC_P_Create(const s_SC_P_Create* info) {
-  constexpr u32 k_watched = 0x20;              // of a script; the game's own flag with this value is another one
   constexpr u32 k_weapons = 63, k_ammo = 255;  // as messages can count them
   if (!info || !GNT_main.client || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   s_GNT_PlayerInfo out;
