@@ -6,3 +6,4 @@
 const s_SCR_Row* GAM_SCR_GetRows(u32* count);
 // Makes both known to the script compiler.
 void GAM_SCR_DeclareApi();
+void GAM_SCR_BindApi(u32 script);  // it may call all of them

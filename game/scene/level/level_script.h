@@ -8,6 +8,7 @@
 
 class c_GM_player;
 class c_GNT_player;
+struct s_GAM_LevelScriptEvent;
 struct s_NOD;
 
 enum e_GM_LevelEvent : u32 {
@@ -27,16 +28,6 @@ enum e_GM_LevelEvent : u32 {
   LEV_SKIP = 17,
   LEV_TEAM_COMMAND = 18,
 };
-
-// As scripts see it.
-struct s_GAM_LevelScriptEvent {
-  u32 code = 0;
-  u32 p1 = 0, p2 = 0, p3 = 0;
-  float elapsed = 0;
-  float interval = 0;  // the script answers its new one
-  c_Vector3 vector;
-};
-static_assert(sizeof(s_GAM_LevelScriptEvent) == 36);
 
 class c_GM_LevelScript {
  public:

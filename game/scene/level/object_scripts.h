@@ -47,37 +47,6 @@ enum e_GAM_ObjEvent : u32 {
 };
 enum e_GAM_ObjHit : u32 { OBJ_HIT_SHOT = 1, OBJ_HIT_CONTACT = 2, OBJ_HIT_EXPLOSION = 3 };
 
-// As scripts see it: handles and 32-bit addresses.
-struct s_GAM_ObjScriptEvent {
-  u32 code = 0;
-  u32 nod = 0;
-  u32 param = 0;
-  u32 owner = 0;
-  float elapsed = 0;
-  float interval = 0;                  // the script answers its new one
-  u32 p1 = 0, p2 = 0, p3 = 0;          // 24; p2 and p3 also carry the two answers to a use
-  c_Vector3 vector;                    // 36
-  u32 text = 0;                        // 48 answer: wide text
-  float repair = 0;                    // 52
-  u32 hit_kind = 0;                    // 56 e_GAM_ObjHit
-  u32 hit_extra = 0;                   // 60
-  c_Vector3 hit_point, hit_direction;  // 64, 76
-  u32 spare88 = 0;
-  u32 missile = 0, missile_value = 0, shooter = 0;          // 92
-  c_Vector3 contact_b, contact_a;                           // 104, 116
-  float contact_value = 0;                                  // 128
-  u32 explosion_owner = 0, explosion_d = 0;                 // 132
-  float explosion_a = 0, explosion_b = 0, explosion_c = 0;  // 140
-  u32 wheel = 0;                                            // 152
-  float control[7] = {};                                    // 156
-  u32 wheel_contacts = 0;                                   // 184
-  float answer[3] = {};                                     // 188
-  u32 count = 0, impulses = 0, points = 0;                  // 200 answers: two arrays of vectors
-  float engine_ratio = 0;                                   // 212 in and out
-  u32 motor_drives = 0;                                     // 216 in and out
-};
-static_assert(sizeof(s_GAM_ObjScriptEvent) == 220);
-
 void GAM_OBJSCR_Bind(s_NOD*, int from_save);  // the node and everything below
 void GAM_OBJSCR_BindScene(int from_save);
 void GAM_OBJSCR_Release(s_NOD*);
@@ -115,8 +84,9 @@ class c_GAM_ObjEventQueue {
  private:
   struct s_Contact {
     s_NOD *scripted = nullptr, *touched = nullptr;
-    c_Vector3 a, b;
-    float value = 0;
+    c_Vector3 a, b;       // impulse in all, point of the strongest contact
+    float value = 0;      // strength in all
+    float strongest = 0;
   };
   struct s_Hit {  // players as script handles: they may leave before the delivery
     s_GAM_ShotHit hit;
@@ -130,6 +100,8 @@ class c_GAM_ObjEventQueue {
     s_NOD *scripted = nullptr, *changed = nullptr;
     u32 value = 0;
   };
+  void SendActivations(bool woke);
+
   std::vector<s_Contact> contacts;
   std::vector<s_Hit> shots;
   std::vector<s_Blast> explosions;

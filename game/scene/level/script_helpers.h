@@ -10,19 +10,6 @@ struct s_NOD;
 
 enum e_GAM_HelperEvent : u32 { HEV_LOADED = 1, HEV_RELEASE = 2, HEV_TICK = 3, HEV_RESTORED = 4, HEV_MESSAGE = 5 };
 
-// As scripts see it.
-struct s_GAM_ScriptHelperEvent {
-  u32 code = 0;
-  c_Vector3 position;
-  float radius = 0;
-  u32 nod = 0;
-  u32 name = 0;
-  float elapsed = 0, interval = 0;
-  u32 p1 = 0, p2 = 0, p3 = 0;
-  c_Vector3 vector;
-};
-static_assert(sizeof(s_GAM_ScriptHelperEvent) == 60);
-
 class c_GAM_ScriptHelper {
  public:
   s_NOD* nod = nullptr;
@@ -41,10 +28,10 @@ class c_GAM_ScriptHelpers {
   void Release();
   c_GAM_ScriptHelper* Find(const char* name);  // null = none
   void Save();                                 // save block 35
-  void Load(const u8* data, u32* position);
+  void LoadSave(const u8* data, u32* position);
 
  private:
-  void Collect(s_NOD*);
+  void Load(s_NOD*);
   std::vector<c_GAM_ScriptHelper> helpers;
 };
 extern c_GAM_ScriptHelpers GAM_script_helpers;

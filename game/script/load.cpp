@@ -1,0 +1,25 @@
+#include "game/script/load.h"
+
+#include <string>
+
+#include "engine/script/script.h"
+#include "game/script/api.h"
+
+constexpr size_t LONGEST_NAME = 500;
+
+void GAM_SCR_BindApi(u32 script) {
+  u32 count = 0;
+  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
+  SCR_EnableRows(script, rows, count);
+}
+
+u32 GAM_SCR_Load(const char* name, const char* description) {
+  std::string path = name;
+  if (path.size() > LONGEST_NAME) return 0;
+  if (!path.ends_with(".scr")) path += ".scr";  // scripts of user maps are named with it
+  const u32 script = SCR_LoadScript(path.c_str());
+  if (!script) return 0;
+  if (description) SCR_MakeException(0, SCR_EXC_LABEL, script, FMT_Text("%s - %s", name, description).c_str());
+  GAM_SCR_BindApi(script);
+  return script;
+}
