@@ -129,6 +129,8 @@ class c_ED_ent_list : public c_ED_Selection {
   void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
   void SetParentOfSelected(const s_ED_SelItem& parent);
   void MakeUniqueName(u32 index);
+  // What the scene has below a pixel; `normal` may be null. 0 = nothing.
+  int PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);
 };
 extern c_ED_ent_list ED_ent_list;
 

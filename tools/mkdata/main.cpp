@@ -37,6 +37,7 @@ constexpr s_Rule RULES[] = {
     {".faces", MAKE_Faces},
     {".bes", MAKE_Model, ".inc"},
     {".keys", MAKE_Keys},
+    {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
     {".scene", MAKE_Scene},
     {"", MAKE_Copy},

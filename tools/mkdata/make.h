@@ -42,5 +42,6 @@ bool MAKE_Weapons(c_Making*);      // the same, after a look at the number of va
 bool MAKE_Faces(c_Making*);        // .faces: sets of face weights
 bool MAKE_Model(c_Making*);        // .bes: models
 bool MAKE_Keys(c_Making*);         // .keys: key frames of a model
+bool MAKE_Moves(c_Making*);        // .moves: animations of people
 bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, described by what is painted
 bool MAKE_Scene(c_Making*);        // .scene: a level

@@ -99,8 +99,7 @@ static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   bool changed = false;
   char text[64];
   u32 other_class, other;
-  if (ReadSysAnimKey(ini, group, "var", text) && text[0] == group[0] &&
-      ReadAnimName(text, 'a', &other_class, &other)) {
+  if (ReadSysAnimKey(ini, group, "var", text) && text[0] == group[0] && ReadAnimName(text, 'a', &other_class, &other)) {
     const s_GAM_AnimDBEntry* const source = GAM_AnimDB.Get(anim_class, other);
     speed = source->speed, foot = source->footPhase, changed = true;
   }
@@ -175,7 +174,8 @@ static u32 GetMoreGeneralClass(u32 anim_class) { return anim_class == 11 ? 1 : 0
 
 c_ske_stream* c_GM_pl_anims::GetAnim(u32 anim_class, u32 number) const {
   for (u32 i = 0; i < sysAnimCount; i++)
-    if (sysAnims[i].number == number && (sysAnims[i].animClass == anim_class || sysAnims[i].animClass == ANIM_ANY_CLASS))
+    if (sysAnims[i].number == number &&
+        (sysAnims[i].animClass == anim_class || sysAnims[i].animClass == ANIM_ANY_CLASS))
       return sysAnims[i].stream;
   const s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
   return entry ? entry->stream : nullptr;

@@ -250,7 +250,7 @@ class c_GM_pl_anims {
   u32 GetComaAnim();
   void DoTick_Coma(float dt);
   void Continue(const s_GM_pl_animstate& wanted, float dt, float speed);
-  void Change(const s_GM_pl_animstate& wanted, float dt);
+  void Change(s_GM_pl_animstate&& wanted, float dt);
 };
 
 // Largest free way of the spheres one metre down, 0.1 to 1.

@@ -1,7 +1,9 @@
 // Ammunition in reserve, what may be picked up, and what a dead character leaves behind.
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/random.h"
+#include "engine/scene/node.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
@@ -177,9 +179,9 @@ void c_GM_player::DropInventory(c_weap* weapon) {
     s_GM_item_state state;
     weapon->GetDropState(&state);
     s_GNT_Drop drop{0, item, id, {}};
-    drop.data.resize(6);
-    s_GNT_BitStream bits(drop.data.data(), 6);
-    GNT_Write(&bits, state);
+    s_ByteWriter data;
+    data.U16(state.rounds[0]), data.U16(state.rounds[1]), data.U8(state.bayonet), data.U8(state.batch);
+    drop.data = data.bytes;
     if (GNT_main.server->DropIntoWorld(drop, this, &dir, &spin))
       GNT_main.server->Send(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
   }
@@ -187,4 +189,15 @@ void c_GM_player::DropInventory(c_weap* weapon) {
     if (const u32 dropped = DropRounds(*this, magazine.ammo, type->id))
       GNT_main.server->Send(s_GNT_To::All(), SRV_AMMOREMOVE,
                             s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
+}
+
+void c_GM_player::UpdateBeltModels() {
+  u32 shown[PL_AMMO_TYPES] = {};
+  const auto update = [&](const s_GM_pl_eqp& item) {
+    if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
+    const int visible = shown[item.ammo]++ < GetAmmo(item.ammo);
+    item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
+  };
+  for (const s_GM_pl_eqp& item : eqp) update(item);
+  for (const s_GM_pl_eqp& item : headGear) update(item);
 }

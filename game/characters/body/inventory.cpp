@@ -123,3 +123,18 @@ u32 c_GM_player::SelectWeapon(u32 type) {
   }
   return curIndex;
 }
+
+void c_GM_player::WriteWeaponState(s_GNT_BitStream* stream) const {
+  stream->WriteFloat(health);
+  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
+    for (u32 i = 0; i < weapCount[slot]; i++) {
+      stream->WriteBits(weapons[slot][i]->type->id, 8);
+      stream->WriteBits(weapons[slot][i]->bayonet != 0, 1);
+    }
+  }
+  stream->WriteBits(0, 8);
+  const c_weap* held = GetCurWeapon();
+  stream->WriteBits(held ? held->type->id : 0, 8);
+  anims.WriteSystemAnims(stream);
+  moveProps.Write(stream, ai != nullptr);
+}

@@ -44,3 +44,6 @@ struct s_GM_pl_link {
   void Save() const;
   void Load(const u8* data, u32* position);
 };
+
+// Called by whoever makes characters: from then on a link ends when its gun or vehicle goes away.
+void GM_PL_EndLinksWithTargets();

@@ -17,13 +17,12 @@ enum e_GAM_ViewMode : i32 {
 
 class c_GAM_options {
  public:
-  virtual ~c_GAM_options() = default;
-  virtual i32 SetViewMode(i32 mode);
-  virtual i32 GetViewMode() const { return view_mode; }
-  virtual i32 ToggleFlag() { return free_camera_collides = !free_camera_collides; }
-  virtual i32 GetFlag() const { return free_camera_collides; }
-  virtual void SetValue(i32 value) { player_view = value; }
-  virtual i32 GetValue() const { return player_view; }
+  i32 SetViewMode(i32 mode);  // 2 when it changed, else the mode
+  i32 GetViewMode() const { return view_mode; }
+  i32 ToggleFlag() { return free_camera_collides = !free_camera_collides; }
+  i32 GetFlag() const { return free_camera_collides; }
+  void SetValue(i32 value) { player_view = value; }
+  i32 GetValue() const { return player_view; }
 
   void UpdateListener(const I3D_CameraProp& camera);
   void Reset();  // at a level's release

@@ -40,6 +40,15 @@ void c_GM_player::RestoreHealth() {
   std::fill(std::begin(partDamage), std::end(partDamage), 0.0f);
 }
 
+int c_GM_player::CanBeHealed() const {
+  return link.type == PL_LINK_NONE && health < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
+}
+
+float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
+  if (GetPhase() == e_GM_pl_phase::dead) return 0;
+  return hit->useAlt ? hit->altDamage : hit->damage;
+}
+
 void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive,
                                 int phase_changed) {
   if (pendingHit.damage == 0) {

@@ -4,6 +4,8 @@
 #include "game/net/core/messages.h"
 #include "game/net/core/respawn_point.h"
 
+class c_GM_player;
+
 struct s_MSG_Empty {};
 template <class IO>
 void Layout(IO&, s_MSG_Empty&) {}
@@ -84,6 +86,9 @@ void Layout(IO& io, s_MSG_PlayerWeapon& m) {
 struct s_MSG_WeaponPickup {
   u16 player = 0, weapon = 0;
   u16 ammo[2] = {};
+
+  u32 GetType() const { return weapon & ~(MSG_WEAPON_TAKE | MSG_WEAPON_STAYS); }
+  void Apply(c_GM_player* character) const;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_WeaponPickup& m) {
@@ -108,6 +113,23 @@ template <class IO>
 void Layout(IO& io, s_MSG_WeaponDrop& m) {
   io.Bits(m.player, 12), io.Bits(m.weapon, 8), io.Bits(m.item_type, 8);
   io.Bits(m.ammo[0], 12), io.Bits(m.ammo[1], 12), io.Bits(m.bayonet, 1), io.Bits(m.mode, 2);
+}
+
+struct s_MSG_WeapMpChange {  // for the weapon's script
+  u32 value = 0;
+  u32 weapon = 0;  // of a player; 0: the gun of a seat or a mounted one
+  u32 player = 0;
+  u32 has_seat = 0;
+  u32 vehicle = 0, seat = 0;
+  u32 gun = 0;
+};
+template <class IO>
+void Layout(IO& io, s_MSG_WeapMpChange& m) {
+  io.Bits(m.value, 32), io.Bits(m.weapon, 8);
+  if (m.weapon) return io.Bits(m.player, 12);
+  io.Bits(m.has_seat, 1);
+  if (!m.has_seat) return io.Bits(m.gun, 32);
+  io.Bits(m.vehicle, 32), io.Bits(m.seat, 6);
 }
 
 struct s_MSG_ItemPickup {
@@ -192,11 +214,11 @@ void Layout(IO& io, s_MSG_VehicleOccupant& m) {
 struct s_MSG_VehicleExit {
   u16 player = 0;
   c_Vector3 position;
-  u32 exit = 0;
+  float yaw = 0;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleExit& m) {
-  io.Value(m.player), io.Value(m.position), io.Value(m.exit);
+  io.Value(m.player), io.Value(m.position), io.Value(m.yaw);
 }
 
 struct s_MSG_Seat {
@@ -493,6 +515,27 @@ struct s_MSG_Short {
 template <class IO>
 void Layout(IO& io, s_MSG_Short& m) {
   io.Value(m.value);
+}
+
+struct s_MSG_Script {  // to and from the game mode's script
+  u8 length = 0;
+  u16 player = 0;
+  u8 bytes[255] = {};
+};
+template <class IO>
+void Layout(IO& io, s_MSG_Script& m) {
+  io.Value(m.length), io.Value(m.player), io.Block(m.bytes, m.length);
+}
+
+struct s_MSG_NodScript {  // to and from the script of a scene object
+  u32 entity = 0;
+  u64 id = 0;
+  u8 length = 0;
+  u8 bytes[255] = {};
+};
+template <class IO>
+void Layout(IO& io, s_MSG_NodScript& m) {
+  io.Value(m.entity), io.Value(m.id), io.Value(m.length), io.Block(m.bytes, m.length);
 }
 
 // What SRV_CLN_COMMAND is about.

@@ -5,6 +5,7 @@
 #include "base/types.h"
 
 constexpr u32 RESPAWN_CROUCHED = 1;
+constexpr c_Vector3 GNT_FAR_AWAY(10000, 10000, -10000);  // until somebody who appears in a vehicle sits in it
 
 struct s_GM_MP_RespPoint {
   c_Vector3 position;

@@ -218,7 +218,6 @@ class c_GNT_srvmain {
   void OnConnectionEvent(const s_NET_SrvEvent& event);
   void OnNewClient(const s_NET_SrvEvent& event);
   void OnClientGone(const s_NET_SrvEvent& event);
-  int IsPlayerOfSender(u32 client, u32 player, int shared);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
   int CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
@@ -228,8 +227,11 @@ class c_GNT_srvmain {
   void SendExistingPlayers(u32 client);
   void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
-  void RelayWeapon(u32 client, e_GNT_MsgType type, const s_MSG_PlayerWeapon& m);
   c_GM_player* FindCharacter(u32 player);
+  int IsLocalClient(u32 client) const;
+  void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
+  void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
+  void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);  // close enough to hand something over
   void Forgive(s_GNT_SrvClient* client, u32 killer, u32 victim);
   void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);

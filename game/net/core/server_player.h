@@ -74,5 +74,6 @@ struct s_GNT_SrvPlayer {
   void StatsTick(float dt);
 
  private:
+  void EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void TickHeal(float dt);
 };

@@ -1,0 +1,64 @@
+// The mind of a computer-controlled character: it learns, decides, and fills the same input record as the controls.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+struct s_GM_AiFakeDanger;
+struct s_GM_pl_animstate;
+struct s_GM_pl_hit;
+struct s_GM_pl_input;
+
+enum e_GM_pl_ai_mode : u32 {
+  AI_PEACE = 0,
+  AI_DANGER = 1,  // watches a fake danger
+  AI_ALERT = 2,
+  AI_BATTLE = 3,
+  AI_SCRIPT = 100,  // a level script steers it
+};
+
+struct s_GM_pl_ai_turnanim {  // of turning in place
+  u32 id = 0;                 // its number; 0 = none
+  float startYaw = 0, endYaw = 0;
+  float rest = 0;  // what the animation itself does not turn
+  float elapsed = 0, length = 0;
+};
+
+class c_GM_pl_ai {
+ public:
+  c_GM_player* player = nullptr;
+  u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
+  s_GM_pl_ai_turnanim turnAnim;
+
+  c_GM_pl_ai();
+  ~c_GM_pl_ai();
+  void Init(c_GM_player* owner);
+  void DoTick(float dt);
+  void Fill_UserInput(s_GM_pl_input* input, float dt);
+  int IsScriptMode() const { return mode == AI_SCRIPT; }
+
+  // Life of the character.
+  void ResetInput();  // wishes what the character does now
+  void ReleaseMove();
+  void OnReleaseAlive(int keep_body);
+  void OnDamaged(const s_GM_pl_hit* hit);
+  void ForgetPlayer(const c_GM_player* gone);
+  void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
+
+  // Moving.
+  float GetMoveSpeedLimit(float limit, int* at_end);
+  int GetDirToTarget(c_Vector3* out) const;  // 0: it makes for no point
+  int IsMoveIdle() const;                    // it follows neither a way nor a point
+  void FindLadder();                         // gets on one that leads nearer to where it goes
+  void CancelPosBlend();                     // the character was placed anew
+  void LookTo(float heading);                // without turning there
+  void StopMove(const char* reason);         // as the callback of the move hears it
+  void FinishMove();                         // it has arrived
+  u32 CountEnemies() const;                  // known and suspected
+
+  // What the body shows.
+  int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner
+  u32 GetTurnAnimId() const { return turnAnim.id; }
+  int IsDangerWatchPose() const;
+};

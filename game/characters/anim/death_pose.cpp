@@ -1,0 +1,132 @@
+// How a character falls: the animation and heading whose body finds ground below it, or a ragdoll.
+#include <algorithm>
+#include <vector>
+
+#include "base/random.h"
+#include "engine/physics/character_move.h"
+#include "engine/physics/level_faces.h"
+#include "engine/render/scene_draw.h"
+#include "engine/skeleton/pose.h"
+#include "engine/skeleton/ragdoll.h"
+#include "game/characters/anim/state_machine.h"
+#include "game/characters/player.h"
+
+namespace {
+
+constexpr u32 RAGDOLL = 1;         // chosen in place of an animation
+constexpr u32 RAGDOLL_ANIM = 181;  // what the states show then
+constexpr float TURNS[3] = {0, 0.5235988f, -0.5235988f};
+constexpr float GOOD_SCORE = 0.6f;  // the body ends this near to the ground, in metres
+
+constexpr u32 standing[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
+constexpr u32 crouching[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
+constexpr u32 DEATH_PRONE = 570;
+
+c_Vector3 DropToGround(const c_Vector3& pos) {
+  const s_sphere body{pos + c_Vector3{0, 0, 0.33f}, 0.33f};
+  const c_Vector3 way{0, 0.001f, -5};
+  float t;
+  if (!COL_MoveSphere(&body, &way, &t, nullptr) || t - 0.008f <= 0) return pos;
+  return pos + way * (t - 0.008f);
+}
+
+// Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
+class c_KeepPose {
+ public:
+  explicit c_KeepPose(c_ISKE* skeleton) : ske(skeleton), pos(ske->pos), rot(ske->rot), count(ske->phaseCount) {
+    std::copy_n(ske->skelet->world, SKE_MAX_BONES, world);
+    std::copy_n(ske->phase, count, phase);
+    ready = ske->skelet->ready;
+  }
+  ~c_KeepPose() {
+    ske->pos = pos, ske->rot = rot, ske->phaseCount = count, ske->skelet->ready = ready;
+    std::copy_n(world, SKE_MAX_BONES, ske->skelet->world);
+    std::copy_n(phase, count, ske->phase);
+  }
+
+ private:
+  c_ISKE* ske;
+  c_Vector3 pos, rot;
+  u32 count, ready;
+  c_Matrix world[SKE_MAX_BONES];
+  s_ISKE_Phase phase[SKE_MAX_PHASES];
+};
+
+}  // namespace
+
+u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading) {
+  c_ISKE* const ske = owner->skel;
+  c_ske_stream* const stream = GetAnim(0, number);
+  ske->phaseCount = 1;
+  ske->phase[0] = {0, stream, GAM_ANIM_PlayLength(stream), 1, {}, {}};
+  ske->pos = pos, ske->rot = {0, 0, heading};
+  std::fill(std::begin(ske->boneAngles), std::end(ske->boneAngles), c_Vector3{});
+  ISKE_Skelet_Set(ske, 0.1f);
+  u32 count = 0;
+  for (u32 bone : {SKE_NECK, SKE_PELVIS}) {
+    c_Vector3 at;
+    if (owner->GetWorldBonePos(bone, &at)) out[count++] = {at + c_Vector3{0, 0, 0.5f}, 0.4f};
+  }
+  return count;
+}
+
+// 0.1 lies on the ground .. 1 hangs a metre above it; 2 does not fit.
+static float ScoreDeathPose(c_GM_player* player, u32 number, const c_Vector3& pos, float heading) {
+  s_sphere sphere[2];
+  const u32 count = player->anims.TestDeathPose(number, sphere, pos, heading);
+  s_COL_obj body;
+  body.count = count, body.sph = sphere;
+  if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->colData)) return 2;
+  const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance == PL_STAND ? 1.0f : 0.6f}, 0.1f};
+  const c_Vector3 way = sphere[0].center - chest.center;
+  if (COL_MoveSphereCollide(&chest, &way, 0, 1)) return 2;
+  for (s_sphere& s : sphere) s.radius *= 0.5f;
+  return GAM_ANIM_DropFraction(sphere, count);
+}
+
+u32 c_GM_pl_anims::ChooseDeathAnim(c_Vector3* pos, float* heading) {
+  if (owner->stance == PL_PRONE) return DEATH_PRONE;
+  std::vector<u32> row;
+  const auto take = [&](const auto& numbers) {
+    // Only what can be shown: a death without its animation would leave the dead standing.
+    std::copy_if(std::begin(numbers), std::end(numbers), std::back_inserter(row), [&](u32 n) { return GetAnim(0, n); });
+    if (row.empty()) row.assign(std::begin(numbers), std::end(numbers));
+  };
+  owner->stance == PL_STAND ? take(standing) : take(crouching);
+  const u32 count = u32(row.size());
+
+  u32 best = u32(crt_rand()) % count;
+  if (!owner->skel || !owner->skel->IsValid()) return row[best];
+  *pos = DropToGround(*pos);
+  float best_score = 1.1f, kept_score = 2;
+  std::vector<u32> good;
+  {
+    const c_KeepPose keep(owner->skel);
+    for (u32 i = 0; i < 3 * count; i++) {
+      const float score = ScoreDeathPose(owner, row[i % count], *pos, *heading + TURNS[i / count]);
+      if (score < GOOD_SCORE) good.push_back(i);
+      if (score < best_score) best = i, best_score = kept_score = score;
+    }
+  }
+  if (!good.empty())
+    best = good[u32(crt_rand()) % good.size()];
+  else if (REN_GetVideoOpt()->ragdoll > 0 && kept_score > 0.9f)
+    return RAGDOLL;
+  *heading += TURNS[best / count];
+  return row[best % count];
+}
+
+u32 c_GM_pl_anims::GetDeathAnim() {
+  if (deathAnim) return deathAnim == RAGDOLL ? RAGDOLL_ANIM : deathAnim;
+  c_ske_skelet* const skelet = owner->skel ? owner->skel->skelet : nullptr;
+  if (skelet && skelet->flags & SKE_PHYSICS) return RAGDOLL_ANIM;
+  c_Vector3 pos = owner->pos;
+  float heading = owner->yaw;
+  deathAnim = ChooseDeathAnim(&pos, &heading);
+  if (deathAnim == RAGDOLL) {
+    SKE_DieNow(skelet, nullptr, -1);
+    return RAGDOLL_ANIM;
+  }
+  owner->yaw = owner->bodyYaw = owner->legYaw = heading;
+  return deathAnim;
+}

@@ -1,0 +1,166 @@
+// From states, overlays and weapon actions to the list of animations that the skeleton blends.
+#include <algorithm>
+
+#include "engine/core/messages.h"
+#include "game/characters/anim/state_machine.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/frame/animation_events.h"
+#include "game/net/core/player.h"
+
+namespace {
+
+// Blends follow each other, so what comes later covers a part of what came before.
+void TurnWeightsIntoFactors(s_ISKE_Phase* phase, u32 count) {
+  float uncovered = 1;
+  for (u32 i = count; i-- > 0;) {
+    const float weight = phase[i].factor;
+    if (i > 0 && i + 1 < count && uncovered > 0) phase[i].factor = weight / uncovered;
+    uncovered *= 1 - weight;
+  }
+}
+
+float GetOverlayFactor(const s_GM_pl_overlay& o) {
+  if (o.loop) return o.weight;
+  const float left = o.end + o.hold - o.time;
+  if (o.time < o.fadeIn) return o.weight * o.time / o.fadeIn;
+  if (left < o.fadeOut) return o.weight * std::max(left, 0.0f) / o.fadeOut;
+  return o.weight;
+}
+
+void AddUpDown(c_GM_pl_anims::s_UpDownWeight* pairs, u32* count, const s_GAM_AnimUpDown* record, float weight) {
+  for (u32 i = 0; i < *count; i++)
+    if (pairs[i].record == record) {
+      pairs[i].weight += weight;
+      return;
+    }
+  pairs[(*count)++] = {record, weight};
+}
+
+}  // namespace
+
+void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* pair_count) {
+  s_ISKE_Phase* const phase = skeleton->phase;
+  const s_GAM_AnimUpDown* up_down[SKE_MAX_PHASES];
+  u32 count = 0;
+  for (u32 s = stackCount + 1; s-- > 0;) {  // oldest first; the current state is the last
+    const s_GM_pl_animstate& state = s ? blendStack[s - 1] : curState;
+    const bool first = s == stackCount;
+    const float share = first ? 1 : state.blend;
+    const u32 begin = count;
+    for (u32 i = 0; i < state.count; i++) {
+      const s_GM_pl_animitem& item = state.items[i];
+      if (!(item.weight > 0)) continue;
+      phase[count] = {item.flags & (PL_ITEM_POS | PL_ITEM_ROT),      item.stream,   item.phase,
+                      first && i == 0 ? share : share * item.weight, item.placePos, item.placeRot};
+      const s_GAM_AnimDBEntry* const entry =
+          item.ref.kind == PL_ANIM_DATABASE ? FindEntry(item.ref.a, item.ref.b) : nullptr;
+      up_down[count++] = entry ? entry->upDown : nullptr;
+    }
+    TurnWeightsIntoFactors(phase + begin, count - begin);
+  }
+  for (u32 i = 0; i < count; i++)
+    if (phase[i].factor > 1.0001f) COM_message("wrong phase %d calc: %2.5f", i, phase[i].factor);
+  if (!count) phase[0] = {0, GetAnim(0, 0), 0, 1, {}, {}}, up_down[0] = nullptr, count = 1;
+
+  if (pairs && pair_count) {
+    *pair_count = 0;
+    float uncovered = 1;
+    float weight[SKE_MAX_PHASES];
+    for (u32 i = count; i-- > 0;) weight[i] = phase[i].factor * uncovered, uncovered *= 1 - phase[i].factor;
+    for (u32 i = 0; i < count; i++)
+      if (up_down[i]) AddUpDown(pairs, pair_count, up_down[i], weight[i]);
+  }
+
+  if (!(curState.items[0].flags & PL_ITEM_WHOLE)) {
+    for (u32 i = 0; i < overlayCount && count < SKE_MAX_PHASES; i++, count++) {
+      phase[count] = phase[count - 1];
+      phase[count].stream = overlays[i].stream, phase[count].time = overlays[i].time;
+      phase[count].factor = GetOverlayFactor(overlays[i]);
+    }
+    skeleton->phaseCount = count;
+    for (u32 i = 0; i < actionCount; i++) AddVariationStreams(actions[i], skeleton);
+    return;
+  }
+  skeleton->phaseCount = count;
+}
+
+// --- overlays ---
+
+namespace {
+// 0 = it is over.
+int AdvanceOverlay(s_GM_pl_overlay* o, float dt, bool moves) {
+  const bool stopped = moves && o->flags & PL_OVERLAY_MOVE_ENDS;
+  if (o->time < o->end && !stopped) return 1;
+  if (o->loop && !stopped) {
+    o->time = o->end > 0 ? std::fmod(o->time, o->end) : 0;
+    return 1;
+  }
+  o->time = o->end;
+  o->loop = 0;
+  if (!(o->hold > 0)) return 0;
+  o->hold -= dt;
+  return 1;
+}
+}  // namespace
+
+void c_GM_pl_anims::DoTick_Overlays(float dt, const s_GM_pl_animinput* input) {
+  u32 events[OVERLAYS], event_count = 0;
+  u32 flags = 0;
+  for (u32 i = 0; i < overlayCount;) {
+    s_GM_pl_overlay& o = overlays[i];
+    o.prevTime = o.time;
+    o.time += dt;
+    flags |= o.flags;
+    const float moment = o.end - o.leadTime;
+    if (o.eventValue && o.prevTime < moment && moment <= o.time) events[event_count++] = o.eventValue;
+    if (AdvanceOverlay(&o, dt, input && input->moveKeys)) {
+      i++;
+      continue;
+    }
+    if (!o.name.empty()) GAM_ANM_Release(o.stream);
+    std::move(overlays + i + 1, overlays + overlayCount, overlays + i);
+    overlays[--overlayCount] = {};
+  }
+  overlayWeight = std::clamp(overlayWeight + (flags & PL_OVERLAY_BODY || actionCount ? dt : -dt), 0.0f, 1.0f);
+  for (u32 i = 0; i < event_count; i++)
+    if (owner->gntPlayer && owner->gntPlayer->info.script) owner->gntPlayer->info.script->_Call_Interaction(events[i]);
+}
+
+// --- weapon actions ---
+
+u32 s_GM_pl_animaction::FindGroup(i32 number) const {
+  for (u32 g = 0; g < GROUPS && groups[g].stream; g++)
+    for (u32 listed : groups[g].numbers) {
+      if (listed >= ANIM_NUMBERS) break;
+      if (i32(listed) == number) return g;
+    }
+  return NONE;
+}
+
+int s_GM_pl_animaction::Start(i32 number) {
+  const u32 found = FindGroup(number);
+  if (found == NONE) return 0;
+  group = found, prevGroup = NONE;
+  time = 0, progress = 0.01f;
+  length = GAM_ANIM_PlayLength(groups[0].stream);
+  weight = 1, prevWeight = 0;
+  return 1;
+}
+
+void c_GM_pl_anims::AddAction(const s_GM_pl_animaction& action) {
+  if (actionCount == ACTIONS) return;
+  actions[actionCount] = action;
+  if (actions[actionCount].Start(GetCurrentNumber())) actionCount++;
+}
+
+// --- life ---
+
+void c_GM_pl_anims::ReleaseAlive() {
+  ReleaseSystemAnims();
+  RemoveAllOverlays();
+  for (u32 i = 0; i < stackCount; i++) blendStack[i] = {};
+  stackCount = 0;
+  curState = {};
+  animInput = {};
+}

@@ -1,0 +1,420 @@
+#include "game/characters/anim/state_machine.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "engine/core/messages.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+enum e_Number : u32 {  // of the animation database
+  ANIM_WATER = 770,
+  ANIM_AIRBORNE = 790,
+  ANIM_STAND_UP = 902,
+  ANIM_DEATH_FROM_COMA = 805,
+  ANIM_DEATH_FROM_COMA2 = 808,
+};
+
+u32 GetWaterAnim(const c_GM_player& player) {
+  const bool runs = player.moveWeight > 0.8f;
+  const u32 crouched = player.stance == PL_CROUCH ? 10 : 0;
+  if (player.waterDepth > 0.4f) return ANIM_WATER + 2 + crouched;
+  if (!runs) return ANIM_WATER + crouched;
+  return ANIM_WATER + (player.vel.Length2() < 0.16f ? 3 : 1) + crouched;
+}
+}  // namespace
+
+int s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
+  if (count != other.count) return 0;
+  for (u32 i = 0; i < count; i++)
+    if (items[i].flags != other.items[i].flags || items[i].stream != other.items[i].stream) return 0;
+  return 1;
+}
+
+void c_GM_pl_anims::Init(c_GM_player* player) {
+  *this = {};
+  owner = player;
+  walkVariant.specialTime = 10 + GAM_FRandSym(5);
+  idle.Restart();
+}
+
+void c_GM_pl_anims::ResetState() {
+  curState = {};
+  stackCount = 0;
+  idle = {};
+}
+
+void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed) {
+  if (input) animInput = *input;
+  DoTick_Overlays(dt, input);
+  DoTick_WalkVariation(dt);
+  idle.DoTick(owner, dt);
+  DoTick_Coma(dt);
+
+  s_GM_pl_animstate wanted;
+  if (!_FillCurNewState(&wanted, animInput)) return;
+  if (wanted.Equals(curState))
+    Continue(wanted, dt, speed);
+  else
+    Change(std::move(wanted), dt);
+  FireEvents();
+  TickVariations(dt, GetCurrentNumber());
+}
+
+i32 c_GM_pl_anims::GetCurrentNumber() const {
+  return curState.count && curState.items[0].ref.kind == PL_ANIM_DATABASE ? i32(curState.items[0].ref.b) : -1;
+}
+
+static float GetNextPhase(const s_GM_pl_animitem& item, const s_GM_pl_animitem& wanted, float dt, float speed) {
+  if (wanted.flags & PL_ITEM_POSED) return wanted.phase * GAM_ANIM_PlayLength(item.stream);
+  if (wanted.flags & PL_ITEM_TIME) return wanted.phase;
+  const float phase = item.phase + dt * (wanted.flags & PL_ITEM_WALK ? speed : 1);
+  if (wanted.flags & PL_ITEM_ONCE) return std::min(phase, GAM_ANIM_PlayLength(item.stream));
+  return Wrap(phase, GAM_ANIM_CycleLength(item.stream));
+}
+
+void c_GM_pl_anims::Continue(const s_GM_pl_animstate& wanted, float dt, float speed) {
+  curState.blend += wanted.blendSpeed * dt;
+  if (curState.blend > 1) curState.blend = 1, stackCount = 0;
+  for (u32 i = 0; i < curState.count; i++) {
+    s_GM_pl_animitem& item = curState.items[i];
+    item.placePos = wanted.items[i].placePos, item.placeRot = wanted.items[i].placeRot;
+    item.weight = wanted.items[i].weight;
+    item.prevPhase = item.phase;
+    item.phase = GetNextPhase(item, wanted.items[i], dt, speed);
+  }
+  AdvanceLoops(dt);
+}
+
+static float GetFootPhase(const s_GM_pl_animitem& item) {
+  const s_GAM_AnimDBEntry* const entry =
+      item.ref.kind == PL_ANIM_DATABASE ? GAM_AnimDB.Get(item.ref.a, item.ref.b) : nullptr;
+  return entry ? entry->footPhase : 0;
+}
+
+// A new walking cycle begins with the foot that the old one is at.
+static float GetPhaseInStep(const s_GM_pl_animitem& old, const s_GM_pl_animitem& now) {
+  float share = Ratio(old.phase, GAM_ANIM_CycleLength(old.stream), 0) - GetFootPhase(old) + GetFootPhase(now);
+  if (share >= 1) share -= 1;
+  if (share < 0) share += 1;
+  return share * GAM_ANIM_CycleLength(now.stream);
+}
+
+void c_GM_pl_anims::Change(s_GM_pl_animstate&& wanted, float dt) {
+  if (curState.count) {
+    stackCount = std::min(stackCount + 1, STACK);
+    std::move_backward(blendStack, blendStack + stackCount - 1, blendStack + stackCount);
+    blendStack[0] = std::move(curState);
+  }
+  AdvanceLoops(dt);
+
+  const s_GM_pl_animitem* walk = nullptr;
+  for (u32 s = 0; s < stackCount && !walk; s++)
+    for (u32 i = 0; i < blendStack[s].count && !walk; i++)
+      if (blendStack[s].items[i].flags & PL_ITEM_WALK) walk = &blendStack[s].items[i];
+
+  curState = std::move(wanted);
+  curState.blend = std::min(dt * curState.blendSpeed, 1.0f);
+  for (u32 i = 0; i < curState.count; i++) {
+    s_GM_pl_animitem& item = curState.items[i];
+    if (item.flags & PL_ITEM_POSED)
+      item.phase *= GAM_ANIM_PlayLength(item.stream);
+    else if (item.flags & PL_ITEM_WALK && walk)
+      item.phase = GetPhaseInStep(*walk, item);
+    item.prevPhase = item.phase;
+  }
+}
+
+// One animation of the database, or of a more general class; the state is empty when there is none.
+void c_GM_pl_anims::FillTail(s_GM_pl_animstate* out, u32 anim_class, u32 number) {
+  if (!HasAnim(&anim_class, number)) {
+    out->count = 0;
+    return;
+  }
+  out->count = 1;
+  s_GM_pl_animitem& item = out->items[0];
+  item.weight = 1;
+  item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = number;
+  item.stream = GetAnim(anim_class, number);
+}
+
+int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
+  s_GM_pl_animitem& item = out->items[0];
+  const auto whole_body = [&] { return item.flags |= PL_ITEM_WHOLE, 1; };
+  const auto show = [&](u32 number, u32 flags) {
+    item.flags = flags;
+    FillTail(out, GetWeaponAnimClass(), number);
+    return 1;
+  };
+
+  if (owner->ai && owner->ai->GetHidePoseAnim(out)) return 1;
+  if (owner->specMove.active) return FillSpecialMoveState(out), whole_body();
+  switch (owner->link.type) {
+    case PL_LINK_NONE:
+      break;
+    case PL_LINK_GUN:
+      return FillMwpLinkState(out, owner->link.gun), whole_body();
+    case PL_LINK_VEHICLE: {
+      const s_GM_veh_seat* const seat = owner->link.GetSeat();
+      if (!seat || seat->flags & SEAT_HIDES) return 0;
+      if (seat->gun && owner->link.state == PL_SEAT_SEATED)
+        FillMwpLinkState(out, seat->gun);
+      else
+        FillSeatState(out);
+      return whole_body();
+    }
+    default:
+      COM_message("c_GM_pl_anims::_FillCurNewState() wrong link");
+      return show(0, 0);
+  }
+  switch (owner->GetPhase()) {
+    case e_GM_pl_phase::coma: {
+      const u32 number = GetComaAnim();
+      deathAnim = crt_rand() & 1 ? ANIM_DEATH_FROM_COMA : ANIM_DEATH_FROM_COMA2;
+      return show(number, 0);
+    }
+    case e_GM_pl_phase::dead: {
+      const u32 number = GetDeathAnim();
+      if (deathAtEnd) item.phase = 1;
+      return show(number, deathAtEnd ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
+    }
+    case e_GM_pl_phase::alive:
+      break;
+  }
+  if (owner->standUpTime > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
+  if (owner->FillBarrierAnimState(out)) return whole_body();
+  if (owner->ladder.ladder) return owner->FillLadderAnimState(out), whole_body();
+  if (owner->swimTime > 0) return show(GetWaterAnim(*owner), 0);
+  if (input.airborne && owner->IsHuman()) {
+    out->blendSpeed = 20;
+    return show(ANIM_AIRBORNE, PL_ITEM_ONCE | PL_ITEM_WHOLE);
+  }
+  if (!input.moveKeys || !FillMoveState(out, input)) FillStandState(out, input);
+  if (!out->count) return *out = {}, show(0, 0);
+  return 1;
+}
+
+int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
+  *out = {};
+  const u32 stance = std::min(input.stance, u32(PL_PRONE));
+  if (input.aiming && stance == PL_PRONE) return 0;
+  u32 number = stance * 200 + (input.aiming ? 60 : input.sprint ? 70 : 30);
+  if (!input.sprint) {
+    const u32 keys = input.moveKeys;
+    if (stance == PL_CROUCH && !input.aiming) {
+      switch (keys) {
+        case PL_KEY_BACK:
+          number += 1;
+          break;
+        case PL_KEY_LEFT:
+          number += 3;
+          break;
+        case PL_KEY_RIGHT:
+          number += 2;
+          break;
+        case PL_KEY_FORWARD | PL_KEY_LEFT:
+          number = 381;
+          break;
+        case PL_KEY_BACK | PL_KEY_LEFT:
+          number = 382;
+          break;
+        case PL_KEY_FORWARD | PL_KEY_RIGHT:
+          number = 380;
+          break;
+        case PL_KEY_BACK | PL_KEY_RIGHT:
+          number = 383;
+          break;
+      }
+    } else if (keys & PL_KEY_BACK) {
+      number += 1;
+    } else if (!(keys & PL_KEY_FORWARD)) {
+      number += keys & PL_KEY_LEFT ? 3 : keys & PL_KEY_RIGHT ? 2 : 0;
+    }
+    const bool diagonal = number >= 380 && number <= 383;
+    if (!input.aiming && !diagonal && !(animFlags & NO_WALK_VARIATIONS)) number = GetWalkVariant(number);
+  }
+  out->items[0].flags = PL_ITEM_WALK;
+  FillTail(out, GetWeaponAnimClass(), number);
+  return i32(out->count);
+}
+
+namespace {
+// Up to two animations of standing, by the same place of their numbers.
+struct s_Stand {
+  u32 count = 0;
+  u32 number[2] = {};
+  float weight[2] = {};
+  u32 flags = 0;
+  float phase = 0;
+  float blendSpeed = 5;
+
+  void Show(u32 n, u32 f = 0, float p = 0) { count = 1, number[0] = n, weight[0] = 1, flags = f, phase = p; }
+  void ShowBoth(u32 lowered, u32 aimed, float aim, float p) {
+    count = 2, number[0] = lowered, number[1] = aimed, weight[0] = 1 - aim, weight[1] = aim;
+    flags = PL_ITEM_POSED, phase = p;
+  }
+};
+
+constexpr u32 FromTo(u32 from, u32 to) { return from | to << 16; }
+
+void FillStanceChange(s_Stand* s, u32 change, float progress, float aim) {
+  switch (change) {
+    case FromTo(PL_STAND, PL_CROUCH):
+      return s->ShowBoth(650, 652, aim, progress);
+    case FromTo(PL_CROUCH, PL_STAND):
+      return s->ShowBoth(651, 653, aim, progress);
+    case FromTo(PL_STAND, PL_PRONE):
+      return s->Show(654, PL_ITEM_POSED, progress);
+    case FromTo(PL_PRONE, PL_STAND):
+      return s->Show(655, PL_ITEM_POSED, progress);
+    case FromTo(PL_CROUCH, PL_PRONE):
+      return s->Show(656, PL_ITEM_POSED, progress);
+    case FromTo(PL_PRONE, PL_CROUCH):
+      return s->Show(657, PL_ITEM_POSED, progress);
+  }
+}
+
+void FillUpright(s_Stand* s, u32 stance, const s_GM_pl_animinput& input) {
+  const u32 base = stance == PL_CROUCH ? 200 : 0;
+  if (input.lean < -0.01f) return s->ShowBoth(base + 100, base + 101, input.aim, -input.lean);
+  if (input.lean > 0.01f) return s->ShowBoth(base + 102, base + 103, input.aim, input.lean);
+  if (input.aim < 0.01f) return s->Show(base);
+  if (input.aim > 0.99f) return s->Show(base + 8);
+  const u32 raise = stance == PL_CROUCH ? 662 : 660;
+  if (input.aiming)
+    s->Show(raise, PL_ITEM_POSED, input.aim);
+  else
+    s->Show(raise + 1, PL_ITEM_POSED, 1 - input.aim);
+  s->blendSpeed = 12.5f;
+}
+
+u32 GetCornerLean(u32 number) {
+  switch (number) {
+    case 100:
+    case 101:
+      return 104;
+    case 102:
+    case 103:
+      return 105;
+    case 300:
+    case 301:
+      return 304;
+    case 302:
+    case 303:
+      return 305;
+  }
+  return number;
+}
+}  // namespace
+
+void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
+  *out = {};
+  s_Stand s;
+  u32 stance = input.stance, change = input.stanceChange;
+  // Whoever leans keeps leaning while he rises or ducks.
+  if (std::fabs(input.lean) > 0.01f) {
+    if (change == FromTo(PL_CROUCH, PL_STAND))
+      stance = input.stanceProgress < 0.5f ? PL_CROUCH : PL_STAND, change = 0;
+    else if (change == FromTo(PL_STAND, PL_CROUCH))
+      stance = input.stanceProgress <= 0.5f ? PL_STAND : PL_CROUCH, change = 0;
+  }
+  if (change) {
+    FillStanceChange(&s, change, input.stanceProgress, input.aim);
+  } else if (owner->turn.direction) {
+    static constexpr u32 turns[3] = {140, 330, 530};
+    const u32 number = turns[std::min(stance, 2u)] + (owner->turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
+    s.Show(number, PL_ITEM_POSED, owner->turn.phase);
+  } else if (stance == PL_PRONE) {
+    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (k_pi / 4 - owner->pitch) * (2 / k_pi));
+  } else if (owner->ai && owner->ai->GetTurnAnimId()) {
+    s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turnAnim.elapsed);
+    idle.Reset();
+  } else {
+    FillUpright(&s, stance, input);
+  }
+
+  if (owner->ai) {
+    if (s.count == 1 && s.number[0] == 0 && !(animFlags & NO_IDLE_VARIATIONS))
+      s.number[0] = idle.GetStandId(owner, 0);
+    else
+      idle.pause = 1, idle.gesture = 0;
+    if (owner->ai->IsDangerWatchPose())
+      for (u32& number : s.number) number = GetCornerLean(number);
+  }
+
+  out->blendSpeed = s.blendSpeed;
+  for (u32 i = 0; i < s.count; i++) {
+    u32 anim_class = GetWeaponAnimClass();
+    if (!HasAnim(&anim_class, s.number[i])) continue;
+    s_GM_pl_animitem& item = out->items[out->count++];
+    item.flags = s.flags, item.phase = s.phase, item.weight = s.weight[i];
+    item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = s.number[i];
+    item.stream = GetAnim(anim_class, s.number[i]);
+  }
+}
+
+void c_GM_pl_anims::FillSpecialMoveState(s_GM_pl_animstate* out) const {
+  const s_GM_pl_specmove& move = owner->specMove;
+  s_GM_pl_animitem& item = out->items[0];
+  out->count = 1, out->blendSpeed = 10;
+  item.flags = PL_ITEM_POS | PL_ITEM_ROT | PL_ITEM_TIME;
+  item.ref.kind = PL_ANIM_DATABASE, item.ref.b = move.anim;
+  item.stream = move.stream ? move.stream : GetAnim(0, move.anim);
+  item.phase = move.time, item.weight = 1;
+  item.placePos = move.start + move.way * std::min(Ratio(move.time, move.length, 1), 1.0f);
+  item.placeRot = {0, 0, move.heading};
+}
+
+void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
+  constexpr u32 placed = PL_ITEM_POS | PL_ITEM_ROT;
+  enum { ENTER, LEAVE, SIT, PITCH_DOWN, GUNNER, PITCH_UP, DEAD };
+  const s_GM_pl_link& link = owner->link;
+  const s_GM_veh_seat& seat = *link.GetSeat();
+  const u32 weapon_class = GetWeaponAnimClass();
+  s_GM_pl_animitem& item = out->items[0];
+  const auto show = [&](s_GM_pl_animitem* i, u32 anim) {
+    i->ref.kind = PL_ANIM_SEAT, i->ref.a = anim;
+    i->stream = seat.GetLinkAnim(anim, weapon_class, this);
+  };
+  out->count = 1;
+  item.weight = 1;
+  seat.GetEyePos(&item.placePos, &item.placeRot);
+
+  switch (link.state) {
+    case PL_SEAT_ENTERING:
+    case PL_SEAT_LEAVING:
+      show(&item, link.state == PL_SEAT_ENTERING ? ENTER : LEAVE);
+      item.flags = placed;
+      item.phase = GAM_ANIM_PlayLength(item.stream) - link.timer;
+      return;
+    case PL_SEAT_DEAD:
+      show(&item, DEAD);
+      item.flags = placed | PL_ITEM_ONCE;
+      if (!item.stream) out->count = 0;
+      return;
+  }
+
+  const float turned = Ratio(link.yaw - seat.yaw_min, seat.yaw_max - seat.yaw_min, 0.5f);
+  item.flags = placed | PL_ITEM_POSED;
+  if (seat.kind != SEAT_GUNNER) {
+    show(&item, SIT);
+    if (seat.hold_pose)
+      item.flags = placed, item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
+    else
+      item.phase = seat.kind == SEAT_DRIVER ? 0.5f - 0.5f * link.vehicle->GetSteerCurve() : turned;
+    return;
+  }
+  show(&item, GUNNER);
+  item.phase = turned;
+  out->count = 3;
+  out->items[1] = out->items[2] = item;
+  show(&out->items[1], PITCH_DOWN), show(&out->items[2], PITCH_UP);
+  const auto weight = [&](const s_GM_pl_animitem& i, float limit, bool applies) {
+    return applies && i.stream ? std::min(Ratio(link.pitch, limit, 0), 1.0f) : 0;
+  };
+  out->items[1].weight = weight(out->items[1], seat.pitch_min, link.pitch < 0);
+  out->items[2].weight = weight(out->items[2], seat.pitch_max, link.pitch > 0);
+}

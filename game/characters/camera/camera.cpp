@@ -1,0 +1,309 @@
+#include "game/characters/camera/camera.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/messages.h"
+#include "engine/input/input.h"
+#include "engine/physics/geometry.h"
+#include "engine/physics/water.h"
+#include "engine/render/lighting.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "game/characters/camera/third_person.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/editor_tools/camera_paths.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_bitmap.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/frame/script_camera.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level_info.h"
+#include "game/scene/level/script_camera.h"
+#include "game/weapons/vehicles/seat.h"
+
+I3D_CameraProp GAM_last_camera;
+int GAM_script_camera_used;
+
+namespace {
+constexpr float k_fov = 1.309f;
+constexpr float k_mouse_turn = 0.01f;
+constexpr float k_surface_distance = 0.12f;  // the camera never sits nearer to a water surface
+
+float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility[0]; }
+
+// ---- around a point of the edited scene, while Alt and the second button are held ----
+
+int Orbit() {
+  static c_Vector3 centre;
+  const s_INP_MouseState* mouse = INP_GetMouseState();
+  if (!mouse->hold2 || !INP_GetKey(KEY_LALT)) {
+    if (!mouse->hold) GAM_CUR_Release();
+    return 0;
+  }
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  if (mouse->click2 || INP_GetKeyJustPressed(KEY_LALT)) {
+    GAM_CUR_Capture(1);
+    if (!ED_ent_list.PickScreenPoint(GAM_screen_width / 2, GAM_screen_height / 2, &centre, nullptr, 0))
+      centre = camera.pos + camera.dir * 50;
+  }
+  OSI_Set("ORBIT - (%.2f, %.2f, %.2f)", centre.x, centre.y, centre.z);
+
+  const c_Vector3 right = camera.dir.Cross(camera.up);
+  const float lift = static_cast<float>(mouse->dy) * k_mouse_turn, turn = static_cast<float>(mouse->dx) * k_mouse_turn;
+  const auto rotate = [&](c_Vector3 v) {
+    const auto about = [](c_Vector3 p, c_Vector3 axis, float angle) {
+      const float c = std::cos(angle), s = std::sin(angle);
+      return p * c + axis.Cross(p) * s + axis * (axis.Dot(p) * (1 - c));
+    };
+    return about(about(v, right, lift), {0, 0, 1}, turn);
+  };
+  camera.pos = centre + rotate(camera.pos - centre);
+  camera.dir = rotate(camera.dir);
+  camera.up = rotate(camera.up);
+  camera.dir.Normalize();
+  camera.up.Normalize();
+  GAM_free_camera.position = camera.pos;
+  GAM_FreeCam_LookAlong(camera.dir);
+  camera.far_ = GetFarClip();
+  GAM_Camera_Teleported();
+  REN_SetCamera(&camera);
+  return 1;
+}
+
+// ---- which mode holds, and whom it watches ----
+
+void WatchAfterDeath() {
+  GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  GAM_options.spectator_target = GAM_options.own_player;
+  GAM_options.own_player = 0;
+  GAM_options.spectator_hold = 4;
+  GAM_options.teleport_frames = 4;
+  GAM_camera_snap = 1;
+}
+
+void KeepOwnMode() {
+  const c_GM_player* character = GNT_main.local_character;
+  if (!character) {
+    if (GAM_options.own_player) return WatchAfterDeath();
+    GAM_options.SetViewMode(GAM_VIEW_FREE);
+    return;
+  }
+  if (const s_GM_veh_seat* seat = character->link.GetSeat()) {
+    int mode = GAM_options.GetViewMode();
+    if (!seat->AdjustViewMode(&mode)) {
+      GAM_options.SetViewMode(mode);
+      GAM_camera_snap = 1;
+    }
+  }
+  if (const c_GNT_player* player = GNT_main.GetLocalNetPlayer()) GAM_options.own_player = player->id;
+}
+
+void TurnSpectator() {
+  const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
+  if (!GAM_controls.mouse_look || (GNT_main.client->replay && GNT_main.client->replay->IsPlaying())) return;
+  GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * k_mouse_turn;
+  GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * k_mouse_turn;
+  GAM_options.spectator_pitch = std::clamp(GAM_options.spectator_pitch, 0.1f, 1.5f);
+}
+
+void ChooseSpectatorTarget() {
+  int step = INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LEFT])    ? 1
+             : INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_RIGHT]) ? -1
+                                                                         : 0;
+  if (GNT_main.FindMutator("blackdead")) step = 0;
+  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  const u32 target = GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
+  if (target == GAM_options.spectator_target) return;
+  GAM_options.spectator_target = target;
+  GAM_camera_snap = 1;
+}
+
+void KeepSpectatorMode(float dt) {
+  const c_GNT_player* watched =
+      GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  if (!watched || !watched->character || !watched->IsInPlay()) {
+    GAM_options.SetViewMode(GAM_VIEW_FREE);
+    return;
+  }
+  TurnSpectator();
+  GAM_options.spectator_hold -= dt;
+  if (GM_manager.CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
+  watched = GNT_main.client->FindPlayer(GAM_options.spectator_target);
+  if (watched && watched->character && !watched->character->IsLocalHuman()) GM_hud.SetWatchedPlayer(watched->character, 0);
+}
+
+void KeepMode(float dt) {
+  switch (GAM_options.GetViewMode()) {
+    case GAM_VIEW_FREE:
+    case GAM_VIEW_FIXED:
+      if (GAM_free_camera.position.z > 90000) GAM_free_camera.position.z -= 100000;
+      return;
+    case GAM_VIEW_THIRD_PERSON:
+    case GAM_VIEW_FIRST_PERSON:
+      return KeepOwnMode();
+    case GAM_VIEW_SPECTATOR:
+      return KeepSpectatorMode(dt);
+  }
+}
+
+// ---- the camera of this frame ----
+
+int TakeForeignCamera(I3D_CameraProp* camera) {
+  if (GAM_TakeScriptCamera()) {
+    I3D_driver->GetCamera(camera);
+    REN_GetVideoOpt()->cam_factor = 9;
+    GAM_script_camera_used = 1;
+  } else if (!CAM_GetViewCamera(camera)) {
+    return 0;
+  }
+  GAM_Camera_Teleported();
+  return 1;
+}
+
+void SetFreeView(I3D_CameraProp* camera) {
+  camera->pos = GAM_free_camera.position;
+  camera->fov = k_fov;
+  camera->dist_scale = camera->scale2 = 1;
+  COM_I3DCamera_DirUp_From_RXYZ(GAM_free_camera.pitch, 0, GAM_free_camera.yaw, &camera->dir, &camera->up);
+}
+
+void SetFlyingView(I3D_CameraProp* camera) {
+  GAM_Camera_Teleported();
+  if (GAM_free_camera.lock_time <= 0) GAM_FreeCam_DoTick();
+  SetFreeView(camera);
+}
+
+void SetNoView(I3D_CameraProp* camera) {
+  GAM_options.SetViewMode(GAM_VIEW_FREE);
+  SetFlyingView(camera);
+}
+
+void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
+  GAM_Camera_Teleported();
+  c_GM_player* character = GNT_main.local_character;
+  if (!character) return SetNoView(camera);
+  GAM_Camera_ThirdPerson(character, character->yaw, 0.3f, dt, camera);
+}
+
+void SetSpectatorView(I3D_CameraProp* camera, float dt) {
+  GAM_Camera_Teleported();
+  const c_GNT_player* watched =
+      GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  if (!watched) return SetNoView(camera);
+  if (c_GM_player* character = watched->character)
+    return GAM_Camera_ThirdPerson(character, character->yaw + GAM_options.spectator_yaw, GAM_options.spectator_pitch, dt,
+                                  camera);
+  SetThirdPersonView(camera, dt);
+}
+
+// 1: the map view, which has its own distances.
+int SetViewOfMode(I3D_CameraProp* camera, float dt) {
+  c_GM_player* character = GNT_main.local_character;
+  switch (GAM_options.GetViewMode()) {
+    case GAM_VIEW_FREE:
+    case GAM_VIEW_FIXED:
+      if (GAM_options.GetViewMode() == GAM_VIEW_FREE) {
+        GAM_Camera_Teleported();
+        if (GAM_free_camera.lock_time <= 0) GAM_FreeCam_DoTick();
+      }
+      if (GAM_level_bitmap.shown) {
+        GAM_LevelBitmapCam_Update(camera, dt);
+        return 1;
+      }
+      SetFreeView(camera);
+      return 0;
+    case GAM_VIEW_THIRD_PERSON:
+      SetThirdPersonView(camera, dt);
+      return 0;
+    case GAM_VIEW_FIRST_PERSON:
+      if (!GAM_options.GetValue() || !character) {
+        SetFreeView(camera);
+        return 0;
+      }
+      camera->fov = k_fov;
+      GAM_options.first_person = 1;
+      character->GetViewCamera(camera, 1);
+      return 0;
+    case GAM_VIEW_SPECTATOR:
+      SetSpectatorView(camera, dt);
+      return 0;
+    default:  // also modes that no build of the game has
+      SetNoView(camera);
+      return 0;
+  }
+}
+
+// How far one sees in this light, at this place.
+void SetVisibility(I3D_CameraProp* camera) {
+  GAM_level_info.LookupVisibility(camera->pos.x, camera->pos.y, camera->pos.z);
+  camera->near_ = 0.1f;
+  camera->far_ = GetFarClip();
+  s_COM_SceneLightFog fog = ED_scene_light.fog;
+  fog.start *= GAM_level_info.GetVisibility() * GAM_scene_visibility[1];
+  fog.end *= GAM_level_info.GetVisibilityIfEnabled() * GAM_scene_visibility[2];
+  COM_REN_SetSceneLightFog(&fog);
+}
+
+// Finds the water that the camera is in and keeps it away from the surface.
+void SetWater(I3D_CameraProp* camera) {
+  camera->water = nullptr;
+  GAM_options.hands_offset = 0;
+  const c_Vector3 start = camera->pos - c_Vector3(0, 0, k_surface_distance), up{0.001f, 0, GAM_LevelWaterDepth};
+  const c_cface* faces[100];
+  const u32 count = GAM_LevelWaterDepth > 0 ? WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces)) : 0;
+  for (u32 i = 0; i < count; i++) {
+    if (!faces[i]->mat) continue;
+    const c_Vector3 depth{0.001f, 0, faces[i]->mat->water[4]};
+    float t;
+    if (!CALC_InterLineCface(&start, &depth, faces[i], &t)) continue;
+    const float below = CALC_DistPointPlane(&camera->pos, faces[i]);
+    if (below >= 0) camera->water = faces[i]->mat;
+    if (below >= k_surface_distance) return;
+    GAM_options.hands_offset = below < 0 ? below + k_surface_distance : below - k_surface_distance;
+    camera->pos.z += GAM_options.hands_offset;
+    return;
+  }
+}
+
+void Show(const I3D_CameraProp& camera) {
+  GAM_last_camera = camera;
+  REN_SetCamera(&camera);
+  if (GAM_options.teleport_frames > 0) {
+    COM_SPO_CameraTeleported();
+    GAM_options.teleport_frames--;
+  }
+  GAM_options.UpdateListener(*REN_Get_REN_camera());
+  I3D_driver->SetUnderWater(camera.water != nullptr);
+}
+}  // namespace
+
+void GAM_Camera_Update(float dt) {
+  if (GAM_state == GAM_STATE_EDITOR && Orbit()) return;
+  GAM_options.first_person = 0;
+  COM_EXCP_SetProc(1, static_cast<u32>(GAM_options.GetViewMode()));
+  KeepMode(dt);
+  GAM_free_camera.lock_time -= dt;
+  REN_GetVideoOpt()->cam_factor = 1;
+  GAM_script_camera_used = 0;
+
+  I3D_CameraProp camera = GAM_last_camera;
+  int map_view = 0;
+  if (!TakeForeignCamera(&camera)) {
+    map_view = SetViewOfMode(&camera, dt);
+    if (GAM_TakeScriptCameraFrame()) GAM_Camera_Teleported();
+  }
+  if (!map_view) SetVisibility(&camera);
+  camera.aspect = GAM_screen_height > 0 ? GAM_screen_width / GAM_screen_height : 1;
+  SetWater(&camera);
+  GAM_Camera_UnderwaterSound(camera.water, dt);
+  Show(camera);
+}

@@ -1,0 +1,140 @@
+// Cameras that fly: by the user's hand, over the level's map, around a point of the edited scene.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/messages.h"
+#include "engine/desktop/loop.h"
+#include "engine/desktop/windows.h"
+#include "engine/input/input.h"
+#include "engine/physics/character_move.h"
+#include "engine/render/scene_draw.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/spectator.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_bitmap.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/scene/scenes.h"
+
+s_GAM_FreeCamera GAM_free_camera;
+int GAM_cursor_free;
+
+namespace {
+constexpr float k_mouse_turn = 0.01f;
+constexpr float k_steepest = 1.5079645f;
+constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
+
+struct {
+  int captured = 0, hidden = 0;
+  POINT place{};
+} g_cursor;
+
+void Look() {
+  const s_INP_MouseState* mouse = INP_GetMouseState();
+  const int forced = GNT_main.IsMultiplayer();
+  if (!mouse->hold2 && !forced) {
+    if (!mouse->hold) GAM_CUR_Release();
+    GAM_cursor_free = 1;
+    return;
+  }
+  if (!mouse->hold) GAM_CUR_Capture(0);
+  GAM_cursor_free = 0;
+  GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * k_mouse_turn;
+  const float lift = static_cast<float>(mouse->dy) * k_mouse_turn;
+  GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;
+  GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -k_steepest, k_steepest);
+}
+
+// 1: the players decide where a camera of a multiplayer game is.
+int FollowNetworkGame() {
+  if (!GNT_main.IsMultiplayer()) return 0;
+  if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
+  GAM_free_camera.position = GNT_main.spectator_position;
+  GAM_FreeCam_LookAlong(GNT_main.spectator_direction);
+  return 1;
+}
+}  // namespace
+
+void GAM_CUR_Capture(int hide) {
+  if (!g_cursor.captured) {
+    GetCursorPos(&g_cursor.place);
+    g_cursor.captured = 1;
+  }
+  if (hide == 1 && !g_cursor.hidden) {
+    ShowCursor(0);
+    g_cursor.hidden = 1;
+  }
+}
+
+void GAM_CUR_Release() {
+  if (!g_cursor.captured) return;
+  SetCursorPos(g_cursor.place.x, g_cursor.place.y);
+  g_cursor.captured = 0;
+  if (g_cursor.hidden) ShowCursor(1);
+  g_cursor.hidden = 0;
+}
+
+void GAM_FreeCam_LookAlong(const c_Vector3& dir) {
+  GAM_free_camera.yaw = -std::atan2(dir.x, dir.y);
+  GAM_free_camera.pitch = -std::atan2(dir.z, std::hypot(dir.x, dir.y));
+}
+
+void GAM_FreeCam_Step(u32 direction, c_Vector3* way) {
+  static constexpr c_Vector3 axes[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
+  if (GAM_free_camera.speed < 0.001f) GAM_free_camera.speed = 8;
+  c_Matrix view;
+  GAM_MAT_FromEuler(&view, GAM_free_camera.pitch, 0, -GAM_free_camera.yaw);
+  *way += GAM_MAT_TransformVector(axes[direction] * (GAM_free_camera.speed * GAM_time.real_dt), view);
+}
+
+void GAM_FreeCam_DoTick() {
+  if (GNT_main.client && GNT_main.client->replay && GNT_main.client->replay->IsPlaying()) return;
+  if (FollowNetworkGame()) return;
+  Look();
+
+  static constexpr u32 keys[] = {k_up, k_down, k_left, k_right, k_num_1, k_num_0};
+  c_Vector3 way;
+  for (u32 direction = 0; direction < std::size(keys); direction++)
+    if (INP_GetKey(keys[direction])) GAM_FreeCam_Step(direction, &way);
+  if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
+    static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
+    s_COL_past_info contacts;
+    COL_OBJ_SetPos(ball, &GAM_free_camera.position);
+    COL_OBJ_SetDir(ball, &way);
+    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, "col camera", 0);
+    COL_OBJ_GetPos(ball, &GAM_free_camera.position);
+  } else {
+    GAM_free_camera.position += way;
+  }
+  if (HWND window = I3D_driver->MainWindow()) SendMessageA(window, WM_SETCURSOR, 0, 0);
+}
+
+void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
+  static c_Vector3 pan;
+  const s_GAM_LevelBitmap& map = GAM_level_bitmap;
+  c_Vector3 step{static_cast<float>(INP_GetKey(k_right) - INP_GetKey(k_left)),
+                 static_cast<float>(INP_GetKey(k_up) - INP_GetKey(k_down)), 0};
+  step *= dt * 60;
+  if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) step *= 7;
+  if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) step *= 0.15f;
+  c_Matrix turned;
+  GAM_MAT_RotationZ(&turned, map.north);
+  pan += GAM_MAT_TransformVector(step, turned);
+
+  camera->pos = {(map.bounds.min_x + map.bounds.max_x) * 0.5f + pan.x,
+                 (map.bounds.min_y + map.bounds.max_y) * 0.5f + pan.y, map.bounds.max_z + 9900};
+  camera->dir = {0, 0, -1};
+  camera->up = GAM_MAT_TransformVector({0, 1, 0}, turned);
+  camera->near_ = 5000, camera->far_ = 12000;
+  camera->fov = ED_scene_state.bitmap_scale * 0.001f;  // a tenth of the level's width, seen from 10 km
+  camera->scale2 = camera->fov * 0.71428573f;
+
+  float zero_x = 0, zero_y = 0, ten_x = 0, ten_y = 0;
+  I3D_driver->ProjectPoint({0, 0, 0}, &zero_x, &zero_y);
+  I3D_driver->ProjectPoint({10, 0, 0}, &ten_x, &ten_y);
+  const float pixels = std::hypot(ten_x - zero_x, ten_y - zero_y);
+  OSI_Set("time: %2.2f zero: %2.3f %2.3f  meters per pixel: %2.4f", dt, zero_x, zero_y, pixels > 0 ? 10 / pixels : 0);
+}

@@ -1,0 +1,139 @@
+#include "game/characters/camera/third_person.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "engine/physics/character_move.h"
+#include "engine/physics/level_faces.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/vehicles/seat.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+int GAM_camera_snap;
+
+namespace {
+constexpr c_Vector3 k_behind_vehicle{0, -5, 2};
+
+struct {
+  c_Vector3 camera, look;
+} g_smooth;
+
+struct {
+  int in_water = 0;
+  float ratio = 1, fade = 0;
+  s_SNDS_Environment environment{};
+} g_water_sound;
+
+void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
+  out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;
+  out->by_vehicle = 1;
+  if (player.vehiclePlace) {
+    out->look = player.vehiclePlace->Row(3);
+    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.vehiclePlace);
+  } else if (seat.camera && seat.camera->pos) {
+    seat.camera->pos->GetWorldPos(&out->look);
+    seat.camera->pos->LocalToWorld(&out->camera, seat.camera_eye);
+  } else if (out->vehicle && out->vehicle->pos) {
+    out->vehicle->pos->GetWorldPos(&out->look);
+    out->vehicle->pos->LocalToWorld(&out->camera, k_behind_vehicle);
+  }
+}
+
+void PullBeforeWalls(s_GAM_3pvPlace* place) {
+  const s_sphere ball{place->look, 0.15f};
+  const c_Vector3 way = place->camera - place->look;
+  float free;
+  if (COL_MoveSphere(&ball, &way, &free, place->vehicle)) place->camera = place->look + way * std::max(free, 0.0f);
+}
+}  // namespace
+
+void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distance, s_GAM_3pvPlace* out) {
+  if (const s_GM_veh_seat* seat = player->link.GetSeat()) return PlaceByVehicle(*player, *seat, out);
+  if (player->GetPhase() == e_GM_pl_phase::alive) {
+    player->GetSightPos(&out->look);
+  } else {
+    if (!player->GetWorldHipsPos(&out->look)) player->GetBodyPos(&out->look);
+    out->look.z += 0.3f;
+  }
+  static s_COL_obj* const ball = COL_OBJ_Create(0.2f, 0.2f);
+  const c_Vector3 way = -GAM_MAT_TransformVector({0, distance > 0 ? distance : 2, 0}, rotation);
+  s_COL_past_info contacts;
+  COL_OBJ_SetPos(ball, &out->look);
+  COL_OBJ_SetDir(ball, &way);
+  COL_OBJ_DoTick(ball, 1, player->colData, &contacts, "3pv camera", 1);
+  COL_OBJ_GetPos(ball, &out->camera);
+}
+
+void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float dt, I3D_CameraProp* camera) {
+  c_Matrix rotation;
+  GAM_MAT_FromEuler(&rotation, pitch, 0, yaw);
+  s_GAM_3pvPlace place{g_smooth.camera, g_smooth.look};
+  GAM_Camera_3pv(player, rotation, 0, &place);
+  if (place.by_vehicle) PullBeforeWalls(&place);
+  // A place that is no number must not enter the smoothed ones, which would keep it for good.
+  if (!IsFinite(place.camera) || !IsFinite(place.look)) place.camera = g_smooth.camera, place.look = g_smooth.look;
+
+  const float share = GAM_camera_snap ? 1 : std::min(dt * place.rate, 1.0f);
+  GAM_camera_snap = 0;
+  g_smooth.camera += (place.camera - g_smooth.camera) * share;
+  g_smooth.look += (place.look - g_smooth.look) * share;
+  const c_Vector3 view = g_smooth.look - g_smooth.camera;
+  camera->pos = g_smooth.camera;
+  camera->fov = 1.309f;
+  camera->dist_scale = camera->scale2 = 1;
+  COM_I3DCamera_DirUp_From_RXYZ(-std::atan2(view.z, std::hypot(view.x, view.y)), 0, std::atan2(-view.x, view.y),
+                                &camera->dir, &camera->up);
+}
+
+u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
+  if (!GNT_main.client) return current;
+  if (step == 0) {
+    const c_GNT_player* watched = GNT_main.client->FindPlayer(current);
+    if (watched && (!same_side || watched->info.side == side)) return current;
+    step = 1;
+  }
+  constexpr u32 anybody = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+  c_GM_player* players[128];
+  const u32 filter = same_side ? GNT_FilterSide(side) | anybody | GNT_F_NOT_ENEMIES : anybody;
+  const i32 count = static_cast<i32>(GNT_main.client->GetPlayers(players, std::size(players), filter));
+  if (!count) return current;
+  i32 next = step;
+  for (i32 i = 0; i < count; i++)
+    if (players[i]->GetNetID() == current) next = i + step;
+  if (next >= count) next = 0;
+  if (next < 0) next = count - 1;
+  return players[next]->GetNetID();
+}
+
+void GAM_Camera_UnderwaterSound(const void* water, float dt) {
+  auto& sound = g_water_sound;
+  if ((water != nullptr) == (sound.in_water != 0)) {
+    sound.fade = std::clamp(sound.fade + (water ? 3 : -3) * dt, 0.0f, 1.0f);
+    return;
+  }
+  sound.in_water = water != nullptr;
+  if (!water) {
+    SNDS_SetHearableRatio(sound.ratio);
+    SNDS_SetEnvironment(sound.environment.a, sound.environment.b, sound.environment.blend);
+    COM_SndExt_PlayerFade_SetInWater(1, 0.4f);
+    return;
+  }
+  sound.ratio = SNDS_GetHearableRatio();
+  SNDS_GetEnvironment(&sound.environment);
+  sound.fade = 0.1f;
+  SNDS_SetHearableRatio(0.3f * sound.ratio);
+  SNDS_SetEnvironment(22, 0, 1);
+  COM_SndExt_PlayerFade_SetInWater(0.5f, 0.4f);
+  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->waterSound)
+    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), static_cast<u32>(loop),
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, nullptr, 0x2002000,
+                   nullptr, 0);
+}
+
+float GAM_GetUnderwaterFade() { return g_water_sound.fade; }

@@ -1,0 +1,158 @@
+#include "game/net/core/server_player.h"
+
+#include <algorithm>
+
+#include "engine/console/console.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "game/characters/player.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/level/level.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+s_GNT_SrvPlayer::s_GNT_SrvPlayer() = default;
+s_GNT_SrvPlayer::~s_GNT_SrvPlayer() = default;
+
+static c_GNT_player* FindPlayer(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
+
+// ---- life of the record ----
+
+int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
+  constexpr u32 most = 64;
+  char text[most];
+  id = GNT_main.server->NewPlayerId();
+  info = source;
+  if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
+  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, most);
+  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, most);
+  state = GNT_PL_CREATED;
+  if (info.IsHuman()) {
+    if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {
+      score.rank_points = known->points, score.rank = known->rank;
+      score.changes |= GNT_SCORE_RANK_POINTS | GNT_SCORE_RANK;
+    }
+  }
+  respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
+  return 1;
+}
+
+void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
+  if (info.IsHuman() && GM_manager.rank_points && owner->identity.valid) {
+    c_GNT_RankDb& ranks = GNT_main.server->ranks;
+    s_GNT_RankRecord* record = ranks.Find(owner->identity);
+    if (!record) record = ranks.Add(owner->identity);
+    record->points = score.rank_points, record->rank = score.rank;
+  }
+  Derespawn();
+  GM_MP_main.mode_script._Call_PlReleased(id);
+}
+
+// ---- in and out of play ----
+
+static float GetInvulnerableTime() {
+  return static_cast<float>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.respinvulner", 0));
+}
+
+void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
+  if (replication) last_time = replication->state.time;
+  state = GNT_PL_IN_PLAY;
+  heal.seconds = 0;
+  invulnerable = GetInvulnerableTime();
+  replication = std::make_unique<s_GNT_Replication>(this);
+  replication->life.Respawn(last_time);
+  replication->state.position = point.position;
+  replication->state.yaw = point.yaw;
+  replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
+  for (const auto& client : GNT_main.server->clients)
+    if (client.get() != owner) replication->AddObserver(client->id);
+}
+
+void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
+  ApplyPendingChange(owner);
+  if (info.side == GNT_SIDE_NONE) return;  // nobody who could appear
+  EnterPlay(point, owner);
+  const s_MSG_Respawn message{0, static_cast<u16>(id), point};
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWN, message);
+  if (GNT_main.client) GNT_main.client->_Msg_Player_Respawn(message);
+}
+
+void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
+  ApplyPendingChange(owner);
+  if (info.side == GNT_SIDE_NONE) return;
+  EnterPlay({GNT_FAR_AWAY}, owner);
+  const s_MSG_RespawnVehicle message{static_cast<u8>(seat), static_cast<u16>(id), vehicle->entity};
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWNVEHICLE, message);
+  if (GNT_main.client) GNT_main.client->Msg_RespawnVehicle(message);
+}
+
+void s_GNT_SrvPlayer::Derespawn() {
+  if (replication) last_time = replication->state.time;
+  state = GNT_PL_CREATED;
+  replication.reset();
+  heal.seconds = 0;
+  if (!GNT_main.client) return;
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_DERESPAWN, s_MSG_Player{static_cast<u16>(id)});
+  if (c_GNT_player* const player = FindPlayer(id)) player->Derespawn();
+}
+
+// ---- side and class ----
+
+void s_GNT_SrvPlayer::SetSideClass(u32 side, u32 class_index, u32 new_equipment, int ready) {
+  c_GNT_player::ApplySideClass(&info, side, class_index, new_equipment);
+  equipment = new_equipment;
+  change = {};
+  const s_MSG_SideClass message{static_cast<u8>(side), static_cast<u8>(class_index), static_cast<u8>(ready),
+                                static_cast<u16>(id), new_equipment};
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_SIDECLASSCHANGE, message);
+  if (GNT_main.client) GNT_main.client->Msg_SideClassMessage(message);
+}
+
+void s_GNT_SrvPlayer::ApplyPendingChange(s_GNT_SrvClient* owner) {
+  if (!change.wanted) return;
+  change.wanted = 0;
+  const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(change.class_index);
+  const bool other = change.class_index != info.class_index;
+  if (other && (!wanted || GNT_main.server->CountClassPlayers(info.side, change.class_index, this) >= wanted->limit)) {
+    const s_MSG_ClassKept kept{static_cast<u8>(info.class_index), static_cast<u16>(id), equipment};
+    if (owner->local)
+      GNT_main.client->Msg_ClassChangeFailed(kept);
+    else
+      GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_CLASSCHANGEFAILED, kept);
+    return;
+  }
+  if (state == GNT_PL_IN_PLAY) Derespawn();
+  SetSideClass(info.side, change.class_index, change.equipment, 0);
+}
+
+// ---- each frame ----
+
+void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient*) {
+  if (autobalance_delay > 0) {
+    autobalance_delay -= dt;
+    if (autobalance_delay <= 0) AutobalanceAfterKill();
+  }
+  if (invulnerable > 0) invulnerable -= dt;
+  if (replication) replication->SendToObservers(dt);
+  SendStats();
+  if (GNT_main.IsMultiplayer()) StatsTick(dt);
+  TickHeal(dt);
+  second += dt;
+  if (second <= 1) return;
+  if (replication) replication->SampleMovement(second);
+  second = 0;
+}
+
+void s_GNT_SrvPlayer::TickHeal(float dt) {
+  if (heal.seconds <= 0) return;
+  heal.seconds -= dt;
+  if (heal.seconds > 0) return;
+  const c_GNT_player* const player = FindPlayer(id);
+  if (!player || !player->character || !player->character->Heal(static_cast<int>(heal.ends_coma))) return;
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_HEAL,
+                        s_MSG_Health{static_cast<u16>(id), player->character->health});
+}

@@ -1,0 +1,238 @@
+// What clients ask for: guns, vehicles, medicine, shots, messages to scripts. The server checks, changes its copy and
+// tells the others.
+#include <algorithm>
+
+#include "engine/core/messages.h"
+#include "engine/scene/node.h"
+#include "game/characters/hud/command_menu.h"
+#include "game/characters/player.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon_system.h"
+
+// ---- who acts, where a message names only the gun ----
+
+static u32 UserOfSeat(const s_MSG_WeapMpChange& m) {
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
+  return seat ? seat->GetOccupantId() : 0;
+}
+
+static u32 UserOfGun(u32 id) {
+  const c_GM_mwp* const gun = GM_mwps.FindById(id);
+  return gun ? gun->user : 0;
+}
+
+u32 GNT_UserOfWeapon(s_GNT_BitStream m) {
+  s_MSG_WeapMpChange change;
+  if (!GNT_Read(&m, &change)) return 0;
+  if (change.weapon) return change.player;
+  return change.has_seat ? UserOfSeat(change) : UserOfGun(change.gun);
+}
+
+u32 GNT_UserOfGun(s_GNT_BitStream m) {
+  s_MSG_Number gun;
+  return GNT_Read(&m, &gun) ? UserOfGun(gun.number) : 0;
+}
+
+u32 GNT_PlayerWhoPlaces(s_GNT_BitStream m) {
+  s_MSG_MwpPlace place;
+  return GNT_Read(&m, &place) ? place.player : 0;
+}
+
+// ---- mounted weapons ----
+
+void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_mwp* const gun = GM_mwps.FindById(m.gun);
+  if (!character || !gun) return;
+  if (m.use) {
+    if (!gun->user && gun->CanUseFrom(character))
+      character->link.LinkMwp(gun, 0);
+    else if (gun->user && gun->user != m.player)
+      return;
+  } else {
+    if (gun->user == m.player) character->link.UnlinkMwp(0);
+    if (gun->user) return;
+  }
+  Send(s_GNT_To::All(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{static_cast<u16>(gun->user), m.gun});
+}
+
+void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
+  if (FindCharacter(m.player)) GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon);
+}
+
+void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
+  if (GM_mwps.FindById(m.number)) GM_mwps.Remove(m.number, 1);
+}
+
+// ---- vehicles ----
+
+void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
+  if (!character || !seat) return;
+  if (!m.enter) {
+    c_Vector3 exit;
+    float yaw = 0;
+    if (seat->GetOccupant() != character || !vehicle->FindExitPos(character, m.seat, &exit, &yaw)) return;
+    character->link.LeaveVehicle(&exit, yaw);
+    return Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGEEXIT, s_MSG_VehicleExit{m.player, exit, yaw});
+  }
+  if (owner->IsMultiplayer() && character->IsHuman() &&
+      g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0))
+    return;
+  if (vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE) return;
+  if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
+  if (seat->GetOccupant() != character) return;
+  Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
+}
+
+void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character || character->link.type != PL_LINK_VEHICLE) return;
+  const s_GM_veh_seat* const seat = character->link.vehicle->GetSeat(m.seat);
+  if (!seat || seat->GetOccupant()) return;
+  character->link.SwitchSeat(m.seat, 0);
+  Send(s_GNT_To::All(), SRV_VEHICLE_SWAP_SEAT, m);
+}
+
+void c_GNT_srvmain::Msg_VehicleControl(u32, s_GNT_BitStream* m) {
+  c_GM_player* const character = FindCharacter(m->ReadBits(12));
+  if (!character || character->link.type != PL_LINK_VEHICLE) return;
+  if (character->link.vehicle->GetDriver() == character) character->link.vehicle->ReadControlMsg(m);
+}
+
+void c_GNT_srvmain::Msg_VehicleHorn(u32, const s_MSG_Number& m) {
+  if (GM_vehicles.FindByNetObj(m.number)) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
+}
+
+void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {
+  constexpr float reach = 15;
+  const c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
+  const c_GM_player* const character = player ? FindCharacter(player->id) : nullptr;
+  if (!vehicle || !character || !vehicle->script_nod) return;
+  c_Vector3 place;
+  vehicle->script_nod->pos->GetWorldPos(&place);
+  if (character->pos.Dist2(place) < reach * reach) GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
+}
+
+// ---- medic and ammunition ----
+
+int c_GNT_srvmain::AreNear(u32 a, u32 b) {
+  constexpr float reach = 5;
+  if (!owner->IsMultiplayer()) return 1;
+  const s_GNT_SrvPlayer *const first = FindSrvPlayer(a), *const second = FindSrvPlayer(b);
+  if (!first || !second || !first->replication || !second->replication) return 0;
+  return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= reach * reach;
+}
+
+void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
+  constexpr float seconds = 1.5f;
+  s_GNT_SrvPlayer* const patient = FindSrvPlayer(m.patient);
+  const c_GM_player* const character = FindCharacter(m.patient);
+  if (!patient || !character || !AreNear(m.healer, m.patient)) return;
+  patient->heal = {seconds, m.ends_coma};
+  if (m.healer == m.patient) return;
+  SendControlLock(m.patient, PL_BUSY_MOVE, seconds);
+  if (!owner->IsMultiplayer()) return;
+  if (character->GetPhase() == e_GM_pl_phase::coma)
+    return GM_MP_main.mode_script._Call_ComaHeal(m.healer, m.patient);
+  const float missing = character->TotalHP > 0 ? 100 - character->health * 100 / character->TotalHP : 0;
+  GM_MP_main.mode_script._Call_Heal(m.healer, m.patient, static_cast<u32>(std::clamp(missing, 0.f, 100.f)));
+}
+
+void c_GNT_srvmain::Msg_GiveMedkit(u32, const s_MSG_Gift& m) {
+  if (m.giver == m.receiver || !FindCharacter(m.receiver) || !AreNear(m.giver, m.receiver)) return;
+  Send(s_GNT_To::All(), SRV_GIVEMEDKIT, m);
+}
+
+void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
+  const c_GM_player* const receiver = FindCharacter(m.receiver);
+  if (!receiver || !AreNear(m.giver, m.receiver)) return;
+  if (owner->IsMultiplayer() && m.giver != m.receiver)
+    GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
+  Send(s_GNT_To::All(), SRV_AMMOREFILL, m);
+}
+
+// ---- shots and explosions ----
+
+void c_GNT_srvmain::Msg_Missile(u32 client, s_GNT_BitStream* m) {
+  static u8 buffer[4096];
+  s_GNT_BitStream relay(buffer, sizeof buffer);
+  relay.WriteBits(SRV_MISSILE, 8);
+  s_GM_ShotReport report;
+  if (!GM_weapons.ProcessShot(m, &relay, SHOT_SERVER_REPLAY, &report)) return;
+  const s_MSG_MissileShort short_form{report.head.shooter, report.head.missile, report.head.has_sound,
+                                      report.head.first_event};
+  for (const auto& observer : clients) {
+    if (observer->id == client) continue;
+    const s_GNT_To to = s_GNT_To::Client(observer->id);
+    const bool hit = std::any_of(report.victims, report.victims + report.victim_count,
+                                 [&](u32 victim) { return observer->FindPlayer(victim) != nullptr; });
+    const u32 relevance = hit ? GNT_PATH_NEAR : PathRelevance(observer.get(), report.points, report.point_count);
+    if (relevance == GNT_PATH_NEAR)
+      Send(to, relay, hit ? GNT_DELIVERY_ORDERED : GNT_DELIVERY_UNRELIABLE);
+    else if (relevance == GNT_PATH_BEHIND)
+      Send(to, SRV_MISSILESHORT, short_form);
+  }
+}
+
+void c_GNT_srvmain::Msg_Explosion(u32 client, s_GNT_BitStream* m) {
+  s_GM_explosion explosion;
+  if (!explosion.ReadBits(m) || m->failed) return;
+  if (explosion.player && FindClientOfPlayer(explosion.player) != FindClient(client)) explosion.player = 0;
+  GM_weapons.AddEffect(explosion);
+}
+
+// ---- commands and messages ----
+
+void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m) {
+  const u32 player = m->ReadBits(12);
+  s_GM_cmdmenu_item item;
+  item.ReadFromStream(m);
+  if (m->failed) return;
+  s_GNT_Message<2048> message(SRV_CMDMENUITEM);
+  message.WriteBits(player, 12);
+  item.Write(&message);
+  if (item.forAll) return Send(s_GNT_To::AllBut(client), message);
+  const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(player);
+  for (const auto& c : clients) {
+    const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
+    if (c->id != client && hearer && hearer->info.side == speaker->info.side) Send(s_GNT_To::Client(c->id), message);
+  }
+}
+
+void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
+  const s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  if (player && player->info.side == m.side)
+    GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
+}
+
+void c_GNT_srvmain::Msg_NodScript(u32, s_GNT_BitStream* m) {
+  s_MSG_NodScript message;
+  if (!GNT_ReadLast(m, &message)) return;
+  if (s_NOD* const node = ED_ent_list.GetSubEntity(message.entity, message.id))
+    GM_level.ObjScr_NetMessageToServer(node, message.bytes, message.length);
+}
+
+void c_GNT_srvmain::Msg_ScriptMsg(u32, s_GNT_BitStream* m) {
+  s_MSG_Script message;
+  if (GNT_ReadLast(m, &message))
+    GM_MP_main.mode_script._Call_ScriptMsgToSRV(message.player, message.bytes, message.length);
+}
+
+void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {
+  if (s_GM_MP_SynchBlock* const block = GM_MP_main.FindSynch(m.number))
+    block->Send(FindClient(client), 1);
+  else
+    GM_MP_main.AddPendingSynch(m.number, client);
+}

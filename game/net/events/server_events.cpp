@@ -1,0 +1,177 @@
+// What the server decides about players by itself and then tells: creation, damage, deaths, locks of controls.
+#include <algorithm>
+
+#include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "game/characters/player.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
+#include "game/scene/level/level.h"
+#include "game/scene/physics/glass.h"
+
+// ---- players come and go ----
+
+constexpr size_t REMOTE_PLAYERS = 64;  // that a client of another machine may have
+
+// Of another machine come only players, and none that a level makes.
+static int MayCreate(const s_GNT_SrvClient& client, u32 kind, u32 side, const s_GNT_BitStream& m) {
+  if (client.local) return 1;
+  return (kind == 1 || kind == 2) && (side <= 1 || side == GNT_SIDE_NONE) && m.BitsLeft() < 8 &&
+         client.players.size() < REMOTE_PLAYERS;
+}
+
+void c_GNT_srvmain::_CreateSrvPlayer(u32 client, s_GNT_BitStream* m) {
+  s_GNT_SrvClient* const sender = FindClient(client);
+  s_GNT_BitStream start = *m;
+  start.ReadBits(12);
+  const u32 kind = start.ReadBits(3);
+  u32 local_id = 0;
+  s_GNT_PlayerInfo info;
+  s_GNT_SrvPlayer* player = nullptr;
+  if (info.Read(m, &local_id) && MayCreate(*sender, kind, info.side, *m)) player = AddSrvPlayer(sender, &info);
+  if (player && !player->id) {
+    sender->players.erase(sender->players.begin());
+    player = nullptr;
+  }
+  if (player) {
+    GM_MP_main.mode_script._Call_PlayerCreated(player->id);
+    if (owner->IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
+  }
+  const u16 id = static_cast<u16>(player ? player->id : 0);
+  Send(s_GNT_To::Client(client), SRV_CREATEPLAYER_IDANSWER, s_MSG_IdAnswer{static_cast<u16>(local_id), id});
+  if (player) SendPlayer(s_GNT_To::All(), *player);
+}
+
+void c_GNT_srvmain::_Player_RespawnRequest(u32, const s_MSG_Respawn& m) {
+  s_GNT_SrvClient* client = nullptr;
+  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player, &client);
+  if (!player) return COM_message("c_GNT_srvmain::_Player_RespawnRequest() err");
+  player->Respawn(m.point, client);
+}
+
+void c_GNT_srvmain::_Player_DerespawnRequest(u32, const s_MSG_Player& m) {
+  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  if (!player) return COM_message("c_GNT_srvmain::_Player_DerespawnRequest() err");
+  player->Derespawn();
+}
+
+void c_GNT_srvmain::Msg_ReleasePlayer(u32 client, const s_MSG_Player& m) {
+  s_GNT_SrvClient* const sender = FindClient(client);
+  if (s_GNT_SrvPlayer* const player = sender->FindPlayer(m.player)) RemoveSrvPlayer(sender, player, 1);
+}
+
+// ---- damage ----
+
+void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int, int, u32 indirect,
+                               i32 score) {
+  const u32 killer = health <= 0 && hit->attacker ? hit->attacker->GetNetID() : 0;
+  const u32 killed = health <= 0 && hit->attacker;
+  const auto write = [&](s_GNT_BitStream* m) {
+    m->WriteBits(player, 12), m->WriteFloat(health), m->WriteBits(killed, 1);
+    if (!killed) return;
+    m->WriteBits(indirect, 1), m->WriteBits(killer, 12), m->WriteBits(hit->weapon, 8);
+    m->WriteBits(hit->part, 3), m->WriteBits(hit->zone, 3);
+    m->WritePackedVector(hit->dir * hit->force), m->WriteBits(static_cast<u32>(score), 32);
+  };
+  s_GNT_Message<64> brief(SRV_DAMAGE), full(SRV_DAMAGEEXT);
+  write(&brief), write(&full);
+  full.WritePackedFloat(damage);
+  if (!killed) {
+    c_Vector3 way(hit->dir.x, hit->dir.y, 0);
+    way.Normalize();
+    full.WriteBits(static_cast<u32>((way.x + 1) * 127), 8), full.WriteBits(static_cast<u32>((way.y + 1) * 127), 8);
+  }
+  for (const auto& client : clients) {
+    const s_GNT_To to = s_GNT_To::Client(client->id);
+    if (IsWatchedBy(client.get(), player))
+      Send(to, full, GNT_DELIVERY_ORDERED);
+    else
+      Send(to, brief, hit->silent ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
+  }
+}
+
+static void Hurt(c_GM_player* character, c_GM_player* attacker, float damage, u32 kind) {
+  s_GM_pl_hit hit;
+  hit.attacker = attacker ? attacker : character;
+  hit.damage = damage;
+  character->ApplyDamage(&hit, kind);
+}
+
+void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (character && m.damage > 0) Hurt(character, FindCharacter(m.attacker), m.damage, PL_DAMAGE_IMPACT);
+}
+
+void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (character) Hurt(character, nullptr, character->health * 0.21f, PL_DAMAGE_IMPACT);
+}
+
+void c_GNT_srvmain::Msg_FallDeath(u32 client, const s_MSG_Player& m) { KillPlayer(client, m.player); }
+
+void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
+  constexpr float damage = 9999999;
+  s_GNT_SrvClient* const c = FindClient(client);
+  c_GM_player* const character = c && c->FindPlayer(player) ? FindCharacter(player) : nullptr;
+  if (character) character->Kill(character, 0, damage);
+}
+
+void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->health + 1);
+}
+
+void c_GNT_srvmain::SendControlLock(u32 player, u32 kind, float seconds) {
+  if (const s_GNT_SrvClient* const client = FindClientOfPlayer(player))
+    Send(s_GNT_To::Client(client->id), SRV_CTRLDISABLE, s_MSG_ControlLock{player, kind, seconds});
+}
+
+u32 c_GNT_srvmain::GetChatState(u32 player) {
+  const s_GNT_SrvPlayer* const p = FindSrvPlayer(player);
+  if (!p || p->info.side == GNT_SIDE_NONE) return GNT_CHAT_SPECTATOR;
+  const c_GM_player* const character = FindCharacter(player);
+  if (!p->IsInPlay() || !character || character->GetPhase() == e_GM_pl_phase::dead) return GNT_CHAT_DEAD;
+  return GNT_CHAT_ALIVE;
+}
+
+// ---- what is to be seen ----
+
+void c_GNT_srvmain::SendBloodSplash(u32 shooter, u32 player, const c_Vector3& position, const c_Vector3& direction) {
+  c_Vector3 hips;
+  const c_GM_player* const victim = FindCharacter(player);
+  if (!victim || !victim->GetWorldHipsPos(&hips) || hips.DistXY(position) > 1) return;
+  const s_GNT_SrvClient* const shooters = FindClientOfPlayer(shooter);
+  for (const auto& client : clients) {
+    c_Vector3 eye, view;
+    if (client.get() == shooters || !GetCamera(client.get(), &eye, &view)) continue;
+    if (eye.Dist(position) / (view.Dot(direction) + 2) < 5)
+      Send(s_GNT_To::Client(client->id), SRV_BLOODSPLASH, s_MSG_BloodSplash{player, position, direction});
+  }
+}
+
+void c_GNT_srvmain::SendGlassState(u32 client) {
+  static u8 buffer[65536];
+  s_GNT_BitStream message(buffer, sizeof buffer);
+  message.WriteBits(SRV_GLASSBRK_STARTSTATE, 8);
+  if (!GM_level.destructibles) return;
+  GM_level.destructibles->Save(&message);
+  Send(s_GNT_To::Client(client), message);
+}
+
+// ---- small answers ----
+
+void c_GNT_srvmain::Msg_Ping(u32 client, const s_MSG_Empty&) { Send(s_GNT_To::Client(client), SRV_PINGANSWER); }
+void c_GNT_srvmain::Msg_PingAnswer(u32 client, const s_MSG_Empty&) { GAM_CNS_OnClientPingAnswer(client); }
+void c_GNT_srvmain::Msg_Pause(u32, s_GNT_BitStream*) {}
+
+void c_GNT_srvmain::Msg_Upload(u32 client, s_GNT_BitStream* m) {
+  enum : u32 { PARTS = 1, ACKNOWLEDGED = 2, CANCELLED = 3 };
+  const u32 what = m->ReadBits(8), slot = m->ReadBits(8);
+  if (m->failed || slot >= UPLOAD_MANAGERS) return;
+  if (what == PARTS) GNT_uploads[slot].OnParts(client, m);
+  if (what == ACKNOWLEDGED) GNT_uploads[slot].OnAck(client);
+  if (what == CANCELLED) GNT_uploads[slot].OnClientCancel(client);
+}

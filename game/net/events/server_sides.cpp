@@ -1,0 +1,157 @@
+// Sides, classes and respawn groups that players ask for, and teams that the server keeps even.
+#include "engine/console/console.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/rules.h"
+#include "game/weapons/weapon_system.h"
+
+static u32 GetSlotWeapons(u32 class_index) {
+  const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
+  return c ? c->GetSlotWeapons() : 0;
+}
+
+// Weapons that exist; an empty slot for each other.
+static u32 CheckEquipment(u32 equipment) {
+  u32 good = 0;
+  for (u32 shift = 0; shift < 32; shift += 8)
+    if (GM_weapons.GetTweap(equipment >> shift & 255)) good |= equipment & 255u << shift;
+  return good;
+}
+
+static int MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
+  if (side == GNT_SIDE_NONE) return 1;
+  const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
+  return c && c->side == side && (!GM_manager.rank_points || player.score.HasRankFor(class_index));
+}
+
+static int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
+  if (side == GNT_SIDE_NONE) return 1;
+  const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
+  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  if (!wanted || wanted->locked || side > 1) return 0;
+  return !mode || GNT_main.server->CountSidePlayers(side, player) < mode->limit[side];
+}
+
+void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player) {
+  const s_MSG_SideKept kept{static_cast<u8>(player.info.side), static_cast<u8>(player.info.class_index),
+                            static_cast<u16>(player.id), player.equipment};
+  if (client->local)
+    owner->client->Msg_SideChangeFailed(kept);
+  else
+    Send(s_GNT_To::Client(client->id), SRV_SIDECLASSCHANGEFAILED, kept);
+}
+
+void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
+  s_GNT_SrvClient* client = nullptr;
+  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player, &client);
+  if (!player || (m.side != GNT_SIDE_NONE && !GM_MP_classes.FindSide(m.side))) return;
+  if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
+  const u32 equipment = CheckEquipment(m.equipment);
+  if (m.side != player->info.side)
+    ChangeSide(client, player, m, equipment);
+  else
+    player->change = {1, m.class_index, equipment};  // from the next respawn on
+  KeepRespawnGroup(client, player, m.group);
+}
+
+void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m,
+                               u32 equipment) {
+  GM_MP_main.mode_script._Call_PlReleased(player->id);
+  if (client->press_fire) SetPressFire(client, 0);
+  u32 side = m.side, class_index = m.class_index, group = m.group;
+  if (side != GNT_SIDE_NONE && Autobalance(&side, &class_index, &group, player)) {
+    equipment = GetSlotWeapons(class_index);
+    CNS_AddTxt("Autobalance: %s is swapped to %d->%d, on sidechange", player->info.name, 1 - side, side);
+  }
+  if (!IsSideOpen(side, player)) return RefuseSide(client, *player);
+  const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(class_index);
+  if (side != GNT_SIDE_NONE && CountClassPlayers(side, class_index, player) >= wanted->limit) {
+    if (!FindClassWithRoom(side, &class_index, player)) return RefuseSide(client, *player);
+    equipment = GetSlotWeapons(class_index);
+  }
+  if (player->state == GNT_PL_IN_PLAY) player->Derespawn();
+  const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);
+  player->respawn_group =
+      wanted_group && wanted_group->side == side ? group : GM_MP_resp_groups.GetDefaultForSide(side);
+  player->SetSideClass(side, class_index, equipment, side != GNT_SIDE_NONE);
+}
+
+// The client goes back to its side's default group with each change of side.
+void c_GNT_srvmain::KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group) {
+  const s_GM_MP_RespGroup* const wanted = GM_MP_resp_groups.Find(group);
+  const u32 by_default = GM_MP_resp_groups.GetDefaultForSide(player->info.side);
+  const int good = wanted && wanted->side == player->info.side;
+  player->respawn_group = good ? group : by_default;
+  if (good && group == by_default) return;
+  Send(s_GNT_To::Client(client->id), SRV_RESPGROUP_CHANGE,
+       s_MSG_RespGroup{static_cast<u16>(player->id), player->respawn_group});
+}
+
+void c_GNT_srvmain::Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m) {
+  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  if (!player) return;
+  const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(m.group);
+  if (group && group->side == player->info.side)
+    player->respawn_group = m.group;
+  else
+    Send(s_GNT_To::Client(client), SRV_RESPGROUP_CHANGE, s_MSG_RespGroup{m.player, player->respawn_group});
+}
+
+// ---- even teams ----
+
+// The same class on the other side, or the first one with room.
+static int FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* player, u32* out) {
+  u32 place = 0;
+  const s_GM_MP_Class* const old = GM_MP_classes.GetClass(class_index);
+  for (u32 i = 0; old && i < class_index; i++) place += GM_MP_classes.GetClass(i)->side == old->side;
+  for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
+    if (c->side != side || place--) continue;
+    if (GNT_main.server->CountClassPlayers(side, i, player) < c->limit) return *out = i, 1;
+    break;
+  }
+  return GNT_main.server->FindClassWithRoom(side, out, player);
+}
+
+int c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
+  constexpr u32 swapped = 5;
+  const i32 most = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.autobalance", 0);
+  if (!owner->mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
+  const u32 other = 1 - *side;
+  if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return 0;
+  if (!FindCounterpart(*class_index, other, player, class_index)) return 0;
+  *side = other;
+  s_GNT_Message<16> message(SRV_SYSTEM);
+  message.WriteBits(swapped, 8), message.WriteBits(player->id, 12), message.WriteBits(other, 4);
+  Send(s_GNT_To::All(), message);
+  player->respawn_group = GM_MP_resp_groups.GetDefaultForSide(other);
+  if (group) *group = player->respawn_group;
+  return 1;
+}
+
+void s_GNT_SrvPlayer::AutobalanceAfterKill() {
+  u32 side = info.side, class_index = change.wanted ? change.class_index : info.class_index;
+  if (!GNT_main.server->Autobalance(&side, &class_index, nullptr, this)) return;
+  CNS_AddTxt("Autobalance: %s is swapped to %d->%d, after kill", info.name, 1 - side, side);
+  change = {};
+  if (state == GNT_PL_IN_PLAY) Derespawn();
+  SetSideClass(side, class_index, GetSlotWeapons(class_index), 0);
+}
+
+// ---- the press-fire request ----
+
+void c_GNT_srvmain::SetPressFire(s_GNT_SrvClient* client, u32 request) {
+  client->press_fire = request;
+  Send(s_GNT_To::Client(client->id), SRV_PRESSFIRE, s_MSG_Short{static_cast<u16>(request)});
+}
+
+void c_GNT_srvmain::CancelPressFire() {
+  for (const auto& client : clients) SetPressFire(client.get(), 0);
+}
+
+void c_GNT_srvmain::Msg_PressFirePressed(u32 client, const s_MSG_Player& m) {
+  if (FindClient(client)->press_fire) GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
+}

@@ -1,0 +1,195 @@
+// What clients ask for with their weapons and ammunition, and weapons that fall into the world.
+#include "engine/core/messages.h"
+#include "engine/scene/node.h"
+#include "engine/script/handles.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
+  return owner->client ? owner->client->FindGMPlayer(player) : nullptr;
+}
+
+// The server and its own client share the characters: a change that comes from there has been made already.
+int c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
+
+void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character) return;
+  s_GM_pl_weapsel place;
+  if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
+    return COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
+  Send(OthersThan(client), SRV_WEAPCHANGE, m);
+  if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, 0, 1, 0);
+}
+
+void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character) return;
+  c_weap* const weapon = character->GetWeapon(m.weapon);
+  if (!weapon) {
+    std::string carried = "weaps: ";
+    for (u32 type = 1; type < WEAP_TYPES; type++)
+      if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
+    return COM_message(
+        "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s", m.weapon,
+        character->GetName(), GM_IsLocal(character->control), character->health, carried + "end");
+  }
+  Send(OthersThan(client), SRV_WEAPRELOAD, m);
+  if (!IsLocalClient(client)) weapon->StartReload3pv();
+}
+
+void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character) return;
+  c_weap* const weapon = character->GetWeapon(m.weapon);
+  if (!weapon) return COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
+  Send(OthersThan(client), SRV_WEAPBAYONETCHANGE, m);
+  if (!IsLocalClient(client)) weapon->ToggleBayonet(0);
+}
+
+void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
+  if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character) return;
+  if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
+  Send(OthersThan(client), SRV_WEAPPICKUP, m);
+  m.Apply(character);
+}
+
+void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
+  s_GM_item_state state;
+  state.rounds[0] = ammo[0], state.rounds[1] = ammo[1];
+  if (!character->AddWeapon(GetType(), &state)) return;
+  s_GM_pl_weapsel place;
+  if (!character->FindWeaponSlot(GetType(), &place.slot, &place.index)) return;
+  if (weapon & MSG_WEAPON_TAKE)
+    character->StartWeaponTake(place);
+  else if (!(weapon & MSG_WEAPON_STAYS))
+    character->ChangeWeapon(&place, 0, 1, 0);
+}
+
+void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
+  if (!weapon) return;
+  const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
+  Send(OthersThan(client), SRV_WEAPCHANGE, change);
+  if (!IsLocalClient(client)) character->ChangeWeapon(nullptr, 0, 1, m.weapon);
+  const s_GM_item_state state{{static_cast<u16>(m.ammo[0]), static_cast<u16>(m.ammo[1])},
+                              static_cast<u8>(m.bayonet),
+                              static_cast<u8>(m.mode)};
+  const u8* const bytes = reinterpret_cast<const u8*>(&state);
+  AddDrop({weapon->type->GetAnimTime(weapon->anim_set), m.item_type, m.player, {bytes, bytes + sizeof state}});
+  weapon->put_away_hold = 1;
+}
+
+void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) {
+  if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_WEAPRELEASE, m);
+}
+
+void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
+  if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
+}
+
+void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
+  if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
+}
+
+void c_GNT_srvmain::Msg_WeapMpChange(u32 client, s_GNT_BitStream* m) {
+  s_MSG_WeapMpChange change;
+  if (GNT_ReadLast(m, &change)) Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, change);
+}
+
+// ---- weapons that fall ----
+
+void c_GNT_srvmain::AddDrop(s_GNT_Drop drop) { drops.push_back(std::move(drop)); }
+
+void c_GNT_srvmain::TickDrops(float dt) {
+  for (size_t i = 0; i < drops.size();) {
+    drops[i].delay -= dt;
+    if (drops[i].delay > 0) {
+      i++;
+      continue;
+    }
+    const s_GNT_Drop drop = std::move(drops[i]);
+    drops.erase(drops.begin() + static_cast<std::ptrdiff_t>(i));
+    const c_GNT_player* const player = owner->client ? owner->client->FindPlayer(drop.player) : nullptr;
+    if (!player || !player->character || !player->IsInPlay()) continue;
+    if (player->character->GetPhase() == e_GM_pl_phase::alive) DropIntoWorld(drop, player->character);
+    c_weap* const weapon = player->character->GetWeapon(GM_items.GetType(drop.item_type)->weapon);
+    if (weapon) weapon->put_away_hold = 0;
+  }
+}
+
+int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character) {
+  s_GM_itemcreate item;
+  item.type = drop.item_type;
+  item.data = drop.data;
+  item.velocity = {0, 0, -2};
+  item.spin = {0.5f, 0.3f, 0};
+  item.pos = character->pos + c_Vector3(0, 0, 0.7f);
+  item.rotation = {0, k_pi / 2, 0};
+  if (const s_NOD* const model = character->GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {
+    float scale[3];
+    GAM_MAT_Decompose(*model->pos->GetWorldMatrixPtr(), &item.rotation.x, &item.rotation.y, &item.rotation.z, &scale[0],
+                      &scale[1], &scale[2], &item.pos.x, &item.pos.y, &item.pos.z);
+  } else {
+    character->GetWorldHipsPos(&item.pos);
+  }
+  if (GM_items.Create(item, 1)) return 1;
+  item.rotation.y += k_pi / 2;
+  if (GM_items.Create(item, 1)) return 1;
+  item.rotation = {k_pi / 2, 0, 0};
+  for (const float height : {0.6f, 0.8f}) {
+    item.pos = character->pos + c_Vector3(0, 0, height);
+    if (GM_items.Create(item, 1)) return 1;
+  }
+  return 0;
+}
+
+// ---- items ----
+
+// Items have a network id only in multiplayer; alone, scripts and messages name them by the same handles.
+static s_GM_item* FindItem(u32 id) {
+  return GNT_main.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
+}
+
+void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character) return;
+  s_GM_item* const item = FindItem(m.item);
+  const u32 kind = item ? m.kind : 0;
+  if (IsLocalClient(client))
+    character->PickupItem(m.item, kind, static_cast<int>(m.flag));
+  else
+    Send(s_GNT_To::Client(client), SRV_ITEM_PICKUP_ANSWER,
+         s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});
+  if (!item || kind < PL_ITEM_WEAPON || kind > PL_ITEM_SWAP_AMMO) return;
+  if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, 0);
+  if (item->data.empty()) return;  // its rounds are taken, the item stays
+  item->data[0] = 0;
+  if (owner->IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
+}
+
+void c_GNT_srvmain::Msg_ItemCreate(u32 client, s_GNT_BitStream* m) {
+  s_GM_itemcreate item;
+  item.temp_id = m->ReadBits(32);
+  item.client = client;
+  const u32 temp_id = item.temp_id;
+  if (!s_GM_item::ReadCreate(m, &item) || m->failed) return;
+  item.temp_id = temp_id, item.client = client;
+  GM_items.Create(item, 1);
+}
+
+void c_GNT_srvmain::Msg_ItemScript(u32, s_GNT_BitStream* m) {
+  const u32 length = m->ReadBits(7), id = m->ReadBits(32);
+  u8 bytes[128];
+  m->ReadData(bytes, length * 8);
+  if (m->failed) return;
+  if (s_GM_item* const item = GM_items.FindByNetId(id)) item->SendScriptMsg(bytes, length);
+}

@@ -1,0 +1,337 @@
+// Animations of people (.moves): poses by where hands and feet are, and movements that go from pose to pose.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+
+#include "base/format.h"
+#include "engine/skeleton/bones.h"
+#include "engine/skeleton/quaternion.h"
+#include "tools/mkdata/lines.h"
+
+namespace {
+
+constexpr u32 FPS = 20;
+enum e_Side { RIGHT, LEFT };
+
+struct s_Limb {
+  c_Vector3 end;     // of the wrist or ankle
+  c_Vector3 turn;    // of hand or foot, degrees; 0 = as in the rest pose
+  c_Vector3 middle;  // where elbow or knee points
+};
+struct s_Pose {  // numbers only, since whole poses are blended
+  c_Vector3 root{0, 0, 0.96f};
+  c_Vector3 bone[SKE_MAX_BONES];  // degrees, against the parent
+  s_Limb hand[2]{{{0.23f, 0.03f, 0.87f}, {}, {0.3f, -1, -0.3f}}, {{-0.23f, 0.03f, 0.87f}, {}, {-0.3f, -1, -0.3f}}};
+  s_Limb foot[2]{{{0.1f, -0.02f, 0.09f}, {}, {0, 1, 0}}, {{-0.1f, -0.02f, 0.09f}, {}, {0, 1, 0}}};
+  float curl[2] = {20, 20};  // of the fingers, degrees
+  float holding = 0;         // 1: the left hand is on what the right hand holds, at `hold` from its wrist
+  c_Vector3 hold;            // right, along and above the barrel
+};
+constexpr u32 NUMBERS = sizeof(s_Pose) / sizeof(float);
+static_assert(std::is_trivially_copyable_v<s_Pose> && sizeof(s_Pose) == NUMBERS * sizeof(float));
+
+struct s_Moment {
+  float time;
+  s_Pose pose;
+};
+struct s_Move {
+  std::vector<std::string> names;
+  float seconds = 1;
+  bool loop = false;
+  std::string only;  // lines for the file: what it moves, if not the whole body
+  std::vector<s_Moment> moments;
+};
+
+c_Vector3 Turned(const c_Vector3& v, const s_Quat& turn) {
+  c_Matrix m;
+  QUAT_ToMatrix(turn, &m);
+  return GAM_MAT_TransformVector(v, m);
+}
+s_Quat Degrees(const c_Vector3& v) { return QUAT_FromEuler(v * (k_pi / 180)); }
+
+c_Vector3 ToEuler(const s_Quat& turn) {
+  c_Matrix m;
+  QUAT_ToMatrix(turn, &m);
+  return c_Vector3{std::atan2(-m.m[1][2], m.m[2][2]), std::asin(std::clamp(m.m[0][2], -1.0f, 1.0f)),
+                   std::atan2(-m.m[0][1], m.m[0][0])} *
+         (180 / k_pi);
+}
+
+// Turns the axes x and y to `hinge` and `along`.
+s_Quat Frame(const c_Vector3& along, c_Vector3 hinge) {
+  hinge -= along * hinge.Dot(along);
+  hinge.Normalize();
+  c_Matrix axes;
+  GAM_MAT_FromAxes(hinge, along, hinge.Cross(along), &axes);
+  return QUAT_FromMatrix(axes);
+}
+
+// Puts a person into a pose: the trunk by its angles, arms and legs so that their ends are where they should be.
+class c_Body {
+ public:
+  explicit c_Body(const s_Pose& pose) : pose_(pose) {
+    for (size_t i = 0; i < bones_.size(); i++) Stand(i, Degrees(pose.bone[i]));
+    for (const e_Side side : {RIGHT, LEFT}) {
+      s_Limb leg = pose.foot[side];
+      Bend(side == LEFT ? 30 : 34, leg.end, leg.middle, 1);
+      Settle(side == LEFT ? 32 : 36, Degrees(leg.turn));
+    }
+    const s_Quat right = Arm(RIGHT, HandPlace(RIGHT), Degrees(pose.hand[RIGHT].turn) * turn_[CHEST]);
+    HoldWithLeft(right);
+    for (const e_Side side : {RIGHT, LEFT}) Curl(side);
+  }
+  s_Quat Local(u32 bone) const {
+    const i32 parent = bones_[bone].parent;
+    return parent < 0 ? turn_[bone] : turn_[bone] * QUAT_Inverse(turn_[parent]);
+  }
+
+ private:
+  static constexpr u32 CHEST = 2;
+
+  void Stand(u32 i, const s_Quat& local) {
+    const i32 parent = bones_[i].parent;
+    turn_[i] = parent < 0 ? local : local * turn_[parent];
+    joint_[i] = parent < 0 ? pose_.root : joint_[parent] + Turned(bones_[i].offset, turn_[parent]);
+  }
+  void Settle(u32 bone, const s_Quat& turn) {
+    turn_[bone] = turn;
+    for (size_t i = bone + 1; i < bones_.size(); i++)
+      if (Below(i, bone)) Stand(i, Degrees(pose_.bone[i]));
+  }
+  bool Below(i32 bone, u32 top) const {
+    while (bone > static_cast<i32>(top)) bone = bones_[bone].parent;
+    return bone == static_cast<i32>(top);
+  }
+  // Hands are told where they would be if the chest stood upright in its rest place.
+  c_Vector3 HandPlace(e_Side side) const {
+    return joint_[CHEST] + Turned(pose_.hand[side].end - bones_[CHEST].rest, turn_[CHEST]);
+  }
+
+  // Upper and lower part of a limb; `side` says to which side of the hinge the middle joint points.
+  void Bend(u32 upper, const c_Vector3& end, const c_Vector3& middle, float side) {
+    const c_Vector3 rest_upper = bones_[upper + 1].offset, rest_lower = bones_[upper + 2].offset;
+    const float a = rest_upper.Length(), b = rest_lower.Length();
+    c_Vector3 way = end - joint_[upper];
+    const float far = std::clamp(way.Length(), std::fabs(a - b) + 0.01f, a + b - 0.001f);
+    way.Normalize();
+    c_Vector3 out = middle - way * middle.Dot(way);
+    out.Normalize();
+    const float cosine = (a * a + far * far - b * b) / (2 * a * far);
+    const c_Vector3 along = way * cosine + out * std::sqrt(std::max(0.0f, 1 - cosine * cosine));
+    const c_Vector3 hinge = way.Cross(out) * side;
+    c_Vector3 then = way * far - along * a;
+    then.Normalize();
+    Lay(upper, rest_upper, along, hinge);
+    Lay(upper + 1, rest_lower, then, hinge);
+  }
+  void Lay(u32 bone, c_Vector3 rest, const c_Vector3& along, const c_Vector3& hinge) {
+    rest.Normalize();
+    Settle(bone, QUAT_Inverse(Frame(rest, {1, 0, 0})) * Frame(along, hinge));
+  }
+  s_Quat Arm(e_Side side, const c_Vector3& wrist, const s_Quat& hand) {
+    const u32 upper = side == LEFT ? 7 : 19;
+    Bend(upper, wrist, Turned(pose_.hand[side].middle, turn_[CHEST]), -1);
+    Settle(upper + 2, hand);
+    return hand;
+  }
+  // From below, palm up, fingers around the fore-end.
+  void HoldWithLeft(const s_Quat& right) {
+    const c_Vector3 free = HandPlace(LEFT);
+    const c_Vector3 held = joint_[21] + Turned({pose_.hold.x, pose_.hold.z, -pose_.hold.y}, right);
+    c_Vector3 fingers{0.55f, 0.25f, -0.8f};
+    fingers.Normalize();
+    c_Vector3 palm{0.2f, 1, 0};
+    palm -= fingers * palm.Dot(fingers);
+    palm.Normalize();
+    c_Matrix axes;
+    GAM_MAT_FromAxes(palm, (-fingers).Cross(palm), -fingers, &axes);
+    const s_Quat alone = Degrees(pose_.hand[LEFT].turn) * turn_[CHEST];
+    Arm(LEFT, free + (held - free) * pose_.holding, QUAT_Blend(alone, QUAT_FromMatrix(axes) * right, pose_.holding));
+  }
+  void Curl(e_Side side) {
+    const u32 first = side == LEFT ? 10 : 22;
+    const float angle = pose_.curl[side] * (side == LEFT ? -1 : 1);
+    for (u32 i = first; i < first + 8; i++) {
+      const float part = i < first + 2 ? 0.4f : 1;  // the thumb less
+      Stand(i, QUAT_FromEuler({0, angle * part * k_pi / 180, 0}));
+    }
+  }
+
+  const std::vector<s_SKE_Bone>& bones_ = SKE_GetHuman()->bone;
+  const s_Pose& pose_;
+  s_Quat turn_[SKE_MAX_BONES];  // in model space
+  c_Vector3 joint_[SKE_MAX_BONES];
+};
+
+// A smooth way through the poses; without a loop it starts and ends at rest.
+s_Pose At(const s_Move& move, float time) {
+  const std::vector<s_Moment>& m = move.moments;
+  const i32 count = static_cast<i32>(m.size());
+  if (count == 1) return m[0].pose;
+  i32 k = 0;
+  while (k + 1 < count && m[k + 1].time <= time) k++;
+  if (!move.loop && k == count - 1) return m[k].pose;
+  const auto when = [&](i32 i) { return m[(i + count) % count].time + (i < 0 ? -1 : i / count) * move.seconds; };
+  const auto slope = [&](i32 i, u32 n) {
+    if (!move.loop && (i == 0 || i == count - 1)) return 0.0f;
+    const auto value = [&](i32 j) { return reinterpret_cast<const float*>(&m[(j + count) % count].pose)[n]; };
+    return (value(i + 1) - value(i - 1)) / (when(i + 1) - when(i - 1));
+  };
+  const float length = when(k + 1) - when(k), t = (time - when(k)) / length;
+  s_Pose pose;
+  for (u32 n = 0; n < NUMBERS; n++) {
+    const float from = reinterpret_cast<const float*>(&m[k].pose)[n];
+    const float to = reinterpret_cast<const float*>(&m[(k + 1) % count].pose)[n];
+    const float a = slope(k, n) * length, b = slope(k + 1, n) * length, change = to - from;
+    reinterpret_cast<float*>(&pose)[n] = from + t * (a + t * (3 * change - 2 * a - b + t * (a + b - 2 * change)));
+  }
+  return pose;
+}
+
+// One key for each frame; a bone that holds still needs one, and none in its rest pose.
+std::string Write(const s_Move& move) {
+  const std::vector<s_SKE_Bone>& bones = SKE_GetHuman()->bone;
+  const u32 frames = std::max(1u, static_cast<u32>(std::lround(move.seconds * FPS)) + !move.loop);
+  std::string file = FMT_Text("stg 1\nfps %d\nframes %d\n", FPS, frames) + move.only;
+  std::vector<std::string> keys[SKE_MAX_BONES];
+  for (u32 frame = 0; frame < frames; frame++) {
+    const s_Pose pose = At(move, static_cast<float>(frame) / FPS);
+    const c_Body body(pose);
+    file += FMT_Text("root %d %.3f %.3f %.3f\n", frame, pose.root.x, pose.root.z, -pose.root.y);
+    for (size_t i = 0; i < bones.size(); i++) {
+      const c_Vector3 angles = ToEuler(body.Local(i));
+      keys[i].push_back(FMT_Text("%d %d %d", std::lround(angles.x), std::lround(angles.y), std::lround(angles.z)));
+    }
+  }
+  for (size_t i = 0; i < bones.size(); i++) {
+    const bool still = std::count(keys[i].begin(), keys[i].end(), keys[i][0]) == static_cast<i32>(frames);
+    if (still && keys[i][0] == "0 0 0") continue;
+    for (u32 frame = 0; frame < (still ? 1 : frames); frame++)
+      file += FMT_Text("bone %s %d %s\n", bones[i].name, frame, keys[i][frame]);
+  }
+  return file;
+}
+
+class c_Reader {
+ public:
+  explicit c_Reader(c_ModelText* text) : text_(text) {}
+
+  std::vector<s_Move> moves;
+
+  void Statement() {
+    const std::string word(text_->Word());
+    if (word == "pose") return BeginPose();
+    if (word == "move") return BeginMove();
+    if (word == "also" && !moves.empty() && !pose_) return void(moves.back().names.emplace_back(text_->Word()));
+    if (word == "only" && !moves.empty() && !pose_) return ReadOnly();
+    if (word == "at" && !moves.empty() && !pose_) return ReadMoment();
+    if (!pose_) return text_->Fail("\"%s\" has no place here", word);
+    if (word == "root") return void(pose_->root = text_->Vector());
+    if (word == "hand") return ReadLimb(pose_->hand, "elbow");
+    if (word == "foot") return ReadLimb(pose_->foot, "knee");
+    if (word == "curl") return ReadCurl();
+    if (word == "hold") return pose_->holding = 1, void(pose_->hold = text_->Vector());
+    if (word == "free") return void(pose_->holding = 0);
+    if (word == "legs") return TakeLegs(Find());
+    if (word == "swap") return SwapSteps();
+    if (word == "shift") return Shift(text_->Vector());
+    const int bone = SKE_FindBone(*SKE_GetHuman(), word.c_str());
+    if (bone < 0) return text_->Fail("\"%s\" is no bone", word);
+    pose_->bone[bone] = text_->Vector();
+  }
+
+ private:
+  void BeginPose() {
+    const std::string name(text_->Word());
+    const s_Pose like = text_->Take("like") ? Find() : s_Pose();
+    pose_ = &poses_[name];
+    *pose_ = like;
+  }
+  s_Pose Find() {
+    const std::string name(text_->Word());
+    const auto found = poses_.find(name);
+    if (found != poses_.end()) return found->second;
+    text_->Fail("there is no pose \"%s\"", name);
+    return {};
+  }
+  void BeginMove() {
+    pose_ = nullptr;
+    s_Move move;
+    move.names.emplace_back(text_->Word());
+    move.seconds = text_->Number();
+    move.loop = text_->Take("loop");
+    if (!(move.seconds >= 0 && move.seconds <= 60)) text_->Fail("a movement lasts up to 60 seconds");
+    moves.push_back(std::move(move));
+  }
+  void ReadOnly() {
+    const std::string bone(text_->Word());
+    if (SKE_FindBone(*SKE_GetHuman(), bone.c_str()) < 0) text_->Fail("\"%s\" is no bone", bone);
+    moves.back().only += "only " + bone + "\n";
+  }
+  void ReadMoment() {
+    s_Move& move = moves.back();
+    const float time = text_->Number();
+    if (!move.moments.empty() && time <= move.moments.back().time) text_->Fail("times go up");
+    if (time < 0 || time > move.seconds || (move.loop && time == move.seconds))
+      text_->Fail("the movement lasts %g seconds", move.seconds);
+    move.moments.push_back({time, Find()});
+  }
+  e_Side Side() {
+    if (text_->Take("left")) return LEFT;
+    if (!text_->Take("right")) text_->Fail("left or right?");
+    return RIGHT;
+  }
+  void ReadLimb(s_Limb* limbs, const char* middle) {
+    s_Limb& limb = limbs[Side()];
+    if (text_->NumberFollows()) limb.end = text_->Vector();
+    if (text_->Take("turn")) limb.turn = text_->Vector();
+    if (text_->Take(middle)) limb.middle = text_->Vector();
+  }
+  void ReadCurl() {
+    const e_Side side = Side();
+    pose_->curl[side] = text_->Number();
+  }
+  void TakeLegs(const s_Pose& from) {
+    pose_->root = from.root;
+    pose_->bone[0] = from.bone[0];
+    std::copy_n(from.foot, 2, pose_->foot);
+  }
+  // The other half of a step: legs change sides, hips and trunk turn the other way.
+  void SwapSteps() {
+    std::swap(pose_->foot[RIGHT], pose_->foot[LEFT]);
+    for (s_Limb& foot : pose_->foot) {
+      foot.end.x = -foot.end.x, foot.middle.x = -foot.middle.x;
+      foot.turn.y = -foot.turn.y, foot.turn.z = -foot.turn.z;
+    }
+    pose_->root.x = -pose_->root.x;
+    for (u32 i = 0; i < 6; i++) pose_->bone[i].y = -pose_->bone[i].y, pose_->bone[i].z = -pose_->bone[i].z;
+  }
+  void Shift(const c_Vector3& by) {
+    pose_->root += by;
+    for (s_Limb& foot : pose_->foot) foot.end += by;
+  }
+
+  c_ModelText* text_;
+  std::map<std::string, s_Pose> poses_;
+  s_Pose* pose_ = nullptr;
+};
+
+}  // namespace
+
+bool MAKE_Moves(c_Making* making) {
+  std::vector<s_Move> moves;
+  c_ModelText text(making->text);
+  c_Reader reader(&text);
+  while (text.NextStatement()) {
+    reader.Statement();
+    if (text.More()) text.Fail("\"%s\" is one word too many", std::string(text.Word()));
+  }
+  if (text.Failed()) return making->Fail(text.Error(), text.Line());
+  for (const s_Move& move : reader.moves) {
+    if (move.moments.empty()) return making->Fail(move.names[0] + " has no pose");
+    const std::string file = Write(move);
+    for (const std::string& name : move.names) making->Add(making->Folder() + name + ".stg", file);
+  }
+  return true;
+}
