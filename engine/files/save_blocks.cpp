@@ -108,6 +108,17 @@ void GAM_SAV_Get(void* dst, const u8* data, u32* pos, u32 size) {
     memset(dst, 0, size);
 }
 
+const u8* GAM_SAV_Take(const u8* data, u32* pos, u32 size) { return Take(data, pos, size); }
+
+u32 GAM_SAV_GetCount(const u8* data, u32* pos, u32 entry_size) {
+  u32 count = 0;
+  GAM_SAV_Get(&count, data, pos, sizeof count);
+  u32 end = *pos;
+  if (Take(data, &end, u64{count} * entry_size)) return count;
+  *pos = end;
+  return 0;
+}
+
 int GAM_SAV_GetStr(char* dst, u32 cap, const u8* data, u32* pos) {
   char* const text = TakeText<char>(data, pos);
   const size_t length = text && cap ? std::min<size_t>(strlen(text), cap - 1) : 0;

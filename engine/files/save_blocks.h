@@ -20,6 +20,10 @@ void GAM_SAV_Release();
 void GAM_SAV_SetReadData(const u8* data, u32 size);
 int GAM_SAV_ReadFailed();
 void GAM_SAV_Get(void* dst, const u8* data, u32* pos, u32 size);
+// Moves on and gives the bytes where they lie; null when they are not all there.
+const u8* GAM_SAV_Take(const u8* data, u32* pos, u32 size);
+// A stored number of entries of at least `entry_size` bytes; more than can follow is a failure and 0.
+u32 GAM_SAV_GetCount(const u8* data, u32* pos, u32 entry_size);
 int GAM_SAV_GetStr(char* dst, u32 cap, const u8* data,
                    u32* pos);                         // cut to cap; the position moves by the stored length
 char* GAM_SAV_GetStrAlloc(const u8* data, u32* pos);  // null for a stored null; freed with free()

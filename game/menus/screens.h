@@ -84,6 +84,7 @@ struct s_GMENU_MainStart {  // the texts are copied
 
 // Each makes a screen and starts it; null when it does not start.
 c_GM_CommonMenu* GMENU_OpenLimbo(u32 page);
+void GMENU_UpdateLimboLocks(c_GM_CommonMenu* limbo);  // sides were closed or opened; null: it is not open
 c_GM_CommonMenu* GMENU_OpenJoin(u32 argument);
 c_GM_CommonMenu* GMENU_OpenMain(const s_GMENU_MainStart& start);
 c_GM_CommonMenu* GMENU_OpenProfiles();

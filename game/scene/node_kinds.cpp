@@ -1,5 +1,6 @@
 #include "game/scene/node_kinds.h"
 
+#include "base/format.h"
 #include "engine/render/effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node_geometry.h"

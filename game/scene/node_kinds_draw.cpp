@@ -1,6 +1,7 @@
 // How the editor sees the game's own kinds of nodes.
 #include <array>
 
+#include "base/format.h"
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"

@@ -169,7 +169,7 @@ class c_GNT_clnmain {
   void Msg_LoadFinished(const s_MSG_Empty& m);
   void Msg_PlStatus(s_GNT_BitStream* m);
   void Msg_ImprovePos(const s_MSG_Position& m);
-  void Msg_ImproveMoveDir(s_GNT_BitStream* m);
+  void Msg_ImproveMoveDir(const s_MSG_Push& m);
   void Msg_StartStatus(s_GNT_BitStream* m);
   void Msg_Missile(s_GNT_BitStream* m);
   void Msg_MissileShort(const s_MSG_MissileShort& m);
@@ -189,7 +189,7 @@ class c_GNT_clnmain {
   void Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m);
   void Msg_ItemDataChange(s_GNT_BitStream* m);
   void Msg_Explosion(s_GNT_BitStream* m);
-  void Msg_WeapMpChange(s_GNT_BitStream* m);
+  void Msg_WeapMpChange(const s_MSG_WeapMpChange& m);
   void Msg_SideClassMessage(const s_MSG_SideClass& m);
   void Msg_SideClassChange(u32 player, u32 side, u32 class_index, u32 equipment, int ready);
   void Msg_SideChangeFailed(const s_MSG_SideKept& m);
@@ -208,7 +208,7 @@ class c_GNT_clnmain {
   void Msg_MwpCreate(const s_MSG_MwpPlaced& m);
   void Msg_MwpRemove(const s_MSG_Number& m);
   void OnServerCommand(s_GNT_BitStream* m);
-  void Msg_NodScript(s_GNT_BitStream* m);
+  void Msg_NodScript(const s_MSG_NodScript& m);
   void Msg_CmdMenuItem(s_GNT_BitStream* m);
   void _Msg_WeaponAdd(const s_MSG_PlayerWeapon& m);
   void Msg_GlassState(s_GNT_BitStream* m);
@@ -231,7 +231,7 @@ class c_GNT_clnmain {
   void Msg_ReleaseForNextMap(s_GNT_BitStream* m);
   void Msg_Settings(s_GNT_BitStream* m);
   void Msg_ScriptSynchro(s_GNT_BitStream* m);
-  void Msg_ScriptMsg(s_GNT_BitStream* m);
+  void Msg_ScriptMsg(const s_MSG_Script& m);
   void Msg_Ping(const s_MSG_Empty& m);
   void Msg_PingAnswer(const s_MSG_Empty& m);
   void Msg_Pause(s_GNT_BitStream* m);

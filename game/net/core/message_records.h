@@ -63,6 +63,15 @@ void Layout(IO& io, s_MSG_Position& m) {
   io.Bits(m.player, 12), io.Value(m.position);
 }
 
+struct s_MSG_Push {  // by a physics object that hit the server's body of the player
+  u16 player = 0, pusher = 0;
+  c_Vector3 push;
+};
+template <class IO>
+void Layout(IO& io, s_MSG_Push& m) {
+  io.Value(m.player), io.Value(m.pusher), io.Value(m.push);
+}
+
 struct s_MSG_MissileShort {  // the shot header
   u32 shooter = 0, missile = 0, has_sound = 0, first_event = 0;
 };

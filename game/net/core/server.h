@@ -166,7 +166,7 @@ class c_GNT_srvmain {
   void Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m);
   void Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m);
   void Msg_Explosion(u32 client, s_GNT_BitStream* m);
-  void Msg_WeapMpChange(u32 client, s_GNT_BitStream* m);
+  void Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m);
   void Msg_SideClassChange(u32 client, const s_MSG_SideClassRequest& m);
   void Msg_PressFirePressed(u32 client, const s_MSG_Player& m);
   void Msg_Chat(u32 client, const s_MSG_Chat& m);
@@ -182,7 +182,7 @@ class c_GNT_srvmain {
   void Msg_CollisionDamage(u32 client, const s_MSG_CollisionDamage& m);
   void Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m);
   void Msg_MwpRemove(u32 client, const s_MSG_Number& m);
-  void Msg_NodScript(u32 client, s_GNT_BitStream* m);
+  void Msg_NodScript(u32 client, const s_MSG_NodScript& m);
   void Msg_FallDeath(u32 client, const s_MSG_Player& m);
   void Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m);
   void Msg_Drowning(u32 client, const s_MSG_Player& m);
@@ -193,7 +193,7 @@ class c_GNT_srvmain {
   void Msg_System(u32 client, s_GNT_BitStream* m);
   void Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m);
   void Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m);
-  void Msg_ScriptMsg(u32 client, s_GNT_BitStream* m);
+  void Msg_ScriptMsg(u32 client, const s_MSG_Script& m);
   void Msg_CurCamera(u32 client, const s_GNT_Camera& m);
   void Msg_Ping(u32 client, const s_MSG_Empty& m);
   void Msg_PingAnswer(u32 client, const s_MSG_Empty& m);
@@ -233,8 +233,9 @@ class c_GNT_srvmain {
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
   void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);  // close enough to hand something over
-  void Forgive(s_GNT_SrvClient* client, u32 killer, u32 victim);
-  void Punish(s_GNT_SrvClient* client, u32 killer, u32 victim);
+  void Forgive(u32 killer, u32 victim);
+  void Punish(u32 killer, u32 victim);
+  void OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
   size_t last_found = 0;  // client

@@ -217,17 +217,13 @@ void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
     GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
 }
 
-void c_GNT_srvmain::Msg_NodScript(u32, s_GNT_BitStream* m) {
-  s_MSG_NodScript message;
-  if (!GNT_ReadLast(m, &message)) return;
-  if (s_NOD* const node = ED_ent_list.GetSubEntity(message.entity, message.id))
-    GM_level.ObjScr_NetMessageToServer(node, message.bytes, message.length);
+void c_GNT_srvmain::Msg_NodScript(u32, const s_MSG_NodScript& m) {
+  if (s_NOD* const node = ED_ent_list.GetSubEntity(m.entity, m.id))
+    GM_level.ObjScr_NetMessageToServer(node, m.bytes, m.length);
 }
 
-void c_GNT_srvmain::Msg_ScriptMsg(u32, s_GNT_BitStream* m) {
-  s_MSG_Script message;
-  if (GNT_ReadLast(m, &message))
-    GM_MP_main.mode_script._Call_ScriptMsgToSRV(message.player, message.bytes, message.length);
+void c_GNT_srvmain::Msg_ScriptMsg(u32, const s_MSG_Script& m) {
+  GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
 }
 
 void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {

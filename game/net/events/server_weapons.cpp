@@ -100,9 +100,8 @@ void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
   if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
 }
 
-void c_GNT_srvmain::Msg_WeapMpChange(u32 client, s_GNT_BitStream* m) {
-  s_MSG_WeapMpChange change;
-  if (GNT_ReadLast(m, &change)) Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, change);
+void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
+  Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, m);
 }
 
 // ---- weapons that fall ----
@@ -126,12 +125,13 @@ void c_GNT_srvmain::TickDrops(float dt) {
   }
 }
 
-int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character) {
+int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity,
+                                 const c_Vector3* spin) {
   s_GM_itemcreate item;
   item.type = drop.item_type;
   item.data = drop.data;
-  item.velocity = {0, 0, -2};
-  item.spin = {0.5f, 0.3f, 0};
+  item.velocity = velocity ? *velocity : c_Vector3(0, 0, -2);
+  item.spin = spin ? *spin : c_Vector3(0.5f, 0.3f, 0);
   item.pos = character->pos + c_Vector3(0, 0, 0.7f);
   item.rotation = {0, k_pi / 2, 0};
   if (const s_NOD* const model = character->GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {

@@ -19,7 +19,8 @@ class c_GNT_player;
 class c_MANM_Animation;
 class c_SNDEXT_SectorScene;
 struct c_CAM_Anim;
-struct c_GM_AiGroup;
+class c_GM_AiGroup;
+struct s_GAM_ObjScriptEvent;
 struct s_GM_AiMovingPeril;
 struct s_GM_AiSide;
 struct s_GM_cmdmenu;
@@ -64,6 +65,7 @@ class c_GM_Level {
   void Release();
   void Save();  // save block 2
   void Load(const u8* data, u32* position);
+  void Forget(const s_NOD*);  // the node goes
   void SnapshotGlobals();
   void SaveGlobalsSnapshot();  // save block 31
   void LoadGlobalsSnapshot(const u8* data, u32* position);
@@ -90,6 +92,7 @@ class c_GM_Level {
   void AddScriptedObject(s_NOD*);
   u32 RemoveScriptedObject(s_NOD*);  // the place it had; the number of entries when it was not listed
   // One for each event that a script can get; without a script nothing happens.
+  int ObjScr_Raise(s_NOD*, s_GAM_ObjScriptEvent&);  // any; the script's answer
   void ObjScr_Init(s_NOD*);
   void ObjScr_Release(s_NOD*);
   void ObjScr_Restored(s_NOD*);
@@ -98,6 +101,8 @@ class c_GM_Level {
   // The object's stage is about to change (code 9) or has changed (10); goes to the nearest scripted node above.
   void ObjScr_Event(u32 code, s_NOD* changing, s_NOD* stage, u32 value, s_NOD* old_stage);
   void UseSceneObject(s_NOD*, c_GNT_player*);
+  // 0 = the object's script refuses. `flag` and `text` are its other answers.
+  int ObjScr_CanUse(s_NOD*, c_GNT_player*, u32* flag, std::u16string* text);
   int ObjScr_NetMessage(s_NOD*, const void* data, u32 size);          // on the server, for an object
   int ObjScr_DataChanged(s_NOD* item, const void* data, u32 size);    // on a client, for an item
   int ObjScr_NetMessageToServer(s_NOD*, const void* data, u32 size);  // on the server, for a node

@@ -11,9 +11,6 @@ struct s_GM_area;
 
 class c_GM_PlayerDetectors {
  public:
-  c_GM_PlayerDetectors();
-  ~c_GM_PlayerDetectors();
-
   void Reset();                                            // a level starts
   u32 Create(c_GNT_player*, const s_GM_area*, u32 value);  // its id, from 1
   void Remove(u32 id);
@@ -25,8 +22,8 @@ class c_GM_PlayerDetectors {
  private:
   struct s_Detector {
     u32 id = 0;
-    u32 player = 0;  // network player, who may leave at any time; 0 = nobody
-    std::unique_ptr<s_GM_area> area;
+    u32 player = 0;  // handle of the network player, who may leave at any time
+    std::shared_ptr<const s_GM_area> area;
     u32 value = 0;  // the script's
   };
   float timer = 0;

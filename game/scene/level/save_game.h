@@ -11,7 +11,7 @@ constexpr u32 SAV_VERSION = 196;
 constexpr u32 SAV_HEADER_SIZE = 308;
 constexpr u32 SAV_PICTURE_W = 320, SAV_PICTURE_H = 200;
 constexpr u32 SAV_PICTURE_SIZE = SAV_PICTURE_W * SAV_PICTURE_H * 3;
-constexpr u32 SAV_SCRATCH = 2000000;  // room for one script's variables or one body's state
+constexpr u32 SAV_SCRATCH = 2000000;  // room for one script's variables
 
 struct s_GAM_SAV_Header {
   u32 size = SAV_HEADER_SIZE;
@@ -73,5 +73,9 @@ int GAM_SAV_IsLoading();  // the restored game is settling
 
 s_NOD* GAM_SAV_GetNod(const u8* data, u32* position);  // null = none, or not found
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const u8* data, u32* position);
+// A script's variables with their size before them; none when they can't be stored, which is told.
+int GAM_SAV_ExtendScript(u32 script);
+// What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
+int GAM_SAV_GetScript(u32 script, const u8* data, u32* position, u32* size);
 void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
 void GAM_SAV_EntScriptsLoad(const u8* data, u32* position);

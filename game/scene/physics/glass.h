@@ -75,6 +75,8 @@ class c_GAM_DSTR_Manager {
   void Hit(s_GAM_DSTR_Fragment&, const s_GAM_DSTR_Event&);
   void ReleaseFragment(s_GAM_DSTR_Broken&, u32 index, const c_Vector3* direction);
   void Remove(s_GAM_DSTR_Fragment*);
+  static void FreeTemplate(s_GAM_DSTR_Broken*);
+  static u32 IndexOf(const s_GAM_DSTR_Fragment&);
   bool Hangs(const s_GAM_DSTR_Broken&, u32 index) const;
   s_GAM_DSTR_Fragment* FindFragment(const s_NOD*) const;
   const s_BES_memory_buffer* GetTemplate(const std::string& name);
@@ -89,6 +91,9 @@ class c_GAM_DSTR_Manager {
   std::vector<std::unique_ptr<s_BES_memory_buffer>> templates;
   u32 sound_id = 0;
 };
+
+// Stretches the template's fragments over the pane and gives them its look.
+void GAM_DSTR_FitTemplate(s_NOD* pane, s_NOD* fragments);
 
 // Panes of the level, found by characters that run through them.
 class c_GAM_DSTR_SphTree {

@@ -13,6 +13,8 @@ void GAM_PHS_Start(int mode);
 void GAM_PHS_InitCollisionGroups();
 u32 GAM_PHS_GroupFlagsToMask(u32 phs_flags);  // a group's number, 0 to 31
 u32 GAM_PHS_GetGroupCollideMask(u32 group);   // bit j: it collides with group j
+// What every body of the game tells: it moves, rests, touches something, leaves the level.
+int GM_AIGA_OnTesmorState(u32 event, void* data);
 
 struct s_GAM_PhsStartState {
   s_NOD* nod = nullptr;
@@ -48,6 +50,10 @@ class c_GAM_PhsObjects {
     float time = 0;
     c_Vector3 last;
   };
+  static bool TouchesLocalPlayer(s_NOD*);
+  static void Restore(const s_GAM_PhsStartState&);
+  static void BreakGlass(const c_Vector3& from, const c_Vector3& to);
+  const s_GAM_PhsStartState* Find(const s_NOD*) const;
   void TickSleepers(float dt);
   void TickGlassBreakers(float dt);
 

@@ -1,0 +1,43 @@
+// What the level knows of its sides for the AI: groups with their members, orders and dangers.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+
+struct s_NOD;
+struct s_SC_InitSide;
+
+class c_GM_AiGroup {
+ public:
+  u32 side = 0, index = 0;
+
+  void DoTick(float dt);
+  void Save() const;
+  void Load(const u8* data, u32* position);
+};
+
+struct s_GM_AiSide {
+  u32 id = 0;
+  std::vector<std::unique_ptr<c_GM_AiGroup>> groups;
+  u32 ally[16] = {};  // non-zero: hostile to that side
+
+  void Release();
+  void Load(const u8* data, u32* position);
+};
+
+struct s_GM_AiMovingPeril {  // a danger that flies, known to all
+  u32 id = 0;
+  u32 flags = 0;
+  u32 side = 0;
+  s_NOD* nod = nullptr;
+  c_Vector3 start, velocity;
+  float radius = 0;
+  float path[3] = {};
+  float reach2[2] = {};
+  float life = 0;  // seconds
+  u32 speech_group = 0, speech_friendly = 0;
+  u32 friendly = 0;
+};

@@ -1,0 +1,6 @@
+// Blood marks are made near the camera only, and not too often.
+#pragma once
+
+struct c_Vector3;
+
+int GAM_BLOOD_CanAdd(const c_Vector3& position);  // 1: a mark may be made now

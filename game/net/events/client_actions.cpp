@@ -1,0 +1,306 @@
+// What the server tells about actions: weapons, items, vehicles, damage, speech. The client of a server hears it, too;
+// it leaves alone what the server has changed in the scene that both share.
+#include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/render/effects.h"
+#include "engine/scene/node.h"
+#include "game/characters/hud/command_menu.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/frame/blood.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/physics/glass.h"
+#include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+// ---- shots and damage ----
+
+void c_GNT_clnmain::Msg_Missile(s_GNT_BitStream* m) {
+  GM_weapons.ProcessShot(m, nullptr, owner->dedicated ? SHOT_DEDICATED_REPLAY : SHOT_CLIENT_REPLAY);
+}
+
+void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
+  c_GM_player* const shooter = FindGMPlayer(m.shooter);
+  if (!shooter) return;
+  c_Vector3 eye, direction;
+  shooter->GetSightPos(&eye);
+  shooter->GetViewDir(&direction);
+  shooter->ApplyWeaponEvent(m.missile, eye + direction, static_cast<int>(m.has_sound), static_cast<int>(m.first_event));
+}
+
+void c_GNT_clnmain::Msg_Explosion(s_GNT_BitStream* m) {
+  s_GM_explosion explosion;
+  if (!explosion.ReadBits(m)) return;
+  explosion.ComputeDirs();
+  GM_weapons.Explode(explosion);
+}
+
+void c_GNT_clnmain::Msg_Damage(s_GNT_BitStream* m) { ReadDamage(m, 0); }
+void c_GNT_clnmain::Msg_DamageExt(s_GNT_BitStream* m) { ReadDamage(m, 1); }
+
+void c_GNT_clnmain::ReadDamage(s_GNT_BitStream* m, int extended) {
+  struct {
+    u32 excused = 0, killer = 0, weapon = 0, part = 0, zone = 0;
+    c_Vector3 push;
+    i32 score = 0;
+  } kill;
+  const u32 id = m->ReadBits(12);
+  const float health = m->ReadFloat();
+  const u32 killed = m->ReadBits(1);
+  if (killed) {
+    kill.excused = m->ReadBits(1), kill.killer = m->ReadBits(12), kill.weapon = m->ReadBits(8);
+    kill.part = m->ReadBits(3), kill.zone = m->ReadBits(3);
+    kill.push = m->ReadPackedVector(), kill.score = static_cast<i32>(m->ReadBits(32));
+  }
+  if (extended) {
+    m->ReadPackedFloat();
+    const auto share = [&] { return static_cast<float>(m->ReadBits(8)) / 127 - 1; };
+    if (!killed) kill.push.x = share(), kill.push.y = share();
+  }
+  if (m->failed || owner->server) return;
+  c_GM_player* const victim = FindGMPlayer(id);
+  if (!victim) return;
+  victim->DieFromMessage(health, kill.part, kill.zone, kill.push, kill.killer, kill.weapon);
+  if (!killed) return;
+  c_GM_player* const killer = FindGMPlayer(kill.killer);
+  if (killer && ((owner->IsMultiplayer() && kill.excused) || killer->IsEnemy(victim)))
+    killer->KillRemark(victim, kill.weapon);
+  if (!kill.excused) GM_hud.ShowTeamKillPrompt(id, kill.killer);
+  victim->ReportKill(kill.killer, kill.weapon, static_cast<int>(kill.excused), kill.part == PL_PART_HEAD, kill.score);
+}
+
+void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character) return;
+  const bool was_down = character->health <= 0;
+  character->health = m.health;
+  if (was_down) character->WakeFromComa();
+}
+
+void c_GNT_clnmain::Msg_BloodSplash(const s_MSG_BloodSplash& m) {
+  constexpr float size = 0.2f, reach = 3, angle = k_pi / 18;
+  c_Vector3 hips;
+  const c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character || !character->GetWorldHipsPos(&hips) || hips.DistXY(m.position) > 1) return;
+  if (GAM_BLOOD_CanAdd(m.position))
+    COM_BLOODMNG_Add(&m.position, &m.direction, size + GAM_FRandSym(0.02f), reach, angle);
+}
+
+void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.player)) character->SetBusyAction(m.kind, m.seconds);
+}
+
+// ---- weapons and ammunition ----
+
+void c_GNT_clnmain::Msg_WeaponChange(const s_MSG_PlayerWeapon& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character) return;
+  if (m.weapon & MSG_WEAPON_DROP) return character->ChangeWeapon(nullptr, 0, 1, m.weapon & ~MSG_WEAPON_DROP);
+  s_GM_pl_weapsel place;
+  if (!m.weapon)
+    character->ChangeWeapon(nullptr, 0, 1, 0);
+  else if (character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
+    character->ChangeWeapon(&place, 0, 1, 0);
+}
+
+static c_weap* FindWeapon(c_GNT_clnmain* client, u32 player, u32 type) {
+  const c_GM_player* const character = client->FindGMPlayer(player);
+  return character ? character->GetWeapon(type) : nullptr;
+}
+
+void c_GNT_clnmain::Msg_WeaponReload(const s_MSG_PlayerWeapon& m) {
+  if (c_weap* const weapon = FindWeapon(this, m.player, m.weapon)) weapon->StartReload3pv();
+}
+
+void c_GNT_clnmain::Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m) {
+  if (c_weap* const weapon = FindWeapon(this, m.player, m.weapon)) weapon->ToggleBayonet(0);
+}
+
+void c_GNT_clnmain::_Msg_WeaponPickup(const s_MSG_WeaponPickup& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character) return;
+  if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
+  m.Apply(character);
+}
+
+void c_GNT_clnmain::_Msg_WeaponAdd(const s_MSG_PlayerWeapon& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character) return;
+  if (character->HasWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
+  const s_GM_item_state empty;
+  character->AddWeapon(m.weapon, &empty);
+}
+
+void c_GNT_clnmain::Msg_WeaponRelease(const s_MSG_WeaponRelease& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.player)) character->RemoveWeapon(m.weapon);
+}
+
+void c_GNT_clnmain::Msg_WeapMpChange(const s_MSG_WeapMpChange& m) {
+  c_weap* weapon = nullptr;
+  if (m.weapon) {
+    weapon = FindWeapon(this, m.player, m.weapon);
+  } else if (m.has_seat) {
+    c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+    const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
+    if (seat && seat->gun) weapon = seat->gun->weapon;
+  } else if (const c_GM_mwp* const gun = GM_mwps.FindById(m.gun)) {
+    weapon = gun->weapon;
+  }
+  if (weapon) weapon->ScrWeap_MpChange(m.value);
+}
+
+void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
+  c_weap* const weapon = FindWeapon(this, m.player, m.weapon);
+  if (!weapon) return;
+  if (m.action == GNT_BAYONET_ATTACK) weapon->BayonetAttack(0);
+  if (m.action == GNT_BUTT_STROKE) weapon->ButtStroke(0);
+}
+
+void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
+  constexpr u32 medkit = 60, ammo = 22;
+  c_GM_player* const character = FindGMPlayer(m.receiver);
+  if (!character) return;
+  if (!character->HasWeapon(medkit)) character->AddWeapon(medkit);
+  character->SetAmmo(ammo, 1, 0);
+}
+
+void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.player)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
+}
+
+void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.receiver)) character->RefillAmmo();
+}
+
+void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.player)) character->TakeAmmo(m.type, m.amount, 0);
+}
+
+// ---- items ----
+
+void c_GNT_clnmain::Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.player)) character->PickupItem(m.item, m.kind, m.flag);
+}
+
+void c_GNT_clnmain::Msg_ItemDataChange(s_GNT_BitStream* m) {
+  const u32 id = m->ReadBits(32), offset = m->ReadBits(6), length = m->ReadBits(6);
+  u8 bytes[64];
+  m->ReadData(bytes, length * 8);
+  s_GM_item* const item = m->failed ? nullptr : GM_items.FindByNetId(id);
+  if (item && item->WriteData(offset, bytes, length)) GM_level.ObjScr_DataChanged(item->nod, bytes, length);
+}
+
+// ---- mounted weapons and vehicles ----
+
+void c_GNT_clnmain::Msg_MwpUsingChange(const s_MSG_MwpUser& m) {
+  c_GM_mwp* const gun = GM_mwps.FindById(m.gun);
+  if (!gun || gun->user == m.player) return;
+  if (c_GM_player* const before = gun->GetUser()) before->link.UnlinkMwp(0);
+  if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.LinkMwp(gun, 0);
+}
+
+void c_GNT_clnmain::Msg_MwpsStartStatus(s_GNT_BitStream* m) { GM_mwps.OnStartStatusMsg(m); }
+void c_GNT_clnmain::Msg_VehiclesStartStatus(s_GNT_BitStream* m) { GM_vehicles.OnStartStatusMsg(m); }
+
+void c_GNT_clnmain::Msg_MwpCreate(const s_MSG_MwpPlaced& m) {
+  if (!owner->server) GM_mwps.Create(m.model, m.position, m.yaw, 0, 0, m.entity, m.weapon);
+}
+
+void c_GNT_clnmain::Msg_MwpRemove(const s_MSG_Number& m) {
+  if (!owner->server && GM_mwps.FindById(m.number)) GM_mwps.Remove(m.number, 0);
+}
+
+void c_GNT_clnmain::Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m) {
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
+  if (owner->server || !seat || seat->GetOccupantId() == m.player) return;
+  if (c_GM_player* const before = seat->GetOccupant()) before->link.UnlinkVehicle(0);
+  if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.EnterVehicle(vehicle, m.seat, 0);
+}
+
+void c_GNT_clnmain::Msg_VehicleExit(const s_MSG_VehicleExit& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!owner->server && character && character->link.type == PL_LINK_VEHICLE)
+    character->link.LeaveVehicle(&m.position, m.yaw);
+}
+
+void c_GNT_clnmain::Msg_VehicleSwapSeat(const s_MSG_Seat& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (character && character->link.type == PL_LINK_VEHICLE && character->link.vehicle->GetSeat(m.seat))
+    character->link.SwitchSeat(m.seat, 0);
+}
+
+void c_GNT_clnmain::Msg_VehicleHorn(const s_MSG_Number& m) {
+  if (c_GM_vehicle* const vehicle = GM_vehicles.FindByNetObj(m.number)) vehicle->PlayHorn(0);
+}
+
+void c_GNT_clnmain::Msg_VehicleHealth(const s_MSG_VehicleHealth& m) {
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  if (!owner->server && vehicle) vehicle->SetHealth(m.health);
+}
+
+// ---- speech, commands, scripts ----
+
+void c_GNT_clnmain::Msg_AiSpeech(const s_MSG_AiSpeech& m) {
+  if (c_GM_player* const character = FindGMPlayer(m.player)) GM_GenSpeech.Play(m.group, character);
+}
+
+void c_GNT_clnmain::Msg_CmdMenuItem(s_GNT_BitStream* m) {
+  c_GM_player* const character = FindGMPlayer(m->ReadBits(12));
+  s_GM_cmdmenu_item item;
+  item.ReadFromStream(m);
+  if (character && !m->failed) item.Apply(character);
+}
+
+void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character) return;
+  character->anims.SetSystemAnim(static_cast<char>(m.slot), m.number, *m.name ? m.name : nullptr);
+  character->anims.ResetState();
+}
+
+void c_GNT_clnmain::Msg_MoveSpeed(const s_MSG_MoveSpeed& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (character && m.stance <= PL_PRONE && m.kind < PL_SPEEDS) character->moveProps.SetSpeed(m.stance, m.kind, m.speed);
+}
+
+void c_GNT_clnmain::Msg_NodScript(const s_MSG_NodScript& m) {
+  if (s_NOD* const node = ED_ent_list.GetSubEntity(m.entity, m.id))
+    GM_level.ObjScr_Event(OEV_NET_TO_CLIENT, node, m.bytes, m.length);
+}
+
+void c_GNT_clnmain::Msg_ScriptMsg(const s_MSG_Script& m) {
+  GM_MP_main.mode_script._Call_ScriptMsgToCLN(m.player, m.bytes, m.length);
+}
+
+void c_GNT_clnmain::Msg_ScriptSynchro(s_GNT_BitStream* m) {
+  const u32 id = m->ReadBits(32), first = m->ReadBits(8), last = m->ReadBits(8);
+  u8 bytes[MP_SYNCH_LENGTH];
+  if (last < first) return void(m->failed = true);
+  m->ReadData(bytes, (last - first + 1) * 8);
+  s_GM_MP_SynchBlock* const block = m->failed ? nullptr : GM_MP_main.FindSynch(id);
+  if (block && last < block->length) block->Apply(first, last, bytes);
+}
+
+void c_GNT_clnmain::Msg_GlassState(s_GNT_BitStream* m) {
+  if (!owner->server && GM_level.destructibles) GM_level.destructibles->Load(m);
+}
+
+void c_GNT_clnmain::Msg_Upload(s_GNT_BitStream* m) {
+  enum : u32 { LIST = 1, DATA = 2, CANCELLED = 3, OFFSETS = 5 };
+  const u32 what = m->ReadBits(8), slot = m->ReadBits(8);
+  if (m->failed || slot >= UPLOAD_MANAGERS) return;
+  if (what == LIST) GNT_uploads[slot].OnFileList(m);
+  if (what == DATA) GNT_uploads[slot].OnData(m);
+  if (what == CANCELLED) GNT_uploads[slot].OnCancel();
+  if (what == OFFSETS) GNT_uploads[slot].OnOffsets(m);
+}

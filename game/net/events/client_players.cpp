@@ -1,0 +1,237 @@
+// What the server tells about players and maps.
+#include <algorithm>
+
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/core/texts.h"
+#include "engine/desktop/windows.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/exports.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/physics/level_archive.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+// ---- players come and go ----
+
+// The player has its id: now it gets its character, and may appear where its creator wanted it.
+void c_GNT_clnmain::OnCharacterMade(c_GNT_player* player) {
+  if (COM_LDR_IsActive()) COM_LDR_Update();
+  if (!player->InitGMplayer()) return;
+  if (player->info.script) player->info.script->_Call_PlCreated();
+  if (player->info.respawn_point)
+    Send(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, static_cast<u16>(player->id), *player->info.respawn_point});
+  if (player == local_player) GM_manager.OnLocalPlayerCreated();
+}
+
+void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
+  const auto waits = [&](const c_GNT_player* p) { return !p->id && p->local_id == m.local_id; };
+  const auto found = std::find_if(players.begin(), players.end(), waits);
+  if (found == players.end()) return COM_message("c_GNT_clnmain::_Msg_LocalPl_IdAnswer() - pl not found");
+  c_GNT_player* const player = *found;
+  if (!m.player) return RemovePlayer(player, 1);  // refused
+  player->id = m.player;
+  OnCharacterMade(player);
+}
+
+void c_GNT_clnmain::_Msg_CreatePlayer(s_GNT_BitStream* m) {
+  const u32 id = m->ReadBits(12), rank = m->ReadBits(5);
+  s_GNT_Score score;
+  score.Read(m);
+  static u8 packed[GNT_INFO_SIZE];
+  const u32 length = m->ReadBits(16);
+  if (length > sizeof packed || m->failed) return void(m->failed = true);
+  m->ReadData(packed, length * 8);
+  s_GNT_BitStream stream(packed, length);
+  s_GNT_PlayerInfo info;
+  u32 local_id = 0;
+  if (!id || m->failed || !info.Read(&stream, &local_id)) return void(m->failed = true);
+  if (FindPlayer(id)) return;
+  c_GNT_player* const player = CreatePlayer(&info, id);
+  if (!player) return;
+  player->score = score;
+  player->SetRank(rank);
+  OnCharacterMade(player);
+}
+
+void c_GNT_clnmain::Msg_ReleasePlayer(const s_MSG_Player& m) {
+  if (c_GNT_player* const player = FindPlayer(m.player)) RemovePlayer(player, 1);
+}
+
+void c_GNT_clnmain::_Msg_Player_Respawn(const s_MSG_Respawn& m) {
+  c_GNT_player* const player = FindPlayer(m.player);
+  if (!player) return COM_message("c_GNT_clnmain::_Msg_Player_Respawn() err");
+  player->Respawn(m.point, m.exact);
+}
+
+void c_GNT_clnmain::Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m) {
+  c_GNT_player* const player = FindPlayer(m.player);
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  if (!player || !vehicle || !vehicle->GetSeat(m.seat)) return;
+  player->Respawn({GNT_FAR_AWAY}, 1);
+  if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, 0);
+}
+
+void c_GNT_clnmain::Msg_Derespawn(const s_MSG_Player& m) {
+  if (c_GNT_player* const player = FindPlayer(m.player)) player->Derespawn();
+}
+
+// ---- their states ----
+
+void c_GNT_clnmain::Msg_PlStatus(s_GNT_BitStream* m) {
+  if (c_GNT_player* const player = FindPlayer(m->ReadBits(12))) player->ReceiveExtStatus(m);
+}
+
+void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
+  c_GNT_player* const player = FindPlayer(m.player);
+  if (!player || !player->character) return;
+  player->character->StopBarrierClimb();
+  player->character->SetPosKeepBody(m.position, 1);
+  OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
+}
+
+void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character) return;
+  if (m.pusher) character->physBody.SetIgnoredObject(m.pusher);
+  character->QueuePush(m.push);
+}
+
+void c_GNT_clnmain::Msg_StartStatus(s_GNT_BitStream* m) {
+  c_GM_player* const character = FindGMPlayer(m->ReadBits(12));
+  if (!character) return;
+  character->ReadNetInventory(m);
+  const e_GM_pl_phase phase = character->GetPhase();
+  if (phase != e_GM_pl_phase::alive) character->ReleaseAlive(1, phase == e_GM_pl_phase::coma);
+}
+
+void c_GNT_clnmain::Msg_Stats(s_GNT_BitStream* m) {
+  const u32 id = m->ReadBits(12);
+  s_GNT_Score ignored;
+  c_GNT_player* const player = FindPlayer(id);
+  (player ? player->score : ignored).Read(m);
+}
+
+void c_GNT_clnmain::Msg_Pings(s_GNT_BitStream* m) {
+  while (const u32 id = m->ReadBits(12)) {
+    const u32 ping = m->ReadBits(10);
+    if (m->failed) return;
+    if (c_GNT_player* const player = FindPlayer(id)) player->ping = ping;
+  }
+}
+
+// ---- sides ----
+
+void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {
+  Msg_SideClassChange(m.player, m.side, m.class_index, m.equipment, m.ready);
+}
+
+static void AnnounceSide(const c_GNT_player& player, u32 side) {
+  constexpr u32 joins_side = 3220;
+  const s_GM_MP_Side* const joined = GM_MP_classes.FindSide(side);
+  if (!joined || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudjoin", 0)) return;
+  char16_t text[256];
+  WTXT_Format(text, std::size(text), joins_side, player.GetNameW(), joined->GetName());
+  GM_hud.AddMessage(HUD_LIST_MESSAGES, text, 5, GM_MP_classes.GetSideColour(side) - 0x01000000);
+}
+
+void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 equipment, int ready) {
+  c_GNT_player* const player = FindPlayer(id);
+  if (!player) return;
+  const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
+  if (side != GNT_SIDE_NONE && !c) return;
+  const bool new_side = side != player->info.side, new_class = class_index != player->info.class_index;
+  if (new_side) AnnounceSide(*player, side);
+  if (player == local_player) {
+    if (new_side) GM_hud.ReleasePlayerListPanel();
+    local.side = side, local.class_index = class_index, local.equipment = equipment;
+  }
+  c_GNT_player::ApplySideClass(&player->info, side, class_index, equipment);
+  if (new_side || new_class) {
+    player->Derespawn();
+    player->InitGMplayer();
+  }
+  player->respawn_group = player->wanted_respawn_group = GM_MP_resp_groups.GetDefaultForSide(side);
+  if (ready && owner->server) GM_MP_main.mode_script._Call_PlReadyToRespawn(id, 0);
+}
+
+void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
+  if (!FindPlayer(m.player)) return;
+  local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
+  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(1, 0);
+}
+
+void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
+  if (!FindPlayer(m.player)) return;
+  local.class_index = m.class_index, local.equipment = m.equipment;
+  OSI_Set("Failed to change to requested class");
+}
+
+void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
+  if (c_GNT_player* const player = FindPlayer(m.player)) player->respawn_group = player->wanted_respawn_group = m.group;
+}
+
+// ---- maps ----
+
+void c_GNT_clnmain::Msg_LoadMap(s_GNT_BitStream* m) {
+  char path[256] = {};
+  const u32 is_user_map = m->ReadBits(1);
+  const u32 user_map = is_user_map ? m->ReadBits(32) : 0;
+  if (!is_user_map) m->ReadString(path, sizeof path);
+  const u32 mode = m->ReadBits(8);
+  if (m->failed) return;
+  s_GM_MP_Map* const map = is_user_map ? GM_MP_maps.FindByUserMapId(user_map) : GM_MP_maps.FindByIniName(path);
+  if (!map || !map->GetMode(mode) || map->level.empty()) {
+    owner->SetNetError(is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, user_map);
+    return;
+  }
+  GM_menus.CloseMain();
+  GAM_SwitchLevelBF(map->archive.empty() ? nullptr : map->archive.c_str());
+  GM_manager.SetMap(map, mode);
+  ED_SCN_Init(map->level.c_str(), 0, 0);
+  SetWindowText(I3D_driver->MainWindow(), GAM_GetAppWindowName());
+  GM_manager.MpSrv_InitModeSettings();
+  GM_hud.ReleasePlayerListPanel();
+}
+
+void c_GNT_clnmain::Msg_LoadFinished(const s_MSG_Empty&) { GM_manager.OnLoadFinished(); }
+
+void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) {
+  replay->Release();
+  replay->Reset();
+}
+
+void c_GNT_clnmain::Msg_RestartNotice(s_GNT_BitStream*) { GM_manager.OnRestartNotice(); }
+void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) { GM_manager.OnRestart(m.value); }
+void c_GNT_clnmain::Msg_ReleaseForNextMap(s_GNT_BitStream*) { GM_manager.OnReleaseForNextMap(); }
+void c_GNT_clnmain::Msg_Settings(s_GNT_BitStream* m) { g_OPT_MpSettings.OnMessage(m); }
+
+void c_GNT_clnmain::Msg_ResultsMode(s_GNT_BitStream* m) {
+  s_GNT_Results shown;
+  shown.on = 1;
+  shown.player = m->ReadBits(12);
+  if (shown.player) {
+    shown.score = static_cast<i32>(m->ReadBits(32));
+    shown.kills = m->ReadBits(16), shown.deaths = m->ReadBits(16);
+  }
+  if (m->failed) return;
+  const c_GNT_player* const best = FindPlayer(shown.player);
+  shown.player = best ? best->id : 0;
+  if (best) shown.name = best->GetNameW();
+  results = shown;
+  GAM_options.spectator_target = shown.player;
+  GAM_options.spectator_yaw = k_pi;
+  GAM_options.spectator_pitch = 0.3f;
+  GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+}

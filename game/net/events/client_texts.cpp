@@ -1,0 +1,230 @@
+// What the server says: kicks and bans, joins and leaves, console lines, chat, system messages.
+#include "engine/console/console.h"
+#include "engine/core/log.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/speech/speech.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/server_settings.h"
+#include "game/script/sc_records.h"
+
+constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
+
+static int IsOn(const char* option) { return g_OPT_GeneralSettings.GetFirstValue(option, 0) != 0; }
+
+template <class... A>
+static void ShowMessage(float seconds, u32 text, const A&... args) {
+  char16_t line[512];
+  WTXT_Format(line, std::size(line), text, args...);
+  GM_hud.AddMessage(HUD_LIST_MESSAGES, line, seconds, COLOUR);
+}
+
+static const char16_t* NameOf(u32 player) {
+  const c_GNT_player* const p = GNT_main.client->FindPlayer(player);
+  return p ? p->GetNameW() : u"";
+}
+
+// ---- kicked, banned, joined, left ----
+
+namespace {
+struct s_Reason {
+  u32 reason, console_text, text, error;
+};
+constexpr s_Reason kicks[] = {{GNT_KICK_ADMIN, 10, 3124, GNT_ERR_KICKED_ADMIN},
+                              {GNT_KICK_VOTING, 11, 3125, GNT_ERR_KICKED_VOTING},
+                              {GNT_KICK_IDLE, 50, 3242, GNT_ERR_KICKED_IDLE},
+                              {GNT_KICK_TEAMKILL, 51, 3243, GNT_ERR_KICKED_TEAMKILL},
+                              {GNT_KICK_PING, 52, 3244, GNT_ERR_KICKED_PING}};
+constexpr s_Reason bans[] = {{GNT_BAN_ADMIN, 16, 3126, GNT_ERR_BANNED_ADMIN},
+                             {GNT_BAN_VOTING, 17, 3127, GNT_ERR_BANNED_VOTING},
+                             {GNT_BAN_TEAMKILL, 19, 3245, GNT_ERR_BANNED_TEAMKILL}};
+
+template <size_t N>
+void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reason) {
+  for (const s_Reason& r : reasons) {
+    if (r.reason != reason) continue;
+    const c_GNT_player* const p = GNT_main.client->FindPlayer(player);
+    if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->GetName() : "", player);
+    if (IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
+    if (client == GNT_main.client->client_id) GNT_main.SetNetError(r.error, 0);
+  }
+}
+}  // namespace
+
+void c_GNT_clnmain::OnServerCommand(s_GNT_BitStream* m) {
+  const u32 command = m->ReadBits(2);
+  if (command == GNT_COMMAND_KICK || command == GNT_COMMAND_BAN) {
+    const u32 client = m->ReadBits(32), player = m->ReadBits(12);
+    if (command == GNT_COMMAND_BAN) m->ReadBits(32);  // how long
+    const u32 reason = m->ReadBits(command == GNT_COMMAND_BAN ? 2 : 5);
+    if (m->failed) return;
+    return command == GNT_COMMAND_KICK ? TellRemoval(kicks, client, player, reason)
+                                       : TellRemoval(bans, client, player, reason);
+  }
+  constexpr u32 joined = 3122, left = 3123;
+  char name[256];
+  m->ReadString(name, sizeof name);
+  if (!m->failed && IsOn("opt.gen.mphudjoin")) ShowMessage(5, command == GNT_COMMAND_JOIN ? joined : left, name);
+}
+
+// ---- console ----
+
+void c_GNT_clnmain::Msg_ConsoleText(const s_MSG_ConsoleText& m) { CNS_AddTxt("%s", m.text); }
+
+void c_GNT_clnmain::Msg_ConsoleTextId(const s_MSG_Short& m) {
+  if (const char* const text = GAM_CNS_GetText(m.value)) CNS_AddTxt("%s", text);
+}
+
+void c_GNT_clnmain::SendConsoleCommand(const char* text, int with_rights) {
+  s_MSG_ConsoleCmd command;
+  command.admin = with_rights != 0;
+  FMT_8(command.text, sizeof command.text, "%s", text);
+  Send(CLN_CONSOLE_CMD, command);
+}
+
+void c_GNT_clnmain::Msg_BecameAdmin(const s_MSG_Empty&) { admin = 1; }
+
+// ---- chat ----
+
+void c_GNT_clnmain::SendChat(u32 player, const char* text, int team) {
+  s_MSG_Chat line;
+  FMT_8(line.text, sizeof line.text, "%s", text);
+  COM_TXT_CutSpacesAtEnd(line.text);
+  COM_TXT_CutSpacesOnBegining(line.text);
+  if (!*line.text) return;
+  line.player = player, line.team = team != 0, line.admin = owner->server || admin;
+  Send(CLN_CHAT, line);
+  Msg_Chat(line);
+}
+
+void c_GNT_clnmain::Msg_Chat(const s_MSG_Chat& m) {
+  constexpr u32 server_user = 3251, to_side = 3102, by_admin = 3250;
+  const c_GNT_player* const speaker = FindPlayer(m.player);
+  if (m.player && !speaker) return;
+  const char* const name = speaker ? speaker->GetName() : "DedSrvUser";
+  const char16_t* const wide_name = speaker ? speaker->GetNameW() : WTXT_Get(server_user);
+  char16_t text[GNT_CHAT_LENGTH], title[256];
+  UNI_AnsiToUni(m.text, text, std::size(text));
+  const u32 addition = m.team ? to_side : m.admin ? by_admin : 0;
+  FMT_16(title, std::size(title), addition ? u"%s (%s)" : u"%s", wide_name, addition ? WTXT_Get(addition) : u"");
+  s_SC_SpeechAdd line;
+  line.player = reinterpret_cast<c_GNT_player*>(~uptr{0});  // nobody in the scene
+  line.duration = 10;
+  line.text = text, line.name = title;
+  GM_Speech.AddItem(&line);
+  if (owner->server) return;
+  const char* const mark = m.admin ? " admin" : "";
+  COM_AddToLogFile("dev\\logs\\chatlog_cln.txt", "%s%s : %s", name, mark, m.text);
+  if (GAM_chat_to_console) CNS_AddTxt("%s%s : %s", name, mark, m.text);
+}
+
+// ---- system messages ----
+
+static void TellSideLock(u32 side, int locked) {
+  constexpr u32 side_locked = 2911, side_unlocked = 2912;
+  const s_GM_MP_Side* const s = GM_MP_classes.FindSide(side);
+  if (s) ShowMessage(7, locked ? side_locked : side_unlocked, s->GetName());
+}
+
+static void LockSide(u32 what) {
+  for (s_GM_MP_Side& side : GM_MP_classes.sides) {
+    if (what > 1 && side.locked) TellSideLock(side.id, 0);
+    if (what > 1) side.locked = 0;
+    if (what <= 1 && side.id == what) side.locked = 1;
+  }
+  if (what <= 1) TellSideLock(what, 1);
+  GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
+}
+
+void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
+  enum : u32 {
+    CHALLENGE = 1, FORGIVEN = 3, PUNISHED = 4, SWAPPED = 5, MUTATORS = 6, RANK = 8, NO_STATISTICS = 10, CLOSE_LIMBO = 11,
+    MOVED_BY_ADMIN = 12, SIDE_LOCK = 13
+  };
+  constexpr u32 unknown_mutator = 3;
+  const auto side_name = [](u32 side) {
+    const s_GM_MP_Side* const s = GM_MP_classes.FindSide(side);
+    return s ? s->GetName() : u"";
+  };
+  switch (m->ReadBits(8)) {
+    case CHALLENGE: {
+      char text[120];
+      m->ReadString(text, sizeof text);
+      if (!m->failed) owner->stats->SetChallenge(text);
+      return;
+    }
+    case NO_STATISTICS: owner->stats->login_state = GS_LOGIN_NO_STATISTICS; return;
+    case RANK: {
+      const u32 player = m->ReadBits(12), rank = m->ReadBits(5);
+      if (c_GNT_player* const p = m->failed ? nullptr : FindPlayer(player)) p->SetRank(rank);
+      return;
+    }
+    case FORGIVEN: {
+      constexpr u32 text = 3416, sound = 3166;
+      char16_t line[256];
+      const u32 victim = m->ReadBits(12);
+      if (m->failed) return;
+      WTXT_Format(line, std::size(line), text, NameOf(victim));
+      return GM_hud.AddStateText(line, 10, 15, RED, sound);
+    }
+    case PUNISHED: {
+      constexpr u32 text = 3417;
+      const u32 killer = m->ReadBits(12), victim = m->ReadBits(12);
+      if (!m->failed && IsOn("opt.gen.mphudcheating")) ShowMessage(6, text, NameOf(victim), NameOf(killer));
+      return;
+    }
+    case SWAPPED: {
+      constexpr u32 text = 3418, own_text = 3419, sound = 3164;
+      const u32 player = m->ReadBits(12), side = m->ReadBits(4);
+      if (m->failed || !IsOn("opt.gen.mphudjoin")) return;
+      ShowMessage(6, text, NameOf(player), side_name(side));
+      if (!local_player || local_player->id != player) return;
+      char16_t line[256];
+      WTXT_Format(line, std::size(line), own_text, side_name(side));
+      return GM_hud.AddStateText(line, 6, 10, RED, sound);
+    }
+    case MUTATORS:
+      received_settings = std::make_unique<c_GM_MP_ServerSettings>();
+      if (!received_settings->ReadMutators(m)) owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
+      return;
+    case CLOSE_LIMBO: return GM_menus.CloseLimbo();
+    case MOVED_BY_ADMIN: {
+      constexpr u32 text = 2910;
+      const u32 player = m->ReadBits(12), side = m->ReadBits(1);
+      if (!m->failed) ShowMessage(7, text, NameOf(player), side_name(side));
+      return;
+    }
+    case SIDE_LOCK: {
+      const u32 what = m->ReadBits(2);
+      if (!m->failed) LockSide(what);
+      return;
+    }
+  }
+}
+
+// ---- the connection ----
+
+void c_GNT_clnmain::Msg_PressFire(const s_MSG_Short& m) { local.SetPressFire(m.value); }
+void c_GNT_clnmain::Msg_Ping(const s_MSG_Empty&) { Send(CLN_PINGANSWER); }
+void c_GNT_clnmain::Msg_PingAnswer(const s_MSG_Empty&) { GAM_CNS_OnServerPingAnswer(); }
+void c_GNT_clnmain::Msg_Pause(s_GNT_BitStream*) {}
+void c_GNT_clnmain::Msg_VehicleTest(s_GNT_BitStream* m) { tesmor->TestVehicles(m); }
+
+void c_GNT_clnmain::Msg_SetTimeout(const s_MSG_Number& m) {
+  constexpr u32 shortest = 1000, longest = 600000;  // ms
+  if (!connection || m.number < shortest || m.number > longest) return;
+  s_NET_Params params;
+  connection->GetParams(&params);
+  params.alive_ms = m.number;
+  connection->SetParams(&params);
+  CNS_AddTxt("Server changed alive timeout for client: %x", m.number);
+}

@@ -1,0 +1,156 @@
+// Chat, kills of friends and what follows them, idle clients, bans.
+#include <algorithm>
+#include <utility>
+
+#include "engine/console/console.h"
+#include "engine/core/log.h"
+#include "game/characters/player.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
+
+// ---- chat ----
+
+void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
+  const s_GNT_SrvClient* const sender = FindClient(client);
+  s_MSG_Chat line = m;
+  line.admin = sender->admin || sender->local;
+  if (!line.player && !line.admin) return;
+  if (!line.player) line.team = 0;
+  const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(line.player);
+  u32 state = line.admin && !line.team ? GNT_CHAT_ALIVE : GetChatState(line.player);
+  if (state == GNT_CHAT_SPECTATOR && GetSetting("srv.chatspectator")) state = GNT_CHAT_ALIVE;
+  if (state == GNT_CHAT_DEAD && GetSetting("srv.chatdead")) state = GNT_CHAT_ALIVE;
+  const std::string name = speaker ? speaker->info.name : line.player ? "__nopl__" : "DedSrvUser";
+  const char* const mark = line.admin ? " admin" : "";
+  COM_AddToLogFile("dev\\logs\\chatlog_srv.txt", "%s[t:%d]%s : %s", name, line.team, mark, line.text);
+  if (GAM_chat_to_console) CNS_AddTxt("%s%s : %s", name, mark, line.text);
+  for (const auto& c : clients) {
+    const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
+    if (c->id == client || !hearer) continue;
+    const u32 hears = GetChatState(hearer->id);
+    if (state == GNT_CHAT_SPECTATOR && hears != GNT_CHAT_SPECTATOR) continue;
+    if (state == GNT_CHAT_DEAD && hears == GNT_CHAT_ALIVE) continue;
+    if (line.team && (!speaker || speaker->info.side != hearer->info.side)) continue;
+    Send(s_GNT_To::Client(c->id), SRV_CHAT, line);
+  }
+}
+
+void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
+  constexpr u32 text_no_admin = 7;
+  const s_GNT_SrvClient* const sender = FindClient(client);
+  if (m.admin && !sender->admin) return SendConsoleTextId(client, text_no_admin);
+  CNS_AddCmdTxt(m.text, client, FMT_Text("[%s]=> ", sender->name).c_str());
+}
+
+// ---- friends hurt and killed ----
+
+void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
+  constexpr float limit = 2, after_punishment = -50;
+  if (amount < 0) {  // an enemy: pays for friends hurt before
+    team_damage = std::max(team_damage + std::max(amount, -cap), -1.f);
+    return;
+  }
+  team_damage += std::min(amount, cap) * 1.01f;
+  t_OPT_Value kick[8], ban[8];
+  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
+  if (team_damage <= limit || !settings.GetValues("srv.kickteamkill", kick)) return;
+  if (team_damage < static_cast<float>(kick[0].i)) return;
+  s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
+  if (!client) return;
+  const s_GNT_SrvPlayer* const human = client->GetMainPlayer();
+  const u32 player = human ? human->id : 0;
+  if (settings.GetValues("srv.banteamkill", ban) && ban[0].i > 0)
+    GNT_main.server->BanClient(client->id, player, ban[0].u, GNT_BAN_TEAMKILL);
+  else
+    GNT_main.server->SendKick(client->id, player, GNT_KICK_TEAMKILL);
+  team_damage = after_punishment;
+}
+
+void s_GNT_SrvPlayer::StatTeamKill(u32 count) {
+  GNT_main.stats->QueuePlayerStat(id, "teamkills", static_cast<i32>(count), 0);
+}
+void s_GNT_SrvPlayer::StatForgivenTeamKill(u32 count) {
+  GNT_main.stats->QueuePlayerStat(id, "forgiveteamkills", static_cast<i32>(count), 0);
+}
+
+void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
+  constexpr u32 forgiven = 3;
+  const s_GNT_SrvClient* const killers = FindClientOfPlayer(killer);
+  if (!killers) return;
+  s_GNT_Message<16> message(SRV_SYSTEM);
+  message.WriteBits(forgiven, 8), message.WriteBits(victim, 12);
+  Send(s_GNT_To::Client(killers->id), message);
+}
+
+void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
+  constexpr u32 punished = 4;
+  if (c_GM_player* const character = FindCharacter(killer))
+    character->Kill(nullptr, 0, (character->TotalHP + 1) * 3);
+  s_GNT_Message<16> message(SRV_SYSTEM);
+  message.WriteBits(punished, 8), message.WriteBits(killer, 12), message.WriteBits(victim, 12);
+  Send(s_GNT_To::All(), message);
+}
+
+void c_GNT_srvmain::Msg_System(u32 client, s_GNT_BitStream* m) {
+  enum : u32 { LOGIN = 1, IDLE = 3, FORGIVE = 4, PUNISH = 5 };
+  s_GNT_SrvClient* const sender = FindClient(client);
+  const u32 what = m->ReadBits(8);
+  if (what == LOGIN) return OnStatsLogin(sender, m);
+  if (what == IDLE) {
+    const u32 minutes = m->ReadBits(32);
+    if (m->failed) return;
+    const s_GNT_SrvPlayer* const player = sender->GetMainPlayer();
+    SendKick(client, player ? player->id : 0, GNT_KICK_IDLE);
+    return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, minutes, GetSetting("srv.kickidle"));
+  }
+  if (what != FORGIVE && what != PUNISH) return;
+  const u32 killer = m->ReadBits(12), victim = m->ReadBits(12);
+  // Only who was killed may answer it, and only him who did it.
+  if (m->failed || sender->punish_window <= 0 || killer != sender->team_killer || victim != sender->team_killed) return;
+  sender->punish_window = 0;
+  if (what == FORGIVE)
+    Forgive(killer, victim);
+  else
+    Punish(killer, victim);
+}
+
+// ---- how far players move, for the statistics ----
+
+static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player* player) {
+  const s_GNT_PlayerSnapshot& s = r.state;
+  const c_GM_player* const character = player ? player->character : nullptr;
+  if (s.mode == PL_MODE_SEAT) {
+    const s_GM_veh_seat* const seat = character ? character->link.GetSeat() : nullptr;
+    return seat && seat->kind == SEAT_DRIVER ? "movvehdriver" : "movvehpassenger";
+  }
+  const bool sprints =
+      player && player->remote ? player->remote->running : character && character->sprintWeight > 0.5f;
+  if (s.mode == PL_MODE_PRONE) return sprints ? "movpronesprint" : "movprone";
+  if (s.stance == PL_STAND) return s.aim > 0.5f ? "movstandaim" : sprints ? "movstandsprint" : "movstand";
+  return s.aim > 0.5f ? "movcrouchaim" : sprints ? "movcrouchsprint" : "movcrouch";
+}
+
+void s_GNT_Replication::SampleMovement(float elapsed) {
+  constexpr float on_foot = 7, in_vehicle = 40;  // fastest, m/s
+  if (!player->info.IsHuman()) return;
+  const c_GNT_player* const p = GNT_main.client ? GNT_main.client->FindPlayer(player->id) : nullptr;
+  c_Vector3 now = state.position;
+  if (state.mode == PL_MODE_SEAT) {
+    const s_GM_veh_seat* const seat = p && p->character ? p->character->link.GetSeat() : nullptr;
+    if (!seat) return;
+    seat->GetEyePos(&now);
+  } else if (state.mode != PL_MODE_FOOT && state.mode != PL_MODE_PRONE) {
+    return;
+  }
+  const c_Vector3 before = std::exchange(sampled_position, now);
+  if (std::exchange(sampled_mode, state.mode) != state.mode) return;
+  const float most = (state.mode == PL_MODE_SEAT ? in_vehicle : on_foot) * elapsed;
+  const float way = std::min(now.DistXY(before), most);
+  if (way * way <= 0.0001f) return;
+  GNT_main.stats->QueuePlayerStat(player->id, GetMovementKey(*this, p), static_cast<i32>(way * 100), 1);
+}

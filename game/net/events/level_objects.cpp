@@ -1,0 +1,111 @@
+// What the network game takes from a level that starts: ladders, doors, the spectators' camera, and what to load ahead.
+#include <algorithm>
+
+#include "engine/core/loader.h"
+#include "engine/scene/ladders.h"
+#include "engine/scene/node.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/physics/doors.h"
+#include "game/weapons/items.h"
+
+constexpr size_t MAX_LADDERS = 255;  // their numbers travel in a byte
+
+void c_GNT_main::OnLevelStart(int from_save) {
+  if (server) {
+    ReleaseLadders();
+    const size_t count = std::min<size_t>(static_cast<size_t>(std::max(COM_LADDER_GetNumber(), 0)), MAX_LADDERS);
+    for (size_t i = 0; i < count; i++) {
+      ladders.push_back(COM_LADDER_Get(static_cast<int>(i)));
+      ladders[i]->enabled = 1;
+      ladders[i]->listIndex = static_cast<i32>(i);
+    }
+    doors->Build(from_save);
+  } else {
+    doors->CloseAll();
+  }
+  FindSpectatorCamera();
+}
+
+void c_GNT_main::PreloadClasses() {
+  COM_LDR_StartPart(0.2f, static_cast<u32>(GM_MP_classes.classes.size()));
+  for (const s_GM_MP_Class& c : GM_MP_classes.classes) {
+    c.Preload();
+    COM_LDR_Update();
+  }
+  GM_items.PreloadWeapons();
+}
+
+// ---- ladders ----
+
+void c_GNT_main::ReleaseLadders() {
+  for (c_BES_Ladder* ladder : ladders)
+    if (ladder) ladder->listIndex = -1;
+  ladders.clear();
+}
+
+c_BES_Ladder* c_GNT_main::FindLadder(const s_NOD* node) {
+  for (c_BES_Ladder* ladder : ladders)
+    if (ladder && ladder->nod == node) return ladder;
+  return nullptr;
+}
+
+void c_GNT_main::EnableLadder(c_BES_Ladder* ladder, int enabled, int announce) {
+  if (!ladder) return;
+  ladder->enabled = enabled != 0;
+  if (announce && server && ladder->listIndex >= 0)
+    server->Send(server->Others(), SRV_LADDERS_STATUS,
+                 s_MSG_Ladder{static_cast<u8>(ladder->listIndex), static_cast<u8>(ladder->enabled)});
+}
+
+void c_GNT_srvmain::SendLadders(u32 client) {
+  s_GNT_Message<2 + MAX_LADDERS * 13> message(SRV_LADDERS_INIT);
+  message.WriteBits(static_cast<u32>(owner->ladders.size()), 8);
+  for (const c_BES_Ladder* ladder : owner->ladders) {
+    message.WriteBits(static_cast<u32>(ED_NOD_EntityIndexUp(ladder->nod)), 32);
+    message.WriteData(&ladder->nod->id, 64);
+    message.WriteBits(ladder->enabled, 1);
+  }
+  Send(s_GNT_To::Client(client), message);
+}
+
+void c_GNT_main::ReceiveLadders(s_GNT_BitStream* m) {
+  if (server) return;
+  ReleaseLadders();
+  const u32 count = m->ReadBits(8);
+  for (u32 i = 0; i < count && !m->failed; i++) {
+    const u32 entity = m->ReadBits(32);
+    u64 id = 0;
+    m->ReadData(&id, 64);
+    const u32 enabled = m->ReadBits(1);
+    c_BES_Ladder* const ladder = m->failed ? nullptr : COM_LADDER_Get(entity, id);
+    if (ladder) ladder->enabled = enabled, ladder->listIndex = static_cast<i32>(i);
+    ladders.push_back(ladder);
+  }
+}
+
+void c_GNT_main::ReceiveLadder(const s_MSG_Ladder& m) {
+  if (m.index < ladders.size() && ladders[m.index]) ladders[m.index]->enabled = m.enabled != 0;
+}
+
+// ---- the spectators' camera ----
+
+static const s_NOD* FindCamera(const s_NOD* node) {
+  if (node->kind == UDK_SPECTATOR_CAMERA && node->data && static_cast<const s_GAM_CameraNod*>(node->data)->value)
+    return node;
+  for (const s_NOD* child : node->children)
+    if (const s_NOD* const found = child->flags & NF_ENTITY ? FindCamera(child) : nullptr) return found;
+  return nullptr;
+}
+
+void c_GNT_main::FindSpectatorCamera() {
+  const s_NOD* const camera = ED_ent_list.root_nod ? FindCamera(ED_ent_list.root_nod) : nullptr;
+  if (!camera) return;
+  camera->pos->GetWorldPos(&spectator_position);
+  c_Vector3 direction = GAM_MAT_TransformVector({0, 1, 0}, *camera->pos->GetWorldMatrixPtr());
+  if (direction.Length2() == 0) return;
+  direction.Normalize();
+  spectator_direction = direction;
+}
