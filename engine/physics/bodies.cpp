@@ -49,9 +49,6 @@ void UsualGroups() {
   }
 }
 
-c_Vector3 Over(c_Vector3 a, c_Vector3 b) { return {a.x / b.x, a.y / b.y, a.z / b.z}; }
-c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
 bool PoseOf(const s_NOD& nod, c_Vector3 com, c_Vector3* pos, s_Quat* rot, c_Vector3* scale) {
   if (!nod.pos) return false;
   const c_Matrix& m = *nod.pos->GetWorldMatrixPtr();
@@ -118,7 +115,7 @@ void DoorFromPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
   } else {
     s_Quat turn = rot * d.closed_rot.Back();
     const float along = turn.x * d.axis.x + turn.y * d.axis.y + turn.z * d.axis.z;
-    d.value = 2 * std::atan2(turn.w < 0 ? -along : along, std::fabs(turn.w));
+    d.value = 2 * AngleOf(turn.w < 0 ? -along : along, std::fabs(turn.w));
   }
   d.value = std::clamp(d.value, 0.0f, d.open);
   PoseDoor(b);
@@ -129,6 +126,14 @@ TesmorBody* BodyOf(const s_NOD* nod) {
   if (!nod) return nullptr;
   const auto found = by_node.find(nod);
   return found == by_node.end() ? nullptr : found->second;
+}
+
+int Refuse(const s_NOD* nod, const char* why) {
+  static std::vector<std::string> told;
+  if (std::find(told.begin(), told.end(), why) != told.end()) return 0;
+  told.push_back(why);
+  LG(LOG_WARNING, "physics: %s %s; further ones are not listed", nod ? nod->dev_name : "a shape", why);
+  return 0;
 }
 
 TesmorBody* BodyOfSerial(u32 serial) {
@@ -329,8 +334,7 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   c_Vector3 pos;
   s_Quat rot;
   if (!IsFinite(phs.com) || !PoseOf(*nod, phs.com, &pos, &rot, &b.scale)) {
-    LG(2, "physics: %s has no place to be put at", nod->dev_name);
-    return 0;
+    return Refuse(nod, "has no place to be put at");
   }
   b.design->refs++;
   b.design->com = phs.com;
@@ -392,7 +396,8 @@ int COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
 
 int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) {
   TesmorBody* b = BodyOf(nod);
-  if (!b || !SoundState(*s)) return 0;
+  if (!b) return 0;
+  if (!SoundState(*s)) return Refuse(nod, "was given a state without a place or a speed");
   s_Quat rot{s->rot[0], s->rot[1], s->rot[2], s->rot[3]};
   rot.Normalize();
   const bool moved = b->pos.Dist2(s->pos) > 1e-4f;
@@ -482,7 +487,8 @@ int COM_Tesmor_MakeItDynamic(s_NOD* nod) {
 }
 
 int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
-  if (!nod || !IsFinite(*impulse) || !IsPlace(*point)) return 0;
+  if (!nod) return 0;
+  if (!IsFinite(*impulse) || !IsPlace(*point)) return Refuse(nod, "was given an impulse that is no number");
   TesmorBody* b = BodyOf(nod);
   if (!b) {
     const auto carrier = carriers.find(nod);
@@ -503,9 +509,9 @@ int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const 
 
 void COM_Tesmor_SetExternalForce(s_NOD* nod, const c_Vector3* force, const c_Vector3* point) {
   TesmorBody* b = BodyOf(nod);
-  if (!b || !IsFinite(*force) || !IsFinite(*point) || force->Length2() > 1e16f ||
-      point->Length2() > FARTHEST * FARTHEST)
-    return;
+  if (!b) return;
+  if (!(force->Length2() < 1e16f) || !(point->Length2() < FARTHEST * FARTHEST))
+    return void(Refuse(nod, "was given a force that is no number or beyond measure"));
   const bool changed = b->force.Dist2(*force) > 1e-6f;
   b->force = *force, b->torque = (*point - b->pos).Cross(*force);
   if (!changed) return;
@@ -615,7 +621,7 @@ int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
       s.pos.Length2() + s.motion.lin.Length2() + s.motion.ang.Length2() + s.force.Length2() + s.torque.Length2();
   if (in.failed || s.version != STATE_VERSION || !IsFinite(sum) || s.pos.Length2() > FARTHEST * FARTHEST ||
       !IsFinite(s.door))
-    return 0;
+    return Refuse(nod, "can't read its saved state");
   s.rot.Normalize();
   b->mode = s.mode, b->group = s.group & 31, b->is_static = s.is_static != 0;
   b->force = s.force, b->torque = s.torque;

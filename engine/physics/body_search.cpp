@@ -22,9 +22,6 @@ struct s_Shot {
 };
 std::vector<s_Shot> shots;
 
-c_Vector3 Over(c_Vector3 a, c_Vector3 b) { return {a.x / b.x, a.y / b.y, a.z / b.z}; }
-c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-
 // The polygons of a design as triangles.
 template <class Found>
 void ForEachTriangle(const s_collision_design& d, Found&& found) {

@@ -254,7 +254,7 @@ int COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_pa
   if (info) *info = {};
   if (!IsPlace(o->pos) || !IsPlace(o->dir) || !(dt > 0 && dt < 100)) {
     o->dir = {};
-    return 0;
+    return Refuse(nullptr, "was to move without a place or a speed");
   }
   const u32 mask = pass_bodies ? COL_MASK_STATIC : COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
   const c_Vector3 wanted = o->dir * dt;

@@ -4,7 +4,6 @@
 #include <cfloat>
 
 #include "base/numbers.h"
-#include "engine/core/log.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -47,7 +46,7 @@ void AddHingeRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, co
   AddEqual(solver, j, 4, solver.AddTurn(a, b, other, j.impulse[4]), other.Dot(error));
   if (j.min < j.max) {
     const c_Vector3 side_b = frame.axes.ToWorld(j.side_b);
-    const float angle = std::atan2(axis.Dot(side_b.Cross(side)), side_b.Dot(side));
+    const float angle = AngleOf(axis.Dot(side_b.Cross(side)), side_b.Dot(side));
     const float gaps[2] = {angle - j.min, j.max - angle};
     for (int i = 0; i < 2; i++) {
       if (gaps[i] > 0.5f) continue;
@@ -117,7 +116,7 @@ int SetHingeFriction(s_NOD* a, s_NOD* b, float friction) {
   int changed = 0;
   for (auto& j : joints)
     if (ba && bb && ((j.a == ba->serial && j.b == bb->serial) || (j.a == bb->serial && j.b == ba->serial)))
-      j.friction = friction, changed = 1;
+      j.friction = std::min(friction, STRONGEST), changed = 1;
   return changed;
 }
 
@@ -126,15 +125,12 @@ int COM_Tesmor_AddConstraint(s_NOD* nod) {
   const auto& c = *static_cast<const s_BES_Constraint*>(nod->data);
   TesmorBody *a = BodyOf(c.a), *b = BodyOf(c.b);
   if (!a && b && !c.a) std::swap(a, b);
-  if (!a || a == b || (c.a && c.b && !b)) {
-    LG(2, "physics: constraint %s joins nothing", nod->dev_name);
-    return 0;
-  }
+  if (!a || a == b || (c.a && c.b && !b)) return Refuse(nod, "is a constraint that joins nothing");
   const c_Matrix& world = *nod->pos->GetWorldMatrixPtr();
   c_Vector3 pivot, axis = GAM_MAT_TransformVector(c.axis.Length2() > 0 ? c.axis : c_Vector3(0, 0, 1), world);
   GAM_MAT_TransformPoint(&pivot, c.pivot, world);
   axis.Normalize();
-  if (!IsFinite(pivot) || !IsFinite(axis) || axis.Length2() < 0.5f) return 0;
+  if (!IsPlace(pivot) || !(axis.Length2() > 0.5f)) return Refuse(nod, "is a constraint without a place");
   c_Vector3 side = axis.Cross(std::fabs(axis.z) < 0.7f ? c_Vector3(0, 0, 1) : c_Vector3(1, 0, 0));
   side.Normalize();
 
@@ -145,7 +141,7 @@ int COM_Tesmor_AddConstraint(s_NOD* nod) {
   j.axis_a = a->axes.ToBody(axis), j.axis_b = frame.axes.ToBody(axis);
   j.side_a = a->axes.ToBody(side), j.side_b = frame.axes.ToBody(side);
   j.start = frame.rot.Back() * a->rot;
-  j.min = c.min, j.max = c.max, j.friction = c.friction;
+  j.min = c.min, j.max = c.max, j.friction = c.friction < STRONGEST ? c.friction : 0;
   joints.push_back(j);
   return 1;
 }

@@ -3,7 +3,6 @@
 #include <cfloat>
 
 #include "base/numbers.h"
-#include "engine/core/log.h"
 #include "engine/physics/body_search.h"
 #include "engine/physics/level_search.h"
 #include "engine/scene/node.h"
@@ -13,8 +12,6 @@ constexpr float THINNEST = 0.01f;  // half size: thinner boxes would slip throug
 constexpr float MAY_OVERLAP = 0.01f;
 constexpr u32 NONE = ~0u;
 constexpr u32 MOST_PARTS = 16;  // of more, only the box around all is kept
-
-c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 // Others are left out of a design.
 bool IsPoint(c_Vector3 p, float r) { return p.Length2() < 1e8f && std::fabs(r) < 1e4f; }
@@ -148,12 +145,7 @@ void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design* d) {
   d->tree.reset();
   c_Vector3 lo{1e30f, 1e30f, 1e30f}, hi = -lo;
   const auto add = [&](c_Vector3 p, float r) {
-    if (!IsPoint(p, r)) {
-      static bool told = false;
-      if (!told) LG(2, "physics: a collision design has points without a place; they are left out");
-      told = true;
-      return;
-    }
+    if (!IsPoint(p, r)) return void(Refuse(nullptr, "has points without a place; they are left out"));
     for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], p[a] - r), hi[a] = std::max(hi[a], p[a] + r);
   };
   for (const auto& v : d->vtx) add(v.p, 0);

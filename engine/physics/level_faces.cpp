@@ -73,10 +73,7 @@ void AddFace(s_NOD& nod, const c_cface& local, const c_Matrix& world, u32 sets) 
   f.n = (f.v[1] - f.v[0]).Cross(f.v[2] - f.v[0]);
   const float area = f.n.Length();
   if (!(area > 1e-10f) || !(area < 1e12f) || !(f.v[0].Length2() < 1e12f)) {
-    static bool told = false;
-    if (!told) LG(2, "collisions: %s has triangles without an area or a place; they are left out", nod.dev_name);
-    told = true;
-    return;
+    return void(Refuse(&nod, "has triangles without an area or a place; they are left out"));
   }
   f.n *= 1 / area;
   f.nod = &nod;

@@ -1,5 +1,33 @@
 #include "engine/physics/rotation.h"
 
+#include <algorithm>
+
+s_Quat TurnAbout(c_Vector3 axis, float angle) {
+  const double x = std::remainder(double(angle), 4 * M_PI) * 0.5, x2 = x * x;
+  double sine = 1, cosine = 1;
+  for (int i = 22; i > 0; i -= 2) {
+    sine = 1 - sine * x2 / (i * (i + 1));
+    cosine = 1 - cosine * x2 / (i * (i - 1));
+  }
+  const float s = float(sine * x);
+  return {float(cosine), axis.x * s, axis.y * s, axis.z * s};
+}
+
+float AngleOf(float sine, float cosine) {
+  const double s = std::fabs(double(sine)), c = std::fabs(double(cosine));
+  if (s + c == 0) return 0;
+  // Halved twice, the tangent is small enough for a short series.
+  double t = std::min(s, c) / std::max(s, c);
+  for (int i = 0; i < 2; i++) t = t / (1 + std::sqrt(1 + t * t));
+  const double t2 = t * t;
+  double sum = 0;
+  for (int i = 13; i > 0; i -= 2) sum = 1.0 / i - sum * t2;
+  double angle = 4 * t * sum;
+  if (s > c) angle = M_PI / 2 - angle;
+  if (cosine < 0) angle = M_PI - angle;
+  return float(sine < 0 ? -angle : angle);
+}
+
 s_Quat QuatOf(const s_Axes& a) {
   s_Quat q;
   const float trace = a.x.x + a.y.y + a.z.z;

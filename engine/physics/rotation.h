@@ -21,10 +21,10 @@ inline s_Quat operator*(const s_Quat& a, const s_Quat& b) {
           a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x, a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w};
 }
 
-inline s_Quat TurnAbout(c_Vector3 axis, float angle) {
-  const float s = std::sin(angle * 0.5f);
-  return {std::cos(angle * 0.5f), axis.x * s, axis.y * s, axis.z * s};
-}
+// The mathematics library answers differently from one processor or version to the next. What moves bodies comes from
+// these instead, so that all machines agree to the last bit.
+s_Quat TurnAbout(c_Vector3 axis, float angle);
+float AngleOf(float sine, float cosine);  // -pi .. pi
 
 // Where the axes x, y, z point after a turn: the rows of a rotation matrix.
 struct s_Axes {
@@ -41,6 +41,10 @@ struct s_Axes {
   c_Vector3 ToWorld(c_Vector3 v) const { return x * v.x + y * v.y + z * v.z; }
   c_Vector3 ToBody(c_Vector3 v) const { return {x.Dot(v), y.Dot(v), z.Dot(v)}; }
 };
+
+// Scales act axis by axis.
+inline c_Vector3 Times(c_Vector3 a, c_Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+inline c_Vector3 Over(c_Vector3 a, c_Vector3 b) { return {a.x / b.x, a.y / b.y, a.z / b.z}; }
 
 s_Quat QuatOf(const s_Axes&);  // of unit axes at right angles
 s_Quat Between(const s_Quat& a, const s_Quat& b, float t);

@@ -3,7 +3,6 @@
 #include <cfloat>
 
 #include "base/numbers.h"
-#include "engine/core/log.h"
 #include "engine/physics/constraints.h"
 #include "engine/physics/contacts.h"
 #include "engine/physics/level_search.h"
@@ -314,9 +313,7 @@ void Step() {
 void CatchBroken(TesmorBody& b) {
   const float sum = b.pos.Length2() + b.motion.lin.Length2() + b.motion.ang.Length2();
   if (IsFinite(sum) && IsFinite(b.rot.w + b.rot.x + b.rot.y + b.rot.z)) return;
-  static bool told = false;
-  if (!told) LG(1, "physics: %s lost its place and was put back to sleep", b.nod->dev_name);
-  told = true;
+  Refuse(b.nod, "lost its place and was put back to sleep");
   b.motion = {}, b.force = b.torque = {};
   SetPose(b, b.old_pos, b.old_rot);
   PutToSleep(b);

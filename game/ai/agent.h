@@ -50,6 +50,7 @@ class c_GM_pl_ai {
   float GetMoveSpeedLimit(float limit, int* at_end);
   int GetDirToTarget(c_Vector3* out) const;  // 0: it makes for no point
   int IsMoveIdle() const;                    // it follows neither a way nor a point
+  void FindLadder();                         // gets on one that leads nearer to where it goes
   void CancelPosBlend();                     // the character was placed anew
   void LookTo(float heading);                // without turning there
   void StopMove(const char* reason);         // as the callback of the move hears it

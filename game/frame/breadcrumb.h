@@ -1,4 +1,4 @@
-// Says in a crash report how far a frame got.
+// Says in a crash report how far a frame got, and to the profiler how long its steps took.
 #pragma once
 
 #include "engine/core/breadcrumbs.h"

@@ -20,7 +20,7 @@ constexpr u32 GAM_FRAME_SOUND_STARTS = 50;
 
 struct s_GAM_FrameTime {
   double frequency = 1;                              // counter readings per second
-  i64 reading = 0;                                   // of the performance counter, when the previous frame was measured
+  i64 reading = 0;                                   // of the counter, when the previous frame was measured
   float real_dt = 0;                                 // seconds since the previous frame, neither scaled nor limited
   float dt = 0;                                      // game time of this frame: scaled, 0 while paused, at most 0.1
   float menu_dt = 0;                                 // scaled, but neither paused nor limited
@@ -41,12 +41,11 @@ struct s_GAM_FpsStat {
 extern s_GAM_FpsStat GAM_fps;
 extern int GAM_show_fps;
 
+int GAM_IsLevelLoading();  // nothing is drawn yet, or a saved game settles
+void GAM_LoadAhead();      // pictures, for what the next frames draw
+
 void GAM_FrameTime_Update();
 void GAM_FrameTime_FpsMeter();
 void GAM_Simulation_DoTick();
 void GAM_GameLogic_DoTick(float dt);
 void GAM_Render_DoTick();
-
-// Chooses between no cursor, the arrow and the game's own by state and menus.
-void GAM_SetCursor();
-void GAM_ResetMouseCursorState();  // the next GAM_SetCursor applies its choice again

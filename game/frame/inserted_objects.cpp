@@ -13,6 +13,7 @@
 #include "engine/render/lighting.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/object_scripts.h"
@@ -89,8 +90,8 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, int no_en
   BES_NOD_SetParent(nod, parent);
   if (nod->pos) nod->pos->SetParent(parent->pos);
   if (!no_entity && ED_ent_list.AddNodAsEntity(nod, entity)) ED_ent_list.Get(nod->entity)->bes = file;
-  items.push_back(std::make_unique<s_GAM_InsertedBES>(
-      s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : ""}));
+  items.push_back(
+      std::make_unique<s_GAM_InsertedBES>(s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : ""}));
   return nod;
 }
 

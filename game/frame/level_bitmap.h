@@ -6,11 +6,10 @@
 
 struct s_GAM_LevelBitmap {
   int shown = 0;
-  int sectors_switched = 0;  // the editor's sector switch was on and has to come back
+  int fog_switched = 0;  // the fog was on and has to come back
   I3D_TEX overlay = 0;
   float north = 0;
   s_bound bounds;  // of the scene
-  u32 counters[2] = {};
 };
 extern s_GAM_LevelBitmap GAM_level_bitmap;
 

@@ -9,6 +9,7 @@ void GAM_LeaveGame();  // does nothing outside the game
 
 // Releases the running level; with keep_network the network game stays for the next map.
 void GAM_ReleaseAfterLevel(int keep_network);
+void GAM_ReleaseNetworkGame();  // also clears its error
 // Builds the loaded level anew for a saved game that is being read; 1 when it runs.
 int GAM_RestartForSave();
 

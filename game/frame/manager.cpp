@@ -12,6 +12,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
 #include "game/editor/journal.h"
+#include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_folder.h"
 #include "game/frame/level_switch.h"
@@ -21,7 +22,7 @@
 #include "game/frame/settings/options.h"
 #include "game/frame/settings/profiles.h"
 #include "game/frame/settings/settings.h"
-#include "game/menus/join_progress.h"
+#include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
@@ -46,9 +47,12 @@ int c_GM_Manager::DoTick(float dt) {
     if (!GM_menus.IsAnyOpen()) ApplyTextureOptions();
     if (ReportNetError()) return 0;
   }
-  if (mode == GM_MODE_SERVER) MpSrv_Tick();
-  else if (mode == GM_MODE_CLIENT) MpCln_Tick();
-  else if (mode == GM_MODE_SINGLE) DoTick_SP(dt);
+  if (mode == GM_MODE_SERVER)
+    MpSrv_Tick();
+  else if (mode == GM_MODE_CLIENT)
+    MpCln_Tick();
+  else if (mode == GM_MODE_SINGLE)
+    DoTick_SP(dt);
   return 0;
 }
 
@@ -235,15 +239,15 @@ int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
                             31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
   const u32 room = out ? *count : 0;
   u32 needed = 0;
-  const auto add = [&](u32 weapon, u32 text) {
-    if (needed < room) out[needed] = {weapon, WTXT_Get(text)};
+  const auto add = [&](u32 weapon, const char16_t* text) {
+    if (needed < room) out[needed] = {weapon, text};
     needed++;
   };
-  add(255, TEXT_DEFAULT);
-  add(0, TEXT_NONE);
+  add(255, WTXT_Get(TEXT_DEFAULT));
+  add(0, WTXT_Get(TEXT_NONE));
   for (const u32 id : weapons) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
-    if (type && type->kind == (second ? 2u : 1u)) add(id, type->GetUserName());
+    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
   }
   const bool fits = *count >= needed;
   *count = needed;

@@ -164,15 +164,18 @@ class c_GM_Manager {
   int IsEndDone(float before);
   void AfterLevel();
   void EndSingle();  // main menu, no game
-  int LoadServerDefinitions();
   void StartServer();
-  void StartLevelOfServer();
+  int StartMapOfRotation();
+  int StartMap(const s_GM_MP_Map& map);
   void ChangeMap();
   void ReadRankPoints();
+  void CloseDedicatedServer();
+  void SaveProfileSettings(const std::string& folder) const;
+  void RestartSound() const;
 
   std::string profile_folder, applied_folder;
   std::string map_name, mode_name;  // of the running map
-  struct {
+  struct s_MapRequest {
     int wanted = 0;
     std::string map, mode;
   } map_request;

@@ -1,4 +1,4 @@
-// The four menu screens over the 3D view, and what their results start.
+// The four menu screens over the 3D view.
 #pragma once
 
 #include <array>
@@ -8,16 +8,14 @@
 #include "base/types.h"
 
 class c_GM_CommonMenu;
-class c_GUI_BasicObject;
 
-// Pictures that menus show as letters of a font.
+// Pictures that menus show as letters of a font. Their codes hold for the whole toolkit.
 class c_GM_IconChars {
  public:
   static constexpr u16 NO_ICON = 0x58;
   u16 Add(const char* file);        // its letter, NO_ICON when refused
   u16 FindOrAdd(const char* file);  // 0 for null
-  void Attach(c_GUI_BasicObject* gui);
-  void Release();
+  void Release() { icons.clear(); }
 
  private:
   struct s_Icon {
@@ -25,7 +23,6 @@ class c_GM_IconChars {
     u16 code;
   };
   std::vector<s_Icon> icons;
-  c_GUI_BasicObject* attached = nullptr;
 };
 
 enum e_GM_MenuSlot : u32 { GM_SLOT_LIMBO, GM_SLOT_JOIN, GM_SLOT_MAIN, GM_SLOT_PROFILES, GM_SLOTS };
@@ -48,21 +45,23 @@ class c_GM_MenuSlots {
   int IsMainOpen() const { return menus[GM_SLOT_MAIN] != nullptr; }
   int PassesKeys() const;  // the limbo menu lets game keys through
   c_GM_CommonMenu* Get(e_GM_MenuSlot slot) const { return menus[slot]; }
+  void Forget(e_GM_MenuSlot slot) { menus[slot] = nullptr; }  // somebody else owns the screen from now on
 
   void DoTick(float menu_dt);
   void Poll();   // input and drawing of the open menu
   void Pause();  // the game and its sounds stand still behind the menus
+  void Unpause() { paused = 0; }
   int IsPaused() const { return paused; }
 
   c_GM_IconChars icons;
+  int captures_key = 0;  // a control is being bound: waits for the key
 
  private:
-  friend struct s_GM_MenuResults;
-  void Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu, int started);
+  void Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu);
+  bool IsAlive(u32 slot) const;
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
   int paused = 0;
-  int captures_key = 0;  // a control is being bound: waits for the key
 };
 extern c_GM_MenuSlots GM_menus;

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "engine/console/console.h"
+#include "engine/desktop/system.h"
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/scene_draw.h"
@@ -11,6 +12,8 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/settings.h"
 #include "game/frame/system/registry.h"
+#include "game/net/rules/chat_line.h"
+#include "game/script/globals.h"
 
 void* GAM_instance = nullptr;
 float GAM_screen_width = 0, GAM_screen_height = 0;
@@ -20,6 +23,7 @@ s_GUI_OPT_GENERAL_Settings GAM_general_options;
 float GAM_scene_visibility[3] = {1, 1, 1};
 
 void GAM_ResetSceneVisibility() { std::fill(std::begin(GAM_scene_visibility), std::end(GAM_scene_visibility), 1.0f); }
+void GAM_Gvar_Init() { GAM_SCRGLOB_Clear(); }
 int GAM_AlwaysFalse() { return 0; }
 
 const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
@@ -43,6 +47,25 @@ void GAM_set_Controls_Properties(const s_GAM_Controls* controls) {
 
 void GAM_KeyDown(int key) {
   if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
+}
+
+// The key left of the 1 opens and closes the console over a menu; in the game it is read with the other keys.
+void GAM_WM_Char(int ch) {
+  constexpr int GRAVE = '`';
+  const bool toggles = ch == GRAVE && GM_menus.IsAnyOpen();
+  if (toggles)
+    CNS_IsOpen() ? CNS_Close(1, 0) : CNS_Open(1);
+  else if (CNS_IsOpen())
+    CNS_KeyPressed(static_cast<u32>(ch));
+  else
+    GM_MP_chat_line.OnChar(ch);
+}
+
+// The pause counts for nobody.
+void GAM_ReturnedFromPause() {
+  INP_Clear(1);
+  QueryPerformanceCounter(&GAM_time.reading);
+  GAM_time.dt = 0;
 }
 
 // Counts how often the program was started.

@@ -1,4 +1,5 @@
 // What the game manager knows of saved games: where they are, which is the newest, and its own block in them.
+#include <algorithm>
 #include <cstring>
 
 #include "engine/core/texts.h"
@@ -146,7 +147,7 @@ void c_GM_Manager::RenderMissionEnd() {
   if (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED) return;
   if (end_time > 1) GM_hud.fade = std::max(2 - end_time, 0.0f);
   if (end_type == GM_END_COMPLETED) {
-    if (end.movie.empty()) GM_hud.RenderEnd(0);
+    if (end.movie.empty()) GM_hud.DrawMissionEndBanner(0);
     return;
   }
 
@@ -160,7 +161,7 @@ void c_GM_Manager::RenderMissionEnd() {
     WTXT_Format(line, std::size(line), text, key);
     centred(y, line);
   };
-  if (end_time > BACKGROUND_FADES) GM_hud.FadeTo(0.3f, 0);
+  if (end_time > BACKGROUND_FADES) GM_hud.fade = std::min(end_time - BACKGROUND_FADES, 0.3f);
   if (end_time > TEXT_SHOWN && !end.text.empty()) centred(GAM_screen_height / 2, end.text);
   if (end_time <= KEYS_SHOWN) return;
   const float bottom = GAM_screen_height - 30;

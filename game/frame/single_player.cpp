@@ -1,5 +1,6 @@
 // The game manager's single-player half: levels one after the other, and how a mission ends.
 #include <algorithm>
+#include <cstring>
 
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -7,8 +8,9 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/characters/camera/camera_options.h"
-#include "game/characters/camera/camera_update.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/frame/level_folder.h"
@@ -81,9 +83,9 @@ void c_GM_Manager::EndTick(float dt) {
 int c_GM_Manager::FailedTick(float before) {
   if (Passes(0.1f, before, end_time)) COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
   if (Passes(0.2f, before, end_time)) COM_MusicMng_Play("ini\\sp\\failedmusic.ini", nullptr);
-  if (Passes(END_FADE, before, end_time) && GAM_camera_options.GetViewMode() == VIEW_FIRST_PERSON) SwitchToEndCamera();
+  if (Passes(END_FADE, before, end_time) && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) SwitchToEndCamera();
   if (Passes(END_CHOICE, before, end_time)) {
-    COM_SndExt_PlayerFade_All(0, 4);
+    COM_SndExt_PlayerFade_All(4, 0);
     COM_SndExt_PlayerFade_Set(SUPERVISED_PLAYER, 1, 1, 0);
   }
   if (end_time < END_CHOICE) return 0;
@@ -110,17 +112,16 @@ void c_GM_Manager::SwitchToEndCamera() {
   GM_level.SetPcControl(&nothing);
   const c_Vector3& d = end.direction;
   if (end.watched) {
-    GAM_camera_options.spectator_target = end.watched;
-    GAM_camera_options.SetViewMode(VIEW_SPECTATOR);
+    GAM_options.spectator_target = end.watched;
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   } else if (d.Length2() > SHORTEST_DIRECTION2) {
     GAM_free_camera.position = end.position;
-    GAM_free_camera.yaw = -std::atan2(d.x, d.y);
-    GAM_free_camera.pitch = -std::atan2(d.z, std::sqrt(d.x * d.x + d.y * d.y));
-    GAM_camera_options.SetViewMode(VIEW_FIXED);
+    GAM_FreeCam_LookAlong(d);
+    GAM_options.SetViewMode(GAM_VIEW_FIXED);
   } else {
-    GAM_camera_options.SetViewMode(VIEW_SPECTATOR);
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   }
-  GAM_camera_options.teleport_frames = 4;
+  GAM_options.teleport_frames = 4;
 }
 
 int c_GM_Manager::IsEndDone(float before) {
@@ -191,12 +192,12 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
 
 void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {
   if (mode != GM_MODE_SINGLE || end_type != GM_END_NONE) return;
-  const u32 ai_class = victim->ai ? victim->ai->GetClass() : 0;
-  friendly_fire += ai_class == 2 ? value / 2 : ai_class == 3 ? value / 3 : value;
+  const u32 ai_mode = GM_AI_GetMode(victim);
+  friendly_fire += ai_mode == AI_MODE_ALERT ? value / 2 : ai_mode == AI_MODE_BATTLE ? value / 3 : value;
   if (friendly_fire <= 1) return;
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
-  lost.watched = victim->GetNetPlayer() ? victim->GetNetPlayer()->GetPlayerId() : 0;
+  lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
   EndMission(lost);
 }
 

@@ -28,6 +28,7 @@
 #include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/sound_database.h"
 #include "game/exports.h"
+#include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_folder.h"
 #include "game/frame/level_switch.h"

@@ -1,4 +1,4 @@
-// What scripts of the game may use: its functions in the order of their binding, and its records.
+// What scripts of the game may use: its functions and its records.
 #pragma once
 
 #include "engine/script/script.h"

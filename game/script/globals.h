@@ -9,3 +9,11 @@ constexpr u32 SC_GLOBALS = 4096;
 extern std::array<u32, SC_GLOBALS> GAM_script_globals;  // whole numbers and floats, as they were written
 
 void GAM_SCRGLOB_Clear();  // a new game begins
+// Told of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
+extern void (*GAM_SCRGLOB_on_change)(u32 id);
+
+void SC_sgi(u32 id, int value);
+int SC_ggi(u32 id);
+void SC_sgf(u32 id, float value);
+float SC_ggf(u32 id);
+void SC_MP_Gvar_SetSynchro(u32 id);

@@ -5,17 +5,11 @@
 #include "engine/script/script.h"
 #include "game/script/api.h"
 
-constexpr size_t LONGEST_NAME = 500;
-
-void GAM_SCR_BindApi(u32 script) {
-  u32 count = 0;
-  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
-  SCR_EnableRows(script, rows, count);
-}
+constexpr size_t k_longest_name = 500;
 
 u32 GAM_SCR_Load(const char* name, const char* description) {
   std::string path = name;
-  if (path.size() > LONGEST_NAME) return 0;
+  if (path.size() > k_longest_name) return 0;
   if (!path.ends_with(".scr")) path += ".scr";  // scripts of user maps are named with it
   const u32 script = SCR_LoadScript(path.c_str());
   if (!script) return 0;

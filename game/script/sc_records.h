@@ -4,9 +4,14 @@
 #include "engine/script/handles.h"
 #include "engine/script/records.h"
 
-struct s_NOD;
-class c_GNT_player;
+class c_GM_Hideout;
 class c_GM_PL_script;
+class c_GNT_player;
+class c_MANM_Animation;
+class c_weap;
+struct s_GM_item;
+struct s_NOD;
+struct s_OPT_Table;
 
 using f32 = float;
 

@@ -80,6 +80,7 @@ class c_ModelSource {
     const std::string& word = line[0];
     if (word == "node") return Begin(line);
     if (word == "part") return Part(line);
+    if (word == "material") return open_.front().lines.push_back(line);  // they stand before all nodes
     if (word == "end") return End(line);
     if (word == "mirrored") return Mirrored(line);
     if (open_.size() == 1) return Copy(line);
@@ -113,17 +114,19 @@ class c_ModelSource {
     Top().lines.insert(Top().lines.end(), last_node_.begin(), last_node_.end());
   }
 
-  // "part FILE": the lines of another file, beside this one.
+  // "part FILE": the lines of another file, beside the one that says so.
   void Part(const t_Line& line) {
-    const std::string path = SourceFolder() + (line.size() > 1 ? line[1] : "");
+    const std::string path = making_.root + "/" + folder_ + (line.size() > 1 ? line[1] : "");
     std::ifstream file(path, std::ios::binary);
     if (!file) return text_->Fail("there is no %s", path);
     const std::string text{std::istreambuf_iterator<char>(file), {}};
     c_ModelText* const outer = text_;
+    const std::string folder = folder_;
+    folder_ = path.substr(making_.root.size() + 1, path.rfind('/') - making_.root.size());
     if (!Read(text)) outer->Fail("in %s", path);
     text_ = outer;
+    folder_ = folder;
   }
-  std::string SourceFolder() const { return making_.root + "/" + making_.Folder(); }
 
   void Use(const t_Line& line) {
     Top().material = static_cast<i32>(At(line, 1));
@@ -293,7 +296,8 @@ class c_ModelSource {
 
   c_Making& making_;
   c_ModelText* text_ = nullptr;
-  std::vector<s_Node> open_;  // the file itself, then the nodes inside of each other
+  std::string folder_ = making_.Folder();  // of the file that is read
+  std::vector<s_Node> open_;               // the file itself, then the nodes inside of each other
   std::vector<t_Line> last_node_;
 };
 

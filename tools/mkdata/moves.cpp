@@ -39,6 +39,7 @@ struct s_Move {
   std::vector<std::string> names;
   float seconds = 1;
   bool loop = false;
+  std::string only;  // lines for the file: what it moves, if not the whole body
   std::vector<s_Moment> moments;
 };
 
@@ -192,7 +193,7 @@ s_Pose At(const s_Move& move, float time) {
 std::string Write(const s_Move& move) {
   const std::vector<s_SKE_Bone>& bones = SKE_GetHuman()->bone;
   const u32 frames = std::max(1u, static_cast<u32>(std::lround(move.seconds * FPS)) + !move.loop);
-  std::string file = FMT_Text("stg 1\nfps %d\nframes %d\n", FPS, frames);
+  std::string file = FMT_Text("stg 1\nfps %d\nframes %d\n", FPS, frames) + move.only;
   std::vector<std::string> keys[SKE_MAX_BONES];
   for (u32 frame = 0; frame < frames; frame++) {
     const s_Pose pose = At(move, static_cast<float>(frame) / FPS);
@@ -223,6 +224,7 @@ class c_Reader {
     if (word == "pose") return BeginPose();
     if (word == "move") return BeginMove();
     if (word == "also" && !moves.empty() && !pose_) return void(moves.back().names.emplace_back(text_->Word()));
+    if (word == "only" && !moves.empty() && !pose_) return ReadOnly();
     if (word == "at" && !moves.empty() && !pose_) return ReadMoment();
     if (!pose_) return text_->Fail("\"%s\" has no place here", word);
     if (word == "root") return void(pose_->root = text_->Vector());
@@ -261,6 +263,11 @@ class c_Reader {
     move.loop = text_->Take("loop");
     if (!(move.seconds >= 0 && move.seconds <= 60)) text_->Fail("a movement lasts up to 60 seconds");
     moves.push_back(std::move(move));
+  }
+  void ReadOnly() {
+    const std::string bone(text_->Word());
+    if (SKE_FindBone(*SKE_GetHuman(), bone.c_str()) < 0) text_->Fail("\"%s\" is no bone", bone);
+    moves.back().only += "only " + bone + "\n";
   }
   void ReadMoment() {
     s_Move& move = moves.back();

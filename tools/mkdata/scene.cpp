@@ -352,12 +352,12 @@ class c_SceneReader {
     free_.push_back(r);
   }
 
-  // "scatter NAME MODEL COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R]"; solid ones are walked around.
+  // "scatter NAME MODEL COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R] [up Z]"; solid ones are walked around.
   void Scatter(const std::string& name) {
     const std::string path(text_->Word());
     const u32 count = static_cast<u32>(text_->Whole(2000));
     const float x0 = text_->Number(), y0 = text_->Number(), x1 = text_->Number(), y1 = text_->Number();
-    float apart = 1, least = 0.8f, most = 1.2f, solid = 0;
+    float apart = 1, least = 0.8f, most = 1.2f, solid = 0, up = 0;
     while (text_->More() && !text_->Failed()) {
       if (text_->Take("apart"))
         apart = text_->Number();
@@ -365,12 +365,14 @@ class c_SceneReader {
         least = text_->Number(), most = text_->Number();
       else if (text_->Take("solid"))
         solid = text_->Number();
+      else if (text_->Take("up"))
+        up = text_->Number();
       else
         return text_->Fail("\"%s\" has no place here", std::string(text_->Word()));
     }
     if (text_->Failed()) return;
     for (u32 i = 0, tries = 0; i < count && tries < count * 30; tries++) {
-      const c_Vector3 at(x0 + Chance() * (x1 - x0), y0 + Chance() * (y1 - y0), 0);
+      const c_Vector3 at(x0 + Chance() * (x1 - x0), y0 + Chance() * (y1 - y0), up);
       if (!IsFree(at, apart)) continue;
       scattered_.push_back({at, apart});
       const std::string own = name + std::to_string(++i);

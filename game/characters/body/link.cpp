@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr float GUN_DELAY = 0.3f;   // until the body is placed at a gun
-constexpr float SEAT_LOCK = 2;      // seconds before the seat can be changed again
-constexpr u32 DEAD_NOT_SHOWN = 2;   // s_GM_veh_seat::dead_rule
+constexpr float GUN_DELAY = 0.3f;  // until the body is placed at a gun
+constexpr float SEAT_LOCK = 2;     // seconds before the seat can be changed again
+constexpr u32 DEAD_NOT_SHOWN = 2;  // s_GM_veh_seat::dead_rule
 
 void StandUp(c_GM_player* player) { player->stance = player->stanceChange = player->stanceWanted = PL_STAND; }
 

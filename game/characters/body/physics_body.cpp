@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr u32 PART_GROUP = 16;         // of characters, in the table of what collides with what
+constexpr u32 PART_GROUP = 16;  // of characters, in the table of what collides with what
 constexpr float MASS = 80, PART_MASS = 1000;
 constexpr float STEP2 = 0.01f * 0.01f;  // the bodies stay where they are until the character is that far away, squared
 constexpr float PART_DROP = 0.42f;      // from a crawling sphere's centre to its body

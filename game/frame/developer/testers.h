@@ -30,3 +30,4 @@ int GAM_FPSTEST_Load();  // 1: the level has stored results
 void GAM_FPSTEST_DrawWedges();
 void GAM_AITEST_DrawMarks();
 void GAM_AITEST_ClearMarks();
+void GAM_ReleaseTesters();  // all of them, at the module's end

@@ -1,3 +1,6 @@
+#include <cstring>
+
+#include "engine/physics/character_move.h"
 #include "engine/physics/constraints.h"
 #include "tests/engine/physics/small_world.h"
 #include "tests/engine/scene/scene_fixture.h"
@@ -114,6 +117,89 @@ TEST_F(Bodies, NonsenseHurtsNobodyElse) {
   EXPECT_TRUE(Insert(flat));
   Settle();
   EXPECT_GT(State(flat).pos.z, -0.1f);
+}
+
+// Every number that can arrive from a message, a file or a script, in every call that takes one.
+TEST_F(Bodies, NumbersFromOutsideNeverSpread) {
+  constexpr float values[] = {NAN,  INFINITY, -INFINITY, 1e30f, -1e30f, 3e38f, 1e18f, -1e12f,
+                              1e8f, 1e-30f,   0,         -0.3f, 1,      2,     50,    300};
+  u32 dice = 1;
+  const auto any = [&] { return values[(dice = dice * 1664525 + 1013904223) >> 28]; };
+  const auto vector = [&] { return c_Vector3(any(), any(), any()); };
+  const s_bound space{-100, 100, -100, 100, -50, 100};
+  COM_Tesmor_SetSimulationSpaceBound(&space);
+  s_sphere balls[2] = {{{0, 0, 0.4f}, 0.4f}, {{0, 0, 1.2f}, 0.4f}};
+  std::vector<s_NOD*> crates;
+  for (int i = 0; i < 8; i++) crates.push_back(Crate({float(i % 4) * 0.9f, float(i / 4) * 0.9f, 1}));
+  for (int round = 0; round < 1500; round++) {
+    s_NOD* n = crates[size_t(round % 8)];
+    if (round % 24 < 8) {
+      COM_Tesmor_Del(n);
+      n->phs->mass = round % 3 ? 40 : any();
+      n->phs->com = {0, 0, round % 5 ? 0 : any()};
+      n->phs->design->vtx[0].p.x = round % 7 ? -0.5f : any();
+      COM_Tesmor_RebuildCollisionDesignTree(n->phs->design);
+      n->pos->SetPos(float(round % 4), 1, 1);
+      Insert(n, round % 3 ? 3 : u32(round));
+    }
+    const c_Vector3 a = vector(), b = vector();
+    s_Tesmor_obj_state s;
+    switch (round % 6) {
+      case 0:
+        COM_Tesmor_ApplyExternalImpulse(n, &a, &b);
+        break;
+      case 1:
+        COM_Tesmor_SetExternalForce(n, &a, &b);
+        break;
+      case 2:
+        if (!COM_Tesmor_GetState(n, &s, 1)) break;
+        s.linVel = a, s.angVel = b, s.rot[round % 4] = any();
+        COM_Tesmor_SetState(n, &s, 1);
+        break;
+      case 3:
+        if (!COM_Tesmor_GetState(n, &s, 1)) break;
+        s.pos = a, s.linMom = b, s.angMom = vector();
+        COM_Tesmor_SetState(n, &s, 1);
+        break;
+      case 4: {
+        u8 saved[4096];
+        const u32 size = COM_Tesmor_SaveObjectState(n, saved, sizeof saved);
+        if (!size) break;
+        const float value = any();
+        memcpy(saved + 8 + 4 * (u32(round) % ((size - 8) / 4)), &value, 4);
+        COM_Tesmor_LoadObjectState(n, saved, nullptr);
+        break;
+      }
+      default: {
+        const s_sphere ball{a, any()};
+        s_COL_obj walker{2, balls, round % 2 ? a : c_Vector3(0, 0, 1), b, 0};
+        const c_cface* faces[4];
+        s_COM_COL_info_col hits[4];
+        s_NOD* found[4];
+        float t;
+        COL_OBJ_DoTick(&walker, any(), nullptr, nullptr, "test", 0);
+        EXPECT_TRUE(round % 2 || std::isfinite(walker.pos.Length()));
+        COL_MoveSphere(&ball, &b, &t, nullptr);
+        COL_GetLineCollision(&a, &b, 1, nullptr, &t, faces);
+        COL_GetMissileCollisions(&a, &b, hits, 4, &t, 1);
+        COL_OCT_GetFaces_Low(&ball, faces, 4);
+        COM_COL_GetSphereCollisionsMinZNormal(&ball, any(), faces);
+        WAT_OCT_GetFacesLine(&a, &b, faces, 4);
+        COM_Tesmor_EnumerateObjectsInSphere(&ball, found, 4);
+        COM_Tesmor_Fire(&a, &b, 0, nullptr, nullptr, 3);
+      }
+    }
+    COM_Tesmor_DoTick(round % 50 ? 0.04f : any());
+    for (s_NOD* o : crates)
+      if (COM_Tesmor_GetState(o, &s, 1)) {
+        ASSERT_TRUE(std::isfinite(s.pos.Length() + s.linVel.Length() + s.angVel.Length() + s.rot[0])) << round;
+      }
+  }
+  for (s_NOD* o : crates) COM_Tesmor_Del(o);
+  s_NOD* sound = Crate({0, 0, 2});
+  Insert(sound);
+  EXPECT_LT(Settle(), 3);
+  EXPECT_NEAR(State(sound).pos.z, 0.5f, 0.02f) << "the world goes on as before";
 }
 
 TEST_F(Bodies, FastBodyStaysAboveTheGround) {

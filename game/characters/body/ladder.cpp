@@ -1,0 +1,173 @@
+// Getting on ladders, climbing, and getting off at their ends, to the side or by a jump.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/physics/character_move.h"
+#include "engine/scene/ladders.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+
+constexpr float PITCH_LIMIT = 1.4f, HEADING_LIMIT = 2.5f;
+
+bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mask) {
+  s_sphere spheres[3] = {{{0, 0, 0.33f}, 0.33f}, {{0, 0, 0.93f}, 0.32f}, {{0, 0, 1.5f}, 0.3f}};
+  s_COL_obj body;
+  body.count = std::size(spheres), body.sph = spheres, body.pos = at;
+  return COL_OBJ_NoCollideStatic(&body, 0, mask, player.colData) != 0;
+}
+
+void StartPhase(c_GM_player* player, u32 phase) {
+  player->ladder.phase = phase;
+  player->ladder.time = 0;
+  player->SetLadderPhaseDuration();
+}
+
+void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
+  player->ladder = {};
+  player->ladder.ladder = ladder;
+  player->ladder.rung = rung;
+  player->ladder.pitch = player->pitch;
+  StartPhase(player, phase);
+  player->EnableCollisions();
+}
+
+// +1 up, -1 down.
+int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
+  if (input.forward == input.backward) return 0;
+  const int forward = input.forward ? 1 : -1;
+  return input.ladderAbsolute || player.ladder.pitch < 0 ? forward : -forward;
+}
+
+void Climb(c_GM_player* player, int direction) {
+  const s_GM_pl_ladder& climb = player->ladder;
+  const c_BES_Ladder& ladder = *climb.ladder;
+  constexpr u32 mask = COL_MASK_STATIC | COL_MASK_BODIES;
+  if (direction > 0) {
+    if (climb.rung < ladder.topRung) return StartPhase(player, PL_LADDER_UP);
+    if (HasRoomBesideLadder(*player, ladder.top, mask))
+      StartPhase(player, ladder.topExit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
+  } else {
+    if (climb.rung > 0) return StartPhase(player, PL_LADDER_DOWN);
+    if (HasRoomBesideLadder(*player, ladder.bottom, mask)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
+  }
+}
+
+void Idle(c_GM_player* player, u32 rung) {
+  player->ladder.rung = rung;
+  StartPhase(player, PL_LADDER_IDLE);
+}
+
+}  // namespace
+
+void c_GM_player::AttachLadder(c_BES_Ladder* to, int at_top) {
+  if (at_top)
+    GetOn(this, to, to->topExit ? PL_LADDER_ON_EXIT : PL_LADDER_ON_TOP, to->topRung);
+  else
+    GetOn(this, to, PL_LADDER_ON_BOTTOM, 0);
+}
+
+void c_GM_player::AttachLadderAt(c_BES_Ladder* to, float rung) {
+  GetOn(this, to, PL_LADDER_IDLE, rung < 0 ? 0 : std::min(u32(rung + 0.5f), to->topRung));
+}
+
+void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before) {
+  if (ai) return ai->FindLadder();
+  const c_weap* const weapon = GetCurWeapon();
+  if (!IsLocalHuman() || (weapon && weapon->reload_left > 0)) return;
+  c_Vector3 eye, angles, view;
+  GetWorldViewPos(&eye, &angles);
+  GetDirFromAngles(angles, &view);
+  int at_top = 0;
+  float rung = 0;
+  if (c_BES_Ladder* const reached = COM_LADDER_Get(&before, &pos, input.forward ? &view : nullptr, &at_top))
+    AttachLadder(reached, at_top);
+  else if (c_BES_Ladder* const jumped_on = COM_LADDER_GetJumpOn(&before, &pos, &view, &rung, dt))
+    AttachLadderAt(jumped_on, rung);
+}
+
+int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
+  if (!ladder.ladder) return 0;
+  if (input && !ladder.ladder->enabled) {
+    if (!TryLadderExit()) LeaveLadderAt(ladder.ladder->bottom, nullptr);
+    return 0;
+  }
+  if (input && input->jumpPressed && TryLadderExit()) return 0;
+
+  ladder.time += dt;
+  if (ladder.time >= ladder.length) {
+    if (!input) {
+      ladder.time = ladder.length;
+      return 1;
+    }
+    switch (ladder.phase) {
+      case PL_LADDER_OFF_BOTTOM:
+        return LeaveLadderAt(ladder.ladder->bottom, nullptr), 0;
+      case PL_LADDER_OFF_TOP:
+      case PL_LADDER_OFF_EXIT:
+        return LeaveLadderAt(ladder.ladder->top, nullptr), 0;
+      case PL_LADDER_IDLE:
+        ladder.time = Wrap(ladder.time, ladder.length);
+        break;
+      case PL_LADDER_UP:
+        Idle(this, ladder.rung + 1);
+        break;
+      case PL_LADDER_DOWN:
+        Idle(this, ladder.rung - 1);
+        break;
+      default:
+        Idle(this, ladder.rung);
+        break;
+    }
+  }
+  if (!input) return 1;
+
+  if (ladder.phase == PL_LADDER_IDLE)
+    if (const int direction = GetClimbDirection(*this, *input)) Climb(this, direction);
+  const float rate = 0.01f * input->lookRate;
+  ladder.pitch = std::clamp(ladder.pitch + (input->lookDown - input->lookUp) * rate, -PITCH_LIMIT, PITCH_LIMIT);
+  ladder.heading =
+      std::clamp(ladder.heading + (input->turnRight - input->turnLeft) * rate, -HEADING_LIMIT, HEADING_LIMIT);
+  return 1;
+}
+
+int c_GM_player::TryLadderExit() {
+  if (!ladder.ladder || ladder.phase < PL_LADDER_IDLE) return 0;
+  const c_BES_Ladder& from = *ladder.ladder;
+  const float part = Ratio(ladder.time, ladder.length, 0);
+  float rung = float(ladder.rung) + 0.9f / LADDER_RUNG;
+  if (ladder.phase == PL_LADDER_UP) rung += part;
+  if (ladder.phase == PL_LADDER_DOWN) rung -= part;
+  const c_Vector3 climber = from.bottom + from.step * rung;
+  for (float out = 0.45f; out < 1.3f; out += 0.25f) {
+    const c_Vector3 at = climber + from.normal * out;
+    if (!HasRoomBesideLadder(*this, at, COL_MASK_CHARACTERS | COL_MASK_STATIC | COL_MASK_BODIES)) continue;
+    c_Vector3 eye, angles, view;
+    GetWorldViewPos(&eye, &angles);
+    GetDirFromAngles(angles, &view);
+    // Away from the wall with the view, else just off.
+    const c_Vector3 jump = view.Dot(from.normal) > 0.1f ? view * 4 : from.normal;
+    LeaveLadderAt(at, &jump);
+    return 1;
+  }
+  return 0;
+}
+
+void c_GM_player::LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity) {
+  const c_Vector3 at = point;  // may belong to what goes away here
+  pos = at;
+  vel = moveDir = velocity ? *velocity : c_Vector3{};
+  pitch = ladder.pitch;
+  yaw = bodyYaw = legYaw = ladder.ladder->heading + ladder.heading + k_pi;
+  ladder = {};
+  stance = stanceChange = stanceWanted = PL_STAND;
+  RestorePhysBody(nullptr);
+}
+
+void c_GM_player::DetachLadder(const c_Vector3& point) {
+  ladder = {};
+  RestorePhysBody(&point);
+}

@@ -1,0 +1,32 @@
+// Characters that scripts and the game put somewhere else.
+#include <algorithm>
+
+#include "game/ai/agent.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+
+void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
+                                    int keep_ai_move) {
+  if (stance == PL_PRONE) stance = PL_STAND;
+  ReleaseCrawlBody(0);
+  if (to) pos = *to;
+  if (new_stance) stance = std::min(*new_stance, u32(PL_CROUCH)), stanceChange = 0;
+  if (heading) {
+    yaw = bodyYaw = legYaw = *heading;
+    if (ai) ai->LookTo(*heading);
+  }
+  vel = moveDir = {};
+  if (blocker) blocker->DoTick(0, 1);
+  physBody.Update(nullptr);
+  UpdateColObject();
+  UpdateSpoWalker(1);
+  if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
+  if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
+}
+
+int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
+  pos = to;
+  if (place_body) physBody.Update(nullptr);
+  if (ai) ai->CancelPosBlend();
+  return place_body;
+}

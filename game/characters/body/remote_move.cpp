@@ -1,0 +1,138 @@
+// Characters of other machines move between the last two states that have arrived.
+#include "engine/scene/barriers.h"
+#include "engine/scene/ladders.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/replication.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+struct s_Between {
+  float a = 0, b = 1;  // weights of the earlier and the later state
+  float operator()(float from, float to) const { return a * from + b * to; }
+  // The short way round; the result may leave the circle.
+  float Angle(float from, float to) const {
+    if (std::fabs(from - to) >= k_pi) (from < to ? from : to) += k_two_pi;
+    return (*this)(from, to);
+  }
+};
+
+void EndMode(c_GM_player* player, u32 mode, const s_GNT_PlayerSnapshot& later) {
+  switch (mode) {
+    case PL_MODE_BARRIER:
+      player->barMove.active = 0;
+      return;
+    case PL_MODE_LADDER:
+      player->DetachLadder(later.position);
+      return;
+    case PL_MODE_PRONE:
+      player->remoteCrawl = 0;
+      return;
+  }
+}
+
+void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {
+  if (player->barMove.active) return;
+  const s_sphere near{b.barrier.target, 2};
+  if (c_BARANIM* const barrier = COM_BARANIM_Get(&near, b.barrier.barrier))
+    player->StartBarMove(barrier, b.barrier.point, b.barrier.target, &b.barrier);
+}
+
+void FollowGun(c_GM_mwp* gun, const s_GNT_Angles& a, const s_GNT_Angles& b, const s_Between& between) {
+  gun->yaw = between.Angle(a.yaw, b.yaw);
+  gun->pitch = between(a.pitch, b.pitch);
+  gun->ApplyAngles();
+}
+
+void FollowSeat(s_GM_pl_link* link, const s_GNT_Angles& a, const s_GNT_Angles& b, const s_Between& between) {
+  const s_GM_veh_seat* const seat = link->GetSeat();
+  if (!seat) return;
+  if (seat->gun) return FollowGun(seat->gun, a, b, between);
+  link->pitch = between(a.pitch, b.pitch);
+  link->yaw = between.Angle(a.yaw, b.yaw);
+}
+
+void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_LadderState& b,
+                  const s_Between& between) {
+  if (b.ladder >= GNT_main.ladders.size() || !GNT_main.ladders[b.ladder]) return;
+  player->EnableCollisions();
+  s_GM_pl_ladder& ladder = player->ladder;
+  ladder.ladder = GNT_main.ladders[b.ladder];
+  ladder.pitch = between(a.pitch, b.pitch);
+  ladder.heading = between(a.yaw, b.yaw);
+  if (ladder.phase == b.phase && ladder.rung == b.rung) return;
+  ladder.phase = b.phase, ladder.rung = b.rung, ladder.time = 0;
+  player->SetLadderPhaseDuration();
+}
+
+void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Between& between, float dt) {
+  const s_GNT_PlayerSnapshot &a = state.earlier, &b = state.later;
+  player->UnpackProneNormals(a, b, between.a, between.b);
+  // At the end of what the neck can turn the whole body follows.
+  float turn = 0;
+  if (a.position.Dist2(b.position) <= 0.02f * 0.02f && std::fabs(b.prone_yaw) >= 0.7846128f) {
+    turn = player->legYaw - player->yaw;
+    if (b.prone_yaw > 0 ? turn > 0 : turn < 0) turn = 0;
+  }
+  player->TurnOnTheSpot(dt, turn);
+  player->bodyYaw = player->legYaw = player->yaw;
+}
+
+void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
+  s_GM_pl_specmove& move = player->specMove;
+  if (move.active) return;
+  move = {};
+  move.active = 1;
+  move.anim = b.animation, move.heading = b.heading, move.time = b.time;
+  move.target = b.target, move.way = b.travel, move.start = b.start;
+  const c_ske_stream* const stream = player->anims.GetAnim(0, b.animation);
+  move.length = stream ? stream->GetDuration() : 0;
+  player->SetSpecialMovePos();
+}
+
+}  // namespace
+
+void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
+  if (GNT_main.server && GetPhase() == e_GM_pl_phase::alive && stance < PL_PRONE) {
+    physBody.SyncRemotePush();
+    physBody.DoTick_SendPush(dt);
+  }
+  if (!(state->length > 0)) return;
+  const s_GNT_PlayerSnapshot &a = state->earlier, &b = state->later;
+  if (const u32 mode = GetBodyStateCode(); mode != b.mode) {
+    state->elapsed = state->length = 1;
+    EndMode(this, mode, b);
+  }
+
+  s_Between between;
+  between.b = state->elapsed / state->length, between.a = 1 - between.b;
+  pos = a.position * between.a + b.position * between.b;
+  pitch = between(a.pitch, b.pitch);
+  yaw = between(a.yaw, b.yaw);
+  proneYaw = between(a.prone_yaw, b.prone_yaw);
+  aimWeight = between(a.aim, b.aim);
+  aimPosture = between(a.aim2, b.aim2);
+  viewLean = between(a.lean, b.lean);
+
+  const s_Between in_mode = a.mode == b.mode ? between : s_Between{};
+  switch (b.mode) {
+    case PL_MODE_FOOT:
+      if (stance < PL_PRONE) UpdateColObject();
+      return;
+    case PL_MODE_BARRIER:
+      return FollowBarrier(this, b);
+    case PL_MODE_GUN:
+      if (link.type == PL_LINK_GUN) FollowGun(link.gun, a.gun, b.gun, in_mode);
+      return;
+    case PL_MODE_SEAT:
+      return FollowSeat(&link, a.seat, b.seat, in_mode);
+    case PL_MODE_LADDER:
+      return FollowLadder(this, a.ladder, b.ladder, in_mode);
+    case PL_MODE_PRONE:
+      return FollowCrawl(this, *state, between, dt);
+    case PL_MODE_SPECIAL:
+      return FollowSpecialMove(this, b.special);
+  }
+}

@@ -1,0 +1,85 @@
+// Moves that scripts, cutscenes and the AI order: an animation that ends at a given place.
+#include "engine/skeleton/animation_file.h"
+#include "game/ai/agent.h"
+#include "game/characters/barrier_types.h"
+#include "game/characters/player.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/seat.h"
+
+int c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
+                                  const c_Vector3& offset) {
+  c_ske_stream* const stream = anims.GetAnim(anim_class, number);
+  if (!stream || end_stance > PL_PRONE) return 0;
+  const c_ske_stream* const stand = anims.GetAnim(anim_class, 0) ? anims.GetAnim(anim_class, 0) : anims.GetAnim(0, 0);
+  const c_Vector3 root = PLT_SKE_RootKey(stream, 1) - PLT_SKE_RootKey(stand, 0) -
+                         (GAM_AnimDB.roots[end_stance] - GAM_AnimDB.roots[PL_STAND]);
+  c_Matrix turned;
+  GAM_MAT_RotationZ(&turned, heading);
+  const c_Vector3 way = GAM_MAT_TransformVector(c_Vector3{root.x, -root.z, root.y} + offset, turned);
+
+  specMove = {};
+  specMove.active = 1;
+  specMove.anim = number, specMove.stream = stream;
+  specMove.heading = heading;
+  specMove.length = GAM_ANIM_PlayLength(stream);
+  specMove.target = target, specMove.stance = end_stance;
+  specMove.start = pos, specMove.way = target - pos - way;
+  vel = {};
+  SetSpecialMovePos();
+  return 1;
+}
+
+// Others meet the character at the end of its way already.
+void c_GM_player::SetSpecialMovePos() {
+  MoveColBody(specMove.target, specMove.stance);
+  physBody.SetMassless(1);
+  physBody.Update(&specMove.target, specMove.stance);
+}
+
+int c_GM_player::DoTick_SpecialMove(float dt) {
+  if (!specMove.active) return 0;
+  specMove.time += dt;
+  if (specMove.time < specMove.length) {
+    pitch = 0;
+    yaw = bodyYaw = legYaw = specMove.heading;
+    return 1;
+  }
+  pos = specMove.target;
+  specMove.active = 0;
+  stance = specMove.stance;
+  stanceChange = stanceWanted = 0;
+  vel = {};
+  physBody.Update(nullptr);
+  if (ai) ai->FinishMove();
+  s_GM_pl_animinput standing;
+  standing.stance = stance;
+  anims.DoTick(0.01f, &standing, 1);
+  physBody.SetMassless(0);
+  return 0;
+}
+
+c_ske_stream* c_GM_player::GetLinkAnim(const s_GM_pl_animref& ref) const {
+  switch (ref.kind) {
+    case PL_ANIM_DATABASE: {
+      u32 anim_class = ref.a;
+      return anims.HasAnim(&anim_class, ref.b) ? anims.GetAnim(anim_class, ref.b) : nullptr;
+    }
+    case PL_ANIM_BARRIER: {
+      const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(ref.a);
+      return ref.b < type.variants.size() ? type.variants[ref.b].stream : nullptr;
+    }
+    case PL_ANIM_GUN: {
+      constexpr u32 order[3] = {1, 2, 0};  // centre, down, up
+      const c_GM_mwp* const gun = GM_mwps.FindByNod(ED_ent_list.GetSubEntity(ref.b, ref.id));
+      return gun && ref.a < 3 ? gun->anims[order[ref.a]] : nullptr;
+    }
+    case PL_ANIM_SEAT: {
+      const s_GM_veh_seat* const seat = link.GetSeat();
+      return seat && ref.a < SEAT_ANIMS ? seat->GetLinkAnim(ref.a, anims.GetWeaponAnimClass(), &anims) : nullptr;
+    }
+    case PL_ANIM_INDEX:
+      return anims.GetAnim(ref.a / ANIM_NUMBERS, ref.a % ANIM_NUMBERS);
+  }
+  return nullptr;
+}

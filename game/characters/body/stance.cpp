@@ -1,0 +1,87 @@
+// Standing, crouching, lying, and the way from one to the other.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/physics/level_faces.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/scene/level/level.h"
+#include "game/script/sc_records.h"
+
+namespace {
+
+constexpr float PRONE_RATE = 5;  // per second
+
+// A short press keeps the stance, holding the key is for as long as it is held - or undoes what the press had kept.
+u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
+  u32& kept = player->stanceWanted;
+  if (input->crouchToggle) kept = kept == PL_CROUCH ? PL_STAND : PL_CROUCH;
+  if (input->proneToggle) kept = kept == PL_PRONE ? PL_STAND : PL_PRONE;
+  if (player->stance == PL_PRONE && input->jumpPressed) {
+    input->jumpPressed = 0;
+    return kept = PL_STAND;
+  }
+  const u32 held = input->crouchHeld ? PL_CROUCH : input->proneHeld ? PL_PRONE : PL_STAND;
+  if (!held) return kept;
+  if (kept == held) return PL_STAND;
+  kept = PL_STAND;
+  return held;
+}
+
+// A crawl body that fits stays: the character lies on it from now on.
+bool HasRoomFor(c_GM_player* player, u32 stance) {
+  if (stance == PL_PRONE) {
+    player->CreateCrawlBody(player->pos, player->yaw, 0);
+    return player->crawlBody != nullptr;
+  }
+  player->LoadColSpheres(stance);
+  COL_OBJ_SetPos(&player->colObj, &player->pos);
+  const int free =
+      COL_OBJ_NoCollideStatic(&player->colObj, stance + 1, COL_MASK_CHARACTERS | COL_MASK_STATIC, player->colData);
+  player->LoadColSpheres(player->stance);
+  return free;
+}
+
+}  // namespace
+
+void c_GM_player::DoTick_StanceInput(float dt, s_GM_pl_input* input) {
+  ChangeStance(dt, GetWantedStance(this, input), 0);
+}
+
+void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
+  const s_SC_PC_Control* const switches = GM_level.GetPcControl();
+  if (IsLocalHuman() && switches && !switches->allowed[1]) return;
+  if (stanceChange) {
+    const u32 from = stanceChange & 0xFFFF, to = stanceChange >> 16;
+    if (wanted == from && from != PL_PRONE && to != PL_PRONE) {
+      stanceChange = to | from << 16;
+      const float length = _PhaseChangeGetTime(stanceChange);
+      stanceTime = length * (1 - Ratio(stanceTime, stanceLen, 1));
+      stanceLen = length;
+    }
+    stanceTime += dt;
+    if (stanceTime >= stanceLen) stance = stanceChange >> 16, stanceChange = 0;
+  } else if (wanted != stance && (forced || HasRoomFor(this, wanted))) {
+    stanceChange = stance | wanted << 16;
+    stanceLen = _PhaseChangeGetTime(stanceChange);
+    stanceTime = dt;
+    if (wanted != PL_PRONE) ReleaseCrawlBody(0);
+    // Whoever ducks keeps his height until he is down.
+    if (wanted == PL_PRONE || wanted < stance) stance = wanted;
+  }
+  const float target = stance == PL_PRONE ? 1 : 0;
+  proneBlend += std::clamp(target - proneBlend, -PRONE_RATE * dt, PRONE_RATE * dt);
+}
+
+void c_GM_player::LimitLean() {
+  if (viewLean == 0) return;
+  const float lean = viewLean, side = lean < 0 ? -1 : 1;
+  s_sphere eye{{}, 0.2f};
+  c_Vector3 leaned;
+  viewLean = 0, GetWorldViewPos(&eye.center);
+  viewLean = side, GetWorldViewPos(&leaned);
+  const c_Vector3 way = leaned - eye.center;
+  float free;
+  const int hit = COL_MoveSphere(&eye, &way, &free, nullptr);
+  viewLean = hit ? side * std::min(std::fabs(lean), std::max(free, 0.0f)) : lean;
+}

@@ -1,0 +1,140 @@
+// Steps, runs and jumps of standing and crouching characters: from keys or the AI's direction to a velocity.
+#include <algorithm>
+
+#include "engine/scene/barriers.h"
+#include "game/ai/agent.h"
+#include "game/characters/barrier_types.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/net/core/player.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+
+constexpr float STRAIGHT = 0.92f;  // cosine up to which a direction counts as one of the four main ones
+constexpr float JUMP_SPEED = 6.51027f;
+constexpr float GRAVITY = 25, GRAVITY_PRONE = 1.1f;
+
+c_Vector3 Forward(float heading) { return {std::sin(heading), std::cos(heading), 0}; }
+c_Vector3 Left(float heading) { return {-std::cos(heading), std::sin(heading), 0}; }
+
+u32 GetKeysOf(c_Vector3 dir, float heading) {
+  dir.z = 0;
+  dir.Normalize();
+  const float forward = dir.Dot(Forward(heading)), left = dir.Dot(Left(heading));
+  if (forward > STRAIGHT) return PL_KEY_FORWARD;
+  if (forward < -STRAIGHT) return PL_KEY_BACK;
+  if (left > STRAIGHT) return PL_KEY_LEFT;
+  if (left < -STRAIGHT) return PL_KEY_RIGHT;
+  return (forward > 0 ? PL_KEY_FORWARD : PL_KEY_BACK) | (left > 0 ? PL_KEY_LEFT : PL_KEY_RIGHT);
+}
+
+c_Vector3 ReadKeys(const s_GM_pl_input& input, u32* keys) {
+  c_Vector3 dir;
+  if (input.forward) dir.y = 1, *keys |= PL_KEY_FORWARD;
+  if (input.backward) dir.y = -1, *keys |= PL_KEY_BACK;
+  if (input.strafeLeft) dir.x = -1, *keys |= PL_KEY_LEFT;
+  if (input.strafeRight) dir.x = 1, *keys |= PL_KEY_RIGHT;
+  return dir;
+}
+
+// In the air and on steep ground there is little to push off from.
+float GetGrip(u32 state_flags) {
+  if (state_flags & PL_ON_GROUND) return 1;
+  if (state_flags & PL_ON_SLOPE) return 0.01f;
+  return state_flags & PL_GROUND_NEAR ? 1 : 0.1f;
+}
+
+void Accelerate(c_GM_player* player, c_Vector3 dir, float dt) {
+  const int running = player->sprintWeight > 0.5f;
+  dir.Normalize();
+  dir *= player->moveProps.speed[player->stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
+  if (player->IsLocalHuman()) {
+    dir *= GetGrip(player->stateFlags);
+    c_Matrix turned;
+    GAM_MAT_RotationZ(&turned, player->yaw);
+    dir = GAM_MAT_TransformVector(dir, turned);
+  }
+  c_Vector3& vel = player->vel;
+  vel.x += dir.x, vel.y += dir.y;
+  const float speed = std::hypot(vel.x, vel.y);
+
+  const c_weap* const weapon = player->GetCurWeapon();
+  float limit = player->moveProps.GetSpeed(player->stance, running, player->aimPosture, player->moveKeys,
+                                           weapon ? weapon->type : nullptr) *
+                player->speedFactor * (player->gntPlayer ? player->gntPlayer->info.speed : 1);
+  if (player->ai) {
+    int at_end = 0;
+    limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
+    if (at_end) dir.Normalize(), vel = dir * speed;
+  }
+  if (speed > limit) vel.x *= limit / speed, vel.y *= limit / speed;
+}
+
+// Which way the character wants to cross what is in front of it.
+bool GetCrossingDir(c_GM_player* player, c_Vector3* dir) {
+  if (player->ai) {
+    if (!player->ai->GetDirToTarget(dir)) return false;
+  } else {
+    c_Vector3 eye, angles;
+    player->GetWorldViewPos(&eye, &angles);
+    c_GM_player::GetDirFromAngles(angles, dir);
+  }
+  dir->z = 0;
+  dir->Normalize();
+  return true;
+}
+
+// Some barriers are nothing for the player, nor for an AI that may be shot at meanwhile.
+bool IsBarrierRefused(const c_GM_player& player, const c_BARANIM& barrier, int point) {
+  const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier.point[point].type);
+  if (type.variants.empty() || !type.variants[0].restriction) return false;
+  return player.ai ? player.ai->CountEnemies() > 0 : player.IsHuman();
+}
+
+bool CrossBarrier(c_GM_player* player) {
+  c_Vector3 dir, target;
+  if (player->stance > PL_CROUCH || !GetCrossingDir(player, &dir)) return false;
+  const s_sphere near{player->pos, 0.5f};
+  int point = 0;
+  c_BARANIM* const barrier = COM_BARANIM_Get(&near, &point, &target, &dir, player->ai ? 0 : 0.4f);
+  if (!barrier || IsBarrierRefused(*player, *barrier, point)) return false;
+  return player->StartBarMove(barrier, u32(point), target, nullptr) != 0;
+}
+
+bool Jump(c_GM_player* player) {
+  const bool rises_from_prone = player->stanceChange & PL_PRONE;
+  if (!(player->stateFlags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aimPosture >= 0.5f || rises_from_prone ||
+      !player->UseJumpStamina())
+    return false;
+  player->vel.z = JUMP_SPEED;
+  player->landingTime = 0.2f;
+  player->jumpClock = 0.001f;
+  player->jumpHeight = player->pos.z;
+  return true;
+}
+
+}  // namespace
+
+void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped) {
+  c_Vector3 dir;
+  moveKeys = 0;
+  if (!ai)
+    dir = ReadKeys(input, &moveKeys);
+  else if (input.forward)
+    dir = input.moveDir, moveKeys = GetKeysOf(dir, yaw);
+  UpdateLean(dt, moveKeys);
+
+  if (moveKeys) {
+    stateFlags |= PL_MOVING;
+    Accelerate(this, dir, dt);
+  } else {
+    stateFlags &= ~PL_MOVING;
+  }
+
+  const bool may_cross = input.climbOver || (input.jumpPressed && !ai);
+  if (!(may_cross && CrossBarrier(this)) && input.jumpPressed && !input.climbOver && Jump(this)) *jumped = 1;
+
+  if (!(stateFlags & PL_ON_GROUND)) vel.z -= dt * (stance >= PL_PRONE ? GRAVITY_PRONE : GRAVITY);
+  moveDir = vel;
+}

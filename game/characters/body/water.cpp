@@ -1,0 +1,51 @@
+#include <algorithm>
+
+#include "engine/physics/geometry.h"
+#include "engine/physics/water.h"
+#include "game/characters/player.h"
+#include "game/scene/level/level_info.h"
+
+namespace {
+
+constexpr float REMOTE_PAUSE = 0.15f;  // seconds between two tests
+constexpr float HOLD = 0.4f;           // it still swims that long after leaving the water
+
+// How deep the eyes are, as the water's own depth counts; below 0: not in water.
+float GetDepth(c_GM_player* player) {
+  const float deepest = GAM_LevelWaterDepth;
+  if (!(deepest > 0) || player->stance == PL_PRONE) return -1;
+  c_Vector3 start;
+  player->GetWorldViewPos(&start);
+  start.z -= 0.2f;
+  const c_Vector3 up{0.01f, 0, deepest};
+  const c_cface* faces[100];
+  const u32 count = WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces));
+  for (u32 i = 0; i < count; i++) {
+    const float depth = faces[i]->mat ? faces[i]->mat->water[4] : 0;
+    const c_Vector3 seg{0.001f, 0, depth};
+    float t;
+    if (depth > 0 && CALC_InterLineCface(&start, &seg, faces[i], &t)) return depth * t;
+  }
+  return -1;
+}
+
+}  // namespace
+
+int c_GM_player::DoTick_Water(float dt, int remote) {
+  int swims = (stateFlags & PL_SWIMMING) != 0;
+  waterTestTime -= dt;
+  if (remote && waterTestTime > 0) {
+    swimTime -= dt;
+  } else {
+    waterTestTime = REMOTE_PAUSE;
+    const float depth = GetDepth(this);
+    swims = depth >= 0;
+    if (swims)
+      stateFlags |= PL_SWIMMING, swimTime = HOLD, waterDepth = depth;
+    else
+      stateFlags &= ~PL_SWIMMING, swimTime -= dt;
+  }
+  const float target = swimTime > 0 ? 1 : 0;
+  swimBlend += std::clamp(target - swimBlend, -3 * dt, 3 * dt);
+  return swims;
+}

@@ -1,0 +1,201 @@
+#include "game/characters/hud/command_menu.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/core/log.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/menu.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/script/sc_records.h"
+
+namespace {
+constexpr const char* k_main_group = "MenuMain";
+enum e_ChatKind : u32 { CHAT_NONE = 0, CHAT_NUMBER = 1, CHAT_TEXT = 2 };
+
+std::string GetParam(const s_COM_IFB_Group& group, const char* name) {
+  for (const s_COM_IFB_Key& key : group.keys)
+    if (COM_TXT_strings_same(key.name.c_str(), name) && !key.values.empty()) return key.values[0];
+  return {};
+}
+
+u32 GetNumber(const s_COM_IFB_Group& group, const char* name, u32 most) {
+  i32 value = 0;
+  FMT_ReadInt(GetParam(group, name).c_str(), &value);
+  return value < 0 || static_cast<u32>(value) > most ? 0 : static_cast<u32>(value);
+}
+
+s_GM_cmdmenu_item ReadItem(const s_COM_IFB_Group& group) {
+  s_GM_cmdmenu_item item;
+  item.text.Set(GetParam(group, "txt").c_str());
+  item.chat.Set(GetParam(group, "tochat").c_str());
+  item.speech = GetNumber(group, "speech", 255);
+  item.submenu = GetParam(group, "submenu");
+  item.submenuExists = !item.submenu.empty() && BF_FileExist(item.submenu.c_str());
+  item.special = GetNumber(group, "special", CMDMENU_AMMO);
+  item.forAll = GetNumber(group, "forall", ~0u >> 1) != 0;
+  item.hotkey = GetNumber(group, "hotkey", 10);
+  item.hotkeyDefault = GetNumber(group, "hotkeydef", 5);
+  return item;
+}
+
+s_INP_UniControl GetHotkey(const s_GM_cmdmenu_item& item) {
+  if (item.hotkeyDefault) return GAM_controls.ctl[CTL_QUICK_KEY - 1 + item.hotkeyDefault];
+  if (item.hotkey) return {INP_DEV_KEYBOARD, 0, static_cast<u8>(item.hotkey + 1), 0};
+  return {};
+}
+
+// Files may name each other: each is searched once.
+int Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited, s_GM_cmdmenu_item* out) {
+  for (const s_GM_cmdmenu_item& item : menu.items) {
+    if (item.submenuExists) {
+      std::string path = item.submenu;
+      COM_TXT_ConvertToSmallCaseString(path.data());
+      s_GM_cmdmenu submenu;
+      if (visited->insert(path).second && submenu.Load(item.submenu.c_str()) && Find(submenu, special, visited, out))
+        return 1;
+    } else if (item.special == special) {
+      // What other machines would get of it.
+      *out = {};
+      out->forAll = item.forAll, out->chat = item.chat, out->special = item.special;
+      out->radio = item.radio, out->speech = item.speech;
+      return 1;
+    }
+  }
+  return 0;
+}
+}  // namespace
+
+void s_GM_cmdmenu_text::Set(const char* value) {
+  *this = {};
+  i32 parsed;
+  if (FMT_ReadInt(value, &parsed) && parsed)
+    number = static_cast<u32>(parsed);
+  else
+    text = std::string(value).substr(0, CHARS);
+}
+
+std::u16string s_GM_cmdmenu_text::Get() const {
+  if (number) return WTXT_Get(number);
+  char16_t wide[CHARS + 1];
+  return UNI_AnsiToUni(text.c_str(), wide, std::size(wide));
+}
+
+int s_GM_cmdmenu::Load(const char* file) {
+  Release();
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, file)) {
+    COM_IFB_ShowError(&ini, file);
+    return 0;
+  }
+  const auto main = std::find_if(ini.groups.begin(), ini.groups.end(),
+                                 [](const s_COM_IFB_Group& group) { return group.name == k_main_group; });
+  if (main == ini.groups.end() || ini.groups.size() < 2) return 0;
+  path = file;
+  title.Set(GetParam(*main, "title").c_str());
+  for (const s_COM_IFB_Group& group : ini.groups)
+    if (group.name != k_main_group && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
+  return 1;
+}
+
+void s_GM_cmdmenu::BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const {
+  *out = {};
+  out->title = title.Get();
+  for (u32 i = 0; i < items.size(); i++) {
+    const s_GM_cmdmenu_item& item = items[i];
+    const int alive = player->GetPhase() == e_GM_pl_phase::alive;
+    const int disabled = (!item.submenu.empty() && !item.submenuExists) ||
+                         (item.special == CMDMENU_MEDIC && !player->CanBeHealed()) ||
+                         (item.special == CMDMENU_AMMO && !(alive && player->CouldAmmoBeRefilled()));
+    out->items.push_back({i, static_cast<u32>(disabled), GetHotkey(item), item.text.Get()});
+  }
+}
+
+void s_GM_cmdmenu::ChooseItem(c_GM_player* player, u32 index, std::string* out) const {
+  out->clear();
+  if (index >= items.size()) return;
+  const s_GM_cmdmenu_item& item = items[index];
+  if (item.submenu.empty()) {
+    item.Send(player);
+    item.Apply(player);
+  } else if (item.submenuExists) {
+    *out = item.submenu;
+  }
+}
+
+int s_GM_cmdmenu::FindItem(u32 special, s_GM_cmdmenu_item* out) const {
+  std::string own = path;
+  COM_TXT_ConvertToSmallCaseString(own.data());
+  std::set<std::string> visited{own};
+  return Find(*this, special, &visited, out);
+}
+
+int s_GM_cmdmenu::GetQuickSubmenu(u32 quick_key, std::string* out) const {
+  for (const s_GM_cmdmenu_item& item : items) {
+    if (item.hotkeyDefault != quick_key) continue;
+    if (!item.submenuExists) return 0;
+    *out = item.submenu;
+    return 1;
+  }
+  return 0;
+}
+
+void s_GM_cmdmenu_item::Write(s_GNT_BitStream* stream) const {
+  stream->WriteBits(forAll != 0, 1);
+  const u32 kind = chat.number ? CHAT_NUMBER : chat.text.empty() ? CHAT_NONE : CHAT_TEXT;
+  stream->WriteBits(kind, 2);
+  if (kind == CHAT_NUMBER) stream->WriteBits(chat.number, 16);
+  if (kind == CHAT_TEXT) stream->WriteString(chat.text.c_str());
+  stream->WriteBits(special, 2);
+  stream->WriteBits(radio, 16);
+  stream->WriteBits(speech, 8);
+}
+
+void s_GM_cmdmenu_item::ReadFromStream(s_GNT_BitStream* stream) {
+  *this = {};
+  forAll = stream->ReadBits(1);
+  const u32 kind = stream->ReadBits(2);
+  if (kind == CHAT_NUMBER) chat.number = stream->ReadBits(16);
+  if (kind == CHAT_TEXT) {
+    char text_read[s_GM_cmdmenu_text::CHARS + 1];
+    stream->ReadString(text_read, std::size(text_read));
+    chat.text = text_read;
+  }
+  special = stream->ReadBits(2);
+  if (special > CMDMENU_AMMO) special = 0;
+  radio = stream->ReadBits(16);
+  speech = stream->ReadBits(8);
+}
+
+void s_GM_cmdmenu_item::Send(c_GM_player* player) const {
+  if (!GNT_main.client) return;
+  s_GNT_Message<256> message(CLN_CMDMENUITEM);
+  message.WriteBits(player->GetNetID(), 12);
+  Write(&message);
+  GNT_main.client->Send(message);
+}
+
+void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {
+  LG(LOG_INFO, "Apply, this->genspeech_id: %d", speech);
+  if (!chat.IsEmpty()) {
+    s_SC_SpeechAdd line;
+    line.player = player->gntPlayer;
+    line.text_id = chat.number;
+    const std::u16string own = chat.number ? std::u16string() : chat.Get();
+    if (!chat.number) line.text = own.c_str();
+    GM_Speech.AddItem(&line);
+  }
+  if (speech && player->GetSpeechBusyTime() <= 0) GM_GenSpeech.Play(speech, player, nullptr, 1);
+}
+
+void s_GM_cmdmenu_item::MarkOnRadar(u32 sender) const {
+  if (special) GM_hud.radar.AddMark(special, sender);
+}

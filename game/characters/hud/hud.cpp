@@ -1,0 +1,302 @@
+#include "game/characters/hud/hud.h"
+
+#include <algorithm>
+
+#include "engine/files/save_blocks.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/hud/spectator.h"
+#include "game/characters/player.h"
+#include "game/frame/forget.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/script_camera.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/score_window.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/voting.h"
+
+c_GM_hud GM_hud;
+
+namespace {
+constexpr float k_fade_per_second = 1.5f, k_dead_fade_per_second = 0.4f;
+
+void ForgetWatched(e_GM_Gone kind, const void* object) {
+  if (kind == e_GM_Gone::vehicle && GM_hud.watched.vehicle == object) GM_hud.watched = {};
+}
+
+c_GM_hud_msglist MakeList(float x, float y, u32 capacity, int left, int down, u32 placement) {
+  c_GM_hud_msglist list;
+  list.x = x, list.y = y;
+  list.capacity = capacity;
+  list.leftAligned = left, list.growsDown = down;
+  list.placement = placement;
+  return list;
+}
+}  // namespace
+
+float c_GM_hud::s_Value::Steady(float by) const { return std::min(255.0f, (flashAlpha * flash + base) * by); }
+float c_GM_hud::s_Value::FlashOnly(float by) const { return std::min(255.0f, (base + flashAlpha) * flash * by); }
+
+void c_GM_hud::Init() {
+  *this = {};
+  static constexpr const char* files[HUD_TEXTURES] = {
+      "g\\hud\\hud_01", "g\\hud\\vysec",     "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
+      "g\\hud\\hud_02", "g\\hud\\hud_mp_ico", "g\\hud\\binoculars", "g\\hud\\weapon_hot"};
+  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(files[i], 9);
+  textureWidth[HUD_TEX_MAIN] = textureHeight[HUD_TEX_MAIN] = 512;
+  for (const u32 i : {HUD_TEX_ICONS_2, HUD_TEX_MP_ICONS, HUD_TEX_GUN_HEAT}) {
+    u32 width, height;
+    I3D_driver->TextureSize(textures[i], &width, &height);
+    textureWidth[i] = static_cast<float>(width), textureHeight[i] = static_cast<float>(height);
+  }
+  for (s_Value& value : values) value = {0, 0, 170, 250, 1};
+  values[HUD_VALUE_MAGAZINE] = {0, 0, 170, 100, 2.5f};
+  values[HUD_VALUE_RESERVE] = {0, 0, 170, 250, 0.7f};
+
+  const float width = static_cast<float>(I3D_driver->ScreenWidth()), height = static_cast<float>(I3D_driver->ScreenHeight());
+  lists[HUD_LIST_KILLS] = MakeList(width - 10, height * 0.25f, 10, 0, 1, 0);
+  lists[HUD_LIST_PICKUPS] = MakeList(width - 10, height - 110, 6, 0, 0, 0);
+  lists[HUD_LIST_MESSAGES] =
+      MakeList(10, 15, 6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
+  squad.texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
+  static const int registered = (GM_OnForget(ForgetWatched), 1);
+  static_cast<void>(registered);
+}
+
+void c_GM_hud::ReleasePlayerListPanel() {
+  if (!scoreWindow) return;
+  GM_menus.icons.Attach(nullptr);
+  delete scoreWindow;
+  scoreWindow = nullptr;
+}
+
+void c_GM_hud::Release() {
+  ReleasePlayerListPanel();
+  if (scoreTexture) I3D_driver->ReleaseRenderTexture(scoreTexture);
+  if (squad.texture) I3D_driver->ReleaseTexture(squad.texture);
+  for (const I3D_TEX texture : textures)
+    if (texture) I3D_driver->ReleaseTexture(texture);
+  *this = {};
+}
+
+void c_GM_hud::LevelReset() {
+  actionHint.shown = 0;
+  SetMovieBorders(0, 1);
+  fadeTarget = 1, fade = fadeRate = 0;
+  radar.LevelReset();
+  for (c_GM_hud_msglist& list : lists) list.lines.clear();
+  for (c_GM_hud_menu& menu : menus) menu.Close();
+  infoIcons.clear();
+  squad.Clear();
+  screenInfo = {};
+  stateTexts.clear();
+  LeftTopIcons_Clear();
+  scriptHint.clear();
+  watched = {};
+}
+
+void c_GM_hud::FadeTo(u32 target, float rate) {
+  fadeTarget = target;
+  fadeRate = rate;
+  if (rate == 0) fade = static_cast<float>(target);
+}
+
+void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
+  bordersOn = on;
+  if (at_once) borders = on ? 1.0f : 0.0f;
+}
+
+// ---- each frame: what changes ----
+
+void c_GM_hud::TickFades(float dt) {
+  if (GNT_main.IsMultiplayer()) {
+    const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+    const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
+    deadFade = dead && GNT_main.FindMutator("blackdead") ? std::min(deadFade + k_dead_fade_per_second * dt, 1.0f) : 0;
+  }
+  borders = std::clamp(borders + (bordersOn ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
+  if (fadeRate > 0) {
+    fade = std::clamp(fade + (fadeTarget ? fadeRate : -fadeRate) * dt, 0.0f, 1.0f);
+    if (fade == (fadeTarget ? 1.0f : 0.0f)) fadeRate = 0;
+  }
+}
+
+// Only the uppermost menu takes input; those below it close.
+void c_GM_hud::TickMenus(float dt) {
+  int found = 0;
+  for (u32 slot = HUD_MENUS; slot-- > 0;) {
+    if (!menus[slot].IsOpen()) continue;
+    if (found)
+      menus[slot].Close();
+    else
+      menus[slot].Tick(dt);
+    found = 1;
+  }
+}
+
+void c_GM_hud::TickWatched(float dt) {
+  if (!(watched.time > 0)) return;
+  watched.time -= dt;
+  if (watched.time <= 0) watched.player = 0, watched.vehicle = nullptr;
+}
+
+void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
+  const float now[HUD_VALUES] = {
+      player->health,
+      player->stamina,
+      static_cast<float>(player->stance),
+      player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
+      static_cast<float>(GetMagazineRounds(player)),
+      static_cast<float>(GetReserveAmmo(player, nullptr)),
+  };
+  for (u32 i = 0; i < HUD_VALUES; i++) {
+    s_Value& value = values[i];
+    if (value.last != now[i]) value.last = now[i], value.flash = 1;
+    value.flash = std::max(value.flash - dt * value.decay, 0.0f);
+  }
+}
+
+void c_GM_hud::DoTick(float dt) {
+  TickFades(dt);
+  screenInfo.Tick(dt);
+  for (c_GM_hud_msglist& list : lists) list.Tick(dt);
+  hitMarks.Tick(dt);
+  radar.Tick(dt);
+  squad.Tick(dt);
+  TickStateTexts(dt);
+  TickMenus(dt);
+  TickTeamKill(dt);
+  InfoIcons_Tick(dt);
+  LeftTopIcons_Tick(dt);
+  objectivesPause -= dt;
+  TickWatched(dt);
+  if (actionHint.shown) actionHint.time -= dt;
+  TickWeaponList(dt);
+  c_GM_player* player = GNT_main.local_character;
+  if (!player) return useHint.text.clear();
+  TickUseHint(dt, player);
+  TickValues(dt, player);
+}
+
+// ---- each frame: what is drawn ----
+
+c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
+  s_Switches switches;
+  const int multi = GNT_main.IsMultiplayer();
+  switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
+                           : GM_manager.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
+                      INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
+  switches.noPanels = borders > 0 || !player || !GM_IsLocal(player->control);
+  return switches;
+}
+
+// 1: the objectives fill the corner where others would stand.
+int c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
+  if (!player) return 0;
+  for (const c_GM_hud_menu& menu : menus)
+    if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
+  InfoIcons_Render();
+  squadDrawn = static_cast<u32>(squad.Render(player, opacity, switches.reduced));
+  return !squadDrawn && !GNT_main.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
+         DrawObjectives();
+}
+
+void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) {
+  DrawActionHint();
+  DrawUseHint();
+  if (GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) DrawCrosshair(player, switches.reduced);
+  DrawHealthPanel(player, switches);
+  if (!switches.noPanels) DrawAmmoPanel(player, switches.reduced);
+  if (IsWeaponListOpen())
+    DrawWeaponList();
+  else
+    radar.Draw(opacity, switches.reduced && !switches.scoreKey);
+  DrawVehicleCrew(player);
+  hitMarks.Render(textures[HUD_TEX_HIT_MARK], opacity);
+}
+
+void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switches) {
+  if (player) DrawOwnElements(player, switches);
+  DrawWatchedTarget();
+  const int objectives_drawn = DrawLists(player, switches);
+  GM_MP_voting.Draw();
+  if (!objectives_drawn) {
+    DrawStateText();
+    if (!squadDrawn) LeftTopIcons_Render();
+    DrawScriptHint();
+  }
+  if (GM_manager.CanSwitchSpectatorTarget()) DrawSpectatorKeys();
+}
+
+void c_GM_hud::Render(c_GM_player* player) {
+  CheckWeaponList(player);
+  squadDrawn = 0;
+  const int camera_changed = GAM_TakeHudChangedFlag();
+  if (GNT_main.IsMultiplayer() && GM_hud_spectator.hideHud && IsSpectating() && !IsRoundEndShown()) return;
+
+  const s_Switches switches = GetSwitches(player);
+  if (borders > 0) player = nullptr;
+  if (!camera_changed) DrawPlayerElements(player, switches);
+  screenInfo.Draw(DrawMovieBorders());
+  if (!camera_changed) {
+    if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
+    for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
+    c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
+    if (replay && replay->IsPlaying())
+      replay->Draw();
+    else
+      GM_hud_spectator.Render();
+  }
+  if (!DrawRoundEnd()) {
+    if (deadFade > 0) GAM_HUD_DrawBlack(deadFade);
+    DrawRespawnPrompt();
+  }
+  GM_MP_chat_line.Draw();
+  if (fade > 0) GAM_HUD_DrawBlack(fade);
+  opacity = 1;
+  if (GM_manager.mode == GM_MODE_SINGLE) GM_manager.RenderMissionEnd();
+  DrawBlindSpectator();
+  if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
+    menus[HUD_MENU_TEAMKILL].Draw(opacity);
+  if (switches.scoreKey) DrawScoreWindow();
+  DrawCentreIcon();
+}
+
+// ---- saved games ----
+
+void c_GM_hud::Save() const {
+  const auto put = [](const auto& value) { GAM_SAV_Extend(&value, sizeof(value)); };
+  put(bordersOn), put(borders), put(fadeTarget), put(fade), put(fadeRate);
+  put(static_cast<u32>(objectives.size()));
+  for (const s_Objective& row : objectives) {
+    put(row.kind), put(row.number);
+    GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
+  }
+  radar.Save();
+}
+
+int c_GM_hud::Load(const u8* data, u32* position) {
+  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof(*value)); };
+  get(&bordersOn), get(&borders), get(&fadeTarget), get(&fade), get(&fadeRate);
+  objectives.clear();
+  u32 count = 0;
+  get(&count);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    s_Objective row;
+    get(&row.kind), get(&row.number);
+    if (char16_t* text = GAM_SAV_GetStrUAlloc(data, position)) {
+      row.text = text;
+      free(text);
+    }
+    objectives.push_back(std::move(row));
+  }
+  return radar.Load(data, position);
+}

@@ -1,0 +1,89 @@
+// Columns of icons at the left edge: what the player has to know for a while.
+#include <algorithm>
+
+#include "base/format.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+
+namespace {
+constexpr float k_icon = 60, k_step = 65;
+constexpr u32 k_second_atlas = 100;  // ids from here on are cells of the second texture
+
+s_HUD_Rect GetCell(u32 number, float top) {
+  const float u = static_cast<float>(number % 8) * k_icon, v = static_cast<float>(number / 8) * k_icon + top;
+  return {u, v, u + k_icon, v + k_icon};
+}
+}  // namespace
+
+void c_GM_hud::InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value) {
+  const s_InfoIcon icon{id, colour, seconds, value != nullptr, value ? *value : 0};
+  for (s_InfoIcon& present : infoIcons)
+    if (present.id == id) return void(present = icon);
+  if (infoIcons.size() < INFO_ICONS) infoIcons.push_back(icon);
+}
+
+void c_GM_hud::InfoIcon_Remove(u32 id) {
+  std::erase_if(infoIcons, [&](const s_InfoIcon& icon) { return icon.id == id; });
+}
+
+int c_GM_hud::InfoIcon_Has(u32 id) const {
+  return std::any_of(infoIcons.begin(), infoIcons.end(), [&](const s_InfoIcon& icon) { return icon.id == id; });
+}
+
+void c_GM_hud::InfoIcons_Tick(float dt) {
+  std::erase_if(infoIcons, [&](s_InfoIcon& icon) { return icon.time > 0 && (icon.time -= dt) <= 0; });
+}
+
+void c_GM_hud::InfoIcons_Render() const {
+  float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
+  for (const s_InfoIcon& icon : infoIcons) {
+    const int second = icon.id >= k_second_atlas;
+    const u32 texture = second ? HUD_TEX_ICONS_2 : HUD_TEX_MAIN;
+    c_HUD_Quads(textures[texture], textureWidth[texture], textureHeight[texture])
+        .Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.id % k_second_atlas, second ? 0 : 84),
+             GAM_HUD_Colour(icon.colour, opacity * 255));
+    if (icon.hasValue)
+      I3D_driver->Text(80, y, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255), FMT_Text("%d", icon.value).c_str());
+    y += k_step;
+  }
+}
+
+void c_GM_hud::SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink) {
+  if (slot >= LEFT_TOP_ICONS) return;
+  s_LeftTopIcon& place = leftTopIcons[slot];
+  place.icon = static_cast<u32>(icon + 1);
+  place.text = icon >= 0 && text ? text : u"";
+  place.blink = blink;
+}
+
+void c_GM_hud::LeftTopIcons_Clear() {
+  for (s_LeftTopIcon& icon : leftTopIcons) icon = {};
+}
+
+void c_GM_hud::LeftTopIcons_Tick(float dt) {
+  for (s_LeftTopIcon& icon : leftTopIcons) {
+    if (!icon.icon || !icon.blink) continue;
+    icon.phase += 2 * dt;
+    if (icon.phase > 1.5f) icon.phase = 0;
+  }
+}
+
+void c_GM_hud::LeftTopIcons_Render() const {
+  c_HUD_Quads quads(textures[HUD_TEX_MP_ICONS], textureWidth[HUD_TEX_MP_ICONS], textureHeight[HUD_TEX_MP_ICONS]);
+  for (u32 i = 0; i < LEFT_TOP_ICONS; i++) {
+    const s_LeftTopIcon& icon = leftTopIcons[i];
+    if (!icon.icon) continue;
+    const float y = 10 + k_step * static_cast<float>(i);
+    const float alpha = !icon.blink ? 1 : icon.phase < 1 ? 1 - icon.phase : (icon.phase - 1) * 2;
+    quads.Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.icon - 1, 0),
+              GAM_HUD_Colour(HUD_WHITE, opacity * alpha * 255));
+    if (!icon.text.empty())
+      I3D_driver->Text(74, y + 8, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255), icon.text.c_str());
+  }
+}
+
+float c_GM_hud::LeftTopIcons_Bottom() const {
+  for (u32 i = LEFT_TOP_ICONS; i-- > 0;)
+    if (leftTopIcons[i].icon) return 70 + k_step * static_cast<float>(i);
+  return 0;
+}

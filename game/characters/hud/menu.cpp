@@ -1,0 +1,157 @@
+#include "game/characters/hud/menu.h"
+
+#include <algorithm>
+
+#include "engine/render/i3d_driver.h"
+#include "game/characters/body/use_prompt.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+
+namespace {
+constexpr u32 k_move_sound = 472;
+constexpr float k_item_scroll = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
+constexpr float k_row = 21, k_cap = 3, k_width = 256;
+constexpr float k_texture_height = 128;
+
+float GetScroll(u32 index) { return static_cast<float>(index) * k_item_scroll + 0.5f; }
+}  // namespace
+
+void c_GM_hud_menu::Open(const c_GM_hud_menu& source) {
+  *this = source;
+  highlighted = initial;
+  chosen = -1;
+  scroll = GetScroll(highlighted);
+  GM_hud.WeaponListClose();
+}
+
+void c_GM_hud_menu::Refresh(const c_GM_hud_menu& source) {
+  type = source.type, owner = source.owner;
+  title = source.title;
+  items = source.items;
+  initial = source.initial;
+  clearInput = source.clearInput;
+  if (highlighted >= items.size()) highlighted = initial;
+}
+
+void c_GM_hud_menu::Release() {
+  type = 0, owner = 0;
+  title.clear();
+  items.clear();
+}
+
+void c_GM_hud_menu::Close() {
+  Release();
+  chosen = -1;
+}
+
+int c_GM_hud_menu::GetChosen(u32* index, u32* value) {
+  if (items.empty()) chosen = -1;
+  if (chosen < 0 || chosen >= static_cast<i32>(items.size())) return 0;
+  *index = static_cast<u32>(chosen);
+  *value = items[*index].value;
+  return 1;
+}
+
+int c_GM_hud_menu::GetHighlighted(u32* index, u32* value) {
+  *index = *value = 0;
+  if (highlighted >= items.size()) {
+    Close();
+    return 0;
+  }
+  *index = highlighted;
+  *value = items[highlighted].value;
+  return 1;
+}
+
+void c_GM_hud_menu::FillDescription(const s_GM_pl_prompt& prompt) {
+  type = prompt.type, owner = prompt.object;
+  title = prompt.title;
+  initial = prompt.initial;
+  items.clear();
+  for (const s_GM_pl_promptentry& entry : prompt.entries) {
+    s_GM_hud_menuitem item{static_cast<u32>(entry.value), entry.disabled, {}, entry.text};
+    if (entry.hotkey) item.hotkey = {INP_DEV_KEYBOARD, 0, static_cast<u8>(entry.hotkey), 0};
+    items.push_back(std::move(item));
+  }
+}
+
+void c_GM_hud_menu::SetHighlight(u32 index) {
+  highlighted = index;
+  scroll = GetScroll(index);
+}
+
+void c_GM_hud_menu::LeaveDisabledItem() {
+  while (items[highlighted].disabled && highlighted + 1 < items.size()) SetHighlight(highlighted + 1);
+  while (items[highlighted].disabled && highlighted > 0) SetHighlight(highlighted - 1);
+}
+
+void c_GM_hud_menu::MoveTo(u32 index) {
+  const int down = index > highlighted;
+  while (items[index].disabled) {
+    if (down && ++index >= items.size()) {
+      scroll = GetScroll(highlighted);
+      return;
+    }
+    if (!down && index-- == 0) return;
+  }
+  SetHighlight(index);
+  GAM_HUD_PlaySound(k_move_sound);
+}
+
+void c_GM_hud_menu::TickChoice() {
+  if (INP_GetMouseState()->click) {
+    if (!items[highlighted].disabled) chosen = static_cast<i32>(highlighted);
+    if (clearInput) INP_ClearAllDevices();
+    return;
+  }
+  for (u32 i = 0; i < items.size(); i++) {
+    const s_GM_hud_menuitem& item = items[i];
+    if (item.disabled || !item.hotkey.device || !INP_UC_GetStatusJustPressed(&item.hotkey)) continue;
+    chosen = static_cast<i32>(i);
+    INP_UC_Clear(&item.hotkey);
+    return;
+  }
+}
+
+void c_GM_hud_menu::Tick(float dt) {
+  if (items.empty()) return;
+  delay -= dt;
+  highlighted = std::min(highlighted, static_cast<u32>(items.size()) - 1);
+  scroll = std::clamp(scroll - static_cast<float>(INP_GetMouseState()->wheel) / 24, 0.5f,
+                      GetScroll(static_cast<u32>(items.size()) - 1));
+  const u32 wanted = std::min(static_cast<u32>((scroll + 0.5f) * 0.2f), static_cast<u32>(items.size()) - 1);
+  if (wanted == highlighted)
+    LeaveDisabledItem();
+  else
+    MoveTo(wanted);
+  TickChoice();
+}
+
+void c_GM_hud_menu::Draw(float opacity) const {
+  const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  {
+    c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MENU], k_width, k_texture_height, c_HUD_Quads::PLAIN);
+    float row_y = y;
+    const auto strip = [&](float height, float v) {
+      quads.Add({x, row_y, x + k_width, row_y + height}, {0, v, k_width, v + height}, argb);
+      row_y += height;
+    };
+    strip(k_cap, 0);
+    for (u32 i = 0; i < items.size(); i++)
+      strip(k_row, k_cap + (items[i].disabled ? 2 : i == highlighted ? 1 : 0) * k_row);
+    strip(k_cap, k_cap + 3 * k_row);
+  }
+
+  if (!title.empty()) I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
+  float row_y = y + 7;
+  for (u32 i = 0; i < items.size(); i++, row_y += k_row) {
+    const s_GM_hud_menuitem& item = items[i];
+    const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 64 * opacity)
+                          : i == highlighted ? GAM_HUD_Colour(HUD_WHITE, 254 * opacity)
+                                             : GAM_HUD_Colour(HUD_WHITE, 160 * opacity);
+    I3D_driver->Text(x + 10, row_y, 3, 1, 1, text_argb, item.text.c_str());
+    char16_t key[32];
+    if (!item.disabled && item.hotkey.device && INP_UC_GetNameW(&item.hotkey, key, std::size(key)))
+      GAM_HUD_DrawRightAligned(x + 246, row_y, 3, text_argb, key);
+  }
+}

@@ -1,0 +1,100 @@
+// What covers the whole picture or its middle, and small services of the HUD.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "engine/core/text_table.h"
+#include "engine/core/texts.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/quick_save.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/score_window.h"
+#include "game/net/core/network_game.h"
+
+namespace {
+constexpr u32 k_text_blind = 3474;
+constexpr s_HUD_Rect k_whole{0, 0, 1, 1};
+
+float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
+float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
+
+void CopyPixels(I3D_TEX texture, c_GMENU_ScoreWindow* window) {
+  const u32 width = window->GetWidth(), height = window->GetHeight();
+  s_I3D_Lock lock{texture, 0, 0, 0, 0, static_cast<i32>(width) + 1, static_cast<i32>(height) + 1};
+  u8* rows = static_cast<u8*>(I3D_driver->LockTexture(&lock));
+  if (!rows) return;
+  for (u32 y = 0; y < height; y++) memcpy(rows + y * lock.pitch, window->GetPixels() + y * width, width * 4);
+  I3D_driver->UnlockTexture(texture);
+}
+}  // namespace
+
+void GAM_HUD_PlaySound(u32 sound) {
+  SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, nullptr, 0x2000,
+                 nullptr, 0);
+}
+
+void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 chars) {
+  if (!chars) return;
+  *out = 0;
+  if (chars < 6) return;
+  char16_t name[512];
+  const int bound = INP_UC_GetNameW(control, name, std::min(chars - 5, 511u));
+  FMT_16(out, chars, u"[%s]", bound ? name : u"nodef");
+}
+
+float c_GM_hud::DrawMovieBorders() const {
+  if (!(borders > 0)) return 0;
+  const float width = GetWidth(), height = GetHeight(), bar = borders * height * 0.15f;
+  c_HUD_Quads quads(0, 1, 1);
+  quads.Add({-1, -1, width + 1, bar}, {}, 0xFF000000);
+  quads.Add({-1, height - bar, width + 1, height + 1}, {}, 0xFF000000);
+  return bar;
+}
+
+void c_GM_hud::DrawBinoculars() const {
+  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1).Add({-1, -1, GetWidth() + 1, GetHeight() + 1}, k_whole, 0xFFFFFFFF);
+}
+
+void c_GM_hud::DrawMissionEndBanner(u32 banner) const {
+  const float x = (GetWidth() - 512) / 2, y = GetHeight() * 0.4f, v = static_cast<float>(banner) * 36;
+  c_HUD_Quads(textures[HUD_TEX_MISSION_END], 1, 128).Add({x, y - 35, x + 512, y}, {0, v, 1, v + 35}, 0xFFFFFFFF);
+}
+
+void c_GM_hud::DrawScreenFlash(float x, float y, float scale_x, float scale_y, u32 argb) const {
+  const float half_width = scale_x * GetWidth() / 2, half_height = scale_y * GetHeight() / 2;
+  c_HUD_Quads(textures[HUD_TEX_HIT_MARK], 1, 1)
+      .Add({x - half_width, y - half_height, x + half_width, y + half_height}, k_whole, argb);
+}
+
+void c_GM_hud::DrawScoreWindow() {
+  if (!scoreWindow) {
+    scoreWindow = new c_GMENU_ScoreWindow(static_cast<u32>(std::clamp(GetWidth() - 20, 1.0f, 800.0f)), 511);
+    GM_menus.icons.Attach(scoreWindow->GetObject());
+  }
+  if (!scoreTexture) scoreTexture = I3D_driver->CreateRenderTexture(1024, 512);
+  if (scoreWindow->Render()) CopyPixels(scoreTexture, scoreWindow);
+  const float width = static_cast<float>(scoreWindow->GetWidth()), height = static_cast<float>(scoreWindow->GetHeight());
+  const float x = std::floor((GetWidth() - width) / 2 + 2), y = std::floor((GetHeight() - height) * 0.3f);
+  c_HUD_Quads(scoreTexture, 1024, 512, c_HUD_Quads::PLAIN)
+      .Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, 0xC5FFFFFF);
+}
+
+// Blinks while a game is being saved.
+void c_GM_hud::DrawCentreIcon() const {
+  const float left = GM_save_timer.left;
+  if (!(left > 0)) return;
+  const float alpha = left < 0.25f ? 1 : left < 0.5f ? (0.5f - left) * 4 : left < 0.75f ? (left - 0.5f) * 4 : (1 - left) * 4;
+  const float x = GetWidth() / 2 - 30, y = GetHeight() / 2 - 90;
+  c_HUD_Quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN])
+      .Add({x, y, x + 60, y + 60}, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));
+}
+
+void c_GM_hud::DrawBlindSpectator() const {
+  if (!IsSpectating() || !g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0)) return;
+  GAM_HUD_DrawBlack(1);
+  GAM_HUD_DrawCentred(GetHeight() - 30, 3, 0xFFFFFFFF, WTXT_Get(k_text_blind));
+}

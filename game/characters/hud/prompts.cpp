@@ -1,0 +1,124 @@
+// Menus that the HUD opens itself: commands, and what to do with a comrade who killed the player.
+#include <algorithm>
+
+#include "engine/console/console.h"
+#include "engine/core/text_table.h"
+#include "engine/core/texts.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/script/sc_records.h"
+
+namespace {
+constexpr float k_place = 100, k_prompt_time = 12;
+enum : u32 {
+  k_text_commands = 3181,
+  k_text_medic = 3182,
+  k_text_ammo = 3183,
+  k_text_last_command = 3184,
+  k_text_killed_by = 3410,
+  k_text_killed_choices = 3411,
+};
+constexpr u32 k_last_command = 255;
+enum e_TeamKill : u32 { FORGET = 0, FORGIVE = 1, PUNISH = 2, KICK = 3, BAN = 4, TEAMKILL_CHOICES };
+
+s_INP_UniControl GetDigit(size_t index) {
+  return {INP_DEV_KEYBOARD, 0, static_cast<u8>(index + KEY_1), 0};
+}
+
+// The server decides what becomes of the killer.
+void SendVerdict(u32 code, u32 killer) {
+  s_GNT_Message<8> message(CLN_SYSTEM);
+  message.WriteBits(code, 8);
+  message.WriteBits(killer, 12);
+  message.WriteBits(GNT_main.client->local_player->id, 12);
+  GNT_main.client->Send(message);
+}
+}  // namespace
+
+void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) const {
+  s_SC_PC_CmdMenu commands;
+  GM_level.GetCommandMenu(&commands);
+  out->type = HUD_MENU_SP_COMMANDS, out->owner = 1;
+  out->title = WTXT_Get(k_text_commands);
+  if (player->link.type == PL_LINK_NONE && !(player->busyTime > 0)) {
+    const auto add = [&](u32 value, u32 text, u32 control, int possible) {
+      out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
+      out->initial += !possible;
+    };
+    if (commands.flags & 1) add(0, k_text_medic, CTL_MEDIC, player->CanBeHealed());
+    if (commands.flags & 2)
+      add(1, k_text_ammo, CTL_AMMO, player->CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
+  }
+  for (u32 i = 0; i < std::min<u32>(commands.count, std::size(commands.items)); i++)
+    out->items.push_back({commands.items[i].value, 0, GetDigit(out->items.size()), WTXT_Get(commands.items[i].text)});
+  out->items.push_back({k_last_command, 0, {}, WTXT_Get(k_text_last_command)});
+}
+
+void c_GM_hud::OpenCommandMenu(c_GM_player* player, int refresh) {
+  c_GM_hud_menu source;
+  source.x = source.y = k_place;
+  if (GNT_main.IsMultiplayer()) {
+    if (!GM_level.LoadCurrentCommandMenu()) return;
+    GM_level.ForwardToCommandMenu(player, &source);
+    source.x = source.y = k_place;
+  } else {
+    BuildSinglePlayerMenu(player, &source);
+  }
+  if (refresh)
+    menus[HUD_MENU_COMMANDS].Refresh(source);
+  else
+    menus[HUD_MENU_COMMANDS].Open(source);
+}
+
+void c_GM_hud::CloseCommandMenu() { menus[HUD_MENU_COMMANDS].Close(); }
+int c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpen(); }
+
+void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
+  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  if (!own || own->id != victim || !own->character) return;
+  const c_GM_player* character = GNT_main.client->GetGMPlayer(killer);
+  if (GNT_main.client->CheckTeammates(own->character, character, 0) != 1) return;
+  menus[HUD_MENU_TEAMKILL].Close();
+  if (!character) return;
+  c_GM_hud_menu source;
+  char16_t title[256];
+  WTXT_Format(title, std::size(title), k_text_killed_by, character->GetNameW());
+  source.title = title;
+  source.x = source.y = k_place;
+  source.clearInput = 1;
+  for (u32 i = 0; i < TEAMKILL_CHOICES; i++) source.items.push_back({i + 1, 0, {}, WTXT_Get(k_text_killed_choices + i)});
+  menus[HUD_MENU_TEAMKILL].Open(source);
+  teamKill = {k_prompt_time, killer};
+}
+
+void c_GM_hud::TickTeamKill(float dt) {
+  if (!teamKill.killer) return;
+  const u32 killer = teamKill.killer;
+  const auto close = [&] {
+    teamKill = {};
+    menus[HUD_MENU_TEAMKILL].Close();
+  };
+  teamKill.time -= dt;
+  if (!GNT_main.client || !GNT_main.client->local_player || !GNT_main.client->GetGMPlayer(killer) || teamKill.time <= 0)
+    return close();
+  u32 index, value;
+  if (!menus[HUD_MENU_TEAMKILL].GetChosen(&index, &value)) return;
+  switch (index) {
+    case FORGIVE:
+      SendVerdict(4, killer);
+      break;
+    case PUNISH:
+      SendVerdict(5, killer);
+      break;
+    case KICK:
+      CNS_AddCmdTxt(FMT_Text("pl.kick %d", killer).c_str(), 0, nullptr);
+      break;
+    case BAN:
+      CNS_AddCmdTxt(FMT_Text("pl.ban %d 48", killer).c_str(), 0, nullptr);
+      break;
+  }
+  close();
+}

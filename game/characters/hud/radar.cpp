@@ -1,0 +1,259 @@
+#include "game/characters/hud/radar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "engine/files/save_blocks.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "game/characters/hud/command_menu.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+constexpr float k_radius = 46;  // pixels
+constexpr float k_call_time = 30, k_first_range = 35;
+constexpr float k_wounded_range = 50;  // metres in which a medic sees who can be saved
+
+float GetCentreX() { return static_cast<float>(I3D_driver->ScreenWidth()) - 78; }
+constexpr float k_centre_y = 78;
+
+float GetHeading() {
+  const c_Vector3& dir = REN_Get_REN_camera()->dir;
+  return std::atan2(dir.x, dir.y);
+}
+
+u32 GetSuppliesIcon(const c_GM_player& player) {
+  return player.HasMedicSupplies(0) ? RADAR_MEDIC : player.HasAmmoSupplies(0) ? RADAR_AMMO : RADAR_FRIEND;
+}
+
+float GetFlatDistance2(const c_Vector3& a, const c_Vector3& b) {
+  return (a.x - b.x) * (a.x - b.x) + (a.y - b.y) * (a.y - b.y);
+}
+}  // namespace
+
+void c_GM_hud_radar::SetProps(const s_SC_RadarProp* record) {
+  if (record->range > 0 && IsFinite(record->range)) range = record->range;
+}
+
+void c_GM_hud_radar::GetProps(s_SC_RadarProp* out) const { out->range = range; }
+
+void c_GM_hud_radar::SetTarget(const c_Vector3* pos) {
+  targetSet = pos != nullptr;
+  if (pos) target = *pos;
+}
+
+u32 c_GM_hud_radar::ItemAdd(const c_Vector3& pos, u32 icon, float time, u32 flags) {
+  if (items.size() >= ITEMS) return 0;
+  items.push_back({nextId, time, pos, flags, icon});
+  return nextId++;
+}
+
+void c_GM_hud_radar::ItemUpdatePos(u32 id, const c_Vector3& pos) {
+  for (s_Item& item : items)
+    if (item.id == id) item.pos = pos;
+}
+
+void c_GM_hud_radar::ItemRemove(u32 id) {
+  for (s_Item& item : items) {
+    if (item.id != id) continue;
+    item = items.back();
+    return items.pop_back();
+  }
+}
+
+void c_GM_hud_radar::LevelReset() {
+  range = k_first_range;
+  targetSet = 0;
+  items.clear();
+  nextId = 1;
+}
+
+// ---- calls ----
+
+int c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {
+  const c_GM_player* viewed = GNT_main.local_character;
+  const c_GM_player* caller = GNT_main.client ? GNT_main.client->GetGMPlayer(mark.player) : nullptr;
+  if (!viewed || !caller) return 0;
+  if (mark.kind == CMDMENU_MEDIC)
+    return viewed->HasMedicSupplies(0) && caller->CanBeHealed() && caller->GetPhase() == e_GM_pl_phase::alive;
+  return viewed->HasAmmoSupplies(0) && caller->CouldAmmoBeRefilled();
+}
+
+int c_GM_hud_radar::HasMark(u32 kind, u32 player) const {
+  return std::any_of(marks.begin(), marks.end(),
+                     [&](const s_Mark& mark) { return mark.kind == kind && mark.player == player; });
+}
+
+void c_GM_hud_radar::AddMark(u32 kind, u32 player) {
+  const s_Mark added{kind, k_call_time, player};
+  if (!MarkApplies(added)) return;
+  for (s_Mark& mark : marks)
+    if (mark.kind == kind && mark.player == player) return void(mark.time = k_call_time);
+  if (marks.size() < MARKS) marks.push_back(added);
+}
+
+void c_GM_hud_radar::TickMarks(float dt) {
+  if (!GNT_main.local_character) return marks.clear();
+  for (size_t i = 0; i < marks.size();) {
+    marks[i].time -= dt;
+    if (marks[i].time < 0 || !MarkApplies(marks[i])) {
+      marks[i] = marks.back();
+      marks.pop_back();
+      continue;
+    }
+    ItemAdd(GNT_main.client->GetGMPlayer(marks[i].player)->pos, RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
+    i++;
+  }
+}
+
+// ---- who is near, for one frame each ----
+
+void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
+  const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  const e_GM_pl_phase phase = player->GetPhase();
+  const u32 id = player->GetNetID();
+  u32 flags = RADAR_AT_EDGE, icon = GetSuppliesIcon(*player);
+  int highlighted = 0;
+  if (phase == e_GM_pl_phase::alive) {
+    const int calls = (medic && HasMark(CMDMENU_MEDIC, id)) || (ammo && HasMark(CMDMENU_AMMO, id));
+    const int can_save = GNT_main.local_character->GetPhase() == e_GM_pl_phase::coma && icon == RADAR_MEDIC;
+    if (calls || can_save) flags = RADAR_ALWAYS, highlighted = 1;
+  } else {
+    highlighted = 1;
+    flags = RADAR_PULSING | RADAR_ALWAYS;
+    if (!medic || phase != e_GM_pl_phase::coma || player->pos.Dist2(camera) >= k_wounded_range * k_wounded_range)
+      flags = RADAR_PULSING, icon = RADAR_OUT_OF_PLAY;
+  }
+  c_Vector3 place = player->pos;
+  if (player->link.type == PL_LINK_VEHICLE) {
+    if (!player->link.vehicle || !player->link.vehicle->root || !player->link.vehicle->root->pos) return;
+    player->link.vehicle->root->pos->GetWorldPos(&place);
+  }
+  if (GetFlatDistance2(place, camera) < range * range * (highlighted ? 9 : 1)) ItemAdd(place, icon, 0, flags);
+}
+
+void c_GM_hud_radar::AddNearbyPlayers() {
+  c_GM_player* viewed = GNT_main.local_character;
+  if (!viewed || !GNT_main.client || !GNT_main.mp_props.team_game) return;
+  const int medic = viewed->HasMedicSupplies(0), ammo = viewed->HasAmmoSupplies(0);
+  const s_sphere around{REN_Get_REN_camera()->pos, 2 * range * (medic || ammo ? 2 : 1)};
+  const u32 filter = GNT_FilterSide(viewed->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | (medic ? GNT_F_COMA : 0u);
+  c_GM_player* players[128];
+  const u32 count = GNT_main.client->GetPlayersInSphere(players, std::size(players), filter, &around);
+  for (u32 i = 0; i < count; i++)
+    if (players[i] != viewed) AddNearbyPlayer(players[i], medic, ammo);
+}
+
+void c_GM_hud_radar::Tick(float dt) {
+  pulse += 1.5f * dt;
+  if (pulse > 1) pulse = 0;
+  for (size_t i = 0; i < items.size();) {
+    if (items[i].time >= 0) {
+      items[i].time -= dt;
+      if (items[i].time < 0) {
+        items[i] = items.back();
+        items.pop_back();
+        continue;
+      }
+    }
+    i++;
+  }
+  TickMarks(dt);
+  if (GNT_main.IsMultiplayer())
+    AddNearbyPlayers();
+  else
+    AddAllies();
+}
+
+// ---- drawing ----
+
+int c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) const {
+  const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  float x = (pos.x - camera.x) / range, y = (pos.y - camera.y) / range;
+  out->distance = std::hypot(x, y);
+  if (out->distance > 1) {
+    if (!at_edge) return 0;
+    x /= out->distance, y /= out->distance;
+    out->distance = 1;
+  }
+  const float c = std::cos(GetHeading()), s = std::sin(GetHeading());
+  out->x = GetCentreX() + (x * c - y * s) * k_radius;
+  out->y = k_centre_y + (-x * s - y * c) * k_radius;
+  return 1;
+}
+
+void c_GM_hud_radar::DrawRing(c_HUD_Quads* quads, float x, float y, float alpha) const {
+  const float half = 6.5f + 12 * pulse;
+  quads->Add({x - half, y - half, x + half, y + half}, {326, 423, 345, 442},
+             GAM_HUD_Colour(HUD_WHITE, (1 - pulse) * alpha));
+}
+
+void c_GM_hud_radar::DrawItems(c_HUD_Quads* quads, float opacity, int reduced) const {
+  for (const s_Item& item : items) {
+    s_Place place;
+    if ((reduced && !(item.flags & RADAR_ALWAYS)) || !Project(item.pos, item.flags & RADAR_AT_EDGE, &place)) continue;
+    const int fades = item.flags & RADAR_AT_EDGE && place.distance > 0.9f;
+    const float alpha = (fades ? (1 - place.distance) * 2550 : 255) * opacity;
+    if (item.icon != RADAR_NO_ICON) {
+      const float u = static_cast<float>(item.icon % 4) * 13 + 300, v = static_cast<float>(item.icon / 4) * 13 + 329;
+      quads->Add({place.x - 6.5f, place.y - 6.5f, place.x + 6.5f, place.y + 6.5f}, {u, v, u + 13, v + 13},
+                 GAM_HUD_Colour(HUD_WHITE, alpha));
+    }
+    if (item.flags & RADAR_PULSING) DrawRing(quads, place.x, place.y, alpha);
+  }
+}
+
+void c_GM_hud_radar::Draw(float opacity, int reduced) const {
+  if (reduced && std::none_of(items.begin(), items.end(), [](const s_Item& item) { return item.flags & RADAR_ALWAYS; }))
+    return;
+  const float x = GetCentreX(), y = k_centre_y;
+  const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
+  quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y,
+                  GetHeading() - GNT_main.GetNorthAngle());
+  quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
+  s_Place place;
+  if (targetSet && Project(target, 1, &place)) {
+    quads.Add({place.x - 7.5f, place.y - 7.5f, place.x + 7.5f, place.y + 7.5f}, {331, 443, 346, 458}, white);
+    DrawRing(&quads, place.x - 1, place.y - 1, opacity * 255);
+  }
+  DrawItems(&quads, opacity, reduced);
+}
+
+// ---- saved games ----
+
+void c_GM_hud_radar::Save() const {
+  const auto put = [](const auto& value) { GAM_SAV_Extend(&value, sizeof(value)); };
+  put(range), put(targetSet), put(target), put(pulse);
+  put(static_cast<u32>(items.size())), put(nextId);
+  for (const s_Item& item : items) put(item.id), put(item.time), put(item.pos), put(item.flags), put(item.icon);
+  put(static_cast<u32>(marks.size()));
+  for (const s_Mark& mark : marks) put(mark.kind), put(mark.time), put(mark.player);
+}
+
+int c_GM_hud_radar::Load(const u8* data, u32* position) {
+  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof(*value)); };
+  u32 count = 0;
+  get(&range), get(&targetSet), get(&target), get(&pulse), get(&count), get(&nextId);
+  if (!(range > 0)) range = k_first_range;
+  items.clear(), marks.clear();
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    s_Item item;
+    get(&item.id), get(&item.time), get(&item.pos), get(&item.flags), get(&item.icon);
+    if (items.size() < ITEMS) items.push_back(item);
+  }
+  count = 0;
+  get(&count);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    s_Mark mark;
+    get(&mark.kind), get(&mark.time), get(&mark.player);
+    if (marks.size() < MARKS) marks.push_back(mark);
+  }
+  return !GAM_SAV_ReadFailed();
+}

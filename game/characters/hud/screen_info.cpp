@@ -1,0 +1,59 @@
+#include "game/characters/hud/screen_info.h"
+
+#include "engine/render/i3d_driver.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/script/sc_records.h"
+
+namespace {
+constexpr u32 k_font = 5, k_line_chars = 255;
+constexpr float k_line_height = 23;
+constexpr u32 k_letter_sound = 10443, k_line_sound = 2455;
+}  // namespace
+
+void c_GM_hud_screeninfo::Set(const s_SC_ScreenInfo* record) {
+  *this = {};
+  if (!record) return;
+  for (u32 i = 0; i < record->line_count; i++) {
+    const char16_t* text = record->lines[i].text;
+    lines.push_back(std::u16string(text ? text : u"").substr(0, k_line_chars));
+  }
+  // A speed that is no speed would never show the next letter.
+  speed = record->typing_speed > 0 ? record->typing_speed : 12;
+  holdTime = record->hold_time != 0 ? record->hold_time : 8;
+  typing = !lines.empty();
+}
+
+void c_GM_hud_screeninfo::Tick(float dt) {
+  if (lines.empty()) return;
+  if (!typing) {
+    holdTime -= dt;
+    if (!(holdTime > 0)) *this = {};
+    return;
+  }
+  timer -= dt;
+  int sounded = 0;
+  while (typing && timer <= 0) {
+    timer += 1 / speed;
+    if (shown < lines[line].size()) {
+      shown++;
+      if (!sounded) GAM_HUD_PlaySound(k_letter_sound);
+      sounded = 1;
+      continue;
+    }
+    GAM_HUD_PlaySound(k_line_sound);
+    timer += 4 / speed;
+    shown = 0;
+    if (++line >= lines.size()) typing = 0;
+  }
+}
+
+void c_GM_hud_screeninfo::Draw(float border) const {
+  if (lines.empty()) return;
+  const u32 argb = GAM_HUD_Colour(HUD_WHITE, typing || holdTime > 0.5f ? 255 : holdTime * 511);
+  float y = static_cast<float>(I3D_driver->ScreenHeight()) - border - static_cast<float>(lines.size()) * k_line_height - 10;
+  for (u32 i = 0; i < lines.size() && i <= line; i++, y += k_line_height) {
+    const std::u16string text = i == line ? lines[i].substr(0, shown) : lines[i];
+    I3D_driver->Text(10, y, k_font, 1, 1, argb, text.c_str());
+  }
+}

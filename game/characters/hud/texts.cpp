@@ -1,0 +1,163 @@
+// Lines, hints and objectives.
+#include <algorithm>
+
+#include "engine/core/text_table.h"
+#include "engine/core/texts.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/frame/module.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+constexpr u32 k_text_take_gun = 3147, k_text_objectives = 2143;
+constexpr u32 k_objectives_sound = 678;
+constexpr float k_hint_time = 5, k_hint_width = 550;
+
+float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
+float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
+
+// Whole for the most part, gone in the last half second.
+float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
+
+// Where a line that begins at `start` ends: after the last blank, comma or full stop that fits. Ideographs break
+// anywhere.
+size_t FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
+  size_t end = std::min(start + I3D_driver->FitChars(font, 1, width, text.c_str() + start), text.size());
+  while (end < text.size() && text[end] != ' ' && text[end] < 255) {
+    if (text[end] == ',' || text[end] == '.') break;
+    if (end == start) break;
+    end--;
+  }
+  return std::max(end < text.size() ? end + 1 : end, start + 1);
+}
+}  // namespace
+
+void c_GM_hud::AddMessage(u32 list, const char16_t* text, float seconds, u32 argb) {
+  if (list < HUD_LISTS && text) lists[list].Add(text, seconds, argb);
+}
+
+void c_GM_hud::AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound) {
+  if (stateTexts.size() >= STATE_TEXTS || !text) return;
+  if (stateTexts.empty() && sound) GAM_HUD_PlaySound(sound);
+  stateTexts.push_back({text, queued, alone, 0, colour, sound});
+  stateTexts.front().shown = 0;
+}
+
+void c_GM_hud::TickStateTexts(float dt) {
+  if (stateTexts.empty()) return;
+  s_StateText& first = stateTexts.front();
+  first.shown += dt;
+  if (first.shown < (stateTexts.size() == 1 ? first.aloneTime : first.queuedTime)) return;
+  stateTexts.erase(stateTexts.begin());
+  if (stateTexts.empty()) return;
+  stateTexts.front().shown = 0;
+  if (stateTexts.front().sound) GAM_HUD_PlaySound(stateTexts.front().sound);
+}
+
+void c_GM_hud::DrawStateText() const {
+  if (stateTexts.empty()) return;
+  const s_StateText& first = stateTexts.front();
+  const float left = std::clamp((first.aloneTime - first.shown) * 3, 0.0f, 1.0f);
+  GAM_HUD_DrawCentred(GetHeight() * 0.25f - 40, 4, GAM_HUD_Colour(first.colour, left * 255), first.text.c_str());
+}
+
+void c_GM_hud::SetActionHint(u32 icon, const char16_t* text) {
+  if (!text) {
+    actionHint.shown = 0;
+    return;
+  }
+  actionHint.icon = icon;
+  if (actionHint.shown && actionHint.text == text) return;
+  actionHint.shown = 1;
+  actionHint.shot = 0;
+  actionHint.text = text;
+  actionHint.time = k_hint_time;
+}
+
+void c_GM_hud::DrawActionHint() const {
+  if (!actionHint.shown || !(actionHint.time > 0)) return;
+  GAM_HUD_DrawCentred(GetHeight() - 28, 3, GAM_HUD_Colour(HUD_WHITE, GetHintAlpha(actionHint.time) * opacity),
+                      actionHint.text.c_str());
+}
+
+void c_GM_hud::SetUseHint(const char16_t* text) {
+  if (!text) return useHint.text.clear();
+  if (useHint.text == text) return;
+  useHint.text = text;
+  useHint.time = k_hint_time;
+}
+
+void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
+  useHint.time -= dt;
+  const char16_t* text = nullptr;
+  char16_t line[256];
+  if (player->link.type == PL_LINK_NONE) {
+    if (c_weap* weapon = player->GetCurWeapon()) text = weapon->ScrWeap_GetInfo_Use();
+  } else if (player->link.type == PL_LINK_GUN && player->link.gun && player->link.gun->weapon) {
+    const c_tweap* type = player->link.gun->weapon->type;
+    if (player->CanPickupWeapon(type->id, nullptr)) {
+      char16_t key[128];
+      GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_FIRE_MODE], key, std::size(key));
+      WTXT_Format(line, std::size(line), k_text_take_gun, key, type->GetUserName());
+      text = line;
+    }
+  }
+  SetUseHint(text);
+}
+
+void c_GM_hud::DrawUseHint() const {
+  if (useHint.text.empty() || !(useHint.time > 0)) return;
+  const float x = std::floor((GetWidth() - I3D_driver->TextWidth(1, 1, useHint.text.c_str())) / 2);
+  I3D_driver->Text(x, std::floor(GetHeight() * 0.7f) + 20, 3, 1, 1,
+                   GAM_HUD_Colour(HUD_WHITE, opacity * std::floor(GetHintAlpha(useHint.time))), useHint.text.c_str());
+}
+
+void c_GM_hud::SetScriptHint(const char16_t* text) { scriptHint = text ? text : u""; }
+
+int c_GM_hud::DrawScriptHint() const {
+  if (scriptHint.empty()) return 0;
+  std::vector<std::u16string> lines;
+  for (size_t start = 0; start < scriptHint.size() && lines.size() < 10;) {
+    const size_t end = FindLineEnd(scriptHint, start, 4, k_hint_width);
+    lines.push_back(scriptHint.substr(start, end - start));
+    start = end;
+  }
+  float y = GetHeight() * 0.35f - 40 - static_cast<float>(lines.size()) * 20;
+  for (const std::u16string& line : lines) {
+    I3D_driver->Text((GetWidth() - k_hint_width) / 2, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
+    y += 20;
+  }
+  return 1;
+}
+
+void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screenInfo.Set(record); }
+
+void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
+  if (!objectives.empty() && objectivesPause <= 0 && !GAM_script_camera_used) {
+    objectivesPause = 5;
+    AddMessage(HUD_LIST_MESSAGES, WTXT_Get(k_text_objectives), 8, 0xFFFFFFFF);
+    GAM_HUD_PlaySound(k_objectives_sound);
+  }
+  objectives.clear();
+  for (u32 i = 0; i < count; i++)
+    objectives.push_back({entries[i].kind, entries[i].text_id, entries[i].text ? entries[i].text : u""});
+}
+
+int c_GM_hud::DrawObjectives() const {
+  if (objectives.empty()) return 0;
+  const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  c_HUD_Quads quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN]);
+  float y = 20;
+  for (const s_Objective& row : objectives) {
+    const int has_icon = row.kind < 3;
+    const float u = static_cast<float>(row.kind) * 19 + 5;
+    if (has_icon) quads.Add({20, y, 34, y + 14}, {u, 345, u + 14, 359}, argb);
+    I3D_driver->Text(has_icon ? 44 : 20, y, 3, 1, 1, argb, row.number ? WTXT_Get(row.number) : row.text.c_str());
+    y += 20;
+  }
+  return 1;
+}

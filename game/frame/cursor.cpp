@@ -1,0 +1,64 @@
+#include "game/frame/cursor.h"
+
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/loop.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/frame/frame.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/movie.h"
+
+namespace {
+
+enum e_Cursor : int { CURSOR_UNKNOWN = -1, CURSOR_NONE = 0, CURSOR_ARROW = 1, CURSOR_PICTURE = 2 };
+
+e_Cursor shown = CURSOR_UNKNOWN;
+int has_picture = 0;
+
+e_Cursor ChooseByState() {
+  switch (GAM_state) {
+    case GAM_STATE_EDITOR:
+    case GAM_STATE_ANIM_EDITOR:
+      return GAM_cursor_free ? CURSOR_ARROW : CURSOR_NONE;
+    case GAM_STATE_GAME:
+      return GAM_cursor_free && GAM_options.GetViewMode() == GAM_VIEW_FREE ? CURSOR_ARROW : CURSOR_NONE;
+    case GAM_STATE_RELEASING:
+      return CURSOR_ARROW;
+    default:
+      return CURSOR_NONE;
+  }
+}
+
+e_Cursor Choose() {
+  if (COM_LDR_IsActive() || GM_movie.IsPlaying()) return CURSOR_NONE;
+  if (!GM_menus.IsAnyOpen()) return ChooseByState();
+  return has_picture ? CURSOR_PICTURE : CURSOR_ARROW;
+}
+
+void ShowArrow() {
+  constexpr int IDC_ARROW = 32512;
+  static s_CURSOR* const arrow = LoadCursor(IDC_ARROW);
+  if (!arrow) COM_message("Load IDC_ARROW failed");
+  SetCursor(arrow);
+}
+
+}  // namespace
+
+int GAM_FindTextureCursor() { return has_picture = I3D_driver->HasTextureCursor(); }
+
+void GAM_SetCursor() {
+  const e_Cursor wanted = Choose();
+  if (wanted == shown) return;
+  shown = wanted;
+  SetCursor(nullptr);
+  I3D_driver->ClearCursor();
+  if (wanted == CURSOR_PICTURE && !I3D_driver->SetTextureCursor("g\\textures\\cursor.tga")) {
+    has_picture = 0;
+    shown = CURSOR_ARROW;
+  }
+  if (shown == CURSOR_ARROW) ShowArrow();
+}
+
+void GAM_ResetMouseCursorState() { shown = CURSOR_UNKNOWN; }

@@ -1,0 +1,236 @@
+// One frame: time, input, picture, simulation, menus.
+#include "game/frame/frame.h"
+
+#include <algorithm>
+
+#include "engine/console/console.h"
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/sound/players.h"
+#include "game/characters/body/class_preview.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/hud.h"
+#include "game/discovery/server_info.h"
+#include "game/frame/breadcrumb.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/movie.h"
+#include "game/frame/quick_save.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/dedicated_window.h"
+#include "game/scene/level/level_script.h"
+#include "game/scene/level/save_game.h"
+
+e_GAM_State GAM_state = GAM_STATE_EDITOR;
+
+namespace {
+
+enum e_Section : u32 {
+  SECTION_SCENE_ENDS = 4122,
+  SECTION_CONSOLE = 4118,
+  SECTION_VIDEO = 4109,
+  SECTION_PLAYERS = 4127
+};
+
+// Does game time pass although the host may not want a picture?
+int Advances(int active) {
+  return active || GNT_main.kind != GNT_KIND_SINGLE || GAM_state == GAM_STATE_EDITOR ||
+         GAM_state == GAM_STATE_ANIM_EDITOR;
+}
+
+void ReadScreenSize() {
+  GAM_screen_width = static_cast<float>(I3D_driver->ScreenWidth());
+  GAM_screen_height = static_cast<float>(I3D_driver->ScreenHeight());
+}
+
+// ---- the first frames of a level ----
+
+void ShowLevel() {
+  GM_fpv.Render(I3D_driver->PassValue());
+  GM_manager.scripts_load = 0;
+  const int managed = I3D_driver->TexManagerOn();
+  I3D_driver->TexManagerRate(0, managed ? 0.2f : 1);
+  if (managed) I3D_driver->TexManagerStart(1);
+  I3D_driver->ShowScene(1);
+}
+
+void StartLevelSounds() {
+  COM_SndExt_PlayPlayers();
+  COM_SndExt_PlayerFade_All(0.5f, 1);
+  if (GNT_main.IsMpServer() && GNT_main.server->listeners) GNT_main.server->listeners->CreateIfMissing();
+  GM_hud.ReleasePlayerListPanel();
+  COM_LDR_End();
+  GM_level_script.OnLevelShown();
+}
+
+void TickLevelStart() {
+  constexpr float STANDSTILL = 0.0001f;
+  if (GAM_time.countdown) {
+    if (!--GAM_time.countdown) GAM_time.frames_of_level = 0;
+    GAM_time.dt = std::min(GAM_time.dt, STANDSTILL);
+    GAM_time.menu_dt = std::min(GAM_time.menu_dt, STANDSTILL);
+    return;
+  }
+  GAM_time.frames_of_level++;
+  if (GAM_time.frames_of_level == GAM_FRAME_SCENE_SHOWN) ShowLevel();
+  if (GAM_time.frames_of_level == GAM_FRAME_SOUND_STARTS) StartLevelSounds();
+}
+
+// ---- steps of a frame ----
+
+void ReadInput(int active) {
+  const float dt = GAM_time.real_dt;
+  if (GM_menus.IsAnyOpen()) {
+    if (active && GM_menus.PassesKeys())
+      INP_Check(dt, INP_MODE_GAME);
+    else
+      INP_ClearAllDevices();
+  } else if (active) {
+    INP_Check(dt, CNS_IsOpen() && CNS_IsIngame() ? INP_MODE_CONSOLE : INP_MODE_GAME);
+  }
+}
+
+int SimulateUnseen() {
+  GAM_Mark(13);
+  GAM_FrameTime_FpsMeter();
+  GAM_Simulation_DoTick();
+  COM_LDR_TimeStep(GAM_time.dt);
+  return 0;
+}
+
+// In the player's own eyes the whole screen is drawn over anyway.
+void ClearScreen() {
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const bool own_eyes = player && player->IsInPlay() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
+  I3D_driver->Clear(0, 0, I3D_driver->ScreenWidth(), I3D_driver->ScreenHeight(),
+                    own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_COLOUR | I3D_CLEAR_DEPTH, 0, 1);
+}
+
+void BeginPicture() {
+  GAM_Mark("GAM_DoTick 12");
+  GAM_LoadAhead();
+  I3D_driver->PrepareFrame();
+  GAM_Measured(SECTION_SCENE_ENDS, [] { I3D_driver->BeginScene(); });
+  GAM_FrameTime_FpsMeter();
+}
+
+void ShowFrameRate() {
+  const I3D_CameraProp* const camera = REN_Get_REN_camera();
+  const std::string text = FMT_Text("fps: %3.1f coord: %2.1f / %2.1f", GAM_time.fps, camera->pos.x, camera->pos.y);
+  I3D_driver->Text(5, 15, 1, 1, 1, 0xFFFFFFFF, text.c_str());
+}
+
+// With a menu open only the characters go on, since others watch them. Nor does anybody look at a dedicated server.
+void DrawScene() {
+  GAM_Mark("GAM_DoTick 20");
+  I3D_driver->Switch(1);
+  const bool menu = GM_menus.IsAnyOpen();
+  if (!menu && !GNT_main.dedicated)
+    GAM_Render_DoTick();
+  else if (GNT_main.client && (menu ? GNT_main.IsMultiplayer() : GAM_state == GAM_STATE_GAME))
+    GAM_Measured(SECTION_PLAYERS, [] { GNT_main.client->UpdatePlayerVisibility(1); });
+  GAM_Mark("GAM_DoTick 21");
+  if (GAM_show_fps) ShowFrameRate();
+}
+
+void DrawConsole() {
+  GAM_Measured(SECTION_CONSOLE, [] { CNS_Render(GAM_time.real_dt); });
+}
+
+void DrawMovie() {
+  GAM_Mark("GAM_DoTick 30");
+  GAM_Measured(SECTION_VIDEO, [] {
+    if (GM_movie.Tick(GAM_time.real_dt)) GM_movie.Render();
+  });
+}
+
+void EndPicture() {
+  GAM_Mark("GAM_DoTick 31");
+  GAM_Measured(SECTION_SCENE_ENDS, [] { I3D_driver->EndScene(); });
+}
+
+void UpdateCamera() {
+  GAM_Mark(34);
+  GAM_Camera_Update(GAM_state == GAM_STATE_GAME ? GAM_time.dt : 0);
+  GAM_Mark(35);
+  COM_SPO_Update();
+}
+
+void TickMenus() {
+  if (GAM_time.frames_of_level <= GAM_FRAME_SCENE_SHOWN) return;
+  GM_menus.DoTick(GAM_time.menu_dt);
+  GM_menus.Poll();
+  if (CNS_IsOpen() && GM_menus.IsAnyOpen()) {  // over the menu
+    I3D_driver->BeginScene();
+    DrawConsole();
+    I3D_driver->EndScene();
+  }
+  GAM_Mark(37);
+  GAM_PL_ClassPreview_Render();
+}
+
+}  // namespace
+
+int GAM_IsLevelLoading() {
+  return GAM_SAV_IsLoading() || GAM_time.countdown || GAM_time.frames_of_level <= GAM_FRAME_SCENE_SHOWN;
+}
+
+// The renderer reads textures a little ahead of their need.
+void GAM_LoadAhead() {
+  constexpr u32 SOON = 5;  // frames of the countdown
+  if (!GNT_main.dedicated && GAM_time.countdown < SOON) I3D_driver->UpdateResources(1, 0);
+}
+
+void GAM_CNS_Process() {
+  const s_CNS_exec* const command = CNS_GetCommand();
+  if (!command) return;
+  COM_message("GAM_CNS_Process() : unprocessed command: %d", command->id);
+  CNS_RelCommand(command);
+}
+
+int GAM_DoTick(int active, int*) {
+  GAM_Mark("GAM_DoTick 1");
+  GAM_time.frame++;
+  GAM_time.advances = Advances(active);
+  ReadScreenSize();
+  GAM_CNS_Process();
+  GAM_QuickSaveKeys(GAM_time.dt);
+  GAM_DebugKeys();
+  UTXT_SetNrWrite(0);
+  GAM_FrameTime_Update();
+  TickLevelStart();
+  PROF3_DoTick(GAM_options.pause ? 0 : GAM_time.real_dt);
+  ReadInput(active);
+  if (GAM_IsLevelLoading() || (!active && !GNT_main.dedicated)) return SimulateUnseen();
+
+  GAM_Measured(SECTION_SCENE_ENDS, ClearScreen);
+  BeginPicture();
+  if (!GM_movie.IsPlaying()) DrawScene();
+  if (CNS_IsOpen() && !GM_menus.IsAnyOpen()) DrawConsole();
+  DrawMovie();
+  EndPicture();
+  GAM_Mark("GAM_DoTick 40");
+  GAM_Simulation_DoTick();
+  UpdateCamera();
+  TickMenus();
+  GAM_Mark("GAM_DoTick End");
+  COM_LDR_TimeStep(GAM_time.dt);
+  return 1;
+}
+
+int GAM_DoTickMP(float* pause, float cpu_percent) {
+  constexpr float FRAMES_PER_SECOND = 100;  // of a server that spares the processor
+  if (GNT_main.IsMultiplayer()) GAM_DoTick(0, nullptr);
+  GAM_dedicated_window.SetCpuLoad(cpu_percent);
+  if (pause) *pause = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.cpufriendly", 0) ? FRAMES_PER_SECOND : 0;
+  return GAM_dedicated_window.GetHandle() || GAM_dedicated_window.started_from_menu;
+}

@@ -1,0 +1,111 @@
+// Keys that work in every state: menus, console, free camera, profiler.
+#include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "engine/core/profiler.h"
+#include "engine/desktop/windows.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
+#include "game/editor/frame_calls.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_bitmap.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/movie.h"
+#include "game/frame/quick_save.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/upload.h"
+
+namespace {
+
+constexpr u32 LIMBO_SIDES = 1, LIMBO_SPAWN = 0;
+
+bool HasCharacter() {
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  return player && player->character;
+}
+
+void ToggleLimbo(u32 page, u32 flags) {
+  if (GM_menus.IsLimboOpen())
+    GM_menus.CloseLimbo();
+  else
+    GM_menus.OpenLimbo(page, flags);
+}
+
+void OnEscape() {
+  if (!GNT_main.IsMultiplayer()) {
+    if (GM_menus.IsMainOpen() || GM_movie.IsPlaying()) return;
+    GM_menus.OpenMain(GMENU_MAIN_PAUSE);
+    return GM_menus.Pause();
+  }
+  if (GNT_main.client && GNT_main.client->replay->IsPlaying()) {
+    GNT_main.client->replay->Reset();
+    return GM_menus.OpenMain(GMENU_MAIN_FRONT);
+  }
+  if (HasCharacter()) ToggleLimbo(LIMBO_SIDES, 0);
+}
+
+void ReadLimboKey() {
+  if (!GNT_main.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !HasCharacter()) return;
+  if (GM_menus.IsLimboOpen() && !GM_menus.PassesKeys()) return;
+  if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
+}
+
+// 1: files are on their way, and the keys belong to them.
+int AnswerUpload(bool escape) {
+  constexpr u32 YES = 2, NO = 1;
+  u32 index = 0;
+  if (!GNT_UPLOAD_FindActive(&index)) return 0;
+  if (escape) GNT_uploads[index].OnCancelKey(NO);
+  if (INP_GetKeyJustPressed(KEY_ENTER)) GNT_uploads[index].OnCancelKey(YES);
+  return 1;
+}
+
+void ChangeCameraSpeed() {
+  constexpr double FASTER = 1.5, SLOWER = 0.6666666666666666;
+  const bool plus = INP_GetKeyJustPressed(KEY_NUM_PLUS), minus = INP_GetKeyJustPressed(KEY_NUM_MINUS);
+  if (GAM_level_bitmap.shown || plus == minus) return;
+  float& speed = GAM_free_camera.speed;
+  speed = static_cast<float>(speed * (plus ? FASTER : SLOWER));
+  OSI_Set("Camera speed: %4.2f m/s", speed);
+}
+
+void ToggleConsole(bool ctrl, bool shift) {
+  const bool other_key = INP_GetKeyJustPressed(KEY_F12) && !ctrl && !shift;
+  if (GAM_state == GAM_STATE_EDITOR || (!INP_GetKeyJustPressed(KEY_GRAVE) && !other_key)) return;
+  CNS_IsOpen() ? CNS_Close(1, 0) : CNS_Open(1);
+}
+
+void CallHost() {
+  constexpr u32 HOST_COMMAND = 40304;
+  s_WND* const window = I3D_driver->MainWindow();
+  if (window && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_HOST_COMMAND]))
+    PostMessage(window, WM_COMMAND, HOST_COMMAND, 0);
+}
+
+void ReadProfilerKeys(bool ctrl, bool shift) {
+  if (ctrl && INP_GetKeyJustPressed(KEY_NUM_STAR)) return COM_PROF_Init();
+  if (ctrl && INP_GetKeyJustPressed(KEY_NUM_SLASH)) {
+    COM_PROF_Stop();
+    return COM_PROF_OutputResults("profile.txt");
+  }
+  ED_PROFILER_Keys(ctrl, shift);
+}
+
+}  // namespace
+
+void GAM_DebugKeys() {
+  const bool ctrl = INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL);
+  const bool shift = INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT);
+  const bool escape = INP_GetKeyJustPressed(KEY_ESCAPE);
+  if (escape) OnEscape();
+  ReadLimboKey();
+  if (AnswerUpload(escape)) return;
+  ChangeCameraSpeed();
+  ToggleConsole(ctrl, shift);
+  CallHost();
+  if (!GM_MP_chat_line.IsOpen()) ReadProfilerKeys(ctrl, shift);
+}

@@ -1,0 +1,153 @@
+// Ends a running level. Whoever holds objects of it lets go before they are freed.
+#include "engine/console/console.h"
+#include "engine/core/game_link.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/water.h"
+#include "engine/render/effects.h"
+#include "engine/render/particles.h"
+#include "engine/render/plants.h"
+#include "engine/scene/barriers.h"
+#include "engine/scene/ladders.h"
+#include "engine/scene/scene_events.h"
+#include "engine/scene/waypoints.h"
+#include "engine/skeleton/ragdoll.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sectors.h"
+#include "engine/sound/sounds.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/anim/cutscene.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/models.h"
+#include "game/characters/player_script.h"
+#include "game/characters/speech/heartbeat.h"
+#include "game/editor/selection_groups.h"
+#include "game/editor_tools/mp_setup.h"
+#include "game/frame/frame.h"
+#include "game/frame/inserted_objects.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/frame/movie.h"
+#include "game/frame/quick_save.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/ground_effects.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/level_info.h"
+#include "game/scene/level/light_switch.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/level/preloaded_models.h"
+#include "game/scene/level/rain.h"
+#include "game/scene/level/vegetation.h"
+#include "game/scene/level_preparation.h"
+#include "game/scene/physics/destruction.h"
+#include "game/scene/physics/physics_objects.h"
+#include "game/scene/sector_sounds.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+void StopSounds() {
+  YY_RM_Release();
+  COM_SndExt_ResetPlayers();
+  SNDS_Music_StopAll();
+  COM_MusicMng_Release();
+  GAM_CED_Stop(0);
+  GM_save_timer = {};
+  GM_level.sound_sector_scene = nullptr;
+  SNDEXT_SC_UnloadScene();
+}
+
+void CloseScreens() {
+  GM_menus.CloseLimbo();
+  GM_movie.Stop();
+  for (c_GM_hud_msglist& list : GM_hud.lists) list.lines.clear();
+  GM_MP_chat_line = {};
+  GM_Heartbeat.Reset();
+  COM_SndExt_ClearEarWheeze();
+  GM_MP_main.Release(0);
+  GAM_options.Reset();
+  GAM_options.ReleaseWalker();
+}
+
+void EndNetworkGame(int keep) {
+  if (keep) return GNT_main.ReleaseForNextMap();
+  GAM_ReleaseNetworkGame();
+  CNS_Close(0, 0);
+}
+
+void ReleaseThings() {
+  GM_items.ReleaseLevel();
+  GAM_OBJSCR_ReleaseScene();
+  ED_sel_groups.ClearMemberFlag();
+  GAM_ResetSceneVisibility();
+  GM_weapons.ReleaseLevel();
+  GAM_GEFF_ReleaseAll(0);
+  PTC_Release(0);
+  GAM_inserted_objects.Clear();
+  GM_AI_ReleaseEntities();
+  GAM_light_switch.RestoreLevelLighting();
+  GAM_time.countdown = 0;
+  GAM_plb_db.Release();
+  SNDS_SetEnvironment(0, 0, 1);
+}
+
+void ReleasePhysics() {
+  COM_WP_Release_WPH();
+  COM_SIK_Release();
+  COM_Tesmor_Release();
+  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, 1);
+  GAM_phs_objects.Release();
+  GM_PL_scripts.Release();
+  GAM_sector_sounds.Reset();
+  GAM_LEVEL_Release();
+  COM_PtcExt_Release();
+}
+
+void ReleaseLandscape() {
+  GAM_rain.Release();
+  GAM_GROW_ReleaseAll();
+  COM_GRASS_Release(GAM_level_grass);
+  GAM_level_grass = nullptr;
+  COM_BARANIM_Tree_Release(ED_ent_list.root_nod);
+  COM_LADDER_Tree_Release();
+  COM_EVENTS_Tree_Release();
+  GAM_PREP_Release();
+  GAM_level_info.Release(LMAP_RAIN | LMAP_VISIBILITY | LMAP_AI);
+}
+
+void ReleaseCollisionsAndCharacters() {
+  COM_SetGameMode(0);
+  COL_Release();
+  WAT_Release();
+  GM_AIGA_Release();
+  GAM_PL_common.models.ReleaseAll();
+  ED_MPHELPERS_RemoveGameObjects();
+  GM_hud.LevelReset();
+  COM_FLRs_ReleaseAfterLevel();
+  ED_sec_link_store.Clear();
+}
+
+}  // namespace
+
+void GAM_ReleaseNetworkGame() {
+  GNT_main.Release();
+  GAM_CNS_OnNetworkReleased();
+}
+
+void GAM_ReleaseAfterLevel(int keep_network) {
+  StopSounds();
+  CloseScreens();
+  EndNetworkGame(keep_network);
+  ReleaseThings();
+  ReleasePhysics();
+  ReleaseLandscape();
+  ReleaseCollisionsAndCharacters();
+}

@@ -1,0 +1,193 @@
+#include "game/frame/menu_results.h"
+
+#include <cstring>
+
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/loop.h"
+#include "engine/input/input.h"
+#include "game/exports.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/profiles.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/save_game.h"
+#include "game/script/globals.h"
+
+namespace {
+
+// Closes the screen whose result was read, not one that its result has opened meanwhile.
+void CloseScreen(e_GM_MenuSlot slot, const c_GM_CommonMenu* menu) {
+  if (GM_menus.Get(slot) == menu) GM_menus.Close(slot);
+  INP_ClearAllDevices();
+  INP_Clear(1);
+}
+
+template <class T>
+T GetData(c_GM_CommonMenu* menu) {
+  T data;
+  menu->GetData(static_cast<u32>(menu->GetResult()), &data, sizeof data);
+  return data;
+}
+
+// ---- results of the main menu ----
+// The records' pointers die with the menu, so each takes what it needs first.
+
+void StartSingleMission(c_GM_CommonMenu* menu) {
+  const auto data = GetData<s_GMENU_ResSingle>(menu);
+  if (!data.campaign) return;
+  GM_manager.difficulty = data.difficulty;
+  memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
+  GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, 1);
+}
+
+void StartNewCampaign(c_GM_CommonMenu* menu) {
+  const auto data = GetData<s_GMENU_ResNew>(menu);
+  if (!data.campaign) return;
+  GM_manager.difficulty = data.difficulty;
+  GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, 0);
+}
+
+void LoadSave(c_GM_CommonMenu* menu) {
+  const auto data = GetData<s_GMENU_ResLoad>(menu);
+  const s_GM_CampaignSave* const save = data.campaign ? data.campaign->GetSave(data.save) : nullptr;
+  if (!save) return;
+  const std::string path = data.campaign->GetSaveFolder() + save->file;
+  CloseScreen(GM_SLOT_MAIN, menu);
+  GAM_SAV_Load(path.c_str());
+}
+
+// The level that progress stands at, unless it is the one that the save is about. False: the save is the way on.
+bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
+  u32 difficulty = 0, index = 0;
+  const u32 reached = campaign.ReadProgress(0, &difficulty);
+  const s_GM_CampaignLevel* const level = reached ? campaign.FindLevel(reached, &index) : nullptr;
+  if (!level) return false;
+  s_GAM_SAV_Header header;
+  const bool has_header = !save.empty() && GAM_SAV_ReadHeader(save.c_str(), &header);
+  const std::string saved_level(header.level, strnlen(header.level, sizeof header.level));
+  if (has_header && COM_TXT_strings_same(level->file.c_str(), saved_level.c_str())) return false;
+  const std::string definition = campaign.definition;
+  GM_manager.difficulty = difficulty;
+  return GM_manager.StartCampaign(definition.c_str(), index, 0);
+}
+
+void ContinueCampaign(c_GM_CommonMenu* menu) {
+  const auto data = GetData<s_GMENU_ResContinue>(menu);
+  if (!data.campaign) return;
+  const s_GM_CampaignSave* const newest = data.campaign->GetSave(0);
+  const std::string save = newest ? data.campaign->GetSaveFolder() + newest->file : "";
+  const bool started = StartReachedLevel(*data.campaign, save);
+  CloseScreen(GM_SLOT_MAIN, menu);
+  if (!started && !save.empty()) GAM_SAV_Load(save.c_str());
+}
+
+// The menu stays open and gets the control that the player presses next. What he still holds does not count.
+void BindControl(c_GM_CommonMenu* menu) {
+  s_INP_UniControl control;
+  const int pressed = INP_UC_SetAsync(&control);
+  if (!GM_menus.captures_key) {
+    if (pressed)
+      INP_ClearAllDevices();
+    else
+      GM_menus.captures_key = 1;
+    return;
+  }
+  if (!pressed) return;
+  const s_GMENU_BoundControl bound = {.device = control.device, .key = control.code};
+  menu->SetData(GMENU_BINDCONTROL, &bound, sizeof bound);
+  GM_menus.captures_key = 0;
+  INP_ClearAllDevices();
+}
+
+void HostServer(c_GM_CommonMenu* menu) {
+  const auto data = GetData<s_GMENU_ResHost>(menu);
+  COM_LDR_Begin(0.02f);
+  for (int i = 0; i < 3; i++) COM_LDR_Render();
+  if (GAM_IsGameMode()) {
+    GAM_SCRGLOB_Clear();
+    GAM_LeaveGame();
+  }
+  GM_menus.Unpause();
+  GM_menus.Forget(GM_SLOT_MAIN);  // the server's start destroys the menu, and ticks the manager
+  if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, 0)) return;
+  COM_message("Host server init error");
+  COM_LDR_Kill();
+  GM_menus.OpenMain(GMENU_MAIN_FRONT);
+}
+
+void OpenWebPage(c_GM_CommonMenu* menu) {
+  const auto data = GetData<s_GMENU_ResWeb>(menu);
+  if (!data.text) return;
+  ShellExecuteA("open", (std::string("http://") + data.text).c_str(), 3);
+  PostQuitMessage(0);
+}
+
+void HandleMain(c_GM_CommonMenu* menu) {
+  constexpr u32 DISCONNECTED = 3;
+  switch (menu->GetResult()) {
+    case GMENU_BINDCONTROL:
+      return BindControl(menu);
+    case GMENU_HOST:
+      return HostServer(menu);
+    case GMENU_SINGLE:
+      StartSingleMission(menu);
+      break;
+    case GMENU_LOADSAVE:
+      return LoadSave(menu);
+    case GMENU_NEWCAMPAIGN:
+      StartNewCampaign(menu);
+      break;
+    case GMENU_CONTINUE:
+      return ContinueCampaign(menu);
+    case GMENU_RESUME:
+      INP_ClearKey(KEY_ESCAPE);
+      break;
+    case GMENU_QUIT:
+      PostQuitMessage(0);
+      break;
+    case GMENU_DISCONNECT:
+      GNT_main.SetNetError(DISCONNECTED, 0);
+      break;
+    case GMENU_WEB:
+      OpenWebPage(menu);
+      break;
+    default:
+      break;
+  }
+  CloseScreen(GM_SLOT_MAIN, menu);
+}
+
+void HandleLimbo(c_GM_CommonMenu* menu) {
+  constexpr int WANTS_MAIN = 2;
+  const int result = menu->GetResult();
+  CloseScreen(GM_SLOT_LIMBO, menu);
+  if (result == WANTS_MAIN) GM_menus.OpenMain(GMENU_MAIN_NETGAME);
+}
+
+void HandleProfiles(c_GM_CommonMenu* menu) {
+  constexpr int CHOSEN = 2, LEAVES = 3;
+  const int result = menu->GetResult();
+  CloseScreen(GM_SLOT_PROFILES, menu);
+  GAM_Manager_InitProfileFolder();  // looking at profiles has moved it
+  if (result == CHOSEN) GAM_MainMenu_Init(GMENU_MAIN_FRONT);
+  if (result == LEAVES) PostQuitMessage(0);
+}
+
+}  // namespace
+
+void GM_HandleMenuResult(e_GM_MenuSlot slot, c_GM_CommonMenu* menu) {
+  switch (slot) {
+    case GM_SLOT_LIMBO:
+      return HandleLimbo(menu);
+    case GM_SLOT_MAIN:
+      return HandleMain(menu);
+    case GM_SLOT_PROFILES:
+      return HandleProfiles(menu);
+    default:
+      return CloseScreen(slot, menu);
+  }
+}

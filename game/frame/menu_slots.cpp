@@ -1,0 +1,137 @@
+#include "game/frame/menu_slots.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/files/archive.h"
+#include "engine/input/input.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "game/exports.h"
+#include "game/frame/cursor.h"
+#include "game/frame/frame.h"
+#include "game/frame/menu_results.h"
+#include "game/gui/bitmap.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+
+c_GM_MenuSlots GM_menus;
+
+// ---- opening and closing ----
+
+void c_GM_MenuSlots::Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu) {
+  menus[slot] = menu;
+  GAM_SetCursor();
+}
+
+void c_GM_MenuSlots::OpenLimbo(u32 page, u32 flags) {
+  CloseLimbo();
+  limbo_flags = flags;
+  Put(GM_SLOT_LIMBO, GMENU_OpenLimbo(page));
+}
+
+void c_GM_MenuSlots::OpenJoin(u32 argument) {
+  Close(GM_SLOT_JOIN);
+  Put(GM_SLOT_JOIN, GMENU_OpenJoin(argument));
+}
+
+void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
+  CloseMain();
+  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra}));
+}
+
+void c_GM_MenuSlots::OpenProfiles() {
+  Close(GM_SLOT_PROFILES);
+  Put(GM_SLOT_PROFILES, GMENU_OpenProfiles());
+}
+
+void c_GM_MenuSlots::Close(e_GM_MenuSlot slot) {
+  if (!menus[slot]) return;
+  delete std::exchange(menus[slot], nullptr);
+  captures_key = 0;
+  GAM_SetCursor();
+}
+
+void c_GM_MenuSlots::Release() {
+  for (u32 slot = 0; slot < GM_SLOTS; slot++) Close(static_cast<e_GM_MenuSlot>(slot));
+  icons.Release();
+  paused = 0;
+}
+
+int c_GM_MenuSlots::IsAnyOpen() const {
+  return std::any_of(menus.begin(), menus.end(), [](const c_GM_CommonMenu* menu) { return menu != nullptr; });
+}
+
+int c_GM_MenuSlots::PassesKeys() const { return IsLimboOpen() && limbo_flags & GM_LIMBO_PASSES_KEYS; }
+
+// ---- each frame ----
+
+// Without a client there is nobody whose side and class the limbo menu could choose.
+bool c_GM_MenuSlots::IsAlive(u32 slot) const { return menus[slot] && (slot != GM_SLOT_LIMBO || GNT_main.client); }
+
+void c_GM_MenuSlots::DoTick(float menu_dt) {
+  bool any = false;
+  for (u32 slot = 0; slot < GM_SLOTS; slot++) {
+    if (!IsAlive(slot)) continue;
+    any = true;
+    c_GM_CommonMenu* const menu = menus[slot];
+    menu->DoTick(menu_dt);
+    // The menu may have been closed by what it did.
+    if (menus[slot] == menu && menu->GetResult() != GMENU_RUNNING)
+      GM_HandleMenuResult(static_cast<e_GM_MenuSlot>(slot), menu);
+  }
+  if (any || !paused) return;
+  paused = 0;
+  SNDS_Music_UnPauseAll(0);
+  COM_SndExt_PlayPlayers();
+}
+
+void c_GM_MenuSlots::Poll() {
+  for (u32 slot = 0; slot < GM_SLOTS; slot++)
+    if (IsAlive(slot)) return menus[slot]->DoPoll();
+}
+
+void c_GM_MenuSlots::Pause() {
+  if (paused) return;
+  paused = 1;
+  SNDS_Music_PauseAll(0);
+  COM_SndExt_PausePlayers();
+}
+
+// ---- what the host opens ----
+
+void GAM_MainMenu_Init(int kind) {
+  if (GM_menus.IsMainOpen())
+    GM_menus.CloseMain();
+  else
+    GM_menus.OpenMain(static_cast<u32>(kind));
+}
+
+void GAM_MENUS_Profiles() {
+  if (!GM_menus.IsAnyOpen()) GM_menus.OpenProfiles();
+}
+
+void GAM_MENUS_DbgTest() {
+  const bool open = GM_menus.Get(GM_SLOT_JOIN);
+  GAM_state = open ? GAM_STATE_EDITOR : GAM_STATE_GAME;
+  if (open)
+    GM_menus.Close(GM_SLOT_JOIN);
+  else
+    GM_menus.OpenJoin(0);
+}
+
+// ---- pictures as letters ----
+
+u16 c_GM_IconChars::Add(const char* file) {
+  const u16 code = file && BF_FileExist(file) ? GUI_GLYPH_Register(file) : 0;
+  if (!code) return NO_ICON;
+  icons.push_back({file, code});
+  return code;
+}
+
+u16 c_GM_IconChars::FindOrAdd(const char* file) {
+  if (!file) return 0;
+  for (const s_Icon& icon : icons)
+    if (icon.file == file) return icon.code;
+  return Add(file);
+}

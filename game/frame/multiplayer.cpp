@@ -1,0 +1,369 @@
+// The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
+#include <utility>
+
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/core/texts.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/particles.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/exports.h"
+#include "game/frame/breadcrumb.h"
+#include "game/frame/frame.h"
+#include "game/frame/inserted_objects.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/server_settings.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/level/script_helpers.h"
+#include "game/scene/physics/doors.h"
+#include "game/scene/physics/level_archive.h"
+#include "game/script/globals.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+enum : u32 { MPSRV_START = 0, MPSRV_RUNS = 1 };
+constexpr u32 SCORES = 3;  // both groups
+
+// All settings of the server come from its definition file; the values follow.
+void LoadServerDefinitions() {
+  s_OPT_Table* const table = g_OPT_MpSettings.Get(0);
+  table->Release();
+  table->LoadDefinitions(MP_SETTINGS_FILE);
+  table->RegisterCommands();
+}
+
+void SendToRemoteClients(u32 parts) {
+  for (size_t i = 0; i < GNT_main.server->clients.size(); i++) {
+    const s_GNT_SrvClient& client = *GNT_main.server->clients[i];
+    if (!client.local && !GNT_main.server->IsClientNotReady(client.id)) GNT_main.server->SendMapStart(client.id, parts);
+  }
+}
+
+void EndResults() {
+  if (GNT_main.client) GNT_main.client->results.on = 0;
+}
+
+// What a restart takes away from a level: traces, loose objects, everything that scripts made.
+void ReleaseForRestart(c_GNT_Tesmor* objects) {
+  GM_weapons.ReleaseLevel();
+  if (objects) objects->ResetAll();
+  GAM_script_helpers.Release();
+  GAM_OBJSCR_ReleaseScene();
+  GAM_inserted_objects.Clear();
+  GAM_obj_events.Release();
+  PTC_Release(0);
+  GM_MP_main.airstrike.ClearActive();
+  GM_level.ReleaseDestructibles();
+  GM_level.InitDestructibles();
+}
+
+// And how it begins again.
+void BuildAfterRestart(c_GNT_Tesmor* objects) {
+  GM_items.RemoveTemporary();
+  GAM_OBJSCR_BindScene(0);
+  GAM_script_helpers.Init(ED_ent_list.root_nod);
+  if (objects) objects->UpdateVehiclePointersAfterMapRestart();
+  GNT_main.doors->ResetForRestart();
+  GAM_StartPhysicsObjects();
+}
+
+}  // namespace
+
+// ---- which map runs ----
+
+void c_GM_Manager::SetMap(const s_GM_MP_Map* map, u32 mode_index) {
+  map_name = map ? map->name : "";
+  mode_name = map && mode_index < map->modes.size() ? map->modes[mode_index].name : "";
+}
+s_GM_MP_Map* c_GM_Manager::GetMap() const { return GM_MP_maps.FindByName(map_name.c_str()); }
+u32 c_GM_Manager::GetModeIndex() const {
+  s_GM_MP_Map* const map = GetMap();
+  return map ? map->GetModeIndex(mode_name.c_str()) : 0;
+}
+s_GM_MP_MapMode* c_GM_Manager::GetMode() const {
+  s_GM_MP_Map* const map = GetMap();
+  return map ? map->FindMode(mode_name.c_str()) : nullptr;
+}
+
+// ---- server ----
+
+void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
+  mode = GM_MODE_SERVER;
+  state = MPSRV_START;
+  map_request = {};
+  dedicated = start->dedicated;
+  rotation = start->rotation;
+  server_settings = std::move(start->settings);
+}
+
+void c_GM_Manager::MpSrv_Tick() {
+  if (state == MPSRV_START)
+    StartServer();
+  else if (map_request.wanted)
+    ChangeMap();
+}
+
+void c_GM_Manager::StartServer() {
+  LoadServerDefinitions();
+  g_OPT_MpSettings.Get(0)->CopyFrom(server_settings->settings);
+  ReadRankPoints();
+  const s_GNT_ServerStart start = {dedicated};
+  if (!GNT_main.InitMpServer(&start)) {
+    COM_message("GNT_main.InitMpServer() failed");
+    mode = GM_MODE_IDLE;
+    return;
+  }
+  state = MPSRV_RUNS;
+  if (!StartMapOfRotation()) return;
+  GNT_main.PreloadClasses();
+  if (!dedicated) GNT_main.client->CreateLocalPlayer();
+}
+
+// The running entry, or the next one whose map still exists. 0: there is none, which ends the server.
+int c_GM_Manager::StartMapOfRotation() {
+  const u32 entries = static_cast<u32>(server_settings->rotation.size());
+  for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
+    s_GM_MP_Map* map = nullptr;
+    u32 mode_index = 0;
+    if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map) continue;
+    SetMap(map, mode_index);
+    return StartMap(*map);
+  }
+  GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
+  return 0;
+}
+
+int c_GM_Manager::StartMap(const s_GM_MP_Map& map) {
+  const std::string level = map.level;
+  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+  if (map_is_changing) SendToRemoteClients(GNT_START_MAP);
+  GNT_main.StartStatsGame();
+  if (!ED_SCN_Init(level.c_str(), 0, 0)) {
+    GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
+    return 0;
+  }
+  I3D_driver->SetCaption(GAM_GetAppWindowName());
+  MpSrv_InitModeSettings();
+  return 1;
+}
+
+// A map of the rotation is gone to; any other that is installed takes the running entry's place.
+void c_GM_Manager::ChangeMap() {
+  const auto request = std::exchange(map_request, {});
+  const u32 entries = static_cast<u32>(server_settings->rotation.size());
+  if (request.map.empty()) {
+    if (entries == 1)
+      MpSrv_Restart(0);
+    else
+      MpSrv_NextMap(0);
+    return;
+  }
+  for (u32 i = 0; i < entries; i++) {
+    const s_GM_MP_RotationEntry& entry = server_settings->rotation[i];
+    if (entry.map_name != request.map || (!request.mode.empty() && entry.mode_name != request.mode)) continue;
+    rotation = i;
+    return MpSrv_NextMap(1);
+  }
+  if (server_settings->SetRotationEntry(rotation, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(1);
+}
+
+void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode) {
+  map_request = {1, map ? map : "", new_mode ? new_mode : ""};
+}
+
+void c_GM_Manager::MpSrv_NextMap(int keep_index) {
+  GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
+  EndResults();
+  map_is_changing = 1;
+  GAM_ReleaseAfterLevel(1);
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP);
+  GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
+  const size_t entries = server_settings->rotation.size();
+  if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
+  const int started = StartMapOfRotation();
+  GAM_Mark("c_GM_Manager::MpSrv_NextMap 7");
+  if (started) {
+    if (!dedicated) GNT_main.client->CreateLocalPlayer();
+    SendToRemoteClients(GNT_START_STATE);
+  }
+  map_is_changing = 0;
+  GM_hud.ReleasePlayerListPanel();
+  if (started) GNT_main.PreloadClasses();
+  GAM_Mark("c_GM_Manager::MpSrv_NextMap 11");
+}
+
+void c_GM_Manager::MpSrv_InitModeSettings() {
+  const s_GM_MP_MapMode* const map_mode = GetMode();
+  if (!map_mode) return;
+  s_OPT_Table* const settings = g_OPT_MpSettings.Get(1);
+  c_GM_MP_ModeScript& script = GM_MP_main.mode_script;
+  script.Open(map_mode->script.c_str());
+  settings->Release();
+  script._Call_FillModeSettings(settings);
+  if (GNT_main.server && server_settings && rotation < server_settings->rotation.size())
+    settings->CopyFrom(*server_settings->GetRotationSettings(rotation));
+  settings->RegisterCommands();
+  script._Call_Init();
+}
+
+int c_GM_Manager::MpSrv_Restart(int round) {
+  GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
+  c_GNT_srvmain* const server = GNT_main.server.get();
+  if (!server) return 0;
+  EndResults();
+  if (round) {
+    if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;
+  } else {
+    GM_MP_main.mode_script._Call_RestartMap();
+    server->ResetScores(SCORES);
+    GNT_main.client->ResetPlayerScores(SCORES);
+  }
+  server->DerespawnAllPlayers();
+  GM_hud.LevelReset();
+  server->Send(server->Others(), SRV_RESTART_PRE);
+  GAM_Mark("c_GM_Manager::MpSrv_Restart 7");
+  ReleaseForRestart(server->tesmor.get());
+  BuildAfterRestart(server->tesmor.get());
+  GAM_Mark("c_GM_Manager::MpSrv_Restart 18");
+  server->CancelPressFire();
+  GNT_main.client->local.SetPressFire(0);
+  server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round != 0)});
+  server->AskForRespawns();
+  GM_PL_scripts.Restart();
+  GNT_main.StartStatsGame();
+  GAM_Mark("c_GM_Manager::MpSrv_Restart end");
+  return 1;
+}
+
+void c_GM_Manager::ReadRankPoints() { rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
+
+// ---- client ----
+
+void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) {
+  const s_GNT_JoinRecord wanted = *record;
+  GAM_SCRGLOB_Clear();
+  GAM_LeaveGame();
+  Stop();  // also an earlier join
+  GAM_state = GAM_STATE_GAME;
+  GM_menus.Unpause();
+  mode = GM_MODE_CLIENT;
+  state = GM_CLN_START;
+  join = std::make_unique<s_GNT_JoinRecord>(wanted);
+  GNT_ScrambleText(wanted.password, join->password);
+  join_progress = progress;
+  joined_by_command_line = !progress;
+}
+
+void GAM_CmdLineJoin(u32 ip, u32 port, const char* password) {
+  s_GNT_JoinRecord record;
+  record.address = {NET_ADR_IPV4, ip, port};
+  FMT_8(record.password, sizeof record.password, "%s", password ? password : "");
+  GM_manager.StartJoin(&record, nullptr);
+}
+
+void c_GM_Manager::MpCln_Tick() {
+  constexpr u32 TEXT_FAILED = 3230;
+  if (state == GM_CLN_CONNECTING && GNT_main.client && GNT_main.client->client_id) state = GM_CLN_JOINED;
+  if (state != GM_CLN_START) return;
+  LoadServerDefinitions();
+  if (GNT_main.StartClient(join.get())) {
+    state = GM_CLN_CONNECTING;
+    return;
+  }
+  COM_message("Cln join failed");
+  FinishJoinProgress(WTXT_Get(TEXT_FAILED));
+}
+
+void c_GM_Manager::FinishJoinProgress(const char16_t* text) {
+  c_GM_JoinProgress* const progress = std::exchange(join_progress, nullptr);
+  if (!progress) return;
+  progress->SetText(text);
+  progress->Release();
+}
+
+int c_GM_Manager::PlayReplay(const char* file) {
+  const std::string name = file;
+  GAM_SCRGLOB_Clear();
+  GAM_LeaveGame();
+  Stop();
+  GNT_main.SetWeaponsPickup(0, 2);
+  GM_menus.CloseMain();
+  GM_menus.CloseLimbo();
+  LoadServerDefinitions();
+  if (!GNT_main.StartClient(nullptr)) return COM_message("Cln join failed"), GAM_ReleaseNetworkGame(), 0;
+  mode = GM_MODE_CLIENT;
+  state = GM_CLN_PLAYING;
+  GAM_state = GAM_STATE_GAME;
+  if (GNT_main.client->replay->Load(name.c_str())) return 1;
+  GAM_ReleaseNetworkGame();
+  GAM_state = GAM_STATE_EDITOR;
+  mode = GM_MODE_IDLE;
+  return 0;
+}
+
+int c_GM_Manager::CanSwitchSpectatorTarget() const {
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const bool dead =
+      player && player->info.side < 2 && player->character && player->character->GetPhase() == e_GM_pl_phase::dead;
+  return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_hold < 0 &&
+         GNT_main.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
+         !GM_MP_chat_line.IsOpen();
+}
+
+// ---- what the server announces ----
+
+void c_GM_Manager::OnReleaseForNextMap() {
+  if (GNT_main.client) GNT_main.client->ClearForNextMap();
+  GAM_ReleaseAfterLevel(1);
+}
+
+void c_GM_Manager::OnRestartNotice() {
+  GNT_main.restart_pending = 1;
+  ReleaseForRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
+  GM_hud.LevelReset();
+}
+
+void c_GM_Manager::OnRestart(int round) {
+  EndResults();
+  GM_hud.LevelReset();
+  if (round)
+    GM_MP_main.mode_script._Call_RestartRound();
+  else if (GNT_main.client)
+    GNT_main.client->ResetPlayerScores(SCORES);
+  BuildAfterRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
+  if (!round) GM_MP_main.mode_script._Call_RestartMap();
+  if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
+  GNT_main.restart_pending = 0;
+}
+
+void c_GM_Manager::OnLoadFinished() {
+  constexpr u32 DOOR_DELAY = 100;  // updates until a door of the server's is looked at once more
+  GM_level.SyncSoundPortals(ED_ent_list.root_nod);
+  ReadRankPoints();
+  state = GM_CLN_PLAYING;
+  GNT_main.client->CreateLocalPlayer();
+  for (c_GNT_Door& door : GNT_main.doors->doors) door.wake_countdown = DOOR_DELAY;
+}
+
+void c_GM_Manager::OnLocalPlayerCreated() {
+  constexpr u32 NOTHING_CHOSEN = 5;
+  if ((mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) && !GM_menus.IsLimboOpen())
+    GM_menus.OpenLimbo(NOTHING_CHOSEN, 0);
+}

@@ -1,0 +1,135 @@
+#include "game/frame/quick_save.h"
+
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/save_game.h"
+
+s_GM_SaveTimer GM_save_timer;
+
+namespace {
+
+enum e_Text : u32 {
+  TEXT_MISSION_SAVED = 3164,
+  TEXT_SAVING = 3166,
+  TEXT_NO_SAVES_LEFT = 3167,
+  TEXT_QUICK_SAVED = 3168,
+  TEXT_SAVES_LEFT = 3169,
+  TEXT_QUICK_1 = 3170,
+  TEXT_QUICK_2 = 3171,
+  TEXT_QUICK_LOADED = 3172,
+};
+constexpr float QUICK_DELAY = 0.2f, MISSION_DELAY = 1;  // seconds from the request to the writing
+
+template <class... A>
+void Show(u32 text, float seconds, const A&... args) {
+  char16_t line[512];
+  WTXT_Format(line, std::size(line), text, args...);
+  GM_hud.AddMessage(HUD_LIST_MESSAGES, line, seconds, 0xFFFFFFFF);
+}
+
+bool IsPlayerAlive() {
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  return player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
+}
+// Somebody dead, or the end of the mission, would overwrite the oldest good save with one that is lost already.
+bool CanSave() { return IsPlayerAlive() && GM_manager.end_type == GM_END_NONE; }
+
+void WriteQuickSave() {
+  i32& left = GM_manager.quick_saves_left;
+  if (!CanSave()) return;
+  const std::string path = GM_manager.GetQuickSaveSlot();
+  const u32 texts[] = {TEXT_QUICK_1, TEXT_QUICK_2, 0};
+  const i32 before = left;
+  if (left > 0) left--;  // the save itself holds the lower number
+  if (!GAM_SAV_Save(path.c_str(), texts)) {
+    left = before;
+    return;
+  }
+  Show(TEXT_QUICK_SAVED, 4, path);
+  if (left != -1) Show(TEXT_SAVES_LEFT, 4.5f, left);
+}
+
+void WriteMissionSave() {
+  const s_GM_MissionSave save = GM_manager.mission_save;
+  GM_manager.mission_save = {};
+  if (!CanSave()) return;
+  const u32 words[] = {save.number, save.text, save.quiet};
+  if (GAM_SAV_Save(GM_manager.GetMissionSavePath(save.number).c_str(), words) && !save.quiet)
+    Show(TEXT_MISSION_SAVED, 4);
+}
+
+void Write(bool quick) {
+  SNDS_Music_PauseAll(0);
+  COM_SndExt_PausePlayers();
+  quick ? WriteQuickSave() : WriteMissionSave();
+  COM_SndExt_PlayPlayers();
+  SNDS_Music_UnPauseAll(0);
+  COM_SndExt_PlayerFade_All(0.4f, 1);
+}
+
+// The sound sinks a moment before the picture stands still.
+void TickTimer(float dt) {
+  const float before = GM_save_timer.left, now = before - dt;
+  const bool quick = GM_save_timer.quick;
+  const float fade_at = quick ? 0.19f : 0.4f;
+  if (before > fade_at && now <= fade_at) COM_SndExt_PlayerFade_All(0.05f, quick ? 0.1f : 0.3f);
+  GM_save_timer.left = now;
+  if (now > 0) return;
+  GM_save_timer = {};
+  Write(quick);
+}
+
+void ArmMissionSave() {
+  if (GM_manager.end_type != GM_END_NONE) {
+    GM_manager.mission_save = {};
+    return;
+  }
+  GM_save_timer = {MISSION_DELAY, 0};
+  if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
+}
+
+bool IsKeyFor(e_GAM_CTL control) {
+  return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && GAM_state == GAM_STATE_GAME &&
+         GNT_main.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
+}
+
+void ArmQuickSave() {
+  INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
+  if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
+  GM_save_timer = {QUICK_DELAY, 1};
+  Show(TEXT_SAVING, 4);
+}
+
+void QuickLoad() {
+  std::string path;
+  if (!GM_manager.FindNewestQuickSave(&path)) return;
+  SNDS_Music_StopAll();
+  COM_SndExt_ResetPlayers();
+  if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, path);
+  INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_LOAD]);
+}
+
+}  // namespace
+
+void GAM_QuickSaveKeys(float dt) {
+  if (GM_save_timer.left > 0) {
+    if (!GNT_main.client) {
+      GM_manager.mission_save = {};
+      GM_save_timer = {};
+      return;
+    }
+    TickTimer(dt);
+  }
+  if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
+  if (INP_GetKey(KEY_SCROLL_LOCK)) return;
+  if (IsKeyFor(CTL_QUICK_SAVE) && GM_manager.quick_saves_enabled && CanSave()) ArmQuickSave();
+  if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
+}

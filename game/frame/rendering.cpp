@@ -1,0 +1,165 @@
+// The picture of a frame: scene, effects, hands, HUD.
+#include "engine/core/loader.h"
+#include "engine/physics/bodies.h"
+#include "engine/render/effects.h"
+#include "engine/render/scene_draw.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/speech.h"
+#include "game/editor/frame_calls.h"
+#include "game/editor_tools/mp_setup.h"
+#include "game/frame/breadcrumb.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/frame.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
+#include "game/scene/level/ground_effects.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/rain.h"
+#include "game/scene/level/vegetation.h"
+#include "game/scene/physics/glass.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+enum e_Section : u32 {
+  SECTION_ARRANGEMENT = 4097,
+  SECTION_CARTRIDGES = 4104,
+  SECTION_TRACERS = 4108,
+  SECTION_PLANTS = 4111,
+  SECTION_GROUND_EFFECTS = 4113,
+  SECTION_RAIN = 4114,
+  SECTION_PARTICLES = 4115,
+  SECTION_FLARES = 4116,
+  SECTION_HUD = 4117,
+  SECTION_ITEMS = 4126,
+  SECTION_CHARACTERS = 4127,
+  SECTION_DEBUG = 4195,
+};
+
+bool IsGame() { return GAM_state == GAM_STATE_GAME; }
+
+// Queues what the scene pass draws.
+void ArrangeScene() {
+  GAM_Measured(SECTION_ARRANGEMENT, [] {
+    BES_REN_Clear();
+    ED_SCN_RenderEditorView(1);
+    if (GM_level.destructibles) GM_level.destructibles->Render();
+  });
+  GAM_Mark(1701);
+  CAM_RenderPreviewObjects();
+  GAM_Measured(SECTION_CARTRIDGES, [] { GM_weapons.RenderCartridges(); });
+  if (IsGame() && GNT_main.client) GAM_Measured(SECTION_CHARACTERS, [] { GNT_main.client->UpdatePlayerVisibility(0); });
+  GAM_Measured(SECTION_PLANTS, GAM_GROW_Render);
+  GAM_Measured(SECTION_GROUND_EFFECTS, GAM_GEFF_Render);
+  GAM_Measured(SECTION_ITEMS, [] { GM_items.DoTick(); });
+  GAM_Mark(18);
+  if (GNT_main.local_character) GNT_main.local_character->teamCmd.RenderGesture();
+}
+
+void DrawEffectsAndHands() {
+  const u32 pass = I3D_driver->PassValue();
+  GAM_Measured(SECTION_FLARES, [] {
+    I3D_driver->ParticleSwitch(0);
+    GAM_Mark(20);
+    I3D_driver->Switch(1);
+    COM_FLRs_Render();
+  });
+  GAM_Measured(SECTION_PARTICLES, [&] { I3D_driver->DrawParticles(pass, 0); });
+  GM_fpv.Render(pass);
+}
+
+void ScenePass() {
+  GAM_Mark(1801);
+  BES_REN_Render();
+  GAM_Mark(1802);
+  if (!IsGame()) ED_MPHELPERS_RenderPreviews();
+  GAM_Measured(SECTION_DEBUG, COM_Tesmor_RenderObjects_CollisionDesigns);
+  GAM_Measured(SECTION_RAIN, [] { GAM_rain.Render(); });
+  GAM_Mark(19);
+  GAM_AITEST_DrawMarks();
+  if (IsGame()) {
+    GAM_Measured(SECTION_TRACERS, [] { GM_weapons.RenderTracers(); });
+    GAM_FPSTEST_DrawWedges();
+  }
+  GAM_Measured(SECTION_DEBUG, [] { ED_SCN_RenderEditorView(0); });
+  DrawEffectsAndHands();
+  I3D_driver->AfterScene();
+  if (IsGame()) YY_RM_Render();
+}
+
+// The renderer may want the scene more than once: reflections, other views.
+void DrawPasses() {
+  I3D_driver->BeginMainPass(GAM_time.real_dt);
+  if (!I3D_driver->HasExtraPasses()) {
+    ScenePass();
+    return I3D_driver->EndMainPass();
+  }
+  if (I3D_driver->OpenExtraPass(0, GAM_time.real_dt)) {
+    ScenePass();
+    I3D_driver->CloseExtraPass();
+    I3D_driver->PassSwitch(0, 0);
+  }
+  if (I3D_driver->OpenExtraPass(1, GAM_time.real_dt)) ScenePass();
+  I3D_driver->EndExtraPasses();
+  I3D_driver->EndMainPass();
+}
+
+void DrawDownload() {
+  u32 index = 0;
+  if (GNT_UPLOAD_FindActive(&index)) COM_LDR_RenderDownload(GNT_uploads[index].GetProgress());
+}
+
+void HudPass() {
+  constexpr float SUBTITLES = 0.7f;  // of the screen's height
+  if (!IsGame()) return;
+  c_GM_player* const player = GNT_main.local_character;
+  GAM_Mark(210);
+  GAM_Measured(SECTION_HUD, [&] {
+    GM_hud.Render(GAM_script_camera_used ? nullptr : player);
+    DrawDownload();
+    GM_Speech.DrawSubtitles(GAM_screen_height * SUBTITLES);
+    GM_MP_main.mode_script._Call_Render();
+    if (player) player->DrawScreenFlash();
+  });
+  GAM_Mark(213);
+}
+
+void DrawParticleEditor() {
+  BES_REN_Clear();
+  ED_SCN_RenderEditorView(1);
+  BES_REN_Render();
+  I3D_driver->ParticleSwitch(0);
+  I3D_driver->DrawParticles(0, 0);
+}
+
+void DrawAnimationEditor() {
+  BES_REN_Clear();
+  ED_SCN_RenderEditorView(1);
+  ED_EditorViewTick(1);
+  BES_REN_Render();
+  ED_EditorViewTick(0);
+}
+
+}  // namespace
+
+void GAM_Render_DoTick() {
+  switch (GAM_state) {
+    case GAM_STATE_EDITOR:
+    case GAM_STATE_GAME:
+      ArrangeScene();
+      DrawPasses();
+      return HudPass();
+    case GAM_STATE_PARTICLE_EDITOR:
+      return DrawParticleEditor();
+    case GAM_STATE_ANIM_EDITOR:
+      return DrawAnimationEditor();
+    default:
+      return;
+  }
+}

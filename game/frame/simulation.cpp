@@ -1,0 +1,205 @@
+// What moves in a frame, in its fixed order.
+#include "engine/core/messages.h"
+#include "engine/input/input.h"
+#include "engine/physics/bodies.h"
+#include "engine/render/effects.h"
+#include "engine/render/lighting.h"
+#include "engine/render/particles.h"
+#include "engine/render/plants.h"
+#include "engine/scene/scene_events.h"
+#include "engine/sound/emitters.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sounds.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/spectator.h"
+#include "game/characters/player_script.h"
+#include "game/characters/speech/heartbeat.h"
+#include "game/editor/frame_calls.h"
+#include "game/frame/breadcrumb.h"
+#include "game/frame/developer/particle_editor.h"
+#include "game/frame/frame.h"
+#include "game/frame/host_views.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/classes.h"
+#include "game/scene/level/ground_effects.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/light_switch.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/level/rain.h"
+#include "game/scene/level/vegetation.h"
+#include "game/scene/sector_sounds.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+enum e_Section : u32 {
+  SECTION_PLAYER_SCRIPTS = 4196,
+  SECTION_MARKS = 4216,
+  SECTION_SOUND = 4217,
+  SECTION_PHYSICS = 4218,
+  SECTION_OBJECT_EVENTS = 4220,
+  SECTION_CAMERA_PATHS = 4221,
+  SECTION_TEXTURES = 4222,
+  SECTION_SECTOR_SOUNDS = 4235,
+  SECTION_PLANTS = 4266,
+  SECTION_RAIN = 4267,
+  SECTION_PARTICLES = 4268,
+  SECTION_EVENTS = 4269,
+  SECTION_LIGHTS = 4270,
+  SECTION_GROUND_EFFECTS = 4271,
+  SECTION_LEVEL = 4276,
+};
+
+// Bodies stand still until the first tick of a level, and while the end of a round is shown.
+bool RunsPhysics() { return !GAM_time.countdown && GNT_main.client && !GNT_main.client->results.on; }
+
+void SimulateScene(float dt) {
+  GAM_Mark("gmdtdt1");
+  GAM_Measured(SECTION_TEXTURES, [&] { I3D_driver->TickTextures(dt); });
+  GAM_Mark("gmdtdt2");
+  if (RunsPhysics()) GAM_Measured(SECTION_PHYSICS, [&] { COM_Tesmor_DoTick(dt); });
+  GAM_Mark("gmdtdt3");
+  GAM_Measured(SECTION_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
+  GAM_Mark("gmdtdt4");
+  if (GAM_camera_editor_open) GAM_Measured(SECTION_CAMERA_PATHS, [&] { GAM_CAM_DoTick(dt); });
+  GAM_Mark("gmdtdt5");
+  if (GAM_level_grass) COM_GRASS_UpdateTimer(GAM_level_grass, dt);
+  YY_RM_DoTick(GAM_state == GAM_STATE_GAME ? dt : -1);
+}
+
+void SimulateState(float dt) {
+  switch (GAM_state) {
+    case GAM_STATE_EDITOR:
+    case GAM_STATE_GAME:
+      return SimulateScene(dt);
+    case GAM_STATE_PARTICLE_EDITOR:
+      return GAM_ParticleEditor_DoTick(dt * GAM_particle_editor.speed);
+    case GAM_STATE_SOUND_TEST:
+      return GAM_SoundTest_DoTick();
+    case GAM_STATE_ANIM_EDITOR:
+      return ED_ANIMED_DoTick(dt);
+    default:
+      return;
+  }
+}
+
+// The game has the mouse for itself exactly while it is played.
+void SwitchMouse() {
+  const int exclusive = GAM_state == GAM_STATE_GAME && !GM_menus.IsAnyOpen();
+  if (exclusive != INP_GetMouseExclusive()) INP_MouseSwitchCoopMode(exclusive);
+}
+
+// ---- game logic ----
+
+void ReadChatKeys() {
+  if (!GNT_main.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const bool has_side = GM_MP_classes.HasTwoTeams() && player && player->info.side < 2;
+  if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_CHAT]))
+    GM_MP_chat_line.Open(0);
+  else if (has_side && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_SIDE_CHAT]))
+    GM_MP_chat_line.Open(1);
+}
+
+// Whoever types or flies the free camera does not steer his character.
+u32 NetworkTickFlags() {
+  const bool steers = GAM_options.GetViewMode() != GAM_VIEW_FREE && GAM_options.player_view;
+  return steers && !GM_MP_chat_line.IsOpen() ? 0u : u32{GNT_TICK_NO_CONTROLS};
+}
+
+void TickPlay(float dt) {
+  GAM_Mark(110);
+  ReadChatKeys();
+  GM_AI_DoTick(dt);
+  GM_hud.DoTick(dt);
+  GM_hud_spectator.Tick();
+  GAM_Mark(113);
+  GAM_Measured(SECTION_LEVEL, [&] { GM_level.Tick(dt); });
+  GNT_main.DoTick(dt, NetworkTickFlags());
+  GAM_Mark(1129);
+  GAM_Measured(SECTION_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
+  GAM_Mark(1130);
+  GM_fpv.DoTick(dt);
+}
+
+void TickSurroundings(float dt) {
+  GAM_Mark(114);
+  GAM_Measured(SECTION_SECTOR_SOUNDS, [&] { GAM_sector_sounds.Tick(dt, GAM_options.listener); });
+  GAM_Mark(116);
+  GAM_Measured(SECTION_PLAYER_SCRIPTS, [&] { GM_PL_scripts.SendTimeTick(dt); });
+  GAM_Mark(117);
+  GAM_Measured(SECTION_MARKS, [&] { GM_weapons.DoTick(dt); });
+  GAM_Mark(118);
+  GAM_Measured(SECTION_PLANTS, [&] { GAM_GROW_Tick(dt); });
+  GAM_Mark(119);
+  GAM_Measured(SECTION_RAIN, [&] { GAM_rain.Tick(dt); });
+  GAM_Mark(1191);
+  GAM_Measured(SECTION_GROUND_EFFECTS, [&] { GAM_GEFF_Tick(dt); });
+  GAM_Mark(120);
+  GAM_light_switch.Tick(dt);
+}
+
+bool RunsSceneEvents() {
+  return GAM_state == GAM_STATE_GAME ||
+         (GAM_state == GAM_STATE_EDITOR && GAM_properties.run_events && !GM_menus.IsAnyOpen());
+}
+
+void TickEffects(float dt) {
+  OSI_DoTick(dt);
+  GAM_Mark(121);
+  GAM_Measured(SECTION_PARTICLES, [&] {
+    PTC_DoTick(dt);
+    COM_PtcExt_DoTick(dt);
+    COM_FLRs_DoTick(dt);
+  });
+  if (RunsSceneEvents()) GAM_Measured(SECTION_EVENTS, [&] { COM_EVLIST_DoTick(dt); });
+  GAM_Measured(SECTION_LIGHTS, [&] { COM_ExLights_DoTick(dt); });
+  GAM_LoadAhead();
+}
+
+void TickSounds(float dt) {
+  COM_MusicMng_DoTick(dt);
+  COM_ScrEmitors_DoTick();
+  GAM_Measured(SECTION_SOUND, [&] {
+    GAM_Mark(122);
+    SNDS_DoTick();
+    GAM_Mark(123);
+    COM_SndExt_RenderFramePlayers(dt);
+    GAM_Mark(124);
+  });
+}
+
+}  // namespace
+
+void GAM_Simulation_DoTick() {
+  const float dt = GAM_time.dt;
+  GAM_Mark("gmdtdt0");
+  SimulateState(dt);
+  GAM_Mark("gmdtdt6");
+  GM_manager.DoTick(dt);
+  GAM_Mark("gmdtdt7");
+  GAM_GameLogic_DoTick(dt);
+  GAM_Mark("gmdtdt8");
+  GM_Heartbeat.DoTick(dt);
+  GAM_Mark("gmdtdt9");
+  SwitchMouse();
+  GAM_Mark("gmdtdt10");
+}
+
+void GAM_GameLogic_DoTick(float dt) {
+  if (dt <= 0) return GNT_main.DoTick(0, GNT_TICK_NO_CONTROLS);  // messages still arrive
+  if (GAM_state == GAM_STATE_GAME) {
+    TickPlay(dt);
+    TickSurroundings(dt);
+  }
+  TickEffects(dt);
+  TickSounds(dt);
+}

@@ -1,0 +1,220 @@
+#include "game/frame/sound_sources.h"
+
+#include "base/placement.h"
+#include "engine/core/messages.h"
+#include "engine/physics/bodies.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/emitters.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/speech.h"
+#include "game/editor_tools/camera_paths.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/physics/doors.h"
+#include "game/scene/sector_sounds.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+float GAM_global_sound_volume = 1;
+
+namespace {
+
+template <class T>
+T* Source(const s_SndCtrl& c) {
+  return reinterpret_cast<T*>(c.src);
+}
+
+// What a kind of control can answer. Each fills its value and gives 0 when the sound is not heard now.
+using t_GetPos = int (*)(const s_SndCtrl&, c_Vector3*);
+using t_GetValue = int (*)(const s_SndCtrl&, float*);
+
+// ---- places ----
+
+int CopiedPos(const s_SndCtrl& c, c_Vector3* out) { return *out = c.pos, 1; }
+int LivePos(const s_SndCtrl& c, c_Vector3* out) { return *out = *Source<const c_Vector3>(c), 1; }
+int SharedPos(const s_SndCtrl& c, c_Vector3* out) { return *out = Source<s_SND_SharedSrc>(c)->pos, 1; }
+int CameraPos(const s_SndCtrl&, c_Vector3* out) { return *out = REN_Get_REN_camera()->pos, 1; }
+int PhysicsPos(const s_SndCtrl& c, c_Vector3* out) { return COM_Tesmor_Sounds_EventGetPosition(Source<void>(c), out); }
+int SpeechPos(const s_SndCtrl& c, c_Vector3* out) { return GM_Speech.GetVoicePos(static_cast<u32>(c.src), out); }
+
+// With one reference left only the sound still holds the placement: its node is gone.
+int PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
+  c_POS* const place = Source<c_POS>(c);
+  if (place->references <= 1) return 0;
+  place->GetWorldPos(out);
+  return 1;
+}
+
+// Heard from the nearest point of the camera path, up to the sound's own distance.
+int PathPos(const s_SndCtrl& c, c_Vector3* out) {
+  const s_BES_Event* const event = Source<s_BES_Event>(c);
+  const c_Vector3& listener = REN_Get_REN_camera()->pos;
+  return event->anim && event->anim->NearestPathPoint(listener, out) && listener.Dist(*out) <= c.maxDist;
+}
+
+int CharacterPos(c_GM_player* player, c_Vector3* out) {
+  const bool own_eyes = player == GNT_main.local_character && GAM_options.first_person;
+  if (own_eyes) return *out = REN_Get_REN_camera()->pos, 1;
+  if (!player->GetWorldHeadPos(out)) *out = player->pos;
+  return 1;
+}
+int PlainCharacterPos(const s_SndCtrl& c, c_Vector3* out) { return CharacterPos(Source<c_GM_player>(c), out); }
+
+// The dead are silent, except for what is meant to be their last word.
+int LivingCharacterPos(c_GM_player* player, bool also_dead, c_Vector3* out) {
+  if (!player || (!also_dead && player->GetPhase() == e_GM_pl_phase::dead)) return 0;
+  return CharacterPos(player, out);
+}
+int HeldCharacterPos(const s_SndCtrl& c, c_Vector3* out) {
+  return LivingCharacterPos(Source<c_GM_player>(c), c.param != 0, out);
+}
+int SpeakerPos(const s_SndCtrl& c, c_Vector3* out) {
+  const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);
+  return LivingCharacterPos(speech->speaker, speech->deathCry != 0, out);
+}
+
+int EmitterPos(const s_SndCtrl& c, c_Vector3* out) {
+  const c_ScrEmitor* const emitter = COM_ScrEmitor_Get(static_cast<u32>(c.src));
+  if (emitter) *out = emitter->pos;
+  return emitter != nullptr;
+}
+
+// ---- vehicles and doors answer everything at once ----
+
+struct s_Loop {
+  c_Vector3 pos;
+  float volume = 1, pitch = 1;
+};
+int GetVehicleLoop(const s_SndCtrl& c, s_Loop* out) {
+  return GM_vehicles.SoundQuery(Source<s_NOD>(c), static_cast<u32>(c.param), &out->pos, &out->volume, &out->pitch);
+}
+int GetDoorLoop(const s_SndCtrl& c, s_Loop* out) {
+  const auto& doors = GNT_main.doors->doors;
+  return c.src < doors.size() && doors[c.src].GetLoopSoundParams(&out->volume, &out->pitch, &out->pos);
+}
+template <int (*GET)(const s_SndCtrl&, s_Loop*), auto MEMBER, class T>
+int FromLoop(const s_SndCtrl& c, T* out) {
+  s_Loop loop;
+  if (!GET(c, &loop)) return 0;
+  *out = loop.*MEMBER;
+  return 1;
+}
+
+// ---- volumes and frequencies ----
+
+int Full(const s_SndCtrl&, float* out) { return *out = 1, 1; }
+int ControlVolume(const s_SndCtrl& c, float* out) { return *out = c.volume, c.volume > 0; }
+int GlobalVolume(const s_SndCtrl&, float* out) { return *out = GAM_global_sound_volume, *out > 0; }
+int LoopWeight(const s_SndCtrl& c, float* out) {
+  *out = GAM_sector_sounds.GetLoopWeight(static_cast<u32>(c.src));
+  return *out > 0;
+}
+int SpeechVolume(const s_SndCtrl& c, float* out) { return *out = GM_Speech.GetVoiceVolume(static_cast<u32>(c.src)), 1; }
+int SharedVolume(const s_SndCtrl& c, float* out) {
+  constexpr float SILENT = 0.001f;
+  *out = Source<s_SND_SharedSrc>(c)->level;
+  return *out >= SILENT;
+}
+int PhysicsVolume(const s_SndCtrl& c, float* out) {
+  return COM_Tesmor_Sounds_EventGetVolume(Source<void>(c), out) && *out > 0;
+}
+int PhysicsFreq(const s_SndCtrl& c, float* out) {
+  return COM_Tesmor_Sounds_EventGetFrequency(Source<void>(c), out) && *out > 0;
+}
+int EmitterFreq(const s_SndCtrl& c, float* out) {
+  c_ScrEmitor* const emitter = COM_ScrEmitor_Get(static_cast<u32>(c.src));
+  if (emitter) *out = COM_ScrEmitor_GetFreqMult(emitter, &REN_Get_REN_camera()->pos);
+  return emitter != nullptr;
+}
+
+struct s_Kind {
+  u32 kind;
+  t_GetPos pos = nullptr;
+  t_GetValue volume = nullptr, freq = nullptr;
+};
+constexpr s_Kind kinds[] = {
+    {SND_CTRL_POS, CopiedPos},
+    {SND_CTRL_PLACEMENT, PlacementPos},
+    {SND_CTRL_LIVE_POS, LivePos},
+    {SND_CTRL_PATH, PathPos},
+    {SND_CTRL_GLOBAL, nullptr, Full},
+    {SND_CTRL_CHARACTER, PlainCharacterPos},
+    {SND_CTRL_PHYSICS, PhysicsPos, PhysicsVolume, PhysicsFreq},
+    {SND_CTRL_VEHICLE, FromLoop<GetVehicleLoop, &s_Loop::pos>, FromLoop<GetVehicleLoop, &s_Loop::volume>,
+     FromLoop<GetVehicleLoop, &s_Loop::pitch>},
+    {SND_CTRL_EMITTER, EmitterPos, nullptr, EmitterFreq},
+    {SND_CTRL_GEN_SPEECH, SpeakerPos},
+    {SND_CTRL_CAMERA, CameraPos},
+    {SND_CTRL_SPEECH, SpeechPos, SpeechVolume},
+    {SND_CTRL_LEVEL_LOOP, nullptr, LoopWeight},
+    {SND_CTRL_DOOR, FromLoop<GetDoorLoop, &s_Loop::pos>, FromLoop<GetDoorLoop, &s_Loop::volume>,
+     FromLoop<GetDoorLoop, &s_Loop::pitch>},
+    {SND_CTRL_VOLUME, nullptr, ControlVolume},
+    {SND_CTRL_OBJECT, CopiedPos, ControlVolume},
+    {SND_CTRL_EAR_WHISTLE, nullptr, ControlVolume},
+    {SND_CTRL_GLOBAL_VOLUME, nullptr, GlobalVolume},
+    {SND_CTRL_SILENT},
+    {SND_CTRL_POS_VOLUME, CopiedPos, ControlVolume},
+    {SND_CTRL_CHARACTER_REF, HeldCharacterPos},
+    {SND_CTRL_SHARED, SharedPos, SharedVolume},
+};
+
+const s_Kind* FindKind(uptr kind) {
+  for (const s_Kind& k : kinds)
+    if (k.kind == kind) return &k;
+  COM_message("GAM_SNDS_Callback, unknown type : %d", kind);
+  return nullptr;
+}
+
+// ---- lips ----
+
+void MoveLips(const s_SndCtrl& c, bool start) {
+  if (c.kind == SND_CTRL_GEN_SPEECH) {
+    const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);
+    if (!speech->speaker) return;
+    start ? speech->speaker->LoadFaceXtl(speech->xtl) : speech->speaker->ResetFaceXtl();
+  } else if (c.kind == SND_CTRL_SPEECH) {
+    const u32 id = static_cast<u32>(c.src);
+    c_GM_player* const speaker = GM_Speech.GetVoiceAuthor(id);
+    if (!speaker) return;
+    start ? speaker->LoadFaceXtl(static_cast<int>(GM_Speech.GetVoiceText(id))) : speaker->ResetFaceXtl();
+  }
+}
+
+int Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out) {
+  constexpr u32 ASK_WORD = 0x10;
+  if (kind.kind == SND_CTRL_SILENT) return 0;
+  if (query & SNDS_ASK_POS && kind.pos) {
+    c_Vector3 pos;
+    if (!kind.pos(c, &pos)) return 0;
+    out->pos[0] = pos.x, out->pos[1] = pos.y, out->pos[2] = pos.z;
+  }
+  if (query & SNDS_ASK_VOLUME) {
+    if (!kind.volume) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Volume", kind.kind), 0;
+    if (!kind.volume(c, &out->volume)) return 0;
+  }
+  if (query & SNDS_ASK_FREQ) {
+    if (!kind.freq) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Freq", kind.kind), 0;
+    if (!kind.freq(c, &out->freq)) return 0;
+  }
+  if (query & ASK_WORD) out->word5 = 0;
+  return 1;
+}
+
+}  // namespace
+
+int GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
+  const auto* const control = static_cast<const s_SndCtrl*>(source);
+  if (query & SNDS_ASK_STOP) {
+    if (control) MoveLips(*control, false);
+    COM_SndCtrl_Release(source, kind);
+    return 1;
+  }
+  const s_Kind* const known = FindKind(kind);
+  if (!control || !known) return 0;
+  if (kind == SND_CTRL_SPEECH && !GM_Speech.IsVoiceValid(static_cast<u32>(control->src))) return 0;
+  if (!(query & SNDS_ASK_START)) return Answer(query, *control, *known, out);
+  MoveLips(*control, true);
+  return 1;
+}

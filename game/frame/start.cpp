@@ -1,0 +1,175 @@
+// Starts the module. Later steps use what earlier ones built.
+#include <algorithm>
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/game_link.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/system.h"
+#include "engine/files/archive.h"
+#include "engine/net/connections.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/materials.h"
+#include "engine/physics/water.h"
+#include "engine/render/effects.h"
+#include "engine/render/particles.h"
+#include "engine/render/projector.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/skeleton/animation_file.h"
+#include "engine/sound/players.h"
+#include "game/characters/anim/state_machine.h"
+#include "game/characters/barrier_types.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/models.h"
+#include "game/characters/player.h"
+#include "game/discovery/online/availability.h"
+#include "game/editor/frame_calls.h"
+#include "game/frame/cursor.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/options.h"
+#include "game/frame/settings/settings.h"
+#include "game/frame/sound_sources.h"
+#include "game/menus/screens.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/level/ground_effects.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/sector_sounds.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+void RegisterCallbacks() {
+  COM_Register_ED_UD_function(GAM_UDNOD_Callback);
+  COM_Register_GAM_PlayerAddRefRelease(GAM_PlayerAddRefRelease);
+  COM_EXPC_SetGnetVersion(GAM_NET_VERSION);
+}
+
+void SetStandardCamera() {
+  const I3D_CameraProp standard;
+  if (I3D_driver) I3D_driver->SetCamera(&standard);
+}
+
+bool StartClock() {
+  i64 frequency = 0;
+  if (!QueryPerformanceFrequency(&frequency) || !frequency) {
+    LG(10, "QueryPerformanceFrequency");
+    return false;
+  }
+  GAM_time.frequency = static_cast<double>(frequency);
+  QueryPerformanceCounter(&GAM_time.reading);  // the first frame measures from here
+  return true;
+}
+
+void StartSceneEngine() {
+  COM_SPO_Initialize();
+  SKE_Init();
+  GAM_options.Reset();
+  COM_ColMat_InitFromIni();
+  BES_REN_Init();
+  COL_Init();
+  WAT_Init();
+}
+
+void StartEditor() {
+  COM_FLR_TypesInit();
+  ED_Init();
+  GAM_state = GAM_STATE_EDITOR;
+  I3D_driver->SetCaption(GAM_GetAppWindowName());
+}
+
+void StartScreen() {
+  GM_hud.Init();
+  GM_MP_main.CreatePlayerProps();
+  COM_SDWO_Init();
+  if (GAM_FindTextureCursor()) GAM_SetCursor();
+  GUI_OPT_GENERAL_GetSettings(&GAM_general_options);
+  GAM_Camera_Teleported();
+  GAM_GEFF_Init();
+}
+
+void StartConsole() {
+  const s_CNS_init_info console = {.width = GAM_screen_width};
+  CNS_Init(&console);
+  GAM_CNS_RegisterKeywordList();
+}
+
+void LoadCharacters() {
+  GAM_PL_InitCharacterData();
+  c_GM_pl_anims::LoadAnimDatabase("g\\anims\\system");
+  GM_BarAnimTypes.Init();
+  GAM_FPV_Init();
+}
+
+void StartNetwork() {
+  const s_NET_InitData connections;
+  NET_Init(&connections);
+}
+
+void LoadLevelSounds() {
+  GAM_sector_sounds.Init();
+  GAM_door_sounds.Load("ini\\snddoors.ini");
+}
+
+void LoadValues(s_OPT_Table* table, const char* file) {
+  const std::string path = GM_manager.GetProfileFolder() + file;
+  if (BF_FileExist(path.c_str()))
+    table->LoadValues(path.c_str(), "opt");
+  else
+    table->changed = 1;
+}
+
+void LoadSettings() {
+  g_OPT_VideoSettings.LoadDefinitions("ini\\opt_gfx.ini");
+  g_OPT_GeneralSettings.LoadDefinitions("ini\\opt_general.ini");
+  g_OPT_VideoSettings.RegisterCommands();
+  g_OPT_GeneralSettings.RegisterCommands();
+  LoadValues(&g_OPT_VideoSettings, "cfg\\gfx.ini");
+  LoadValues(&g_OPT_GeneralSettings, "cfg\\gen.ini");
+}
+
+}  // namespace
+
+int GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height) {
+  I3D_driver = driver;
+  GAM_screen_width = static_cast<float>(width);
+  GAM_screen_height = static_cast<float>(height);
+  return 1;
+}
+
+int GAM_Init(const s_GAM_Init* init) {
+  GAM_instance = init->instance;
+  GAM_RegisterProfilerTree();
+  SetStandardCamera();
+  if (W_Init(nullptr)) return 0;
+  RegisterCallbacks();
+  OSI_Init();
+  if (!StartClock()) return 0;
+  GAM_GS_SetUp();
+  StartSceneEngine();
+  GAM_LF_Add(nullptr);
+  GM_weapons.Init();
+  COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
+  if (!PTC_Init()) return 0;
+  StartEditor();
+  if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
+  GAM_OPT_ApplyStoredControls();
+  GAM_ResetSceneVisibility();
+  StartScreen();
+  StartConsole();
+  LoadCharacters();
+  GAM_CNS_Init(0);
+  GM_items.Init();
+  StartNetwork();
+  LoadLevelSounds();
+  LoadSettings();
+  GM_manager.ApplyTextureOptions();
+  GAM_OPT_ApplyStoredControls();
+  return 1;
+}

@@ -1,0 +1,176 @@
+#include "game/script/functions/general.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/codepage.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "engine/scene/scene_events.h"
+#include "game/characters/hud/hud.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/frame/system/time.h"
+#include "game/net/core/network_game.h"
+#include "game/script/api.h"
+#include "game/script/functions/rows.h"
+
+void SC_ScriptEnableEngineCalls(u32 script) { GAM_SCR_BindApi(script); }
+
+// ---- memory and texts: never more than the script's piece of memory holds ----
+
+void SC_ZeroMem(void* to, u32 bytes) {
+  if (!to) return;
+  bytes = std::min(bytes, SCR_Room(to));
+  SCR_Spend(bytes);
+  memset(to, 0, bytes);
+}
+
+int SC_StringSame(const char* a, const char* b) { return COM_TXT_strings_same(a, b); }
+int SC_strcmp(const char* a, const char* b) { return strcmp(a ? a : "", b ? b : ""); }
+
+int SC_sprintf(char* to, const char* format, s_SCR_Var arguments) {
+  if (!to || !format) return 0;
+  const int length = FMT_8V(to, SCR_Room(to), format, arguments.a, arguments.n);
+  SCR_Spend(static_cast<u32>(length));
+  return length;
+}
+
+int SC_swprintf(char16_t* to, const char16_t* format, s_SCR_Var arguments) {
+  if (!to || !format) return 0;
+  const int length = FMT_16V(to, SCR_Room(to) / 2, format, arguments.a, arguments.n);
+  SCR_Spend(static_cast<u32>(length) * 2);
+  return length;
+}
+
+char16_t* SC_AnsiToUni(const char* text, char16_t* to) {
+  if (!to) return nullptr;
+  const size_t length = std::min<size_t>(text ? strlen(text) : 0, SCR_Room(to) / 2 - 1);
+  std::transform(text, text + length, to, TXT_Widen);
+  to[length] = 0;
+  return to;
+}
+
+const char* SC_Utxt(u32) { return "Use SC_Wtxt"; }
+const char16_t* SC_Wtxt(u32 text) { return WTXT_Get(text); }
+
+// ---- messages ----
+
+// A line in the log costs as much as many steps, so that a script in a loop cannot fill the disk.
+constexpr u32 k_line_cost = 1 << 17;
+
+void SC_message(const char* format, s_SCR_Var arguments) {
+  SCR_Spend(k_line_cost);
+  if (format) COM_messageV(format, arguments.a, arguments.n);
+}
+
+void SC_Log(u32 level, const char* format, s_SCR_Var arguments) {
+  SCR_Spend(k_line_cost);
+  if (format) LOG_WriteV(level, format, arguments.a, arguments.n);
+}
+
+void SC_Osi(const char* format, s_SCR_Var arguments) {
+  if (format) OSI_SetV(format, arguments.a, arguments.n);
+}
+
+// ---- difficulty and events ----
+
+u32 SC_GetDifficulty() { return GM_manager.difficulty; }
+void SC_SetDifficulty(u32 level) { GM_manager.difficulty = level; }
+
+void SC_EventImpuls(const char* name) {
+  s_BES_Event* event = COM_EVLIST_Find(name);
+  if (!event) return LG(LOG_WARNING, "SC_EventImpuls: event not found: %s", name);
+  event->fired = 1;
+}
+
+void SC_EventEnable(const char* name, int enable) {
+  s_BES_Event* event = COM_EVLIST_Find(name);
+  if (!event) return LG(LOG_WARNING, "SC_EventEnable: event not found: %s", name);
+  event->value1 = enable ? 0.01f : 3.4028235e38f;
+}
+
+// ---- keys ----
+
+int SC_KeyJustPressed(u32 key) { return INP_GetKeyJustPressed(key); }
+int SC_KeyPressed(u32 key) { return INP_GetKey(key); }
+
+int SC_GetUserKeyName(u32 kind, char16_t* to, u32 size) {
+  constexpr u32 k_controls[] = {CTL_USE, CTL_FIRE, CTL_AIM, CTL_FIRE_MODE, CTL_HUD_PANEL, CTL_RELOAD, CTL_TEAM_COMMAND};
+  if (!to || !size) return 0;
+  if (kind < 1 || kind > std::size(k_controls)) return *to = 0, 0;
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[k_controls[kind - 1]], to, std::min(size, SCR_Room(to) / 2));
+  return 1;
+}
+
+// ---- text on the screen ----
+
+constexpr u32 k_font = 1;
+
+void SC_Fnt_Write(float x, float y, const char* text, float scale, u32 colour) {
+  if (I3D_driver && text) I3D_driver->Text(x, y, k_font, scale, scale, colour, text);
+}
+void SC_Fnt_WriteW(float x, float y, const char16_t* text, float scale, u32 colour) {
+  if (I3D_driver && text) I3D_driver->Text(x, y, k_font, scale, scale, colour, text);
+}
+float SC_Fnt_GetWidth(const char* text, float scale) {
+  return I3D_driver && text ? I3D_driver->TextWidth(k_font, scale, text) : 0;
+}
+float SC_Fnt_GetWidthW(const char16_t* text, float scale) {
+  return I3D_driver && text ? I3D_driver->TextWidth(k_font, scale, text) : 0;
+}
+
+void SC_GetScreenRes(float* width, float* height) {
+  if (width) *width = I3D_driver ? static_cast<float>(I3D_driver->ScreenWidth()) : 0;
+  if (height) *height = I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) : 0;
+}
+
+// ---- time and kind of the game ----
+
+void SC_GetSystemTime(s_SC_systime* out) {
+  if (!out) return;
+  s_W_Time now;
+  W_GetLocalTime(&now);
+  *out = {now.hour, now.minute, now.second, now.ms};
+}
+
+int SC_IsMpClient() { return GNT_main.IsMpClient(); }
+int SC_IsMpGame() { return GNT_main.IsMultiplayer(); }
+
+t_SC_Rows SC_GeneralRows() {
+  static const s_SCR_Row rows[] = {
+      SCR_ROW("SC_ScriptEnableEngineCalls(unsignedlong)void", SC_ScriptEnableEngineCalls),
+      SCR_ROW("SC_ZeroMem(*void,unsignedlong)void", SC_ZeroMem),
+      SCR_ROW("SC_GetDifficulty(void)unsignedlong", SC_GetDifficulty),
+      SCR_ROW("SC_SetDifficulty(unsignedlong)void", SC_SetDifficulty),
+      SCR_ROW("SC_message(*char,...)void", SC_message),
+      SCR_ROW("SC_Log(unsignedlong,*char,...)void", SC_Log),
+      SCR_ROW("SC_Osi(*char,...)void", SC_Osi),
+      SCR_ROW("SC_StringSame(*char,*char)int", SC_StringSame),
+      SCR_ROW("sprintf(*char,*constchar,...)int", SC_sprintf),
+      SCR_ROW("swprintf(*unsignedshort,*unsignedshort,...)int", SC_swprintf),
+      SCR_ROW("strcmp(*char,*char)int", SC_strcmp),
+      SCR_ROW("SC_EventImpuls(*char)void", SC_EventImpuls),
+      SCR_ROW("SC_EventEnable(*char,int)void", SC_EventEnable),
+      SCR_ROW("SC_KeyJustPressed(unsignedlong)int", SC_KeyJustPressed),
+      SCR_ROW("SC_KeyPressed(unsignedlong)int", SC_KeyPressed),
+      SCR_ROW("SC_Fnt_Write(float,float,*char,float,unsignedlong)void", SC_Fnt_Write),
+      SCR_ROW("SC_Fnt_GetWidth(*char,float)float", SC_Fnt_GetWidth),
+      SCR_ROW("SC_Fnt_WriteW(float,float,*unsignedshort,float,unsignedlong)void", SC_Fnt_WriteW),
+      SCR_ROW("SC_Fnt_GetWidthW(*unsignedshort,float)float", SC_Fnt_GetWidthW),
+      SCR_ROW("SC_GetScreenRes(*float,*float)void", SC_GetScreenRes),
+      SCR_ROW("SC_Utxt(unsignedlong)*char", SC_Utxt),
+      SCR_ROW("SC_Wtxt(unsignedlong)*unsignedshort", SC_Wtxt),
+      SCR_ROW("SC_GetSystemTime(*s_SC_systime)void", SC_GetSystemTime),
+      SCR_ROW("SC_IsMpClient(void)int", SC_IsMpClient),
+      SCR_ROW("SC_IsMpGame(void)int", SC_IsMpGame),
+      SCR_ROW("SC_AnsiToUni(*char,*unsignedshort)*unsignedshort", SC_AnsiToUni),
+      SCR_ROW("SC_GetUserKeyName(unsignedlong,*unsignedshort,unsignedlong)int", SC_GetUserKeyName),
+  };
+  return rows;
+}

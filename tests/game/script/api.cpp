@@ -1,0 +1,72 @@
+#include "game/script/api.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+#include <string>
+
+#include "game/script/globals.h"
+#include "game/script/sc_records.h"
+
+namespace {
+
+u32 Compile(const std::string& text) {
+  std::vector<u8> code;
+  const char* wrong = SCR_CompileText("t.c", text.c_str(), &code);
+  EXPECT_EQ(wrong, nullptr) << (wrong ? wrong : "");
+  return wrong ? 0 : SCR_LoadMem(code.data(), static_cast<u32>(code.size()), "t");
+}
+
+}  // namespace
+
+// Each function is called once in a script that the compiler must accept, which also knows every record.
+TEST(ScriptApi, EveryFunctionCanBeCalled) {
+  GAM_SCR_DeclareApi();
+  u32 count = 0;
+  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
+  EXPECT_EQ(count, 471u);
+  std::set<std::string> signatures, names;
+  std::string text = "int OnEvent(s_GAM_LevelScriptEvent *e) {\n  if (!e->code) return 5;\n";
+  for (u32 i = 0; i < count; ++i) {
+    const std::string_view sig = rows[i].sig;
+    const std::string name(sig.substr(0, sig.find('(')));
+    EXPECT_TRUE(signatures.insert(rows[i].sig).second) << rows[i].sig;
+    names.insert(name);
+    text += "  " + name + "(";
+    for (u32 a = 0; a < SCR_SigCount(sig); ++a) {
+      const std::string_view word = SCR_SigWord(sig, a);
+      if (word == "...") continue;
+      text += a ? ", " : "";
+      text += word == "float" ? "1.0f" : word == "int" ? "1" : word == "unsignedlong" ? "e->code" : "NULL";
+    }
+    text += ");\n";
+  }
+  EXPECT_EQ(names.size(), 466u);
+  const u32 script = Compile(text + "}");
+  GAM_SCR_BindApi(script);
+  s_GAM_LevelScriptEvent event;
+  EXPECT_EQ(SCR_ExecScript(script, &event), 5) << SCR_GetExecError(script);
+  SCR_DeleteScript(script);
+}
+
+TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
+  GAM_SCR_DeclareApi();
+  GAM_SCRGLOB_Clear();
+  static std::vector<u32> changed;
+  GAM_SCRGLOB_on_change = [](u32 id) { changed.push_back(id); };
+  const u32 writer = Compile(
+      "int OnEvent(s_GAM_LevelScriptEvent *e) { SC_MP_Gvar_SetSynchro(3); SC_sgf(7, 1.0f); SC_sgi(4095, 9);"
+      "SC_sgi(3, 2); SC_sgi(4, 2); SC_sgi(4096, 5); SC_MP_Gvar_SetSynchro(4096); return 1; }");
+  const u32 reader = Compile(
+      "int OnEvent(s_GAM_LevelScriptEvent *e) { e->elapsed = SC_ggf(4096); return SC_ggi(7) + SC_ggi(4095); }");
+  GAM_SCR_BindApi(writer);
+  GAM_SCR_BindApi(reader);
+  s_GAM_LevelScriptEvent event;
+  EXPECT_EQ(SCR_ExecScript(writer, &event), 1) << SCR_GetExecError(writer);
+  EXPECT_EQ(SCR_ExecScript(reader, &event), 1065353216 + 9);
+  EXPECT_EQ(changed, std::vector<u32>{3});
+  GAM_SCRGLOB_on_change = nullptr;
+  GAM_SCRGLOB_Clear();
+  EXPECT_EQ(SCR_ExecScript(reader, &event), 0);
+  for (const u32 script : {writer, reader}) SCR_DeleteScript(script);
+}
