@@ -86,6 +86,9 @@ void c_GNT_player::ReleaseCharacter() {
   if (GNT_main.local_character == character) GNT_main.local_character = nullptr;
   c_GM_player* const gone = character;
   character = nullptr;
+  // Others may still hold it.
+  gone->ReleaseAlive(0, 0);
+  gone->gntPlayer = nullptr;
   gone->Release();
 }
 
@@ -161,7 +164,7 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
   switch (character->GetPhase()) {
     case e_GM_pl_phase::alive: return character->DoTick(dt, flags);
     case e_GM_pl_phase::coma:
-      if (!character->DoTick_Coma(dt)) return;
+      if (character->DoTick_Coma(dt)) return;  // woke up
       break;
     case e_GM_pl_phase::dead: break;
   }
@@ -177,7 +180,7 @@ void c_GNT_player::TickRemote(float dt, u32 flags) {
       remote->elapsed = std::min(remote->elapsed + dt, remote->length);
       return character->DoTick_Remote(remote.get(), dt);
     case e_GM_pl_phase::coma:
-      if (!character->DoTick_Coma(dt)) return;
+      if (character->DoTick_Coma(dt)) return;  // woke up
       break;
     case e_GM_pl_phase::dead: break;
   }
