@@ -70,8 +70,6 @@ void c_GM_hud::Init() {
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
-  if (!scoreWindow) return;
-  GM_menus.icons.Attach(nullptr);
   delete scoreWindow;
   scoreWindow = nullptr;
 }
