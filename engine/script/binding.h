@@ -125,8 +125,8 @@ constexpr std::string_view SCR_PlainWord() {
 
 template <class T>
 constexpr bool SCR_IsConverted() {
-  constexpr const s_SCR_Record* record = t_SCR_Data<std::remove_cv_t<T>>::record;
-  if constexpr (record != nullptr) return !record->plain;
+  using Data = t_SCR_Data<std::remove_cv_t<T>>;
+  if constexpr (requires { Data::layout; }) return !Data::layout.plain;
   return false;
 }
 

@@ -13,9 +13,8 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/frame/animation_events.h"
+#include "game/script/load.h"
 #include "game/weapons/items.h"
-
-u32 GAM_SCR_Load(const char* name, const char* description);
 
 namespace {
 

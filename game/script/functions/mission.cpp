@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "engine/core/messages.h"
-#include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
@@ -17,6 +16,7 @@
 #include "game/scene/level/level_script.h"
 #include "game/scene/level/object_scripts.h"
 #include "game/scene/level/script_helpers.h"
+#include "game/scene/physics/destruction.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/script/load.h"
@@ -72,27 +72,17 @@ void SC_SetObjectScript(s_NOD* nod, const char* name) {
 
 u32 SC_ObjScript_GetFlags(s_NOD* nod) { return nod && nod->obj_script ? nod->obj_script->flags : 0; }
 
-// The physics reports only what somebody wants: contacts for scripts and bodies, movement for whoever follows it.
-static void UpdateEventFlags(s_NOD* nod, u32 flags) {
-  enum : u32 { TELL_MOVEMENT = 3, TELL_CONTACTS = 4 };
-  const auto set = [](u32& word, u32 bits, bool on) { word = on ? word | bits : word & ~bits; };
-  u32 events = 0;
-  if (COM_Tesmor_GetObjectEventFlags(nod, &events)) {
-    set(nod->gflags, NG_CONTACT_EVENTS, flags & OSF_CONTACTS);
-    set(nod->gflags, NG_PHYSICS_EVENTS, flags & OSF_PHYSICS_EVENTS);
-    set(events, TELL_CONTACTS, nod->gflags & (NG_CONTACT_EVENTS | NG_CHARACTER_BODY));
-    set(events, TELL_MOVEMENT, nod->gflags & (NG_AI_OBSTACLE | NG_PHYSICS_EVENTS | NG_SYNCHRONISED));
-    COM_Tesmor_SetObjectEventFlags(nod, events);
-  }
+static void UpdateEventFlags(s_NOD* nod) {
+  GAM_NOD_UpdateEventFlags(nod);
   for (s_NOD* child : nod->children) {
-    if (!(child->flags & NF_ENTITY)) UpdateEventFlags(child, flags);
+    if (!(child->flags & NF_ENTITY)) UpdateEventFlags(child);
   }
 }
 
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags) {
   if (!nod || !nod->obj_script) return;
   nod->obj_script->flags = flags;
-  UpdateEventFlags(nod, flags);
+  UpdateEventFlags(nod);
 }
 
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name) {

@@ -1,6 +1,185 @@
 #include "game/script/functions/world.h"
 
+#include "engine/core/messages.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "engine/render/effects.h"
+#include "engine/render/lighting.h"
+#include "engine/render/particles.h"
+#include "engine/scene/node.h"
+#include "engine/sound/emitters.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/ground_effects.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/light_switch.h"
+#include "game/scene/level/player_detectors.h"
+#include "game/scene/level/preloaded_models.h"
+#include "game/scene/physics/doors.h"
+#include "game/script/functions/area.h"
+#include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
+#include "game/weapons/explosion.h"
+#include "game/weapons/weapon_system.h"
+
+// ---- effects ----
+
+void SC_CreatePtc(u32 type, const c_Vector3* pos) {
+  if (pos) PTC_Create_Static(type, *pos, 1, 1, 0);
+}
+
+void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
+  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 0, nullptr, 0);
+}
+void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float duration, float interval, float size, float factor) {
+  if (pos) COM_Create_PtcExt(type, nullptr, duration, interval, size, factor, 0, pos, 0);
+}
+void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
+  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 1, nullptr, 0);
+}
+void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
+  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 1, nullptr, 1);
+}
+
+void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
+  if (!info) return;
+  s_GM_explosion explosion;
+  explosion.flags = info->flags;
+  explosion.player = info->player_id;
+  explosion.center = info->pos;
+  explosion.radius = info->radius;
+  explosion.damage = info->damage;
+  explosion.impulse = info->impulse;
+  explosion.budget = info->penetration == 0 ? 10 : info->penetration;
+  explosion.weapon = info->weapon;
+  explosion.particles = info->particles;
+  explosion.script_value = info->script_value;
+  explosion.elevation = info->cone_up;
+  explosion.elevation_half = info->cone_up_half;
+  explosion.heading = info->cone_side;
+  explosion.heading_half = info->cone_side_half;
+  if (GNT_main.IsMpClient()) {  // the server's answer brings it here as well
+    s_GNT_Message<256> message(CLN_EXPLOSION);
+    explosion.WriteBits(&message);
+    return GNT_main.client->Send(message);
+  }
+  explosion.ComputeDirs();
+  GM_weapons.AddEffect(explosion);
+}
+
+void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale) {
+  if (kind < GEFF_TYPES && pos) GAM_geff[kind].Make(*pos, rotation, scale);
+}
+
+void SC_PreloadBES(u32 slot, const char* file) { GAM_plb_db.Add(slot, SC_Path(file).c_str()); }
+
+// ---- light ----
+
+void SC_SetSceneVisibilityMult(float a, float b, float c) {
+  GAM_scene_visibility[0] = a;
+  GAM_scene_visibility[1] = b;
+  GAM_scene_visibility[2] = c;
+}
+
+void SC_SwitchSceneSCS(const char* file, float seconds) {
+  const std::string path = SC_Path(file);
+  s_BF_File* const set = FS_FileExists(path.c_str()) ? BF_FileOpen(path.c_str()) : nullptr;
+  if (!set) return COM_message("SC_SwitchSceneSCS() '%s' not found", path);
+  s_ED_SceneLight light;
+  ED_SCS_Load(set, nullptr, 0, &light);
+  BF_FileClose(set);
+  GAM_light_switch.Start(light, seconds);
+}
+
+static s_lig_light LightOf(const s_SC_light& from) {
+  s_lig_light light;
+  light.colour = {from.colour[0], from.colour[1], from.colour[2]};
+  light.radius = from.radius;
+  light.constF = 0;
+  light.linearF = 1;
+  light.flags = LF_OWN_POSITION;
+  light.position = from.pos;
+  return light;
+}
+
+u32 SC_CreateLight(const s_SC_light* light) {
+  if (!light) return 0;
+  const s_lig_light record = LightOf(*light);
+  return COM_ExLight_Add(&record, light->range, light->flags != 0);
+}
+void SC_UpdateLight(u32 id, const s_SC_light* light) {
+  if (!light) return;
+  const s_lig_light record = LightOf(*light);
+  COM_ExLight_Update(id, &record, light->range, light->flags != 0);
+}
+
+u32 SC_Flare_Create(const s_SC_FlareInfo* info) {
+  if (!info) return 0;
+  const s_COM_FlareInit flare{info->type, info->pos, info->size, info->argb, info->fade_start, info->fade_end, {}};
+  return COM_FLR_Create(&flare);
+}
+void SC_Flare_Remove(u32 id) { COM_FLR_Release(id); }
+
+// ---- places that sounds come from ----
+
+u32 SC_Emitor_Create(const s_SC_Emitor_Create* info) {
+  return info ? COM_ScrEmitor_Add(&info->pos, info->value, info->flags) : 0;
+}
+void SC_Emitor_Update(u32 id, const c_Vector3* pos) {
+  c_ScrEmitor* const emitter = COM_ScrEmitor_Get(id);
+  if (emitter && pos) COM_ScrEmitor_SetPos(emitter, pos);
+}
+void SC_Emitor_Remove(u32 id) { COM_ScrEmitor_Remove(id); }
+
+// ---- ladders and doors ----
+
+void SC_Ladder_Enable(s_NOD* ladder, int enable) {
+  if (c_BES_Ladder* listed = GNT_main.FindLadder(ladder)) GNT_main.EnableLadder(listed, enable, 1);
+}
+
+static c_GNT_Door* FindDoor(const s_NOD* nod) { return GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr; }
+
+void SC_Door_SetState(s_NOD* door, u32 state) {
+  c_GNT_Door* const found = FindDoor(door);
+  if (found && state <= DOOR_PHYSICS) found->SetState(state);
+}
+u32 SC_Door_GetState(s_NOD* door) {
+  const c_GNT_Door* const found = FindDoor(door);
+  return found ? found->state : 0;
+}
+float SC_Door_GetOpenState(s_NOD* door, float* speed) {
+  const c_GNT_Door* const found = FindDoor(door);
+  if (speed) *speed = found ? found->rate : 0;
+  return found ? found->open : 0;
+}
+void SC_Door_Impulse(s_NOD* door, float impulse) {
+  if (c_GNT_Door* found = FindDoor(door)) found->Impulse(impulse);
+}
+void SC_Door_SetOpenState(s_NOD* door, float state) {
+  if (c_GNT_Door* found = FindDoor(door)) found->SetOpenState(state);
+}
+
+// ---- sides, detectors, usable objects ----
+
+void SC_InitSide(const s_SC_InitSide* side) {
+  if (side && side->side < GM_SIDES) GM_level.InitSide(side);
+}
+void SC_SetSideAlly(u32 a, u32 b, int value) {
+  if (a < GM_SIDES && b < GM_SIDES) GM_level.SetSideAlly(a, b, static_cast<u32>(value));
+}
+
+u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value) {
+  const s_GM_area copy = SC_CopyArea(area);
+  return GM_player_detectors.Create(player, &copy, value);
+}
+void SC_PlDet_Remove(u32 id) { GM_player_detectors.Remove(id); }
+void SP_PlDet_ReleaseAll() { GM_player_detectors.ReleaseAll(); }
+
+void SC_ActiveObj_Create(s_NOD* nod, float range, u32 text) {
+  if (nod) GM_level.CreateActiveObject(nod, range, text);
+}
+void SC_ActiveObj_Remove(s_NOD* nod) { GM_level.RemoveActiveObject(nod); }
 
 t_SC_Rows SC_WorldRows() {
   static const s_SCR_Row rows[] = {

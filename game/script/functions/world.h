@@ -5,10 +5,10 @@
 #include "game/script/sc_records.h"
 
 void SC_CreatePtc(u32 type, const c_Vector3* pos);
-void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float a, float b, float c, float d);
-void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float a, float b, float c, float d);
-void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float a, float b, float c, float d);
-void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float a, float b, float c, float d);
+void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
+void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float duration, float interval, float size, float factor);
+void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
+void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
 void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info);
 void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale);
 void SC_PreloadBES(u32 slot, const char* file);
