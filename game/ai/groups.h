@@ -7,12 +7,15 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GNT_player;
 struct s_NOD;
 struct s_SC_InitSide;
 
 class c_GM_AiGroup {
  public:
   u32 side = 0, index = 0;
+
+  c_GNT_player* FindMember(u32 member) const;  // null = none
 
   void DoTick(float dt);
   void Save() const;

@@ -23,7 +23,6 @@
 #include "game/characters/record/hit.h"
 #include "game/characters/record/move_properties.h"
 
-class I3D_obj;
 class c_GM_AiGroup;
 class c_GM_Hideout;
 class c_GM_pl_ai;
@@ -54,6 +53,7 @@ struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
 struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
+struct s_I3D_Item;
 struct s_ISKE_LineQuery;
 struct s_SC_PC_Control;
 struct s_SC_P_Interaction;
@@ -168,7 +168,7 @@ class c_GM_player {
   s_NOD* headNod = nullptr;
   c_ISKE* headSkel = nullptr;
   s_NOD* lodNod[2] = {};     // shown from afar: standing, crouching
-  I3D_obj* handNod[2] = {};  // right, left; part of the body
+  s_I3D_Item* handItem[2] = {};  // right, left; parts of the body that wear the skin of the head
   u32 handTex[2] = {};
   i32 fpvHands = 0;  // number of the first-person hands
   u32 headIcon = 0;

@@ -186,8 +186,9 @@ c_GM_player* c_GNT_main::FindNearestCharacter(const c_Vector3& position, const c
 void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
 
 s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
-  c_GM_MP_ServerSettings* const settings =
-      server ? GM_manager.server_settings.get() : client ? client->received_settings.get() : nullptr;
+  c_GM_MP_ServerSettings* const settings = server   ? GM_manager.server_settings.get()
+                                           : client ? client->received_settings.get()
+                                                    : nullptr;
   return settings ? settings->FindMutator(name) : nullptr;
 }
 

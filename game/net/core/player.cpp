@@ -86,6 +86,9 @@ void c_GNT_player::ReleaseCharacter() {
   if (GNT_main.local_character == character) GNT_main.local_character = nullptr;
   c_GM_player* const gone = character;
   character = nullptr;
+  // Others may still hold it.
+  gone->ReleaseAlive(0, 0);
+  gone->gntPlayer = nullptr;
   gone->Release();
 }
 
@@ -159,11 +162,13 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
   character->SetHealthPending();
   COM_EXCP_SetTxtPtrProc(3, "gntpldt1");
   switch (character->GetPhase()) {
-    case e_GM_pl_phase::alive: return character->DoTick(dt, flags);
+    case e_GM_pl_phase::alive:
+      return character->DoTick(dt, flags);
     case e_GM_pl_phase::coma:
-      if (!character->DoTick_Coma(dt)) return;
+      if (character->DoTick_Coma(dt)) return;  // woke up
       break;
-    case e_GM_pl_phase::dead: break;
+    case e_GM_pl_phase::dead:
+      break;
   }
   if (character) character->DoTick_Dead(dt, flags);
 }
@@ -177,9 +182,10 @@ void c_GNT_player::TickRemote(float dt, u32 flags) {
       remote->elapsed = std::min(remote->elapsed + dt, remote->length);
       return character->DoTick_Remote(remote.get(), dt);
     case e_GM_pl_phase::coma:
-      if (!character->DoTick_Coma(dt)) return;
+      if (character->DoTick_Coma(dt)) return;  // woke up
       break;
-    case e_GM_pl_phase::dead: break;
+    case e_GM_pl_phase::dead:
+      break;
   }
   if (character) character->DoTick_Dead(dt, flags);
 }

@@ -1,0 +1,375 @@
+// A character is made from its files once, comes to life at each respawn, loses its living state when it dies and goes
+// with its last reference.
+#include <algorithm>
+
+#include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "engine/files/paths.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/prone_body.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/attachments.h"
+#include "engine/skeleton/pose.h"
+#include "engine/skeleton/ragdoll.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sectors.h"
+#include "game/ai/agent.h"
+#include "game/ai/hideout.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/models.h"
+#include "game/characters/player.h"
+#include "game/characters/record/creation.h"
+#include "game/characters/shadows.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/heartbeat.h"
+#include "game/menus/player_props.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/rules.h"
+#include "game/scene/level/level.h"
+
+namespace {
+
+constexpr float CLIMB_CHARGES = 2.1f;
+constexpr float NOWHERE = 3.4028235e38f;
+constexpr c_Vector3 NO_PICKUP_POS{-12345.0f, -23456.69921875f, -17364.400390625f};
+constexpr u32 RADIO_VOICE_SOUND = 2092;
+
+// Names may come from a server: one that could lead elsewhere counts as a missing file.
+std::string GetSafeName(const std::string& name) { return FS_IsSafeName(name.c_str()) ? name : std::string(); }
+
+// The same player keeps the head that was drawn for it first.
+void ChooseHead(s_GNT_PlayerInfo* info, std::string folder) {
+  if (!info->head.empty()) return;
+  COM_TXT_ConvertToSmallCaseString(folder.data());
+  const i32 group = GAM_PL_common.GetBodyHeadGroup(folder.c_str());
+  const char* const head = group >= 0 ? GAM_PL_common.GetRandomHead(u32(group)) : nullptr;
+  if (head) info->head = head;
+}
+
+std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_model) {
+  std::string voice = !info.voice.empty() ? info.voice : of_model;
+  if (GNT_main.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
+    const std::vector<s_GM_PlProp>& voices = GM_PLPROPS_GetSide(info.side)->voice;
+    const u32 chosen = info.appearance[info.side].voice;
+    if (chosen < voices.size()) voice = voices[chosen].internal_name;
+  }
+  COM_TXT_ConvertToSmallCaseString(voice.data());
+  return voice;
+}
+
+void LoadHead(c_GM_player* player, const std::string& head) {
+  if (head.empty()) return;
+  const std::string path = FMT_Text("g\\characters\\_heads\\%s\\%s.bes", head, head);
+  player->headNod = GAM_PL_common.models.LoadBES(path.c_str(), &player->headSkel, nullptr, nullptr, head.c_str());
+  const char* const hands = GAM_PL_common.GetHeadHandTexture(head.c_str());
+  if (!hands) return;
+  player->fpvHands = i32(GM_fpv.FindHands(hands));
+  if (!player->bodyNod || !I3D_driver) return;
+  constexpr const char* items[2] = {"cup_01rh", "cup_01lh"};
+  constexpr const char* textures[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
+  for (u32 i = 0; i < 2; i++) {
+    player->handItem[i] = GAM_PL_FindModelItem(player->bodyNod, items[i]);
+    player->handTex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
+  }
+}
+
+void LoadModels(c_GM_player* player, const std::string& folder, const std::string& head) {
+  s_GM_pl_lods lods;
+  if (!GAM_PL_LoadLods(FMT_Text("g\\characters\\%s\\%s.ini", folder, folder).c_str(), &lods))
+    lods.count = 1, lods.distance[0] = 1000;
+  player->bodyNod = GAM_PL_common.models.LoadBES(FMT_Text("g\\characters\\%s\\%s.bes", folder, folder).c_str(),
+                                                 &player->skel, &lods, nullptr, head.c_str());
+  LoadHead(player, head);
+  for (u32 i = 0; i < std::size(player->lodNod); i++) {
+    std::string path = FMT_Text("g\\characters\\%s\\%s_L%d.bes", folder, folder, i);
+    if (!BF_FileExist(path.c_str())) path = FMT_Text("g\\characters\\default_L%d.bes", i);
+    player->lodNod[i] = GAM_PL_common.models.LoadBES(path.c_str(), nullptr, nullptr, nullptr, nullptr);
+  }
+}
+
+void WearEquipment(c_GM_player* player, int preload_only) {
+  const s_GNT_PlayerInfo& info = player->gntPlayer->info;
+  player->AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
+  const std::string head = GetSafeName(info.head);
+  if (!head.empty()) player->AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
+}
+
+}  // namespace
+
+int c_GM_player::Init(const s_GM_pl_init* record) {
+  s_COM_IFB ini;
+  if (!FS_CheckForeign(record->path, "ini\\players") || !COM_IFB_Init(&ini, record->path)) {
+    COM_IFB_ShowError(&ini, record->path);
+    return 0;
+  }
+  refCount = 1;
+  gntPlayer = record->player;
+  srvClient = record->client;
+  control = record->control;
+  GM_PL_EndLinksWithTargets();
+
+  std::string folder, voice;
+  if (!GAM_PL_ReadModelGroup(&ini, &folder, &voice) || !FS_IsSafeName(folder.c_str())) {
+    COM_message("%s - Models/Folder not defined", record->path);
+    return 0;
+  }
+  s_GNT_PlayerInfo& info = gntPlayer->info;
+  ChooseHead(&info, folder);
+  LoadModels(this, folder, GetSafeName(info.head));
+  speechVoice = ChooseVoice(info, voice);
+  if (control == e_GM_pl_control::local_ai) {
+    ai = new c_GM_pl_ai;
+    ai->Init(this);
+  }
+  std::fill(std::begin(weapCap), std::end(weapCap), PL_SLOT_SIZE);
+  ReadProperties(&ini);
+  barMove.owner = this;
+  name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
+
+  WearEquipment(this, 1);
+  PreloadWeapons();
+  shadow = new s_GM_pl_shadows;
+  shadow->Init(this);
+  return 1;
+}
+
+// --- coming to life ---
+
+namespace {
+
+c_Vector3 FindGround(const c_Vector3& at) {
+  const s_sphere feet{at + c_Vector3{0, 0, 0.33f}, 0.33f};
+  const c_Vector3 way{0.0001f, 0.0001f, -15};
+  float t;
+  return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;
+}
+
+void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
+  const s_GM_pl_place& place = request.place;
+  p->pos = request.exact ? place.pos : FindGround(place.pos);
+  p->pitch = 0;
+  p->yaw = p->bodyYaw = p->legYaw = place.heading;
+  p->stance = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
+  p->stanceWanted = PL_STAND, p->stanceChange = 0;
+  p->aimWeight = p->aimPosture = p->viewLean = p->moveWeight = p->sprintWeight = 0;
+  p->aimToggle = 0;
+  p->proneBlend = p->gunBlockBlend = 0;
+  p->plFlags = PL_FIRE_LATCH | PL_AIM_LATCH;
+  p->stateFlags = 0;
+  p->moveKeys = 0, p->bodyLean = 0;
+  p->LoadColSpheres(p->stance);
+  p->vel = p->moveDir = {};
+  p->airTime = p->stunTime = 0;
+  p->speedFactor = 1;
+  p->viewShake = {}, p->painKick = {};
+  p->upforce = {};
+  p->pushCount = 0;
+}
+
+void MakeBody(c_GM_player* p) {
+  p->EnableCollisions();
+  p->physBody.Init(p);
+  p->RestorePhysBody(nullptr);
+}
+
+void Arm(c_GM_player* p, int keep) {
+  if (keep) {
+    if (p->ai && !GNT_main.IsMultiplayer()) p->GiveRespawnKit();
+    return;
+  }
+  p->GiveStartWeapons();
+  p->AddAllAmmo(1);
+  p->SelectWeapon(p->gntPlayer->info.preferred_weapon);
+  if (!p->ai) return;
+  p->ai->ReleaseMove();
+  p->ai->Init(p);
+  p->ai->ResetInput();
+}
+
+void JoinLevel(c_GM_player* p) {
+  if (GM_level.AIGroup_AddPlayer(p->gntPlayer)) p->plFlags |= PL_IN_AI_GROUP;
+  p->hideout = nullptr;
+  p->hideoutTimer = 1;
+  p->hideoutCheckPos = {NOWHERE, NOWHERE, NOWHERE};
+  if (!(p->gntPlayer->info.flags & GNT_INFO_OBSTACLE)) return;
+  p->blocker = new s_GM_pl_blocker;
+  p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);
+}
+
+void ResetHealth(c_GM_player* p) {
+  p->pendingHealth = PL_NO_HEALTH;
+  p->health = p->TotalHP;
+  p->keptDamage = 0;
+  std::fill(std::begin(p->partDamage), std::end(p->partDamage), 0.0f);
+  const u32 flags = p->gntPlayer->info.flags;
+  if (flags & GNT_INFO_COMA) p->plFlags |= PL_COMA_ALLOWED;
+  if (flags & GNT_INFO_NO_BLEEDING) p->plFlags |= PL_NO_BLEEDING;
+  if (flags & GNT_INFO_WEIGHT) p->plFlags |= PL_WEIGHT_COUNTS;
+}
+
+}  // namespace
+
+void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
+  if (IsLocalHuman()) {
+    GNT_main.local_character = this;
+    GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
+    for (c_GM_hud::s_Value& value : GM_hud.values) value = {};
+    GM_Heartbeat.Reset();
+    GM_fpv.DetachWalkers();
+  }
+  if (skel) SKE_ReleaseSIK(skel->skelet);
+  ResetMovement(this, *request);
+  if (!request->noBody) MakeBody(this);
+  anims.Init(this);
+  Arm(this, i32(request->keep));
+  if (!request->noBody) JoinLevel(this);
+  ResetHealth(this);
+
+  mainTask = {}, mainTask.owner = this;
+  teamCmd = {}, teamCmd.owner = this;
+  radioCall = {}, radioCall.owner = this;
+  link = {}, link.owner = this;
+  if (!spoWalker) spoWalker = SPO_WALKER_Create();
+  UpdateSpoWalker(1);
+  pickupPos = NO_PICKUP_POS;
+
+  busyTime = 0;
+  if (request->keep) {
+    stamina = 0;
+  } else {
+    UpdateLoad();
+    stamina = staminaMax;
+    climbCharges = CLIMB_CHARGES;
+  }
+  ReleaseEquipment();
+  WearEquipment(this, 0);
+  speechState.voice = GM_GenSpeech.FindVoiceSet(speechVoice.c_str());
+  if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
+  vehiclePlace.reset();
+  face.Init(this);
+  binoculars = {};
+  if (GNT_main.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
+  gunBlockTimer = gunBlockHold = 0, gunBlocked = 0;
+  netState = {};
+  if (!IsLocalHuman()) return;
+  GM_fpv.DetachWalkers();
+  GM_fpv.DoTick(0.01f);
+  fireLine.Init(this);
+}
+
+// --- the end of a life ---
+
+namespace {
+
+void LeaveLocalView(c_GM_player* p, int keep_body, int in_coma) {
+  if (!(keep_body && in_coma)) COM_SndExt_ClearEarWheeze();
+  GM_hud.WeaponListClose();
+  if (!keep_body) p->fireLine.Release();
+}
+
+void ReleaseLook(c_GM_player* p) {
+  if (p->IsLocalPlayer()) GM_fpv.DetachWalkers();
+  p->face.owner = nullptr;
+  p->anims.ReleaseAlive();
+  p->ReleaseEquipment();
+  for (s_GM_pl_eqp& item : p->eqp) item.Release(p);
+  p->vehiclePlace.reset();
+  if (p->skel) SKE_ReleaseSIK(p->skel->skelet);
+}
+
+void EndRadioCall(c_GM_player* p) {
+  s_GM_pl_radiocall& call = p->radioCall;
+  call.state = RADIO_IDLE, call.timer = 0;
+  if (call.voicePlaying) GAM_HUD_PlaySound(RADIO_VOICE_SOUND), call.voicePlaying = 0;
+  if (p->IsLocalPlayer() && GM_hud.IsCommandMenuOpen()) GM_hud.CloseCommandMenu();
+}
+
+void LeaveLevel(c_GM_player* p) {
+  if (p->plFlags & PL_IN_AI_GROUP && GM_level.AIGroup_RemovePlayer(p->gntPlayer)) p->plFlags &= ~PL_IN_AI_GROUP;
+  if (p->weaponModel) {
+    if (p->skel) ISKE_RemAttObjExt(p->skel, p->weaponModel);
+    p->weaponModel = nullptr;
+  }
+  if (p->blocker) {
+    p->blocker->RemoveFromArray(1);
+    delete p->blocker;
+    p->blocker = nullptr;
+  }
+  p->mainTask = {};
+  if (p->hideout) p->hideout->Leave(p);
+  p->hideout = nullptr;
+}
+
+void ReleaseBody(c_GM_player* p, int keep_body) {
+  p->EnableCollisions();
+  if (p->stance == PL_PRONE) p->ReleaseCrawlBody(0);
+  p->remoteCrawl = 0;
+  if (!keep_body) p->ReleaseExtraColObject();
+  p->colObj = {};
+  p->colStance = -1;
+}
+
+}  // namespace
+
+void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
+  pendingHealth = PL_NO_HEALTH;  // what a script set for this life is not for the dead
+  if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
+  if (!keep_body) ReleaseLook(this);
+  specMove = {};
+  if (ladder.ladder && !TryLadderExit()) ladder = {};
+  if (link.type == PL_LINK_GUN) link.UnlinkMwp(1);
+  if (link.type == PL_LINK_VEHICLE) keep_body ? link.DieInSeat() : link.UnlinkVehicle(1);
+  EndRadioCall(this);
+  LeaveLevel(this);
+  ReleaseBody(this, keep_body);
+  physBody.Release();
+  if (in_coma)
+    CreateCorpseBody(pos, yaw);
+  else if (IsLocalPlayer())
+    GNT_main.local_character = nullptr;
+  if (!keep_body) {
+    anims.ReleaseAlive();
+    if (c_SPO_Walker* const walker = ReleaseWalker()) SPO_WALKER_Release(walker);
+    if (soundWalker) soundWalker->Release();
+    soundWalker = nullptr;
+  }
+  if (ai) ai->OnReleaseAlive(keep_body);
+  barMove.active = 0;
+}
+
+void c_GM_player::Release() {
+  if (refCount > 1) {
+    refCount--;
+    return;
+  }
+  // The last reference stays until the end: what goes away below may still take and give back one.
+  if (I3D_driver && headIcon) I3D_driver->ReleaseTexture(headIcon);
+  if (shadow) shadow->Release();
+  delete shadow;
+  shadow = nullptr;
+  ReleaseAlive(0, 0);
+  if (ai) ai->ReleaseMove();
+  delete ai;
+  ai = nullptr;
+  RemoveAllWeapons();
+  for (const u32 texture : handTex)
+    if (I3D_driver && texture) I3D_driver->ReleaseTexture(texture);
+  ISKE_Release(skel);
+  BES_ReleaseNOD(bodyNod);
+  ISKE_Release(headSkel);
+  BES_ReleaseNOD(headNod);
+  for (s_NOD* nod : lodNod) BES_ReleaseNOD(nod);
+  delete this;
+}
+
+void GAM_PlayerAddRefRelease(c_GM_player* player, int take) {
+  player->engineRefs += take ? 1 : -1;
+  take ? player->AddRef() : player->Release();
+}

@@ -1,0 +1,358 @@
+// One frame of a character: what it wants, how it moves, what it shows.
+#include <algorithm>
+
+#include "engine/core/profiler.h"
+#include "engine/physics/character_move.h"
+#include "engine/skeleton/faces.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/frame/breadcrumb.h"
+#include "game/frame/frame.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+constexpr float COMA_BLEEDING = 5;    // health per second
+constexpr float SELF_HEAL_TIME = 18;  // seconds in coma until an AI with a medical kit helps itself
+constexpr u32 SPEECH_COMA = 5;
+
+// Scripts run inside a tick and may release the very character.
+class c_Held {
+ public:
+  explicit c_Held(c_GM_player* player) : held(player) { held->AddRef(); }
+  ~c_Held() { held->Release(); }
+  c_Held(const c_Held&) = delete;
+  c_Held& operator=(const c_Held&) = delete;
+
+ private:
+  c_GM_player* held;
+};
+
+bool IsLiving(const c_GM_player& p) {
+  return p.gntPlayer && p.gntPlayer->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
+}
+
+// What struck it since its last tick; false when it did not survive that.
+bool TakeObjectHits(c_GM_player* p) {
+  if (!(p->physHit.damage > 0)) return true;
+  p->physHit.damage *= 3;
+  p->ApplyDamage(&p->physHit, PL_DAMAGE_WEAPON);
+  p->physHit = {};
+  return p->health > 0;
+}
+
+// False when its own thinking has ended its life.
+bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
+  if (p->ai) {
+    if (p->standUpTime <= 0) GAM_Measured(4197, [&] { p->ai->DoTick(dt); });
+    if (!IsLiving(*p)) return false;
+    p->wayBlend = std::clamp(p->wayBlend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
+    if (!p->barMove.active && !(flags & c_GM_player::NO_AI_INPUT))
+      GAM_Measured(4208, [&] { p->ai->Fill_UserInput(input, dt); });
+  } else if (!(flags & c_GM_player::NO_CONTROLS)) {
+    GAM_Measured(4239, [&] {
+      p->FillInputFromControls(input);
+      p->ResetIdleKick(input);
+      if (const s_SC_PC_Control* const switches = GM_level.GetPcControl()) p->ApplyPcControl(input, switches);
+    });
+  }
+  p->FilterInput(input);
+  return true;
+}
+
+void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
+  p->UpdateBinoculars(dt, input);
+  p->teamCmd.DoTick(dt, *input);
+  p->DoTick_RadioCall(dt, input);
+  p->DoTick_IdleRemark(dt, *input);
+  p->DoTick_CommandMenu(input);
+  p->DoTick_MedicRequest(*input);
+  p->fireLine.DoTick(dt);
+  GAM_Measured(4263, [&] { p->DoTick_UsePrompt(i32(input->usePressed), i32(input->useHeld)); });
+  GAM_Measured(4262, [&] { p->UpdateWatchedTarget(); });
+}
+
+// --- moving. All answer whether the weapon in hand can be used in this frame. ---
+
+bool TickSeat(c_GM_player* p, float dt, s_GM_pl_input* input) {
+  p->FollowViewYaw(dt, 1);
+  p->UpdateLean(dt, 0);
+  p->link.DoTick(dt);
+  p->DriveVehicleGun(dt, *input);
+  const s_GM_veh_seat* seat = p->link.GetSeat();
+  const bool shoots = seat && seat->CanShoot();
+  if (shoots) {
+    p->DoTick_WeaponKeys(dt, input);
+    p->ApplyWeaponKeys(*input);
+  }
+  seat = p->link.GetSeat();
+  if (seat && seat->kind == SEAT_DRIVER) p->link.vehicle->ApplyInput(*input, p->GetNetID());
+  return shoots;
+}
+
+void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+  p->FollowViewYaw(dt, 1);
+  p->UpdateLean(dt, 0);
+  p->link.DoTick(dt);
+  if (p->link.type == PL_LINK_GUN) p->DriveMountedWeapon(p->link.gun, dt, input);
+}
+
+void TickSurroundings(c_GM_player* p, float dt) {
+  if (p->stance < PL_PRONE) {
+    GAM_Measured(4238, [&] { p->physBody.PushByPhysics(); });
+    p->TickWading(dt);
+    p->CheckGround(dt);
+    if (p->IsLocalHuman()) p->DoTick_Water(dt, 0);
+    return;
+  }
+  p->swimTime = p->swimBlend = p->airTime = 0;
+  p->stateFlags = (p->stateFlags & ~PL_SWIMMING) | PL_ON_GROUND;
+}
+
+void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+  const c_Vector3 before = p->pos;
+  const int swims = (p->stateFlags & PL_SWIMMING) != 0;
+  int jumped = 0;
+  p->TickLook(dt, input);
+  if (swims)
+    p->Swim(dt, input);
+  else
+    p->DoTick_Walk(dt, input, &jumped);
+  const c_Vector3 wanted = p->vel;
+  float contact = 0;
+  p->MoveColObject(dt, &contact, swims);
+  p->ApplyImpactDamage(contact, wanted - p->vel);
+  p->DoTick_LadderEnter(dt, input, before);
+  if (!p->barMove.active) p->physBody.Update(nullptr);
+}
+
+void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+  c_Vector3 struck;
+  p->DoTick_Crawl(dt, input, &struck);
+  struck.z *= 2;
+  p->ApplyImpactDamage(1, struck);
+  p->physBody.Update(nullptr);
+}
+
+// The body that it lay on is gone: it gets up wherever there is room nearby.
+void RiseWithoutBody(c_GM_player* p) {
+  constexpr c_Vector3 offsets[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
+                                   {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
+  p->stance = PL_CROUCH;
+  p->stanceChange = 0;
+  p->LoadColSpheres(PL_CROUCH);
+  for (const c_Vector3& offset : offsets) {
+    const c_Vector3 at = p->pos + offset;
+    COL_OBJ_SetPos(&p->colObj, &at);
+    if (!COL_OBJ_NoCollideStatic(&p->colObj, 0, COL_MASK_STATIC, p->colData)) continue;
+    p->pos = at;
+    return;
+  }
+  if (GNT_main.client) GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
+}
+
+void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+  p->LimitLean();
+  if (input.dropWeapon) p->DropWeapon(0);
+  p->ApplyWeaponKeys(input);
+  if (!p->ai) {
+    p->UpdateHideoutOccupation(dt);
+    p->DoTick_PcMainTask(dt);
+  }
+  if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->IsMoveIdle()));
+  if (!(p->stateFlags & PL_CONTACT)) return;
+  c_Vector3 way{p->moveDir.x, p->moveDir.y, 0};
+  way.Normalize();
+  p->PushApart(p->pos, way);
+}
+
+// `done`: nothing more of the movement follows in this frame.
+bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input, bool* done) {
+  GAM_Measured(4251, [&] {
+    if (p->IsLocalHuman()) p->CheckPickups(dt);
+    p->CacheBodySpheres();
+    p->DoTick_WeaponKeys(dt, input);
+    p->TickAimAndLean(dt, *input);
+    p->TickPushes(dt);
+    TickSurroundings(p, dt);
+    p->DoTick_StanceInput(dt, input);
+  });
+  if (p->stance < PL_PRONE) {
+    GAM_Measured(4252, [&] { MoveUpright(p, dt, *input); });
+  } else if (p->crawlBody) {
+    GAM_Measured(4253, [&] { MoveCrawling(p, dt, *input); });
+  } else {
+    RiseWithoutBody(p);
+    return *done = true, false;
+  }
+  if (p->CheckFatalFall()) return *done = true, false;
+  GAM_Measured(4254, [&] { TickOnFeet(p, dt, *input); });
+  return true;
+}
+
+bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
+  if (p->DoTick_BarMove(dt, input) || p->DoTick_Ladder(dt, input) || p->DoTick_SpecialMove(dt)) return false;
+  bool weapon_used = false, done = false;
+  switch (p->link.type) {
+    case PL_LINK_VEHICLE:
+      GAM_Measured(4250, [&] { weapon_used = TickSeat(p, dt, input); });
+      break;
+    case PL_LINK_GUN:
+      GAM_Measured(4249, [&] { TickGun(p, dt, *input); });
+      break;
+    default:
+      weapon_used = TickFoot(p, dt, input, &done);
+  }
+  if (done) return weapon_used;
+  GAM_Measured(4255, [&] {
+    p->TickBreath(dt);
+    p->DoTick_Timers(dt);
+    p->speechState.Tick(p, dt);
+  });
+  return weapon_used;
+}
+
+// --- what shows ---
+
+void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->skel ? p->skel->xic : nullptr, dt); }
+
+void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
+  p->viewShake.Tick(dt);
+  p->painKick.Tick(dt);
+  p->TickLookShock(dt);
+  s_GM_pl_animinput body;
+  p->FillNetAnimState(&body);
+  if (input.fireHeld) p->anims.ResetIdleTimers();
+  TickFace(p, GAM_time.dt);
+  p->anims.DoTick(dt, &body, 1);
+  p->face.DoTick(dt);
+}
+
+// While an order is given the hand is not free.
+bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
+  constexpr float pointing = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
+  return orders.gestureTime > 0 || orders.GetTurnFactor() < pointing;
+}
+
+}  // namespace
+
+void c_GM_player::DoTick(float dt, u32 flags) {
+  const c_Held held(this);
+  if (!TakeObjectHits(this)) return;
+  ReleaseExtraColObject();
+  if (!GM_IsLocal(control)) return;
+
+  s_GM_pl_input input;
+  GAM_Mark(32040001u);
+  if (!FillInput(this, dt, flags, &input)) return;
+  if (IsLocalHuman() && IsLocalPlayer()) TickLocalPlayer(this, dt, &input);
+  GAM_Mark(32040002u);
+  const bool weapon_used = TickMovement(this, dt, &input);
+  GAM_Mark(32040003u);
+  GAM_Measured(4256, [&] { TickAppearance(this, dt, input); });
+  TickDelayedSpeech(dt);
+  GAM_Mark(32040004u);
+  GAM_Measured(4292, [&] { TickWeapons(dt, weapon_used && !IsOrdering(teamCmd) ? &input : nullptr); });
+  GAM_Mark(32040005u);
+  GAM_Measured(4257, [&] {
+    TickSpread(dt);
+    DoTickUpforce(dt);
+    DoTick_GunBlock(dt);
+    SetHealthPending();
+    TickStamina(dt);
+    SetAnimRequest(input);
+    if (binoculars.up) sway.Tick(dt, this);
+  });
+}
+
+void c_GM_player::DoTick_Timers(float dt) {
+  pushTimer += dt;
+  moveLock -= dt;
+  busyTime -= dt;
+  spoWalkerTime += dt;
+  if (GM_IsLocal(control)) physBody.pusherTime -= dt;  // of the others, the server counts it
+  if (!(standUpTime > 0)) return;
+  standUpTime -= dt;
+  if (standUpTime > 0) return;
+  s_GM_pl_weapsel weapon;
+  if (weapCount[2])
+    weapon = {2, 0};
+  else if (weapCount[1])
+    weapon = {1, 0};
+  else
+    weapon = {0, u8(weapCount[0] >= 2)};
+  ChangeWeapon(&weapon, 0, 0, 0);
+}
+
+int c_GM_player::DoTick_Coma(float dt) {
+  const c_Held held(this);
+  PROF3_Begin(4260);
+  if (IsLocalPlayer()) {
+    s_GM_pl_input input;
+    FillInputFromControls(&input);
+    DoTick_UsePrompt(i32(input.usePressed), i32(input.useHeld));
+  }
+  int woke = 0;
+  if (!GNT_main.IsMultiplayer() && ai && HasMedicSupplies(0)) {
+    comaWakeTime += dt;
+    if (comaWakeTime > SELF_HEAL_TIME) comaWakeTime = 0, woke = Heal(1);
+  }
+  if (!woke) {
+    GM_GenSpeech.Play(SPEECH_COMA, this);
+    if (!(plFlags & PL_NO_BLEEDING)) {
+      const float before = health;
+      health -= COMA_BLEEDING * dt;
+      if (GetPhase() != e_GM_pl_phase::coma) {
+        health = before;
+        if (GNT_main.server) Kill(nullptr, 0, TotalHP + 1);
+      }
+    }
+    if (!GNT_main.dedicated) TwitchInComa(dt);
+  }
+  PROF3_End(4260);
+  return woke;
+}
+
+void c_GM_player::DoTick_Dead(float dt, u32) {
+  const c_Held held(this);
+  PROF3_Begin(4261);
+  DoTick_FlyAway(dt);
+  TickFace(this, dt);
+  anims.DoTick(dt, nullptr, 1);
+  face.DoTick(dt);
+  // Somebody else has taken the seat.
+  if (const s_GM_veh_seat* const seat = link.GetSeat(); seat && seat->GetOccupantId()) stateFlags |= PL_NO_HIT_TESTS;
+  PROF3_End(4261);
+}
+
+void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
+  const c_Held held(this);
+  speechState.Tick(this, dt);
+  DoTick_Timers(dt);
+  CacheBodySpheres();
+  ChangeStance(dt, state->later.stance, 1);
+  const int moving = state->received && state->later.position.Dist2(pos) > 0.01f * 0.01f;
+  TickSprintWeights(dt, moving, i32(state->running));
+  DoTick_RemoteMove(state, dt);
+  DoTick_Water(dt, 1);
+  if (ladder.ladder) ladder.time = std::min(ladder.time + dt, ladder.length);
+  DoTick_BarMove(dt, nullptr);
+  DoTick_SpecialMove(dt);
+  link.DoTick(dt);
+  DoTick_WeaponKeys(dt, nullptr);
+
+  s_GM_pl_animinput body;
+  FillAnimInput(&body, *state, dt);
+  FollowViewYaw(dt, body.moveKeys != 0);
+  UpdateLean(dt, body.moveKeys);
+  TickFace(this, dt);
+  anims.DoTick(dt, &body, state->speed);
+  face.DoTick(dt);
+  UpdateMoveInfo(*state, body.moveKeys);
+  TickWeapons(dt, nullptr);
+  TickDelayedSpeech(dt);
+}
