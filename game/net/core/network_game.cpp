@@ -60,6 +60,8 @@ int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   dedicated = start->dedicated != 0;
   server = std::make_unique<c_GNT_srvmain>();
   if (!server->Init(this, 0)) return server.reset(), 0;
+  constexpr u32 upload_rate = 65536;  // bytes a second
+  for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.SetBudget(upload_rate);
   stats->LoadOnlineProfile();
   StartLocalClient();
   time = 0, frames = 1;
