@@ -83,6 +83,7 @@ class c_GM_pl_ai {
   void StopMove(const char* reason);         // as the callback of the move hears it
   void FinishMove();                         // it has arrived
   u32 CountEnemies() const;                  // known and suspected
+  void LookAt(const c_Vector3& point, float delay, float seconds);
 
   // What the body shows.
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner
