@@ -4,9 +4,12 @@
 #include <memory>
 #include <vector>
 
+#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "game/script/sc_records.h"
 
+class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
 struct s_SC_InitSide;
@@ -14,7 +17,13 @@ struct s_SC_InitSide;
 class c_GM_AiGroup {
  public:
   u32 side = 0, index = 0;
+  std::vector<c_GNT_player*> members;
+  s_SC_AI_GroupProps props;
 
+  c_GM_player* GetLocalPlayer() const;  // this machine's human, while he belongs to the group and is in play
+  // Who can speak: not `skip`, with one of these voices (0 of them: any). Null = none in the sphere.
+  c_GM_player* FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count, const u8* voices,
+                                 u32 voice_count) const;
   c_GNT_player* FindMember(u32 member) const;  // null = none
 
   void DoTick(float dt);
