@@ -4,6 +4,7 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GM_Hideout;
 class c_GM_player;
 struct s_GM_AiFakeDanger;
 struct s_GM_pl_animstate;
@@ -25,11 +26,23 @@ struct s_GM_pl_ai_turnanim {  // of turning in place
   float elapsed = 0, length = 0;
 };
 
+enum e_GM_pl_ai_teammode : u32 { AI_TEAM_NONE = 0, AI_TEAM_ASKS = 1, AI_TEAM_OBEYS = 2 };
+
+class c_GM_pl_ai_teamcmd {  // orders of the local player
+ public:
+  u32 mode = AI_TEAM_NONE;  // e_GM_pl_ai_teammode; one that asks obeys once its script has agreed
+
+  void SetMode(u32 new_mode);
+  // e_GM_teamcmd. `serial`: number of the order; `hideout`: the member's own place near the target, or null.
+  void SetTask(u32 type, const c_Vector3* pos, c_GM_player* target, u32 serial, c_GM_Hideout* hideout);
+};
+
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
   u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
   s_GM_pl_ai_turnanim turnAnim;
+  c_GM_pl_ai_teamcmd teamCmd;
 
   c_GM_pl_ai();
   ~c_GM_pl_ai();

@@ -4,9 +4,11 @@
 #include <memory>
 #include <vector>
 
+#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GM_player;
 struct s_NOD;
 struct s_SC_InitSide;
 
@@ -15,6 +17,8 @@ class c_GM_AiGroup {
   u32 side = 0, index = 0;
 
   void DoTick(float dt);
+  void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
+  c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
   void Save() const;
   void Load(const u8* data, u32* position);
 };
