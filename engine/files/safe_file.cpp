@@ -91,3 +91,12 @@ void fcancel_safe(FILE* file) {
   if (TakeUnfinished(file, &unfinished)) unlink(unfinished.neighbour.c_str());
   fclose(file);
 }
+
+int fwriteall_safe(const char* path, const void* data, size_t size) {
+  FS_SetWritable(path);
+  FILE* const file = fopen_safe(path, "wb");
+  if (!file) return 0;
+  if (fwrite_safe(data, static_cast<u32>(size), file)) return fclose_safe(file);
+  fcancel_safe(file);
+  return 0;
+}

@@ -10,3 +10,4 @@ FILE* fopen_safe(const char* path, const char* mode);
 int fwrite_safe(const void* data, u32 size, FILE* file);  // 1 = all written
 int fclose_safe(FILE* file);                              // 1 = complete and in place; 0 = the old file stays
 void fcancel_safe(FILE* file);                            // closes it and leaves the old file
+int fwriteall_safe(const char* path, const void* data, size_t size);  // all of that; a read-only file is replaced, too

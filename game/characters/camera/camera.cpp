@@ -158,8 +158,7 @@ void KeepMode(float dt) {
 // ---- the camera of this frame ----
 
 int TakeForeignCamera(I3D_CameraProp* camera) {
-  if (GAM_TakeScriptCamera()) {
-    I3D_driver->GetCamera(camera);
+  if (GAM_TakeScriptCamera(camera)) {
     REN_GetVideoOpt()->cam_factor = 9;
     GAM_script_camera_used = 1;
   } else if (!CAM_GetViewCamera(camera)) {

@@ -133,7 +133,7 @@ static void RejoinSquad(c_GM_player* p) {
   c_GM_PL_script* const script = p->gntPlayer ? p->gntPlayer->info.script : nullptr;
   if (p->ai->teamCmd.mode == AI_TEAM_ASKS && script) {
     if (!script->_Call_AI_TeamCmd_Validate()) return;
-    p->ai->teamCmd.SetMode(AI_TEAM_OBEYS);
+    p->ai->teamCmd.SetMode(AI_TEAM_JOINED);
   }
   p->ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->teamCmd.serial, nullptr);
 }

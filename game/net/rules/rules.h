@@ -10,8 +10,6 @@
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/server_settings.h"
 
-struct s_GM_PlayerProps;
-
 class c_GM_MP_main {
  public:
   void Init();             // each network start
@@ -22,7 +20,7 @@ class c_GM_MP_main {
   void CreatePlayerProps();
   void ReleasePlayerProps();
 
-  u32 AddSynch(u32 id, void* memory, u32 length);  // how many there are now; memory of the running script
+  u32 AddSynch(u32 id, u32 script, u32 address, u32 length);  // the script's memory; how many there are now
   int RemoveSynch(u32 id);
   s_GM_MP_SynchBlock* FindSynch(u32 id);
   void AddPendingSynch(u32 id, u32 client);

@@ -143,13 +143,13 @@ void LoadGlobals(const u8* data, u32* position) {
 
 void SaveCamera() {
   Put(GAM_options.view_mode), Put(GAM_options.free_camera_collides);
-  Put(GAM_free_camera.pos), Put(GAM_free_camera.yaw), Put(GAM_free_camera.pitch);
+  Put(GAM_free_camera.position), Put(GAM_free_camera.yaw), Put(GAM_free_camera.pitch);
 }
 
 void LoadCamera(const u8* data, u32* position) {
   const i32 mode = Get<i32>(data, position);
   GAM_options.free_camera_collides = Get<i32>(data, position);
-  GAM_free_camera.pos = Get<c_Vector3>(data, position);
+  GAM_free_camera.position = Get<c_Vector3>(data, position);
   GAM_free_camera.yaw = Get<float>(data, position), GAM_free_camera.pitch = Get<float>(data, position);
   GAM_options.SetViewMode(mode);
   GAM_options.pause = 0;

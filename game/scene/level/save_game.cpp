@@ -22,6 +22,7 @@
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player_script.h"
 #include "game/exports.h"
+#include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"

@@ -33,7 +33,7 @@ int SC_P_IsAlly(c_GNT_player* a, c_GNT_player* b);
 int SC_P_IsActiveOne(c_GNT_player* player, int* own_view);
 void SC_P_GetName(c_GNT_player* player, char* name, char16_t* wide_name);
 int SC_P_GetStatus(c_GNT_player* player, s_SC_P_status* out);
-u32 SC_P_GetMovingState(c_GNT_player* player, s_sphere* a, s_sphere* b);
+u32 SC_P_GetMovingState(c_GNT_player* player, s_sphere* before, s_sphere* now);
 int SC_P_GetHeadPos(c_GNT_player* player, c_Vector3* out);
 void SC_P_GetView(c_GNT_player* player, c_Vector3* pos, c_Vector3* direction, c_Vector3* up);
 float SC_P_GetDistancePos(c_GNT_player* player, const c_Vector3* point);

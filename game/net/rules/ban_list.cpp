@@ -1,0 +1,110 @@
+#include "game/net/rules/ban_list.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "engine/console/console.h"
+#include "engine/core/log.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/net/core/network_game.h"
+
+constexpr i32 VERSION = 2;
+
+void s_GNT_BanEntry::Init(const s_GNT_SrvClient* client, u32 hours) {
+  constexpr u64 longest = 0xFFFFFFFF;
+  u32 port = 0;
+  identity.CopyBytes(client->identity);
+  name = client->name;
+  minutes_left = static_cast<u32>(std::min(u64{hours} * 60, longest));
+  GNT_main.server->GetClientAddress(client, &address, &port);
+}
+
+int c_GNT_BanList::Add(const s_GNT_SrvClient* client, u32 hours) {
+  if (!client->identity.valid) {
+    CNS_AddTxt("%s has no identity and cannot be banned", client->name);
+    return 0;
+  }
+  entries.emplace_back();
+  entries.back().Init(client, hours);
+  return 1;
+}
+
+int c_GNT_BanList::IsBanned(const s_GNT_PlayerHash& identity) const {
+  return std::any_of(entries.begin(), entries.end(),
+                     [&](const s_GNT_BanEntry& entry) { return entry.identity.IsEqual(identity); });
+}
+
+void c_GNT_BanList::Tick(float dt) {
+  seconds += dt;
+  if (seconds <= 60) return;
+  seconds -= 60;
+  std::erase_if(entries, [](s_GNT_BanEntry& entry) { return entry.minutes_left && --entry.minutes_left == 0; });
+}
+
+// ---- file ----
+
+int c_GNT_BanList::Save(const char* path) const {
+  s_ByteWriter out;
+  out.I32(VERSION), out.I32(static_cast<i32>(entries.size()));
+  for (const s_GNT_BanEntry& entry : entries) {
+    out.Block(&entry.identity, sizeof entry.identity);
+    out.U32(entry.address), out.U32(entry.minutes_left);
+    out.U32(static_cast<u32>(entry.name.size() + 1)), out.TextZ(entry.name);
+  }
+  return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
+}
+
+void c_GNT_BanList::Load(const char* path) {
+  constexpr u32 longest_name = 1024;
+  entries.clear();
+  std::vector<u8> bytes;
+  if (!FS_FileExists(path) || !FS_ReadAll(path, &bytes)) return;
+  s_ByteReader in(bytes);
+  if (in.I32() != VERSION) return;
+  for (i32 count = in.I32(); count > 0; count--) {
+    s_GNT_BanEntry entry;
+    in.Block(&entry.identity, sizeof entry.identity);
+    entry.address = in.U32(), entry.minutes_left = in.U32();
+    const u32 length = in.U32();
+    if (in.failed || length > longest_name) break;
+    std::string name(length, 0);
+    in.Block(name.data(), length);
+    if (in.failed) break;
+    entry.name = name.c_str();
+    entries.push_back(std::move(entry));
+  }
+}
+
+// ---- console ----
+
+void c_GNT_BanList::Print(u32 client) const {
+  const auto say = [&](const std::string& line) { GNT_main.server->SendConsoleText(client, line.c_str()); };
+  say(FMT_Text("Ban List, items: %d", entries.size()));
+  for (size_t i = 0; i < entries.size(); i++) {
+    const s_GNT_BanEntry& entry = entries[i];
+    const u32 left = entry.minutes_left;
+    say(left ? FMT_Text("%d) %s, time: %d:%02d", i, entry.name, left / 60, left % 60)
+             : FMT_Text("%d) %s, permanently", i, entry.name));
+  }
+}
+
+void c_GNT_BanList::ClearAll(u32 client) {
+  constexpr u32 cleared = 21;
+  Clear();
+  Save(GNT_BAN_FILE);
+  GNT_main.server->SendConsoleTextId(client, cleared);
+}
+
+void c_GNT_BanList::RemoveAt(u32 index, u32 client) {
+  constexpr u32 removed = 22, unknown = 23;
+  const bool known = index < entries.size();
+  if (known) {
+    std::swap(entries[index], entries.back());
+    entries.pop_back();
+    Save(GNT_BAN_FILE);
+  }
+  if (const char* const text = GAM_CNS_GetText(known ? removed : unknown))
+    GNT_main.server->SendConsoleText(client, FMT_Text(text, index).c_str());
+}

@@ -1,0 +1,253 @@
+#include "game/net/rules/maps.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/format.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/ini.h"
+#include "engine/files/paths.h"
+#include "game/frame/module.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/map_modes.h"
+#include "game/net/rules/mode_script.h"
+#include "game/net/rules/rules.h"
+
+c_GM_MP_MapList GM_MP_maps;
+
+static bool SameText(const char* a, const char* b) { return a && b && COM_TXT_strings_same(a, b); }
+
+static std::string Lower(std::string text) {
+  COM_TXT_ConvertToSmallCaseString(text.data());
+  return text;
+}
+
+// ---- one map ----
+
+static bool Param(const s_COM_IFB* ini, const char* group, const char* key, int n, u32 most, std::string* out) {
+  char text[1024] = {};
+  if (!COM_IFB_GetGroupKeyNthParam(ini, group, key, n, text, most)) return false;
+  *out = text;
+  return true;
+}
+
+// The number of a text, or the text itself.
+static void ReadDescription(const s_COM_IFB* ini, const char* group, u32* id, std::u16string* text) {
+  constexpr i32 last_text = 19999;
+  std::string value;
+  if (!Param(ini, group, "desc", 0, 1023, &value)) return;
+  i32 number = 0;
+  if (FMT_ReadInt(value.c_str(), &number) && number >= 1 && number <= last_text) {
+    *id = static_cast<u32>(number);
+    return;
+  }
+  text->resize(value.size() + 1);
+  *text = std::u16string(UNI_AnsiToUni(value.c_str(), text->data(), static_cast<u32>(text->size())));
+}
+
+static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* mode) {
+  std::string limit[2];
+  if (!Param(ini, group, "script", 0, 128, &mode->script)) return false;
+  for (int side = 0; side < 2; side++) {
+    i32 number = 0;
+    if (!Param(ini, group, "limitpl", side, 64, &limit[side]) || !FMT_ReadInt(limit[side].c_str(), &number))
+      return false;
+    mode->limit[side] = static_cast<u32>(std::max(number, 0));
+  }
+  mode->name = Lower(group);
+  ReadDescription(ini, group, &mode->description_id, &mode->description);
+  Param(ini, group, "pic", 0, 1023, &mode->picture);
+  return true;
+}
+
+int s_GM_MP_Map::Read(const char* path) {
+  constexpr const char* main_group = "MpMap";
+  *this = {};
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  for (const s_COM_IFB_Group& group : ini.groups) {
+    const char* const name_of_group = group.name.c_str();
+    if (group.name != main_group) {
+      s_GM_MP_MapMode mode;
+      if (ReadMode(&ini, name_of_group, &mode))
+        AddMode(std::move(mode));
+      else
+        COM_message("%s\nMode [%s] load failed", path, name_of_group);
+      continue;
+    }
+    std::string id;
+    if (!Param(&ini, main_group, "sco", 0, 128, &level) || !Param(&ini, main_group, "name", 0, 1023, &name)) {
+      *this = {};
+      return 0;
+    }
+    name = Lower(name);
+    ReadDescription(&ini, main_group, &description_id, &description);
+    std::string writer;
+    if (Param(&ini, main_group, "author", 0, 1023, &writer)) author.assign(writer.begin(), writer.end());
+    Param(&ini, main_group, "pic", 0, 1023, &picture);
+    i32 number = 0;
+    if (Param(&ini, main_group, "usermapid", 0, 64, &id) && FMT_ReadInt(id.c_str(), &number))
+      user_map_id = static_cast<u32>(number);
+  }
+  COM_IFB_Release(&ini);
+  std::string file = path;
+  COM_TXT_leave_filename(file.data());
+  ini_name = file.c_str();
+  return 1;
+}
+
+const char16_t* s_GM_MP_Map::GetDescription() const {
+  return description_id ? WTXT_Get(description_id) : description.c_str();
+}
+const char16_t* s_GM_MP_MapMode::GetDescription() const {
+  return description_id ? WTXT_Get(description_id) : description.c_str();
+}
+
+s_GM_MP_MapMode* s_GM_MP_Map::FindMode(const char* mode) {
+  for (s_GM_MP_MapMode& m : modes)
+    if (SameText(m.name.c_str(), mode)) return &m;
+  return nullptr;
+}
+
+u32 s_GM_MP_Map::GetModeIndex(const char* mode) {
+  const s_GM_MP_MapMode* const found = FindMode(mode);
+  return found ? static_cast<u32>(found - modes.data()) : 0;
+}
+
+s_GM_MP_MapMode* s_GM_MP_Map::AddMode(s_GM_MP_MapMode mode) {
+  modes.push_back(std::move(mode));
+  return &modes.back();
+}
+
+// ---- maps that users add: everything is in one archive ----
+
+void s_GM_MP_Map::SetUserMap(const char* path) {
+  archive = path;
+  ini_name = "usermap.ini";
+}
+
+void s_GM_MP_Map::ExtractUserMap() {
+  if (extracted || archive.empty()) return;
+  extracted = 1;
+  const std::string ini = FMT_Text("%smap%d.ini", MP_TEMP_FOLDER, user_map_id);
+  if (COM_LgToF(archive.c_str(), "usermap.ini", ini.c_str())) extracted_ini = ini;
+  std::string name_of_picture = picture;
+  COM_TXT_leave_filename(name_of_picture.data());
+  const std::string shown = FMT_Text("%s%d%s", MP_TEMP_FOLDER, user_map_id, name_of_picture.c_str());
+  if (!picture.empty() && COM_LgToF(archive.c_str(), picture.c_str(), shown.c_str())) extracted_picture = shown;
+  for (s_GM_MP_MapMode& mode : modes) mode.PrepareUserMapSettings(archive.c_str(), user_map_id);
+}
+
+void s_GM_MP_MapMode::PrepareUserMapSettings(const char* archive, u32 user_map) {
+  const std::string extracted = std::string(MP_TEMP_FOLDER) + "mode.scr";
+  const bool packed = COM_LgToF(archive, (script + ".scr").c_str(), extracted.c_str()) ||
+                      COM_LgToF(archive, script.c_str(), extracted.c_str());
+  GM_MP_main.mode_settings_file.clear();
+  s_OPT_Table scratch;
+  c_GM_MP_ModeScript::FillModeSettings(packed ? extracted.c_str() : script.c_str(), &scratch);
+  scratch.Release();
+  const std::string& defined = GM_MP_main.mode_settings_file;
+  if (defined.empty()) return;
+  const std::string target = FMT_Text("%s%d%s.ini", MP_TEMP_FOLDER, user_map, name);
+  settings_file = COM_LgToF(archive, defined.c_str(), target.c_str()) ? target : defined;
+}
+
+const char* s_GM_MP_Map::GetIniPath() {
+  if (archive.empty()) return ini_name.c_str();
+  ExtractUserMap();
+  return extracted_ini.empty() ? nullptr : extracted_ini.c_str();
+}
+
+const char* s_GM_MP_Map::GetPicture() {
+  if (archive.empty()) return picture.c_str();
+  ExtractUserMap();
+  return extracted_picture.c_str();
+}
+
+// ---- all maps ----
+
+s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {
+  maps.push_back(std::make_unique<s_GM_MP_Map>(std::move(map)));
+  return maps.back().get();
+}
+
+void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern) {
+  s_BF_FindFile find;
+  for (const char* path = BF_FindFirstFile(ini_pattern, 0, &find); path; path = BF_FindNextFile(&find)) {
+    s_GM_MP_Map map;
+    if (map.Read(path)) Add(std::move(map));
+  }
+  BF_FindFileStop(&find);
+  FS_Delete("maps\\initlog.txt");
+  for (const char* path = BF_FindFirstFile(archive_pattern, 0, &find); path; path = BF_FindNextFile(&find))
+    AddUserMap(std::string(path).c_str());
+  BF_FindFileStop(&find);
+}
+
+static bool ReadNumber(const char* archive, const char* inner, u32* out) {
+  u32 got = 0;
+  return COM_LgToF(archive, inner, out, sizeof *out, &got) && got == sizeof *out;
+}
+
+void c_GM_MP_MapList::AddUserMap(const char* archive) {
+  constexpr const char* log = "maps\\initlog.txt";
+  constexpr const char* ini = "usermapini.tmp";
+  const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(log, format, args..., archive); };
+  u32 version = 0, format_version = 0;
+  if (!ReadNumber(archive, "gev.dat", &version)) return say("Error: incorrect jt2m format [B]: %s");
+  if (version > GAM_NET_VERSION) return say("Error: requires higher game version (%d): %s", version);
+  if (!ReadNumber(archive, "ver.dat", &format_version)) return say("Error: incorrect jt2m format [G]: %s");
+  if (!format_version) return say("Error: unsupported jt2m version: %s");
+  if (!COM_LgToF(archive, "usermap.ini", ini)) return say("Error: incorrect jt2m format [A]: %s");
+  s_GM_MP_Map map;
+  const int read = map.Read(ini);
+  FS_Delete(ini);
+  if (!read) return say("Error: incorrect jt2m format [D]: %s");
+  if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
+  if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
+  if (FindByName(map.name.c_str())) return say("Error: map name already in the list [%s]: %s", map.name.c_str());
+  say("Ok: user map added [%s, %d]: %s", map.name.c_str(), map.user_map_id);
+  Add(std::move(map))->SetUserMap(archive);
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindByName(const char* name) {
+  for (const auto& map : maps)
+    if (name && !map->name.empty() && map->name == name) return map.get();
+  return nullptr;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindByUserMapId(u32 id) {
+  for (const auto& map : maps)
+    if (id && map->user_map_id == id) return map.get();
+  return nullptr;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
+  for (const auto& map : maps) {
+    const char* const path = map->GetIniPath();
+    if (ini_name && path && !strcmp(path, ini_name)) return map.get();
+  }
+  return nullptr;
+}
+
+int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
+  *map_index = *mode_index = -1;
+  for (size_t i = 0; i < maps.size(); i++) {
+    if (!SameText(maps[i]->name.c_str(), map) || !maps[i]->FindMode(mode)) continue;
+    *map_index = static_cast<i32>(i), *mode_index = static_cast<i32>(maps[i]->GetModeIndex(mode));
+    return 1;
+  }
+  return 0;
+}
+
+void GAM_ReleaseMpLists() {
+  GMENU_ReleaseMapModes();
+  GM_MP_maps.Release();
+  COM_RemoveDirectory("maps\\temp");
+}

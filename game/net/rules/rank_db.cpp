@@ -1,0 +1,76 @@
+#include "game/net/rules/rank_db.h"
+
+#include <cstring>
+
+#include "base/bytes.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+
+// The head, then 25 bytes a record.
+constexpr char MAGIC[8] = "jtrpgdb";
+constexpr i32 VERSION = 1;
+constexpr size_t PATH_SIZE = 256;
+
+static std::string GetFile() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg.filename", ""); }
+
+template <class IO, class R>
+static void Layout(IO& io, R& record) {
+  u8 rank = static_cast<u8>(record.rank);
+  io.Block(record.identity.bytes, sizeof record.identity.bytes), io.Value(rank), io.Value(record.points);
+  if constexpr (requires { io.failed; }) record.rank = rank;
+}
+
+int c_GNT_RankDb::Load(const char* path) {
+  if (!GM_manager.rank_points) return 1;
+  Release();
+  const std::string file = path ? path : GetFile();
+  std::vector<u8> bytes;
+  if (file.empty() || !FS_FileExists(file.c_str()) || !FS_ReadAll(file.c_str(), &bytes)) return 0;
+  s_ByteReader in(bytes);
+  char magic[sizeof MAGIC];
+  in.Block(magic, sizeof magic);
+  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != VERSION) return 0;
+  const i32 count = in.I32();
+  in.Text(classes, PATH_SIZE);
+  for (i32 i = 0; i < count; i++) {
+    s_GNT_RankRecord record;
+    Layout(in, record);
+    if (in.failed) break;
+    records.push_back(record);
+  }
+  return !records.empty();
+}
+
+int c_GNT_RankDb::Save(const char* path) const {
+  s_ByteWriter out;
+  out.Block(MAGIC, sizeof MAGIC), out.I32(VERSION), out.I32(static_cast<i32>(records.size()));
+  out.Text(classes.size() < PATH_SIZE ? classes : "", PATH_SIZE);
+  for (const s_GNT_RankRecord& record : records) Layout(out, record);
+  return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
+}
+
+void c_GNT_RankDb::SaveToSetting() const {
+  const std::string file = GetFile();
+  if (GM_manager.rank_points && !file.empty()) Save(file.c_str());
+}
+
+void c_GNT_RankDb::SetClasses(const char* path) {
+  if (!GM_manager.rank_points || COM_TXT_strings_same(classes.c_str(), path)) return;
+  records.clear();
+  classes = path;
+}
+
+s_GNT_RankRecord* c_GNT_RankDb::Find(const s_GNT_PlayerHash& identity) {
+  for (s_GNT_RankRecord& record : records)
+    if (record.identity.IsEqual(identity)) return &record;
+  return nullptr;
+}
+
+s_GNT_RankRecord* c_GNT_RankDb::Add(const s_GNT_PlayerHash& identity) {
+  records.emplace_back();
+  records.back().identity.CopyBytes(identity);
+  return &records.back();
+}

@@ -1,0 +1,176 @@
+#include "game/net/rules/rules.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/core/messages.h"
+#include "engine/core/profiler.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/system.h"
+#include "engine/script/script.h"
+#include "game/exports.h"
+#include "game/menus/player_props.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/map_info.h"
+#include "game/net/rules/respawn_groups.h"
+
+c_GM_MP_main GM_MP_main;
+
+// ---- life ----
+
+void c_GM_MP_main::Init() {
+  GNT_main.UpdateNorth();
+  synchs.clear(), pending_synchs.clear();
+  most_synchs = most_pending = 0;
+  const char* const names[] = {"MP game stats", "Synch %d ( max %d)", "SynchsAnswer %d ( max %d)"};
+  s_PROF3_Item* parent = PROF3_GetRootItem();
+  for (u32 i = 0; i < std::size(profiler); i++) {
+    if (profiler[i]) PROF3_RemoveItem(profiler[i]);
+    profiler[i] = PROF3_GetNextFreeItemID();
+    s_PROF3_Item* const item = PROF3_AddChild(parent, names[i], profiler[i], 0);
+    if (!i) parent = item;
+  }
+  airstrike.runs.clear();
+  airstrike.LoadKinds("ini\\mp\\general\\airstrike.ini");
+  airstrike.LoadModels();
+  mutators.Load();
+}
+
+void c_GM_MP_main::Release(int full) {
+  airstrike.ClearActive();
+  if (full) {
+    airstrike.ReleaseModels();
+    airstrike.ReleaseKinds();
+    mutators.Release();
+  }
+  for (u32& item : profiler) {
+    if (item) PROF3_RemoveItem(item);
+    item = 0;
+  }
+  mode_script.Release(1);
+  GM_MP_resp_groups.Release();
+  GM_MP_map_info.Release();
+  GM_MP_classes.Release();
+  synchs.clear(), pending_synchs.clear();
+}
+
+void c_GM_MP_main::Tick(float dt) {
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (GNT_main.server || (player && player->id)) mode_script.DoTick(dt);
+  if (GNT_main.server)
+    airstrike.ServerTick(dt);
+  else if (GNT_main.client)
+    airstrike.ClientTick(dt);
+  if (GNT_main.client) airstrike.UpdateHud();
+}
+
+// ---- names ----
+
+void GAM_MpPublic_SetNickName(const char* nick, const char* second) {
+  FMT_8(GM_MP_main.nick, sizeof GM_MP_main.nick, "%s", nick ? nick : "");
+  FMT_8(GM_MP_main.second_nick, sizeof GM_MP_main.second_nick, "%s", second ? second : "");
+}
+
+void c_GM_MP_main::GetUserPlayerName(char* out, u32 size) {
+  if (*nick) {
+    FMT_8(out, size, "%s", nick);
+  } else if (GNT_main.client) {
+    GNT_main.client->profile.Fill();
+    FMT_8(out, size, "%s", GNT_main.client->profile.name);
+  } else {
+    COM_message("c_GM_MP_main::GetUserPlayerName() warning");
+    if (!GetUserNameA(out, size)) FMT_8(out, size, "NameError");
+  }
+  CleanPlayerName(out);
+}
+
+int c_GM_MP_main::CleanPlayerName(char* name) const {
+  COM_TXT_CutSpacesAtEnd(name);
+  COM_TXT_CutSpacesOnBegining(name);
+  int clean = 1;
+  for (char* c = name; *c; c++)
+    if (*c < ' ' || *c > '}') *c = '_', clean = 0;
+  return clean;
+}
+
+void c_GM_MP_main::CreatePlayerProps() { GM_PLPROPS_Create(); }
+void c_GM_MP_main::ReleasePlayerProps() { GM_PLPROPS_Release(); }
+
+// ---- memory that the server's script shares with those of the clients ----
+
+void c_GM_MP_main::CountSynchs() {
+  const u32 blocks = static_cast<u32>(synchs.size()), answers = static_cast<u32>(pending_synchs.size());
+  most_synchs = std::max(most_synchs, blocks), most_pending = std::max(most_pending, answers);
+  const auto show = [](u32 id, u32 now, u32 most) {
+    if (s_PROF3_Item* const item = PROF3_GetItem(id)) item->counter[0] = now, item->counter[1] = most;
+  };
+  show(profiler[1], blocks, most_synchs), show(profiler[2], answers, most_pending);
+}
+
+u32 c_GM_MP_main::AddSynch(u32 id, u32 script, u32 address, u32 length) {
+  s_GM_MP_SynchBlock block;
+  block.id = id, block.script = script, block.address = address;
+  block.length = std::min(length, MP_SYNCH_LENGTH);
+  synchs.push_back(block);
+  if (GNT_main.server)
+    AnswerPendingSynch(&synchs.back());
+  else if (GNT_main.client)
+    GNT_main.client->Send(CLN_SCRIPTSYNCHROINIT, s_MSG_Number{id});
+  CountSynchs();
+  return static_cast<u32>(synchs.size());
+}
+
+int c_GM_MP_main::RemoveSynch(u32 id) {
+  const size_t removed = std::erase_if(synchs, [&](const s_GM_MP_SynchBlock& block) { return block.id == id; });
+  CountSynchs();
+  return removed != 0;
+}
+
+s_GM_MP_SynchBlock* c_GM_MP_main::FindSynch(u32 id) {
+  for (s_GM_MP_SynchBlock& block : synchs)
+    if (block.id == id) return &block;
+  return nullptr;
+}
+
+void c_GM_MP_main::AddPendingSynch(u32 id, u32 client) {
+  constexpr size_t most = 256;  // clients ask for what they like
+  const bool known = std::any_of(pending_synchs.begin(), pending_synchs.end(),
+                                 [&](const s_GM_MP_PendingSynch& p) { return p.block == id && p.client == client; });
+  if (known || pending_synchs.size() >= most) return;
+  pending_synchs.push_back({id, client});
+  CountSynchs();
+}
+
+void c_GM_MP_main::AnswerPendingSynch(s_GM_MP_SynchBlock* block) {
+  for (const s_GM_MP_PendingSynch& p : pending_synchs) {
+    const s_GNT_SrvClient* const client = p.block == block->id ? GNT_main.server->FindClient(p.client) : nullptr;
+    if (client) block->Send(client, 1);
+  }
+  std::erase_if(pending_synchs, [&](const s_GM_MP_PendingSynch& p) { return p.block == block->id; });
+}
+
+u8* s_GM_MP_SynchBlock::GetMemory() const { return static_cast<u8*>(SCR_Ptr(script, address, length)); }
+
+void s_GM_MP_SynchBlock::Send(const s_GNT_SrvClient* client, int full) {
+  const u8* const memory = GetMemory();
+  if (!memory || !length) return;
+  u32 first = 0, last = length - 1;
+  if (!client && !full) {
+    while (first < length && memory[first] == sent[first]) first++;
+    if (first == length) return;
+    while (memory[last] == sent[last]) last--;
+  }
+  s_GNT_Message<MP_SYNCH_LENGTH + 8> message(SRV_SCRIPTSYNCHRO);
+  message.WriteBits(id, 32), message.WriteBits(first, 8), message.WriteBits(last, 8);
+  message.WriteData(memory + first, (last - first + 1) * 8);
+  GNT_main.server->Send(client ? s_GNT_To::Client(client->id) : GNT_main.server->Others(), message);
+  if (!client) memcpy(sent + first, memory + first, last - first + 1);
+}
+
+void s_GM_MP_SynchBlock::Apply(u32 first, u32 last, const u8* bytes) {
+  u8* const memory = GetMemory();
+  if (!memory) return;
+  memcpy(memory + first, bytes, last - first + 1);
+  GM_MP_main.mode_script._Call_SynchChange(id);
+}
