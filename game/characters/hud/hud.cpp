@@ -11,7 +11,6 @@
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
 #include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
 #include "game/frame/script_camera.h"
 #include "game/frame/settings/settings.h"
@@ -71,7 +70,6 @@ void c_GM_hud::Init() {
 
 void c_GM_hud::ReleasePlayerListPanel() {
   if (!scoreWindow) return;
-  GM_menus.icons.Attach(nullptr);
   delete scoreWindow;
   scoreWindow = nullptr;
 }
@@ -153,7 +151,7 @@ void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
       static_cast<float>(player->stance),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
-      static_cast<float>(GetReserveAmmo(player, nullptr)),
+      static_cast<float>(GetReserveAmmo(player)),
   };
   for (u32 i = 0; i < HUD_VALUES; i++) {
     s_Value& value = values[i];
