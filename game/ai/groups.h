@@ -6,7 +6,9 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/script/sc_records.h"
 
+class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
 struct s_SC_InitSide;
@@ -14,7 +16,10 @@ struct s_SC_InitSide;
 class c_GM_AiGroup {
  public:
   u32 side = 0, index = 0;
+  std::vector<c_GNT_player*> members;
+  s_SC_AI_GroupProps props;
 
+  c_GM_player* GetLocalPlayer() const;         // this machine's human, while he belongs to the group and is in play
   c_GNT_player* FindMember(u32 member) const;  // null = none
 
   void DoTick(float dt);
