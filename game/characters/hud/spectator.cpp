@@ -13,7 +13,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/characters/record/input.h"
+#include "game/frame/module.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/player.h"
 #include "game/net/events/replay.h"
