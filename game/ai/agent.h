@@ -58,8 +58,6 @@ class c_GM_pl_ai {
   s_GM_pl_ai_turnanim turnAnim;
   c_GM_pl_ai_teamcmd teamCmd;
 
-  c_GM_pl_ai();
-  ~c_GM_pl_ai();
   void Init(c_GM_player* owner);
   void DoTick(float dt);
   void Fill_UserInput(s_GM_pl_input* input, float dt);
