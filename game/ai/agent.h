@@ -58,8 +58,6 @@ class c_GM_pl_ai {
   s_GM_pl_ai_turnanim turnAnim;
   c_GM_pl_ai_teamcmd teamCmd;
 
-  c_GM_pl_ai();
-  ~c_GM_pl_ai();
   void Init(c_GM_player* owner);
   void DoTick(float dt);
   void Fill_UserInput(s_GM_pl_input* input, float dt);
@@ -84,6 +82,8 @@ class c_GM_pl_ai {
   void FinishMove();                         // it has arrived
   u32 CountEnemies() const;                  // known and suspected
   void LookAt(const c_Vector3& point, float delay, float seconds);
+  int HasSpecialTask() const;                // healing, entering a vehicle, searching a body
+  float GetGunnerRange() const;              // how far it goes to serve a gun, 0 = not at all
 
   // What the body shows.
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner

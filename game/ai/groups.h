@@ -27,6 +27,8 @@ class c_GM_AiGroup {
   c_GNT_player* FindMember(u32 member) const;  // null = none
 
   void DoTick(float dt);
+  void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
+  c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
   void Save() const;
   void Load(const u8* data, u32* position);
 };
