@@ -70,6 +70,8 @@ class c_GM_pl_ai {
   void OnDamaged(const s_GM_pl_hit* hit);
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
+  void Save() const;
+  void Load(const u8* data, u32* position);
 
   // Moving.
   float GetMoveSpeedLimit(float limit, int* at_end);
