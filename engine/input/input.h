@@ -48,6 +48,10 @@ enum e_INP_KEY : u32 {
   KEY_RCTRL = 157,
   KEY_NUM_SLASH = 181,
   KEY_RALT = 184,
+  KEY_UP = 200,
+  KEY_LEFT = 203,
+  KEY_RIGHT = 205,
+  KEY_DOWN = 208,
 };
 
 struct s_INP_MouseProp {

@@ -198,7 +198,7 @@ void ShowPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
 
 void Wake(TesmorBody& b) {
   b.asleep = b.gnawed = false;
-  b.still = 0, b.wedged = 0;
+  b.still = b.stay = 0, b.wedged = 0;
   if (b.IsFixed() || b.in_awake) return;
   b.in_awake = true;
   physics.awake.push_back(&b);

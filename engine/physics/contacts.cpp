@@ -64,6 +64,14 @@ float Reach(const s_Solid& box, c_Vector3 dir) {
 
 bool IsBall(const s_Solid& s) { return s.half.x + s.half.y + s.half.z <= 0; }
 
+// Whether the origin lies above or below the triangle itself, not beside it. Then only the triangle's normal leads out,
+// however deep a thin thing sticks in the ground.
+bool IsAbove(const c_Vector3 v[3], c_Vector3 n) {
+  for (int i = 0; i < 3; i++)
+    if ((v[(i + 1) % 3] - v[i]).Cross(n).Dot(v[i]) < 0) return false;
+  return true;
+}
+
 void TouchBoxes(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out) {
   const c_Vector3 to = a.center - b.center;
   float best = -FLT_MAX;
@@ -193,7 +201,7 @@ void c_FaceTouches::Add(const c_cface& face) {
     if (gap > best_edge) best_edge = gap, edge = i, edge_normal = above > below ? -d : d;
   }
   const u32 before = out->count;
-  if (std::max(best, best_edge) <= face_gap + TRIANGLE_FIRST) {
+  if (std::max(best, best_edge) <= face_gap + TRIANGLE_FIRST || IsAbove(v, face.n)) {
     s_Polygon poly = FaceTowards(solid, -up);
     for (int i = 0; i < 3; i++) {
       const c_Vector3 a = face.v[i], along = face.v[(i + 1) % 3] - a;

@@ -133,10 +133,11 @@ s_Solid BoxOf(const s_collision_design& d, c_Vector3 scale) {
 
 void MakeShape(TesmorBody& b) {
   b.shape = ShapeOf(*b.design, b.scale);
-  b.inner_radius = 1e9f;
+  b.inner_radius = 1e9f, b.middle_reach = 0;
   for (const auto& s : b.shape) {
     const float least = s.radius > 0 ? s.radius : std::min({s.half.x, s.half.y, s.half.z});
     b.inner_radius = std::min(b.inner_radius, least);
+    b.middle_reach = std::max(b.middle_reach, s.center.Length());
   }
 }
 

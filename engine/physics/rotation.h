@@ -15,6 +15,11 @@ struct s_Quat {
   s_Quat Back() const { return {w, -x, -y, -z}; }
 };
 
+// Cosine of half the angle between them.
+inline float Likeness(const s_Quat& a, const s_Quat& b) {
+  return std::fabs(a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z);
+}
+
 // First b, then a.
 inline s_Quat operator*(const s_Quat& a, const s_Quat& b) {
   return {a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z, a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,

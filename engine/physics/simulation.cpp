@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "engine/physics/constraints.h"
 #include "engine/physics/contacts.h"
+#include "engine/physics/geometry.h"
 #include "engine/physics/level_search.h"
 #include "engine/physics/solver.h"
 #include "engine/scene/node.h"
@@ -15,7 +16,8 @@ constexpr int JOINT_PASSES = 30;  // long arms on small bodies need more
 constexpr float STEP = TESMOR_ROUND / STEPS;
 constexpr float FRICTION = 0.6f, BOUNCE = 0.1f, BOUNCE_SPEED = 1;
 constexpr float STILL_SPEED = 0.05f, STILL_SPIN = 0.1f, STILL_TIME = 0.5f;
-constexpr float CONTACT_EVENT = 1;  // kg m/s
+constexpr float STAY_WAY = 0.02f, STAY_TURN = 0.9998f, ROCKING_TIME = 1;  // some things would rock for ever
+constexpr float CONTACT_EVENT = 1;                                        // kg m/s
 constexpr float WEDGED_DEPTH = 0.1f;
 constexpr u32 WEDGED_ROUNDS = 25;
 constexpr float PANE_SPEED = 2, PANE_MASS = 2;  // what it takes to break a pane
@@ -128,8 +130,13 @@ void SortByBody() {
 }
 
 bool Moved(c_Vector3 from, c_Vector3 to, const s_Quat& before, const s_Quat& now) {
-  const float same = before.w * now.w + before.x * now.x + before.y * now.y + before.z * now.z;
-  return from.Dist2(to) > 1e-4f || std::fabs(same) < 0.99999f;
+  return from.Dist2(to) > 1e-4f || Likeness(before, now) < 0.99999f;
+}
+
+s_NearFaces NearFaces(const TesmorBody& b) {
+  const auto run = std::lower_bound(near_faces.begin(), near_faces.end(), b.serial,
+                                    [](const s_NearFaces& n, u32 serial) { return n.serial < serial; });
+  return run != near_faces.end() && run->serial == b.serial ? *run : s_NearFaces{};
 }
 
 void FindTouches(const s_Pair& p, float reach, s_Touches* touches) {
@@ -139,10 +146,9 @@ void FindTouches(const s_Pair& p, float reach, s_Touches* touches) {
       for (u32 j = 0; j < p.b->shape.size(); j++) TouchSolids(solid, p.b->Solid(j), reach, touches);
       continue;
     }
-    const auto run = std::lower_bound(near_faces.begin(), near_faces.end(), p.a->serial,
-                                      [](const s_NearFaces& n, u32 serial) { return n.serial < serial; });
+    const s_NearFaces run = NearFaces(*p.a);
     c_FaceTouches found(solid, reach, touches);
-    for (u32 f = 0; f < run->count; f++) found.Add(LevelFace(faces[run->first + f]));
+    for (u32 f = 0; f < run.count; f++) found.Add(LevelFace(faces[run.first + f]));
     found.Finish();
     TouchLevelBalls(solid, reach, touches);
   }
@@ -255,10 +261,30 @@ c_Vector3 SafeWay(const TesmorBody& b, c_Vector3 way) {
   return hit.t >= 0 && hit.t < 1 ? way * hit.t : way;
 }
 
+// Contacts push a body out on the side where its middle is; so that must never get to the other side of a face.
+bool PassesLevel(const TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
+  const s_NearFaces run = NearFaces(b);
+  if (!run.count) return false;
+  const s_Axes axes(rot);
+  for (const auto& s : b.shape) {
+    const c_Vector3 from = b.pos + b.axes.ToWorld(s.center), way = pos + axes.ToWorld(s.center) - from;
+    for (u32 i = 0; i < run.count; i++) {
+      const c_cface& f = LevelFace(faces[run.first + i]);
+      const float before = CALC_DistPointPlane(&from, &f), after = before + f.n.Dot(way);
+      if ((before < 0) != (after < 0) && CALC_InterLineCface(&from, &way, &f, nullptr)) return true;
+    }
+  }
+  return false;
+}
+
 void Travel(TesmorBody& b) {
   if (b.door) return MoveDoor(b, STEP);
-  const c_Vector3 pos = b.pos + SafeWay(b, b.motion.lin * STEP);
-  SetPose(b, pos, Spun(b.rot, b.motion.ang, STEP));
+  const c_Vector3 way = SafeWay(b, b.motion.lin * STEP);
+  const s_Quat rot = Spun(b.rot, b.motion.ang, STEP);
+  // Far enough from the next face: no need to look.
+  const float turn = b.motion.ang.Length() * STEP * b.middle_reach, room = b.inner_radius + std::min(b.deepest, 0.0f);
+  if (way.Length() + turn > 0.9f * room && PassesLevel(b, b.pos + way, rot)) return;
+  SetPose(b, b.pos + way, rot);
 }
 
 // Whether the moving one of a pair reaches the other in this round. What lies still beside a sleeper lets it sleep;
@@ -344,13 +370,19 @@ void FindSleepers() {
   });
   ForEachConstraint(Join);
   for (TesmorBody* b : awake) {
-    const bool still = b->may_sleep && b->motion.lin.Length() < STILL_SPEED && b->motion.ang.Length() < STILL_SPIN;
+    const bool still = b->motion.lin.Length() < STILL_SPEED && b->motion.ang.Length() < STILL_SPIN;
     b->still = still ? b->still + TESMOR_ROUND : 0;
+    b->stay += TESMOR_ROUND;
+    if (b->stay_pos.Dist2(b->pos) > STAY_WAY * STAY_WAY || Likeness(b->stay_rot, b->rot) < STAY_TURN)
+      b->stay = 0, b->stay_pos = b->pos, b->stay_rot = b->rot;
     b->wedged = b->deepest < -WEDGED_DEPTH ? b->wedged + 1 : 0;
   }
   std::vector<float> least(awake.size(), FLT_MAX);
   for (TesmorBody* b : awake)
-    if (b->Simulated()) least[Top(*b).island] = std::min(least[Top(*b).island], b->still);
+    if (b->Simulated()) {
+      float& rest = least[Top(*b).island];
+      rest = std::min(rest, b->may_sleep ? std::max(b->still, b->stay - ROCKING_TIME) : 0);
+    }
   std::vector<TesmorBody*> tired;
   for (TesmorBody* b : awake) {
     if (!b->Simulated()) continue;

@@ -46,6 +46,7 @@ struct TesmorBody {
   c_Vector3 com, scale{1, 1, 1};         // node space; scale of the node
   std::vector<s_Solid> shape;            // relative to the body
   float inner_radius = 0;                // of the ball that a fast body is swept with
+  float middle_reach = 0;                // how far the middle of a part lies from the centre of mass
   s_TreeBox box;                         // world
 
   float mass = 0;  // 0 = immovable
@@ -58,6 +59,9 @@ struct TesmorBody {
   bool gnawed = false;
   bool in_awake = false;  // listed among the simulated ones
   float still = 0;        // seconds of almost no motion
+  float stay = 0;         // seconds near one place, where it may rock a little
+  c_Vector3 stay_pos;
+  s_Quat stay_rot;
   float deepest = 0;      // overlap in this round
   u32 wedged = 0;         // rounds in deep overlap
   u32 slot = 0;           // of its speed in the solver

@@ -123,6 +123,11 @@ const char16_t* SCR_Text16(u32 h, u32 adr) {
   return text ? text : u"";
 }
 
+u32 SCR_Address(const void* p) {
+  u32 adr = 0, left = 0;
+  return SCR_Machine().AddressOf(p, &adr, &left) ? adr : 0;
+}
+
 u32 SCR_Room(const void* p) {
   u32 adr = 0, left = 0;
   return SCR_Machine().AddressOf(p, &adr, &left) ? left : ~0u;

@@ -66,6 +66,7 @@ u32 SCR_Share(void* p, u32 bytes, int writable);  // lends native memory to the 
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes);  // script address to memory; null unless all bytes are inside; h 0 = running
 const char* SCR_Text8(u32 h, u32 adr);     // "" for a bad address
 const char16_t* SCR_Text16(u32 h, u32 adr);
+u32 SCR_Address(const void* p);               // where scripts see it; 0 for native memory
 u32 SCR_Room(const void* p);                  // bytes from p to the end of its piece of memory; ~0u for native memory
 void SCR_Spend(u32 bytes);                    // a handler's long work on memory counts against the run's budget
 int SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call

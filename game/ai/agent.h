@@ -4,6 +4,8 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GM_Hideout;
+class c_GM_pl_ai;
 class c_GM_player;
 struct s_GM_AiFakeDanger;
 struct s_GM_pl_animstate;
@@ -25,14 +27,37 @@ struct s_GM_pl_ai_turnanim {  // of turning in place
   float elapsed = 0, length = 0;
 };
 
+enum e_GM_pl_ai_teammode : u32 {
+  AI_TEAM_NONE = 0,
+  AI_TEAM_ASKS = 1,  // takes commands when its script agrees
+  AI_TEAM_JOINED = 2,
+};
+
+class c_GM_pl_ai_teamcmd {  // what the local human has ordered
+ public:
+  c_GM_pl_ai* owner = nullptr;
+  u32 mode = AI_TEAM_NONE;  // e_GM_pl_ai_teammode
+  u32 type = 0;             // e_GM_teamcmd
+  u32 serial = 0;           // of the command
+  c_GM_player* target = nullptr;
+  c_Vector3 pos;
+  c_GM_Hideout* hideout = nullptr;
+  float timer = 0;
+  u32 state = 0;  // 1: the task has been started
+
+  void SetMode(u32 to);
+  // Without a position the old one stays; without a hideout it looks for none.
+  void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
+  void DoTick(float dt);
+};
+
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
   u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
   s_GM_pl_ai_turnanim turnAnim;
+  c_GM_pl_ai_teamcmd teamCmd;
 
-  c_GM_pl_ai();
-  ~c_GM_pl_ai();
   void Init(c_GM_player* owner);
   void DoTick(float dt);
   void Fill_UserInput(s_GM_pl_input* input, float dt);
@@ -45,6 +70,8 @@ class c_GM_pl_ai {
   void OnDamaged(const s_GM_pl_hit* hit);
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
+  void Save() const;
+  void Load(const u8* data, u32* position);
 
   // Moving.
   float GetMoveSpeedLimit(float limit, int* at_end);

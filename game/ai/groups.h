@@ -4,9 +4,12 @@
 #include <memory>
 #include <vector>
 
+#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "game/script/sc_records.h"
 
+class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
 struct s_SC_InitSide;
@@ -14,10 +17,15 @@ struct s_SC_InitSide;
 class c_GM_AiGroup {
  public:
   u32 side = 0, index = 0;
+  std::vector<c_GNT_player*> members;
+  s_SC_AI_GroupProps props;
 
+  c_GM_player* GetLocalPlayer() const;         // this machine's human, while he belongs to the group and is in play
   c_GNT_player* FindMember(u32 member) const;  // null = none
 
   void DoTick(float dt);
+  void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
+  c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
   void Save() const;
   void Load(const u8* data, u32* position);
 };

@@ -5,11 +5,13 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_sphere;
 class c_GM_player;
 
 int GM_AIGA_Init();      // the level's navigation arrays; 0 = built, else the log names the ground that crosses itself
 void GM_AIGA_Release();  // with all obstacles
 void GM_AI_InitEntities(s_NOD* root, int force);  // hideouts; force: what is known of them from before is out of date
+void GM_AI_AddInterestPoint(const s_sphere&);     // doors tell where they are
 void GM_AI_BuildInterestTree();                   // once the doors exist
 void GM_AI_ReleaseEntities();
 

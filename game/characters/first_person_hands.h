@@ -61,11 +61,9 @@ enum e_GM_fpv_slot : u32 {  // first-person animations of a weapon type; + 1 lyi
   FPV_ANIM_MODE1 = 34,
   FPV_ANIM_MODE2 = 37,
   FPV_ANIM_DROP = 40,
-  FPV_ANIM_NAMED = 43,
   FPV_ANIM_USER = 60,
   FPV_ANIM_STREAM = 99,
 };
-extern const char* const GAM_FPV_AnimNames[FPV_ANIM_NAMED];
 
 class c_GM_fpv {
  public:
@@ -132,10 +130,8 @@ class c_GM_fpv {
   void FillStreams(s_State* out, const c_weap* weapon) const;
   void Show(const s_State& state, float dt);
   void _FillIskePhases(c_ISKE* skeleton) const;
-  void LoadHands(s_Hands* set);
   int IsVisible() const;
   void PlaceHands(c_ISKE* skeleton) const;
-  void SetHandsCamera(I3D_CameraProp* saved) const;
 };
 extern c_GM_fpv GM_fpv;
 

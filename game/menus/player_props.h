@@ -23,5 +23,5 @@ const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side);  // never null; empty 
 struct s_GM_PlayerSide {
   std::string head, headhat, headequip, voice;  // internal names
 };
-std::string GAM_PROFILE_ReadPlayer();             // the name, empty when there is none
+std::string GAM_PROFILE_ReadPlayer();            // the name, empty when there is none
 s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side);  // 0 and 1

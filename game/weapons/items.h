@@ -126,6 +126,7 @@ class c_GM_items {
   void RemoveTemporary();
   void ReleaseLevel();
 
+  u32 Count() const { return static_cast<u32>(items.size()); }
   s_GM_item* FindByNetId(u32 object) const;
   s_GM_item* FindByTempId(u32 id) const;
   s_GM_item* FindByPhysNod(const s_NOD* body) const;

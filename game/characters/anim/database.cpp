@@ -8,14 +8,17 @@
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/skeleton/animation_file.h"
+#include "engine/sound/sounds.h"
 #include "game/characters/anim/events.h"
 #include "game/characters/anim/state_machine.h"
+#include "game/characters/player.h"
 #include "game/frame/animation_events.h"
+#include "game/weapons/weapon.h"
 
 s_GAM_AnimDB GAM_AnimDB;
 
 // A class letter and a number, as "a030". Files are named in either case, ini groups in lower case.
-static bool ReadAnimName(const char* name, char first, u32* anim_class, u32* number) {
+bool GAM_ANIM_ReadName(const char* name, char first, u32* anim_class, u32* number) {
   const i32 letter = name[0] - first;
   i32 value;
   if (letter < 0 || letter >= i32(ANIM_CLASSES) || name[1] < '0' || name[1] > '9') return false;
@@ -32,7 +35,8 @@ static void LoadAnimFile(const char* path) {
   u32 anim_class, number;
   const std::string key = name.substr(0, 4);
   if (key.find_first_not_of("0123456789", 1) != std::string::npos) return;
-  if (!ReadAnimName(key.c_str(), 'A', &anim_class, &number) && !ReadAnimName(key.c_str(), 'a', &anim_class, &number))
+  if (!GAM_ANIM_ReadName(key.c_str(), 'A', &anim_class, &number) &&
+      !GAM_ANIM_ReadName(key.c_str(), 'a', &anim_class, &number))
     return;
   s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
   if (entry->stream) {
@@ -91,7 +95,7 @@ static bool ReadSysAnimKey(const s_COM_IFB& ini, const char* group, const char* 
 
 static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   u32 anim_class, number;
-  if (!ReadAnimName(group, 'a', &anim_class, &number)) return;
+  if (!GAM_ANIM_ReadName(group, 'a', &anim_class, &number)) return;
   s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
   if (!entry->stream || !entry->stream->data) return;
 
@@ -99,7 +103,8 @@ static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   bool changed = false;
   char text[64];
   u32 other_class, other;
-  if (ReadSysAnimKey(ini, group, "var", text) && text[0] == group[0] && ReadAnimName(text, 'a', &other_class, &other)) {
+  if (ReadSysAnimKey(ini, group, "var", text) && text[0] == group[0] &&
+      GAM_ANIM_ReadName(text, 'a', &other_class, &other)) {
     const s_GAM_AnimDBEntry* const source = GAM_AnimDB.Get(anim_class, other);
     speed = source->speed, foot = source->footPhase, changed = true;
   }
@@ -169,9 +174,6 @@ float GAM_ANIM_CycleLength(const c_ske_stream* stream) {
 
 // --- looking up ---
 
-// The class that is asked when `anim_class` lacks an animation; class 0 is the last.
-static u32 GetMoreGeneralClass(u32 anim_class) { return anim_class == 11 ? 1 : 0; }
-
 c_ske_stream* c_GM_pl_anims::GetAnim(u32 anim_class, u32 number) const {
   for (u32 i = 0; i < sysAnimCount; i++)
     if (sysAnims[i].number == number &&
@@ -182,18 +184,33 @@ c_ske_stream* c_GM_pl_anims::GetAnim(u32 anim_class, u32 number) const {
 }
 
 int c_GM_pl_anims::HasAnim(u32* anim_class, u32 number) const {
-  while (true) {
+  do
     if (GetAnim(*anim_class, number)) return 1;
-    if (*anim_class == 0) return 0;
-    *anim_class = GetMoreGeneralClass(*anim_class);
-  }
+  while (NormaliseLinkState(anim_class));
+  return 0;
 }
 
 s_GAM_AnimDBEntry* c_GM_pl_anims::FindEntry(u32 anim_class, u32 number) const {
-  while (true) {
+  do {
     s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
     if (entry && entry->stream) return entry;
-    if (anim_class == 0) return nullptr;
-    anim_class = GetMoreGeneralClass(anim_class);
-  }
+  } while (NormaliseLinkState(&anim_class));
+  return nullptr;
+}
+
+u32 c_GM_pl_anims::GetWeaponAnimClass() const {
+  const c_weap* const weapon = owner->GetCurWeapon();
+  return weapon ? weapon->type->anim_group : 1;
+}
+
+void c_GM_pl_anims::CopyDefaultStreams() {
+  static constexpr u32 stands[] = {0, 200, 504};
+  for (u32 i = 0; i < 3; i++) GAM_AnimDB.roots[i] = PLT_SKE_RootKey(GAM_AnimDB.Get(0, stands[i])->stream, 0);
+}
+
+void c_GM_pl_anims::PreloadEventSounds() {
+  for (const s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries)
+    if (entry.stream && entry.stream->events)
+      for (const s_ED_AnmEvent& event : static_cast<const c_ED_ANM_stg*>(entry.stream->events)->events)
+        SNDS_PreloadSound(event.sound);
 }

@@ -54,6 +54,16 @@ class c_KeepPose {
 
 }  // namespace
 
+float GAM_ANIM_DropFraction(const s_sphere* spheres, u32 count) {
+  constexpr c_Vector3 way{0, 0.001f, -1};
+  float most = 0.1f;
+  for (u32 i = 0; i < count; i++) {
+    float t;
+    most = std::max(most, COL_MoveSphere(&spheres[i], &way, &t, nullptr) ? t : 1);
+  }
+  return most;
+}
+
 u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading) {
   c_ISKE* const ske = owner->skel;
   c_ske_stream* const stream = GetAnim(0, number);

@@ -8,6 +8,8 @@
 #include "game/frame/animation_events.h"
 #include "game/net/core/player.h"
 
+constexpr float GROUP_SPEED = 5;  // per second
+
 namespace {
 
 // Blends follow each other, so what comes later covers a part of what came before.
@@ -151,7 +153,45 @@ int s_GM_pl_animaction::Start(i32 number) {
 void c_GM_pl_anims::AddAction(const s_GM_pl_animaction& action) {
   if (actionCount == ACTIONS) return;
   actions[actionCount] = action;
-  if (actions[actionCount].Start(GetCurrentNumber())) actionCount++;
+  if (actions[actionCount].Start(GetCurrentAnimId())) actionCount++;
+}
+
+// 0: it is over.
+int c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 number) {
+  s_GM_pl_animaction& a = *action;
+  a.time += dt;
+  const u32 found = a.time < a.length ? a.FindGroup(number) : s_GM_pl_animaction::NONE;
+  if (found == s_GM_pl_animaction::NONE) return 0;
+  a.progress = a.fadeIn > 0 ? std::min(a.progress + dt / a.fadeIn, 1.0f) : 1;
+  if (found != a.group) {
+    a.prevGroup = a.group, a.prevWeight = a.weight;
+    a.group = found, a.weight = 0;
+  }
+  a.weight = std::min(a.weight + GROUP_SPEED * dt, 1.0f);
+  a.prevWeight = std::max(a.prevWeight - GROUP_SPEED * dt, 0.0f);
+  return 1;
+}
+
+void c_GM_pl_anims::TickVariations(float dt, i32 number) {
+  s_GM_pl_animaction* const end = std::remove_if(actions, actions + actionCount,
+                                                 [&](s_GM_pl_animaction& a) { return !TickVariation(&a, dt, number); });
+  actionCount = static_cast<u32>(end - actions);
+}
+
+void c_GM_pl_anims::AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE* skeleton) {
+  const float left = action.length - action.time;
+  const float fade = left < action.fadeOut ? left / action.fadeOut : 1;
+  const auto add = [&](u32 group, float weight) {
+    if (!(fade > 0) || !(weight > 0) || group >= s_GM_pl_animaction::GROUPS) return;
+    const u32 count = skeleton->phaseCount;
+    if (!count || count == SKE_MAX_PHASES) return;
+    s_ISKE_Phase& phase = skeleton->phase[count] = skeleton->phase[count - 1];
+    phase.stream = action.groups[group].stream, phase.time = action.time;
+    phase.factor = fade * action.progress * weight;
+    skeleton->phaseCount++;
+  };
+  add(action.prevGroup, action.prevWeight);
+  add(action.group, action.weight);
 }
 
 // --- life ---

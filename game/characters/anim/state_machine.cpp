@@ -6,7 +6,9 @@
 #include "base/random.h"
 #include "engine/core/messages.h"
 #include "game/ai/agent.h"
+#include "game/characters/anim/events.h"
 #include "game/characters/player.h"
+#include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -61,10 +63,10 @@ void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed
   else
     Change(std::move(wanted), dt);
   FireEvents();
-  TickVariations(dt, GetCurrentNumber());
+  TickVariations(dt, GetCurrentAnimId());
 }
 
-i32 c_GM_pl_anims::GetCurrentNumber() const {
+i32 c_GM_pl_anims::GetCurrentAnimId() const {
   return curState.count && curState.items[0].ref.kind == PL_ANIM_DATABASE ? i32(curState.items[0].ref.b) : -1;
 }
 
@@ -417,4 +419,57 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
   };
   out->items[1].weight = weight(out->items[1], seat.pitch_min, link.pitch < 0);
   out->items[2].weight = weight(out->items[2], seat.pitch_max, link.pitch > 0);
+}
+
+void c_GM_pl_anims::FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun) {
+  enum { UP, CENTRE, DOWN };
+  out->count = 3, out->blendSpeed = 5;
+  s_GM_pl_animitem& base = out->items[0];
+  base.flags = PL_ITEM_POSED;
+  if (gun->GetEntryTransform(&base.placePos, &base.placeRot)) base.flags |= PL_ITEM_POS | PL_ITEM_ROT;
+  base.ref.kind = PL_ANIM_GUN;
+  gun->GetLinkInfo(&base.ref.b, &base.ref.id);
+  base.stream = gun->anims[CENTRE];
+  base.phase = Ratio(gun->yaw - gun->yaw_min, gun->yaw_max - gun->yaw_min, 0);
+  base.weight = 1;
+  const auto bend = [&](u32 index, u32 anim, float limit, bool applies) {
+    s_GM_pl_animitem& item = out->items[index] = base;
+    item.ref.a = index;
+    item.stream = gun->anims[anim];
+    item.weight = applies && item.stream ? std::min(Ratio(gun->pitch, limit, 0), 1.0f) : 0;
+  };
+  bend(1, UP, gun->pitch_max, gun->pitch > 0);
+  bend(2, DOWN, gun->pitch_min, gun->pitch < 0);
+}
+
+// --- what runs along ---
+
+void c_GM_pl_anims::AdvanceLoops(float dt) {
+  for (u32 s = 0; s < stackCount; s++)
+    for (u32 i = 0; i < blendStack[s].count; i++) {
+      s_GM_pl_animitem& item = blendStack[s].items[i];
+      if (item.flags & PL_ITEM_WALK) item.phase = Wrap(item.phase + dt, GAM_ANIM_CycleLength(item.stream));
+    }
+}
+
+// `cycle`: length of what begins again, 0 for the rest.
+static void FireStreamEvents(c_GM_player* player, const c_ske_stream* stream, float previous, float current,
+                             float cycle) {
+  if (!stream || !stream->events) return;
+  if (current < previous) current += cycle;
+  static_cast<const c_ED_ANM_stg*>(stream->events)->FireEvents(player, previous, current, cycle, !(cycle > 0));
+}
+
+void c_GM_pl_anims::FireEvents() {
+  const s_GM_pl_animitem* strongest = nullptr;
+  for (u32 i = 0; i < curState.count; i++)
+    if (curState.items[i].weight > (strongest ? strongest->weight : 0)) strongest = &curState.items[i];
+  if (strongest) {
+    const bool loops = !(strongest->flags & (PL_ITEM_ONCE | PL_ITEM_TIME | PL_ITEM_POSED));
+    FireStreamEvents(owner, strongest->stream, strongest->prevPhase, strongest->phase,
+                     loops ? GAM_ANIM_CycleLength(strongest->stream) : 0);
+  }
+  for (u32 i = 0; i < overlayCount; i++)
+    FireStreamEvents(owner, overlays[i].stream, overlays[i].prevTime, overlays[i].time,
+                     overlays[i].loop ? overlays[i].end : 0);
 }

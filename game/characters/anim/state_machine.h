@@ -174,7 +174,7 @@ class c_GM_pl_anims {
   void ResetState();  // the next state is shown at once
   int _FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void ResetIdleTimers();        // after an action: the body keeps still for a while
-  i32 GetCurrentNumber() const;  // of the database animation shown; -1 for others
+  i32 GetCurrentAnimId() const;  // number of the database animation shown; -1 for others
 
   // Looking up animations; a character's own ones come first.
   c_ske_stream* GetAnim(u32 anim_class, u32 number) const;
@@ -196,7 +196,7 @@ class c_GM_pl_anims {
   float PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float weight, float hold, const char* name,
                      u32 loop, u32 flags, float end);
   float PlayUserAnimExt(const s_SC_P_Play3pvAnim* record);
-  void StopOverlayLoop(const c_ske_stream* stream);  // it still plays to its end
+  void StopOverlayLoop(const c_ske_stream* stream);  // looping or not, it ends at once
   void RemoveOverlay(u32 loop);
   void RemoveOverlayExt(u32 event_value);
   void RemoveAllOverlays();
@@ -218,9 +218,6 @@ class c_GM_pl_anims {
   void FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun);
   void FireEvents();
   void AdvanceLoops(float dt);
-  static void InitIdleTimer(s_GM_pl_walkvariant* out);
-  i32 GetCurrentAnimId() const;
-  static int NormaliseLinkState(u32* state);
 
   // Life and saves.
   void ReleaseAlive();
@@ -235,7 +232,7 @@ class c_GM_pl_anims {
   static void ReleaseAnimDatabase();
   static void CopyDefaultStreams();
   static void PreloadEventSounds();
-  static void LoadStreamRecord(s_GAM_AnimDBEntry* out, const char* file);
+  static int NormaliseLinkState(u32* anim_class);  // to the more general class; 0: it is the most general one
   // A class's motion lists, or those of a more general class when it has none; `used` may be null.
   static const s_GAM_AnimMotionList* GetClassTable(const s_GAM_AnimMotionList* lists, u32 anim_class, u32* used);
 

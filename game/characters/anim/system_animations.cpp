@@ -1,4 +1,7 @@
 // Animations that one character has of its own, in place of those of the database.
+#include <algorithm>
+#include <cstring>
+
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
@@ -6,12 +9,51 @@
 #include "game/frame/animation_events.h"
 #include "game/net/core/bit_stream.h"
 
+constexpr size_t LONGEST_NAME = 127;
+
+// Takes it out of the table first, so that what shows it now goes on with the database's.
+static void RemoveAnim(c_GM_pl_anims* anims, u32 index) {
+  c_ske_stream* const gone = anims->sysAnims[index].stream;
+  anims->sysAnims[index] = std::move(anims->sysAnims[--anims->sysAnimCount]);
+  anims->sysAnims[anims->sysAnimCount] = {};
+  const auto drop = [&](s_GM_pl_animstate& state) {
+    for (s_GM_pl_animitem& item : state.items)
+      if (item.stream == gone)
+        item.stream = item.ref.kind == PL_ANIM_DATABASE ? anims->GetAnim(item.ref.a, item.ref.b) : nullptr;
+  };
+  drop(anims->curState);
+  std::for_each(anims->blendStack, anims->blendStack + anims->stackCount, drop);
+  anims->StopOverlayLoop(gone);
+  GAM_ANM_Release(gone);
+}
+
 void c_GM_pl_anims::ReleaseSystemAnims() {
+  while (sysAnimCount) RemoveAnim(this, sysAnimCount - 1);
+}
+
+void c_GM_pl_anims::SetSystemAnim(char class_letter, u32 number, const char* file) {
+  const u32 anim_class = class_letter == 'X' ? ANIM_ANY_CLASS : static_cast<u32>(class_letter - 'A');
+  if ((anim_class >= ANIM_CLASSES && class_letter != 'X') || number >= ANIM_NUMBERS) return;
+  if (file && strlen(file) > LONGEST_NAME) return;
+  c_ske_stream* const stream = file ? GAM_ANIM_LoadStream(file) : nullptr;
+  if (file && !stream) return;
+  for (u32 i = 0; i < sysAnimCount; i++)
+    if (sysAnims[i].number == number && sysAnims[i].animClass == anim_class) {
+      RemoveAnim(this, i);
+      break;
+    }
+  if (!stream) return;
+  if (sysAnimCount == SYSTEM_ANIMS) return GAM_ANM_Release(stream);
+  sysAnims[sysAnimCount++] = {anim_class, number, file, stream};
+}
+
+void c_GM_pl_anims::WriteSystemAnims(s_GNT_BitStream* stream) const {
+  stream->WriteBits(sysAnimCount, 4);
   for (u32 i = 0; i < sysAnimCount; i++) {
-    GAM_ANM_Release(sysAnims[i].stream);
-    sysAnims[i] = {};
+    stream->WriteBits(sysAnims[i].animClass, 4);
+    stream->WriteBits(sysAnims[i].number, 10);
+    stream->WriteString(sysAnims[i].file.c_str());
   }
-  sysAnimCount = 0;
 }
 
 // Names come from other machines: only animations of the game and of its levels are loaded.

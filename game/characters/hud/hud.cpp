@@ -11,7 +11,6 @@
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
 #include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
 #include "game/frame/script_camera.h"
 #include "game/frame/settings/settings.h"
@@ -46,7 +45,7 @@ float c_GM_hud::s_Value::FlashOnly(float by) const { return std::min(255.0f, (ba
 void c_GM_hud::Init() {
   *this = {};
   static constexpr const char* files[HUD_TEXTURES] = {
-      "g\\hud\\hud_01", "g\\hud\\vysec",     "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
+      "g\\hud\\hud_01", "g\\hud\\vysec",      "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
       "g\\hud\\hud_02", "g\\hud\\hud_mp_ico", "g\\hud\\binoculars", "g\\hud\\weapon_hot"};
   for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(files[i], 9);
   textureWidth[HUD_TEX_MAIN] = textureHeight[HUD_TEX_MAIN] = 512;
@@ -59,17 +58,18 @@ void c_GM_hud::Init() {
   values[HUD_VALUE_MAGAZINE] = {0, 0, 170, 100, 2.5f};
   values[HUD_VALUE_RESERVE] = {0, 0, 170, 250, 0.7f};
 
-  const float width = static_cast<float>(I3D_driver->ScreenWidth()), height = static_cast<float>(I3D_driver->ScreenHeight());
+  const float width = static_cast<float>(I3D_driver->ScreenWidth()),
+              height = static_cast<float>(I3D_driver->ScreenHeight());
   lists[HUD_LIST_KILLS] = MakeList(width - 10, height * 0.25f, 10, 0, 1, 0);
   lists[HUD_LIST_PICKUPS] = MakeList(width - 10, height - 110, 6, 0, 0, 0);
-  lists[HUD_LIST_MESSAGES] =
-      MakeList(10, 15, 6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
+  lists[HUD_LIST_MESSAGES] = MakeList(10, 15, 6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
   squad.texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
   static const int registered = (GM_OnForget(ForgetWatched), 1);
   static_cast<void>(registered);
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
+  if (!scoreWindow) return;
   delete scoreWindow;
   scoreWindow = nullptr;
 }
@@ -151,7 +151,7 @@ void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
       static_cast<float>(player->stance),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
-      static_cast<float>(GetReserveAmmo(player, nullptr)),
+      static_cast<float>(GetReserveAmmo(player)),
   };
   for (u32 i = 0; i < HUD_VALUES; i++) {
     s_Value& value = values[i];
@@ -248,10 +248,8 @@ void c_GM_hud::Render(c_GM_player* player) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
     for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
-    if (replay && replay->IsPlaying())
-      replay->Draw();
-    else
-      GM_hud_spectator.Render();
+    if (replay) replay->Draw();
+    if (!replay || !replay->IsPlaying()) GM_hud_spectator.Render();
   }
   if (!DrawRoundEnd()) {
     if (deadFade > 0) GAM_HUD_DrawBlack(deadFade);

@@ -43,7 +43,8 @@ void c_GM_hud::InfoIcons_Render() const {
         .Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.id % k_second_atlas, second ? 0 : 84),
              GAM_HUD_Colour(icon.colour, opacity * 255));
     if (icon.hasValue)
-      I3D_driver->Text(80, y, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255), FMT_Text("%d", icon.value).c_str());
+      I3D_driver->Text(80, y, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255),
+                       FMT_Text("%d", icon.value).c_str());
     y += k_step;
   }
 }

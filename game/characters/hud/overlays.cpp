@@ -9,7 +9,6 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
-#include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/settings.h"
 #include "game/menus/score_window.h"
@@ -75,7 +74,8 @@ void c_GM_hud::DrawScoreWindow() {
     scoreWindow = new c_GMENU_ScoreWindow(static_cast<u32>(std::clamp(GetWidth() - 20, 1.0f, 800.0f)), 511);
   if (!scoreTexture) scoreTexture = I3D_driver->CreateRenderTexture(1024, 512);
   if (scoreWindow->Render()) CopyPixels(scoreTexture, scoreWindow);
-  const float width = static_cast<float>(scoreWindow->GetWidth()), height = static_cast<float>(scoreWindow->GetHeight());
+  const float width = static_cast<float>(scoreWindow->GetWidth()),
+              height = static_cast<float>(scoreWindow->GetHeight());
   const float x = std::floor((GetWidth() - width) / 2 + 2), y = std::floor((GetHeight() - height) * 0.3f);
   c_HUD_Quads(scoreTexture, 1024, 512, c_HUD_Quads::PLAIN)
       .Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, 0xC5FFFFFF);
@@ -85,7 +85,10 @@ void c_GM_hud::DrawScoreWindow() {
 void c_GM_hud::DrawCentreIcon() const {
   const float left = GM_save_timer.left;
   if (!(left > 0)) return;
-  const float alpha = left < 0.25f ? 1 : left < 0.5f ? (0.5f - left) * 4 : left < 0.75f ? (left - 0.5f) * 4 : (1 - left) * 4;
+  const float alpha = left < 0.25f   ? 1
+                      : left < 0.5f  ? (0.5f - left) * 4
+                      : left < 0.75f ? (left - 0.5f) * 4
+                                     : (1 - left) * 4;
   const float x = GetWidth() / 2 - 30, y = GetHeight() / 2 - 90;
   c_HUD_Quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN])
       .Add({x, y, x + 60, y + 60}, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));

@@ -24,9 +24,7 @@ enum : u32 {
 constexpr u32 k_last_command = 255;
 enum e_TeamKill : u32 { FORGET = 0, FORGIVE = 1, PUNISH = 2, KICK = 3, BAN = 4, TEAMKILL_CHOICES };
 
-s_INP_UniControl GetDigit(size_t index) {
-  return {INP_DEV_KEYBOARD, 0, static_cast<u8>(index + KEY_1), 0};
-}
+s_INP_UniControl GetDigit(size_t index) { return {INP_DEV_KEYBOARD, 0, static_cast<u8>(index + KEY_1), 0}; }
 
 // The server decides what becomes of the killer.
 void SendVerdict(u32 code, u32 killer) {
@@ -89,7 +87,8 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   source.title = title;
   source.x = source.y = k_place;
   source.clearInput = 1;
-  for (u32 i = 0; i < TEAMKILL_CHOICES; i++) source.items.push_back({i + 1, 0, {}, WTXT_Get(k_text_killed_choices + i)});
+  for (u32 i = 0; i < TEAMKILL_CHOICES; i++)
+    source.items.push_back({i + 1, 0, {}, WTXT_Get(k_text_killed_choices + i)});
   menus[HUD_MENU_TEAMKILL].Open(source);
   teamKill = {k_prompt_time, killer};
 }

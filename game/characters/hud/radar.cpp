@@ -7,11 +7,14 @@
 #include "engine/files/save_blocks.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
+#include "game/ai/groups.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -148,6 +151,23 @@ void c_GM_hud_radar::AddNearbyPlayers() {
   const u32 count = GNT_main.client->GetPlayersInSphere(players, std::size(players), filter, &around);
   for (u32 i = 0; i < count; i++)
     if (players[i] != viewed) AddNearbyPlayer(players[i], medic, ammo);
+}
+
+void c_GM_hud_radar::AddAllies() {
+  const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  for (u32 side = 0; side < GM_SIDES; side++) {
+    for (u32 number = 0;; number++) {
+      c_GM_AiGroup* group = GM_level.GetAIGroup(side, number);
+      if (!group) break;
+      if (!(group->props.flags & 2)) continue;
+      for (const c_GNT_player* player : group->members) {
+        const c_GM_player* const member = player->character;
+        if (!player->IsInPlay() || !member || member->IsLocalPlayer()) continue;
+        if (GetFlatDistance2(member->pos, camera) < range * range)
+          ItemAdd(member->pos, GetSuppliesIcon(*member), 0, RADAR_AT_EDGE);
+      }
+    }
+  }
 }
 
 void c_GM_hud_radar::Tick(float dt) {

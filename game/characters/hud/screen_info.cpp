@@ -51,7 +51,8 @@ void c_GM_hud_screeninfo::Tick(float dt) {
 void c_GM_hud_screeninfo::Draw(float border) const {
   if (lines.empty()) return;
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, typing || holdTime > 0.5f ? 255 : holdTime * 511);
-  float y = static_cast<float>(I3D_driver->ScreenHeight()) - border - static_cast<float>(lines.size()) * k_line_height - 10;
+  float y =
+      static_cast<float>(I3D_driver->ScreenHeight()) - border - static_cast<float>(lines.size()) * k_line_height - 10;
   for (u32 i = 0; i < lines.size() && i <= line; i++, y += k_line_height) {
     const std::u16string text = i == line ? lines[i].substr(0, shown) : lines[i];
     I3D_driver->Text(10, y, k_font, 1, 1, argb, text.c_str());

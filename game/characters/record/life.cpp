@@ -151,7 +151,13 @@ c_Vector3 FindGround(const c_Vector3& at) {
   return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;
 }
 
+void ReleaseFallingBody(c_GM_player* p) {
+  if (p->fallingBody) COL_OBJ_Release(p->fallingBody);
+  p->fallingBody = nullptr;
+}
+
 void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
+  ReleaseFallingBody(p);
   const s_GM_pl_place& place = request.place;
   p->pos = request.exact ? place.pos : FindGround(place.pos);
   p->pitch = 0;
@@ -311,7 +317,7 @@ void ReleaseBody(c_GM_player* p, int keep_body) {
   p->EnableCollisions();
   if (p->stance == PL_PRONE) p->ReleaseCrawlBody(0);
   p->remoteCrawl = 0;
-  if (!keep_body) p->ReleaseExtraColObject();
+  if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->colObj = {};
   p->colStance = -1;
 }

@@ -59,7 +59,8 @@ u32 GNT_BITS_PackFloat(float value, u32 exponent_bits, u32 mantissa_bits, u32* p
   const i32 lowest = -(1 << (exponent_bits - 1));
   const i32 exponent = std::max(static_cast<i32>(bits >> 23 & 0xFF) - 128, lowest);
   const u32 mantissa = (bits & 0x7FFFFF) >> (23 - mantissa_bits);
-  *packed = bits >> 31 | (static_cast<u32>(exponent) & ((1u << exponent_bits) - 1)) << 1 | mantissa << (exponent_bits + 1);
+  *packed =
+      bits >> 31 | (static_cast<u32>(exponent) & ((1u << exponent_bits) - 1)) << 1 | mantissa << (exponent_bits + 1);
   return width;
 }
 

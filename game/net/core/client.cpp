@@ -144,12 +144,16 @@ struct s_Refusal {
 };
 static s_Refusal GetRefusal(const s_NET_ClnEvent& event) {
   switch (event.length == 1 ? *static_cast<const u8*>(event.answer) : 0) {
-    case GNT_REFUSED_VERSION: return {GNT_ERR_JOIN_VERSION, WTXT_Get(3211)};
-    case GNT_REFUSED_FULL: return {GNT_ERR_JOIN_FULL, WTXT_Get(3213)};
-    case GNT_REFUSED_PASSWORD: return {GNT_ERR_JOIN_PASSWORD, WTXT_Get(3214)};
+    case GNT_REFUSED_VERSION:
+      return {GNT_ERR_JOIN_VERSION, WTXT_Get(3211)};
+    case GNT_REFUSED_FULL:
+      return {GNT_ERR_JOIN_FULL, WTXT_Get(3213)};
+    case GNT_REFUSED_PASSWORD:
+      return {GNT_ERR_JOIN_PASSWORD, WTXT_Get(3214)};
     case GNT_REFUSED_NO_VIP:
-      return {GNT_ERR_JOIN_NO_VIP, u"You're not on 'Active testers list'. Please join official testing next time to "
-                                   u"get there."};
+      return {GNT_ERR_JOIN_NO_VIP,
+              u"You're not on 'Active testers list'. Please join official testing next time to "
+              u"get there."};
   }
   return {GNT_ERR_JOIN_UNKNOWN, WTXT_Get(3210)};
 }

@@ -42,7 +42,8 @@ e_Result Call(M C::*handler, s_GNT_BitStream* m) {
 e_Result Handle(u8 type, s_GNT_BitStream* m) {
   switch (type) {
 #define SRV_MSG(number, name, delivery, handler) \
-  case number: return Call(&handler, m);
+  case number:                                   \
+    return Call(&handler, m);
 #define CLN_MSG(...)
 #include "game/net/messages.def"
 #undef SRV_MSG

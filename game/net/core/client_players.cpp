@@ -61,9 +61,12 @@ c_GM_player* c_GNT_clnmain::FindNearestPlayer(const c_Vector3& position, const c
 
 static bool PassesPhase(e_GM_pl_phase phase, u32 filter) {
   switch (phase) {
-    case e_GM_pl_phase::alive: return !(filter & GNT_F_NOT_ALIVE);
-    case e_GM_pl_phase::coma: return (filter & GNT_F_COMA) && !(filter & GNT_F_NOT_ALIVE);
-    case e_GM_pl_phase::dead: return filter & GNT_F_DEAD;
+    case e_GM_pl_phase::alive:
+      return !(filter & GNT_F_NOT_ALIVE);
+    case e_GM_pl_phase::coma:
+      return (filter & GNT_F_COMA) && !(filter & GNT_F_NOT_ALIVE);
+    case e_GM_pl_phase::dead:
+      return filter & GNT_F_DEAD;
   }
   return false;
 }
@@ -254,8 +257,7 @@ c_GNT_player* c_GNT_clnmain::CreateLocalPlayer() {
 }
 
 void c_GNT_clnmain::RemovePlayer(c_GNT_player* player, int silent) {
-  if (!silent && player->id && player->IsLocal())
-    Send(CLN_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(player->id)});
+  if (!silent && player->id && player->IsLocal()) Send(CLN_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(player->id)});
   if (local_player == player) local_player = nullptr;
   std::erase(players, player);
   player->Delete();
@@ -273,7 +275,8 @@ void c_GNT_clnmain::UpdatePlayerVisibility(int forced) {
   const int jumped = GAM_TakeViewChangedFlag();
   const int own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
   for (const c_GNT_player* p : players)
-    if (p->IsInPlay() && p->character) p->character->Render(!forced && (!p->character->IsLocalHuman() || own_body_seen), 0);
+    if (p->IsInPlay() && p->character)
+      p->character->Render(!forced && (!p->character->IsLocalHuman() || own_body_seen), 0);
 }
 
 void c_GNT_clnmain::RenderPlayerEffects() {

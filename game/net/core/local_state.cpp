@@ -1,7 +1,7 @@
 // What the client does for the human at this machine: answers the press-fire request, reports that he sleeps, tells him
 // of a promotion.
-#include "engine/input/input.h"
 #include "engine/core/texts.h"
+#include "engine/input/input.h"
 #include "game/characters/hud/hud.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"

@@ -7,7 +7,8 @@
 e_GNT_Delivery GNT_GetSrvDelivery(u8 type) {
   switch (type) {
 #define SRV_MSG(number, name, delivery, handler) \
-  case number: return delivery;
+  case number:                                   \
+    return delivery;
 #define CLN_MSG(...)
 #include "game/net/messages.def"
 #undef SRV_MSG
@@ -20,7 +21,8 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
   switch (type) {
 #define SRV_MSG(...)
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
-  case number: return delivery;
+  case number:                                                 \
+    return delivery;
 #include "game/net/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG

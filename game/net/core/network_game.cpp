@@ -60,6 +60,8 @@ int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   dedicated = start->dedicated != 0;
   server = std::make_unique<c_GNT_srvmain>();
   if (!server->Init(this, 0)) return server.reset(), 0;
+  constexpr u32 upload_rate = 65536;  // bytes a second
+  for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.SetBudget(upload_rate);
   stats->LoadOnlineProfile();
   StartLocalClient();
   time = 0, frames = 1;
@@ -186,8 +188,9 @@ c_GM_player* c_GNT_main::FindNearestCharacter(const c_Vector3& position, const c
 void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
 
 s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
-  c_GM_MP_ServerSettings* const settings =
-      server ? GM_manager.server_settings.get() : client ? client->received_settings.get() : nullptr;
+  c_GM_MP_ServerSettings* const settings = server   ? GM_manager.server_settings.get()
+                                           : client ? client->received_settings.get()
+                                                    : nullptr;
   return settings ? settings->FindMutator(name) : nullptr;
 }
 

@@ -162,11 +162,13 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
   character->SetHealthPending();
   COM_EXCP_SetTxtPtrProc(3, "gntpldt1");
   switch (character->GetPhase()) {
-    case e_GM_pl_phase::alive: return character->DoTick(dt, flags);
+    case e_GM_pl_phase::alive:
+      return character->DoTick(dt, flags);
     case e_GM_pl_phase::coma:
       if (character->DoTick_Coma(dt)) return;  // woke up
       break;
-    case e_GM_pl_phase::dead: break;
+    case e_GM_pl_phase::dead:
+      break;
   }
   if (character) character->DoTick_Dead(dt, flags);
 }
@@ -182,7 +184,8 @@ void c_GNT_player::TickRemote(float dt, u32 flags) {
     case e_GM_pl_phase::coma:
       if (character->DoTick_Coma(dt)) return;  // woke up
       break;
-    case e_GM_pl_phase::dead: break;
+    case e_GM_pl_phase::dead:
+      break;
   }
   if (character) character->DoTick_Dead(dt, flags);
 }

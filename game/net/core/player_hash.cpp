@@ -36,7 +36,9 @@ void s_GNT_PlayerHash::SetIdentity(const u8* raw) {
   Set(digits.c_str());
 }
 
-bool s_GNT_PlayerHash::IsEqual(const s_GNT_PlayerHash& other) const { return !memcmp(bytes, other.bytes, sizeof bytes); }
+bool s_GNT_PlayerHash::IsEqual(const s_GNT_PlayerHash& other) const {
+  return !memcmp(bytes, other.bytes, sizeof bytes);
+}
 void s_GNT_PlayerHash::CopyBytes(const s_GNT_PlayerHash& other) { memcpy(bytes, other.bytes, sizeof bytes); }
 void s_GNT_PlayerHash::Write(s_GNT_BitStream* stream) const { stream->WriteData(bytes, sizeof bytes * 8); }
 void s_GNT_PlayerHash::Read(s_GNT_BitStream* stream) { stream->ReadData(bytes, sizeof bytes * 8); }

@@ -10,7 +10,7 @@ struct s_GNT_PlayerHash {
   u8 bytes[20] = {};
   char text[40] = {};
 
-  void Set(const char* digits);  // 40 hexadecimal digits; any other text counts as its first 20 bytes
+  void Set(const char* digits);     // 40 hexadecimal digits; any other text counts as its first 20 bytes
   void SetIdentity(const u8* raw);  // as the connection layer gives it
   bool IsEqual(const s_GNT_PlayerHash& other) const;  // of the bytes alone
   void CopyBytes(const s_GNT_PlayerHash& other);

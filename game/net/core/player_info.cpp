@@ -43,7 +43,8 @@ static void Layout(IO& io, s_GNT_PlayerInfo& p) {
   Count(io, p.weapons, 6);
   for (size_t i = 0; i < std::min<size_t>(p.weapons.size(), 63); i++) io.Bits(p.weapons[i], 8);
   Count(io, p.ammo, 8);
-  for (size_t i = 0; i < std::min<size_t>(p.ammo.size(), 255); i++) io.Bits(p.ammo[i].type, 6), io.Bits(p.ammo[i].amount, 12);
+  for (size_t i = 0; i < std::min<size_t>(p.ammo.size(), 255); i++)
+    io.Bits(p.ammo[i].type, 6), io.Bits(p.ammo[i].amount, 12);
   io.Value(p.stamina), io.Value(p.sprint_cost), io.Value(p.speed), io.Value(p.health);
 }
 

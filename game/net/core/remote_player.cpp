@@ -75,7 +75,8 @@ void c_GNT_player::FollowRemoteWalk(int may_run) {
   const c_weap* const weapon = character->GetCurWeapon();
   const auto factor = [&](int running) {
     const c_tweap* const type = weapon ? weapon->type : nullptr;
-    return Ratio(needed, character->moveProps.GetSpeed(std::min(r.later.stance, 2u), running, r.later.aim, keys, type), 1);
+    return Ratio(needed, character->moveProps.GetSpeed(std::min(r.later.stance, 2u), running, r.later.aim, keys, type),
+                 1);
   };
   r.speed = factor(0);
   if (may_run && keys == PL_KEY_FORWARD && r.later.stance == PL_STAND && r.speed > 1.2f && factor(1) > 0.9f)

@@ -214,8 +214,8 @@ void s_GNT_SrvClient::UpdateView() {
   view.position = camera.position, view.direction = camera.direction;
   if (camera.mode != GNT_CAM_FOLLOW) return;
   const s_GNT_SrvPlayer* const followed = GNT_main.server->FindSrvPlayer(camera.player);
-  view.known = followed && followed->replication &&
-               followed->replication->GetViewPoint(&view.position, &view.direction);
+  view.known =
+      followed && followed->replication && followed->replication->GetViewPoint(&view.position, &view.direction);
 }
 
 int c_GNT_srvmain::GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction) {

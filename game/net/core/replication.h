@@ -71,7 +71,7 @@ struct s_GNT_Replication {
 struct s_GNT_RemoteState {
   float elapsed = 0, length = 0;  // seconds
   s_GNT_PlayerSnapshot earlier, later;
-  float speed = 1;        // of the walking animation
+  float speed = 1;  // of the walking animation
   u32 running = 0;
   u32 received = 0;  // something has arrived
   s_GNT_LifeTimes life;

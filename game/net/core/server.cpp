@@ -96,12 +96,18 @@ void c_GNT_srvmain::Release() {
   owner = nullptr;
 }
 
+void c_GNT_srvmain::SaveRankDb() {
+  drops.clear();
+  tesmor->ReleaseAll();
+  for (const auto& client : clients)
+    while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
+  ranks.SaveToSetting();
+}
+
 // ---- the frame ----
 
 // Clients are let in only when the level runs. A saved game that was just built needs its own client at once.
-static bool AcceptsMessages() {
-  return GAM_time.from_save || (!GAM_time.countdown && GAM_time.frames_of_level > 2);
-}
+static bool AcceptsMessages() { return GAM_time.from_save || (!GAM_time.countdown && GAM_time.frames_of_level > 2); }
 
 void c_GNT_srvmain::DoTick(float dt) {
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
@@ -188,8 +194,8 @@ void c_GNT_srvmain::CountRates(s_GNT_SrvClient* client, float dt) {
     const auto rate = [&](u32 s_NET_Stats::*field) {
       return static_cast<float>(now.*field - then.*field) / GNT_RATE_WINDOWS[i];
     };
-    window.rates = {rate(&s_NET_Stats::recv_msgs),  rate(&s_NET_Stats::sent_msgs),  rate(&s_NET_Stats::drop_msgs),
-                    rate(&s_NET_Stats::recv_bytes), rate(&s_NET_Stats::sent_bytes), rate(&s_NET_Stats::drop_bytes),
+    window.rates = {rate(&s_NET_Stats::recv_msgs),   rate(&s_NET_Stats::sent_msgs),  rate(&s_NET_Stats::drop_msgs),
+                    rate(&s_NET_Stats::recv_bytes),  rate(&s_NET_Stats::sent_bytes), rate(&s_NET_Stats::drop_bytes),
                     rate(&s_NET_Stats::resent_bytes)};
     window.start = now;
   }

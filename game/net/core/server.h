@@ -106,7 +106,7 @@ class c_GNT_srvmain {
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
   u32 CheckJoin(const s_NET_JoinData& data);  // 0, or why not: e_GNT_Refusal
-  void SendMapStart(u32 client, u32 parts);  // e_GNT_MapStart
+  void SendMapStart(u32 client, u32 parts);   // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
   void SendLadders(u32 client);
 

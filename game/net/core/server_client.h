@@ -37,7 +37,7 @@ struct s_GNT_SrvClient {
   struct {
     int known = 0;
     c_Vector3 position, direction;
-  } view;  // from there, brought up to date each frame
+  } view;                                                 // from there, brought up to date each frame
   std::vector<std::unique_ptr<s_GNT_SrvPlayer>> players;  // the newest first
 
   u32 press_fire = 0;        // request that waits for its key, 0 = none

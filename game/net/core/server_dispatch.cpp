@@ -21,7 +21,8 @@ e_Rule GetRule(u8 type) {
   switch (type) {
 #define SRV_MSG(...)
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
-  case number: return rule;
+  case number:                                                 \
+    return rule;
 #include "game/net/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
@@ -38,13 +39,14 @@ u32 ReadAt(s_GNT_BitStream m, u32 bit, u32 bits) {
 // The player who acts, 0 when the message names none.
 u32 GetActor(u8 type, const s_GNT_BitStream& m) {
   switch (type) {
-#define U16(byte) ReadAt(m, (byte) * 8, 16)
+#define U16(byte) ReadAt(m, (byte)*8, 16)
 #define B12(bit) ReadAt(m, bit, 12)
 #define OF(function) function(m)
 #define NONE 0
 #define SRV_MSG(...)
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
-  case number: return player;
+  case number:                                                 \
+    return player;
 #include "game/net/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
@@ -92,7 +94,8 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
   switch (type) {
 #define SRV_MSG(...)
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
-  case number: return Call(&handler, client, m);
+  case number:                                                 \
+    return Call(&handler, client, m);
 #include "game/net/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
@@ -135,8 +138,8 @@ void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
   if (!GNT_AllowsDeveloperMessages() || ++written > most_files) return;
   s_W_Time t;
   W_GetLocalTime(&t);
-  const std::string when = FMT_Text("%d-%02d-%02d_%02d_%02d_%02d_%02d", t.year, t.month, t.day, t.hour, t.minute,
-                                    t.second, t.ms);
+  const std::string when =
+      FMT_Text("%d-%02d-%02d_%02d_%02d_%02d_%02d", t.year, t.month, t.day, t.hour, t.minute, t.second, t.ms);
   const std::string base = "dev\\msg\\srvmsgexcp-" + when;
   u32 number = 0;
   while (FS_FileExists(FMT_Text("%s-%d.txt", base, number).c_str())) number++;

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/scene/ladders.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
-#include "engine/scene/ladders.h"
 
 // ---- taken from a character ----
 
@@ -22,11 +22,21 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
   mask = GNT_CHG_ALL;
   mode = c->GetBodyStateCode();
   switch (mode) {
-    case PL_MODE_BARRIER: barrier = c->barMove.copy; break;
-    case PL_MODE_GUN: gun = {c->link.gun->yaw, c->link.gun->pitch}; break;
-    case PL_MODE_SEAT: seat = SeatAngles(c->link); break;
-    case PL_MODE_LADDER: c->GetLadderRecord(&ladder); break;
-    case PL_MODE_SPECIAL: c->CopyNetWords(&special); break;
+    case PL_MODE_BARRIER:
+      barrier = c->barMove.copy;
+      break;
+    case PL_MODE_GUN:
+      gun = {c->link.gun->yaw, c->link.gun->pitch};
+      break;
+    case PL_MODE_SEAT:
+      seat = SeatAngles(c->link);
+      break;
+    case PL_MODE_LADDER:
+      c->GetLadderRecord(&ladder);
+      break;
+    case PL_MODE_SPECIAL:
+      c->CopyNetWords(&special);
+      break;
     case PL_MODE_PRONE:
       if (!(c->crawlBody ? c->PackProneNormals(&crawl) : c->PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
       break;
@@ -44,7 +54,9 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
 // ---- what has changed ----
 
 static bool Differ(float a, float b) { return std::fabs(a - b) > 0.005f; }
-static bool Differ(const s_GNT_Angles& a, const s_GNT_Angles& b) { return Differ(a.yaw, b.yaw) || Differ(a.pitch, b.pitch); }
+static bool Differ(const s_GNT_Angles& a, const s_GNT_Angles& b) {
+  return Differ(a.yaw, b.yaw) || Differ(a.pitch, b.pitch);
+}
 static bool Differ(const s_GNT_LadderState& a, const s_GNT_LadderState& b) {
   return a.ladder != b.ladder || a.rung != b.rung || a.phase != b.phase || Differ(a.pitch, b.pitch) ||
          Differ(a.yaw, b.yaw);
@@ -53,10 +65,14 @@ static bool Differ(const s_GNT_LadderState& a, const s_GNT_LadderState& b) {
 static bool ModeDiffers(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b) {
   if (a.mode != b.mode) return true;
   switch (a.mode) {
-    case PL_MODE_GUN: return Differ(a.gun, b.gun);
-    case PL_MODE_SEAT: return Differ(a.seat, b.seat);
-    case PL_MODE_LADDER: return Differ(a.ladder, b.ladder);
-    case PL_MODE_PRONE: return memcmp(a.crawl.direction, b.crawl.direction, sizeof a.crawl.direction) != 0;
+    case PL_MODE_GUN:
+      return Differ(a.gun, b.gun);
+    case PL_MODE_SEAT:
+      return Differ(a.seat, b.seat);
+    case PL_MODE_LADDER:
+      return Differ(a.ladder, b.ladder);
+    case PL_MODE_PRONE:
+      return memcmp(a.crawl.direction, b.crawl.direction, sizeof a.crawl.direction) != 0;
   }
   return false;  // the others run by themselves once they are known
 }
@@ -119,12 +135,18 @@ static void LayoutMode(IO& io, s_GNT_PlayerSnapshot& s) {
   io.Bits(s.mode, 3);
   io.Require(s.mode <= PL_MODE_SPECIAL);
   switch (s.mode) {
-    case PL_MODE_BARRIER: return Layout(io, s.barrier);
-    case PL_MODE_GUN: return Layout(io, s.gun);
-    case PL_MODE_SEAT: return Layout(io, s.seat);
-    case PL_MODE_LADDER: return Layout(io, s.ladder);
-    case PL_MODE_PRONE: return io.Value(s.crawl);
-    case PL_MODE_SPECIAL: return Layout(io, s.special);
+    case PL_MODE_BARRIER:
+      return Layout(io, s.barrier);
+    case PL_MODE_GUN:
+      return Layout(io, s.gun);
+    case PL_MODE_SEAT:
+      return Layout(io, s.seat);
+    case PL_MODE_LADDER:
+      return Layout(io, s.ladder);
+    case PL_MODE_PRONE:
+      return io.Value(s.crawl);
+    case PL_MODE_SPECIAL:
+      return Layout(io, s.special);
   }
 }
 

@@ -27,10 +27,14 @@ constexpr u32 TOTAL = 255;  // behind the types of a group
 
 static const char* GroupLabel(e_GNT_Statistics group) {
   switch (group) {
-    case GNT_STAT_SRV_SENT: return "Srv, sent messages  %d/%d [%d/%d]";
-    case GNT_STAT_SRV_RECEIVED: return "Srv, received messages  %d/%d [%d/%d]";
-    case GNT_STAT_CLN_SENT: return "Cln, sent messages  %d/%d [%d/%d]";
-    case GNT_STAT_CLN_RECEIVED: return "Cln, received messages %d/%d [%d/%d]";
+    case GNT_STAT_SRV_SENT:
+      return "Srv, sent messages  %d/%d [%d/%d]";
+    case GNT_STAT_SRV_RECEIVED:
+      return "Srv, received messages  %d/%d [%d/%d]";
+    case GNT_STAT_CLN_SENT:
+      return "Cln, sent messages  %d/%d [%d/%d]";
+    case GNT_STAT_CLN_RECEIVED:
+      return "Cln, received messages %d/%d [%d/%d]";
   }
   return "";
 }

@@ -147,8 +147,16 @@ static void LockSide(u32 what) {
 
 void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
   enum : u32 {
-    CHALLENGE = 1, FORGIVEN = 3, PUNISHED = 4, SWAPPED = 5, MUTATORS = 6, RANK = 8, NO_STATISTICS = 10, CLOSE_LIMBO = 11,
-    MOVED_BY_ADMIN = 12, SIDE_LOCK = 13
+    CHALLENGE = 1,
+    FORGIVEN = 3,
+    PUNISHED = 4,
+    SWAPPED = 5,
+    MUTATORS = 6,
+    RANK = 8,
+    NO_STATISTICS = 10,
+    CLOSE_LIMBO = 11,
+    MOVED_BY_ADMIN = 12,
+    SIDE_LOCK = 13
   };
   constexpr u32 unknown_mutator = 3;
   const auto side_name = [](u32 side) {
@@ -162,7 +170,9 @@ void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
       if (!m->failed) owner->stats->SetChallenge(text);
       return;
     }
-    case NO_STATISTICS: owner->stats->login_state = GS_LOGIN_NO_STATISTICS; return;
+    case NO_STATISTICS:
+      owner->stats->login_state = GS_LOGIN_NO_STATISTICS;
+      return;
     case RANK: {
       const u32 player = m->ReadBits(12), rank = m->ReadBits(5);
       if (c_GNT_player* const p = m->failed ? nullptr : FindPlayer(player)) p->SetRank(rank);
@@ -196,7 +206,8 @@ void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
       received_settings = std::make_unique<c_GM_MP_ServerSettings>();
       if (!received_settings->ReadMutators(m)) owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
       return;
-    case CLOSE_LIMBO: return GM_menus.CloseLimbo();
+    case CLOSE_LIMBO:
+      return GM_menus.CloseLimbo();
     case MOVED_BY_ADMIN: {
       constexpr u32 text = 2910;
       const u32 player = m->ReadBits(12), side = m->ReadBits(1);

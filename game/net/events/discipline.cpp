@@ -89,8 +89,7 @@ void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
 
 void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
   constexpr u32 punished = 4;
-  if (c_GM_player* const character = FindCharacter(killer))
-    character->Kill(nullptr, 0, (character->TotalHP + 1) * 3);
+  if (c_GM_player* const character = FindCharacter(killer)) character->Kill(nullptr, 0, (character->TotalHP + 1) * 3);
   s_GNT_Message<16> message(SRV_SYSTEM);
   message.WriteBits(punished, 8), message.WriteBits(killer, 12), message.WriteBits(victim, 12);
   Send(s_GNT_To::All(), message);
@@ -128,8 +127,7 @@ static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player
     const s_GM_veh_seat* const seat = character ? character->link.GetSeat() : nullptr;
     return seat && seat->kind == SEAT_DRIVER ? "movvehdriver" : "movvehpassenger";
   }
-  const bool sprints =
-      player && player->remote ? player->remote->running : character && character->sprintWeight > 0.5f;
+  const bool sprints = player && player->remote ? player->remote->running : character && character->sprintWeight > 0.5f;
   if (s.mode == PL_MODE_PRONE) return sprints ? "movpronesprint" : "movprone";
   if (s.stance == PL_STAND) return s.aim > 0.5f ? "movstandaim" : sprints ? "movstandsprint" : "movstand";
   return s.aim > 0.5f ? "movcrouchaim" : sprints ? "movcrouchsprint" : "movcrouch";

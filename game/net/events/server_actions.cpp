@@ -144,8 +144,7 @@ void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
   if (m.healer == m.patient) return;
   SendControlLock(m.patient, PL_BUSY_MOVE, seconds);
   if (!owner->IsMultiplayer()) return;
-  if (character->GetPhase() == e_GM_pl_phase::coma)
-    return GM_MP_main.mode_script._Call_ComaHeal(m.healer, m.patient);
+  if (character->GetPhase() == e_GM_pl_phase::coma) return GM_MP_main.mode_script._Call_ComaHeal(m.healer, m.patient);
   const float missing = character->TotalHP > 0 ? 100 - character->health * 100 / character->TotalHP : 0;
   GM_MP_main.mode_script._Call_Heal(m.healer, m.patient, static_cast<u32>(std::clamp(missing, 0.f, 100.f)));
 }

@@ -36,8 +36,8 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
     for (u32 type = 1; type < WEAP_TYPES; type++)
       if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
     return COM_message(
-        "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s", m.weapon,
-        character->GetName(), GM_IsLocal(character->control), character->health, carried + "end");
+        "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s",
+        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health, carried + "end");
   }
   Send(OthersThan(client), SRV_WEAPRELOAD, m);
   if (!IsLocalClient(client)) weapon->StartReload3pv();
@@ -80,9 +80,8 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
   if (!IsLocalClient(client)) character->ChangeWeapon(nullptr, 0, 1, m.weapon);
-  const s_GM_item_state state{{static_cast<u16>(m.ammo[0]), static_cast<u16>(m.ammo[1])},
-                              static_cast<u8>(m.bayonet),
-                              static_cast<u8>(m.mode)};
+  const s_GM_item_state state{
+      {static_cast<u16>(m.ammo[0]), static_cast<u16>(m.ammo[1])}, static_cast<u8>(m.bayonet), static_cast<u8>(m.mode)};
   const u8* const bytes = reinterpret_cast<const u8*>(&state);
   AddDrop({weapon->type->GetAnimTime(weapon->anim_set), m.item_type, m.player, {bytes, bytes + sizeof state}});
   weapon->put_away_hold = 1;

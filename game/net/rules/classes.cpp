@@ -32,9 +32,12 @@ static std::u16string Widen(const std::string& text) {
 
 static u32 GetDefaultColour(u32 side) {
   switch (side) {
-    case 0: return 0x00AADDAA;
-    case 1: return 0x00DDAAAA;
-    case GNT_SIDE_NONE: return 0x008888FF;
+    case 0:
+      return 0x00AADDAA;
+    case 1:
+      return 0x00DDAAAA;
+    case GNT_SIDE_NONE:
+      return 0x008888FF;
   }
   return 0;
 }
@@ -254,7 +257,8 @@ void c_GM_MP_Classes::LimitByMutator() {
     t_OPT_Value values[8];
     if (!mutator->settings.GetValues(setting.c_str(), values)) continue;
     for (const char* const side : {"US", "VC"})
-      if (s_GM_MP_Class* const c = FindClass(FMT_Text("%s %s", side, name).c_str())) c->limit = std::min(values[0].u, 255u);
+      if (s_GM_MP_Class* const c = FindClass(FMT_Text("%s %s", side, name).c_str()))
+        c->limit = std::min(values[0].u, 255u);
   }
 }
 

@@ -21,28 +21,34 @@ class c_GAM_DedicatedWindow {
   static iptr DialogProc(s_WND* dialog, u32 message, uptr w, iptr l);
   static iptr EditProc(s_WND* edit, u32 message, uptr w, iptr l);
   void Init(s_WND* dialog);
-  int OnCommand(u32 id);
+  void OnMessage(u32 message, uptr w, iptr l);
+  void OnCommand(u32 id);
   void FillOutput();
   void AppendOutput();
+  int AddNewLines();  // 1: there were some
   void Execute();
   void StepHistory(int back);
   void MoveSelection(int lines);
   void Suggest();
   void TakeSuggestion();
+  void SetLine(const char* text);
   void Hide();
   void Restore();
+  void ShowTrayMenu();
   void RefreshTexts();
-  void SetText(u32 control, std::string* last, std::string text);
+  void SetText(u32 index, const std::string& text);
+  std::string GetRates();
   std::string GetCounts() const;
   std::string GetMapText() const;
-  void UpdateTray();
+  void UpdateTray(int operation);
+  s_WND* GetItem(int id) const;
 
   s_WND* window = nullptr;
   int in_tray = 0;
-  float refresh = 0;
+  float refresh = 0;  // seconds until the texts are brought up to date
   std::string shown[3];
   u32 dots = 0;
   float cpu = 0;
-  u32 next_line = 0;
+  u32 next_line = 0;  // of the console's history
 };
 extern c_GAM_DedicatedWindow GAM_dedicated_window;

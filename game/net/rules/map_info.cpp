@@ -36,8 +36,8 @@ void c_GM_MP_MapInfo::Init(const s_SC_MP_Map_Init* source) {
 // ---- items ----
 
 u32 c_GM_MP_MapInfo::AddItem(const s_SC_MP_Map_Item* source) {
-  s_GM_MP_MapItem item{{source->a, source->b}, source->pos, Text(source->picture), Text(source->picture_reached),
-                       source->objective, next_item};
+  s_GM_MP_MapItem item{{source->a, source->b},        source->pos,       Text(source->picture),
+                       Text(source->picture_reached), source->objective, next_item};
   items.push_back(std::move(item));
   next_item += 2;
   return items.back().id;
@@ -127,7 +127,7 @@ void s_GM_MP_MapCalibration::Derive() {
   const float map = std::hypot(map_a[0] - map_b[0], map_a[1] - map_b[1]);
   const float to_map = Ratio(map, world, 0), to_world = Ratio(world, map, 0);
   const float c = std::cos(angle), n = std::sin(angle);
-  const auto turn = [&](float p, float q, float (&out)[2]) { out[0] = p * c + q * n, out[1] = q * c - p * n; };
+  const auto turn = [&](float p, float q, float(&out)[2]) { out[0] = p * c + q * n, out[1] = q * c - p * n; };
   turn(to_map, 0, map_x), turn(0, -to_map, map_y);
   turn(to_world, 0, world_x), turn(0, -to_world, world_y);
 }

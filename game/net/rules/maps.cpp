@@ -56,7 +56,8 @@ static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* m
   if (!Param(ini, group, "script", 0, 128, &mode->script)) return false;
   for (int side = 0; side < 2; side++) {
     i32 number = 0;
-    if (!Param(ini, group, "limitpl", side, 64, &limit[side]) || !FMT_ReadInt(limit[side].c_str(), &number)) return false;
+    if (!Param(ini, group, "limitpl", side, 64, &limit[side]) || !FMT_ReadInt(limit[side].c_str(), &number))
+      return false;
     mode->limit[side] = static_cast<u32>(std::max(number, 0));
   }
   mode->name = Lower(group);

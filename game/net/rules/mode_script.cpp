@@ -51,7 +51,8 @@ void c_GM_MP_ModeScript::Run(s_GM_MP_EventRecord* record, const char* label) {
   if (!script) return;
   const u32 running = script;  // it may be replaced meanwhile
   SCR_ExecScript(running, record);
-  if (const char* const error = SCR_GetExecError(running); *error) COM_message("c_GM_MP_ModeScript::%s - %s", label, error);
+  if (const char* const error = SCR_GetExecError(running); *error)
+    COM_message("c_GM_MP_ModeScript::%s - %s", label, error);
 }
 
 s_GM_MP_EventRecord c_GM_MP_ModeScript::Raise(u32 event, const char* label, u32 w1, u32 w2, u32 w3, u32 w4) {
@@ -145,12 +146,8 @@ int c_GM_MP_ModeScript::_Call_RestartRound() { return Raise(MP_EV_RESTART_ROUND,
 void c_GM_MP_ModeScript::_Call_LocalMsg(u32 a, u32 b, u32 c, u32 d) {
   Raise(MP_EV_LOCAL_MSG, "_Call_LocalMsg", a, b, c, d);
 }
-void c_GM_MP_ModeScript::_Call_PlayerCreated(u32 player) {
-  Raise(MP_EV_PLAYER_CREATED, "_Call_PlayerCreated", player);
-}
-void c_GM_MP_ModeScript::_Call_PlayerRemoved(u32 player) {
-  Raise(MP_EV_PLAYER_REMOVED, "_Call_PlayerRemoved", player);
-}
+void c_GM_MP_ModeScript::_Call_PlayerCreated(u32 player) { Raise(MP_EV_PLAYER_CREATED, "_Call_PlayerCreated", player); }
+void c_GM_MP_ModeScript::_Call_PlayerRemoved(u32 player) { Raise(MP_EV_PLAYER_REMOVED, "_Call_PlayerRemoved", player); }
 
 void c_GM_MP_ModeScript::_Call_GetSide_Stats(u32 side, char16_t* text) {
   *text = 0;

@@ -67,7 +67,7 @@ class c_GM_MP_ModeScript {
   void _Call_FillModeSettings(s_OPT_Table* table);
   // Both buffers hold MP_TEXT_LENGTH characters.
   void _Call_GetMap_ShortInfo(u32 line, char16_t* first, char16_t* second);
-  u32 _Call_GetPressFire_Text(u32 player, char16_t* text);  // a text number, -1: the buffer holds it
+  u32 _Call_GetPressFire_Text(u32 player, char16_t* text);  // its colour; an empty buffer: no text of its own
   void _Call_PressFire_Pressed(u32 player);
   void _Call_RestartMap();
   int _Call_RestartRound();  // 0: the script refuses

@@ -34,12 +34,17 @@ enum e_GNT_UploadCancel : u32 { UPLOAD_RUNS = 0, UPLOAD_ASKS = 1, UPLOAD_CANCELL
 struct s_GNT_UploadFile {
   std::string source, target;
   u32 size = 0;
-  u32 resume = 0;  // bytes that the client has already
+  u32 resume = 0;   // bytes that the client has already
+  int partial = 0;  // client: what lies at the target is only the beginning
 };
 
 class c_GNT_Upload {
  public:
-  ~c_GNT_Upload() { CloseFile(); }
+  c_GNT_Upload() = default;
+  ~c_GNT_Upload();  // a client puts aside what is not complete, for the next time
+  c_GNT_Upload(const c_GNT_Upload&) = delete;
+  c_GNT_Upload& operator=(const c_GNT_Upload&) = delete;
+
   int Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
   std::string FormatStatus() const;
 
@@ -51,26 +56,35 @@ class c_GNT_Upload {
   std::vector<s_GNT_UploadFile> files;
   u32 file = 0, offset = 0;  // what is on its way
   float ack_timer = 0;
-  u32 received = 0, resumed = 0, total = 0;  // bytes, of the client's progress
+  u64 received = 0, resumed = 0, total = 0;  // bytes, of the client's progress
   float elapsed = 0, estimate = 0;           // seconds
 
  private:
   friend class c_GNT_UploadManager;
   void CloseFile();
-  int OpenNextFile();       // 0: all files are done or one cannot be opened
+  void BeginFile(u32 index);  // the first one from there on that is not complete
+  bool IsComplete() const { return file >= files.size(); }
+
+  // Server.
   int SendChunk(u32 size);  // 0: nothing went out
   void Finish(int success);
-  void SkipComplete();
+  int ReadParts(s_GNT_BitStream* m);
+
+  // Client.
+  int ReadList(s_GNT_BitStream* m);  // 0: refused
+  void SendParts();
   int Receive(const u8* data, u32 length);
+  int OpenTarget();
+  void Answer(u8 what) const;
+  void GiveUp();
 
   FILE* handle = nullptr;
   t_GNT_UploadDone on_done = nullptr;
-  int finished = 0;
 };
 
 class c_GNT_UploadManager {
  public:
-  void SetBudget(u32 new_slot, u32 bytes_per_second);
+  void SetBudget(u32 bytes_per_second);
   int Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
   void Tick(float dt);
   void EndTransfersOf(u32 client);
@@ -92,10 +106,11 @@ class c_GNT_UploadManager {
   std::unique_ptr<c_GNT_Upload> receiving;
 
  private:
-  c_GNT_Upload* Find(u32 client);
+  c_GNT_Upload* Find(u32 client);  // one that has not ended
+  u32 GetSlot() const;
+  void TickReceiving(float dt);
   void SendQueued();
 
-  u32 slot = 0;
   std::vector<u32> queue;  // clients
   u32 chunk = 1024;
   float rate = 0, budget = 0;  // bytes a second, bytes

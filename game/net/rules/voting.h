@@ -6,6 +6,8 @@
 
 #include "game/net/core/message_records.h"
 
+class c_GNT_player;
+
 enum e_GM_MP_VoteKind : u32 {
   VOTE_NONE = 0,
   VOTE_KICK = 1,  // data: u32 player
@@ -41,12 +43,13 @@ class c_GM_MP_Voting {
     u32 client;
     float seconds;
   };
-  int MayStart(u32 client, u32 new_kind, const void* new_data, u32 length);
+  int MayStart(u32 client, u32 new_kind);
   void RecordInterval(u32 client);
-  int GetMapChoice(std::string* map, std::string* mode) const;
-  int IsTargetHere() const;
+  const c_GNT_player* GetTarget() const;  // of a kick or ban
+  int IsTargetGone() const;
   void Execute();
   void ReadKeys();
+  std::u16string GetQuestion() const;
 
   std::vector<s_Interval> intervals;  // clients that must wait
   std::vector<u32> voted;             // clients that have chosen

@@ -1,6 +1,157 @@
 #include "game/script/functions/display.h"
 
+#include <algorithm>
+#include <vector>
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/messages.h"
+#include "engine/files/paths.h"
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/script/script.h"
+#include "game/characters/anim/cutscene.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/speech/speech.h"
+#include "game/scene/level/script_camera.h"
+#include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
+#include "game/script/objects.h"
+
+// ---- HUD ----
+
+void SC_SetMovieBorders(int on, int at_once) { GM_hud.SetMovieBorders(on != 0, at_once != 0); }
+void SC_FadeTo(int target, float rate) { GM_hud.FadeTo(target != 0, rate); }
+void SC_HintSet(const char16_t* text) { GM_hud.SetScriptHint(text); }
+void SC_ScreenInfo_Set(const s_SC_ScreenInfo* info) { GM_hud.SetScreenInfo(info); }
+
+void SC_SP_SetObjectives(u32 count, t_SCR_Arr<s_SC_SP_Objective> objectives) {
+  constexpr u32 k_most = 64;
+  std::vector<s_SC_SP_Objective> list;
+  for (u32 i = 0; objectives && i < std::min(count, k_most); ++i) list.push_back(objectives.Get(i));
+  GM_hud.SetObjectives(static_cast<u32>(list.size()), list.data());
+}
+
+void SC_HUD_InfoIcon_Add(u32 icon, u32 colour, float seconds) { GM_hud.InfoIcon_Add(icon, colour, seconds, nullptr); }
+void SC_HUD_InfoIcon_Remove(u32 icon) { GM_hud.InfoIcon_Remove(icon); }
+void SC_HUD_AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound) {
+  if (text) GM_hud.AddStateText(text, queued, alone, colour, sound);
+}
+void SC_HUD_SetLeftTopIcon(u32 slot, u32 icon, const char16_t* text) {
+  constexpr u32 k_blinks = 100;  // added to the slot's number
+  const u32 blinks = slot >= k_blinks;
+  GM_hud.SetLeftTopIcon(blinks ? slot - k_blinks : slot, static_cast<i32>(icon), text, blinks);
+}
+
+void SC_Radar_SetProps(const s_SC_RadarProp* props) {
+  if (props) GM_hud.radar.SetProps(props);
+}
+void SC_Radar_GetProps(s_SC_RadarProp* out) {
+  if (out) GM_hud.radar.GetProps(out);
+}
+void SC_Radar_SetTarget(const c_Vector3* pos) { GM_hud.radar.SetTarget(pos); }
+u32 SC_Radar_ItemAdd(const c_Vector3* pos, u32 icon, float seconds, u32 flags) {
+  return pos ? GM_hud.radar.ItemAdd(*pos, icon, seconds, flags) : 0;
+}
+void SC_Radar_ItemRemove(u32 id) { GM_hud.radar.ItemRemove(id); }
+void SC_Radar_ItemUpdatePos(u32 id, const c_Vector3* pos) {
+  if (pos) GM_hud.radar.ItemUpdatePos(id, *pos);
+}
+
+// ---- speech ----
+
+static s_GM_speech_author AuthorOf(const s_SC_Speech_Author& record) {
+  s_SC_SpeechAdd line;  // begins with the same words
+  line.player = record.player;
+  line.pos = record.pos;
+  s_GM_speech_author author;
+  author.Set(line);
+  return author;
+}
+
+void SC_Speech_BatchBegin(u32 number) { GM_Speech.OpenBatch(number); }
+void SC_Speech_BatchEnd() { GM_Speech.CloseBatch(); }
+void SC_Speech_Add(s_SC_SpeechAdd* line) {
+  if (line) GM_Speech.AddItem(line);
+}
+void SC_Speech_Remove(const s_SC_Speech_Author* author, int also_playing) {
+  if (author) GM_Speech.RemoveAuthor(AuthorOf(*author), also_playing);
+}
+void SC_Speech_RemoveAll(int also_playing) { GM_Speech.RemoveAll(also_playing, 0); }
+int SC_Speech_IsTalking(const s_SC_Speech_Author* author) { return author && GM_Speech.FindPlaying(AuthorOf(*author)); }
+float SC_Speech_GetTalkTime(const s_SC_Speech_Author* author) {
+  return author ? GM_Speech.GetTalkTime(AuthorOf(*author)) : 0;
+}
+void SC_Speech_GetProps(s_SC_SpeechProps* out) {
+  const s_GM_speechprops props = GM_Speech.GetProps();
+  if (out) *out = {props.flags, props.range, props.voiceMode};
+}
+void SC_Speech_SetProps(const s_SC_SpeechProps* props) {
+  if (props) GM_Speech.SetProps({props->flags, props->subtitle_range, props->voice_mode});
+}
+
+// ---- key-frame animations; the script owns them ----
+
+c_MANM_Animation* SC_MANM_Create(const char* file) {
+  const std::string path = SC_Path(file);
+  COM_EXCP_SetTxtProc(2, path.c_str());
+  return FS_FileExists(path.c_str()) ? new c_MANM_Animation(path.c_str()) : nullptr;
+}
+void SC_MANM_Release(c_MANM_Animation* anim) {
+  SCR_Drop(anim);
+  delete anim;
+}
+u32 SC_MANM_GetIndex(c_MANM_Animation* anim, const char* name) {
+  const int track = anim && name ? anim->FindTrack(name) : -1;
+  if (track < 0) COM_message("SC_MANM_GetIndex(): obj '%s' not found", name);
+  return static_cast<u32>(std::max(track, 0));
+}
+float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index) { return anim ? anim->GetLength(index) : 0; }
+
+// The bodies below the node follow it.
+static void MoveBodies(s_NOD* nod, int move_node) {
+  s_Tesmor_obj_state state;
+  if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state, 1)) {
+    COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
+    COM_Tesmor_SetState(nod, &state, move_node);
+  }
+  for (s_NOD* child : nod->children) MoveBodies(child, 1);
+}
+
+static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, bool relative) {
+  c_Matrix place;
+  float fov = 0;
+  if (!anim || !nod || !nod->pos || !anim->SetMatrixAtTime(index, time, &place, &fov, MANM_MATRIX_ALL)) return;
+  if (relative && nod->parent && nod->parent->pos) {
+    c_Matrix inverse;
+    GAM_MAT_Inverse(*nod->parent->pos->GetWorldMatrixPtr(), &inverse);
+    place.MulAssign(inverse);
+  }
+  BES_POS_FillMoveFromMatrix(nod->pos, &place);
+  MoveBodies(nod, 0);
+}
+void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) { Place(anim, index, nod, time, false); }
+void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) {
+  Place(anim, index, nod, time, true);
+}
+
+void SC_MANM_Camera_Set(c_MANM_Animation* anim, u32 index, float time) {
+  c_Matrix place;
+  float fov = 0;
+  if (anim && anim->SetMatrixAtTime(index, time, &place, &fov, MANM_MATRIX_ALL))
+    GAM_script_camera.SetFromMatrix(place, fov);
+}
+
+// ---- cutscenes ----
+
+u32 SC_CedMovie_Play(const char* movie, const char* animation) {
+  GAM_CED_Play(SC_Path(movie).c_str(), SC_Path(animation).c_str());
+  return 0;
+}
+u32 SC_CedMovie_Stop() {
+  GAM_CED_Stop(1);
+  return 0;
+}
 
 t_SC_Rows SC_DisplayRows() {
   static const s_SCR_Row rows[] = {

@@ -1,6 +1,174 @@
 #include "game/script/functions/physics.h"
 
+#include <algorithm>
+#include <vector>
+
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/ragdoll.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/scene/physics/physics_objects.h"
 #include "game/script/functions/rows.h"
+#include "game/script/objects.h"
+
+// ---- pushing ----
+
+void SC_Tesmor_Impuls(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
+  if (nod && impulse && point) COM_Tesmor_ApplyExternalImpulse(nod, impulse, point);
+}
+void SC_Tesmor_FallAsleep(s_NOD* nod) {
+  if (nod) COM_Tesmor_GoSleep(nod);
+}
+void SC_Tesmor_WakeUp(s_NOD* nod) {
+  if (nod) COM_Tesmor_WakeUp(nod);
+}
+void SC_Tesmor_MakeStatic(s_NOD* nod) {
+  if (nod) COM_Tesmor_MakeItStatic(nod);
+}
+void SC_Tesmor_MakeDynamic(s_NOD* nod) {
+  if (nod) COM_Tesmor_MakeItDynamic(nod);
+}
+
+void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse) {
+  const c_GM_player* const character = GM_CharacterOf(player);
+  if (!character || !character->skel || !character->skel->skelet || !impulse) return;
+  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->skel->skelet->sik, joint);
+  if (!body || !body->pos) return;
+  c_Vector3 place;
+  body->pos->GetWorldPos(&place);
+  COM_Tesmor_ApplyExternalImpulse(body, impulse, &place);
+}
+
+// ---- state ----
+
+int SC_Tesmor_IsValid(s_NOD* nod) {
+  s_Tesmor_obj_state state;
+  return nod && COM_Tesmor_GetState(nod, &state, 1);
+}
+int SC_Tesmor_IsMpSynchro(s_NOD* nod) { return nod && nod->phs && nod->phs->flags & PHS_SYNC; }
+
+void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
+  if (!out) return;
+  *out = {};
+  s_Tesmor_obj_state state;
+  if (!nod || !COM_Tesmor_GetState(nod, &state, 1)) return;
+  out->pos = state.pos;
+  std::copy_n(state.rot, 4, out->rot);
+  out->lin_momentum = state.linMom;
+  out->ang_momentum = state.angMom;
+}
+
+// Others are told at once of objects that the physics never moves; moving ones are followed anyway.
+static void TellClients(s_NOD* nod) {
+  c_GNT_srvmain* const server = GNT_main.IsMpServer() ? GNT_main.server.get() : nullptr;
+  if (!server || !server->tesmor || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
+  c_GNT_TesmorObj* object = server->tesmor->FindByNod(nod);
+  if (!object) object = server->tesmor->FindByCurrentNod(nod);
+  for (size_t i = 0; object && i < server->clients.size(); ++i) {
+    if (server->clients[i]->id != server->GetLocalClientId())
+      server->tesmor->SendStatusOf(server->clients[i]->id, object);
+  }
+}
+
+void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
+  s_Tesmor_obj_state state;
+  if (!nod || !wanted || !COM_Tesmor_GetState(nod, &state, 1)) return;
+  state.pos = wanted->pos;
+  std::copy_n(wanted->rot, 4, state.rot);
+  COM_Tesmor_SetState(nod, &state, 1);
+  TellClients(nod);
+}
+
+// ---- taking away and putting back ----
+
+void SC_Tesmor_Delete(s_NOD* nod) {
+  if (!nod) return;
+  if (nod->dstr && nod->dstr->phs) {
+    COM_Tesmor_Del(nod->dstr);
+    if (nod->dstr->phs->aiObstacle) GM_AI_RemoveObstacle(nod->dstr);
+  }
+  for (size_t i = 0; i < nod->children.size(); ++i) SC_Tesmor_Delete(nod->children[i]);
+}
+
+static void CollectBodies(s_NOD* nod, std::vector<s_NOD*>* out) {
+  if (nod->dstr && nod->dstr->phs) out->push_back(nod->dstr);
+  for (s_NOD* child : nod->children) {
+    if (!(child->flags & NF_ENTITY)) CollectBodies(child, out);
+  }
+}
+
+// Whether `reference` would have room at the place where it stood at first, as far as the bodies of `nod` go.
+int SC_Tesmor_CanBeRestored(s_NOD* nod, s_NOD* reference) {
+  if (!nod || !reference || !reference->phs || !reference->phs->design) return 0;
+  c_Matrix place;
+  GAM_phs_objects.GetStartWorldMatrix(reference, &place);
+  std::vector<s_NOD*> bodies;
+  CollectBodies(nod, &bodies);
+  const u32 mask = GAM_PHS_GetGroupCollideMask(GAM_PHS_GroupFlagsToMask(reference->phs->flags));
+  return !COM_Tesmor_TestObjectColliding(reference->phs->design, &place, mask, bodies.data(),
+                                         static_cast<u32>(bodies.size()));
+}
+
+void SC_Tesmor_GlassBreaker_Add(s_NOD* nod) {
+  if (nod) GAM_phs_objects.AddGlassBreaker(nod);
+}
+void SC_Tesmor_GlassBreaker_Remove(s_NOD* nod) { GAM_phs_objects.RemoveGlassBreaker(nod); }
+
+// ---- placements ----
+
+static s_Tesmor_Placement ToEngine(const s_SC_Tesmor_Placement& p) {
+  return {p.pos, {p.rot[0], p.rot[1], p.rot[2], p.rot[3]}};
+}
+static s_SC_Tesmor_Placement ToScript(const s_Tesmor_Placement& p) {
+  return {p.pos, {p.rot[0], p.rot[1], p.rot[2], p.rot[3]}};
+}
+
+void SC_Tesmor_SetRelativePlacement(const s_SC_Tesmor_Placement* a, s_SC_Tesmor_Placement* b,
+                                    const s_SC_Tesmor_Placement* relative) {
+  if (!a || !b || !relative) return;
+  const s_Tesmor_Placement from = ToEngine(*a), by = ToEngine(*relative);
+  s_Tesmor_Placement result;
+  COM_Tesmor_SetRelativePlacement(&from, &result, &by);
+  *b = ToScript(result);
+}
+void SC_Tesmor_GetRelativePlacement(const s_SC_Tesmor_Placement* a, const s_SC_Tesmor_Placement* b,
+                                    s_SC_Tesmor_Placement* relative) {
+  if (!a || !b || !relative) return;
+  const s_Tesmor_Placement from = ToEngine(*a), to = ToEngine(*b);
+  s_Tesmor_Placement result;
+  COM_Tesmor_GetRelativePlacement(&from, &to, &result);
+  *relative = ToScript(result);
+}
+void SC_Tesmor_SetRelativePlacement2(s_NOD* a, s_NOD* b, const s_SC_Tesmor_Placement* relative) {
+  if (!a || !b || !relative) return;
+  const s_Tesmor_Placement by = ToEngine(*relative);
+  COM_Tesmor_SetRelativePlacement(a, b, &by);
+}
+void SC_Tesmor_GetRelativePlacement2(s_NOD* a, s_NOD* b, s_SC_Tesmor_Placement* relative) {
+  if (!a || !b || !relative) return;
+  s_Tesmor_Placement result;
+  COM_Tesmor_GetRelativePlacement(a, b, &result);
+  *relative = ToScript(result);
+}
+void SC_Tesmor_InterpolatePlacements(const s_SC_Tesmor_Placement* a, const s_SC_Tesmor_Placement* b, float weight,
+                                     s_SC_Tesmor_Placement* out) {
+  if (!a || !b || !out) return;
+  const s_Tesmor_Placement from = ToEngine(*a), to = ToEngine(*b);
+  s_Tesmor_Placement result;
+  COM_Tesmor_InterpolatePlacements(&from, &to, weight, &result);
+  *out = ToScript(result);
+}
+
+// ---- joints ----
+
+void SC_Tesmor_IkJoint_Add(s_NOD* nod) {
+  if (nod) COM_Tesmor_AddConstraint(nod);
+}
+int SC_Tesmor_IkJoint_Remove(s_NOD* nod) { return nod && COM_Tesmor_DelConstraint(nod); }
+int SC_Tesmor_IkJoint_IsInserted(s_NOD* nod) { return nod && COM_Tesmor_IsConstraintInserted(nod); }
 
 t_SC_Rows SC_PhysicsRows() {
   static const s_SCR_Row rows[] = {

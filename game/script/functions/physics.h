@@ -17,12 +17,13 @@ int SC_Tesmor_CanBeRestored(s_NOD* nod, s_NOD* reference);
 void SC_Tesmor_GlassBreaker_Add(s_NOD* nod);
 void SC_Tesmor_GlassBreaker_Remove(s_NOD* nod);
 
-void SC_Tesmor_SetRelativePlacement(s_SC_Tesmor_Placement* placement, const s_SC_Tesmor_Placement* reference,
+// `relative` is where b lies as a sees it.
+void SC_Tesmor_SetRelativePlacement(const s_SC_Tesmor_Placement* a, s_SC_Tesmor_Placement* b,
                                     const s_SC_Tesmor_Placement* relative);
-void SC_Tesmor_GetRelativePlacement(const s_SC_Tesmor_Placement* placement, const s_SC_Tesmor_Placement* reference,
+void SC_Tesmor_GetRelativePlacement(const s_SC_Tesmor_Placement* a, const s_SC_Tesmor_Placement* b,
                                     s_SC_Tesmor_Placement* relative);
-void SC_Tesmor_SetRelativePlacement2(s_NOD* nod, s_NOD* reference, const s_SC_Tesmor_Placement* relative);
-void SC_Tesmor_GetRelativePlacement2(s_NOD* nod, s_NOD* reference, s_SC_Tesmor_Placement* relative);
+void SC_Tesmor_SetRelativePlacement2(s_NOD* a, s_NOD* b, const s_SC_Tesmor_Placement* relative);
+void SC_Tesmor_GetRelativePlacement2(s_NOD* a, s_NOD* b, s_SC_Tesmor_Placement* relative);
 void SC_Tesmor_InterpolatePlacements(const s_SC_Tesmor_Placement* a, const s_SC_Tesmor_Placement* b, float weight,
                                      s_SC_Tesmor_Placement* out);
 

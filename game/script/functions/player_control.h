@@ -5,7 +5,7 @@
 
 void SC_P_ScriptMessage(c_GNT_player* player, u32 p1, u32 p2);
 void SC_P_ScriptMessageEx(c_GNT_player* player, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-void SC_P_SendWeapScriptMsg(c_GNT_player* player, u32 weapon, const void* data, u32 bytes);
+void SC_P_SendWeapScriptMsg(c_GNT_player* player, u32 weapon, void* data, u32 message);
 
 void SC_PC_GetControl(s_SC_PC_Control* out);
 void SC_PC_SetControl(const s_SC_PC_Control* control);
@@ -17,7 +17,7 @@ void SC_P_PC_SetMainTask(c_GNT_player* player, const s_SC_P_PC_MainTask* task);
 void SC_P_SetInteraction(c_GNT_player* player, const s_SC_P_Interaction* interaction);
 
 // On the server of a multiplayer game these two also change the character on the other machines.
-void SC_P_SetMoveSpeed(c_GNT_player* player, u32 stance, u32 pace, float speed);
+void SC_P_SetMoveSpeed(c_GNT_player* player, u32 stance, u32 field, float speed);
 void SC_P_SetSystemAnim(c_GNT_player* player, int slot, u32 number, const char* file);
 
 float SC_P_Play3pvAnim(c_GNT_player* player, const char* file);

@@ -3,14 +3,14 @@
 
 #include "game/script/sc_records.h"
 
-void SC_FPV_SetUserDefAnim(u32 weapon, u32 slot, const char* a, const char* b, const char* c);
-float SC_FPV_SetAction(c_GNT_player* player, u32 action, u32 value);
+void SC_FPV_SetUserDefAnim(u32 weapon, u32 slot, const char* normal, const char* prone, const char* wall);
+float SC_FPV_SetAction(c_GNT_player* player, u32 action, u32 flags);  // its length
 u32 SC_FPV_GetAction(c_GNT_player* player);
-void SC_FPV_InitExtAnimSystem(u32 weapon, u32 slot, const char* name);
+void SC_FPV_InitExtAnimSystem(u32 weapon, u32 set, const char* name);
 void SC_FPV_DoPreload(u32 weapon);
 void SC_FPV_FlyOffCartridge(const s_SC_FlyOffCartridge* cartridge);
 void SC_3PV_SetUserDefAnim(u32 weapon, u32 slot, const char* file);
-float SC_3PV_PlayUserDefAnim(c_GNT_player* player, u32 weapon, u32 slot, float a, float b);
+float SC_3PV_PlayUserDefAnim(c_GNT_player* player, u32 weapon, u32 slot, float hold, float fade_in);
 void SC_3PV_StopUserDefAnim(c_GNT_player* player, u32 weapon, u32 slot);
 void SC_TWEAP_GetInfo(u32 weapon, s_SC_TweapInfo* out);
 

@@ -70,6 +70,24 @@ TEST_F(Bodies, StackStands) {
   EXPECT_NEAR(State(stack[1]).pos.z, 0.5f, 0.05f);
 }
 
+TEST_F(Bodies, BoardsAndBlocksSettleOnTheGround) {
+  std::vector<s_NOD*> heap;
+  u32 dice = 7;
+  const auto any = [&](float lo, float hi) {
+    dice = dice * 1664525 + 1013904223;
+    return lo + (hi - lo) * float(dice >> 8) / 16777216;
+  };
+  for (int i = 0; i < 60; i++) {
+    const c_Vector3 half{any(0.03f, 0.7f), any(0.03f, 0.7f), any(0.03f, 0.7f)};
+    heap.push_back(Crate({any(-2, 2), any(-2, 2), 1 + float(i) * 0.3f}, half, 0.2f + half.x * half.y * half.z * 2400,
+                         {any(0, 3), any(0, 3), 0}));
+    Insert(heap.back());
+  }
+  EXPECT_LT(Settle(), 15) << "nothing rocks for ever";
+  EXPECT_EQ(COM_Tesmor_GetNumGnaweds(), 0u);
+  for (s_NOD* n : heap) EXPECT_GT(State(n).pos.z, 0.02f);
+}
+
 TEST_F(Bodies, SameStartSameResult) {
   std::vector<c_Vector3> first;
   for (int run = 0; run < 2; run++) {

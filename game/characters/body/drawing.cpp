@@ -1,0 +1,93 @@
+// Draws a character and its shadow.
+#include <algorithm>
+
+#include "engine/render/i3d_driver.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/characters/shadows.h"
+#include "game/frame/settings/settings.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+constexpr u32 SEAT_SHOWS_OCCUPANT = 4;  // also where only seated bodies are drawn
+enum e_ShadowKind : u32 { SHADOW_NONE = 0, SHADOW_SIMPLE = 1, SHADOW_PROJECTED = 2 };
+
+struct s_Shadow {
+  u32 kind = SHADOW_NONE;
+  float value = 0, length = 30;
+};
+
+// Shadows lie on the ground: they fade in the fog of the sector that the camera stands in.
+class c_CameraSectorFog {
+ public:
+  c_CameraSectorFog() {
+    const c_SPO_Sector* const sector = COM_SPO_GetSceneCameraSector();
+    const s_GAM_SectorUserData* const user = sector ? sector->user : nullptr;
+    if (!user || !user->fog_on || !I3D_driver) return;
+    changed = true;
+    I3D_driver->GetFog(&before);
+    const auto byte = [](float colour) { return u32(std::clamp(colour, 0.0f, 1.0f) * 255); };
+    const c_Vector3& c = user->fog_colour;
+    const s_I3D_Fog fog{1, 0xFF000000 | byte(c.x) << 16 | byte(c.y) << 8 | byte(c.z), user->fog_start, user->fog_end};
+    I3D_driver->SetFog(&fog);
+  }
+  ~c_CameraSectorFog() {
+    if (changed) I3D_driver->SetFog(&before);
+  }
+
+ private:
+  bool changed = false;
+  s_I3D_Fog before;
+};
+
+// The strongest wish of the sectors that the body stands in.
+s_Shadow ChooseShadow(const c_GM_player& p) {
+  s_Shadow shadow;
+  const float effects = g_OPT_VideoSettings.GetFirstValue("opt.gfx.effects", 0.5f);
+  for (c_SPO_Sector* touched : p.spoWalker->touched) {
+    const s_BES_Sector* const sector = COM_SPO_GetBESSector(touched);
+    if (!sector || sector->shadowKind <= shadow.kind) continue;
+    shadow.kind = sector->shadowKind;
+    shadow.value = sector->shadowValue;
+    shadow.length = (effects + 0.5f) * sector->shadowLen * 30 + 15;
+  }
+  return shadow;
+}
+}  // namespace
+
+void c_GM_player::Render(int always, int buffered) {
+  if (!bodyNod || !skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
+  const s_GM_veh_seat* const seat = link.GetSeat();
+  if (!always && !(seat && seat->flags & SEAT_SHOWS_OCCUPANT)) return;
+  s_REN_Hands hands;
+  for (u32 i = 0; i < std::size(handItem); i++)
+    if (handItem[i]) hands.part.push_back({handItem[i], handTex[i]});
+  face.UpdateEyelids();
+  if (buffered) {
+    const s_REN_Iske record{bodyNod, skel, headNod, headSkel, &hands};
+    REN_Render_Nod_Iske(&record, 0, 1, 0);
+    return;
+  }
+  skel->replaceNod = nullptr;
+  if (SelectFarModel(&skel->replaceNod)) BES_RenderNOD_iske(bodyNod, skel, headNod, headSkel, &hands);
+}
+
+void c_GM_player::RenderShadow() {
+  const bool first_person = IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
+  if (!shadow || !spoWalker || crawlBody || remoteCrawl || (skel && skel->skelet && skel->skelet->sik) ||
+      GetPhase() != e_GM_pl_phase::alive || IsHitTestOff() || link.type == PL_LINK_VEHICLE || first_person)
+    return;
+  const s_Shadow wanted = ChooseShadow(*this);
+  s_sphere around{{}, 5};
+  if (wanted.kind == SHADOW_NONE || !GetWorldHipsPos(&around.center) || !REN_sphere_visible(&around)) return;
+  const float lying = _Get_CurPhaseFloat();
+  const float size = lying > 1 ? 1.2f : (1 - lying) * 0.6f + 1.2f;
+  const c_CameraSectorFog fog;
+  if (wanted.kind == SHADOW_SIMPLE)
+    shadow->DrawProne(wanted.value, wanted.length);
+  else
+    shadow->Draw(wanted.value, wanted.length, size);
+}

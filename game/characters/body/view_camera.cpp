@@ -1,0 +1,67 @@
+// The camera behind the character's eyes.
+#include "engine/render/scene_draw.h"
+#include "game/characters/player.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+
+constexpr float DEAD_FOV = 1.308997f;
+
+void SetLivingCamera(c_GM_player* p, I3D_CameraProp* camera) {
+  c_Vector3 angles, shake, sway;
+  p->GetWorldViewPos(&camera->pos, &angles);
+  p->viewShake.GetOffset(&shake);
+  p->GetAimSwayOffset(&sway);
+  COM_I3DCamera_DirUp_From_RXYZ(angles.x + shake.x + sway.x + p->painKick.now[0], angles.y + shake.y,
+                                p->painKick.now[1] - angles.z - sway.z + shake.z, &camera->dir, &camera->up);
+}
+
+void SetDeadCamera(const c_GM_player& p, I3D_CameraProp* camera) {
+  *camera = *REN_Get_REN_camera();
+  camera->fov = DEAD_FOV;
+  c_Vector3 neck, head;
+  if (p.GetWorldBonePos(SKE_NECK, &neck) && p.GetWorldBonePos(SKE_HEAD, &head)) camera->pos = (neck + head) * 0.5f;
+  COM_I3DCamera_DirUp_From_RXYZ(-0.6f, 0, -p.yaw, &camera->dir, &camera->up);
+}
+
+bool SetLinkCamera(c_GM_player* p, I3D_CameraProp* camera) {
+  if (p->link.type == PL_LINK_GUN) return p->link.gun->GetCamera(camera, p), true;
+  const s_GM_veh_seat* const seat = p->link.GetSeat();
+  if (!seat) return false;
+  if (seat->gun)
+    seat->gun->GetCamera(camera, p);
+  else
+    p->link.vehicle->GetSeatCamera(camera, p);
+  return true;
+}
+
+}  // namespace
+
+void c_GM_player::GetViewCamera(I3D_CameraProp* camera, int weapon_sight) {
+  if (standUpTime > 0 || stateFlags & PL_HEAD_CAMERA) {
+    GetHeadCamera(camera);
+  } else if (!SetLinkCamera(this, camera) && !GetBarrierCamera(camera) && !GetLadderCamera(camera) &&
+             !GetSpecialMoveCamera(camera)) {
+    if (GetPhase() == e_GM_pl_phase::alive)
+      SetLivingCamera(this, camera);
+    else
+      SetDeadCamera(*this, camera);
+  }
+  if (const c_weap* const weapon = weapon_sight ? GetCurWeapon() : nullptr) {
+    c_Vector3 shock;
+    weapon->GetCamShock(&shock);
+    camera->pos += camera->dir.Cross(camera->up) * shock.x + camera->dir * shock.y + camera->up * shock.z;
+  }
+  const float zoom = GetViewZoom();
+  camera->dist_scale = zoom;
+  camera->scale2 = zoom * zoom;
+  camera->fov *= zoom;
+}
+
+void c_GM_player::GetViewDir(c_Vector3* out) {
+  c_Vector3 eye, angles;
+  GetWorldViewPos(&eye, &angles);
+  GetDirFromAngles(angles, out);
+}

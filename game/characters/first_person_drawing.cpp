@@ -1,0 +1,177 @@
+// The models of the hands, placed before the camera and drawn over the scene.
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/skeleton/animation_file.h"
+#include "engine/skeleton/attachments.h"
+#include "engine/skeleton/pose.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/player.h"
+#include "game/frame/script_camera.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+constexpr float HANDS_FOV = 1.134464f;  // 65 degrees
+constexpr float CRAWL_PITCH = 0.35f;    // of the view's, while a lying character does not aim
+
+class c_KeepCamera {
+ public:
+  c_KeepCamera() : saved(*REN_Get_REN_camera()) {}
+  ~c_KeepCamera() { REN_SetCamera(&saved); }
+  c_KeepCamera(const c_KeepCamera&) = delete;
+  c_KeepCamera& operator=(const c_KeepCamera&) = delete;
+
+ private:
+  I3D_CameraProp saved;
+};
+
+void LoadHands(c_GM_fpv::s_Hands* set) {
+  set->nod = BES_Load(set->model.c_str(), BES_LOAD_SKELETON, nullptr);
+  set->skeleton = set->nod ? BES_GetFirst_ISKE(set->nod) : nullptr;
+  if (!set->skeleton) return;
+  XBES_Add_Scene(set->nod);
+  BES_NOD_SetI3DobjFlags(set->nod, 3072);
+  ISKE_Init(set->skeleton, 32, 50, nullptr);
+}
+
+void SetHandsCamera(const c_GM_player& player) {
+  I3D_CameraProp camera = *REN_Get_REN_camera();
+  const float factor = player.GetHandsViewFactor();
+  float x, y, width, height;
+  I3D_driver->Viewport(&x, &y, &width, &height);
+  camera.fov = HANDS_FOV * factor;
+  if (height > 0) camera.aspect = width / height;
+  camera.dist_scale = factor, camera.scale2 = factor * factor;
+  REN_SetCamera(&camera);
+}
+
+I3D_CameraProp GetBodyCamera(c_GM_player* player) {
+  I3D_CameraProp camera = *REN_Get_REN_camera();
+  const float pitch = player->pitch;
+  if (player->crawlBody) player->pitch *= (1 - player->aimWeight) * CRAWL_PITCH + player->aimWeight;
+  player->GetViewCamera(&camera, 0);
+  player->pitch = pitch;
+  if (player->IsLocalPlayer()) camera.pos.z += GAM_options.hands_offset;
+  return camera;
+}
+}  // namespace
+
+void c_GM_fpv::Init() { *this = {}; }
+
+void GAM_FPV_Init() {
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, "g\\characters\\_ini\\fpvhands.ini"))
+    return COM_IFB_ShowError(&ini, "g\\characters\\_ini\\fpvhands.ini");
+  char model[256], texture[256];
+  for (const s_COM_IFB_Group& group : ini.groups)
+    if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "model", 0, model, sizeof model) &&
+        COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "3pvtex", 0, texture, sizeof texture))
+      GM_fpv.hands.push_back({model, texture, nullptr, nullptr});
+  COM_IFB_Release(&ini);
+}
+
+void c_GM_fpv::Release() {
+  DropUserStream();
+  for (const s_Hands& set : hands) {
+    if (!set.nod) continue;
+    XBES_Remove_Scene(set.nod);
+    BES_ReleaseNOD(set.nod);
+  }
+  *this = {};
+}
+
+void GAM_FPV_Release() { GM_fpv.Release(); }
+
+u32 c_GM_fpv::FindHands(const char* texture) const {
+  for (u32 i = 0; i < hands.size(); i++)
+    if (hands[i].texture == texture) return i;
+  return 0;
+}
+
+void c_GM_fpv::DetachWalkers() {
+  for (const s_Hands& set : hands)
+    if (set.nod) SPO_UpdateNodSPOWalker(set.nod, nullptr);
+  character = nullptr;
+}
+
+int c_GM_fpv::IsVisible() const {
+  if (!character || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON) return 0;
+  if (character->GetPhase() != e_GM_pl_phase::alive || character->standUpTime > 0 || character->binoculars.up) return 0;
+  if (action != FPV_STREAM && !character->GetCurWeapon()) return 0;
+  if (!current.count || !current.entries[0].stream) return 0;
+  if (character->link.type == PL_LINK_GUN || character->barMove.active) return 0;
+  const s_GM_veh_seat* const seat = character->link.GetSeat();
+  return !seat || (seat->kind == SEAT_GUNNER && seat->CanShoot());
+}
+
+void c_GM_fpv::_FillIskePhases(c_ISKE* skeleton) const {
+  u32 count = 0;
+  const auto add = [&](const s_State& state, float blend) {
+    for (u32 i = 0; i < state.count && count < PHASES; i++) {
+      const s_Entry& entry = state.entries[i];
+      if (entry.stream) skeleton->phase[count++] = {0, entry.stream, entry.time, blend * entry.weight, {}, {}};
+    }
+  };
+  for (size_t i = history.size(); i-- > 0;) add(history[i], i + 1 == history.size() ? 1 : history[i].blend);
+  add(current, history.empty() ? 1 : current.blend);
+  skeleton->phaseCount = count;
+}
+
+// The model of the hands is a whole body's arms: it stands below the eyes, with its back to where it looks.
+void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
+  const I3D_CameraProp camera = GetBodyCamera(character);
+  const float free = 1 - character->aimWeight;
+  c_Matrix frame, offset, place;
+  GAM_MAT_FromAxes(camera.dir.Cross(camera.up), camera.dir, camera.up, &frame);
+  frame.SetRow(3, camera.pos);
+  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->turnSway * 0.01073f, -0.049f,
+                       free * character->pitch * 0.012f - 1.415f);
+  offset.Mul(frame, &place);
+  c_Vector3 scale;
+  GAM_MAT_Decompose(place, &skeleton->rot.x, &skeleton->rot.y, &skeleton->rot.z, &scale.x, &scale.y, &scale.z,
+                    &skeleton->pos.x, &skeleton->pos.y, &skeleton->pos.z);
+}
+
+void c_GM_fpv::Render(u32 context) {
+  if (GAM_TakeFpvChangedFlag()) return;
+  if (character != GNT_main.local_character) DoTick(0.01f);
+  if (!IsVisible() || static_cast<u32>(character->fpvHands) >= hands.size()) return;
+  s_Hands& set = hands[static_cast<u32>(character->fpvHands)];
+  if (!set.nod) LoadHands(&set);
+  if (!set.skeleton) return;
+
+  c_SPO_Walker* const walker = character->spoWalker;
+  if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
+  c_weap* const weapon = character->GetCurWeapon();
+  const u32 attach = attachTime > 0 ? attachOverride : weapon ? weapon->script_value : 0;
+  s_EQP_File* const grip = weapon && attach < WEAP_FPV_EQUIPMENT ? weapon->type->fpv_equipment[attach] : nullptr;
+  s_NOD* const held = grip ? weapon->type->fpv_display : nullptr;
+  if (held) {
+    ISKE_AddAttObjExt(set.skeleton, grip, held, 0);
+    weapon->flash.Show(c_GM_WeapFlash::FIRST_PERSON);
+  }
+  _FillIskePhases(set.skeleton);
+  PlaceHands(set.skeleton);
+  ISKE_Skelet_Set(set.skeleton, 0);
+  SPO_UpdateNodSPOWalker(set.nod, walker);
+  ISKE_SetWalkerAttObjs(set.skeleton, walker);
+  {
+    c_KeepCamera keep;
+    SetHandsCamera(*character);
+    PLT_SKE_PlaceAttObjs(set.skeleton);
+    I3D_driver->DrawParticles(context, 1);
+    s_REN_Iske drawn;
+    drawn.body = set.nod, drawn.body_iske = set.skeleton;
+    REN_Render_Nod_Iske(&drawn, 0, 0, 1);
+  }
+  ISKE_SetWalkerAttObjs(set.skeleton, nullptr);
+  SPO_UpdateNodSPOWalker(set.nod, nullptr);
+  if (held) ISKE_RemAttObjExt(set.skeleton, held);
+}

@@ -1,0 +1,245 @@
+// What the hands do: actions of weapons and team commands, and how one animation fades into the next.
+#include "game/characters/first_person_hands.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/skeleton/animation_file.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/weapon.h"
+
+c_GM_fpv GM_fpv;
+
+namespace {
+constexpr u32 NO_SLOT = ~0u;
+
+// The first of the animations that an action has.
+u32 GetActionSlot(u32 action) {
+  static constexpr u32 slots[] = {FPV_ANIM_STAND,        FPV_ANIM_RELOAD,       FPV_ANIM_HIDE,  FPV_ANIM_TAKE,
+                                  FPV_ANIM_SHOOT,        FPV_ANIM_MODE1,        FPV_ANIM_MODE2, FPV_ANIM_BAYONET_TAKE,
+                                  FPV_ANIM_BAYONET_HIDE, FPV_ANIM_BAYONET_STAB, FPV_ANIM_HIT,   FPV_ANIM_DROP};
+  if (action < std::size(slots)) return slots[action];
+  return action >= FPV_USER && action < FPV_STREAM ? FPV_ANIM_USER + 3 * (action - FPV_USER) : NO_SLOT;
+}
+}  // namespace
+
+void c_GM_fpv::s_State::Add(u32 slot, float weight) {
+  if (count < ENTRIES && weight > 0) entries[count++] = {0, nullptr, slot, 0, weight};
+}
+
+bool c_GM_fpv::s_State::Shows(const s_State& other) const {
+  return std::equal(entries, entries + count, other.entries, other.entries + other.count,
+                    [](const s_Entry& a, const s_Entry& b) { return a.stream == b.stream; });
+}
+
+void c_GM_fpv::Reset() {
+  current = {};
+  history.clear();
+  action = FPV_NONE;
+}
+
+void c_GM_fpv::ForgetCharacter(const c_GM_player* player) {
+  if (character != player) return;
+  Reset();
+  character = nullptr;
+}
+
+void c_GM_fpv::ForgetWeapon(const c_weap* weapon) {
+  if (character && character->GetCurWeapon() == weapon) Reset();
+}
+
+void c_GM_fpv::GetScriptInfo(s_ScriptInfo* out) const {
+  *out = {};
+  if (!current.count) return;
+  const s_Entry& first = current.entries[0];
+  out->slot = static_cast<i32>(first.slot), out->time = first.time;
+  if (first.stream && first.stream->data) out->frameRate = first.stream->data->frameRate;
+}
+
+// ---- actions ----
+
+float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, u32 flags) {
+  const bool shown = player == character;
+  if (!shown && !(flags & FPV_ANYBODY)) return 0;
+  c_weap* const weapon = player->GetCurWeapon();
+  if (!weapon) return 0;
+  const u32 slot = GetActionSlot(new_action);
+  if (slot == NO_SLOT) {
+    COM_message("c_GM_fpv::SetAction(%d) failed", new_action);
+    return 0.1f;
+  }
+  if (shown && new_action == FPV_SHOOT) shot = 1;
+  const c_ske_stream* const stream = weapon->GetFpvAnimSlot(slot);
+  if (!stream || !stream->data) {
+    LG(LOG_WARNING, "missing fpv animation #%d for weap #%d", slot, weapon->type->id);
+    if (shown) action = FPV_NONE;
+    return 0;
+  }
+  float length = weapon->GetFpvAnimLength(slot);
+  if (!shown) return length;
+  givenTime = static_cast<u32>(weapon->SCR_ValidateAnim(slot, &length, stream->data->frameRate));
+  if (given_time) *given_time = givenTime;
+  action = new_action;
+  actionTime = actionLength = length;
+  actionFlags = flags;
+  return length;
+}
+
+void c_GM_fpv::DropUserStream() {
+  if (!userStream) return;
+  const auto uses = [&](const s_State& state) {
+    return std::any_of(state.entries, state.entries + state.count,
+                       [&](const s_Entry& e) { return e.stream == userStream; });
+  };
+  std::erase_if(history, uses);
+  if (uses(current)) current = {};
+  ISKE_ReleaseAnimData(userStream);
+  userStream = nullptr;
+}
+
+float c_GM_fpv::PlayUserStream(c_GM_player* player, const char* file) {
+  if (player != character) return 0;
+  DropUserStream();
+  userStream = SKE_LoadAnimData(file);
+  if (!userStream) return 0;
+  action = FPV_STREAM;
+  actionTime = actionLength = GAM_ANIM_PlayLength(userStream);
+  givenTime = actionFlags = 0;
+  return actionLength;
+}
+
+// ---- what is shown ----
+
+void c_GM_fpv::FillShootState(s_State* out) const {
+  const c_GM_player& p = *character;
+  if (p.aimWeight < 1) {
+    if (p.sprintWeight < 1) {
+      if (p.moveWeight < 1) out->Add(FPV_ANIM_SHOOT, 1);
+      out->Add(FPV_ANIM_SHOOT_RUN, p.moveWeight);
+    }
+    out->Add(FPV_ANIM_SHOOT_SPRINT, p.sprintWeight);
+  }
+  out->Add(FPV_ANIM_SHOOT_AIM, p.aimWeight);
+  out->blendSpeed = 20;
+}
+
+void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
+  out->blendSpeed = action == FPV_TAKE ? 100000 : 5;
+  const u32 slot = GetActionSlot(action);
+  if (action == FPV_SHOOT) return FillShootState(out);
+  if (action == FPV_BAYONET_STAB || action == FPV_HIT) return out->Add(slot, 1);
+  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->proneBlend : 0;
+  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlockBlend : 0;
+  if (wall < 1) {
+    if (prone < 1) out->Add(slot, 1);
+    out->Add(slot + 1, prone);
+  }
+  out->Add(slot + 2, wall);
+}
+
+void c_GM_fpv::FillMoveState(s_State* out) const {
+  const s_GM_pl_netstate& move = character->GetMoveInfo();
+  const u32 crawl = FPV_ANIM_CRAWL + std::min(move.direction, 3u);
+  u32 slot = FPV_ANIM_STAND;
+  if (character->gunBlocked)
+    slot = FPV_ANIM_WALL;
+  else if (move.aiming)
+    slot = move.moving && !move.prone ? FPV_ANIM_WALK_AIM : FPV_ANIM_STAND_AIM;
+  else if (move.prone)
+    slot = move.sprinting ? u32{FPV_ANIM_CRAWL_SPRINT} : move.moving ? crawl : u32{FPV_ANIM_PRONE};
+  else if (move.sprinting)
+    slot = FPV_ANIM_SPRINT;
+  else if (move.moving)
+    slot = FPV_ANIM_RUN;
+  out->Add(slot, 1);
+  out->entries[0].flags = LOOP;
+  out->blendSpeed = 5;
+}
+
+void c_GM_fpv::FillStreams(s_State* out, const c_weap* weapon) const {
+  const float elapsed = actionLength - actionTime;
+  for (u32 i = 0; i < out->count; i++) {
+    s_Entry& entry = out->entries[i];
+    entry.stream = entry.slot == FPV_ANIM_STREAM ? userStream : weapon->GetFpvAnimSlot(entry.slot);
+    if (action != FPV_NONE) entry.time = elapsed;
+  }
+}
+
+void c_GM_fpv::Show(const s_State& state, float dt) {
+  if (shot || !state.Shows(current)) {
+    shot = 0;
+    if (current.count) history.insert(history.begin(), current);
+    if (history.size() > HISTORY) history.pop_back();
+    current = state;
+    current.blend = 0;
+  } else {
+    for (u32 i = 0; i < current.count; i++) {
+      s_Entry& now = current.entries[i];
+      const s_Entry& wanted = state.entries[i];
+      now.slot = wanted.slot, now.weight = wanted.weight, now.flags = wanted.flags;
+      const float end = GAM_ANIM_PlayLength(now.stream);
+      if (now.flags & GIVEN_TIME)
+        now.time = wanted.time;
+      else if (now.flags & LOOP)
+        now.time = Wrap(now.time + dt, end);
+      else
+        now.time = std::min(now.time + dt, end);
+    }
+  }
+  current.blend += dt * current.blendSpeed;
+  if (current.blend > 1) current.blend = 1, history.clear();
+}
+
+void c_GM_fpv::DoTick(float dt) {
+  attachTime -= dt;
+  if (character != GNT_main.local_character) {
+    Reset();
+    character = GNT_main.local_character;
+  }
+  if (!character) return;
+  c_weap* const weapon = character->GetCurWeapon();
+  if (!weapon && action != FPV_STREAM) return;
+  if (weapon) {
+    weapon->type->Preload(1);
+    if (!weapon->GetFpvAnimSlot(FPV_ANIM_STAND)) return;
+    if (weaponType != weapon->type->id) {
+      weaponType = weapon->type->id;
+      current = {};
+      history.clear();
+      if (action >= FPV_USER && action < FPV_STREAM) action = FPV_NONE;
+    }
+  }
+  if (action != FPV_NONE) {
+    actionTime -= dt;
+    if (actionTime <= 0) {
+      actionTime = 0;
+      if (!(actionFlags & FPV_HOLD_END)) action = FPV_NONE;
+      if (!weapon) return;
+    }
+  }
+
+  s_State state;
+  if (action == FPV_STREAM)
+    state.Add(FPV_ANIM_STREAM, 1), state.blendSpeed = 10;
+  else if (action != FPV_NONE)
+    FillActionState(&state, weapon);
+  else
+    FillMoveState(&state);
+  FillStreams(&state, weapon);
+  if (action != FPV_NONE && action != FPV_STREAM && givenTime && state.count) {
+    const s_Entry& first = state.entries[0];
+    float time = first.time;
+    if (!first.stream || !first.stream->data ||
+        !weapon->SCR_GetAnimTime(first.slot, &time, first.stream->data->frameRate))
+      time = 0;
+    for (u32 i = 0; i < state.count; i++) state.entries[i].time = time, state.entries[i].flags |= GIVEN_TIME;
+  }
+  Show(state, dt);
+  if (weapon)
+    weapon->type->SCR_DoTick(dt, weapon,
+                             character->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON);
+}

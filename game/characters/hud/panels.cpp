@@ -1,0 +1,152 @@
+// Health and stance at the lower left, ammunition and guns at the lower right, who else sits in the vehicle.
+#include <algorithm>
+#include <cmath>
+
+#include "base/format.h"
+#include "base/numbers.h"
+#include "engine/core/texts.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+constexpr float k_bar = 196;           // longest fill, in texels and on the screen
+constexpr float k_full_stamina = 380;  // fills its bar
+constexpr u32 k_no_icon = 255;
+
+constexpr s_HUD_Rect k_stances[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
+constexpr s_HUD_Rect k_lying_dead{264, 0, 350, 84};
+
+float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
+float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
+
+// The part `from` to `to` (0 to 1) of a bar; the texture's row is `v0` to `v1`.
+void AddBar(c_HUD_Quads* quads, float y0, float y1, float from, float to, float v0, float v1, u32 argb) {
+  to = std::min(to, 1.0f);
+  if (to > from)
+    quads->Add({14 + from * k_bar, y0, 14 + to * k_bar, y1}, {8 + from * k_bar, v0, 8 + to * k_bar, v1}, argb);
+}
+
+void DrawHealth(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
+  quads->Add({10, y, 214, y + 21}, {4, 424, 208, 445}, argb);
+  const float health = Ratio(player.health, player.TotalHP, 0);
+  if (player.GetPhase() == e_GM_pl_phase::coma) return AddBar(quads, y + 4, y + 17, 0, 1 + health, 390, 403, argb);
+  if (player.GetPhase() != e_GM_pl_phase::alive) return;
+  if (player.keptDamage > 0)
+    AddBar(quads, y + 4, y + 17, 1 - Ratio(player.keptDamage, player.TotalHP, 0), 1, 390, 403, argb);
+  AddBar(quads, y + 4, y + 17, 0, health, 407, 420, argb);
+}
+
+void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
+  const bool alive = player.GetPhase() == e_GM_pl_phase::alive;
+  const s_HUD_Rect& figure = alive ? k_stances[std::min(player.stance, 2u)] : k_lying_dead;
+  quads->Add({14, y - 86, 14 + figure.x1 - figure.x0, y - 2}, figure, argb);
+}
+}  // namespace
+
+void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& switches) const {
+  if (switches.reduced && player->GetPhase() != e_GM_pl_phase::coma) return;
+  const auto colour = [&](u32 value) { return GAM_HUD_Colour(HUD_WHITE, values[value].Steady(opacity)); };
+  const float y = GetHeight() - 30;
+  const u32 health_colour = colour(HUD_VALUE_HEALTH);
+  c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);
+  DrawHealth(&quads, *player, y, health_colour);
+  if (player->link.type == PL_LINK_VEHICLE && player->link.vehicle) {
+    quads.Add({10, y - 27, 214, y - 6}, {4, 473, 208, 494}, health_colour);
+    AddBar(&quads, y - 23, y - 10, 0, player->link.vehicle->health, 456, 469, health_colour);
+  } else {
+    DrawStance(&quads, *player, y, colour(HUD_VALUE_STANCE));
+    if (!switches.noPanels) {
+      AddBar(&quads, y - 5, y - 1, 0, player->staminaMax / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
+    }
+  }
+  if (GNT_main.IsMultiplayer() && player->gntPlayer)
+    AddBar(&quads, y + 23, y + 26, 0, player->gntPlayer->score.RankProgress(), 449, 452, colour(HUD_VALUE_RANK_POINTS));
+}
+
+// ---- ammunition ----
+
+static const c_tweap::s_Hud* GetWeaponHud(const c_GM_player* player, u32* magazine) {
+  const c_weap* const weapon = player->GetCurWeapon();
+  if (!weapon) return nullptr;
+  *magazine = weapon->GetHudMagazineId();
+  return *magazine < WEAP_MAGAZINES ? &weapon->type->hud[*magazine] : nullptr;
+}
+
+i32 c_GM_hud::GetMagazineRounds(const c_GM_player* player) const {
+  u32 magazine;
+  const c_tweap::s_Hud* const hud = GetWeaponHud(player, &magazine);
+  return hud && hud->magazine_icon < k_no_icon ? static_cast<i32>(player->GetCurWeapon()->rounds[magazine]) : 0;
+}
+
+i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player) const {
+  u32 magazine;
+  const c_tweap::s_Hud* const hud = GetWeaponHud(player, &magazine);
+  if (!hud || hud->reserve_icon >= k_no_icon) return 0;
+  const s_GM_Magazine& kind = player->GetCurWeapon()->type->magazines[magazine];
+  const u32 count = player->GetAmmo(kind.ammo);
+  return static_cast<i32>(hud->in_magazines && kind.capacity ? (count + kind.capacity - 1) / kind.capacity : count);
+}
+
+void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
+  if (player->link.type == PL_LINK_GUN) return DrawGunHeat(player->link.gun);
+  if (const s_GM_veh_seat* seat = player->link.GetSeat()) {
+    if (seat->kind == SEAT_GUN && !reduced) DrawGunHeat(seat->gun);
+    if (seat->kind != SEAT_GUNNER) return;
+  }
+  u32 magazine;
+  const c_tweap::s_Hud* const hud = GetWeaponHud(player, &magazine);
+  if (!hud) return;
+  const float x = GetWidth() - 58;
+  const auto draw = [&](u32 icon, float y, i32 number, float alpha) {
+    if (icon >= k_no_icon || !(alpha > 0)) return;
+    const float u = static_cast<float>(icon % 8) * 60, v = static_cast<float>(icon / 8) * 60 + 204;
+    c_HUD_Quads(textures[HUD_TEX_MAIN], 512, 512)
+        .Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(HUD_WHITE, alpha));
+    const std::string text = FMT_Text("%d", number);
+    I3D_driver->Text(x - I3D_driver->TextWidth(2, 1, text.c_str()), y + 10, 2, 1, 1,
+                     GAM_HUD_Colour(HUD_TEXT_GREEN, alpha), text.c_str());
+  };
+  const s_Value& reserve = values[HUD_VALUE_RESERVE];
+  draw(hud->reserve_icon, GetHeight() - 58, GetReserveAmmo(player),
+       reduced ? reserve.FlashOnly(opacity) : reserve.Steady(opacity));
+  if (!reduced)
+    draw(hud->magazine_icon, GetHeight() - 108, GetMagazineRounds(player), values[HUD_VALUE_MAGAZINE].Steady(opacity));
+}
+
+// Guns that can overheat show their heat, slow ones how long the next shot takes.
+void c_GM_hud::DrawGunHeat(const c_GM_mwp* gun) const {
+  if (!gun || !gun->weapon) return;
+  const c_weap& weapon = *gun->weapon;
+  const bool heats = gun->heat_per_shot > 0;
+  if (!heats && (weapon.type->batches.empty() || weapon.type->batches[0].rate >= 2)) return;
+  const float share = std::clamp(heats                      ? gun->heat
+                                 : weapon.hud_next_shot < 2 ? weapon.hud_next_shot
+                                                            : 1 - weapon.readiness,
+                                 0.0f, 1.0f);
+  const float x = GetWidth() - 115, y = GetHeight() - 30, v = heats ? 23.0f : 44.0f;
+  c_HUD_Quads quads(textures[HUD_TEX_GUN_HEAT], textureWidth[HUD_TEX_GUN_HEAT], textureHeight[HUD_TEX_GUN_HEAT]);
+  quads.Add({x + 1, y + 1, x + 105, y + 21}, {1, 1, 105, 21}, 0xFFFFFFFF);
+  quads.Add({x + 2, y + 2, x + 2 + share * 101, y + 19}, {2, v, 2 + share * 101, v + 17}, 0xFFFFFFFF);
+}
+
+// ---- vehicles ----
+
+void c_GM_hud::DrawVehicleCrew(const c_GM_player* player) const {
+  if (!GNT_main.IsMultiplayer() || player->link.type != PL_LINK_VEHICLE || !player->link.vehicle) return;
+  float y = GetHeight() - 140;
+  for (const s_GM_veh_seat& seat : player->link.vehicle->seats) {
+    const c_GM_player* const occupant = seat.GetOccupant();
+    if (!occupant || occupant == player) continue;
+    char16_t line[256];
+    FMT_16(line, std::size(line), u"%s - %s", occupant->GetNameW(), WTXT_Get(seat.name_text));
+    GAM_HUD_DrawRightAligned(GetWidth() - 15, y, 3, GAM_HUD_Colour(HUD_TEXT_GREEN, 255), line);
+    y += 20;
+  }
+}

@@ -1,0 +1,194 @@
+#include "game/characters/hud/spectator.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/format.h"
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/render/sectors.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/rules.h"
+
+c_GM_hud_spectator GM_hud_spectator;
+
+namespace {
+constexpr u32 k_most = 64, k_filter = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+constexpr float k_hold_time = 3, k_jump_distance = 3;
+constexpr u32 k_text_hud_key = 3189, k_text_results = 3420, k_text_keys = 3449, k_text_state = 3470;
+
+bool IsInSight(c_GM_player* player, u32 mode) {
+  if (!player) return false;
+  if (mode == WATCH_THROUGH_EYES) return player->GetPhase() == e_GM_pl_phase::alive;
+  return player->GetPhase() != e_GM_pl_phase::dead || !player->IsHitTestOff();
+}
+
+float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
+float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
+}  // namespace
+
+u32 c_GM_hud_spectator::GetPlayers(c_GM_player** out, u32 max) const {
+  c_GM_player** const end = out + GNT_main.GetPlayers(out, max, k_filter);
+  return static_cast<u32>(std::remove_if(out, end, [&](c_GM_player* p) { return !IsInSight(p, mode); }) - out);
+}
+
+void c_GM_hud_spectator::Validate() {
+  const auto get = [&] { return GNT_main.client ? GNT_main.client->GetGMPlayer(watched) : nullptr; };
+  if (mode == WATCH_THROUGH_EYES && !IsInSight(get(), mode)) mode = WATCH_FROM_BEHIND;
+  if (mode != WATCH_FROM_BEHIND || IsInSight(get(), mode)) return;
+  c_GM_player* players[k_most];
+  if (GetPlayers(players, k_most))
+    watched = players[0]->GetNetID();
+  else
+    mode = WATCH_FREE;
+}
+
+void c_GM_hud_spectator::Switch(int step) {
+  c_GM_player* players[k_most];
+  c_GM_player** const end = players + GetPlayers(players, k_most);
+  c_GM_player** const present = std::find_if(players, end, [&](c_GM_player* p) { return p->GetNetID() == watched; });
+  if (present == end || present + step < players || present + step >= end) return;
+  watched = present[step]->GetNetID();
+  switched = 1;
+}
+
+void c_GM_hud_spectator::TickKeys() {
+  if (INP_GetKeyJustPressed(KEY_SPACE)) hideHud = !hideHud;
+  if (INP_GetKeyJustPressed(KEY_ENTER)) mode = mode == WATCH_FROM_BEHIND ? WATCH_THROUGH_EYES : WATCH_FROM_BEHIND;
+  Validate();
+  if (mode == WATCH_FREE) return;
+  if (INP_GetKeyJustPressed(KEY_UP) || INP_GetKeyJustPressed(KEY_DOWN)) {
+    mode = WATCH_FREE;
+    GAM_free_camera.position = GNT_main.spectator_position;
+    GAM_FreeCam_LookAlong(GNT_main.spectator_direction);
+  } else if (INP_GetKeyJustPressed(KEY_LEFT)) {
+    Switch(-1);
+  } else if (INP_GetKeyJustPressed(KEY_RIGHT)) {
+    Switch(1);
+  }
+}
+
+void c_GM_hud_spectator::ApplyCamera() {
+  c_GM_player* const player = mode == WATCH_FREE ? nullptr : GNT_main.client->GetGMPlayer(watched);
+  GNT_main.local_character = mode == WATCH_THROUGH_EYES ? player : nullptr;
+  if (mode == WATCH_FREE) {
+    GAM_options.SetViewMode(GAM_VIEW_FREE);
+  } else if (mode == WATCH_FROM_BEHIND) {
+    GAM_options.spectator_target = watched;
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+    GAM_options.spectator_hold = k_hold_time;
+    if (switched || (player->pos - lastPos).Length2() > k_jump_distance * k_jump_distance) {
+      switched = 0;
+      GAM_camera_snap = 1;
+    }
+    lastPos = player->pos;
+  } else {
+    jumpFrames = 3;
+    GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
+  }
+  if (jumpFrames > 0) {
+    jumpFrames--;
+    COM_SPO_CameraTeleported();
+  }
+}
+
+void c_GM_hud_spectator::Tick() {
+  if (!GM_hud.IsSpectating()) return Reset();
+  const c_GNET_replay* const replay = GNT_main.client->replay.get();
+  if (GM_hud.IsRoundEndShown() || GM_MP_chat_line.IsOpen() || (replay && replay->IsPlaying())) return;
+  TickKeys();
+  ApplyCamera();
+}
+
+void c_GM_hud_spectator::Reset() {
+  if (mode != WATCH_FREE) {
+    GAM_options.SetViewMode(GAM_VIEW_FREE);
+    if (mode == WATCH_THROUGH_EYES) GNT_main.local_character = nullptr;
+    GAM_options.own_player = 0;
+    mode = WATCH_FREE;
+  }
+  hideHud = 0;
+}
+
+// ---- texts ----
+
+void c_GM_hud_spectator::Render() {
+  if (!GM_hud.IsSpectating() || GM_hud.IsRoundEndShown()) return;
+  Validate();
+  char16_t text[256];
+  WTXT_Format(text, std::size(text), k_text_state, WTXT_Get(k_text_state + 1 + mode));
+  GAM_HUD_DrawRightAligned(GetWidth() - 15, GetHeight() - 140, 3, 0xFFFFFFFF, text);
+  if (mode != WATCH_FREE) DrawNames();
+}
+
+void c_GM_hud_spectator::DrawNames() const {
+  constexpr int k_names = 11;
+  c_GM_player* players[k_most];
+  const int count = static_cast<int>(GetPlayers(players, k_most));
+  const int present = static_cast<int>(
+      std::find_if(players, players + count, [&](c_GM_player* p) { return p->GetNetID() == watched; }) - players);
+  if (present == count) return;
+  int last = count - 1;
+  if (count > k_names) last = std::min(last, present < 5 ? k_names - 1 : present + 5);
+  float y = GetHeight() - 180;
+  for (int i = last; i >= 0 && i > last - k_names; i--, y -= 20)
+    GAM_HUD_DrawRightAligned(GetWidth() - 15, y, 3, i == present ? 0xFFFFFFFF : 0xBBBBBBBB, players[i]->GetNameW());
+}
+
+int c_GM_hud::IsRoundEndShown() const { return GNT_main.client && GNT_main.client->results.on; }
+
+int c_GM_hud::IsSpectating() const {
+  const c_GNT_player* const own = GNT_main.IsMultiplayer() ? GNT_main.GetLocalNetPlayer() : nullptr;
+  return own && own->info.side > 1;
+}
+
+int c_GM_hud::DrawRoundEnd() const {
+  if (!IsRoundEndShown()) return 0;
+  const s_GNT_Results& results = GNT_main.client->results;
+  constexpr u32 colour = 0xFF000000 | HUD_TEXT_GREEN;
+  char16_t text[256], key[64];
+  float y = GetHeight() * 0.6f;
+  WTXT_Format(text, std::size(text), k_text_results, results.name.c_str());
+  GAM_HUD_DrawCentred(y, 2, colour, text);
+  y += 15 + I3D_driver->FontHeight(2);
+  u32 line = k_text_results;
+  for (const i32 number : {results.score, static_cast<i32>(results.kills), static_cast<i32>(results.deaths)}) {
+    WTXT_Format(text, std::size(text), ++line, number);
+    GAM_HUD_DrawCentred(y, 4, colour, text);
+    y += I3D_driver->FontHeight(4);
+  }
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_HUD_PANEL], key, std::size(key));
+  WTXT_Format(text, std::size(text), k_text_hud_key, key);
+  GAM_HUD_DrawCentred(GetHeight() - 30, 3, colour, text);
+  return 1;
+}
+
+void c_GM_hud::DrawRespawnPrompt() const {
+  const s_GNT_LocalState* const local = GNT_main.client ? &GNT_main.client->local : nullptr;
+  if (!local || !local->press_fire) return;
+  char16_t text[MP_TEXT_LENGTH];
+  const u32 colour = GM_MP_main.mode_script._Call_GetPressFire_Text(local->press_fire, text);
+  const char16_t* const shown = *text             ? text
+                                : local->answered ? u"Press Fire, already pressed, default text"
+                                                  : u"Press Fire, default text";
+  const float width = I3D_driver->TextWidth(1, 1, shown);
+  I3D_driver->Text((GetWidth() - width) / 2, GetHeight() - 100, 3, 1, 1, colour, shown);
+}
+
+void c_GM_hud::DrawSpectatorKeys() const {
+  char16_t right[255], left[255], text[512];
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_RIGHT], right, std::size(right));
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_LEFT], left, std::size(left));
+  WTXT_Format(text, std::size(text), k_text_keys, right, left);
+  GAM_HUD_DrawCentred(GetHeight() - 40, 3, 0xFFFFFFFF, text);
+}

@@ -1,0 +1,122 @@
+#include "game/characters/hud/squad.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/net/core/client.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+
+namespace {
+constexpr float k_hit_time = 7;
+constexpr s_HUD_Rect k_icon_part{0, 0, 1.015625f, 1.015625f};
+
+float GetHitAlpha(float time) {
+  if (time < 0.2f) return time * 5;
+  return time <= 5 ? 1 : 1 - (time - 5) * 0.5f;
+}
+}  // namespace
+
+void c_GM_hud_squad::SetFade(u32 on, float seconds) {
+  if (seconds <= 0) {
+    fade = on ? 1 : 0, fadeRate = 0;
+    return;
+  }
+  fadeTarget = on;
+  fadeRate = 1 / seconds;
+}
+
+void c_GM_hud_squad::AddHit(c_GM_player* player) {
+  if (!player->ai || player->ai->teamCmd.mode == AI_TEAM_NONE) return;
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  if (!group || !group->GetLocalPlayer()) return;
+  if (player->ai->teamCmd.mode == AI_TEAM_ASKS) {
+    c_GM_PL_script* const script = player->gntPlayer ? player->gntPlayer->info.script : nullptr;
+    if (!script || !script->_Call_AI_TeamCmd_Validate()) return;
+    player->ai->teamCmd.SetMode(AI_TEAM_JOINED);
+  }
+  if (hits.size() < CARDS) hits.push_back({player->GetNetID(), 0});
+}
+
+void c_GM_hud_squad::Tick(float dt) {
+  if (fadeRate > 0) {
+    fade = std::clamp(fade + (fadeTarget ? fadeRate : -fadeRate) * dt, 0.0f, 1.0f);
+    if (fade == (fadeTarget ? 1.0f : 0.0f)) fadeRate = 0;
+  }
+  std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > k_hit_time; });
+}
+
+// ---- drawing ----
+
+static void DrawHeadIcon(c_GM_player* player, const s_HUD_Rect& place, u32 argb, c_HUD_Quads::e_Look look) {
+  c_HUD_Quads(player->GetHeadIcon(), 1, 1, look).Add(place, k_icon_part, argb);
+}
+
+u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS]) {
+  const c_GM_AiGroup* const group = viewed->GetAIGroup();
+  if (!group) return 0;
+  u32 count = 0;
+  for (const c_GNT_player* member : group->members) {
+    c_GM_player* const character = member->character;
+    if (count < CARDS && character && character->ai && character->ai->teamCmd.mode != AI_TEAM_NONE)
+      out[count++] = character;
+  }
+  return count;
+}
+
+void c_GM_hud_squad::DrawPortraits(c_GM_player* const* members, u32 count, float opacity) {
+  if (opacity < 0.001f) return;
+  const float y = static_cast<float>(I3D_driver->ScreenHeight()) - 29;
+  for (u32 i = 0; i < count; i++) {
+    const float x = 220 + 25 * static_cast<float>(i);
+    DrawHeadIcon(members[i], {x, y, x + 20, y + 20}, GAM_HUD_Colour(HUD_WHITE, opacity * 0.6f * 255),
+                 c_HUD_Quads::PLAIN);
+  }
+}
+
+void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha) const {
+  const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(alpha, 1.0f) * 255);
+  DrawHeadIcon(player, {x, y, x + 64, y + 64}, colour, c_HUD_Quads::FILTERED);
+  c_HUD_Quads quads(texture, 128, 64);
+  quads.Add({x + 1, y + 68, x + 63, y + 73}, {1, 54, 63, 59}, colour);
+  const float health = std::min(Ratio(player->health, player->TotalHP, 0), 1.0f);
+  if (!(health > 0)) return quads.Add({x + 2, y + 2, x + 64, y + 64}, {66, 2, 126, 62}, colour);
+  quads.Add({x + 1, y + 68, x + 1 + health * 62, y + 73}, {1, 59, 1 + health * 62, 64}, colour);
+  static constexpr u32 icons[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
+  const u32 order = player->ai ? player->ai->teamCmd.type : 0;
+  if (order < 1 || order > std::size(icons)) return;
+  const float u = static_cast<float>(icons[order - 1] % 3) * 21, v = static_cast<float>(icons[order - 1] / 3) * 21;
+  quads.Add({x + 2, y + 41, x + 23, y + 62}, {u, v, u + 21, v + 21}, colour);
+}
+
+int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced) {
+  c_GM_player* members[CARDS];
+  u32 count = GetMembers(viewed, members);
+  if (!reduced) DrawPortraits(members, count, opacity);
+  const float alpha = opacity * fade;
+  if (alpha <= 0.001f) count = 0;
+  if (!count && hits.empty()) return 0;
+
+  float x = 20;
+  const auto draw = [&](c_GM_player* player, float card_alpha) {
+    DrawCard(player, x, 20, card_alpha);
+    x += 72;
+  };
+  for (const s_Hit& hit : hits)
+    if (c_GM_player* player = GNT_main.client ? GNT_main.client->GetGMPlayer(hit.player) : nullptr)
+      draw(player, GetHitAlpha(hit.time));
+  for (u32 i = 0; i < count; i++) {
+    const u32 id = members[i]->GetNetID();
+    const auto hit = std::find_if(hits.begin(), hits.end(), [&](const s_Hit& h) { return h.player == id; });
+    if (hit == hits.end())
+      draw(members[i], alpha);
+    else if (hit->time > 0.1f)
+      hit->time = 0.05f;
+  }
+  return 1;
+}

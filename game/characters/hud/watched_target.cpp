@@ -1,0 +1,76 @@
+// Name and health of whoever is under the cross-hair.
+#include <algorithm>
+
+#include "base/format.h"
+#include "base/numbers.h"
+#include "engine/core/texts.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/net/core/client.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/net/rules/classes.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+constexpr float k_time = 0.2f, k_fade = 0.1f;
+constexpr float k_bar = 39;
+
+std::u16string GetLabel(const c_GM_player& player) {
+  const c_GNT_player* const net = player.gntPlayer;
+  const char16_t* title = nullptr;
+  if (GNT_main.IsMultiplayer()) {
+    const s_GM_MP_Class* const its_class = net ? GM_MP_classes.GetClass(net->info.class_index) : nullptr;
+    if (its_class) title = its_class->GetName();
+  } else if (net && net->info.title_text) {
+    title = WTXT_Get(net->info.title_text);
+  }
+  if (!title) return player.GetNameW();
+  char16_t text[256];
+  FMT_16(text, std::size(text), u"%s [ %s ]", player.GetNameW(), title);
+  return text;
+}
+}  // namespace
+
+void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
+  if (!player) return;
+  watched = {};
+  watched.time = k_time;
+  watched.name = GetLabel(*player);
+  watched.showHealth = static_cast<u32>(show_health);
+  watched.health = std::max(Ratio(player->health, player->TotalHP, 0), 0.0f);
+  watched.player = player->GetNetID();
+}
+
+void c_GM_hud::SetWatchedVehicle(c_GM_vehicle* vehicle, float value) {
+  watched = {};
+  watched.time = k_time;
+  watched.name = vehicle->GetName();
+  watched.showHealth = 1;
+  watched.health = std::max(vehicle->health, 0.0f);
+  watched.vehicle = vehicle;
+  watched.value = value;
+}
+
+c_GM_player* c_GM_hud::GetWatchedPlayer() const {
+  return watched.player && GNT_main.client ? GNT_main.client->GetGMPlayer(watched.player) : nullptr;
+}
+
+c_GM_vehicle* c_GM_hud::GetWatchedVehicle(float* value) const {
+  if (watched.vehicle && value) *value = watched.value;
+  return watched.vehicle;
+}
+
+void c_GM_hud::DrawWatchedTarget() const {
+  if (!(watched.time > 0)) return;
+  const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 + 40;
+  const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(watched.time / k_fade, 1.0f) * opacity * 255);
+  GAM_HUD_DrawCentred(y, 3, colour, watched.name.c_str());
+  if (!watched.showHealth) return;
+  const float x = (static_cast<float>(I3D_driver->ScreenWidth()) - 40) / 2,
+              fill = std::min(watched.health, 1.0f) * k_bar;
+  c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);
+  quads.Add({x, y + 14, x + k_bar, y + 17}, {8, 369, 47, 372}, colour);
+  if (fill > 0) quads.Add({x, y + 14, x + fill, y + 17}, {8, 364, 8 + fill, 367}, colour);
+}

@@ -1,0 +1,107 @@
+// The weapons that the character carries, while the player chooses one with the wheel.
+#include <algorithm>
+
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/player.h"
+#include "game/menus/options.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/vehicles/seat.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+constexpr float k_closing_time = 0.25f, k_blink = 0.1f;
+constexpr u32 k_categories = 16;
+}  // namespace
+
+void c_GM_hud::BuildWeaponList(const c_GM_player* player) {
+  std::vector<u32>& types = weaponList.types;
+  types.resize(LIST_WEAPONS);
+  types.resize(player->ListSelectableWeaponIds(types.data(), LIST_WEAPONS));
+  u32 order[k_categories], count = k_categories;
+  if (!GAM_OPT_GetInventorySettings(order, &count)) return;
+  const auto place = [&](u32 id) {
+    const c_tweap* const type = GM_weapons.GetTweap(id);
+    return type ? std::find(order, order + count, type->slot) - order : count;
+  };
+  std::erase_if(types, [&](u32 id) { return place(id) == count; });
+  std::stable_sort(types.begin(), types.end(), [&](u32 a, u32 b) { return place(a) < place(b); });
+}
+
+// Answers the menu that takes the keys instead, else the place in the list.
+u32 c_GM_hud::StepWeaponList(c_GM_player* player, int step) {
+  for (u32 slot = 0; slot < HUD_MENUS; slot++)
+    if (menus[slot].IsOpen()) return slot;
+  if (weaponList.state == weaponList.CLOSING) return 0;
+  const std::vector<u32>& types = weaponList.types;
+  if (weaponList.state == weaponList.CLOSED) {
+    BuildWeaponList(player);
+    if (types.empty()) return 0;
+    const c_weap* const weapon = player->GetCurWeapon();
+    weaponList.state = weaponList.OPEN;
+    weaponList.selected = weapon ? weapon->type->id : 0;
+  }
+  const auto found = std::find(types.begin(), types.end(), weaponList.selected);
+  const int last = static_cast<int>(types.size()) - 1;
+  const int at = found == types.end() ? 0 : std::clamp(static_cast<int>(found - types.begin()) + step, 0, last);
+  weaponList.selected = types[at];
+  return static_cast<u32>(at);
+}
+
+u32 c_GM_hud::WeaponListPrev(c_GM_player* player) { return StepWeaponList(player, -1); }
+u32 c_GM_hud::WeaponListNext(c_GM_player* player) { return StepWeaponList(player, 1); }
+
+void c_GM_hud::WeaponListChoose(c_GM_player* player) {
+  const c_weap* const weapon = player->GetCurWeapon();
+  s_GM_pl_weapsel place;
+  if (player->FindWeaponSlot(weaponList.selected, &place.slot, &place.index) &&
+      !(weapon && weapon->type->id == weaponList.selected))
+    player->ChangeWeapon(&place, 1, 1, 0);
+  weaponList.state = weaponList.CLOSING;
+  weaponList.time = k_closing_time;
+}
+
+void c_GM_hud::WeaponListClose() {
+  weaponList.state = weaponList.CLOSED;
+  weaponList.types.clear();
+}
+
+void c_GM_hud::CheckWeaponList(const c_GM_player* player) {
+  if (weaponList.state != weaponList.OPEN) return;
+  const s_GM_veh_seat* const seat = player ? player->link.GetSeat() : nullptr;
+  const bool free_hands = player && player->link.type == PL_LINK_NONE && !(player->busyTime > 0);
+  if (!player || !player->IsLocalHuman() || !(free_hands || (seat && seat->kind == SEAT_GUNNER))) WeaponListClose();
+}
+
+void c_GM_hud::TickWeaponList(float dt) {
+  if (weaponList.state == weaponList.CLOSED) return;
+  const c_GM_player* const player = GNT_main.local_character;
+  if (weaponList.state == weaponList.CLOSING) weaponList.time -= dt;
+  if (!player || player->teamCmd.IsHoldingCommand() || (weaponList.state == weaponList.CLOSING && weaponList.time <= 0))
+    return WeaponListClose();
+  BuildWeaponList(player);
+}
+
+void c_GM_hud::DrawWeaponList() const {
+  const bool closing = weaponList.state == weaponList.CLOSING;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - 10;
+  float y = 10;
+  for (const u32 id : weaponList.types) {
+    c_tweap* const type = GM_weapons.GetTweap(id);
+    if (!type) return;
+    const bool selected = id == weaponList.selected;
+    float alpha = opacity * 255;
+    if (closing && selected)
+      alpha = std::fmod(weaponList.time, k_blink) > k_blink / 2 ? 255 : 0.3f * 255;
+    else if (closing)
+      alpha = weaponList.time * 4 * 255;
+    u32 width, height;
+    I3D_driver->TextureSize(type->hud_icon, &width, &height);
+    const float half = static_cast<float>(height) / 2, u = selected ? 0.5f : 0;
+    c_HUD_Quads(type->hud_icon, 1, 1)
+        .Add({right - static_cast<float>(width), y, right, y + half}, {u, 0, u + 0.5f, 1},
+             GAM_HUD_Colour(HUD_WHITE, alpha));
+    y += half + 2;
+  }
+}

@@ -1,0 +1,404 @@
+// Everything that hurts or heals a character.
+#include <algorithm>
+
+#include "base/random.h"
+#include "engine/physics/prone_body.h"
+#include "engine/skeleton/hit_volumes.h"
+#include "engine/skeleton/pose.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/server.h"
+#include "game/net/rules/rules.h"
+#include "game/weapons/explosion.h"
+
+namespace {
+
+enum e_Speech : u32 {
+  SPEECH_HIT = 1,
+  SPEECH_HIT_HARD = 2,
+  SPEECH_BLAST = 3,
+  SPEECH_NEARLY_DEAD = 4,
+  SPEECH_DOWN = 6,
+  SPEECH_SHOT_BY_PLAYER = 55,
+};
+constexpr u32 GOD_MODE_SOUND = 506;
+constexpr float PUNISH_WINDOW = 20;
+
+// One blow on its way through the rules.
+struct s_Blow {
+  s_GM_pl_hit hit;
+  u32 kind = 0;
+  float damage = 0;
+  e_GM_pl_phase before{};
+  bool forced = false;                // a death that has been decided
+  bool by_friend = false;             // the player's own fire on a soldier of his side
+  s_GNT_SrvPlayer* record = nullptr;  // on a multiplayer server: the victim's
+  i32 score = 0;
+};
+
+bool IsPlayersFriendlyFire(const c_GM_player& victim, const c_GM_player* attacker) {
+  return !GNT_main.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
+}
+
+s_GNT_SrvPlayer* FindRecord(const c_GM_player* player) {
+  return GNT_main.IsMpServer() && player ? GNT_main.server->FindSrvPlayer(player->GetNetID()) : nullptr;
+}
+
+float GetFriendlyFireFactor() {
+  return std::clamp(float(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.friendlyfire", 100)) / 100, 0.0f, 1.0f);
+}
+
+// What is left of the damage when it reaches the body; 0: nothing happens.
+float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
+  c_GM_player* const attacker = blow->hit.attacker;
+  const bool own = attacker == victim;
+  float d = blow->damage;
+  // Falls and drowning have their victim as attacker: no setting protects from them.
+  if (GNT_main.IsMpServer() && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
+    d *= GetFriendlyFireFactor();
+  if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
+    blow->by_friend = true;
+    GM_manager.AddFriendlyFire(d / victim->TotalHP, victim);
+  }
+  if (attacker && !(blow->forced && own)) d *= attacker->damageDealtMult;
+  const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
+  if (!blow->forced) {
+    const bool careless = blow->by_friend && (victim->ai->mode == AI_PEACE || victim->ai->mode == AI_SCRIPT);
+    if (!careless) d *= victim->damageTakenMult;
+    victim->partDamage[part] += d;
+    d *= victim->partMult[part];
+  }
+  return d > 0 ? d : 0;
+}
+
+void CountTeamDamage(c_GM_player* victim, const s_Blow& blow) {
+  c_GM_player* const attacker = blow.hit.attacker;
+  if (!GNT_main.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
+  const u32 relation = GNT_main.client->CheckTeammates(victim, attacker, i32(blow.hit.indirect));
+  s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
+  const float share = blow.damage / victim->TotalHP;
+  if (record) record->AddTeamDamage(relation ? share : -share, victim->health / victim->TotalHP);
+}
+
+// Somebody of the player's own squad is down.
+void ShowOnSquadList(c_GM_player* victim) {
+  const c_GM_player* const commander = GNT_main.local_character;
+  if (!victim->ai || !victim->ai->teamCmd.mode || !commander) return;
+  if (commander->GetSide() == victim->GetSide() && commander->GetGroup() == victim->GetGroup())
+    GM_hud.squad.AddHit(victim);
+}
+
+bool IsSavedByGodMode(c_GM_player* victim) {
+  if (!GM_manager.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health > 0) return false;
+  victim->health = victim->TotalHP - victim->keptDamage;
+  std::fill(std::begin(victim->partDamage), std::end(victim->partDamage), 0.0f);
+  GAM_HUD_PlaySound(GOD_MODE_SOUND);
+  return true;
+}
+
+void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
+  const auto crosses = [&](float share) {
+    const float limit = victim->TotalHP * share;
+    return health_before >= limit && victim->health < limit;
+  };
+  if (blow.damage > victim->TotalHP * 0.1f || crosses(0.99f) || crosses(0.4f))
+    victim->PlayHitReaction(blow.hit.zone, blow.hit.dir);
+}
+
+// Some hits leave nothing to save.
+void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
+  if (victim->GetPhase() != e_GM_pl_phase::coma) return;
+  const bool severe = hit.force > 300 || victim->health / victim->TotalHP < -0.45f || hit.part == PL_PART_HEAD;
+  if (victim->link.type != PL_LINK_NONE || (severe && !(victim->plFlags & PL_NO_BLEEDING)))
+    victim->health = -(victim->TotalHP + 1);
+}
+
+u32 ChooseCry(const c_GM_player& victim, const s_Blow& blow) {
+  if (victim.health < 0) return SPEECH_DOWN;
+  if (blow.hit.silent) return 0;
+  if (victim.health < victim.TotalHP * 0.1f) return SPEECH_NEARLY_DEAD;
+  return blow.damage < victim.TotalHP * 0.3f ? SPEECH_HIT : SPEECH_HIT_HARD;
+}
+
+void CryOut(c_GM_player* victim, const s_Blow& blow) {
+  if (const u32 cry = ChooseCry(*victim, blow)) GM_GenSpeech.Play(cry, victim);
+  c_GM_player* const attacker = blow.hit.attacker;
+  if (attacker && attacker->IsLocalHuman() && victim->IsEnemy(attacker))
+    GM_GenSpeech.PlayLater(SPEECH_SHOT_BY_PLAYER, victim, 0.6f + GAM_FRandSym(0.2f), attacker);
+}
+
+c_GM_PL_script* GetScript(const c_GM_player& player) {
+  return player.gntPlayer ? player.gntPlayer->info.script : nullptr;
+}
+c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->gntPlayer : nullptr; }
+
+// Points, statistics and the line that everybody reads. Answers whether it was the kill of a friend.
+bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
+  c_GM_player* const killer = blow->hit.attacker;
+  const s_GM_pl_hit& hit = blow->hit;
+  if (killer && (victim->IsEnemy(killer) || (GNT_main.IsMultiplayer() && hit.indirect))) {
+    killer->KillRemark(victim, hit.weapon);
+    if (c_GM_AiGroup* const group = killer->GetAIGroup()) group->OnMemberKill(victim);
+  }
+  if (!GNT_main.IsMpServer()) return false;
+
+  const u32 victim_id = victim->GetNetID(), killer_id = killer ? killer->GetNetID() : 0;
+  s_GNT_SrvPlayer* const killer_record = FindRecord(killer);
+  i32 points = 0, killer_points = 0;
+  GM_MP_main.mode_script._Call_PlKilled(victim_id, killer_id, blow->kind, in_coma, hit.indirect, &points,
+                                        &killer_points);
+  if (blow->record) blow->record->AddScore(points);
+  if (killer_record) killer_record->AddScore(killer_points);
+  blow->score = victim->pendingHit.score = points ? points : killer_points;
+  if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim_id, killer_id);
+  victim->ReportKill(killer_id, hit.weapon, i32(hit.indirect), hit.part == PL_PART_HEAD && !hit.silent, blow->score);
+
+  bool team_kill = false;
+  if (killer && killer != victim && killer_record) {
+    switch (GNT_main.client->CheckTeammates(victim, killer, i32(hit.indirect))) {
+      case 0:
+        killer_record->AddKills(1);
+        break;
+      case 1:
+        team_kill = true;
+        if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim_id))
+          client->punish_window = PUNISH_WINDOW, client->team_killer = killer_id, client->team_killed = victim_id;
+        killer_record->StatTeamKill(1);
+        break;
+      case 2:
+        killer_record->StatForgivenTeamKill(1);
+        break;
+    }
+  }
+  if (blow->record) blow->record->CancelHeal();
+  return team_kill;
+}
+
+void ChangePhase(c_GM_player* victim, s_Blow* blow) {
+  c_GM_player* const attacker = blow->hit.attacker;
+  if (blow->by_friend) {
+    s_GM_MissionEnd lost;
+    lost.type = GM_END_FAILED;
+    lost.watched = victim->GetNetID();
+    GM_manager.EndMission(lost);
+  }
+  const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
+  if (dead && blow->record) blow->record->autobalance_delay = 1, blow->record->AddDeaths(1);
+  if (blow->before == e_GM_pl_phase::coma) {
+    if (blow->record) blow->record->CancelHeal();
+    victim->Die(&blow->hit, 1);
+    if (GNT_main.IsMpServer()) GM_MP_main.mode_script._Call_PlKilledFromComa(victim->GetNetID());
+    return;
+  }
+  const bool team_kill = CreditKill(victim, blow, !dead);
+  if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
+  c_Vector3 from;
+  if (attacker && attacker->GetWorldHeadPos(&from)) GNT_main.AlertNearPlayerHit(victim, attacker, &from);
+  victim->Die(&blow->hit, 0);
+  if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
+}
+
+void Strike(c_GM_player* victim, s_Blow* blow) {
+  s_GM_pl_hit& hit = blow->hit;
+  blow->before = victim->GetPhase();
+  if (blow->before == e_GM_pl_phase::dead) return;
+  blow->damage = hit.useAlt ? hit.altDamage : hit.damage;
+  if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
+    if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
+      GM_manager.AddFriendlyFire(blow->damage / victim->TotalHP * 0.3f, victim);
+    return;
+  }
+  blow->record = FindRecord(victim);
+  if (blow->record && blow->record->invulnerable > 0 && blow->kind != PL_DAMAGE_FORCED) return;
+  blow->damage = ApplyFactors(victim, blow);
+  if (!(blow->damage > 0)) return;
+  CountTeamDamage(victim, *blow);
+
+  const float health_before = victim->health;
+  victim->DrainStamina(blow->damage);
+  victim->health -= blow->damage;
+  if (victim->health <= 0 && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
+    victim->health = -1;
+    hit.force *= 0.35f;
+    ShowOnSquadList(victim);
+  }
+  if (IsSavedByGodMode(victim)) return;
+  React(victim, *blow, health_before);
+  EndHopelessComa(victim, hit);
+  CryOut(victim, *blow);
+
+  const int was_alive = blow->before == e_GM_pl_phase::alive;
+  const int changed = victim->GetPhase() != blow->before;
+  if (hit.silent)
+    victim->AccumulateHit(victim->health, blow->damage, hit, was_alive, changed);
+  else
+    victim->PainReaction(blow->damage, hit.dir);
+  if (changed) {
+    ChangePhase(victim, blow);
+  } else {
+    if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
+    if (victim->ai) victim->ai->OnDamaged(&hit);
+  }
+  if (GNT_main.IsMpServer() && !hit.silent)
+    GNT_main.server->SendDamage(victim->GetNetID(), victim->health, blow->damage, &hit, was_alive, changed,
+                                hit.indirect, blow->score);
+}
+
+}  // namespace
+
+void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
+  AddRef();  // scripts may take the character out of the game
+  s_Blow blow;
+  blow.hit = *hit, blow.kind = kind;
+  Strike(this, &blow);
+  Release();
+}
+
+void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
+  AddRef();
+  s_Blow blow;
+  blow.forced = true;
+  blow.kind = PL_DAMAGE_FORCED;
+  blow.hit.attacker = attacker, blow.hit.weapon = weapon, blow.hit.damage = damage;
+  Strike(this, &blow);
+  Release();
+}
+
+void c_GM_player::FlushPendingHit(u32 indirect) {
+  s_GM_pl_pendinghit& pending = pendingHit;
+  if (pending.damage > 0) {
+    if (pending.damage > TotalHP * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
+    PainReaction(pending.damage, pending.hit.dir);
+    if (GNT_main.IsMpServer()) {
+      pending.hit.part = PL_PART_BODY;
+      GNT_main.server->SendDamage(GetNetID(), pending.health, pending.damage, &pending.hit, i32(pending.wasAlive),
+                                  i32(pending.phaseChanged), indirect, pending.score);
+    }
+  }
+  pending.damage = 0;
+}
+
+void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
+  if (!ai || busyTime > 0 || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
+      anims.overlayCount || stance == PL_PRONE)
+    return;
+  u32 number;
+  if (zone == 0) {
+    c_Vector3 view;
+    GetViewDir(&view);
+    number = view.Dot(dir) > 0 ? 152 : 151;
+  } else if (zone >= 2 && zone <= 5) {
+    number = 151 + zone;
+  } else {
+    return;
+  }
+  if (stance == PL_CROUCH) number += 200;
+  u32 anim_class = anims.GetWeaponAnimClass();
+  if (!anims.HasAnim(&anim_class, number)) return;
+  busyTime = anims.PlayUserAnim(anims.GetAnim(anim_class, number), 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0);
+  busyKind = PL_BUSY_ALL;
+}
+
+// --- blasts and falls ---
+
+void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
+  static constexpr struct {
+    u32 bone, part;
+  } points[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
+                {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
+  if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !skel || !skel->col) return;
+  AddRef();
+  const u32 marked = explosion->flags & EXPL_MARKED;
+  bool struck = false;
+  for (const auto& point : points) {
+    c_Vector3 at;
+    if (!SKE_GetBoneEndLoc(skel->skelet, point.bone, &at)) continue;
+    const c_Vector3 way = at - explosion->center;
+    const float near = 1 - way.Length() / explosion->radius;
+    if (near <= 0 || !explosion->IsInCone(way)) continue;
+    const float sight = explosion->flags & EXPL_THROUGH_WALLS_PLAYERS ? 1 : explosion->GetSight(way, this, 16);
+    if (!(sight > 0)) continue;
+    s_GM_pl_hit hit;
+    hit.attacker = GNT_main.client ? GNT_main.client->FindGMPlayer(explosion->player) : nullptr;
+    hit.dir = way, hit.dir.Normalize();
+    hit.part = point.part;
+    hit.explosion = 1;
+    hit.weapon = explosion->weapon;
+    hit.damage = sight * explosion->damage * near;
+    hit.force = near * 2000 + 700;
+    hit.indirect = marked;
+    hit.silent = 1;
+    struck = true;
+    ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  }
+  if (struck) {
+    if (GNT_main.IsMpServer()) {
+      GNT_main.stats->QueuePlayerStat(GetNetID(), "explhitsreceived", 1, 1);
+      GNT_main.stats->QueuePlayerStat(explosion->player, "explhitscaused", 1, 1);
+      if (explosion->weapon)
+        GNT_main.stats->QueuePlayerStat(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1,
+                                        1);
+    }
+    FlushPendingHit(marked);
+  }
+  Release();
+}
+
+void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
+  constexpr float harmless = 14;  // m/s
+  if (!(scale > 0.01f) || !(change.Length2() > harmless * harmless)) return;
+  const float across = std::hypot(change.x, change.y);
+  const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
+  const float aside = across > harmless ? (across - harmless) * 0.3f : 0;
+  const float damage = scale * TotalHP * (down + aside);
+  if (!(damage > 0)) return;
+  const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
+  if (!GNT_main.server) {
+    if (GNT_main.client)
+      GNT_main.client->Send(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(GetNetID()), u16(pusher), damage});
+    return;
+  }
+  s_GM_pl_hit hit;
+  hit.attacker = GNT_main.client ? GNT_main.client->FindGMPlayer(pusher) : nullptr;
+  if (!hit.attacker) hit.attacker = this;
+  hit.damage = damage;
+  ApplyDamage(&hit, PL_DAMAGE_IMPACT);
+}
+
+// --- healing ---
+
+void c_GM_player::SetHealthPending() {
+  if (pendingHealth == PL_NO_HEALTH) return;
+  health = pendingHealth;
+  pendingHealth = PL_NO_HEALTH;
+  if (health > 0) return;
+  AddRef();
+  Die(nullptr, 0);
+  if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
+  Release();
+}
+
+int c_GM_player::Heal(int from_coma) {
+  const e_GM_pl_phase phase = GetPhase();
+  if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return 0;
+  if (phase == e_GM_pl_phase::coma) {
+    AddKeptDamage(0);
+    WakeFromComa();
+    if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
+  }
+  if (!from_coma && GNT_main.IsMultiplayer()) {
+    health = std::min(TotalHP, health + TotalHP * 0.5f);
+    return 1;
+  }
+  AddKeptDamage(health);
+  health = TotalHP - keptDamage;
+  return 1;
+}

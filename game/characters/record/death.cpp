@@ -1,0 +1,222 @@
+// How a character falls, lies in coma, comes round, and what its body does meanwhile.
+#include <algorithm>
+
+#include "base/random.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/character_move.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/ladders.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/ragdoll.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/characters/record/creation.h"
+#include "game/frame/manager.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+constexpr u32 ANIM_STAND_UP = 902, ANIM_THROWN = 190;
+constexpr float THROWN_FORCE = 500;
+constexpr u32 FULL_DETAIL = 3;
+
+u32 GetDetail(const c_GM_player& p, int from_coma) {
+  if (from_coma) return 0;
+  const bool full = p.IsLocalHuman() || (p.gntPlayer && p.gntPlayer->info.flags & GNT_INFO_FULL_DEATH);
+  return full ? FULL_DETAIL : std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL);
+}
+
+// Far away from the camera when the hips are unknown.
+float GetCameraDistance(const c_GM_player& p) {
+  c_Vector3 hips;
+  return p.GetWorldHipsPos(&hips) ? hips.Dist(REN_Get_REN_camera()->pos) : 1e9f;
+}
+
+struct s_Fall {
+  bool ragdoll = false;
+  bool thrown = false;
+  bool moved = false;  // to `place`, where the body can lie
+  c_Vector3 place;
+};
+
+// The body hangs in the air or in a wall: without a ragdoll it has to lie somewhere else.
+bool GetSafePlace(const c_GM_player& p, c_Vector3* out) {
+  if (p.ladder.ladder) return *out = p.ladder.ladder->bottom, true;
+  if (p.specMove.active) return *out = p.specMove.target, true;
+  if (p.barMove.active) return *out = p.barMove.endPos, true;
+  return false;
+}
+
+s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool in_coma) {
+  s_Fall fall;
+  if (p.link.type == PL_LINK_VEHICLE) {
+    fall.ragdoll = p.link.state != PL_SEAT_SEATED ||
+                   (detail == FULL_DETAIL && p.link.vehicle->OccupantLeavesOnDeath(p.link.seat, hit ? hit->force : 0));
+    return fall;
+  }
+  if (GetSafePlace(p, &fall.place)) {
+    constexpr float visible[4] = {0.4f, 0.2f, 0.1f, -1};
+    fall.ragdoll = p.visibility > visible[detail];
+    fall.moved = !fall.ragdoll;
+    return fall;
+  }
+  const float distance = GetCameraDistance(p);
+  if (hit && hit->force > THROWN_FORCE) {
+    constexpr float near[4] = {0, 10, 20, 0};
+    fall.ragdoll = detail == FULL_DETAIL || distance < near[detail];
+    fall.thrown = !fall.ragdoll;
+    return fall;
+  }
+  constexpr float visible[4] = {2, 0.8f, 0.1f, -1}, near[4] = {0, 10, 20, 9999};
+  fall.ragdoll = !in_coma && p.visibility > visible[detail] && distance < near[detail];
+  return fall;
+}
+
+void StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
+  if (!p->skel) return;
+  p->ReleaseExtraColObject();
+  if (hit) {
+    const c_Vector3 push = hit->dir * hit->force;
+    SKE_DieNow(p->skel->skelet, &push, i32(hit->zone));
+  } else {
+    SKE_DieNow(p->skel->skelet, nullptr, 1);
+  }
+}
+
+}  // namespace
+
+void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
+  if (link.type == PL_LINK_GUN) link.gun->SetDeathTimer();
+  const e_GM_pl_phase phase = GetPhase();
+  const bool in_coma = phase == e_GM_pl_phase::coma;
+  if (GNT_main.dedicated) {
+    ReleaseAlive(1, in_coma);
+  } else {
+    if (!in_coma) face.SetExpression(PL_FACE_DEATH, 0, 0.2f);
+    const s_Fall fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);
+    if (fall.thrown) {
+      StartFallingBody(hit->dir, hit->force);
+      anims.deathAnim = ANIM_THROWN;
+    }
+    ReleaseAlive(1, in_coma);
+    if (fall.moved) pos = fall.place;
+    if (fall.ragdoll) StartRagdoll(this, hit);
+  }
+  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_manager.OnLocalPlayerDied();
+}
+
+void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker,
+                                 u32 weapon) {
+  const e_GM_pl_phase before = GetPhase();
+  const float damage = health - new_health;
+  PainReaction(damage, push);
+  if (damage > 0) DrainStamina(damage);
+  health = new_health;
+  if (health > 0) return;
+  s_GM_pl_hit hit;
+  hit.part = part, hit.zone = zone, hit.weapon = weapon;
+  hit.force = push.Length();
+  hit.dir = hit.force > 0.001f ? push * (1 / hit.force) : push;
+  hit.attacker = GNT_main.client->FindGMPlayer(attacker);
+  Die(&hit, before == e_GM_pl_phase::coma);
+}
+
+// A member of the player's squad takes up his orders again.
+static void RejoinSquad(c_GM_player* p) {
+  c_GM_player* const commander = GNT_main.local_character;
+  if (!p->ai || !p->ai->teamCmd.mode || !commander || commander->GetSide() != p->GetSide() ||
+      commander->GetGroup() != p->GetGroup())
+    return;
+  c_GM_PL_script* const script = p->gntPlayer ? p->gntPlayer->info.script : nullptr;
+  if (p->ai->teamCmd.mode == AI_TEAM_ASKS && script) {
+    if (!script->_Call_AI_TeamCmd_Validate()) return;
+    p->ai->teamCmd.SetMode(AI_TEAM_JOINED);
+  }
+  p->ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->teamCmd.serial, nullptr);
+}
+
+void c_GM_player::WakeFromComa() {
+  s_GM_pl_spawn request;
+  request.place = {pos, yaw, PL_PLACE_CROUCHED};
+  request.exact = request.keep = 1;
+  Respawn(&request);
+  // Even without its animation: a weapon is taken when the time runs out.
+  standUpTime = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
+  const s_GM_pl_weapsel empty_hands;
+  ChangeWeapon(&empty_hands, 0, 0, 0);
+  anims.DoTick(0.1f, &anims.animInput, 1);
+  RejoinSquad(this);
+}
+
+// --- the body afterwards ---
+
+static float GetRandom() { return float(crt_rand()) / 32767; }
+
+void c_GM_player::TwitchInComa(float dt) {
+  c_SIK_Interface* const sik = skel && skel->skelet ? skel->skelet->sik : nullptr;
+  if (!sik) return;
+  if (twitchTime == 0) twitchTime = GAM_FRandSym(1) - 3, twitchKind = 0, twitchNext = 7 + GAM_FRandSym(2);
+  const float before = twitchTime;
+  twitchTime += dt;
+  if (twitchTime < 0) return;
+  if (before < twitchNext && twitchTime >= twitchNext) {
+    twitchNext = 6 + GAM_FRandSym(2);
+    const s_NOD* const chest = sik->body[1];
+    const bool on_face = chest && chest->pos->GetWorldMatrixPtr()->Row(1).z < -0.1f;
+    twitchKind = on_face && crt_rand() % 10 >= 7 ? (crt_rand() & 1 ? 2 : 1) : 0;
+    twitchTime = 0.001f + GetRandom() * (twitchKind ? 0.3f : 1.2f);
+    if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, twitchTime + 0.5f, 0.2f);
+  }
+  static constexpr struct {
+    u32 body;
+    float end, turn, strength;
+  } kinds[3] = {{0, 3, 2, 30}, {6, 1.8f, 1, 25}, {4, 1.8f, 1, 25}};
+  const auto& kind = kinds[std::min(twitchKind, 2u)];
+  s_NOD* const body = sik->body[kind.body];
+  s_Tesmor_obj_state state;
+  if (twitchTime >= kind.end || !COM_Tesmor_GetState(body, &state, 1)) return;
+  const c_Vector3 impulse{0, 0, state.mass * kind.strength * dt * (twitchTime >= kind.turn ? -0.3f : 1)};
+  COM_Tesmor_ApplyExternalImpulse(body, &impulse, &state.pos);
+}
+
+// The body lies: it keeps the pose it was given, or falls as a ragdoll.
+static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
+  constexpr float visible[4] = {2, 0.9f, 0.3f, -1};
+  const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->visibility;
+  if (p->flyTime > 10 || unseen || GNT_main.dedicated) {
+    float heading = p->yaw;
+    c_Vector3 place = p->pos;
+    p->anims.deathAnim = p->anims.ChooseDeathAnim(&place, &heading);
+    if (p->anims.deathAnim != 1) {
+      p->yaw = p->bodyYaw = p->legYaw = heading;
+      return;
+    }
+  }
+  if (p->skel) SKE_DieNow(p->skel->skelet, &velocity, -1);
+}
+
+void c_GM_player::DoTick_FlyAway(float dt) {
+  if (!fallingBody || !(dt > 0)) return;
+  flyTime += dt;
+  s_COL_past_info contacts;
+  COL_OBJ_DoTick(fallingBody, dt, colData, &contacts, "Flyaway", 0);
+  pos = fallingBody->pos;
+  c_Vector3 velocity = fallingBody->dir * (1 / dt);
+  const bool touches = contacts.touchStatic || contacts.touchBody || contacts.touchChar;
+  if (touches || flyTime > 10) {
+    if (flyTime > 10 || (flyTime > 0.5f && velocity.Length2() < 3 * 3)) {
+      COL_OBJ_Release(fallingBody);
+      fallingBody = nullptr;
+      EndFlight(this, velocity);
+      return;
+    }
+    const float drag = std::pow(0.1f, dt);
+    velocity.x *= drag, velocity.y *= drag;
+  } else {
+    velocity.z -= 20 * dt;
+  }
+  fallingBody->dir = velocity;
+}

@@ -1,0 +1,78 @@
+#include "game/net/rules/chat_line.h"
+
+#include <cmath>
+
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/player.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+
+c_GM_MP_ChatLine GM_MP_chat_line;
+
+static constexpr u32 FONT = 3;
+
+void c_GM_MP_ChatLine::Open(int to_own_side) {
+  open = 1;
+  team = to_own_side;
+  text.clear();
+}
+
+void c_GM_MP_ChatLine::OnChar(int character) {
+  constexpr int backspace = 8, enter = 13, escape = 27;
+  constexpr u32 KEY_NUM_ENTER = 156;
+  if (!open) return;
+  c_GNT_clnmain* const client = GNT_main.client.get();
+  if (client) client->local.idle_time = 0;
+  if (character == backspace) {
+    if (!text.empty()) text.pop_back();
+  } else if (character == enter) {
+    INP_ClearKey(KEY_NUM_ENTER), INP_ClearKey(KEY_ENTER);
+    if (client) client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
+    open = 0;
+  } else if (character == escape) {
+    open = 0;
+    INP_Check(0.001f, INP_MODE_GAME);
+    INP_ClearKey(KEY_ESCAPE);
+  } else if (character >= ' ' && character <= '~' && text.size() < CHAT_LINE_LENGTH) {
+    if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
+  }
+}
+
+u32 c_GM_MP_ChatLine::GetPromptId() const {
+  constexpr u32 prompt = 3100, unheard_spectator = 3260, unheard_dead = 3261;
+  if (!GNT_main.client) return prompt;
+  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
+  const u32 addressed = team ? 1 : 0;
+  const c_GNT_player* const player = GNT_main.client->local_player;
+  if (!player || player->info.side == GNT_SIDE_NONE)
+    return settings.GetFirstValue("srv.chatspectator", 0) ? prompt : unheard_spectator;
+  const bool alive = player->IsInPlay() && player->character && player->character->GetPhase() != e_GM_pl_phase::dead;
+  return (alive || settings.GetFirstValue("srv.chatdead", 0) ? prompt : unheard_dead) + addressed;
+}
+
+std::u16string c_GM_MP_ChatLine::GetShownText() const {
+  char16_t shown[CHAT_LINE_LENGTH + 256];
+  FMT_16(shown, CHAT_LINE_LENGTH + 256, u"%s %S", WTXT_Get(GetPromptId()), text);
+  return shown;
+}
+
+float c_GM_MP_ChatLine::MeasureWidth() const { return I3D_driver->TextWidth(FONT, 1, GetShownText().c_str()); }
+
+void c_GM_MP_ChatLine::Tick(float dt) {
+  if (open) cursor_time += dt;
+}
+
+void c_GM_MP_ChatLine::Draw() {
+  constexpr u32 white = 0xFFFFFFFF;
+  if (!open) return;
+  if (!GNT_main.client) {
+    open = 0;
+    return;
+  }
+  std::u16string shown = GetShownText();
+  if (std::fmod(cursor_time, 0.5f) < 0.3f) shown += u'_';
+  const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 - 30;
+  I3D_driver->Text(10, y, FONT, 1, 1, white, shown.c_str());
+}

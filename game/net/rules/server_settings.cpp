@@ -1,0 +1,350 @@
+#include "game/net/rules/server_settings.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/console/console.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/ini.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/frame/system/time.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/mode_script.h"
+#include "game/net/rules/rules.h"
+
+constexpr const char* SETTINGS_GROUP = "ServerSettings";
+
+static std::string Param(const s_COM_IFB* ini, const char* group, const char* key, int n = 0) {
+  char text[1024] = {};
+  COM_IFB_GetGroupKeyNthParam(ini, group, key, n, text, sizeof text);
+  return text;
+}
+
+static std::string FileName(const char* path) {
+  std::string name = path;
+  COM_TXT_leave_filename(name.data());
+  return name.c_str();
+}
+
+// ---- mutators ----
+
+int s_GM_MP_MutatorDef::Read(const char* file) {
+  constexpr const char* group = "Mutator";
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
+  i32 number = 0;
+  const bool named = FMT_ReadInt(Param(&ini, group, "menuname").c_str(), &number) && number > 0;
+  if (!named) return 0;
+  menu_name = static_cast<u32>(number);
+  if (FMT_ReadInt(Param(&ini, group, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
+  if (FMT_ReadInt(Param(&ini, group, "multiple").c_str(), &number)) multiple = number != 0;
+  path = file;
+  name = FileName(file);
+  COM_TXT_CutFilenameExtension(name.data());
+  name = name.c_str();
+  for (const s_COM_IFB_Group& g : ini.groups)
+    if (g.name != group) settings.AddFromGroup(&ini, g.name.c_str());
+  COM_IFB_Release(&ini);
+  return 1;
+}
+
+void s_GM_MP_MutatorCatalogue::Load() {
+  if (loaded) return;
+  loaded = 1;
+  s_BF_FindFile find;
+  for (const char* path = BF_FindFirstFile(MP_MUTATORS, 0, &find); path; path = BF_FindNextFile(&find)) {
+    s_GM_MP_MutatorDef definition;
+    if (definition.Read(std::string(path).c_str())) definitions.push_back(std::move(definition));
+  }
+  BF_FindFileStop(&find);
+}
+
+void s_GM_MP_MutatorCatalogue::Release() {
+  for (s_GM_MP_MutatorDef& definition : definitions) definition.settings.Release();
+  definitions.clear();
+  loaded = 0;
+}
+
+s_GM_MP_MutatorDef* s_GM_MP_MutatorCatalogue::Get(u32 index) {
+  Load();
+  return index < definitions.size() ? &definitions[index] : nullptr;
+}
+
+s_GM_MP_MutatorDef* s_GM_MP_MutatorCatalogue::Find(const char* name) {
+  Load();
+  for (s_GM_MP_MutatorDef& definition : definitions)
+    if (definition.name == name) return &definition;
+  return nullptr;
+}
+
+s_GM_MP_Mutator* c_GM_MP_ServerSettings::FindMutator(const char* name) {
+  for (s_GM_MP_Mutator& mutator : mutators)
+    if (mutator.definition->name == name) return &mutator;
+  return nullptr;
+}
+
+void c_GM_MP_ServerSettings::AddMutator(s_GM_MP_MutatorDef* definition, const s_OPT_Table* values) {
+  mutators.push_back({definition, {}});
+  mutators.back().settings.settings = definition->settings.settings;
+  if (values) mutators.back().settings.CopyFrom(*values);
+}
+
+void c_GM_MP_ServerSettings::PrintMutators() const {
+  for (size_t i = 0; i < mutators.size(); i++) {
+    CNS_AddTxt("%d) %s", i, mutators[i].definition->name);
+    mutators[i].settings.PrintAll();
+  }
+}
+
+void c_GM_MP_ServerSettings::SendMutators(u32 client) const {
+  constexpr u32 mutator_list = 6;
+  s_GNT_Message<16384> message(SRV_SYSTEM);
+  message.WriteBits(mutator_list, 8), message.WriteBits(static_cast<u32>(mutators.size()), 16);
+  for (const s_GM_MP_Mutator& mutator : mutators) {
+    message.WriteString(mutator.definition->name.c_str());
+    mutator.settings.WriteStream(&message, 1);
+  }
+  GNT_main.server->Send(s_GNT_To::Client(client), message);
+}
+
+int c_GM_MP_ServerSettings::ReadMutators(s_GNT_BitStream* stream) {
+  const u32 count = stream->ReadBits(16);
+  for (u32 i = 0; i < count; i++) {
+    char name[256];
+    stream->ReadString(name, sizeof name);
+    s_GM_MP_MutatorDef* const definition = stream->failed ? nullptr : GM_MP_main.mutators.Find(name);
+    if (!definition) return 0;
+    AddMutator(definition, nullptr);
+    mutators.back().settings.ReadStream(stream);
+  }
+  return 1;
+}
+
+// ---- the maps in their order ----
+
+void c_GM_MP_ServerSettings::Clear() {
+  settings.Release();
+  for (s_GM_MP_Mutator& mutator : mutators) mutator.settings.Release();
+  mutators.clear();
+  for (s_GM_MP_RotationEntry& entry : rotation) entry.settings.Release();
+  rotation.clear();
+}
+
+void c_GM_MP_ServerSettings::LoadDefaults(const s_OPT_Table* values) {
+  settings.Release();
+  settings.LoadDefinitions(MP_SETTINGS_FILE);
+  if (values) settings.CopyFrom(*values);
+}
+
+int c_GM_MP_ServerSettings::GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const {
+  const s_GM_MP_RotationEntry& entry = rotation[index];
+  *map = entry.user_map_id ? GM_MP_maps.FindByUserMapId(entry.user_map_id)
+                           : GM_MP_maps.FindByIniName(FileName(entry.map_ini.c_str()).c_str());
+  if (!*map) return 0;
+  *mode = (*map)->GetModeIndex(entry.mode_name.c_str());
+  return 1;
+}
+
+int c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out) {
+  s_GM_MP_MapMode* const found = map ? map->FindMode(mode) : nullptr;
+  const char* const path = found ? map->GetIniPath() : nullptr;
+  if (!path) return 0;
+  out->user_map_id = map->user_map_id;
+  out->map_ini = map->user_map_id ? path : FMT_Text("%s\\%s", MP_MAPS_FOLDER, path);
+  out->map_name = map->name, out->mode_name = found->name;
+  if (!found->settings_file.empty())
+    out->settings.LoadDefinitions(found->settings_file.c_str());
+  else
+    c_GM_MP_ModeScript::FillModeSettings(found->script.c_str(), &out->settings);
+  return 1;
+}
+
+// An extracted user map is named after its id.
+static s_GM_MP_Map* FindMap(const char* map_ini) {
+  if (s_GM_MP_Map* const map = GM_MP_maps.FindByIniName(map_ini)) return map;
+  return GM_MP_maps.FindByIniName(FileName(map_ini).c_str());
+}
+
+int c_GM_MP_ServerSettings::AddRotationEntry(const char* group, const char* map_ini, const char* mode,
+                                             const s_OPT_Table* values) {
+  s_GM_MP_RotationEntry entry;
+  if (!MakeEntry(FindMap(map_ini), mode, &entry)) return 0;
+  entry.group_name = group ? group : "";
+  if (values) entry.settings.CopyFrom(*values);
+  rotation.push_back(std::move(entry));
+  return 1;
+}
+
+int c_GM_MP_ServerSettings::SetRotationEntry(u32 index, const char* map, const char* mode) {
+  i32 map_index = 0, mode_index = 0;
+  s_GM_MP_RotationEntry entry;
+  if (index >= rotation.size() || !GM_MP_maps.FindMapAndMode(map, mode, &map_index, &mode_index)) return 0;
+  if (!MakeEntry(GM_MP_maps.Get(static_cast<u32>(map_index)), mode, &entry)) return 0;
+  rotation[index].settings.Release();
+  rotation[index] = std::move(entry);
+  return 1;
+}
+
+int c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
+  LoadDefaults(nullptr);
+  s_GM_MP_RotationEntry entry;
+  const s_GM_MP_MapMode* const wanted = map ? map->GetMode(mode) : nullptr;
+  if (!wanted || !MakeEntry(map, wanted->name.c_str(), &entry)) return 0;
+  entry.group_name = "Map 1";
+  for (s_GM_MP_RotationEntry& old : rotation) old.settings.Release();
+  rotation.clear();
+  rotation.push_back(std::move(entry));
+  return 1;
+}
+
+// ---- files ----
+
+int c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
+  if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return 0;
+  const std::string map = Param(ini, group, "map"), mode = Param(ini, group, "map", 1);
+  i32 id = 0;
+  const bool is_id = FMT_ReadInt(map.c_str(), &id) && id > 0;
+  s_GM_MP_RotationEntry entry;
+  s_GM_MP_Map* const found =
+      is_id ? GM_MP_maps.FindByUserMapId(static_cast<u32>(id)) : GM_MP_maps.FindByIniName(map.c_str());
+  if (!MakeEntry(found, mode.c_str(), &entry)) return 0;
+  entry.group_name = group;
+  entry.settings.ReadValues(ini, group);
+  rotation.push_back(std::move(entry));
+  return 1;
+}
+
+int c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
+  s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Find(Param(ini, group, "deffile").c_str());
+  if (!definition) return 0;
+  AddMutator(definition, nullptr);
+  mutators.back().settings.ReadValues(ini, group);
+  return 1;
+}
+
+int c_GM_MP_ServerSettings::Load(const char* path) {
+  Clear();
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  settings.LoadDefinitions(MP_SETTINGS_FILE);
+  settings.ReadValues(&ini, SETTINGS_GROUP);
+  for (const s_COM_IFB_Group& group : ini.groups) {
+    if (!group.name.starts_with("Map") || ReadRotation(&ini, group.name.c_str())) continue;
+    Clear();
+    return 0;
+  }
+  if (rotation.empty()) return Clear(), 0;
+  for (const s_COM_IFB_Group& group : ini.groups)
+    if (group.name.starts_with("Mutator")) ReadMutator(&ini, group.name.c_str());
+  COM_IFB_Release(&ini);
+  return 1;
+}
+
+int c_GM_MP_ServerSettings::Save(const char* path) const {
+  FS_SetWritable(path);
+  COM_CreateDirForFile(path);
+  FILE* const file = fopen_safe(path, "wt");
+  if (!file) return 0;
+  const auto put = [&](const std::string& text) { fwrite_safe(text.data(), static_cast<u32>(text.size()), file); };
+  s_W_Time t;
+  W_GetLocalTime(&t);
+  put(FMT_Text(";Juntrava 2\n;Server config file\n;Saved %d-%02d-%02d %d:%02d:%02d\n\n", t.year, t.month, t.day, t.hour,
+               t.minute, t.second));
+  settings.WriteAll(file, SETTINGS_GROUP);
+  put("\n\n");
+  for (size_t i = 0; i < mutators.size(); i++) {
+    put(FMT_Text("[Mutator %d]\ndeffile = %s\n", i, mutators[i].definition->name));
+    mutators[i].settings.WriteAll(file, nullptr);
+    put("\n\n");
+  }
+  for (const s_GM_MP_RotationEntry& entry : rotation) {
+    const std::string map = entry.user_map_id ? FMT_Text("%d", entry.user_map_id) : FileName(entry.map_ini.c_str());
+    put(FMT_Text("[%s]\nmap = %s, %s\n\n", entry.group_name, map, entry.mode_name));
+    entry.settings.WriteAll(file, nullptr);
+    put("\n\n");
+  }
+  return fclose_safe(file);
+}
+
+// ---- for those who look for servers ----
+
+const std::vector<s_GM_MP_WireSetting>& c_GM_MP_ServerSettings::GetSettingList() {
+  static const std::vector<s_GM_MP_WireSetting> list = {{1, "srv.maxclns"},
+                                                        {5, "srv.rpg"},
+                                                        {6, "srv.vietnammode"},
+                                                        {7, "srv.respinvulner"},
+                                                        {8, "srv.autobalance"},
+                                                        {9, "srv.mwplimit"},
+                                                        {10, "srv.kickidle"},
+                                                        {11, "srv.kickteamkill"},
+                                                        {12, "srv.banteamkill"},
+                                                        {13, "srv.kickhighping"},
+                                                        {14, "srv.voting.nextmap"},
+                                                        {15, "srv.voting.changemap"},
+                                                        {16, "srv.voting.restartmap"},
+                                                        {17, "srv.voting.kickplayer"},
+                                                        {18, "srv.voting.banplayer"},
+                                                        {19, "srv.voting.clninterval"},
+                                                        {20, "srv.chatdead"},
+                                                        {21, "srv.chatspectator"},
+                                                        {22, "srv.blindspectator"},
+                                                        {23, "srv.friendlyfire"},
+                                                        {24, "srv.vehiclesdisabled"}};
+  return list;
+}
+
+// The text must hold no zero bytes: 0 to 253 go up by one, 254 and 255 take two bytes.
+int c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length) {
+  constexpr u32 id_bits = 5;
+  u8 packed[1024] = {};
+  s_GNT_BitStream stream(packed, sizeof packed);
+  stream.WriteBits(id_bits, 6);
+  for (const s_GM_MP_WireSetting& sent : GetSettingList()) {
+    const s_OPT_Setting* const setting = settings->Find(sent.name);
+    if (!setting) continue;
+    stream.WriteBits(sent.id, id_bits);
+    setting->WriteStream(&stream, 0);
+  }
+  stream.WriteBits(0, id_bits);
+  if (stream.failed) return 0;
+  std::string out;
+  for (u32 i = 0; i < stream.GetByteLength(); i++) {
+    if (packed[i] < 254)
+      out += static_cast<char>(packed[i] + 1);
+    else
+      out += '\xFF', out += packed[i] == 254 ? '\2' : '\1';
+  }
+  if (out.size() + 1 > *length) return 0;
+  memcpy(text, out.c_str(), out.size() + 1);
+  *length = static_cast<u32>(out.size());
+  return 1;
+}
+
+void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* settings) {
+  u8 packed[1024] = {};
+  u32 size = 0;
+  for (const char* c = text; *c && size < sizeof packed; c++) {
+    const u8 byte = static_cast<u8>(*c);
+    if (byte != 255)
+      packed[size++] = static_cast<u8>(byte - 1);
+    else if (*++c)
+      packed[size++] = *c == 2 ? 254 : 255;
+    else
+      break;
+  }
+  s_GNT_BitStream stream(packed, size);
+  const u32 id_bits = stream.ReadBits(6);
+  if (id_bits > 32) return;
+  const std::vector<s_GM_MP_WireSetting>& list = GetSettingList();
+  while (const u32 id = stream.ReadBits(id_bits)) {
+    const auto sent = std::find_if(list.begin(), list.end(), [&](const s_GM_MP_WireSetting& s) { return s.id == id; });
+    s_OPT_Setting* const setting = sent == list.end() || stream.failed ? nullptr : settings->Find(sent->name);
+    if (!setting) return;
+    setting->ReadStream(&stream);
+  }
+}

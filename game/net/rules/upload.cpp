@@ -1,0 +1,404 @@
+#include "game/net/rules/upload.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/hashes.h"
+#include "engine/files/paths.h"
+#include "game/net/core/network_game.h"
+
+c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
+
+namespace {
+
+constexpr u32 HASH_BYTES = 20, LEAST_CHUNK = 1024, MOST_CHUNK = 10240, MOST_QUEUED = 128;
+enum e_ToClient : u8 { FILE_LIST = 1, FILE_DATA = 2, CANCELLED = 3, OFFSETS = 5 };
+enum e_ToServer : u8 { PARTS = 1, ACKNOWLEDGED = 2, CANCEL = 3 };
+
+// A server may only bring maps.
+bool IsAllowed(const std::string& target) {
+  constexpr const char* extension = ".jt2m";
+  return FS_CheckForeign(target.c_str(), "maps") && target.size() > strlen(extension) &&
+         COM_TXT_strings_same(target.c_str() + target.size() - strlen(extension), extension);
+}
+
+// Where the beginning of a file waits for the next transfer.
+std::string GetStagingPath(const std::string& target) {
+  const size_t slash = target.find_last_of("\\/");
+  const size_t name = slash == std::string::npos ? 0 : slash + 1;
+  return target.substr(0, name) + "unfinished\\" + target.substr(name);
+}
+
+bool MoveFile(const std::string& from, const std::string& to) {
+  return COM_CreateDirForFile(to.c_str()) && COM_CopyFile(from.c_str(), to.c_str()) && FS_Delete(from.c_str());
+}
+
+u32 GetSize(const std::string& path) {  // 0 also for what is too large
+  s_BF_File* const file = BF_FileExist(path.c_str()) ? BF_FileOpen(path.c_str()) : nullptr;
+  const i64 size = file ? BF_FileSize(file) : 0;
+  BF_FileClose(file);
+  return size > 0 && size <= 0xFFFFFFFF ? static_cast<u32>(size) : 0;
+}
+
+// A message of any length for a transfer.
+struct s_Message : s_GNT_BitStream {
+  s_Message(e_GNT_MsgType type, u8 what, u32 slot, size_t bytes) : buffer(bytes + 3) {
+    Init(buffer.data(), static_cast<u32>(buffer.size()));
+    WriteBits(type, 8), WriteBits(what, 8), WriteBits(slot, 8);
+  }
+  std::vector<u8> buffer;
+};
+
+void WritePath(s_GNT_BitStream* m, const std::string& path) {
+  m->WriteBits(static_cast<u32>(path.size()), 8);
+  m->WriteData(path.data(), static_cast<u32>(path.size()) * 8);
+}
+std::string ReadPath(s_GNT_BitStream* m) {
+  std::string path(m->ReadBits(8), '\0');
+  m->ReadData(path.data(), static_cast<u32>(path.size()) * 8);
+  return path.c_str();
+}
+
+}  // namespace
+
+// ---- a transfer ----
+
+c_GNT_Upload::~c_GNT_Upload() {
+  CloseFile();
+  if (on_server) return;
+  for (const s_GNT_UploadFile& f : files)
+    if (f.partial) MoveFile(f.target, GetStagingPath(f.target));
+  COM_LDR_Download_Release();
+}
+
+void c_GNT_Upload::CloseFile() {
+  if (handle) fclose(handle);
+  handle = nullptr;
+}
+
+void c_GNT_Upload::BeginFile(u32 index) {
+  for (file = index; !IsComplete() && files[file].resume == files[file].size; file++) files[file].partial = 0;
+  offset = IsComplete() ? 0 : files[file].resume;
+}
+
+std::string c_GNT_Upload::FormatStatus() const {
+  if (IsComplete()) return FMT_Text("t%d [%d] st:%d finished", slot, client, state);
+  const s_GNT_UploadFile& f = files[file];
+  return FMT_Text("t%d [%d] st:%d file: %s [%d/%d] kB: %d/%d/%d", slot, client, state, f.source, file, files.size(),
+                  offset >> 10, f.resume >> 10, f.size >> 10);
+}
+
+// ---- server ----
+
+int c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
+  constexpr size_t longest_path = 255;
+  on_server = 1, slot = new_slot, client = request.client, on_done = done;
+  if (request.sources.size() != request.targets.size() || request.sources.size() > UPLOAD_MAX_FILES) return 0;
+  if (request.sources.empty() || request.arguments.size() > UPLOAD_MAX_ARGUMENTS) return 0;
+  size_t bytes = 12 + 4 * request.arguments.size();
+  for (size_t i = 0; i < request.sources.size(); i++) {
+    const s_GNT_UploadFile f{request.sources[i], request.targets[i], GetSize(request.sources[i])};
+    if (!f.size || f.source.size() > longest_path || f.target.size() > longest_path) return 0;
+    bytes += 6 + f.source.size() + f.target.size();
+    files.push_back(f);
+  }
+  s_Message m(SRV_UPLOAD, FILE_LIST, slot, bytes);
+  m.WriteBits(request.title, 32);
+  m.WriteBits(static_cast<u32>(request.arguments.size()), 32);
+  for (const u32 argument : request.arguments) m.WriteBits(argument, 32);
+  m.WriteBits(static_cast<u32>(files.size()), 32);
+  for (const s_GNT_UploadFile& f : files) m.WriteBits(f.size, 32), WritePath(&m, f.source), WritePath(&m, f.target);
+  GNT_main.server->Send(s_GNT_To::Client(client), m);
+  return 1;
+}
+
+// What the client has already counts if it is how the file begins.
+int c_GNT_Upload::ReadParts(s_GNT_BitStream* m) {
+  std::vector<std::array<u8, HASH_BYTES>> hashes(files.size());
+  std::vector<u32> sizes(files.size());
+  for (size_t i = 0; i < files.size(); i++)
+    if ((sizes[i] = m->ReadBits(32))) m->ReadData(hashes[i].data(), HASH_BYTES * 8);
+  if (m->failed) return 0;
+  s_Message answer(SRV_UPLOAD, OFFSETS, slot, 1 + 4 * files.size());
+  answer.WriteBits(static_cast<u32>(files.size()), 8);
+  for (size_t i = 0; i < files.size(); i++) {
+    u8 hash[HASH_BYTES];
+    const bool same = sizes[i] && sizes[i] <= files[i].size &&
+                      CRPT_GetFileHash(files[i].source.c_str(), sizes[i], hash) &&
+                      !memcmp(hash, hashes[i].data(), HASH_BYTES);
+    files[i].resume = same ? sizes[i] : 0;
+    answer.WriteBits(files[i].resume, 32);
+  }
+  GNT_main.server->Send(s_GNT_To::Client(client), answer);
+  BeginFile(0);
+  state = UPLOAD_READY;
+  return 1;
+}
+
+int c_GNT_Upload::SendChunk(u32 size) {
+  constexpr float patience = 20;  // seconds
+  if (IsComplete()) return Finish(1), 0;
+  const s_GNT_UploadFile& f = files[file];
+  const u32 length = std::min(size, f.size - offset);
+  std::vector<u8> bytes(length);
+  if (!handle) {
+    handle = FS_fopen(f.source.c_str(), "rb");
+    if (handle) fseek(handle, static_cast<long>(offset), SEEK_SET);
+  }
+  if (!handle || fread(bytes.data(), 1, length, handle) != length) return Finish(0), 0;
+  s_Message m(SRV_UPLOAD, FILE_DATA, slot, 4 + length);
+  m.WriteBits(length, 32), m.WriteData(bytes.data(), length * 8);
+  GNT_main.server->Send(s_GNT_To::Client(client), m);
+  ack_timer = patience;
+  offset += length;
+  if (offset == f.size) CloseFile(), BeginFile(file + 1);
+  if (IsComplete()) Finish(1);
+  return 1;
+}
+
+void c_GNT_Upload::Finish(int success) {
+  if (state == UPLOAD_ENDED) return;
+  state = UPLOAD_ENDED;
+  CloseFile();
+  if (!success && GNT_main.server)
+    GNT_main.server->Send(s_GNT_To::Client(client), s_Message(SRV_UPLOAD, CANCELLED, slot, 0));
+  if (on_done) on_done(client, success);
+}
+
+// ---- client ----
+
+void c_GNT_Upload::Answer(u8 what) const { GNT_main.client->Send(s_Message(CLN_UPLOAD, what, slot, 0)); }
+
+void c_GNT_Upload::GiveUp() {
+  if (state != UPLOAD_ENDED) Answer(CANCEL);
+  state = UPLOAD_ENDED;
+}
+
+int c_GNT_Upload::ReadList(s_GNT_BitStream* m) {
+  const u32 text = m->ReadBits(32), arguments = m->ReadBits(32);
+  if (m->failed || arguments > UPLOAD_MAX_ARGUMENTS) return 0;
+  s_FMT_Arg values[UPLOAD_MAX_ARGUMENTS];
+  for (u32 i = 0; i < arguments; i++) values[i] = m->ReadBits(32);
+  if (!arguments) values[0] = text;
+  char16_t shown[256];
+  FMT_16V(shown, 256, WTXT_Get(text), values, std::max(arguments, 1u));
+  title = shown;
+  const u32 count = m->ReadBits(32);
+  if (m->failed || count > UPLOAD_MAX_FILES) return 0;
+  for (u32 i = 0; i < count && !m->failed; i++) {
+    const u32 size = m->ReadBits(32);
+    const std::string source = ReadPath(m), target = ReadPath(m);
+    if (!IsAllowed(target)) return 0;
+    files.push_back({source, target, size});
+    total += size;
+  }
+  return !m->failed;
+}
+
+void c_GNT_Upload::SendParts() {
+  s_Message m(CLN_UPLOAD, PARTS, slot, files.size() * (4 + HASH_BYTES));
+  for (s_GNT_UploadFile& f : files) {
+    const std::string staging = GetStagingPath(f.target);
+    if (FS_FileExists(staging.c_str())) f.partial = MoveFile(staging, f.target);
+    u8 hash[HASH_BYTES];
+    u32 size = GetSize(f.target);
+    if (size && !CRPT_GetFileHash(f.target.c_str(), size, hash)) size = 0;
+    m.WriteBits(size, 32);
+    if (size) m.WriteData(hash, HASH_BYTES * 8);
+  }
+  GNT_main.client->Send(m);
+}
+
+int c_GNT_Upload::OpenTarget() {
+  const char* const target = files[file].target.c_str();
+  BF_UnloadBF(target);
+  FS_SetWritable(target);
+  COM_CreateDirForFile(target);
+  handle = FS_fopen(target, offset ? "r+b" : "wb");
+  files[file].partial = handle != nullptr;
+  return handle && !fseek(handle, static_cast<long>(offset), SEEK_SET);
+}
+
+int c_GNT_Upload::Receive(const u8* data, u32 length) {
+  if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return 0;
+  if (fwrite(data, 1, length, handle) != length) return 0;
+  offset += length, received += length;
+  if (received) estimate = elapsed * static_cast<float>(total - resumed) / static_cast<float>(received);
+  if (offset < files[file].size) return 1;
+  const bool written = !fclose(handle);
+  handle = nullptr;
+  if (!written) return 0;
+  files[file].partial = 0;
+  BeginFile(file + 1);
+  return 1;
+}
+
+// ---- the manager on a server ----
+
+u32 c_GNT_UploadManager::GetSlot() const { return static_cast<u32>(this - GNT_uploads); }
+
+void c_GNT_UploadManager::SetBudget(u32 bytes_per_second) {
+  rate = static_cast<float>(bytes_per_second);
+  budget = 0;
+  chunk = LEAST_CHUNK;
+}
+
+c_GNT_Upload* c_GNT_UploadManager::Find(u32 client) {
+  for (const auto& t : transfers)
+    if (t->client == client && t->state != UPLOAD_ENDED) return t.get();
+  return nullptr;
+}
+
+int c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
+  if (Find(request.client)) return 0;
+  auto transfer = std::make_unique<c_GNT_Upload>();
+  if (!transfer->Start(GetSlot(), request, done)) return 0;
+  transfers.push_back(std::move(transfer));
+  return 1;
+}
+
+void c_GNT_UploadManager::Tick(float dt) {
+  TickReceiving(dt);
+  for (const auto& t : transfers)
+    if (t->state == UPLOAD_SENT && (t->ack_timer -= dt) <= 0) t->Finish(0);
+  std::erase_if(transfers, [](const auto& t) { return t->state == UPLOAD_ENDED; });
+  if (transfers.empty()) return queue.clear();
+  chunk = std::clamp(static_cast<u32>(rate) / static_cast<u32>(transfers.size()), LEAST_CHUNK, MOST_CHUNK);
+  for (const auto& t : transfers) {
+    if (t->state != UPLOAD_READY || queue.size() >= MOST_QUEUED) continue;
+    queue.push_back(t->client);
+    t->state = UPLOAD_QUEUED;
+  }
+  if (budget < 1.2f * std::max(static_cast<float>(chunk), rate)) budget += rate * dt;
+  SendQueued();
+}
+
+void c_GNT_UploadManager::SendQueued() {
+  size_t sent = 0;
+  for (; sent < queue.size() && static_cast<float>(chunk) < budget; sent++) {
+    budget -= static_cast<float>(chunk);
+    c_GNT_Upload* const transfer = Find(queue[sent]);
+    if (!transfer || transfer->state != UPLOAD_QUEUED || !transfer->SendChunk(chunk)) continue;
+    if (transfer->state != UPLOAD_ENDED) transfer->state = UPLOAD_SENT;
+    LG(LOG_INFO, "Data sent,  size: %d", chunk);
+  }
+  queue.erase(queue.begin(), queue.begin() + static_cast<std::ptrdiff_t>(sent));
+}
+
+void c_GNT_UploadManager::OnParts(u32 client, s_GNT_BitStream* m) {
+  c_GNT_Upload* const transfer = Find(client);
+  if (transfer && transfer->state == UPLOAD_LISTED) transfer->ReadParts(m);
+}
+
+void c_GNT_UploadManager::OnAck(u32 client) {
+  c_GNT_Upload* const transfer = Find(client);
+  if (!transfer) return;
+  if (transfer->state == UPLOAD_SENT) {
+    transfer->state = UPLOAD_READY;
+    return;
+  }
+  COM_message("SRV_DataAnswer error");
+  transfer->Finish(0);
+}
+
+void c_GNT_UploadManager::OnClientCancel(u32 client) { EndTransfersOf(client); }
+
+void c_GNT_UploadManager::EndTransfersOf(u32 client) {
+  if (c_GNT_Upload* const transfer = Find(client)) transfer->Finish(0);
+}
+
+void c_GNT_UploadManager::Release() {
+  transfers.clear(), queue.clear();
+  receiving.reset();
+}
+
+// ---- the manager on a client ----
+
+void c_GNT_UploadManager::TickReceiving(float dt) {
+  if (!receiving) return;
+  receiving->elapsed += dt;
+  if (receiving->state == UPLOAD_ENDED) receiving.reset();
+}
+
+void c_GNT_UploadManager::OnFileList(s_GNT_BitStream* m) {
+  receiving.reset();
+  receiving = std::make_unique<c_GNT_Upload>();
+  receiving->slot = GetSlot(), receiving->client = GNT_main.client->client_id;
+  COM_LDR_Download_Init();
+  if (receiving->ReadList(m)) return receiving->SendParts();
+  m->failed = true;
+  receiving->files.clear();
+  receiving->GiveUp();
+}
+
+void c_GNT_UploadManager::OnOffsets(s_GNT_BitStream* m) {
+  c_GNT_Upload* const t = receiving.get();
+  if (!t || t->state != UPLOAD_LISTED) return;
+  bool fits = m->ReadBits(8) == t->files.size();
+  for (size_t i = 0; fits && i < t->files.size(); i++) {
+    s_GNT_UploadFile& f = t->files[i];
+    f.resume = m->ReadBits(32);
+    fits = !m->failed && f.resume <= f.size && (!f.resume || f.resume == GetSize(f.target));
+    t->resumed += f.resume;
+  }
+  if (!fits) {
+    m->failed = true;
+    t->GiveUp();
+    return void(GNT_main.SetNetError(GNT_ERR_JOIN_UNKNOWN, 0));
+  }
+  t->BeginFile(0);
+  t->state = t->IsComplete() ? UPLOAD_ENDED : UPLOAD_READY;
+}
+
+void c_GNT_UploadManager::OnData(s_GNT_BitStream* m) {
+  c_GNT_Upload* const t = receiving.get();
+  if (!t || t->state != UPLOAD_READY) return;
+  const u32 length = m->ReadBits(32);
+  m->failed |= length > m->BitsLeft() / 8;
+  if (m->failed) return;
+  if (!t->Receive(m->buffer + m->position / 8, length)) return t->GiveUp();
+  t->Answer(ACKNOWLEDGED);
+  if (t->IsComplete()) t->state = UPLOAD_ENDED;
+}
+
+void c_GNT_UploadManager::OnCancel() {
+  if (receiving) receiving->state = UPLOAD_ENDED;
+}
+
+const s_COM_LDR_Download* c_GNT_UploadManager::GetProgress() {
+  constexpr u32 text_confirm = 3434, text_cancelled = 3435;
+  const c_GNT_Upload* const t = receiving.get();
+  if (!t) return nullptr;
+  progress = {};
+  progress.title = t->cancel == UPLOAD_ASKS        ? WTXT_Get(text_confirm)
+                   : t->cancel == UPLOAD_CANCELLED ? WTXT_Get(text_cancelled)
+                                                   : t->title.c_str();
+  progress.file = "";
+  if (t->IsComplete()) return &progress;
+  const s_GNT_UploadFile& f = t->files[t->file];
+  progress.file = f.source.c_str();
+  progress.resumed = f.resume, progress.done = t->offset - f.resume, progress.size = f.size;
+  return &progress;
+}
+
+void c_GNT_UploadManager::OnCancelKey(u32 key) {
+  constexpr u32 ask = 1, confirm = 2;
+  if (!receiving || receiving->cancel == UPLOAD_CANCELLED) return;
+  if (key == ask) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
+  if (key != confirm || receiving->cancel != UPLOAD_ASKS) return;
+  receiving->cancel = UPLOAD_CANCELLED;
+  receiving->GiveUp();
+}
+
+int GNT_UPLOAD_FindActive(u32* index) {
+  for (*index = 0; *index < UPLOAD_MANAGERS; ++*index)
+    if (GNT_uploads[*index].receiving) return 1;
+  return 0;
+}

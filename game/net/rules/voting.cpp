@@ -1,0 +1,215 @@
+#include "game/net/rules/voting.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/console/console.h"
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+
+c_GM_MP_Voting GM_MP_voting;
+
+namespace {
+
+constexpr u32 MOST_DATA = 255, MOST_INTERVALS = 64;
+constexpr i32 LONGEST_INTERVAL = 900;  // seconds
+enum e_Update : u32 { VOTE_STARTS = 0, VOTE_COUNTS = 1 };
+
+struct s_Kind {
+  const char* setting;
+  u32 switched_off;  // console text
+  u32 data;          // least bytes
+};
+const s_Kind* FindKind(u32 kind) {
+  static const s_Kind kinds[] = {{"srv.voting.kickplayer", 33, 4},
+                                 {"srv.voting.banplayer", 34, 8},
+                                 {"srv.voting.nextmap", 32, 0},
+                                 {"srv.voting.restartmap", 31, 0},
+                                 {"srv.voting.changemap", 30, 3}};
+  return kind >= VOTE_KICK && kind <= VOTE_CHANGE_MAP ? &kinds[kind - 1] : nullptr;
+}
+
+u32 GetWord(const std::vector<u8>& data, u32 index) {
+  u32 word = 0;
+  if (data.size() >= (index + 1) * 4) memcpy(&word, &data[index * 4], 4);
+  return word;
+}
+
+// Names of a map and its mode; false when they do not lie within the data.
+bool ReadMapChoice(const std::vector<u8>& data, const char** map, const char** mode) {
+  if (data.size() < 3 || data[0] < 2 || data[0] >= data.size() || data[data[0] - 1] || data.back()) return false;
+  *map = reinterpret_cast<const char*>(&data[1]);
+  *mode = reinterpret_cast<const char*>(&data[data[0]]);
+  return true;
+}
+
+bool IsWhole(u32 kind, const std::vector<u8>& data) {
+  const s_Kind* const found = FindKind(kind);
+  const char *map, *mode;
+  return found && data.size() >= found->data && (kind != VOTE_CHANGE_MAP || ReadMapChoice(data, &map, &mode));
+}
+
+template <class... A>
+std::u16string GetText(u32 number, const A&... args) {
+  char16_t text[512];
+  WTXT_Format(text, 512, number, args...);
+  return text;
+}
+
+}  // namespace
+
+int c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
+  if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return 1;
+  for (const s_Interval& i : intervals)
+    if (i.client == client) return *seconds_left = i.seconds, 0;
+  return 1;
+}
+
+void c_GM_MP_Voting::RecordInterval(u32 client) {
+  const i32 seconds = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0);
+  if (seconds > 0 && intervals.size() < MOST_INTERVALS)
+    intervals.push_back({client, static_cast<float>(std::min(seconds, LONGEST_INTERVAL))});
+}
+
+int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
+  constexpr u32 text_wait = 39, text_running = 20;
+  c_GNT_srvmain& server = *GNT_main.server;
+  const s_Kind& rules = *FindKind(new_kind);
+  float seconds = 0;
+  if (!g_OPT_MpSettings.Get(0)->GetFirstValue(rules.setting, 1))
+    server.SendConsoleTextId(client, rules.switched_off);
+  else if (!CheckInterval(client, &seconds))
+    server.SendConsoleText(client, FMT_Text(GAM_CNS_GetText(text_wait), static_cast<i32>(seconds) + 1).c_str());
+  else if (kind)
+    server.SendConsoleTextId(client, text_running);
+  else
+    return 1;
+  return 0;
+}
+
+void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const void* new_data, u32 length) {
+  constexpr u32 text_started = 24;
+  if (length > MOST_DATA) return;
+  const u8* const bytes = static_cast<const u8*>(new_data);
+  const std::vector<u8> copy(bytes, bytes + length);
+  if (!IsWhole(new_kind, copy)) return;
+  if (c_GNT_srvmain* const server = GNT_main.server.get()) {
+    if (!MayStart(client, new_kind)) return;
+    RecordInterval(client);
+    s_GNT_Message<MOST_DATA + 8> m(SRV_VOTING);
+    m.WriteBits(VOTE_STARTS, 1), m.WriteBits(new_kind, 3), m.WriteBits(new_initiator, 12), m.WriteBits(length, 8);
+    m.WriteData(bytes, length * 8);
+    server->Send(server->Others(), m);
+  }
+  kind = new_kind, initiator = new_initiator, data = copy;
+  time_left = VOTE_SECONDS;
+  cast = yes = 0, own_choice = VOTE_UNDECIDED;
+  voted.clear();
+  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(text_started));
+}
+
+void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
+  if (!kind || std::find(voted.begin(), voted.end(), client) != voted.end()) return;
+  voted.push_back(client);
+  cast++;
+  yes += m.value == VOTE_YES;
+  s_GNT_Message<4> update(SRV_VOTING);
+  update.WriteBits(VOTE_COUNTS, 1), update.WriteBits(cast, 8), update.WriteBits(yes, 8);
+  GNT_main.server->Send(GNT_main.server->Others(), update);
+}
+
+void c_GM_MP_Voting::OnMessage(s_GNT_BitStream* m) {
+  if (m->ReadBits(1) == VOTE_COUNTS) {
+    const u32 new_cast = m->ReadBits(8), new_yes = m->ReadBits(8);
+    if (!m->failed) cast = new_cast, yes = new_yes;
+    return;
+  }
+  const u32 new_kind = m->ReadBits(3), player = m->ReadBits(12), length = m->ReadBits(8);
+  std::vector<u8> bytes(length);
+  m->ReadData(bytes.data(), length * 8);
+  m->failed |= !IsWhole(new_kind, bytes);
+  if (!m->failed) Start(0, player, new_kind, bytes.data(), length);
+}
+
+const c_GNT_player* c_GM_MP_Voting::GetTarget() const {
+  return GNT_main.client ? GNT_main.client->FindPlayer(GetWord(data, 0)) : nullptr;
+}
+
+int c_GM_MP_Voting::IsTargetGone() const {
+  if (kind != VOTE_KICK && kind != VOTE_BAN) return 0;
+  return GNT_main.server ? !GNT_main.server->FindSrvPlayer(GetWord(data, 0)) : !GetTarget();
+}
+
+void c_GM_MP_Voting::Tick(float dt) {
+  for (s_Interval& i : intervals) i.seconds -= dt;
+  std::erase_if(intervals, [](const s_Interval& i) { return i.seconds < 0; });
+  if (!kind) return;
+  time_left -= dt;
+  if (time_left < 0 || IsTargetGone()) return End();
+  if (GNT_main.client) ReadKeys();
+}
+
+void c_GM_MP_Voting::ReadKeys() {
+  constexpr u32 KEY_YES = KEY_F1, KEY_NO = KEY_F1 + 1;
+  if (own_choice == VOTE_UNDECIDED) {
+    for (const u32 key : {KEY_YES, KEY_NO}) INP_KeyDoDisable(key, 0);
+    if (INP_GetKeyJustPressed(KEY_YES))
+      own_choice = VOTE_YES;
+    else if (INP_GetKeyJustPressed(KEY_NO))
+      own_choice = VOTE_NO;
+    if (own_choice != VOTE_UNDECIDED) GNT_main.client->Send(CLN_VOTING, s_MSG_Byte{static_cast<u8>(own_choice)});
+  }
+  for (const u32 key : {KEY_YES, KEY_NO}) INP_KeyDoDisable(key, 2);
+}
+
+void c_GM_MP_Voting::End() {
+  if (GNT_main.server && cast && 2 * yes >= cast) Execute();
+  kind = VOTE_NONE;
+}
+
+void c_GM_MP_Voting::Execute() {
+  c_GNT_srvmain& server = *GNT_main.server;
+  const u32 player = GetWord(data, 0);
+  const s_GNT_SrvClient* const target = kind <= VOTE_BAN ? server.FindClientOfPlayer(player) : nullptr;
+  const char *map, *mode;
+  if (kind == VOTE_KICK && target) server.SendKick(target->id, player, GNT_KICK_VOTING);
+  if (kind == VOTE_BAN && target) server.BanClient(target->id, player, GetWord(data, 1), GNT_BAN_VOTING);
+  if (kind == VOTE_NEXT_MAP) GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
+  if (kind == VOTE_RESTART) GM_manager.MpSrv_Restart(0);
+  if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_manager.MpSrv_RequestMapChange(map, mode);
+}
+
+std::u16string c_GM_MP_Voting::GetQuestion() const {
+  const c_GNT_player* const target = kind <= VOTE_BAN ? GetTarget() : nullptr;
+  const char *map = "", *mode = "";
+  if (kind == VOTE_CHANGE_MAP) ReadMapChoice(data, &map, &mode);
+  const u32 hours = GetWord(data, 1);
+  if (kind == VOTE_KICK) return GetText(3111, target->GetName(), target->id);
+  if (kind == VOTE_BAN && hours) return GetText(3116, target->GetName(), target->id, hours);
+  if (kind == VOTE_BAN) return GetText(3117, target->GetName(), target->id);
+  return kind == VOTE_CHANGE_MAP ? GetText(3121, map, mode) : GetText(3119);
+}
+
+void c_GM_MP_Voting::Draw() {
+  constexpr u32 font = 3;
+  constexpr float top = 30, line = 25;
+  if (!kind) return;
+  if (kind <= VOTE_BAN && !GetTarget()) return End();
+  float y = top;
+  const auto draw = [&](const std::u16string& text) {
+    GAM_HUD_DrawCentred(y, font, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255), text.c_str());
+    y += line;
+  };
+  const c_GNT_player* const starter = GNT_main.client ? GNT_main.client->FindPlayer(initiator) : nullptr;
+  if (starter) draw(GetText(3118, starter->GetName()));
+  draw(GetQuestion());
+  draw(GetText(3112, cast, yes, std::max(time_left, 0.f)));
+  draw(GetText(own_choice == VOTE_UNDECIDED ? 3113 : own_choice == VOTE_NO ? 3114 : 3115));
+}
