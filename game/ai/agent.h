@@ -83,6 +83,8 @@ class c_GM_pl_ai {
   void StopMove(const char* reason);         // as the callback of the move hears it
   void FinishMove();                         // it has arrived
   u32 CountEnemies() const;                  // known and suspected
+  int HasSpecialTask() const;                // healing, entering a vehicle, searching a body
+  float GetGunnerRange() const;              // how far it goes to serve a gun, 0 = not at all
 
   // What the body shows.
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner
