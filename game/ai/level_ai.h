@@ -5,11 +5,13 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_sphere;
 class c_GM_player;
 
 int GM_AIGA_Init();      // the level's navigation arrays; 0 = built, else the log names the ground that crosses itself
 void GM_AIGA_Release();  // with all obstacles
 void GM_AI_InitEntities(s_NOD* root, int force);  // hideouts; force: what is known of them from before is out of date
+void GM_AI_AddInterestPoint(const s_sphere&);     // doors tell where they are
 void GM_AI_BuildInterestTree();                   // once the doors exist
 void GM_AI_ReleaseEntities();
 
@@ -24,6 +26,9 @@ void GM_AI_OnLevelEnd();
 // Blocks of saved games: 10 blockers, 11 loud-shot areas, 21 the queue of thinkers.
 void GM_AI_SaveBlock(u32 block);
 void GM_AI_LoadBlock(u32 block, const u8* data, u32* position);
+
+// A shot (0) or a blast (1), for the areas in which scripts listen. The shooter may be null.
+void GM_AI_OnLoudShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
 
 // Movable objects that stand in the way while they rest.
 void GM_AI_AddObstacle(s_NOD*);

@@ -40,6 +40,7 @@ constexpr s_Rule RULES[] = {
     {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
     {".scene", MAKE_Scene},
+    {".c", MAKE_Script},
     {"", MAKE_Copy},
 };
 

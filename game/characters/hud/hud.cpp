@@ -248,10 +248,8 @@ void c_GM_hud::Render(c_GM_player* player) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
     for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
-    if (replay && replay->IsPlaying())
-      replay->Draw();
-    else
-      GM_hud_spectator.Render();
+    if (replay) replay->Draw();
+    if (!replay || !replay->IsPlaying()) GM_hud_spectator.Render();
   }
   if (!DrawRoundEnd()) {
     if (deadFade > 0) GAM_HUD_DrawBlack(deadFade);

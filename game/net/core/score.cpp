@@ -69,6 +69,7 @@ u32 GNT_GetOnlineRank(i32 points) {
 void s_GNT_SrvPlayer::AddScore(i32 points) {
   if (!points) return;
   total_score += points;
+  stats.rank_counter += points;
   score.score += points;
   score.changes |= GNT_SCORE_POINTS;
   if (!GM_manager.rank_points) return;

@@ -96,6 +96,14 @@ void c_GNT_srvmain::Release() {
   owner = nullptr;
 }
 
+void c_GNT_srvmain::SaveRankDb() {
+  drops.clear();
+  tesmor->ReleaseAll();
+  for (const auto& client : clients)
+    while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
+  ranks.SaveToSetting();
+}
+
 // ---- the frame ----
 
 // Clients are let in only when the level runs. A saved game that was just built needs its own client at once.

@@ -6,6 +6,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/characters/player.h"
+#include "game/discovery/online/statistics.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
@@ -16,7 +17,7 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 s_GNT_SrvPlayer::s_GNT_SrvPlayer() = default;
-s_GNT_SrvPlayer::~s_GNT_SrvPlayer() = default;
+s_GNT_SrvPlayer::~s_GNT_SrvPlayer() { delete stats.request; }
 
 static c_GNT_player* FindPlayer(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
 

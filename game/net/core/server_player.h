@@ -76,4 +76,5 @@ struct s_GNT_SrvPlayer {
  private:
   void EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void TickHeal(float dt);
+  void TickRankRequest();
 };

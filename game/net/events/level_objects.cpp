@@ -27,6 +27,7 @@ void c_GNT_main::OnLevelStart(int from_save) {
     doors->CloseAll();
   }
   FindSpectatorCamera();
+  UpdateNorth();
 }
 
 void c_GNT_main::PreloadClasses() {

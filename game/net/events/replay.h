@@ -57,24 +57,29 @@ class c_GNET_replay {
   float time = 0;
 
  private:
-  void WriteStates();
-  void WritePlayers();
+  void WriteStates() const;
+  void WritePlayers() const;
+  void ApplyStart();
   void ReadPlayers();
-  void EndOfStart();
   void TickRecording(float dt);
   void TickCamera(float dt);
   void TickKeys();
   void TickScreenshots();
-  void ShowCamera(const s_GNET_Camera& camera, int cut);
+  s_GNET_Camera GetBlend(float share) const;  // share of the previous camera
+  void ShowCamera(const s_GNET_Camera& camera, int cut) const;
+  std::u16string GetState() const;
+  std::u16string GetCameraText() const;
 
-  int has_start = 0;
-  c_GNET_Messages start;     // since the last map came
+  int has_start = 0;         // messages since the last map came are kept
+  c_GNET_Messages start;     // those; while playing the file's, until they are through
   c_GNET_Messages recorded;  // while recording; while playing the rest of the file
   c_GNET_Messages cameras;
   float camera_timer = 0;
   s_GNET_Camera last_camera, previous_camera, next_camera;
-  float blend = 0;  // seconds to the next camera
+  float blend = 0;  // seconds until the view is at the next camera
+  int cut = 0;      // it jumps there
   float total = 0;
+  int building = 0;                             // the start is being played
   std::vector<u8> object_states, player_table;  // from the file
   u32 speed = 1;                                // 0 half, 1, 2 double, 3 three times
   int paused = 0, overlay = 0;

@@ -46,7 +46,7 @@ struct s_GNT_TesmorStateSlot {
   i32 frame = 0;
   u32 has_pose = 0;
   s_GNT_TesmorPose pose;
-  std::shared_ptr<s_GM_veh_netstate> vehicle;  // null: none came with it
+  std::shared_ptr<const s_GM_veh_netstate> vehicle;  // null: none came with it
 
   s_GNT_TesmorStateSlot();
   ~s_GNT_TesmorStateSlot();
@@ -80,7 +80,7 @@ struct s_GNT_TesmorObserver {
   float ObjectRate(float dt, const c_GNT_TesmorObj* object);
   u32 VehicleInterval(const c_GNT_TesmorObj* object) const;
   void SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* object);
-  void SendGroup(e_GNT_Delivery delivery, s_NOD* const* nodes, u32 count);
+  void SendGroup(e_GNT_Delivery delivery, s_NOD* const* nodes, u32 count) const;
 };
 
 class c_GNT_TesmorObj {
@@ -92,7 +92,10 @@ class c_GNT_TesmorObj {
 
   void Init(u32 new_id, s_NOD* nod, s_GM_item* new_item);
   void Tick(float dt);            // server
+  void Step();                    // the same for each step of the physics
   int HasRunningVehicle() const;  // one that has not been removed
+  int IsAtRest() const { return !(flags & TESMOR_DYNAMIC) && !rest_countdown; }
+  float GetDistance(const c_Vector3& eye, c_Vector3* way) const;  // of its present node
   void AddObserver(const s_GNT_SrvClient* client);
   s_GNT_TesmorObserver* FindObserver(u32 client);
   void SetVehicle(c_GM_vehicle* new_vehicle);
@@ -105,6 +108,7 @@ class c_GNT_TesmorObj {
   int ReadState(s_GNT_BitStream* stream);                                         // 1: belongs into the active list
   int ApplyState();                                                               // 0: it came to rest
   void SetStage(int notify, const u64* new_stage);
+  void SetDynamic(int on);
   void OnStageChanged(s_NOD* nod);  // the level has switched it
   void ResetFrames();
   void ClearSlots() { buffered = 0; }
@@ -127,8 +131,11 @@ class c_GNT_TesmorObj {
   s_GM_item* item = nullptr;  // whose model this is
 
  private:
-  int ReadSlot(s_GNT_BitStream* stream, s_GNT_TesmorStateSlot* slot);
-  int ApplySlot(const s_GNT_TesmorStateSlot& slot);
+  int ReadNod(s_GNT_BitStream* stream, u32 local_item);
+  int ReadSlot(s_GNT_BitStream* stream, s_GNT_TesmorStateSlot* slot) const;
+  void Buffer(const s_GNT_TesmorStateSlot& slot);
+  void RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame);
+  int ApplySlot(const s_GNT_TesmorStateSlot& slot);  // 0: it came to rest
 };
 
 class c_GNT_Tesmor {
@@ -174,11 +181,13 @@ class c_GNT_Tesmor {
   void MakeAllStatic();
   void UpdateVehiclePointersAfterMapRestart();
 
-  u32 next_id = 0;  // the last one given
+  u32 last_id = 0;  // given out
   std::vector<std::unique_ptr<c_GNT_TesmorObj>> objects;
   std::vector<c_GNT_TesmorObj*> active;
   std::vector<c_GNT_TesmorObj*> stages;  // client: a change of stage waits
 
  private:
+  friend class c_GNT_TesmorObj;
   void Activate(c_GNT_TesmorObj* object);
+  void ReadStateOf(c_GNT_TesmorObj* object, s_GNT_BitStream* m);
 };

@@ -228,6 +228,9 @@ const s_Block blocks[] = {
 
 }  // namespace
 
+void GAM_SaveTesmorObjectStates() { SaveBodies(); }
+void GAM_LoadTesmorObjectStates(const u8* data, u32* position) { LoadBodies(data, position); }
+
 int GAM_SAV_WriteBlocks(FILE* file) {
   for (const s_Block& block : blocks) {
     if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;

@@ -25,7 +25,7 @@ constexpr u32 GNT_MAX_DOORS = 255;
 
 class c_GNT_Door {
  public:
-  s_NOD* nod = nullptr;
+  s_NOD* nod = nullptr;     // null: a client lacks this one of the server's doors
   s_NOD* handle = nullptr;  // child whose name begins with '?', or null
   u32 index = 0;
   u32 state = DOOR_FREE;
@@ -82,6 +82,9 @@ class c_GNT_Door {
   void Unlatch();
   void PressHandle();
   c_Vector3 GetHandlePos() const;  // the door's own without a handle
+  void Latch();
+  void FindReach();
+  friend class c_GNT_Doors;
 };
 
 class c_GNT_Doors {

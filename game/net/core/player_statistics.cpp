@@ -1,0 +1,98 @@
+// What the online statistics hear of a server's players.
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "game/characters/player.h"
+#include "game/discovery/online/statistics.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/weapons/weapon.h"
+
+enum e_SystemOperation : u32 { SYS_RANK = 8 };
+
+// The way of playing that a second counts for; null: none.
+static const char* GetModeKey(u32 side) {
+  const bool vietnam = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0;
+  if (!GNT_main.mp_props.team_game) return vietnam ? "dmtimev" : "dmtime";
+  if (GM_MP_classes.side_count == 2) return vietnam ? "cooptimev" : "cooptime";
+  if (side == 0) return vietnam ? "ustimev" : "ustime";
+  return side != 1 ? nullptr : vietnam ? "vctimev" : "vctime";
+}
+
+static void CountSecond(const s_GNT_SrvPlayer& player) {
+  const c_GM_player* const character = GNT_main.client ? GNT_main.client->GetGMPlayer(player.id) : nullptr;
+  const char* const mode = GetModeKey(player.info.side);
+  if (!mode || !character || character->GetPhase() != e_GM_pl_phase::alive) return;
+  const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, 0); };
+  count(mode);
+  const u32 index = player.info.class_index;
+  if (index < GM_MP_classes.classes.size()) count(FMT_Text("classtime%s", GM_MP_classes.classes[index].name));
+  if (const c_weap* const weapon = character->GetCurWeapon()) count(FMT_Text("weaptime%d", weapon->type->id));
+}
+
+void s_GNT_SrvPlayer::StatsTick(float dt) {
+  constexpr float award_interval = 300;  // seconds
+  constexpr i32 points_for_award = 2;
+  if (!info.IsHuman()) return;
+  stats.alive += dt;
+  if (stats.alive > 1) {
+    stats.alive = stats.alive > 2 ? 0 : stats.alive - 1;
+    CountSecond(*this);
+  }
+  stats.rank_timer += dt;
+  if (stats.rank_timer > award_interval) {
+    stats.rank_timer = 0;
+    if (stats.rank_counter >= points_for_award) {
+      GNT_main.stats->QueuePlayerStat(id, "rankpoints", 1, 0);
+      stats.rank_counter = std::min(stats.rank_counter - points_for_award, points_for_award);
+    }
+    stats.rank_counter = std::max(stats.rank_counter, 0);
+  }
+  TickRankRequest();
+}
+
+// The rank that the service knows shows up with the name on all machines.
+void s_GNT_SrvPlayer::TickRankRequest() {
+  if (!stats.request) return;
+  const i32 state = stats.request->GetState();
+  if (state == c_GNT_GsRankRequest::PENDING) return;
+  if (state == c_GNT_GsRankRequest::ANSWERED) {
+    stats.rank_points = std::max(atoi(stats.request->GetValue()), 1);
+    stats.rank = GNT_GetOnlineRank(stats.rank_points);
+    s_GNT_Message<8> message(SRV_SYSTEM);
+    message.WriteBits(SYS_RANK, 8), message.WriteBits(id, 12), message.WriteBits(stats.rank, 5);
+    GNT_main.server->Send(s_GNT_To::All(), message, GNT_DELIVERY_GUARANTEED);
+  }
+  delete std::exchange(stats.request, nullptr);
+}
+
+void s_GNT_SrvPlayer::ReportEndStats() {
+  c_GNT_GsStats& service = *GNT_main.stats;
+  if (!info.IsHuman()) return;
+  service.SetPlayerInt(id, "kills", score.kills);
+  service.SetPlayerInt(id, "deaths", score.deaths);
+  service.SetPlayerInt(id, "score", score.score);
+  const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
+  if (!client) return;
+  service.SetPlayerInt(id, "faceus", static_cast<i32>(client->head[0]));
+  service.SetPlayerInt(id, "facevc", static_cast<i32>(client->head[1]));
+}
+
+void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m) {
+  constexpr u32 longest = 127;
+  char answer[longest + 1] = {};
+  const i32 profile = static_cast<i32>(m->ReadBits(32));
+  const u32 length = m->ReadBits(32);
+  m->failed |= length > longest;
+  if (m->failed) return;
+  m->ReadData(answer, length * 8);
+  if (m->failed) return;
+  client->profile_id = profile;
+  s_GNT_SrvPlayer* const player = client->GetMainPlayer();
+  if (!player) return;
+  owner->stats->SetPlayerInt(player->id, "pid", profile);
+  owner->stats->SetPlayerText(player->id, "auth", answer);
+  delete std::exchange(player->stats.request, owner->stats->RequestRankPoints(player->id));
+}

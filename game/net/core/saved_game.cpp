@@ -1,0 +1,147 @@
+// The network game in a saved single-player game.
+#include "engine/files/save_blocks.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+
+namespace {
+
+template <class... T>
+void Put(const T&... values) {
+  (GAM_SAV_Extend(&values, sizeof values), ...);
+}
+
+struct s_In {
+  const u8* data;
+  u32* position;
+
+  template <class... T>
+  void Get(T&... values) const {
+    (GAM_SAV_Get(&values, data, position, sizeof values), ...);
+  }
+  u32 GetWord() const {
+    u32 word = 0;
+    Get(word);
+    return word;
+  }
+  u32 GetCount() const { return GAM_SAV_GetCount(data, position, 4); }
+};
+
+}  // namespace
+
+// ---- server ----
+
+void c_GNT_srvmain::Save() {
+  Put(next_player_id, static_cast<u32>(clients.size()));
+  for (auto client = clients.rbegin(); client != clients.rend(); ++client) {  // loading turns the order round
+    const auto& players = (*client)->players;
+    Put((*client)->id, static_cast<u32>(players.size()));
+    for (auto player = players.rbegin(); player != players.rend(); ++player) {
+      const s_GNT_SrvPlayer& p = **player;
+      Put(p.id, p.state);
+      p.info.Save();
+      Put(p.heal.seconds, p.heal.ends_coma);
+    }
+  }
+}
+
+// The client itself joins again in a moment and takes over its record.
+void c_GNT_srvmain::Load(const u8* data, u32* position) {
+  const s_In in{data, position};
+  in.Get(next_player_id);
+  for (u32 left = in.GetCount(); left; left--) {
+    clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
+    s_GNT_SrvClient* const client = clients.front().get();
+    client->local = 1, client->from_save = 1;
+    client->name = "default temp client";
+    in.Get(client->id);
+    for (u32 players = in.GetCount(); players; players--) {
+      s_GNT_SrvPlayer* const p = AddSrvPlayer(client, nullptr);
+      in.Get(p->id, p->state);
+      p->info.Load(data, position);
+      in.Get(p->heal.seconds, p->heal.ends_coma);
+      if (p->state == GNT_PL_IN_PLAY) p->replication = std::make_unique<s_GNT_Replication>(p);
+    }
+  }
+}
+
+// ---- client ----
+
+void c_GNT_clnmain::Save() {
+  Put(static_cast<u32>(players.size()));
+  for (const c_GNT_player* p : players) {
+    Put(p->id, p->local_id, static_cast<u32>(p->state));
+    p->info.Save();
+    Put(static_cast<u32>(p->character != nullptr));
+    if (p->character) p->character->Save();
+  }
+  Put(local_player ? local_player->id : 0, pending_join, client_id, next_local_id, unique_id);
+}
+
+void c_GNT_clnmain::Load(const u8* data, u32* position) {
+  const s_In in{data, position};
+  for (u32 left = in.GetCount(); left && !GAM_SAV_ReadFailed(); left--) {
+    u32 id = 0, local_id = 0, state = 0;
+    in.Get(id, local_id, state);
+    s_GNT_PlayerInfo info;
+    info.Load(data, position);
+    c_GNT_player* const p = new c_GNT_player;
+    players.push_back(p);
+    p->Init(info);
+    p->id = id, p->local_id = local_id;
+    if (in.GetWord() && p->InitGMplayer() && p->character) p->character->Load(data, position);
+    p->state = state == GNT_PL_IN_PLAY ? GNT_PL_IN_PLAY : GNT_PL_CREATED;
+  }
+  const u32 local = in.GetWord();
+  local_player = local ? FindPlayer(local) : nullptr;
+  u32 old_client = 0;
+  in.Get(pending_join, old_client, next_local_id, unique_id);
+}
+
+void c_GNT_clnmain::SaveAi() {
+  Put(static_cast<u32>(players.size()));
+  for (const c_GNT_player* p : players) {
+    const c_GM_pl_ai* const ai = p->character ? p->character->ai : nullptr;
+    Put(ai ? p->id : 0);
+    if (ai) ai->Save();
+  }
+}
+
+void c_GNT_clnmain::LoadAi(const u8* data, u32* position) {
+  const s_In in{data, position};
+  for (u32 left = in.GetCount(); left && !GAM_SAV_ReadFailed(); left--) {
+    const u32 id = in.GetWord();
+    c_GM_player* const character = id ? FindGMPlayer(id) : nullptr;
+    if (character && character->ai) character->ai->Load(data, position);
+  }
+}
+
+// ---- both ----
+
+void c_GNT_main::Save() {
+  Put(roles, static_cast<u32>(kind));
+  server->Save();
+  client->Save();
+  Put(u32{0}, weapons_pickup, dedicated, local_character ? local_character->GetNetID() : 0, frames, time);
+}
+
+void c_GNT_main::Load(const u8* data, u32 size) {
+  u32 position = 0;
+  const s_In in{data, &position};
+  if (!size || !server || !client) return;
+  u32 old_kind = 0, unused = 0;
+  in.Get(roles, old_kind);
+  roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
+  server->Load(data, &position);
+  client->Load(data, &position);
+  in.Get(unused, weapons_pickup, dedicated);
+  local_character = client->FindGMPlayer(in.GetWord());
+  in.Get(frames, time);
+}
+
+void c_GNT_main::SaveAi() { client->SaveAi(); }
+
+void c_GNT_main::LoadAi(const u8* data, u32 size) {
+  u32 position = 0;
+  if (size && client) client->LoadAi(data, &position);
+}

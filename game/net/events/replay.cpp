@@ -1,0 +1,487 @@
+#include "game/net/events/replay.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/save_blocks.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/quads.h"
+#include "game/characters/hud/spectator.h"
+#include "game/characters/player.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/save_blocks.h"
+
+namespace {
+
+constexpr u32 VERSION = 2, END_OF_PLAYERS = 0xFFFFFFFF, STATE_BYTES = 464;
+constexpr float CAMERA_STEP = 0.05f;    // seconds
+constexpr float ALL_IS_DUE = 31536000;  // of the messages that build the game up
+constexpr float SPEEDS[] = {0.5f, 1, 2, 3};
+enum e_PlayerState : u32 { PLAYER_DEAD = 0, PLAYER_HAS_STATE = 1, PLAYER_ONLY = 2 };
+
+typedef std::array<bool, 256> t_Types;
+template <size_t N>
+constexpr t_Types MakeTypes(const u8 (&list)[N]) {
+  t_Types types{};
+  for (const u8 type : list) types[type] = true;
+  return types;
+}
+// What later messages build on.
+constexpr t_Types START_TYPES =
+    MakeTypes({3,  6,   7,   8,   10,  11,  12,  13,  16,  17,  19,  20,  25,  35,  39,  41,  42, 44, 45,
+               47, 48,  51,  53,  55,  56,  62,  63,  64,  65,  83,  84,  85,  87,  91,  92,  93, 96, 98,
+               99, 103, 112, 113, 114, 115, 127, 182, 184, 188, 189, 190, 193, 194, 196, 197, 202});
+constexpr t_Types RECORDED_TYPES =
+    MakeTypes({2,   3,   6,   7,   8,   10,  11,  12,  13,  14,  15,  16,  17,  19,  20,  22,  23,  24,  25,  30,
+               31,  32,  33,  35,  37,  39,  41,  42,  44,  45,  47,  48,  51,  53,  55,  56,  57,  59,  62,  63,
+               64,  65,  66,  69,  71,  72,  74,  76,  77,  78,  82,  83,  84,  85,  87,  91,  92,  93,  96,  98,
+               99,  100, 103, 110, 112, 113, 114, 115, 116, 118, 119, 120, 121, 122, 123, 125, 127, 128, 129, 182,
+               180, 178, 184, 185, 186, 188, 189, 190, 193, 194, 196, 197, 201, 202, 203, 204, 206});
+
+std::string GetPath(const char* name) { return FMT_Text("replay\\%s.jt2r", name); }
+
+void WriteBlock(FILE* file, const void* data, size_t size) {
+  const u32 length = static_cast<u32>(size);
+  fwrite(&length, 4, 1, file);
+  fwrite(data, 1, size, file);
+}
+
+// Blocks of a file that was read whole.
+struct s_Blocks {
+  const std::vector<u8>& bytes;
+  size_t position = 0;
+  bool failed = false;
+
+  u32 GetWord() {
+    u32 word = 0;
+    failed |= bytes.size() - position < 4;
+    if (failed) return 0;
+    memcpy(&word, &bytes[position], 4);
+    position += 4;
+    return word;
+  }
+  std::vector<u8> Get() {
+    const u32 length = GetWord();
+    failed |= length > bytes.size() - position;
+    if (failed) return {};
+    const auto from = bytes.begin() + static_cast<std::ptrdiff_t>(position);
+    position += length;
+    return {from, from + length};
+  }
+};
+
+}  // namespace
+
+// ---- cameras ----
+
+bool s_GNET_Camera::IsNear(const s_GNET_Camera& other) const {
+  constexpr float tolerance = 0.01f;
+  const auto near = [](float a, float b) { return std::fabs(a - b) <= tolerance; };
+  const auto all_near = [&](const c_Vector3& a, const c_Vector3& b) {
+    return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
+  };
+  if (kind != other.kind) return false;
+  if (kind == REPLAY_CAM_FREE) return all_near(position, other.position) && all_near(direction, other.direction);
+  if (player != other.player) return false;
+  return kind != REPLAY_CAM_3PV || (near(view[0], other.view[0]) && near(view[1], other.view[1]));
+}
+
+// In files a kind and six words, which have their meaning from the kind.
+constexpr u32 CAMERA_BYTES = 28;
+static std::array<u8, CAMERA_BYTES> Pack(const s_GNET_Camera& c) {
+  std::array<u8, CAMERA_BYTES> out{};
+  out[0] = c.kind;
+  if (c.kind == REPLAY_CAM_FREE) {
+    const float words[] = {c.position.x, c.position.y, c.position.z, c.direction.x, c.direction.y, c.direction.z};
+    memcpy(&out[4], words, sizeof words);
+  } else {
+    memcpy(&out[4], &c.player, 4), memcpy(&out[8], c.view, 8);
+  }
+  return out;
+}
+static s_GNET_Camera Unpack(const u8* data, u32 length) {
+  s_GNET_Camera c;
+  float words[6];
+  if (length != CAMERA_BYTES || data[0] > REPLAY_CAM_FPV) return c;
+  c.kind = data[0];
+  memcpy(words, data + 4, sizeof words);
+  if (c.kind == REPLAY_CAM_FREE)
+    c.position = {words[0], words[1], words[2]}, c.direction = {words[3], words[4], words[5]};
+  else
+    memcpy(&c.player, data + 4, 4), memcpy(c.view, data + 8, 8);
+  const bool sound = std::isfinite(c.position.Length2() + c.direction.Length2() + c.view[0] + c.view[1]);
+  return sound ? c : s_GNET_Camera{};
+}
+
+static s_GNET_Camera GetPresentCamera() {
+  s_GNET_Camera c;
+  const u32 watched = GM_hud_spectator.watched;
+  if (GM_hud_spectator.mode == WATCH_FREE)
+    c.kind = REPLAY_CAM_FREE, c.position = GAM_last_camera.pos, c.direction = GAM_last_camera.dir;
+  else
+    c.kind = GM_hud_spectator.mode == WATCH_FROM_BEHIND ? REPLAY_CAM_3PV : REPLAY_CAM_FPV, c.player = watched;
+  if (c.kind == REPLAY_CAM_3PV) c.view[0] = GAM_options.spectator_yaw, c.view[1] = GAM_options.spectator_pitch;
+  return c;
+}
+
+// ---- lists of messages ----
+
+void c_GNET_Messages::Add(float time, const void* message, u32 length) {
+  const u8* const from = static_cast<const u8*>(message);
+  const size_t at = bytes.size();
+  bytes.resize(at + 8 + length);
+  memcpy(&bytes[at], &time, 4);
+  memcpy(&bytes[at + 4], &length, 4);
+  std::copy(from, from + length, bytes.begin() + static_cast<std::ptrdiff_t>(at) + 8);
+}
+
+int c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
+  for (;; next += 8) {  // empty ones say nothing
+    if (bytes.size() - std::min(next, bytes.size()) < 8) break;
+    memcpy(time, &bytes[next], 4);
+    memcpy(length, &bytes[next + 4], 4);
+    if (*length > bytes.size() - next - 8 || !std::isfinite(*time)) break;
+    *message = bytes.data() + next + 8;
+    if (*length) return 1;
+  }
+  next = bytes.size();
+  return 0;
+}
+
+void c_GNET_Messages::Skip() {
+  float time;
+  const u8* message;
+  u32 length;
+  if (Peek(&time, &message, &length)) next += 8 + length;
+}
+
+// ---- recording ----
+
+void c_GNET_replay::Reset() {
+  state = REPLAY_IDLE;
+  start.Clear(), recorded.Clear(), cameras.Clear();
+  has_start = 1;
+}
+
+void c_GNET_replay::Release() {
+  StopRecording();
+  start.Clear(), recorded.Clear(), cameras.Clear();
+  has_start = 0;
+}
+
+void c_GNET_replay::OnMessage(const u8* message, u32 length) {
+  if (IsPlaying()) return;
+  if (has_start && START_TYPES[message[0]]) start.Add(time, message, length);
+  if (state == REPLAY_RECORDING && RECORDED_TYPES[message[0]]) recorded.Add(time, message, length);
+}
+
+int c_GNET_replay::StartRecording(const char* name) {
+  StopRecording();
+  if (IsPlaying() || !FS_IsSafeName(name)) return 0;
+  const std::string path = GetPath(name);
+  FS_SetWritable(path.c_str());
+  COM_CreateDirForFile(path.c_str());
+  file = FS_fopen(path.c_str(), "wb");
+  if (!file) return 0;
+  fwrite(&VERSION, 4, 1, file);
+  WriteBlock(file, start.bytes.data(), start.bytes.size());
+  WriteStates();
+  WritePlayers();
+  recorded.Clear(), cameras.Clear();
+  time = 0, camera_timer = 0;
+  last_camera = {};
+  state = REPLAY_RECORDING;
+  return 1;
+}
+
+void c_GNET_replay::WriteStates() const {
+  constexpr u32 head = 8;
+  GAM_SAV_Release();
+  GAM_SAV_Begin(1);
+  GAM_SaveTesmorObjectStates();
+  u32 size = 0;
+  u8* const block = GAM_SAV_GetBlockCopy(&size);
+  WriteBlock(file, block + head, size - head);
+  free(block);
+  GAM_SAV_Release();
+}
+
+// A player's state on the way from one snapshot to the next, in a room of fixed size.
+static void WriteState(std::vector<u8>* out, const s_GNT_RemoteState& s) {
+  u8 bytes[STATE_BYTES] = {};
+  s_GNT_BitStream stream(bytes, STATE_BYTES);
+  stream.WriteFloat(s.elapsed), stream.WriteFloat(s.length), stream.WriteFloat(s.speed);
+  stream.WriteBits(s.running, 1), stream.WriteBits(s.received, 1);
+  for (s_GNT_PlayerSnapshot snapshot : {s.earlier, s.later}) {
+    snapshot.mask = GNT_CHG_ALL;
+    snapshot.Write(&stream, 0);
+  }
+  out->insert(out->end(), bytes, bytes + STATE_BYTES);
+}
+static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
+  s_GNT_BitStream stream(bytes, STATE_BYTES);
+  s->elapsed = stream.ReadFloat(), s->length = stream.ReadFloat(), s->speed = stream.ReadFloat();
+  s->running = stream.ReadBits(1), s->received = stream.ReadBits(1);
+  float extra = 0;
+  return s->earlier.Read(&stream, &extra) && s->later.Read(&stream, &extra);
+}
+
+void c_GNET_replay::WritePlayers() const {
+  std::vector<u8> table;
+  const auto put = [&](u32 word) {
+    const u8* const bytes = reinterpret_cast<const u8*>(&word);
+    table.insert(table.end(), bytes, bytes + 4);
+  };
+  for (const c_GNT_player* p : GNT_main.client->players) {
+    const bool dead = p->character && p->character->GetPhase() == e_GM_pl_phase::dead;
+    put(p->id);
+    put(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
+    if (!dead && p->remote) WriteState(&table, *p->remote);
+  }
+  put(END_OF_PLAYERS);
+  WriteBlock(file, table.data(), table.size());
+}
+
+int c_GNET_replay::StopRecording() {
+  if (state != REPLAY_RECORDING) return 0;
+  WriteBlock(file, recorded.bytes.data(), recorded.bytes.size());
+  WriteBlock(file, cameras.bytes.data(), cameras.bytes.size());
+  const int whole = !ferror(file);
+  state = REPLAY_IDLE;
+  recorded.Clear(), cameras.Clear();
+  return !fclose(std::exchange(file, nullptr)) && whole;
+}
+
+void c_GNET_replay::TickRecording(float dt) {
+  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording());
+  camera_timer -= dt;
+  if (camera_timer > 0) return;
+  camera_timer = CAMERA_STEP;
+  const s_GNET_Camera now = GetPresentCamera();
+  if (now.IsNear(last_camera)) return;
+  last_camera = now;
+  cameras.Add(time, Pack(now).data(), CAMERA_BYTES);
+}
+
+// ---- playing ----
+
+int c_GNET_replay::Load(const char* name) {
+  std::vector<u8> bytes;
+  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
+  s_Blocks blocks{bytes};
+  if (blocks.GetWord() != VERSION) return 0;
+  Release();
+  start.bytes = blocks.Get();
+  object_states = blocks.Get();
+  player_table = blocks.Get();
+  recorded.bytes = blocks.Get();
+  cameras.bytes = blocks.Get();
+  if (blocks.failed) return Reset(), 0;
+  total = 0;
+  c_GNET_Messages all = cameras;
+  const u8* camera;
+  for (u32 length = 0; all.Peek(&total, &camera, &length);) all.Skip();
+  overlay = 1, speed = 1, paused = 0;
+  screenshot = 0, last_path.clear();
+  last_camera = previous_camera = next_camera = {};
+  blend = 0, cut = 0;
+  time = ALL_IS_DUE;
+  building = 1;
+  state = REPLAY_PLAYING;
+  return 1;
+}
+
+int c_GNET_replay::GetMsg(void* buffer, u32* size) {
+  c_GNET_Messages& from = building ? start : recorded;
+  float due = 0;
+  const u8* message = nullptr;
+  u32 length = 0;
+  if (!from.Peek(&due, &message, &length)) {
+    if (building) ApplyStart();
+    return 0;
+  }
+  if (due > time) return 0;
+  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), 0;
+  memcpy(buffer, message, length);
+  *size = length;
+  from.Skip();
+  return 1;
+}
+
+// The game stands as it did when the recording began.
+void c_GNET_replay::ApplyStart() {
+  building = 0;
+  start.Clear();
+  time = 0;
+  u32 position = 0;
+  GAM_SAV_SetReadData(object_states.data(), static_cast<u32>(object_states.size()));
+  GAM_LoadTesmorObjectStates(object_states.data(), &position);
+  GAM_SAV_SetReadData(nullptr, 0);
+  object_states.clear();
+  ReadPlayers();
+}
+
+void c_GNET_replay::ReadPlayers() {
+  s_Blocks table{player_table};
+  for (u32 id = table.GetWord(); id != END_OF_PLAYERS && !table.failed; id = table.GetWord()) {
+    const u32 kind = table.GetWord();
+    c_GNT_player* const player = GNT_main.client->FindPlayer(id);
+    if (kind == PLAYER_DEAD && player) player->Derespawn();
+    if (kind != PLAYER_HAS_STATE) continue;
+    if (player_table.size() - table.position < STATE_BYTES) break;
+    s_GNT_RemoteState s;
+    const int good = ReadState(&player_table[table.position], &s);
+    table.position += STATE_BYTES;
+    if (good && player && player->remote && s.earlier.IsPossible(player->character) &&
+        s.later.IsPossible(player->character))
+      *player->remote = s;
+  }
+  player_table.clear();
+}
+
+s_GNET_Camera c_GNET_replay::GetBlend(float share) const {
+  s_GNET_Camera c = next_camera;
+  const auto mix = [share](auto a, auto b) { return a * share + b * (1 - share); };
+  c.position = mix(previous_camera.position, c.position);
+  c.direction = mix(previous_camera.direction, c.direction);
+  for (u32 i = 0; i < 2; i++) c.view[i] = mix(previous_camera.view[i], c.view[i]);
+  return c;
+}
+
+void c_GNET_replay::TickCamera(float dt) {
+  float due = 0;
+  const u8* data = nullptr;
+  u32 length = 0;
+  while (dt > 0 && cameras.Peek(&due, &data, &length) && due - CAMERA_STEP <= time) {
+    previous_camera = next_camera;
+    next_camera = Unpack(data, length);
+    cameras.Skip();
+    blend = CAMERA_STEP;
+    if (previous_camera.kind == next_camera.kind && previous_camera.player == next_camera.player) continue;
+    previous_camera = next_camera;
+    cut = 1;
+  }
+  blend -= dt;
+  ShowCamera(GetBlend(std::max(blend, 0.f) / CAMERA_STEP), cut);
+  cut = 0;
+}
+
+void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
+  constexpr float hold = 3;  // seconds: nobody else turns this view
+  c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_main.client->FindGMPlayer(camera.player) : nullptr;
+  GNT_main.local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
+  if (camera.kind == REPLAY_CAM_FREE) {
+    GAM_options.SetViewMode(GAM_VIEW_FREE);
+    GAM_free_camera.position = camera.position;
+    GAM_FreeCam_LookAlong(camera.direction);
+  } else if (player && camera.kind == REPLAY_CAM_3PV) {
+    GAM_options.spectator_target = camera.player;
+    GAM_options.spectator_yaw = camera.view[0], GAM_options.spectator_pitch = camera.view[1];
+    GAM_options.spectator_hold = hold;
+    GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  } else if (player) {
+    GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
+  }
+  if (!jumps) return;
+  GAM_camera_snap = 1;
+  GAM_Camera_Teleported();
+}
+
+void c_GNET_replay::TickKeys() {
+  constexpr u32 key_pause = 197, key_faster = 201, key_slower = 209;
+  if (INP_GetKeyJustPressed(KEY_SPACE)) overlay = !overlay;
+  if (INP_GetKeyJustPressed(key_pause)) paused = !paused;
+  if (INP_GetKeyJustPressed(key_faster) && speed + 1 < std::size(SPEEDS)) speed++;
+  if (INP_GetKeyJustPressed(key_slower) && speed) speed--;
+}
+
+void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
+  constexpr u32 least = 15, most = 100;
+  char clean[64];
+  FMT_8(clean, sizeof clean, "%s", name);
+  COM_TXT_RemoveWrongCharsFromFilename(clean);
+  series = clean;
+  screenshot = 1;
+  screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, least, most));
+}
+
+void c_GNET_replay::TickScreenshots() {
+  if (!screenshot) return last_path.clear();
+  const bool bitmap = g_OPT_GeneralSettings.GetFirstValue("opt.gen.screenshotformat", 1) != 0;
+  last_path = FMT_Text("replay\\%s\\%05d%s", series, screenshot, bitmap ? ".bmp" : ".jpg");
+  COM_CreateDirForFile(last_path.c_str());
+  I3D_driver->SaveScreenshot(last_path.c_str());
+  screenshot++;
+  if (INP_GetKeyJustPressed(KEY_ENTER) && screenshot > 2) screenshot = 0;
+}
+
+void c_GNET_replay::Tick(float dt) {
+  if (state == REPLAY_RECORDING) TickRecording(dt);
+  time += dt;
+  if (!IsPlaying() || building) return;
+  TickCamera(dt);
+  TickKeys();
+  TickScreenshots();
+}
+
+float c_GNET_replay::GetSpeed() const {
+  if (!IsPlaying()) return 1;
+  return screenshot || paused ? 0 : SPEEDS[speed];
+}
+
+// ---- overlay ----
+
+template <class... A>
+static std::u16string Format(const char16_t* format, const A&... args) {
+  char16_t text[256];
+  FMT_16(text, 256, format, args...);
+  return text;
+}
+
+std::u16string c_GNET_replay::GetState() const {
+  if (!recorded.bytes.empty() && recorded.IsAtEnd()) return u"Replay end";
+  if (screenshot) return u"Press ENTER to stop screenshots saving";
+  return paused ? u"Paused" : Format(u"Speed: %d%%", static_cast<i32>(SPEEDS[speed] * 100));
+}
+
+std::u16string c_GNET_replay::GetCameraText() const {
+  const c_GNT_player* const player = GNT_main.client->FindPlayer(next_camera.player);
+  const char16_t* const name = player ? player->GetNameW() : u"";
+  if (next_camera.kind == REPLAY_CAM_3PV) return Format(u"3pv - %s", name);
+  return next_camera.kind == REPLAY_CAM_FPV ? Format(u"Fpv - %s", name) : u"Free camera";
+}
+
+void c_GNET_replay::Draw() {
+  constexpr u32 font = 3, white = 0xFFFFFFFF;
+  constexpr float margin = 10, bottom = 30, line = 20;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin;
+  float y = static_cast<float>(I3D_driver->ScreenHeight()) - bottom;
+  const auto draw = [&](const std::u16string& text) {
+    GAM_HUD_DrawRightAligned(right, y, font, white, text.c_str());
+    y -= line;
+  };
+  const auto clock = [](float seconds) {
+    const i32 whole = static_cast<i32>(seconds);
+    return Format(u"%d:%02d", whole / 60, whole % 60);
+  };
+  if (state == REPLAY_RECORDING) draw(u"Recording replay " + clock(time));
+  if (!IsPlaying() || !overlay) return;
+  draw(GetState());
+  draw(clock(std::min(time, total)) + u" / " + clock(total));
+  draw(GetCameraText());
+  if (!last_path.empty()) draw(Format(u"Saving: %S", last_path));
+}

@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <random>
+
+#include "game/net/core/network_game.h"
+#include "game/net/core/player_hash.h"
+#include "game/net/events/tesmor.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/map_info.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/voting.h"
+#include "game/scene/physics/doors.h"
+
+TEST(BitStream, KeepsValuesAtAnyPlaceAndStopsAtItsEnd) {
+  u8 bytes[9] = {};
+  s_GNT_BitStream out(bytes, sizeof bytes);
+  const u64 id = 0x123456789ABCDEF0;
+  EXPECT_EQ(out.WriteBits(5, 3), 1u);
+  out.WriteData(&id, 64);
+  out.WriteBits(0xFFFFFFFF, 5);
+  EXPECT_EQ(out.GetByteLength(), 9u);
+  EXPECT_FALSE(out.failed);
+  out.WriteBits(1, 1);
+  EXPECT_TRUE(out.failed);
+
+  s_GNT_BitStream in(static_cast<const void*>(bytes), sizeof bytes);
+  u64 read = 0;
+  EXPECT_EQ(in.ReadBits(3), 5u);
+  in.ReadData(&read, 64);
+  EXPECT_EQ(read, id);
+  EXPECT_EQ(in.ReadBits(5), 31u);
+  EXPECT_FALSE(in.failed);
+  EXPECT_EQ(in.ReadBits(8), 0u);
+  EXPECT_TRUE(in.failed);
+}
+
+TEST(BitStream, PacksFloatsWithinTheirPrecision) {
+  for (const float value : {0.f, 1.f, -1.f, 0.00004f, 131071.f, -3.1415927f, 1e9f, 1e-9f}) {
+    u8 bytes[4] = {};
+    s_GNT_BitStream out(bytes, sizeof bytes);
+    out.WritePackedFloat(value);
+    EXPECT_EQ(out.position, GNT_PACKED_FLOAT_BITS);
+    s_GNT_BitStream in(static_cast<const void*>(bytes), sizeof bytes);
+    const float read = in.ReadPackedFloat();
+    const float limited = std::fabs(value) > 131072 ? 131072.f : std::fabs(value) < 0.00003f ? 0.f : std::fabs(value);
+    EXPECT_NEAR(std::fabs(read), limited, limited * 0.0001f + 0.00004f) << value;
+    EXPECT_EQ(std::signbit(read) && read != 0, std::signbit(value) && limited != 0) << value;
+  }
+}
+
+TEST(BitStream, TextsThatAreTooLongAreCutAndSkipped) {
+  u8 bytes[64] = {};
+  s_GNT_BitStream out(bytes, sizeof bytes);
+  out.WriteString("a long name \x80");
+  out.WriteBits(9, 4);
+  s_GNT_BitStream in(static_cast<const void*>(bytes), sizeof bytes);
+  char text[5];
+  in.ReadString(text, sizeof text);
+  EXPECT_STREQ(text, "a lo");
+  EXPECT_EQ(in.ReadBits(4), 9u);
+
+  memset(bytes, 0xFF, sizeof bytes);  // no end
+  s_GNT_BitStream endless(static_cast<const void*>(bytes), sizeof bytes);
+  endless.ReadString(text, sizeof text);
+  EXPECT_TRUE(endless.failed);
+  EXPECT_EQ(text[4], 0);
+}
+
+namespace {
+
+// A record as it arrives with arbitrary bits must leave as the same bits, and no cut-off form of it may pass.
+template <class T>
+void CheckRecord(const char* name) {
+  std::mt19937 random(1);
+  u32 whole = 0;
+  for (int round = 0; round < 300; round++) {
+    u8 sent[2048], again[2048] = {};
+    for (u8& b : sent) b = static_cast<u8>(random() & (round % 2 ? 0x3F : 0xFF));
+    s_GNT_BitStream in(static_cast<const void*>(sent), sizeof sent), out(again, sizeof again);
+    T record;
+    if (!GNT_Read(&in, &record)) continue;  // what no machine sends
+    whole++;
+    GNT_Write(&out, record);
+    ASSERT_EQ(out.position, in.position) << name;
+    s_GNT_BitStream second(static_cast<const void*>(again), sizeof again);
+    T same;
+    ASSERT_TRUE(GNT_Read(&second, &same)) << name;
+    u8 third[2048] = {};
+    s_GNT_BitStream out_again(third, sizeof third);
+    GNT_Write(&out_again, same);
+    ASSERT_EQ(memcmp(again, third, sizeof third), 0) << name;
+    for (u32 cut = 0; cut < in.GetByteLength(); cut++) {
+      s_GNT_BitStream part(static_cast<const void*>(again), cut);
+      T rest;
+      ASSERT_FALSE(GNT_Read(&part, &rest)) << name << " cut to " << cut;
+    }
+  }
+  EXPECT_GT(whole, 0u) << name;
+}
+
+template <class C, class R, class T>
+void Check(R (C::*)(const T&), const char* name) {
+  CheckRecord<T>(name);
+}
+template <class C, class R, class T>
+void Check(R (C::*)(u32, const T&), const char* name) {
+  CheckRecord<T>(name);
+}
+template <class C, class R>
+void Check(R (C::*)(s_GNT_BitStream*), const char*) {}
+template <class C, class R>
+void Check(R (C::*)(u32, s_GNT_BitStream*), const char*) {}
+
+}  // namespace
+
+TEST(Messages, RecordsAreReadAsTheyAreWritten) {
+#define SRV_MSG(number, name, delivery, handler) Check(&handler, "SRV_" #name);
+#define CLN_MSG(number, name, delivery, player, rule, handler) Check(&handler, "CLN_" #name);
+#include "game/net/messages.def"
+#undef SRV_MSG
+#undef CLN_MSG
+}
+
+TEST(Messages, JoinRequestsAreReadWholeOrNotAtAll) {
+  s_GNT_JoinRequest request;
+  FMT_8(request.name, sizeof request.name, "Some Player");
+  request.head[0] = 3, request.head[1] = 7;
+  GNT_ScrambleText("secret", request.password);
+  EXPECT_STRNE(request.password, "secret");
+  u8 bytes[200];
+  s_GNT_BitStream out(bytes, sizeof bytes);
+  request.Write(&out);
+  const u32 length = out.GetByteLength();
+
+  s_GNT_JoinRequest read;
+  ASSERT_TRUE(read.Read(bytes, length, GNT_GAME_VERSION));
+  EXPECT_STREQ(read.name, request.name);
+  EXPECT_EQ(read.head[1], 7u);
+  char password[GNT_PASSWORD_SIZE];
+  GNT_ScrambleText(read.password, password);
+  EXPECT_STREQ(password, "secret");
+  EXPECT_FALSE(read.Read(bytes, length, GNT_GAME_VERSION + 1));
+  for (u32 cut = 0; cut < length; cut++) EXPECT_FALSE(read.Read(bytes, cut, GNT_GAME_VERSION)) << cut;
+}

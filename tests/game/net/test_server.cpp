@@ -1,0 +1,138 @@
+// A server without a level and without a network: who may join, and what it believes of what clients send.
+#include <cstring>
+#include <random>
+
+#include "engine/console/console.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/replay.h"
+#include "game/net/events/tesmor.h"
+#include "tests/temporary_game.h"
+
+namespace {
+
+class Server : public c_TemporaryGame {
+ protected:
+  Server() {
+    const s_CNS_init_info console;
+    CNS_Init(&console);
+    Put(Data("ini/mp/settings/mp_server.ini"),
+        "[srv.maxclns]\nparam0 = int, 1, 64, 2\n[srv.password]\nparam0 = str,\n[srv.name]\nparam0 = str, test\n");
+    g_OPT_MpSettings.Get(0)->LoadDefinitions("ini\\mp\\settings\\mp_server.ini");
+    GNT_main.kind = GNT_KIND_MULTI;
+    GNT_main.server = std::make_unique<c_GNT_srvmain>();
+    GNT_main.server->owner = &GNT_main;
+    GNT_main.client = std::make_unique<c_GNT_clnmain>();
+    GNT_main.client->owner = &GNT_main;
+  }
+  ~Server() override {
+    GNT_main.server->owner = nullptr;
+    GNT_main.server->clients.clear();
+    GNT_main.client.reset();
+    GNT_main.server.reset();
+    GNT_main.kind = GNT_KIND_NONE;
+    g_OPT_MpSettings.Get(0)->Release();
+    CNS_Release();
+  }
+
+  c_GNT_srvmain& server() { return *GNT_main.server; }
+
+  s_GNT_SrvClient* AddClient(u32 id, u32 player) {
+    auto& clients = server().clients;
+    clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
+    s_GNT_SrvClient* const client = clients.front().get();
+    client->id = id;
+    client->name = "client";
+    s_GNT_SrvPlayer* const p = server().AddSrvPlayer(client, nullptr);
+    p->id = player, p->state = GNT_PL_IN_PLAY;
+    p->info.control = e_GM_pl_control::remote_human;
+    p->replication = std::make_unique<s_GNT_Replication>(p);
+    return client;
+  }
+
+  u32 Join(const char* name, const char* password, u32 version = GNT_GAME_VERSION) {
+    s_GNT_JoinRequest request;
+    request.version = version;
+    FMT_8(request.name, sizeof request.name, "%s", name);
+    GNT_ScrambleText(password, request.password);
+    u8 bytes[200];
+    s_GNT_BitStream out(bytes, sizeof bytes);
+    request.Write(&out);
+    static const u8 identity[k_NET_identity_size] = {1, 2, 3};
+    return server().CheckJoin({bytes, out.GetByteLength(), identity});
+  }
+};
+
+}  // namespace
+
+TEST_F(Server, TellsWhyItRefusesAPlayer) {
+  EXPECT_EQ(Join("A", "", GNT_GAME_VERSION + 1), GNT_REFUSED_VERSION);
+  g_OPT_MpSettings.Get(0)->Find("srv.password")->params[0].SetFromText("secret");
+  EXPECT_EQ(Join("A", "Secret"), GNT_REFUSED_PASSWORD);
+  Put(Data("ini/mp/vip.txt"), "Ann\r\nBenjamin\r\n");
+  EXPECT_EQ(Join("Ben", "secret"), GNT_REFUSED_NO_VIP);
+  EXPECT_EQ(Join("Ann", "secret"), 0u);
+  EXPECT_EQ(Join("Benjamin", "secret"), 0u);
+  EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_FULL) << "two are on their way in";
+  s_GNT_SrvClient banned;
+  const u8 identity[k_NET_identity_size] = {1, 2, 3};
+  banned.identity.SetIdentity(identity);
+  server().bans.Add(&banned, 1);
+  EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_BANNED);
+  const u8 nonsense[] = {0, 1};
+  EXPECT_EQ(server().CheckJoin({nonsense, sizeof nonsense, identity}), GNT_REFUSED_VERSION);
+}
+
+TEST_F(Server, DropsWhatIsCutOffOrNotForTheSenderToSay) {
+  AddClient(10, 1);
+  AddClient(11, 2);
+  u8 message[64];
+  const auto make = [&](e_GNT_MsgType type, const auto& record) {
+    s_GNT_BitStream out(message, sizeof message);
+    out.WriteBits(type, 8);
+    GNT_Write(&out, record);
+    return out.GetByteLength();
+  };
+  const auto dropped = [&](u32 client, u32 length) {
+    const u32 before = server().dropped_messages;
+    const int handled = server()._ProcessMsg(client, message, length);
+    EXPECT_EQ(handled, server().dropped_messages == before);
+    return !handled;
+  };
+  const u32 length = make(CLN_VEHICLEHORN, s_MSG_Number{7});
+  EXPECT_FALSE(dropped(10, length)) << "there is no such vehicle, which is no fault of the sender's";
+  EXPECT_TRUE(dropped(10, length - 1));
+  EXPECT_TRUE(dropped(10, length + 1));
+  EXPECT_TRUE(dropped(10, 0));
+  EXPECT_TRUE(dropped(12, length)) << "nobody has that number";
+
+  // The player's owner, and nobody else, not even for players that don't exist.
+  const u32 reload = make(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{1, 22});
+  EXPECT_FALSE(dropped(10, reload));
+  EXPECT_TRUE(dropped(11, reload));
+  make(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{99, 22});
+  EXPECT_TRUE(dropped(10, reload));
+  make(CLN_RELEASEPLAYER, s_MSG_Player{2});
+  EXPECT_TRUE(dropped(10, 3));
+  EXPECT_TRUE(server().FindSrvPlayer(2));
+}
+
+// Arbitrary bytes behind every type. More rounds for a long run: NETWORK_ROUNDS.
+TEST_F(Server, SurvivesArbitraryMessages) {
+  const char* const wanted = getenv("NETWORK_ROUNDS");
+  const u32 rounds = wanted ? static_cast<u32>(atoi(wanted)) : 20000;
+  std::mt19937 random(7);
+  for (u32 round = 0; round < rounds; round++) {
+    while (server().clients.size() < 3) AddClient(10 + random() % 4, 1 + random() % 8);
+    u8 bytes[300];
+    const u32 length = 1 + random() % (round % 8 ? 24 : sizeof bytes);
+    const u32 mask = round % 3 == 0 ? 0xFF : round % 3 == 1 ? 3 : 0;
+    for (u32 i = 0; i < length; i++) bytes[i] = static_cast<u8>(random() & mask);
+    bytes[0] = static_cast<u8>(random());
+    server()._ProcessMsg(10 + random() % 4, bytes, length);
+    bytes[0] = static_cast<u8>(random());
+    GNT_main.client->_ProcessMsg(bytes, length);
+  }
+  EXPECT_GT(server().dropped_messages, 0u);
+  EXPECT_GT(GNT_main.client->dropped_messages, 0u);
+}
