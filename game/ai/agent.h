@@ -108,7 +108,9 @@ class c_GM_pl_ai {
   void LookAt(const c_Vector3& point, float delay, float seconds);
   float GetViewAngle(float distance) const;  // how wide it sees at that distance, radians
   int IsOnWayObject() const;
-  void GiveUpGun();              // the local human wants the gun that it serves
+  void GiveUpGun();  // the local human wants the gun that it serves
+  void GoToHeal(c_GM_player* patient);
+  void GiveAmmo(c_GM_player* receiver);
   int HasSpecialTask() const;    // healing, entering a vehicle, searching a body
   float GetGunnerRange() const;  // how far it goes to serve a gun, 0 = not at all
 

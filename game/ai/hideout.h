@@ -12,6 +12,7 @@ class c_GM_Hideout {
   c_GM_Hideout* TryOccupy(c_GM_player* character);  // null: it is taken
 };
 c_GM_Hideout* GM_AI_FindNearestHideout(const c_Vector3& point, float distance);  // null: none so near
+c_GM_Hideout* GM_AI_FindHideout(u32 kind, const c_Vector3& centre);  // as a saved game names it
 
 struct s_GM_pl_ai_cornerref {  // a place at a corner, from which one can peek
   c_GM_Hideout* hideout = nullptr;
