@@ -89,6 +89,7 @@ class c_GM_pl_ai {
   void ReleaseMove();
   void OnReleaseAlive(int keep_body);
   void OnDamaged(const s_GM_pl_hit* hit);
+  void OnPushed(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
   void Save() const;
@@ -105,8 +106,17 @@ class c_GM_pl_ai {
   void FinishMove();                         // it has arrived
   u32 CountEnemies() const;                  // known and suspected
   void LookAt(const c_Vector3& point, float delay, float seconds);
-  int HasSpecialTask() const;                // healing, entering a vehicle, searching a body
-  float GetGunnerRange() const;              // how far it goes to serve a gun, 0 = not at all
+  float GetViewAngle(float distance) const;  // how wide it sees at that distance, radians
+  int IsOnWayObject() const;
+  void GiveUpGun();  // the local human wants the gun that it serves
+  void GoToHeal(c_GM_player* patient);
+  void GiveAmmo(c_GM_player* receiver);
+  int HasSpecialTask() const;    // healing, entering a vehicle, searching a body
+  float GetGunnerRange() const;  // how far it goes to serve a gun, 0 = not at all
+
+  // While it peeks from a place at a corner; 0: it holds none. The angles may be null.
+  int GetCornerView(c_Vector3* eye, c_Vector3* angles) const;
+  u32 GetCornerPoints(c_Vector3* out) const;  // what others can see of it there, at most 6
 
   // What the body shows.
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner

@@ -1,0 +1,210 @@
+// What a body does to others and what they do to it: pushes, movable objects, hard ground, corpses.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/character_move.h"
+#include "engine/physics/prone_body.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/scene/physics/physics_objects.h"
+
+namespace {
+constexpr float k_room = 0.8f;  // between two characters
+constexpr u32 k_speech_falls = 7;
+constexpr float k_scream_speed = -20, k_deadly_speed = -50, k_deadly_damage = 9999999;
+
+template <class T, size_t N>
+void RemoveAt(T (&list)[N], u32* count, u32 index) {
+  list[index] = list[--*count];
+  list[*count] = {};
+}
+}  // namespace
+
+// ---- the dead and the unconscious ----
+
+int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
+  if (noColBody) return 1;
+  struct s_Try {
+    float turn, x, y;
+  };
+  static constexpr s_Try tries[] = {{0, 0, 0},        {k_pi / 4, 0, 0},  {-k_pi / 4, 0, 0},
+                                    {k_pi / 2, 0, 0}, {-k_pi / 2, 0, 0}, {0, 0.5f, 0},
+                                    {0, -0.5f, 0},    {0, 0, 0.5f},      {0, 0, -0.5f}};
+  for (const s_Try& t : tries) {
+    const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
+    c_Matrix turn;
+    GAM_MAT_RotationZ(&turn, heading + t.turn);
+    noColBody = COM_SNEAK2_Create(&place, &turn, colData);
+    if (!noColBody) continue;
+    noColNormal = {0, 0, 1};
+    return 1;
+  }
+  return 0;
+}
+
+void c_GM_player::ReleaseExtraColObject() {
+  if (noColBody) COM_SNEAK2_Release(noColBody);
+  noColBody = nullptr;
+}
+
+void c_GM_player::SettlePhysicsSkeleton() {
+  c_ske_skelet* const skelet = skel ? skel->skelet : nullptr;
+  if (!skelet || !(skelet->flags & SKE_PHYSICS) || !skelet->sik) return;
+  if (skelet->flags & (SKE_NEVER_SETTLE | SKE_SETTLED) || !COM_Tesmor_IsSleeping(skelet->sik->body[0])) return;
+  skelet->flags |= SKE_SETTLED;
+  for (s_NOD* body : skelet->sik->body) {
+    COM_Tesmor_MakeItStatic(body);
+    COM_Tesmor_DelConstraint(body);
+  }
+}
+
+// ---- other characters ----
+
+void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
+  c_GM_player* const other = GNT_main.client->FindNearestPlayer(from, this);
+  const float length2 = dir.x * dir.x + dir.y * dir.y;
+  if (!other || !(length2 > 0)) return;
+  c_Vector3 side{dir.y, -dir.x, 0};
+  if (side.Dot(other->pos - from) < 0) side *= -1;
+  side.Normalize();
+  const c_Vector3 nearest = from + dir * ((other->pos - from).Dot(dir) / dir.Length2());
+  const float distance = nearest.Dist(other->pos);
+  if (distance < k_room) other->ReceivePush(this, nearest, side * std::sqrt((k_room - distance) * 1.25f));
+}
+
+void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push) {
+  if (!ai || ai->IsScriptMode()) return;
+  ai->OnPushed(pusher, point, push);
+  if (pusher->ai) {
+    const float waited = pushTimer;
+    if (waited < 0.4f) return;
+    pushTimer = waited > 2 ? 0.01f : 0.4f;
+    if (waited > 2) return;
+  }
+  vel += push;
+}
+
+void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
+  physHit.part = pendingPush.part;
+  physHit.damage += pendingPush.damage, physHit.force += pendingPush.force;
+  physHit.dir += pendingPush.dir;
+  physHit.dir.Normalize();
+  if (responsible) physHit.attacker = responsible;
+}
+
+// ---- movable objects ----
+
+void c_GM_player::AddTouchedNode(s_NOD* node) {
+  if (touchedNodeCount < std::size(touchedNodes) &&
+      std::find(touchedNodes, touchedNodes + touchedNodeCount, node) == touchedNodes + touchedNodeCount)
+    touchedNodes[touchedNodeCount++] = node;
+}
+
+// What an AI keeps running into lets it through for a while.
+static void TickTouchedObjects(c_GM_player* p, float dt, const s_COL_past_info& contacts) {
+  for (u32 i = 0; i < contacts.count; i++) {
+    s_NOD* const nod = contacts.c[i].nod;
+    if (!nod || !nod->phs || !(nod->phs->mass > 0)) continue;
+    auto* const end = p->touchedObjects + p->touchedObjectCount;
+    auto* const known = std::find_if(p->touchedObjects, end, [&](const auto& o) { return o.nod == nod; });
+    if (known != end)
+      known->touched = 1;
+    else if (p->touchedObjectCount < std::size(p->touchedObjects))
+      p->touchedObjects[p->touchedObjectCount++] = {nod, 2, 3, 1};
+  }
+  for (u32 i = 0; i < p->touchedObjectCount;) {
+    auto& object = p->touchedObjects[i];
+    bool gone;
+    if (object.touched) {
+      object.touched = 0, object.forget = 3;
+      gone = (object.hold -= dt) < 0;
+      if (gone) GAM_phs_objects.AddSleeper(object.nod);
+    } else {
+      gone = (object.forget -= dt) <= 0;
+    }
+    if (gone)
+      RemoveAt(p->touchedObjects, &p->touchedObjectCount, i);
+    else
+      i++;
+  }
+}
+
+static void TickBlockedTime(c_GM_player* p, float dt, u32 blocked) {
+  float& time = p->blockedTime;
+  if (!blocked) {
+    time = time < 0 ? std::min(time + dt, 0.0f) : std::max(time - dt * 0.1f, 0.0f);
+  } else if (time >= 0) {
+    c_Vector3 way;
+    if (p->ai->GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
+    if (time > 0.5f) time = -1;
+  }
+}
+
+static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {
+  if (GNT_main.IsMpClient()) {
+    const c_GNT_TesmorObj* const object = GNT_main.client->tesmor ? GNT_main.client->tesmor->FindByNod(nod) : nullptr;
+    if (object) GNT_main.client->Send(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{object->id, impact, at});
+    return;
+  }
+  const c_Vector3 impulse = impact * (4 * nod->phs->mass);
+  COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
+}
+
+static void TickPushedObjects(c_GM_player* p, float dt, const s_COL_past_info& contacts) {
+  constexpr float near2 = 0.25f, long_enough = 0.4f;
+  const auto* const end = contacts.c + contacts.count;
+  for (u32 i = 0; i < p->pushedObjectCount;) {
+    auto& object = p->pushedObjects[i];
+    const auto* const contact = std::find_if(contacts.c, end, [&](const auto& c) { return c.nod == object.nod; });
+    bool gone = false;
+    if (contact == end) {
+      gone = (object.time -= dt) < 0;
+    } else if (contact->pos.Dist2(object.pos) <= near2) {
+      gone = (object.time += dt) > long_enough;
+      if (gone) PushObject(object.nod, contact->impact, contact->pos);
+    }
+    if (gone)
+      RemoveAt(p->pushedObjects, &p->pushedObjectCount, i);
+    else
+      i++;
+  }
+  for (const auto* contact = contacts.c; contact != end; contact++) {
+    s_Tesmor_obj_state state;
+    const auto* const last = p->pushedObjects + p->pushedObjectCount;
+    if (!contact->nod || p->pushedObjectCount == std::size(p->pushedObjects) ||
+        std::any_of<const c_GM_player::s_PushedObject*>(p->pushedObjects, last, [&](const auto& o) { return o.nod == contact->nod; }))
+      continue;
+    if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state, 1) && state.flags & TM_PUSHABLE)
+      p->pushedObjects[p->pushedObjectCount++] = {contact->nod, dt, contact->pos};
+  }
+}
+
+u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& contacts) {
+  if (ai) {
+    TickTouchedObjects(this, dt, contacts);
+    TickBlockedTime(this, dt, contacts.blocked);
+  }
+  TickPushedObjects(this, dt, contacts);
+  return contacts.count;
+}
+
+// ---- falling ----
+
+int c_GM_player::CheckFatalFall() {
+  if (stateFlags & PL_FALLEN) return 1;
+  c_Vector3 velocity = vel;
+  if (noColBody) COM_SNEAK2_GetVelocity(noColBody, 1, &velocity);
+  if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
+  if (velocity.z >= k_deadly_speed) return 0;
+  stateFlags |= PL_FALLEN;
+  if (GNT_main.IsMpClient())
+    GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
+  else
+    Kill(this, 0, k_deadly_damage);
+  return 1;
+}

@@ -1,0 +1,90 @@
+// Who killed whom, for the message list and the console.
+#include "base/format.h"
+#include "engine/console/console.h"
+#include "engine/core/texts.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/net/rules/classes.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+enum : u32 {
+  TEXT_POINTS = 3198,
+  TEXT_SUICIDE = 3200,
+  TEXT_KILL = 3201,
+  TEXT_TEAMKILL = 3202,
+  TEXT_DEATH = 3203,
+  TEXT_HEADSHOT = 3204,
+};
+constexpr float SECONDS = 6;
+constexpr u32 WHITE = 0xFFFFFF, RED = 0xFF0000, GREEN = 0x728952;
+
+bool IsAi(const c_GM_player& player) { return !player.IsHuman(); }
+
+struct s_Report {
+  char16_t text[512] = {};
+  std::string console;
+  u32 colour = GREEN;
+};
+
+s_Report Describe(const c_GM_player& victim, u32 killer_id, int no_teamkill, int headshot, i32* score) {
+  s_Report r;
+  const char* const name = victim.GetName();
+  const char16_t* const wide = victim.GetNameW();
+  if (killer_id == victim.GetNetID()) {
+    r.colour = GM_MP_classes.GetSideColour(victim.GetSide());
+    WTXT_Format(r.text, std::size(r.text), TEXT_SUICIDE, wide);
+    r.console = FMT_Text("%s commits suicide", name);
+    if (IsAi(victim)) *score = 0;
+    return r;
+  }
+  const c_GM_player* const killer = GNT_main.client->GetGMPlayer(killer_id);
+  if (!killer) {
+    WTXT_Format(r.text, std::size(r.text), TEXT_DEATH, wide);
+    r.console = FMT_Text("%s killed", name);
+    return r;
+  }
+  if (IsAi(*killer)) *score = 0;
+  if (GNT_main.mp_props.team_game && killer->GetSide() == victim.GetSide() && !no_teamkill) {
+    r.colour = RED;
+    WTXT_Format(r.text, std::size(r.text), TEXT_TEAMKILL, killer->GetNameW(), wide);
+    r.console = FMT_Text("%s teamkilled %s", killer->GetName(), name);
+  } else {
+    r.colour = GM_MP_classes.GetSideColour(killer->GetSide());
+    WTXT_Format(r.text, std::size(r.text), TEXT_KILL, killer->GetNameW(), headshot ? WTXT_Get(TEXT_HEADSHOT) : u"",
+                wide);
+    r.console = FMT_Text(headshot ? "%s killed(HS) %s" : "%s killed %s", killer->GetName(), name);
+  }
+  if (killer->IsLocalHuman()) r.colour = WHITE;
+  return r;
+}
+}  // namespace
+
+void c_GM_player::ReportKill(u32 killer, u32 weapon, int no_teamkill, int headshot, i32 score) {
+  s_Report r = Describe(*this, killer, no_teamkill, headshot, &score);
+  if (IsLocalHuman()) r.colour = WHITE;
+  std::u16string text = r.text;
+  if (const c_tweap* const type = weapon ? GM_weapons.GetTweap(weapon) : nullptr)
+    text += u" (" + std::u16string(type->GetUserName()) + u")";
+  if (score) {
+    char16_t points[128];
+    FMT_16(points, std::size(points), score > 0 ? u" %s +%d" : u" %s %d", WTXT_Get(TEXT_POINTS), score);
+    text += points;
+  }
+
+  enum : i32 { ALL = 0, OWN = 1, NONE = 2 };
+  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const bool concerns_own = own && (own->id == killer || own->id == GetNetID());
+  const i32 shown = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudkills", i32{ALL});
+  if (shown == OWN ? concerns_own : shown != NONE)
+    GM_hud.AddMessage(HUD_LIST_KILLS, text.c_str(), SECONDS, r.colour | 0xFF000000);
+  const i32 written = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mpcnskills", i32{NONE});
+  if (written == ALL || (written == OWN && concerns_own)) CNS_AddTxtSysTime("%s", r.console);
+}
+
+void c_GM_player::FormatLabel(char* out, u32 size) const {
+  FMT_8(out, size, "%d/%d/%d %s", GetSide(), GetGroup(), GetMember(), GetName());
+}

@@ -1,0 +1,136 @@
+// What scripts, the AI and the network game ask of a character in passing.
+#include <algorithm>
+#include <cstring>
+
+#include "base/random.h"
+#include "engine/files/save_blocks.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/ai/hideout.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/net/events/tesmor.h"
+#include "game/scene/level/level.h"
+#include "game/script/sc_records.h"
+
+// ---- who is who ----
+
+int c_GM_player::IsEnemy(const c_GM_player* other) const {
+  if (!GNT_main.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
+  return !GNT_main.mp_props.team_game || GetSide() != other->GetSide();
+}
+
+c_GM_AiGroup* c_GM_player::GetAIGroup() const {
+  return gntPlayer ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
+}
+
+int c_GM_player::GetStatus(s_SC_P_status* out) const {
+  if (!gntPlayer || !gntPlayer->IsInPlay()) return 0;
+  *out = {};
+  GetBodyPos(&out->pos);
+  out->stance = stance, out->lean = viewLean, out->aim = aimWeight;
+  out->heading = yaw, out->pitch = pitch, out->velocity = vel;
+  const e_GM_pl_phase phase = GetPhase();
+  out->hp = phase == e_GM_pl_phase::dead ? -TotalHP - 10 : health;
+  out->hp_max = TotalHP;
+  out->is_local = GM_IsLocal(control);
+  out->busy = speechState.busyTime;
+  out->under_water = underwater;
+  out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
+  return 1;
+}
+
+// ---- what it remembers of others ----
+
+void c_GM_player::ForgetCharacter(const c_GM_player* other) {
+  if (lastAttacker == other) lastAttacker = nullptr, lastAttackerWord = 0;
+  for (s_GM_pl_hit* hit : {&physHit, &pendingPush, &pendingHit.hit})
+    if (hit->attacker == other) hit->attacker = nullptr;
+  if (teamCmd.targetChar == other) teamCmd.targetChar = nullptr;
+  if (face.eyes.lookAt == other) face.eyes.lookAt = nullptr, face.eyes.looking = 0;
+  if (ai) ai->ForgetPlayer(other);
+}
+
+void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
+  if (fakeDanger == object) fakeDanger = nullptr;
+  if (ai) ai->ForgetFakeDanger(object);
+}
+
+int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
+
+// The owner of the character hears at once what became of the objects that it touched.
+void c_GM_player::ReportTouchedNodes() {
+  if (srvClient && GNT_main.server && GNT_main.server->tesmor)
+    for (u32 i = 0; i < touchedNodeCount; i++) GNT_main.server->tesmor->RequestSendTo(touchedNodes[i], srvClient->id);
+  touchedNodeCount = 0;
+}
+
+// ---- requests ----
+
+void c_GM_player::RequestHealth(float value) {
+  if (GetPhase() == e_GM_pl_phase::alive) pendingHealth = std::min(value, GetHealableHealth());
+}
+
+void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
+  mainTask.rate = record->rate, mainTask.radius = record->radius;
+  mainTask.cosine = std::cos(record->half_angle);
+}
+
+void c_GM_player::StoreVehicleCamera(s_NOD* node) {
+  vehiclePlace = std::make_unique<c_Matrix>();
+  node->pos->ComputeWorldMatrix(vehiclePlace.get());
+}
+
+void c_GM_player::ResetIdleKick(const s_GM_pl_input* input) {
+  if (!GNT_main.IsMpClient() || GNT_main.client->local.idle_time <= 10) return;
+  s_GM_pl_input idle;
+  idle.lookRate = input->lookRate;
+  if (memcmp(input, &idle, sizeof idle) != 0) GNT_main.client->local.idle_time = 0;
+}
+
+void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
+  busyTime -= dt;
+  if (remarkTime > 0) {
+    const float before = remarkTime;
+    remarkTime -= dt;
+    if (before > 4.2f && remarkTime <= 4.2f) GM_GenSpeech.Play(remarkGroup, player);
+  }
+  if (!(followTime > 0)) return;
+  followTime += dt;
+  if (followTime > 1 && busyTime <= 0 && GM_Speech.GetTalkTime(player) <= 0) {
+    GM_GenSpeech.Play(remarkGroup == 31 ? 32 : 33, player);
+    followTime = 0;
+  } else if (followTime > 4) {
+    followTime = 0;
+  }
+}
+
+// ---- hideouts: a human stands in the way of the AI's plans for his place ----
+
+void c_GM_player::UpdateHideoutOccupation(float dt) {
+  hideoutTimer -= dt;
+  if (hideoutTimer > 0) return;
+  hideoutTimer = 0.5f + GAM_FRandSym(0.1f);
+  if (pos.Dist2(hideoutCheckPos) <= 0.04f) return;
+  hideoutCheckPos = pos;
+  c_GM_Hideout* const found = GM_AI_FindNearestHideout(pos, 0.7f);
+  if (found == hideout) return;
+  if (hideout) hideout->Leave(this);
+  hideout = found ? found->TryOccupy(this) : nullptr;
+}
+
+void c_GM_player::LoadHideout(const u8* data, u32* position) {
+  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof *value); };
+  u32 kind;
+  get(&hideoutTimer), get(&hideoutCheckPos), get(&kind);
+  hideout = nullptr;
+  if (!kind) return;
+  c_Vector3 centre;
+  get(&centre);
+  c_GM_Hideout* const found = GM_AI_FindHideout(kind, centre);
+  if (found) hideout = found->TryOccupy(this);
+}

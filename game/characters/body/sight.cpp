@@ -1,0 +1,130 @@
+// Where a character looks from, and what it sees.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/core/angles.h"
+#include "engine/physics/level_faces.h"
+#include "game/ai/agent.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/scene/physics/line_collide.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+constexpr float k_neck_height = 0.8f;
+constexpr float k_half_cone = 0.65449846f;  // of characters without AI
+constexpr float k_watch_range = 10, k_stranger_range = 3;
+
+void TakeAngles(const c_Vector3& dir, c_Vector3* angles) {
+  *angles = {-std::atan2(dir.z, std::hypot(dir.x, dir.y)), 0, std::atan2(dir.x, dir.y)};
+}
+}  // namespace
+
+void c_GM_player::GetBodyPos(c_Vector3* out) const {
+  *out = pos;
+  const s_GM_veh_seat* const seat = link.GetSeat();
+  if ((seat || barMove.active || ladder.ladder) && !GetWorldHipsPos(out) && seat) seat->GetEyePos(out);
+}
+
+void c_GM_player::GetSightPos(c_Vector3* out) const {
+  if (!GetWorldNeckPos(out)) *out = pos + c_Vector3{0, 0, k_neck_height};
+}
+
+void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) {
+  if (ai && ai->GetCornerView(eye, angles)) return;
+  if (link.type != PL_LINK_NONE) {
+    c_Vector3 forward{0, 1, 0}, up;
+    const s_GM_veh_seat* const seat = link.GetSeat();
+    c_GM_mwp* const gun = seat ? seat->gun : link.gun;
+    if (gun)
+      gun->GetCameraAndAim(this, eye, &forward, &up, 0);
+    else if (seat)
+      seat->GetCameraVectors(this, eye, &forward, &up, 0, link.yaw, link.pitch);
+    else
+      GetSightPos(eye);
+    if (angles) TakeAngles(forward, angles);
+    return;
+  }
+
+  const auto get = [&](u32 in_stance, float aim, c_Vector3* view) {
+    c_Vector3 at;
+    GetEyePos(&at, pos, in_stance, aim, viewLean, yaw, moveWeight, sprintWeight, view);
+    return at;
+  };
+  if (stanceChange) {
+    c_Vector3 from_view, to_view;
+    const c_Vector3 from = get(stanceChange & 0xffff, aimPosture, &from_view),
+                    to = get(stanceChange >> 16, aimPosture, &to_view);
+    const float done = Ratio(stanceTime, stanceLen, 1);
+    *eye = from + (to - from) * done;
+    if (angles) *angles = from_view + (to_view - from_view) * done;
+  } else {
+    *eye = get(stance, aimPosture, angles);
+  }
+  if (!blend || !(wayBlend > 0)) return;
+  const bool crouches = stance == PL_CROUCH;
+  *eye += (get(crouches ? PL_CROUCH : PL_STAND, crouches ? 0.7f : 0, nullptr) - *eye) * wayBlend;
+}
+
+int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
+  enum : u32 { ALL_ROUND = 1, THROUGH_WALLS = 2 };
+  c_Vector3 eye, angles;
+  GetWorldViewPos(&eye, &angles);
+  const c_Vector3 way = point - eye;
+  const float distance = way.Length();
+  if (distance > range) return 0;
+  if (!(flags & ALL_ROUND)) {
+    const float half = ai ? ai->GetViewAngle(distance) / 2 : k_half_cone;
+    if (std::fabs(COM_hlp_GetAnglesDiff(angles.z, std::atan2(way.x, way.y))) > half) return 0;
+  }
+  return flags & THROUGH_WALLS || !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr);
+}
+
+// ---- who is under the cross-hair ----
+
+static int IsFriend(const c_GM_player& own, const c_GM_player& other) {
+  return GNT_main.IsMultiplayer() ? GNT_main.mp_props.team_game && own.GetSide() == other.GetSide()
+                                  : !GM_level.GetSideAlly(own.GetSide(), other.GetSide());
+}
+
+void c_GM_player::UpdateWatchedTarget() {
+  c_Vector3 eye, way;
+  GetWorldViewPos(&eye);
+  GetViewDir(&way);
+  way *= k_watch_range;
+  s_COM_COL_info_col hits[16];
+  s_GAM_COL_LineCollide line;
+  line.start = &eye, line.segment = &way;
+  line.ignore = this;
+  line.flags = GNT_main.IsMultiplayer() ? COLF_PLAYERS | COLF_REMOTE_HUMANS : u32{COLF_PLAYERS};
+  line.capacity = std::size(hits), line.results = hits;
+  line.player_tolerance = 0.1f;
+  const c_GM_player* seen =
+      GAM_COL_GetLineCollide(&line) && line.count ? static_cast<const c_GM_player*>(hits[0].player) : nullptr;
+  if (seen) {
+    const float part = hits[0].factor;
+    const c_Vector3 reach = way * part;
+    s_GAM_COL_LineCollide between;
+    between.start = &eye, between.segment = &reach;
+    between.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC;
+    between.capacity = std::size(hits), between.results = hits;
+    if (!GAM_COL_GetLineCollide(&between)) {
+      const int is_friend = IsFriend(*this, *seen);
+      if (is_friend || part * k_watch_range < k_stranger_range) GM_hud.SetWatchedPlayer(seen, is_friend);
+      return;
+    }
+  }
+  float value;
+  c_GM_vehicle* const vehicle = GM_vehicles.FindHitByLine(eye, way, link.vehicle, &value);
+  if (vehicle) GM_hud.SetWatchedVehicle(vehicle, value);
+}
+
+void c_GM_player::RequestGunnerAI() {
+  c_GM_player* const gunner = GM_hud.GetWatchedPlayer();
+  if (gunner && gunner->ai && gunner->GetPhase() == e_GM_pl_phase::alive && gunner->link.type == PL_LINK_GUN &&
+      gunner->ai->GetGunnerRange() > 0)
+    gunner->ai->GiveUpGun();
+}

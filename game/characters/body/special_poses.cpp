@@ -1,0 +1,144 @@
+// How a body looks that climbs a ladder, crosses a barrier or makes an ordered move, and what its eyes see then.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/files/save_blocks.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/ladders.h"
+#include "game/characters/barrier_types.h"
+#include "game/characters/player.h"
+#include "game/net/core/snapshot.h"
+
+namespace {
+constexpr float k_fov = 1.309f;
+
+c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
+  c_Vector3 first = player.pos, second = player.pos;
+  player.GetWorldBonePos(a, &first), player.GetWorldBonePos(b, &second);
+  return (first + second) * 0.5f;
+}
+
+// Towards the ladder, as the climber looks.
+c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; }
+}  // namespace
+
+// ---- cameras ----
+
+int c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
+  if (!barMove.active) return 0;
+  *camera = *REN_Get_REN_camera();
+  camera->fov = k_fov;
+  camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
+  COM_I3DCamera_DirUp_From_RXYZ(barMove.freePitch, 0, -barMove.freeYaw, &camera->dir, &camera->up);
+  return 1;
+}
+
+int c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
+  if (!ladder.ladder) return 0;
+  *camera = *REN_Get_REN_camera();
+  camera->fov = k_fov;
+  camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
+  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, k_pi - ladder.ladder->heading - ladder.heading, &camera->dir,
+                                &camera->up);
+  return 1;
+}
+
+int c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
+  if (!specMove.active) return 0;
+  GetHeadCamera(camera);
+  camera->fov = k_fov;
+  return 1;
+}
+
+// ---- ladders ----
+
+u32 c_GM_player::GetLadderAnimId() const {
+  static constexpr u32 numbers[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
+  return ladder.phase < std::size(numbers) ? numbers[ladder.phase] : 0;
+}
+
+void c_GM_player::SetLadderPhaseDuration() { ladder.length = GAM_ANIM_PlayLength(anims.GetAnim(0, GetLadderAnimId())); }
+
+void c_GM_player::GetLadderPose(c_Vector3* out, c_Vector3* angles) const {
+  *out = *angles = {};
+  if (!ladder.ladder || ladder.phase < PL_LADDER_ON_BOTTOM || ladder.phase > PL_LADDER_DOWN) return;
+  const c_BES_Ladder& at = *ladder.ladder;
+  const float done = Ratio(ladder.time, ladder.length, 1);
+  float weight = 1;
+  if (ladder.phase >= PL_LADDER_IDLE) {
+    *out = at.bottom + at.step * static_cast<float>(ladder.rung);
+  } else {
+    *out = ladder.phase <= PL_LADDER_OFF_BOTTOM ? at.bottom : at.top;
+    weight = ladder.phase % 2 ? done : 1 - done;
+  }
+  const c_Vector3 dir = GetDirection(at);
+  *angles = {-weight * std::atan2(dir.z, std::hypot(dir.x, dir.y)), 0, std::atan2(dir.x, dir.y)};
+}
+
+void c_GM_player::GetLadderRecord(s_GNT_LadderState* out) const {
+  out->ladder = ladder.ladder ? static_cast<u32>(ladder.ladder->listIndex) : 0;
+  out->rung = ladder.rung, out->phase = ladder.phase;
+  out->pitch = ladder.pitch, out->yaw = ladder.heading;
+}
+
+static s_GM_pl_animitem& StartState(s_GM_pl_animstate* out, u32 kind) {
+  out->count = 1, out->blendSpeed = 5;
+  s_GM_pl_animitem& item = out->items[0];
+  item.flags = PL_ITEM_POS | PL_ITEM_ROT | PL_ITEM_TIME;
+  item.ref.kind = kind, item.weight = 1;
+  return item;
+}
+
+void c_GM_player::FillLadderAnimState(s_GM_pl_animstate* out) const {
+  s_GM_pl_animitem& item = StartState(out, PL_ANIM_INDEX);
+  item.ref.a = GetLadderAnimId();
+  item.stream = anims.GetAnim(0, item.ref.a);
+  item.phase = ladder.time;
+  GetLadderPose(&item.placePos, &item.placeRot);
+}
+
+// ---- barriers and ordered moves ----
+
+int c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
+  if (!barMove.active) return 0;
+  s_GM_pl_animitem& item = StartState(out, PL_ANIM_BARRIER);
+  item.ref.a = barMove.type, item.ref.b = barMove.variant;
+  item.stream = barMove.stream;
+  item.phase = barMove.time;
+  item.placePos = pos, item.placeRot = {0, 0, yaw};
+  return 1;
+}
+
+void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
+  *out = {specMove.start, specMove.anim, specMove.heading, specMove.time, specMove.target, specMove.way};
+}
+
+template <class IO, class T>
+static void Layout(IO io, T& move) {
+  io(move.phase), io(move.time), io(move.startHeading), io(move.moveHeading);
+  io(move.savedYaw), io(move.savedPitch), io(move.freePitch), io(move.freeYaw);
+  io(move.length), io(move.refStance), io(move.endStance);
+  io(move.startPos), io(move.target), io(move.endPos), io(move.correction);
+  io(move.type), io(move.variant);
+}
+
+void c_GM_player::SaveBarrierAnim() const {
+  GAM_SAV_Extend(&barMove.active, sizeof barMove.active);
+  if (barMove.active) Layout([](const auto& value) { GAM_SAV_Extend(&value, sizeof value); }, barMove);
+}
+
+void c_GM_player::LoadBarrierAnim(const u8* data, u32* position) {
+  barMove = {};
+  barMove.owner = this;
+  GAM_SAV_Get(&barMove.active, data, position, sizeof barMove.active);
+  if (!barMove.active) return;
+  Layout([&](auto& value) { GAM_SAV_Get(&value, data, position, sizeof value); }, barMove);
+  const auto& variants = GM_BarAnimTypes.Get(barMove.type).variants;
+  if (variants.empty()) {
+    barMove.active = 0;
+    return;
+  }
+  if (barMove.variant >= variants.size()) barMove.variant = 0;
+  barMove.stream = variants[barMove.variant].stream;
+  MoveColBody(pos, stance);
+}

@@ -1,0 +1,85 @@
+// Medical kits and ammunition that comrades carry for others.
+#include "game/ai/agent.h"
+#include "game/characters/hud/command_menu.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/scene/level/level.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+struct s_Supply {
+  u32 ammo, weapon;
+  u32 request;       // bit of the level's switches that allows the call
+  u32 line, speech;  // what the caller says
+};
+constexpr s_Supply k_medical{22, 60, 1, 1800, 41}, k_ammo{23, 61, 2, 1808, 121};
+
+int Has(const c_GM_player& player, const s_Supply& supply, int idle_only) {
+  if (idle_only && player.ai && player.ai->HasSpecialTask()) return 0;
+  return GM_weapons.GetAmmoMax(supply.ammo, player.gntPlayer) > 1 && player.GetAmmo(supply.ammo) &&
+         player.HasWeapon(supply.weapon);
+}
+
+// The nearest comrade who can help; the caller asks him.
+c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
+  c_GM_player* near[64];
+  const s_sphere sphere{caller->pos, range};
+  const u32 count = GNT_main.GetPlayersInSphere(
+      near, std::size(near), GNT_FilterSide(caller->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES, &sphere);
+  c_GM_player* best = nullptr;
+  for (u32 i = 0; i < count; i++) {
+    c_GM_player* const p = near[i];
+    if (p != caller && p->ai && !p->ai->IsScriptMode() && p->link.type == PL_LINK_NONE && Has(*p, supply, 1) &&
+        (!best || p->pos.Dist2(caller->pos) < best->pos.Dist2(caller->pos)))
+      best = p;
+  }
+  if (!best) return nullptr;
+  s_SC_SpeechAdd line;
+  line.player = caller->gntPlayer;
+  line.text_id = supply.line;
+  GM_Speech.AddItem(&line);
+  GM_GenSpeech.Play(supply.speech, caller);
+  return best;
+}
+
+s_SC_PC_CmdMenu GetSwitches() {
+  s_SC_PC_CmdMenu switches;
+  GM_level.GetCommandMenu(&switches);
+  return switches;
+}
+
+void SayItem(c_GM_player* player, const s_GM_cmdmenu_item* item) {
+  if (!item) return;
+  item->Send(player);
+  item->Apply(player);
+}
+}  // namespace
+
+int c_GM_player::HasMedicSupplies(int idle_only) const { return Has(*this, k_medical, idle_only); }
+int c_GM_player::HasAmmoSupplies(int idle_only) const { return Has(*this, k_ammo, idle_only); }
+
+void c_GM_player::CallMedic() {
+  if (c_GM_player* const medic = Ask(this, k_medical, GetSwitches().medic_range)) medic->ai->GoToHeal(this);
+}
+
+void c_GM_player::AskNearestForAmmo() {
+  if (c_GM_player* const carrier = Ask(this, k_ammo, GetSwitches().ammo_range)) carrier->ai->GiveAmmo(this);
+}
+
+void c_GM_player::RequestMedic() {
+  if (GNT_main.IsMultiplayer())
+    SayItem(this, GM_level.GetCommandMenu1());
+  else if (GetSwitches().flags & k_medical.request)
+    CallMedic();
+}
+
+void c_GM_player::CallForAmmo() {
+  if (GNT_main.IsMultiplayer())
+    SayItem(this, GM_level.GetCommandMenu2());
+  else if (GetSwitches().flags & k_ammo.request)
+    AskNearestForAmmo();
+}

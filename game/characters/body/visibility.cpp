@@ -1,0 +1,104 @@
+// How much of a character others see: points on its body, and whether the level hides them.
+#include <algorithm>
+
+#include "engine/core/messages.h"
+#include "engine/physics/level_faces.h"
+#include "game/ai/agent.h"
+#include "game/ai/hideout.h"
+#include "game/characters/player.h"
+
+namespace {
+constexpr u32 k_most = 8;
+
+u32 GetBones(const c_GM_player& player, std::initializer_list<u32> bones, c_Vector3* out) {
+  u32 count = 0;
+  for (const u32 bone : bones) count += player.GetWorldBonePos(bone, &out[count]) != 0;
+  return count;
+}
+}  // namespace
+
+u32 c_GM_player::GetVisibilityPoints(c_Vector3* out) const {
+  return GetBones(*this, {SKE_HEAD, SKE_PELVIS, SKE_R_HAND, SKE_L_HAND, SKE_L_FOOT, SKE_R_FOOT}, out);
+}
+
+u32 c_GM_player::GetVisibilityPointsShort(c_Vector3* out) const {
+  return GetBones(*this, {SKE_HEAD, SKE_R_HAND, SKE_L_HAND, SKE_L_FOOT, SKE_R_FOOT}, out);
+}
+
+u32 c_GM_player::GetLinkVisibilityPoints(c_Vector3* out, u32 max) const {
+  if (link.type == PL_LINK_NONE || max < 3) return 0;
+  c_Vector3 points[4];
+  const u32 count = GetBones(*this, {SKE_HEAD, SKE_NECK, SKE_L_CLAVICLE, SKE_R_CLAVICLE}, points);
+  std::copy_n(points, std::min(count, max), out);
+  return std::min(count, max);
+}
+
+u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance) {
+  const c_Vector3 place = at ? *at : pos;
+  if (at)
+    GetEyePos(out, place, in_stance, aimPosture, 0, yaw, 0, 0, nullptr);
+  else
+    GetWorldViewPos(out);
+  c_Vector3 side{place.y - from.y, from.x - place.x, 0};
+  side.Normalize();
+  const auto add_shoulders = [&](float width, float height, float middle) {
+    out[1] = place + side * width, out[2] = place - side * width, out[3] = place;
+    out[1].z = out[2].z = height;
+    out[3].z += middle;
+    return 4;
+  };
+  switch (in_stance) {
+    case PL_STAND:
+      return add_shoulders(0.35f, place.z + 1.5f, 0.9f);
+    case PL_CROUCH:
+      return add_shoulders(0.33f, out[0].z - 0.1f, 0.5f);
+    case PL_PRONE: {
+      static constexpr c_Vector3 corners[] = {
+          {0.35f, 0.6f, 0.25f}, {-0.35f, 0.6f, 0.25f}, {-0.35f, -0.7f, 0.2f}, {0.35f, -0.7f, 0.2f}};
+      c_Matrix turn;
+      GAM_MAT_RotationZ(&turn, yaw);
+      out[1] = place + c_Vector3{0, 0, 0.2f};
+      for (u32 i = 0; i < 4; i++) out[2 + i] = place + GAM_MAT_TransformVector(corners[i], turn);
+      return 6;
+    }
+    default:
+      COM_message("_GetVisibilityPoints error");
+      return 1;
+  }
+}
+
+float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance,
+                                 int first_only) {
+  if (!at && !IsPointSeenByWalker(from)) return 0;
+  c_Vector3 points[k_most];
+  u32 count = at ? 0 : GetLinkVisibilityPoints(points, k_most);
+  if (!count && !at && (barMove.active || ladder.ladder)) count = GetVisibilityPoints(points);
+  if (!count && !at && ai) count = ai->GetCornerPoints(points);
+  if (!count) count = GetVisibilityPoints2(points, from, at, in_stance);
+  float rates[k_most] = {};
+  COM_COL_AreVisible(&from, points, count, rates);
+  const float* const first = std::find_if(rates, rates + count, [](float rate) { return rate > 0; });
+  if (first == rates + count) return 0;
+  if (seen) *seen = points[first - rates];
+  if (first_only) return 1;
+  float sum = 0;
+  for (u32 i = 0; i < count; i++) sum += rates[i];
+  return sum / static_cast<float>(count);
+}
+
+int c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, int pre_test) {
+  if (pre_test && !IsPointSeenByWalker(from)) return 0;
+  c_Vector3 points[k_most];
+  return COM_COL_IsAnyVisible(&from, points, GetVisibilityPoints2(points, from, &at, in_stance));
+}
+
+int c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, int pre_test) {
+  if (pre_test && !IsPointSeenByWalker(from)) return 0;
+  static constexpr c_Vector3 body[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
+                                       {-0.27f, -0.08f, 0.2f}, {0.2f, -0.18f, 1.7f}, {-0.2f, -0.18f, 1.7f}};
+  c_Matrix frame;
+  place->GetPlacement(&frame);
+  c_Vector3 points[std::size(body)];
+  for (u32 i = 0; i < std::size(body); i++) GAM_MAT_TransformPoint(&points[i], body[i], frame);
+  return COM_COL_IsAnyVisible(&from, points, std::size(body));
+}

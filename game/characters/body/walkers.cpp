@@ -1,0 +1,132 @@
+// Where the level's sectors know a character to be: for drawing, for its sounds, for what is seen of it from afar.
+#include <algorithm>
+
+#include "engine/core/messages.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/attachments.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sectors.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+
+namespace {
+constexpr float k_farthest = 1e8f;
+constexpr u32 k_choking = 10130, k_drowning = 10131;
+constexpr float k_breath_sounds = 0.25f;
+constexpr float k_visible_change = 10, k_hidden_change = 0.2f;
+
+bool IsSane(const c_Vector3& p) {
+  return std::fabs(p.x) <= k_farthest && std::fabs(p.y) <= k_farthest && std::fabs(p.z) <= k_farthest;
+}
+
+void UpdateNodes(c_GM_player* p) {
+  for (s_NOD* nod : {p->lodNod[0], p->lodNod[1], p->bodyNod, p->headNod})
+    if (nod) SPO_UpdateNodSPOWalker(nod, p->spoWalker);
+  ISKE_SetWalkerAttObjs(p->skel, p->spoWalker);
+}
+
+// False when it stands where it was.
+bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
+  c_SPO_Walker* const walker = p->spoWalker;
+  const c_Vector3 way = to - walker->pos;
+  if (!teleport && way.Length2() <= 0.05f * 0.05f) return false;
+  if (teleport || way.Length2() >= 0.5f * 0.5f) {
+    SPO_WALKER_Teleport(walker, &to);
+    if (teleport && p->IsLocalHuman()) GAM_options.teleport_frames = 4;
+    p->spoWalkerTime = 0;
+    return true;
+  }
+  SPO_WALKER_Move(walker, &way);
+  if (p->spoWalkerTime > 3 && COM_SPO_FindSectorFromPoint(&walker->pos) != walker->sector) {
+    const c_Vector3 here = walker->pos;
+    SPO_WALKER_Teleport(walker, &here);
+    p->spoWalkerTime = 0;
+  }
+  return true;
+}
+}  // namespace
+
+void c_GM_player::UpdateSpoWalker(int teleport) {
+  UpdateSoundWalker(teleport);
+  if (!spoWalker || !skel || !skel->IsValid()) return;
+  c_Vector3 hips;
+  if (!GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
+  if (!IsSane(hips)) hips = spoWalker->pos;
+  if (MoveWalker(this, hips, teleport)) UpdateNodes(this);
+}
+
+void c_GM_player::GetSoundPos(c_Vector3* out) const {
+  if (!GetWorldHipsPos(out)) *out = pos + c_Vector3{0, 0, 0.5f};
+}
+
+void c_GM_player::UpdateSoundWalker(int teleport) {
+  c_Vector3 at;
+  GetSoundPos(&at);
+  if (!IsSane(at)) return;
+  const float moved2 = at.Dist2(soundWalkerPos);
+  if (!soundWalker)
+    soundWalker = SNDEXT_CreateSectorPtrWalker(&at);
+  else if (teleport || moved2 >= 0.25f)
+    soundWalker->Teleport(at);
+  else if (moved2 > 0.01f)
+    soundWalker->Move(at);
+  else
+    return;
+  soundWalkerPos = at;
+}
+
+// ---- breath ----
+
+void c_GM_player::TickBreath(float dt) {
+  const bool eyes_in_water =
+      IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
+  underwater = (stateFlags & PL_SWIMMING && waterDepth > 0.4f) || eyes_in_water;
+  if (!underwater) {
+    breath = 0;
+    return;
+  }
+  breath += dt * (breath < 1 ? 0.2f : breath < 2 ? 0.25f : 1);
+  if (breath < 1) return;
+  breathSoundTime -= dt;
+  if (breathSoundTime <= 0) {
+    breathSoundTime = k_breath_sounds;
+    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath < 2 ? k_choking : k_drowning,
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);
+  }
+  if (breath <= 3) return;
+  breath = 2.001f;
+  if (GNT_main.client) GNT_main.client->Send(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
+}
+
+// ---- seen from afar ----
+
+void c_GM_player::TickVisibilityWeight(float dt) {
+  if (spoWalker && !COM_SPO_ItemIsVisible(spoWalker)) {
+    visibility = std::max(visibility - k_hidden_change * dt, 0.0f);
+    return;
+  }
+  c_Vector3 hips;
+  const float distance = GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
+  visibility = std::min(visibility + k_visible_change * dt / distance, 1.0f);
+}
+
+int c_GM_player::SelectFarModel(s_NOD** out) {
+  static constexpr float distances[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
+  *out = nullptr;
+  if (!IsFreeToMove()) return 1;
+  const u32 posture = std::min<u32>(stance, PL_PRONE);
+  if (posture != PL_PRONE && !lodNod[posture]) return 1;
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  if (camera.pos.Dist(pos) * camera.dist_scale < distances[posture][vel.Length2() > 1]) return 1;
+  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return 0;
+  s_NOD* const far = lodNod[posture];
+  far->pos->SetPos(pos.x, pos.y, pos.z);
+  far->pos->SetRot(0, 0, bodyYaw);
+  *out = far;
+  return 1;
+}
