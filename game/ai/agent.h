@@ -3,14 +3,17 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/script/sc_records.h"
 
 class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GM_player;
+class c_weap;
 struct s_GM_AiFakeDanger;
 struct s_GM_pl_animstate;
 struct s_GM_pl_hit;
 struct s_GM_pl_input;
+struct s_GM_pl_ai_knownenemy;
 
 enum e_GM_pl_ai_mode : u32 {
   AI_PEACE = 0,
@@ -51,10 +54,27 @@ class c_GM_pl_ai_teamcmd {  // what the local human has ordered
   void DoTick(float dt);
 };
 
+class c_GM_pl_ai_situation {  // what it knows of its enemies
+ public:
+  u32 fireStarted = 0;      // set by its weapon: those who heard it react from now on
+  u32 reactionPending = 0;  // it fired before it had really seen its target
+
+  s_GM_pl_ai_knownenemy* FindEntry(const c_GM_player* enemy, u32* index = nullptr) const;  // null: not known
+  void UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard);
+};
+
+struct s_GM_pl_ai_peace {
+  float peaceTime = 0;  // seconds since the last alarm
+};
+
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
   u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
+  s_SC_P_AI_props props;
+  c_GM_pl_ai_situation situation;
+  s_GM_pl_ai_peace peace;
+  float burstSoundTimer = 0;  // seconds left of the sound of its last burst
   s_GM_pl_ai_turnanim turnAnim;
   c_GM_pl_ai_teamcmd teamCmd;
 
@@ -62,6 +82,7 @@ class c_GM_pl_ai {
   void DoTick(float dt);
   void Fill_UserInput(s_GM_pl_input* input, float dt);
   int IsScriptMode() const { return mode == AI_SCRIPT; }
+  float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
 
   // Life of the character.
   void ResetInput();  // wishes what the character does now
@@ -83,6 +104,9 @@ class c_GM_pl_ai {
   void StopMove(const char* reason);         // as the callback of the move hears it
   void FinishMove();                         // it has arrived
   u32 CountEnemies() const;                  // known and suspected
+  void LookAt(const c_Vector3& point, float delay, float seconds);
+  int HasSpecialTask() const;                // healing, entering a vehicle, searching a body
+  float GetGunnerRange() const;              // how far it goes to serve a gun, 0 = not at all
 
   // What the body shows.
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner

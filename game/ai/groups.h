@@ -19,8 +19,12 @@ class c_GM_AiGroup {
   u32 side = 0, index = 0;
   std::vector<c_GNT_player*> members;
   s_SC_AI_GroupProps props;
+  u32 stealthMode = 0;  // members hold their fire
 
-  c_GM_player* GetLocalPlayer() const;         // this machine's human, while he belongs to the group and is in play
+  c_GM_player* GetLocalPlayer() const;  // this machine's human, while he belongs to the group and is in play
+  // Who can speak: not `skip`, with one of these voices (0 of them: any). Null = none in the sphere.
+  c_GM_player* FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count, const u8* voices,
+                                 u32 voice_count) const;
   c_GNT_player* FindMember(u32 member) const;  // null = none
 
   void DoTick(float dt);

@@ -27,6 +27,9 @@ void GM_AI_OnLevelEnd();
 void GM_AI_SaveBlock(u32 block);
 void GM_AI_LoadBlock(u32 block, const u8* data, u32* position);
 
+// A shot (0) or a blast (1), for the areas in which scripts listen. The shooter may be null.
+void GM_AI_OnLoudShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
+
 // Movable objects that stand in the way while they rest.
 void GM_AI_AddObstacle(s_NOD*);
 void GM_AI_RemoveObstacle(s_NOD*);

@@ -1,3 +1,4 @@
+#include "game/ai/level_ai.h"
 #include "game/weapons/explosion.h"
 
 #include <algorithm>
@@ -27,7 +28,6 @@
 #include "game/scene/level/object_scripts.h"
 #include "game/scene/physics/glass.h"
 #include "game/scene/physics/line_collide.h"
-#include "game/weapons/shooter_ai.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -125,8 +125,7 @@ void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   s_GNT_Message<128> message(SRV_EXPLOSION);
   explosion.WriteBits(&message);
   GNT_main.server->Send(GNT_main.server->Others(), message);
-  GAM_WEAP_ReportLoudShot(explosion.center,
-                          explosion.player ? GNT_main.client->FindGMPlayer(explosion.player) : nullptr, LOUD_EXPLOSION);
+  GM_AI_OnLoudShot(explosion.center, explosion.player ? GNT_main.client->FindGMPlayer(explosion.player) : nullptr, 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))
     PushPhysicsObjects(explosion, GNT_main.dedicated ? u32{PUSH_SYNC} : PUSH_SYNC | PUSH_LOOSE);
   DamagePlayers(explosion);

@@ -9,8 +9,11 @@
 #include "engine/render/effects.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/discovery/online/statistics.h"
+#include "game/frame/blood.h"
 #include "game/frame/settings/settings.h"
 #include "game/frame/view.h"
 #include "game/net/core/network_game.h"
@@ -20,12 +23,9 @@
 #include "game/scene/physics/glass.h"
 #include "game/scene/physics/line_collide.h"
 #include "game/weapons/mounted_weapon.h"
-#include "game/weapons/shooter_ai.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
-
-int GAM_BLOOD_CanAdd(const c_Vector3& position);
 
 namespace {
 
@@ -35,7 +35,8 @@ constexpr float UNLIMITED = 1e9f;
 constexpr float END = 0.02f;    // metres that are not worth a further look
 constexpr u32 LEAST_ITEM = 16;  // bits
 constexpr u32 NOISE_SHOT = 1;
-constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
+constexpr u32 AI_HITS_FRIENDS = 0x20;  // of its properties
+constexpr u32 TRACE_STEP = 8;          // place of this code's steps in a crash report
 
 struct s_Victim {
   s_GM_ShotHit hit;
@@ -321,13 +322,15 @@ void c_Trace::Hear(float travelled) {
     GM_weapons.FriendlyFireSpeech(shooter, point, end);
   GNT_main.AlertNearShotLine(&point, &way, shooter);
   const c_weap* const weapon = shooter->GetCurWeapon();
-  if (weapon && (weapon->type->flags & WTF_LOUD)) GAM_WEAP_EndStealth(shooter);
+  c_GM_AiGroup* const group = shooter->GetAIGroup();
+  if (group && weapon && (weapon->type->flags & WTF_LOUD)) group->stealthMode = 0;
 }
 
 // ---- what it meets ----
 
 bool c_Trace::IsSpared(const s_COM_COL_info_col& hit) const {
-  if (hit.kind != GAM_COL_HIT_PLAYER || !shooter || !shooter->ai || GAM_WEAP_HitsFriends(shooter)) return false;
+  if (hit.kind != GAM_COL_HIT_PLAYER || !shooter || !shooter->ai || (shooter->ai->props.flags & AI_HITS_FRIENDS))
+    return false;
   return !static_cast<const c_GM_player*>(hit.player)->IsEnemy(shooter);
 }
 
@@ -467,7 +470,8 @@ void c_Trace::DealDamage() {
     hit.attacker = attacker, hit.dir = victim.direction;
     hit.part = hit.zone = victim.hit.part;
     hit.weapon = victim.hit.weapon, hit.damage = victim.hit.damage, hit.force = missile->hit_impulse * 100;
-    if (attacker && attacker->ai) hit.damage *= GAM_WEAP_GetDamageFactor(attacker);
+    if (attacker && attacker->ai && attacker->ai->situation.reactionPending)
+      hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
       GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
       if (attacker && attacker->IsHuman()) {

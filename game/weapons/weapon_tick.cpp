@@ -9,6 +9,8 @@
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/ai/agent.h"
+#include "game/ai/level_ai.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
@@ -18,7 +20,6 @@
 #include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/mounted_weapon.h"
-#include "game/weapons/shooter_ai.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -228,7 +229,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
   }
   PlayShotSound(event, shooter, aim->start);
   if (first && !special && owner && owner->IsLocalPlayer()) GM_fpv.SetAction(owner, FPV_SHOOT, nullptr, 0);
-  if (fired.flags & WBF_LOUD) GAM_WEAP_ReportLoudShot(aim->start, shooter, LOUD_SHOT);
+  if (fired.flags & WBF_LOUD) GM_AI_OnLoudShot(aim->start, shooter, 0);
   if (first && !special && owner) Play3pvShotAnim();
   if (shooter->IsLocalHuman()) shooter->fireLine.Set(aim->start, aim->direction);
   if (owner) ApplyRecoil(event, fired);
@@ -238,6 +239,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 
 int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
   if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aimWeight > 0.1f) GM_manager.SetShockTime(0.2f);
+  if (shooter->ai) shooter->ai->situation.fireStarted = 1;
   if (owner) {
     if (!AimByLink(aim)) return 0;
   } else {
@@ -277,8 +279,7 @@ int c_weap::AimByLink(s_Aim* aim) const {
 // ---- what a shot shows and sounds like ----
 
 int c_weap::IsBurstHeard(c_GM_player* shooter) const {
-  const float* const timer = shooter->ai ? GAM_WEAP_GetBurstTimer(shooter) : &burst_time;
-  return timer && *timer > 0;
+  return (shooter->ai ? shooter->ai->burstSoundTimer : burst_time) > 0;
 }
 
 void c_weap::PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const {

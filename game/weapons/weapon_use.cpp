@@ -6,6 +6,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/ai/agent.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
@@ -13,7 +14,6 @@
 #include "game/frame/settings/options.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
-#include "game/weapons/shooter_ai.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -130,7 +130,7 @@ void c_weap::PlayBurst(c_GM_player* shooter, int remote) {
   const s_GM_WeapBatch& fired = *GetCurBatch();
   const float rate = fired.GetRate();
   const float seconds =
-      remote || !shooter->ai ? static_cast<float>(crt_rand() % 3 + 2) / rate : GAM_WEAP_GetFireTime(shooter, this);
+      remote || !shooter->ai ? static_cast<float>(crt_rand() % 3 + 2) / rate : shooter->ai->GetFireTime(this);
   if (!(seconds > 0) || !shooter->GetWorldNeckPos(&neck)) return;
   u32 shots = static_cast<u32>(std::min(seconds * rate, 15.0f));
   if (shooter->ai) {
@@ -138,8 +138,7 @@ void c_weap::PlayBurst(c_GM_player* shooter, int remote) {
     shots = std::min(shots, magazine.capacity ? rounds[fired.magazine] : shooter->GetAmmo(magazine.ammo));
   }
   if (!shots) return;
-  float* const timer = shooter->ai ? GAM_WEAP_GetBurstTimer(shooter) : &burst_time;
-  if (timer) *timer = static_cast<float>(shots) / rate;
+  (shooter->ai ? shooter->ai->burstSoundTimer : burst_time) = static_cast<float>(shots) / rate;
   GAM_WEAP_PlaySound(fired.ChooseSound(neck), neck, SOUND_FLAGS_BURST, nullptr, shots);
 }
 

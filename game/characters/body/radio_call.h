@@ -8,6 +8,8 @@ class c_GM_player;
 
 enum e_GM_pl_radiostate : u32 { RADIO_IDLE, RADIO_MENU, RADIO_SPEAKING, RADIO_WAITING };
 
+constexpr u32 RADIO_VOICE_END = 2092;  // sound when a voice is cut off
+
 struct s_GM_pl_radiocall {
   c_GM_player* owner = nullptr;
   u32 state = RADIO_IDLE;

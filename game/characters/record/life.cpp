@@ -39,7 +39,6 @@ namespace {
 constexpr float CLIMB_CHARGES = 2.1f;
 constexpr float NOWHERE = 3.4028235e38f;
 constexpr c_Vector3 NO_PICKUP_POS{-12345.0f, -23456.69921875f, -17364.400390625f};
-constexpr u32 RADIO_VOICE_SOUND = 2092;
 
 // Names may come from a server: one that could lead elsewhere counts as a missing file.
 std::string GetSafeName(const std::string& name) { return FS_IsSafeName(name.c_str()) ? name : std::string(); }
@@ -293,7 +292,7 @@ void ReleaseLook(c_GM_player* p) {
 void EndRadioCall(c_GM_player* p) {
   s_GM_pl_radiocall& call = p->radioCall;
   call.state = RADIO_IDLE, call.timer = 0;
-  if (call.voicePlaying) GAM_HUD_PlaySound(RADIO_VOICE_SOUND), call.voicePlaying = 0;
+  if (call.voicePlaying) GAM_HUD_PlaySound(RADIO_VOICE_END), call.voicePlaying = 0;
   if (p->IsLocalPlayer() && GM_hud.IsCommandMenuOpen()) GM_hud.CloseCommandMenu();
 }
 

@@ -19,9 +19,21 @@
 
 void SC_ItemType_Preload(u32 type) { GM_items.GetType(type)->Preload(); }
 
+static s_GM_itemcreate RecordOf(const s_SC_ItemCreate& info) {
+  s_GM_itemcreate record;
+  record.flags = info.flags;
+  record.type = info.type;
+  record.model = SC_Path(info.model);
+  record.pos = info.pos, record.rotation = info.rot;
+  record.velocity = info.velocity, record.spin = info.spin;
+  if (info.data) record.data.assign(info.data, info.data + info.data_size);
+  record.net = {info.net_flags, info.col_group, info.mass, info.force};
+  return record;
+}
+
 s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
-  if (!info) return nullptr;
-  const s_GM_itemcreate record(*info);
+  if (!info || info->data_size > ITEM_DATA) return nullptr;
+  const s_GM_itemcreate record = RecordOf(*info);
   if (GNT_main.server) return GM_items.Create(record, 1);
   GM_items.ClientCreate(record);
   return nullptr;

@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "engine/sound/emitters.h"
 #include "game/script/globals.h"
 #include "game/script/sc_records.h"
 
@@ -49,6 +50,47 @@ TEST(ScriptApi, EveryFunctionCanBeCalled) {
   SCR_DeleteScript(script);
 }
 
+// Scripts of user maps may hand over anything, also while there is no level: nothing, numbers out of every range,
+// zeros.
+TEST(ScriptApi, SenselessArgumentsDoNoHarm) {
+  GAM_SCR_DeclareApi();
+  u32 count = 0;
+  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
+  struct s_Kind {
+    const char *number, *real, *address;
+  };
+  for (const s_Kind& kind : {s_Kind{"0", "0", "NULL"}, {"-1", "-1e30f", "g_room"}, {"77", "0.5f", "g_room"}}) {
+    std::string text = "int g_room[2000]; int OnEvent(s_GAM_LevelScriptEvent *e) { switch (e->code) {\n";
+    for (u32 i = 0; i < count; ++i) {
+      const std::string_view sig = rows[i].sig;
+      text += "case " + std::to_string(i) + ": " + std::string(sig.substr(0, sig.find('('))) + "(";
+      for (u32 a = 0; a < SCR_SigCount(sig); ++a) {
+        const std::string word(SCR_SigWord(sig, a));
+        if (word == "...") continue;
+        text += a ? ", " : "";
+        if (word[0] == '*' || word[0] == '[') {
+          const std::string name = word.substr(word.find_last_of("*]") + 1);
+          const std::string type = name == "constchar" ? "char" : name;
+          text += "(" + (type.rfind("unsigned", 0) == 0 ? "unsigned " + type.substr(8) : type) + " *)" + kind.address;
+        } else {
+          text += word == "float" ? kind.real : kind.number;
+        }
+      }
+      text += "); break;\n";
+    }
+    const u32 script = Compile(text + "} return 1; }");
+    GAM_SCR_BindApi(script);
+    for (u32 i = 0; i < count; ++i) {
+      SCOPED_TRACE(rows[i].sig);
+      s_GAM_LevelScriptEvent event;
+      event.code = i;
+      SCR_ExecScript(script, &event);
+    }
+    SCR_DeleteScript(script);
+  }
+  COM_ScrEmitor_ReleaseCheck();
+}
+
 TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
   GAM_SCR_DeclareApi();
   GAM_SCRGLOB_Clear();
@@ -57,8 +99,8 @@ TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
   const u32 writer = Compile(
       "int OnEvent(s_GAM_LevelScriptEvent *e) { SC_MP_Gvar_SetSynchro(3); SC_sgf(7, 1.0f); SC_sgi(4095, 9);"
       "SC_sgi(3, 2); SC_sgi(4, 2); SC_sgi(4096, 5); SC_MP_Gvar_SetSynchro(4096); return 1; }");
-  const u32 reader = Compile(
-      "int OnEvent(s_GAM_LevelScriptEvent *e) { e->elapsed = SC_ggf(4096); return SC_ggi(7) + SC_ggi(4095); }");
+  const u32 reader =
+      Compile("int OnEvent(s_GAM_LevelScriptEvent *e) { e->elapsed = SC_ggf(4096); return SC_ggi(7) + SC_ggi(4095); }");
   GAM_SCR_BindApi(writer);
   GAM_SCR_BindApi(reader);
   s_GAM_LevelScriptEvent event;

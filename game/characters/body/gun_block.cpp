@@ -1,0 +1,60 @@
+// A weapon is lowered when something is right before its barrel.
+#include <algorithm>
+
+#include "engine/physics/level_faces.h"
+#include "engine/skeleton/hit_volumes.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+
+constexpr float PAUSE = 0.1f;  // seconds between two tests
+constexpr float HOLD = 0.45f;  // a comrade has to be gone for that long
+
+bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way) {
+  c_GM_player* near[8];
+  const u32 filter = GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | GNT_FilterSide(p->GetSide());
+  const u32 count = GNT_main.GetPlayersNearLine(near, std::size(near), filter, &eye, &way, 1.8f * 1.8f);
+  return std::any_of(near, near + count, [&](c_GM_player* other) {
+    if (other == p || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
+    s_ISKE_LineQuery query;
+    query.start = &eye, query.seg = &way, query.tolerance = 0.1f;
+    return other->LineCollide(&query) != 0;
+  });
+}
+
+void TestBarrel(c_GM_player* p, const c_weap& weapon) {
+  if (p->gunBlockHold > 0) return;
+  c_Vector3 eye, dir;
+  p->GetWorldViewPos(&eye);
+  p->GetViewDir(&dir);
+  if (p->stance != PL_PRONE && p->aimWeight == 0) eye.z -= 0.2f;
+  const c_Vector3 way = dir * weapon.type->obstacle;
+  p->gunBlocked = COL_GetLineCollisionForMissile(&eye, &way);
+  const bool has_comrades = !GNT_main.IsMultiplayer() || GNT_main.mp_props.team_game;
+  if (!p->gunBlocked && has_comrades && IsComradeInLine(p, eye, way)) p->gunBlocked = 1, p->gunBlockHold = HOLD;
+}
+
+}  // namespace
+
+void c_GM_player::DoTick_GunBlock(float dt) {
+  if (!IsLocalHuman()) return;
+  const c_weap* const weapon = GetCurWeapon();
+  if (link.type != PL_LINK_NONE || !weapon) {
+    gunBlocked = 0;
+  } else if (stance != PL_PRONE || aimWeight > 0) {
+    gunBlockTimer -= dt, gunBlockHold -= dt;
+    if (gunBlockTimer <= 0) {
+      gunBlockTimer = PAUSE;
+      TestBarrel(this, *weapon);
+    }
+  }
+  gunBlockBlend = std::clamp(gunBlockBlend + (gunBlocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
+}
+
+int c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
+  query->count = 0;
+  if (!link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !skel || !skel->col || !skel->col->enabled) return 0;
+  return ISKE_COL_LineCollideThru(skel, query);
+}

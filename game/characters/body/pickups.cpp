@@ -1,0 +1,148 @@
+// Taking things up: ammunition that lies at the feet, weapons and magazines through the use key.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/core/texts.h"
+#include "engine/script/handles.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+constexpr float REACH = 0.45f, STEP2 = 0.05f * 0.05f;
+constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952;
+
+void ShowTaken(const c_GM_player& p, const char16_t* name) {
+  if (!p.IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
+  char16_t text[256];
+  FMT_16(text, std::size(text), WTXT_Get(TEXT_TAKEN), name);
+  GM_hud.AddMessage(1, text, 4, COLOUR_TAKEN);
+}
+void ShowAmmoTaken(const c_GM_player& p, u32 type) {
+  if (const s_GM_AmmoType* const kind = GM_weapons.GetAmmoType(type)) ShowTaken(p, WTXT_Get(kind->name_text));
+}
+
+// The rounds that a loose weapon still holds. False when nothing is known of them.
+bool GetRounds(const s_GM_item& item, s_GM_item_state* out) {
+  if (item.data.size() < sizeof *out) return false;
+  memcpy(out, item.data.data(), sizeof *out);
+  return true;
+}
+
+void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type, u32 use) {
+  s_GM_item_state state;
+  const bool known = GetRounds(item, &state);
+  c_weap* const weapon = p->AddWeapon(type.weapon, known ? &state : nullptr);
+  if (!weapon) return;
+  const bool swapped = use == PL_ITEM_SWAP_WEAPON;
+  s_MSG_WeaponPickup message{u16(p->GetNetID()), u16(type.weapon | (swapped ? MSG_WEAPON_TAKE : 0)), {}};
+  if (known) message.ammo[0] = u16(state.rounds[0]), message.ammo[1] = u16(state.rounds[1]);
+  GNT_main.client->Send(CLN_WEAPPICKUP, message);
+  s_GM_pl_weapsel place;
+  if (p->FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
+    if (swapped)
+      p->StartWeaponTake(place);
+    else
+      p->ChangeWeapon(&place, 1, 1, 0);
+  }
+  ShowTaken(*p, weapon->type->GetUserName());
+}
+
+}  // namespace
+
+// --- reserves ---
+
+static int ReportAmmo(c_GM_player* p, u32 type) {
+  if (!GNT_main.IsMultiplayer()) return 0;
+  p->SendAmmoCount(type);
+  return 1;
+}
+
+int c_GM_player::TakeAmmo(u32 type, i32 amount, int report) {
+  const i32 before = i32(GetAmmo(type));
+  SetAmmo(type, std::max(before - amount, 0), 0);
+  return report && amount && ReportAmmo(this, type) ? 0 : report;
+}
+
+int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
+  const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gntPlayer));
+  const int result = SetAmmo(type, std::min(before + amount, most), flag);
+  return i32(GetAmmo(type)) != before && ReportAmmo(this, type) ? 0 : result;
+}
+
+// --- things that lie about ---
+
+void c_GM_player::CheckPickups(float) {
+  if (!(pos.Dist2(pickupPos) > STEP2)) return;
+  pickupPos = pos;
+  s_GM_item* items[64];
+  const u32 count = GM_items.EnumInSphere({pos, REACH}, items, std::size(items));
+  for (u32 i = 0; i < count; i++) {
+    const u32 type = GM_items.GetType(items[i]->type)->ammo;
+    const s_GM_AmmoType* const kind = type ? GM_weapons.GetAmmoType(type) : nullptr;
+    if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, gntPlayer)) continue;
+    u32 swap = 0;
+    if (!kind->weapon || HasWeapon(u32(kind->weapon)) || CanPickupWeapon(u32(kind->weapon), &swap))
+      RequestItem(items[i], PL_ITEM_AMMO, 1);
+  }
+}
+
+u32 c_GM_player::CanUseItem(s_GM_item* item, u32* swap) {
+  const s_GM_itemtype& type = *GM_items.GetType(item->type);
+  *swap = 0;
+  if (type.weapon) {
+    if (CanPickupWeapon(type.weapon, swap)) return PL_ITEM_WEAPON;
+    if (*swap) return PL_ITEM_SWAP_WEAPON;
+    const c_tweap* const weapon = GM_weapons.GetTweap(type.weapon);
+    s_GM_item_state state;
+    if (weapon && GetRounds(*item, &state))
+      for (u32 i = 0; i < WEAP_MAGAZINES; i++)
+        if (CanPickupAmmo(weapon->magazines[i].ammo, state.rounds[i], swap)) return PL_ITEM_MAGAZINES;
+    *swap = 0;
+  }
+  if (type.ammo) {
+    if (CanPickupAmmo(type.ammo, type.ammo_count, swap)) return PL_ITEM_AMMO;
+    if (*swap) return PL_ITEM_SWAP_AMMO;
+  }
+  return type.weapon || type.ammo ? PL_ITEM_NOTHING : PL_ITEM_UNUSABLE;
+}
+
+void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
+  const s_GM_itemtype& type = *GM_items.GetType(item->type);
+  switch (use) {
+    case PL_ITEM_AMMO:
+    case PL_ITEM_SWAP_AMMO: {
+      AddAmmo(type.ammo, i32(type.ammo_count), request_list);
+      s_GM_item_state state;
+      if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state))
+        carried->rounds[0] = state.rounds[0], carried->rounds[1] = state.rounds[1];
+      return ShowAmmoTaken(*this, type.ammo);
+    }
+    case PL_ITEM_MAGAZINES: {
+      const c_tweap* const weapon = GM_weapons.GetTweap(type.weapon);
+      s_GM_item_state state;
+      if (!weapon || !GetRounds(*item, &state)) return;
+      for (u32 i = 0; i < WEAP_MAGAZINES; i++) {
+        if (!state.rounds[i]) continue;
+        AddAmmo(weapon->magazines[i].ammo, i32(state.rounds[i]), request_list);
+        ShowAmmoTaken(*this, weapon->magazines[i].ammo);
+      }
+      return;
+    }
+    case PL_ITEM_WEAPON:
+    case PL_ITEM_SWAP_WEAPON:
+      return TakeWeapon(this, *item, type, use);
+  }
+}
+
+void c_GM_player::PickupItem(u32 id, u32 use, int request_list) {
+  s_GM_item* const item = GNT_main.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
+  if (!request_list) itemAsked = 0;
+  if (request_list && GNT_main.IsMultiplayer()) RemovePendingItem(item);
+  if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
+}

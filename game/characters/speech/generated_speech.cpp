@@ -1,0 +1,254 @@
+#include "game/characters/speech/generated_speech.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/format.h"
+#include "base/random.h"
+#include "engine/core/game_link.h"
+#include "engine/core/loader.h"
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sounds.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/speech.h"
+#include "game/net/core/network_game.h"
+
+c_GM_GenSpeech GM_GenSpeech;
+
+namespace {
+constexpr u32 MOST_VARIANTS = '~' - 'a' + 1;
+constexpr float PAUSE_STEP = 0.4f;
+constexpr u32 SPEECH_FLAGS = 0xA0007000;
+constexpr u32 DEATH_CRY = 6;
+
+u32 GetClass(u32 group) {  // bits of a character's mask of what it does not say
+  if (group >= 1 && group <= 7) return 1;
+  if ((group >= 10 && group <= 25) || (group >= 27 && group <= 29)) return 2;
+  return group >= 8 && group <= 70 ? 4 : 8;
+}
+
+bool ReadNumbers(const s_COM_IFB* ini, const char* group, const char* key, float* out, int count) {
+  char text[64];
+  for (int i = 0; i < count; i++)
+    if (!COM_IFB_GetGroupKeyNthParam(ini, group, key, i, text, sizeof text) || !FMT_ReadFloat(text, &out[i]))
+      return false;
+  return true;
+}
+
+float DrawPause(float least, float range) { return least + range * static_cast<float>(crt_rand()) / 32767; }
+}  // namespace
+
+// ---- reading ----
+
+void c_GM_GenSpeech::Init() {
+  if (initialised) return;
+  initialised = 1;
+  s_SNDS_DataDirs dirs;
+  folder = SNDS_GetDataDirs(&dirs) ? dirs.dir[3] : "";
+  s_BF_FindFile find;
+  for (const char* path = BF_FindFirstFile((folder + "speech.ini").c_str(), 1, &find); path;
+       path = BF_FindNextFile(&find)) {
+    std::string name(path, strlen(path) - strlen("\\speech.ini"));
+    name.erase(0, name.find_last_of("\\/") + 1);
+    std::transform(name.begin(), name.end(), name.begin(),
+                   [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    if (voices.size() < NO_VOICE && !name.empty()) voices.push_back({std::move(name), {}});
+  }
+  BF_FindFileStop(&find);
+  for (s_Voice& voice : voices) ReadVoice(&voice);
+}
+
+void c_GM_GenSpeech::ReadVoice(s_Voice* voice) {
+  COM_INFW_SetText("GenSpeech, Init group %s", voice->name);
+  const std::string path = folder + voice->name + "\\speech.ini";
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path.c_str())) return COM_IFB_ShowError(&ini, path.c_str());
+  CountVariants(voice);
+  ReadSections(voice, &ini);
+  COM_IFB_Release(&ini);
+}
+
+// Recordings are named with three digits, a letter for the variant and one more character.
+void c_GM_GenSpeech::CountVariants(s_Voice* voice) const {
+  u32 found[GROUPS] = {};  // a bit for each letter
+  for (const char* extension : {"ogg", "wav"}) {
+    s_BF_FindFile find;
+    const std::string mask = folder + voice->name + "\\?????." + extension;
+    for (const char* path = BF_FindFirstFile(mask.c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
+      const char* const name = path + strlen(path) - strlen("000aa.ogg");
+      i32 group;
+      const u32 variant = static_cast<u32>((name[3] | 0x20) - 'a');
+      if (FMT_ReadInt(std::string(name, 3).c_str(), &group) && group >= 0 && group < i32(GROUPS) &&
+          variant < MOST_VARIANTS)
+        found[group] |= 1u << variant;
+    }
+    BF_FindFileStop(&find);
+  }
+  for (u32 group = 0; group < GROUPS; group++) {
+    u32 count = 0;
+    while (found[group] >> count & 1) count++;
+    voice->groups[group].variants.resize(count);
+  }
+}
+
+void c_GM_GenSpeech::ReadSections(s_Voice* voice, const s_COM_IFB* ini) {
+  for (const s_COM_IFB_Group& section : ini->groups) {
+    const char* const name = section.name.c_str();
+    const bool whole_group = (*name | 0x20) == 't';
+    i32 number = 0;
+    const size_t digits = strspn(name + whole_group, "0123456789");
+    if (!digits || digits > 3 || !FMT_ReadInt(std::string(name + whole_group, digits).c_str(), &number)) continue;
+    if (number < 1 || number >= i32(GROUPS)) continue;
+    s_Group& group = voice->groups[number];
+    float values[3];
+    if (whole_group) {
+      if (!ReadNumbers(ini, name, "props", values, 2)) continue;
+      group.word = static_cast<u32>(values[0]);
+      group.pause = group.pauseRange = values[1];
+      continue;
+    }
+    if (!ReadNumbers(ini, name, "props", values, 3)) continue;
+    s_Variant variant{static_cast<u32>(std::max(values[0], 0.0f)), values[1], values[2], 0, {}};
+    float answer[2];
+    if (ReadNumbers(ini, name, "autoansw", answer, 2)) {
+      s_Answer who{static_cast<u32>(std::max(answer[0], 0.0f)), answer[1], {}};
+      char text[64];
+      for (int i = 2; who.voices.size() < 8 && COM_IFB_GetGroupKeyNthParam(ini, name, "autoansw", i, text, sizeof text);
+           i++)
+        if (const u32 index = FindVoiceSet(text); index != NO_VOICE) who.voices.push_back(static_cast<u8>(index));
+      variant.answer.push_back(std::move(who));
+    }
+    const char letter = name[digits];
+    if (letter == '?')
+      std::fill(group.variants.begin(), group.variants.end(), variant);
+    else if (const u32 index = static_cast<u32>((letter | 0x20) - 'a'); index < group.variants.size())
+      group.variants[index] = std::move(variant);
+  }
+}
+
+u32 c_GM_GenSpeech::FindVoiceSet(const char* name) const {
+  const auto found =
+      std::find_if(voices.begin(), voices.end(), [&](const s_Voice& voice) { return voice.name == name; });
+  return found == voices.end() ? NO_VOICE : static_cast<u32>(found - voices.begin());
+}
+
+// ---- talking ----
+
+float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* addressee, int forced, uptr value) {
+  if (!forced && (speaker->IsLocalHuman() || speaker->GetSpeechBusyTime() > 0 ||
+                  speaker->GetGenSpeechMask() & GetClass(group) || GM_Speech.GetTalkTime(speaker) > 0))
+    return 0;
+  if (speaker->GetVoiceSet() >= voices.size() || group >= GROUPS) return 0;
+  const float length = Say(group, speaker, addressee, value);
+  if (length > 0.01f && GNT_main.IsMpServer() && speaker->ai && GNT_main.client)
+    GNT_main.server->Send(s_GNT_To::AllBut(GNT_main.client->client_id), SRV_AIGENSPCH,
+                          s_MSG_AiSpeech{speaker->GetNetID(), group});
+  return length;
+}
+
+float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* addressee, uptr value) {
+  s_Voice& voice = voices[speaker->GetVoiceSet()];
+  s_Group& group = voice.groups[number];
+  u32 sum = 0;
+  for (const s_Variant& variant : group.variants)
+    if (variant.pauseLeft <= 0) sum += variant.weight;
+  if (group.pauseLeft > 0 || !sum) return 0;
+  u32 draw = static_cast<u32>(crt_rand()) % sum, index = 0;
+  for (;; index++) {
+    const s_Variant& variant = group.variants[index];
+    if (variant.pauseLeft > 0) continue;
+    if (draw < variant.weight) break;
+    draw -= variant.weight;
+  }
+  s_Variant& chosen = group.variants[index];
+  chosen.pauseLeft = DrawPause(chosen.pause, chosen.pauseRange);
+  group.pauseLeft = DrawPause(group.pause, group.pauseRange);
+
+  const std::string name = FMT_Text("%s\\%03d%c", voice.name, number, static_cast<int>('a' + index));
+  s_SND_SpeechSrc source{speaker, strdup(FMT_Text("snd2\\genspeech\\%s.xtl", name).c_str()), number == DEATH_CRY,
+                         value};
+  COM_PlayerAddRefRelease(speaker, 1);
+  SNDS_PlayGenSpeech(nullptr, name.c_str(), COM_SndCtrl_Create(&source, SND_CTRL_GEN_SPEECH, 0), SND_CTRL_GEN_SPEECH,
+                     speaker, SPEECH_FLAGS, speaker->soundWalker);
+  s_SNDS_SoundInfo info;
+  if (!SNDS_GetGenSpeechInfo(name.c_str(), &info)) {
+    speaker->SetSpeechBusyTime(2);
+    return 0;
+  }
+  const float length = static_cast<float>(info.lengthMs) * 0.001f;
+  speaker->SetSpeechBusyTime(length);
+  c_Vector3 head;
+  if (addressee && speaker->ai && addressee->GetWorldBonePos(SKE_HEAD, &head))
+    speaker->ai->LookAt(head, 0, 0.8f * length);
+  if (!chosen.answer.empty() && answers.size() < QUEUE)
+    answers.push_back({{speaker->pos, chosen.answer[0].radius},
+                       speaker->GetNetID(),
+                       chosen.answer[0],
+                       length + 0.4f + GAM_FRandSym(0.1f)});
+  return length;
+}
+
+void c_GM_GenSpeech::PlayLater(u32 group, c_GM_player* speaker, float delay, c_GM_player* addressee) {
+  if (requests.size() < QUEUE)
+    requests.push_back({group, speaker->GetNetID(), addressee ? addressee->GetNetID() : 0, delay});
+}
+
+void c_GM_GenSpeech::AnswerTo(const s_PendingAnswer& pending) {
+  c_GM_player* const speaker = GNT_main.client->GetGMPlayer(pending.speaker);
+  const c_GM_AiGroup* const group = speaker ? speaker->GetAIGroup() : nullptr;
+  if (!group) return;
+  const std::vector<u8>& allowed = pending.answer.voices;
+  c_GM_player* const answerer =
+      group->FindNearestMember(pending.sphere, &speaker, 1, allowed.data(), static_cast<u32>(allowed.size()));
+  if (answerer) Play(pending.answer.group, answerer);
+}
+
+// ---- each frame ----
+
+template <class T>
+static std::vector<T> TakeDue(std::vector<T>* queue, float dt) {
+  for (T& entry : *queue) entry.delay -= dt;
+  const auto due = std::stable_partition(queue->begin(), queue->end(), [](const T& entry) { return entry.delay >= 0; });
+  std::vector<T> taken(std::make_move_iterator(due), std::make_move_iterator(queue->end()));
+  queue->erase(due, queue->end());
+  return taken;
+}
+
+void c_GM_GenSpeech::DoTick(float dt) {
+  if (!GNT_main.client) return;
+  for (const s_Request& request : TakeDue(&requests, dt)) {
+    c_GM_player* const speaker = GNT_main.client->GetGMPlayer(request.speaker);
+    if (speaker && speaker->GetPhase() == e_GM_pl_phase::alive)
+      Play(request.group, speaker, request.addressee ? GNT_main.client->GetGMPlayer(request.addressee) : nullptr);
+  }
+  for (const s_PendingAnswer& answer : TakeDue(&answers, dt)) AnswerTo(answer);
+  TickPauses(dt);
+}
+
+void c_GM_GenSpeech::TickPauses(float dt) {
+  pauseClock += dt;
+  if (pauseClock <= PAUSE_STEP) return;
+  for (s_Voice& voice : voices)
+    for (s_Group& group : voice.groups) {
+      group.pauseLeft -= pauseClock;
+      for (s_Variant& variant : group.variants)
+        if (variant.pauseLeft > 0) variant.pauseLeft -= pauseClock;
+    }
+  pauseClock = 0;
+}
+
+void c_GM_GenSpeech::Reset() {
+  requests.clear();
+  answers.clear();
+  for (s_Voice& voice : voices)
+    for (s_Group& group : voice.groups) {
+      group.pauseLeft = 0;
+      for (s_Variant& variant : group.variants) variant.pauseLeft = 0;
+    }
+}
+
+void c_GM_GenSpeech::Release() { *this = {}; }
