@@ -32,6 +32,8 @@ struct s_Rule {
 constexpr s_Rule RULES[] = {
     {".md", nullptr},
     {".inc", nullptr},
+    {".h", nullptr},
+    {".c", MAKE_Script, ".h"},
     {"ini/weapons.txt", MAKE_Weapons},
     {"ini/mp/vip.txt", MAKE_WindowsText},
     {".faces", MAKE_Faces},

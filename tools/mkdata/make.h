@@ -45,4 +45,4 @@ bool MAKE_Keys(c_Making*);         // .keys: key frames of a model
 bool MAKE_Moves(c_Making*);        // .moves: animations of people
 bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, described by what is painted
 bool MAKE_Scene(c_Making*);        // .scene: a level
-bool MAKE_Script(c_Making*);        // .c: a script
+bool MAKE_Script(c_Making*);       // .c: scripts

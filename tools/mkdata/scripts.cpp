@@ -1,13 +1,44 @@
-// Scripts (.c): compiled for the game.
+// Scripts (.c): compiled for the game, next to where their source lies.
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "engine/files/paths.h"
 #include "engine/script/script.h"
 #include "game/script/api.h"
 #include "tools/mkdata/make.h"
 
+namespace {
+
+namespace fs = std::filesystem;
+
+// The compiler reads through the game's own file system, so the sources are its game for the time.
+class c_Workplace {
+ public:
+  explicit c_Workplace(const std::string& sources) {
+    fs::create_directories(folder_);
+    FS_Init(sources.c_str(), folder_.c_str());
+    GAM_SCR_DeclareApi();
+  }
+  ~c_Workplace() {
+    std::error_code error;
+    fs::remove_all(folder_, error);
+  }
+
+ private:
+  const fs::path folder_ = fs::temp_directory_path() / ("mkdata" + std::to_string(getpid()));
+};
+
+}  // namespace
+
 bool MAKE_Script(c_Making* making) {
-  GAM_SCR_DeclareApi();
-  std::vector<u8> code;
-  if (const char* const errors = SCR_CompileText(making->path.c_str(), making->text.c_str(), &code))
-    return making->Fail(errors);
-  making->Add(making->WithExtension(".scr"), std::move(code));
+  static const c_Workplace workplace(making->root);
+  std::vector<u8> program;
+  const std::string target = making->WithExtension(".scr");
+  const char* errors = SCR_CompileScript("dev\\compiler", making->path.c_str(), target.c_str());
+  if (errors) return making->Fail(std::string("\n") + errors);
+  SCR_ReturnWarnings();
+  if (!FS_ReadAll(target.c_str(), &program)) return making->Fail("its program is gone");
+  making->Add(target, std::move(program));
   return true;
 }

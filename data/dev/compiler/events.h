@@ -1,0 +1,55 @@
+// What the game tells its scripts: the code in the first word of each event.
+
+enum e_LevelEvent {  // s_GAM_LevelScriptEvent
+  LEVEL_TICK = 1,
+  LEVEL_SPEECH_ENDED = 2,  // p1: the number it was given
+  LEVEL_SHOT_HEARD = 4,    // p1: area, p2: who shot, vec: where
+  LEVEL_START = 5,
+  LEVEL_END = 6,
+  LEVEL_RESTORED = 7,  // from a saved game: find your objects again
+  LEVEL_SHOWS = 9,     // the loading screen is gone
+  LEVEL_MESSAGE = 10,  // p1, p2, p3, vec: as they were sent
+  LEVEL_DETECTOR = 12  // p1: the detector's value, p2: who came
+};
+
+enum e_PersonEvent {  // s_GAM_PlScriptEvent
+  PERSON_INIT = 1,    // the place in the scene is there, the person not yet
+  PERSON_CREATED = 3,
+  PERSON_RESPAWNED = 5,
+  PERSON_HIT = 7,
+  PERSON_KILLED = 8,  // p1: by whom
+  PERSON_TICK = 10,
+  PERSON_MESSAGE = 11,
+  PERSON_RESTORED = 12,
+  PERSON_TASK_DONE = 20,  // p1: the task's number
+  PERSON_MAY_FOLLOW = 23  // p1: answer 1 to take orders
+};
+
+enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
+  OBJECT_INIT = 1,
+  OBJECT_END = 2,
+  OBJECT_RESTORED = 3,
+  OBJECT_TICK = 4,
+  OBJECT_HIT = 5,   // hit_kind: HIT_...
+  OBJECT_USED = 11  // param: by whom
+};
+enum e_HitKind { HIT_SHOT = 1, HIT_TOUCH = 2, HIT_EXPLOSION = 3 };
+
+enum e_WeaponEvent {  // s_SC_Weapscr_info
+  WEAPON_USE = 11,
+  WEAPON_FIRES = 13
+};
+
+enum e_ModeEvent {  // s_GM_MP_ModeEvent
+  MODE_INIT = 1,
+  MODE_SERVER_TICK = 3,
+  MODE_STATE_CHANGED = 7,
+  MODE_WANTS_TO_PLAY = 8,  // w1: player
+  MODE_KILLED = 9,         // w1: who, w2: by whom; answer w9 and w10: their points
+  MODE_SETTINGS = 13,
+  MODE_SHORT_INFO = 14,
+  MODE_PRESS_FIRE_TEXT = 15,
+  MODE_RESTART_MAP = 17,
+  MODE_RESTART_ROUND = 18,
+  MODE_SIDE_INFO = 22
+};

@@ -1,0 +1,5 @@
+// What a thrown grenade carries with it.
+struct s_Thrown {
+  unsigned long owner;
+  float fuse;  // seconds left
+};

@@ -1,0 +1,25 @@
+// Throwing makes the flying thing: an item with a fuse.
+#include "events.h"
+#include "thrown.h"
+
+void Throw(unsigned long who) {
+  s_SC_ItemCreate item;
+  s_Thrown thrown;
+  c_Vector3 pos, dir, up;
+  SC_P_GetView(who, &pos, &dir, &up);
+  item.type = 10;
+  item.pos = pos;
+  item.pos.x += dir.x * 0.4f, item.pos.y += dir.y * 0.4f, item.pos.z += dir.z * 0.4f;
+  item.velocity.x = dir.x * 14, item.velocity.y = dir.y * 14, item.velocity.z = dir.z * 14 + 1.5f;
+  item.spin.x = 6;
+  thrown.owner = SC_P_GetHandle(who);
+  thrown.fuse = 3.5f;
+  item.data = (unsigned char *)&thrown;
+  item.data_size = sizeof(thrown);
+  SC_Item_Create(&item);
+}
+
+int OnEvent(s_SC_Weapscr_info *e) {
+  if (e->code == WEAPON_FIRES && e->is_local) Throw(e->player);
+  return 1;
+}

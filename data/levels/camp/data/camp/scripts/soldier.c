@@ -1,0 +1,131 @@
+// Everybody in the mission. Who he is follows from the name of his place in the scene.
+#include "events.h"
+#include "camp.h"
+
+enum { PLAYER, BUDDY, GUARD, ATTACKER };
+enum { PATROL = 1, ATTACK = 2 };
+
+unsigned long g_me;
+int g_role, g_number, g_next;
+
+int Begins(char *text, char *with) {
+  while (*with)
+    if (*text++ != *with++) return 0;
+  return 1;
+}
+
+void FindRole(char *name) {
+  g_role = Begins(name, "guard") ? GUARD : Begins(name, "wave") ? ATTACKER : Begins(name, "buddy") ? BUDDY : PLAYER;
+  if (g_role >= GUARD) {
+    while (*name && (*name < '0' || *name > '9')) name++;
+    while (*name) g_number = g_number * 10 + *name++ - '0';
+  }
+}
+
+void Create(unsigned long script) {
+  unsigned long weapons[4] = {41, 2, 22, 59};  // knife, pistol, rifle, grenades
+  s_SC_P_AmmoRedefine ammo[3];
+  s_SC_P_RespawnPos place;
+  s_SC_Plscr_info info;
+  s_SC_P_Create who;
+  int ours;
+
+  SC_PlScr_GetInfo(script, &info);
+  FindRole(SC_NOD_GetName(info.nod));
+  ours = g_role <= BUDDY;
+  who.script = script;
+  who.kind = g_role == PLAYER ? 1 : 2;
+  who.flags = 2;  // others walk around him
+  who.side = ours ? OUR_SIDE : THEIR_SIDE;
+  who.group = g_role == ATTACKER ? WAVE : GUARDS;
+  who.member = 256;  // the next that is free
+  who.name_text = ours ? 12030 : 12031;
+  who.definition = ours ? "sol" : "arv";
+  who.head = ours ? "hwm_012" : "hvm_001";
+  who.voice = ours ? "va" : "vb";
+  SC_NOD_FillRespawnPos(info.nod, &place);
+  if (g_role != ATTACKER) who.start = &place;  // the wave waits
+  who.weapon_count = 4;
+  who.weapons = weapons;
+  who.selected_weapon = 22;
+  ammo[0].ammo = 1, ammo[0].most = 24;
+  ammo[1].ammo = 2, ammo[1].most = 100;
+  ammo[2].ammo = 4, ammo[2].most = 2;
+  who.ammo_count = 3;
+  who.ammo = ammo;
+  SC_P_Create(&who);
+}
+
+void WalkUpright(void) {  // else every task is done crouching
+  s_SC_P_AI_MoveStyle style;
+  style.mode[0].flags = 4;
+  SC_P_Ai_SetMoveStyle(g_me, &style);
+}
+
+void GoTo(int id, char *place, float wait) {
+  s_SC_P_Ai_MainTask task;
+  unsigned long nod = SC_NOD_Get(0, place);
+  if (!nod) return;
+  SC_NOD_GetWorldPos(nod, &task.pos);
+  task.id = id;
+  task.flags = id == PATROL ? 0x80 | 0x400 | 0x800 : 0x400 | 0x800;  // a patrol ends when there is a fight
+  task.radius = id == PATROL ? 1.5f : 8.0f;
+  task.waitMin = wait;
+  task.waitRand = wait;
+  SC_P_Ai_SetMainTask(g_me, &task);
+}
+
+void Patrol(void) {
+  char place[8];
+  if (g_number > 2) return;  // the others stay where they are
+  g_next = g_next % 5 + 1;
+  sprintf(place, "w%d", g_next);
+  GoTo(PATROL, place, 4);
+}
+
+void Created(void) {
+  if (g_role == BUDDY) SC_P_Ai_TeamCmds_Set(g_me, 2);
+  if (g_role == GUARD) {
+    WalkUpright();
+    g_next = g_number * 2 - 2;
+    Patrol();
+    if (g_number == 4) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
+  }
+}
+
+// The buddy takes the seat beside the player and leaves it with him.
+void KeepWithPlayer(void) {
+  unsigned long player = SC_PC_Get(), seat, car, mine;
+  if (!player) return;
+  car = SC_P_IsUsingVehicle(player, &seat);
+  mine = SC_P_IsUsingVehicle(g_me, &seat);
+  if (car && !mine) SC_P_Ai_EnterVehicle(g_me, car, 1);
+  if (!car && mine) SC_P_Vehicle_Leave(g_me);
+}
+
+void Killed(void) {
+  if (g_role == GUARD) SC_LevelScriptMsg(MSG_GUARD_DEAD, g_number);
+  if (g_role == ATTACKER) SC_LevelScriptMsg(MSG_WAVE_DEAD, g_number);
+  if (g_role == PLAYER) SC_MissionEnd(1);
+}
+
+int OnEvent(s_GAM_PlScriptEvent *e) {
+  if (e->player) g_me = e->player;
+  switch (e->code) {
+    case PERSON_INIT: Create(e->script); break;
+    case PERSON_CREATED: Created(); break;
+    case PERSON_KILLED: Killed(); break;
+    case PERSON_TASK_DONE:
+      if (e->p1 == PATROL) Patrol();
+      break;
+    case PERSON_MESSAGE:
+      if (e->p1 == ORDER_ATTACK) GoTo(ATTACK, "hut", 0);
+      break;
+    case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
+    case PERSON_TICK:
+      if (g_role == BUDDY) KeepWithPlayer();
+      break;
+  }
+  e->interval = 1;
+  return 1;
+}
