@@ -27,6 +27,10 @@ fi
 awk -F'\t' '
   $2 !~ /\(/ { printf ".bss\n.balign 64\n.globl %s\n.type %s, @object\n.size %s, 1048576\n%s: .skip 1048576\n.text\n", $1, $1, $1, $1; next }
   { gsub(/["\\]/, "", $2)
+    if ($2 ~ /abi:cxx11/)  # gives an empty text
+      printf ".globl %s\n.type %s, @function\n%s:\n  leaq 16(%%rdi), %%rax\n  movq %%rax, (%%rdi)\n  movq $0, 8(%%rdi)\n" \
+             "  movw $0, 16(%%rdi)\n  pushq %%rdi\n  leaq .Lname%d(%%rip), %%rdi\n  call .Lmissing\n  popq %%rax\n  ret\n", $1, $1, $1, NR
+    else
     printf ".globl %s\n.type %s, @function\n%s:\n  leaq .Lname%d(%%rip), %%rdi\n  jmp .Lmissing\n", $1, $1, $1, NR
     names = names sprintf(".Lname%d: .byte 0\n  .asciz \"%s\"\n", NR, $2) }
   END {

@@ -69,7 +69,7 @@ void CloseScreens() {
   GM_menus.CloseLimbo();
   GM_movie.Stop();
   for (c_GM_hud_msglist& list : GM_hud.lists) list.lines.clear();
-  GM_MP_chat_line = {};
+  GM_MP_chat_line.open = 0;
   GM_Heartbeat.Reset();
   COM_SndExt_ClearEarWheeze();
   GM_MP_main.Release(0);
