@@ -82,9 +82,8 @@ class c_GM_PL_script {
   int _Call_AI_TeamCmd_Validate();  // 1 = it may be ordered about
 
  private:
-  int Call(s_GAM_PlScriptEvent* event, const char* warning, const char* error);
-  void _Call_Message(const s_Message& message);
-  void TimeTick();
+  int Call(s_GAM_PlScriptEvent* event, int warning, const char* name);
+  void Interact(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2 = 0);
 };
 
 class c_GM_PL_script_list {

@@ -49,6 +49,7 @@ int c_GNT_player::Init(const s_GNT_PlayerInfo& source) {
   info = source;
   if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
   CompleteNames(&info);
+  if (info.script) info.script->player = this;
   state = GNT_PL_CREATED;
   respawn_group = wanted_respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
   SetRank(0);

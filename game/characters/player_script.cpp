@@ -1,0 +1,307 @@
+#include "game/characters/player_script.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/format.h"
+#include "engine/core/loader.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/save_blocks.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "engine/script/script.h"
+#include "game/exports.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
+#include "game/script/load.h"
+#include "game/script/sc_records.h"
+
+c_GM_PL_script_list GM_PL_scripts;
+
+namespace {
+constexpr float FIRST_INTERVAL = 0.1f;
+constexpr u32 MOST_GLOBALS = 2000000;
+
+}  // namespace
+
+int c_GM_PL_script::Init(const char* script, s_NOD* node) {
+  if (node)
+    COM_INFW_SetText("%s, %s", node->dev_name, script);
+  else
+    COM_INFW_SetText("%s", script);
+  handle = GAM_SCR_Load(script, node ? node->dev_name : script);
+  if (!handle) return 0;
+  name = script;
+  nod = node;
+  state = GNT_main.IsMultiplayer() ? PLSCR_WAITING : PLSCR_NEW;
+  return 1;
+}
+
+c_GM_PL_script::~c_GM_PL_script() {
+  SCR_Drop(this);
+  if (player) player->info.script = nullptr;
+  if (!handle) return;
+  SCR_DeleteScript(handle);
+  SCR_MakeException(0, SCR_EXC_CLEAR, handle, nullptr);
+}
+
+void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_str(), out->nod = nod; }
+
+// ---- what the script is told ----
+
+// `warning`: the event concerns the player, who has to have an id by now.
+int c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, int warning, const char* name) {
+  if (player && player->id)
+    event->player = SCR_H(player);
+  else if (warning)
+    COM_message("c_GM_PL_script::%s err", name);
+  event->script = SCR_H(this);
+  event->elapsed = elapsed;
+  event->interval = interval;
+  const int answer = SCR_ExecScript(handle, event);
+  if (!answer && *SCR_GetExecError(handle)) COM_message("c_GM_PL_script::%s: %s", name, SCR_GetExecError(handle));
+  interval = event->interval;
+  return answer;
+}
+
+static s_GAM_PlScriptEvent MakeEvent(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2 = 0) {
+  s_GAM_PlScriptEvent event;
+  event.code = code, event.p1 = p1, event.p2 = p2;
+  return event;
+}
+
+void c_GM_PL_script::_Call_ScriptInit() {
+  interval = FIRST_INTERVAL;
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_INIT);
+  Call(&event, 0, "_Call_ScriptInit");
+  elapsed = 0;
+}
+
+void c_GM_PL_script::_Call_ScriptRelease() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_RELEASE);
+  Call(&event, 0, "_Call_ScriptRelease");
+}
+
+void c_GM_PL_script::_Call_PlCreated() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_CREATED);
+  Call(&event, 1, "_Call_PlCreated");
+}
+
+void c_GM_PL_script::OnPlayerDeleted() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_DELETED);
+  Call(&event, 0, "OnPlayerDeleted");
+}
+
+void c_GM_PL_script::_Call_PlRespawned() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_RESPAWNED);
+  Call(&event, 1, "_Call_PlRespawned");
+}
+
+float c_GM_PL_script::_Call_PlDerespawned() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_DERESPAWNED);
+  return Call(&event, 1, "_Call_PlDerespawned") ? interval : 0;
+}
+
+void c_GM_PL_script::_Call_Pl_Hit(c_GNT_player* attacker) {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_HIT, SCR_H(attacker));
+  Call(&event, 1, "_Call_Pl_Hit");
+}
+
+void c_GM_PL_script::_Call_Pl_Killed(c_GNT_player* killer) {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_KILLED, SCR_H(killer));
+  Call(&event, 0, "_Call_Pl_Killed");
+}
+
+void c_GM_PL_script::_Call_Pl_HealedFromComa() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_HEALED_FROM_COMA);
+  Call(&event, 0, "_Call_Pl_HealedFromComa");
+}
+
+void c_GM_PL_script::_Call_JustLoaded() {
+  interval = FIRST_INTERVAL;
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_JUST_LOADED);
+  Call(&event, 0, "_Call_JustLoaded");
+  elapsed = 0;
+}
+
+void c_GM_PL_script::Interact(e_GM_PlScriptEvent code, u32 p1, u32 p2) {
+  s_GAM_PlScriptEvent event = MakeEvent(code, p1, p2);
+  Call(&event, 0, "_Call_Interaction");
+  elapsed = 0;
+}
+
+void c_GM_PL_script::_Call_Interaction(c_GNT_player* other, u32 choice) {
+  Interact(PLSCR_INTERACTION, SCR_H(other), choice);
+}
+void c_GM_PL_script::_Call_Interaction() { Interact(PLSCR_FIRE_SWALLOWED); }
+void c_GM_PL_script::_Call_Interaction(u32 command) { Interact(PLSCR_COMMAND, command); }
+
+void c_GM_PL_script::_Call_AI_MainTask_Finished(u32 task) {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MAIN_TASK_FINISHED, task);
+  Call(&event, 1, "_Call_AI_MainTask_Finished");
+}
+
+void c_GM_PL_script::_Call_AI_MoveAt_Callback(u32 number, u32 result) {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MOVE_ENDED, number, result);
+  Call(&event, 1, "_Call_AI_MoveAt_Callback");
+}
+
+void c_GM_PL_script::_Call_AI_ScriptMode_Event(u32 code, u32 value) {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_SCRIPT_MODE, code, value);
+  Call(&event, 1, "_Call_AI_ScriptMode_Event");
+}
+
+int c_GM_PL_script::_Call_AI_TeamCmd_Validate() {
+  s_GAM_PlScriptEvent event = MakeEvent(PLSCR_TEAM_COMMAND);
+  return Call(&event, 1, "_Call_AI_TeamCmd_Validate") && event.p1;
+}
+
+// ---- messages and time ----
+
+void c_GM_PL_script::AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector) {
+  if (messages.size() < MESSAGES) messages.push_back({{a, b, c}, vector ? *vector : c_Vector3()});
+}
+
+int c_GM_PL_script::DeliverMessages() {
+  const std::vector<s_Message> queue = std::exchange(messages, {});
+  for (const s_Message& message : queue) {
+    s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MESSAGE, message.word[0], message.word[1]);
+    event.p3 = message.word[2];
+    event.x = message.vector.x, event.y = message.vector.y, event.z = message.vector.z;
+    Call(&event, 1, "_Call_Message");
+  }
+  return !queue.empty();
+}
+
+void c_GM_PL_script::Tick(float dt) {
+  if (state == PLSCR_NEW) {
+    _Call_ScriptInit();
+    state = PLSCR_RUNNING;
+  } else if (state == PLSCR_RUNNING) {
+    DeliverMessages();
+    elapsed += dt;
+    if (elapsed < interval) return;
+    s_GAM_PlScriptEvent event = MakeEvent(PLSCR_TICK);
+    Call(&event, 0, "SC_PLSCR_MSG_SCRIPT_TIMETICK");
+    elapsed = 0;
+  }
+}
+
+// ---- the scripts of a level ----
+
+int c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
+  std::string path = node ? FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name) : name;
+  COM_TXT_CutFilenameExtension(path.data());
+  auto script = std::make_unique<c_GM_PL_script>();
+  if (!script->Init(path.c_str(), node)) return 0;
+  scripts.insert(scripts.begin(), std::move(script));
+  return 1;
+}
+
+// Scripts may add others, which wait for the next round.
+template <class F>
+static void ForEach(const c_GM_PL_script_list& list, F f) {
+  std::vector<c_GM_PL_script*> present;
+  for (const auto& script : list.scripts) present.push_back(script.get());
+  for (c_GM_PL_script* script : present) f(*script);
+}
+
+u32 c_GM_PL_script_list::SendTimeTick(float dt) {
+  created = 0;
+  ForEach(*this, [&](c_GM_PL_script& script) { script.Tick(dt); });
+  return created;
+}
+
+int c_GM_PL_script_list::DeliverMessages() {
+  int any = 0;
+  ForEach(*this, [&](c_GM_PL_script& script) { any |= script.DeliverMessages(); });
+  return any;
+}
+
+void c_GM_PL_script_list::ActivateAll() {
+  activated = 1;
+  for (const auto& script : scripts)
+    if (script->state == PLSCR_WAITING) script->state = PLSCR_NEW;
+}
+
+void c_GM_PL_script_list::Release() {
+  activated = 0;
+  while (!scripts.empty()) {
+    scripts.front()->_Call_ScriptRelease();
+    scripts.erase(scripts.begin());
+  }
+}
+
+void c_GM_PL_script_list::Restart() {
+  const u32 were_active = activated;
+  Release();
+  GAM_InitScenePlayers(1);
+  if (were_active) ActivateAll();
+}
+
+void c_GM_PL_script_list::ForgetPlayer(const c_GNT_player* player) {
+  for (const auto& script : scripts)
+    if (script->player == player) script->player = nullptr;
+}
+
+// ---- saved games ----
+
+void c_GM_PL_script::Save() const {
+  const auto put = [](const auto& value) { GAM_SAV_Extend(&value, sizeof value); };
+  put(state);
+  GAM_SAV_ExtendStr(name.c_str());
+  GAM_SAV_ExtendStr(nod ? nod->dev_name : nullptr);
+  put(player ? player->id : 0);
+  put(interval), put(elapsed);
+  std::vector<u8> globals(MOST_GLOBALS);
+  u32 size = MOST_GLOBALS;
+  if (!handle || !SCR_SaveScriptGlobals(handle, globals.data(), &size)) size = 0;
+  put(size);
+  if (size) GAM_SAV_Extend(globals.data(), size);
+}
+
+void c_GM_PL_script_list::Save() const {
+  const u32 count = static_cast<u32>(scripts.size());
+  GAM_SAV_Extend(&count, sizeof count);
+  for (const auto& script : scripts) script->Save();
+}
+
+static std::string GetText(const u8* data, u32* position) {
+  char* const text = GAM_SAV_GetStrAlloc(data, position);
+  const std::string copy = text ? text : "";
+  free(text);
+  return copy;
+}
+
+int c_GM_PL_script::Load(const u8* data, u32* position) {
+  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof *value); };
+  u32 saved_state, player_id, size;
+  get(&saved_state);
+  const std::string script = GetText(data, position), node = GetText(data, position);
+  get(&player_id), get(&interval), get(&elapsed), get(&size);
+  const u8* const globals = GAM_SAV_Take(data, position, size);
+  if (GAM_SAV_ReadFailed()) return 0;
+  player = player_id && GNT_main.client ? GNT_main.client->FindPlayer(player_id) : nullptr;
+  if (player) player->info.script = this;
+  s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
+  if (Init(script.c_str(), owner)) {
+    if (size) SCR_LoadScriptGlobals(handle, globals, size);
+    _Call_JustLoaded();
+  }
+  state = saved_state;
+  return 1;
+}
+
+int c_GM_PL_script_list::Load(const u8* data, u32* position) {
+  u32 count = 0;
+  GAM_SAV_Get(&count, data, position, sizeof count);
+  for (u32 i = 0; i < count; i++) {
+    auto script = std::make_unique<c_GM_PL_script>();
+    if (!script->Load(data, position)) return 0;
+    scripts.insert(scripts.begin(), std::move(script));
+  }
+  return 1;
+}
