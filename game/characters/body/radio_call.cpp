@@ -78,7 +78,7 @@ float PlayVoice(u32 text) {
   SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), text, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0),
                      SND_CTRL_GLOBAL, 0, 0, nullptr);
   s_SNDS_SoundInfo info;
-  return SNDS_GetVoiceOverInfo(text, &info) ? float(info.length) * 0.001f : 0;
+  return SNDS_GetVoiceOverInfo(text, &info) ? float(info.lengthMs) * 0.001f : 0;
 }
 
 // The caller's lines one after the other, then the request.

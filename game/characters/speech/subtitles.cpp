@@ -1,0 +1,67 @@
+// Lines of the speech queue as text over the picture.
+#include <algorithm>
+
+#include "engine/core/texts.h"
+#include "engine/render/scene_draw.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/speech.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+
+namespace {
+
+constexpr float MARGIN = 20;
+constexpr u32 LONGEST_STEP_BACK = 15;  // characters from the end of a line to the break before it
+constexpr u32 WHITE = 0xFFFFFFFF;
+
+bool CanBreakAfter(char16_t c) { return c == u' ' || c == u',' || c > 254; }
+
+// Characters of the next line; at least one, however narrow the place is.
+u32 GetLineBreak(const std::u16string& text, u32 fits) {
+  fits = std::max(fits, 1u);
+  if (fits >= text.size()) return u32(text.size());
+  for (u32 back = 0; back < LONGEST_STEP_BACK && back < fits; back++)
+    if (CanBreakAfter(text[fits - 1 - back])) return fits - back;
+  return fits;
+}
+
+bool AreShown() {
+  const char* const setting = GNT_main.IsMultiplayer() ? "opt.gen.mphudchat" : "opt.gen.subtitles";
+  return g_OPT_GeneralSettings.GetFirstValue(setting, 1) != 0;
+}
+
+}  // namespace
+
+void c_GM_Speech::DrawSubtitles(float y) {
+  if (!I3D_driver || !AreShown()) return;
+  const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  for (const s_GM_SpeechItem& item : playing) {
+    c_Vector3 at = camera;
+    if (item.author.type != AUTHOR_NOBODY) item.author.GetPos(&at);
+    if (!(camera.Dist2(at) < item.range2)) continue;
+    std::u16string name = item.nameText ? WTXT_Get(item.nameText) : item.name;
+    if (name.empty() && item.author.player) name = item.author.player->GetNameW();
+    y = DrawSubtitleLine(y, name, item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle.c_str());
+  }
+}
+
+float c_GM_Speech::DrawSubtitleLine(float y, const std::u16string& name, const char16_t* text) {
+  const u32 font = GNT_main.IsMultiplayer() ? 3 : 5;
+  const float step = GNT_main.IsMultiplayer() ? 20 : 23;
+  std::u16string rest = text;
+  if (rest.empty()) return y;
+  float x = MARGIN;
+  if (!name.empty()) {
+    const std::u16string prefix = name + u": ";
+    I3D_driver->Text(x, y, font, 1, 1, WHITE, prefix.c_str());
+    x += I3D_driver->TextWidth(font, 1, prefix.c_str());
+  }
+  const float width = float(I3D_driver->ScreenWidth()) - MARGIN - x;
+  while (!rest.empty()) {
+    const u32 count = GetLineBreak(rest, I3D_driver->FitChars(font, 1, width, rest.c_str()));
+    I3D_driver->Text(x, y, font, 1, 1, WHITE, rest.substr(0, count).c_str());
+    rest.erase(0, count);
+    y += step;
+  }
+  return y;
+}
