@@ -6,8 +6,11 @@
 #include "game/script/sc_records.h"
 
 class c_GM_Hideout;
+class c_GM_mwp;
 class c_GM_pl_ai;
 class c_GM_player;
+class c_GM_vehicle;
+class c_GNT_player;
 class c_weap;
 struct s_GM_AiFakeDanger;
 struct s_GM_pl_animstate;
@@ -61,6 +64,20 @@ class c_GM_pl_ai_situation {  // what it knows of its enemies
 
   s_GM_pl_ai_knownenemy* FindEntry(const c_GM_player* enemy, u32* index = nullptr) const;  // null: not known
   void UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard);
+
+  // For scripts.
+  u32 Forget(u32 tables);                         // 1 known enemies, 2 suspects, 4 glimpses, 8 reports
+  u32 KnowsAbout(const c_GNT_player* who) const;  // 1 to 4: the first of these tables that has him
+  c_GNT_player* GetNearest(u32 table, float range, float* unused) const;
+  void UpdateEnemy(c_GNT_player* enemy);  // where he is now
+};
+
+enum e_GM_pl_ai_spectask : u32 {
+  AI_TASK_NONE = 0,
+  AI_TASK_ENTER_VEHICLE = 1,
+  AI_TASK_ENTER_GUN = 2,
+  AI_TASK_HEAL = 3,
+  AI_TASK_GIVE_AMMO = 4,
 };
 
 struct s_GM_pl_ai_peace {
@@ -122,4 +139,32 @@ class c_GM_pl_ai {
   int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner
   u32 GetTurnAnimId() const { return turnAnim.id; }
   int IsDangerWatchPose() const;
+
+  // What scripts order and ask.
+  void GetProps(s_SC_P_AI_props* out) const { *out = props; }
+  void SetProps(const s_SC_P_AI_props* record);
+  void SetMainTask(const s_SC_P_Ai_MainTask* record);
+  int HasMainTask() const;
+  void SetScriptMode(u32 on);
+  void GetScriptModeProps(s_SC_P_AI_ScriptModeProps* out) const;
+  void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record);
+  void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
+  int FromScript_StopMoving();
+  void OccHO_ForSetPos(c_GM_Hideout* hideout);  // where it stands
+  void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
+  void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const;
+  void SetMoveStyle(const s_SC_P_AI_MoveStyle* record);
+  void GetStandStyle(s_SC_P_AI_StandStyle* out) const;
+  void SetStandStyle(const s_SC_P_AI_StandStyle* record);
+  int GetStatus(s_SC_P_AI_status* out) const;
+  int CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const;
+  void GetMedikProps(s_SC_P_Ai_Medik* out) const;
+  void SetMedikProps(const s_SC_P_Ai_Medik* record);
+  void SpecTask_EnterVehicle(c_GM_vehicle* vehicle, u32 seat);
+  void SpecTask_EnterMwp(c_GM_mwp* gun);
+  void SpecTask_GotoHeal(c_GM_player* patient);
+  void SpecTask_GiveAmmo(c_GM_player* receiver);
+  int IsMwpClaimed(const c_GM_mwp* gun) const;  // by another one, or out of reach for all
+
+  u32 specTask = AI_TASK_NONE;  // e_GM_pl_ai_spectask
 };

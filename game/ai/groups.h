@@ -32,6 +32,14 @@ class c_GM_AiGroup {
   c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
   void Save() const;
   void Load(const u8* data, u32* position);
+
+  // What scripts tell the group. Adding answers an id; removing answers 0 for an unknown one.
+  u32 FakeDanger_Add(s_NOD* nod, float check_time);
+  int FakeDanger_Remove(u32 id);
+  void FakeDanger_ReleaseAll();
+  u32 Peril_Add(const s_SC_AI_Peril* record);
+  int Peril_Remove(u32 id);
+  void Peril_ReleaseAll();
 };
 
 struct s_GM_AiSide {

@@ -8,6 +8,9 @@ class c_GM_player;
 
 class c_GM_Hideout {
  public:
+  c_GM_player* occupant = nullptr;
+
+  void GetRndPos(c_Vector3* out) const;  // anywhere on it
   void Leave(const c_GM_player* character);         // free again, unless somebody else holds it by now
   c_GM_Hideout* TryOccupy(c_GM_player* character);  // null: it is taken
 };

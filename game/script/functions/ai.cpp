@@ -1,6 +1,257 @@
 #include "game/script/functions/ai.h"
 
+#include "engine/core/messages.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level_services.h"
+#include "game/characters/player.h"
+#include "game/editor_tools/ai_array_nodes.h"
+#include "game/net/core/player.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level.h"
+#include "game/scene/node_kinds.h"
 #include "game/script/functions/rows.h"
+#include "game/script/objects.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+// ---- the level ----
+
+void SC_AI_GetProps(s_SC_AI_props* out) {
+  if (out) s_GM_AiTickets::GetRates(out);
+}
+void SC_AI_SetProps(const s_SC_AI_props* props) {
+  if (props) s_GM_AiTickets::SetRates(props);
+}
+
+u32 SC_AI_MovingPeril_Create(const s_SC_AI_MovingPeril* peril) {
+  return peril ? GM_level.MovingPeril_Create(peril) : 0;
+}
+void SC_AI_MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril* peril) {
+  if (peril) GM_level.MovingPeril_Update(id, peril);
+}
+void SC_AI_MovingPeril_Remove(u32 id) { GM_level.MovingPeril_Remove(id); }
+
+u32 SC_AI_Blocker_Add(const char* name, const c_Vector3* offset) {
+  constexpr u32 k_left_out = 2;  // by the builder of the ground: it waits for this call
+  s_NOD* const nod = BES_GetNodEntity(ED_ent_list.root_nod, name);
+  const bool blocks = nod && nod->kind == UDK_AIA_POLY && nod->data &&
+                      static_cast<const s_AIA_PolyData*>(nod->data)->flags & k_left_out;
+  return blocks ? c_GM_AiBlockers::Add(nod, offset) : 0;
+}
+int SC_AI_Blocker_Remove(u32 id) { return c_GM_AiBlockers::Remove(id); }
+void SC_AI_Blocker_ReleaseAll() { c_GM_AiBlockers::ReleaseAll(); }
+
+// ---- groups ----
+
+static c_GM_AiGroup* Group(u32 side, u32 group) { return GM_level.GetAIGroup(side, group); }
+
+u32 SC_AI_FakeDanger_Add(u32 side, u32 group, const s_SC_AI_FakeDanger* danger) {
+  c_GM_AiGroup* const found = Group(side, group);
+  s_NOD* const nod = found && danger ? BES_GetNod(ED_ent_list.root_nod, danger->name) : nullptr;
+  return nod ? found->FakeDanger_Add(nod, danger->time) : 0;
+}
+int SC_AI_FakeDanger_Remove(u32 side, u32 group, u32 id) {
+  c_GM_AiGroup* const found = Group(side, group);
+  return found ? found->FakeDanger_Remove(id) : 0;
+}
+void SC_AI_FakeDanger_ReleaseAll(u32 side, u32 group) {
+  if (c_GM_AiGroup* found = Group(side, group)) found->FakeDanger_ReleaseAll();
+}
+
+void SC_AI_SetGroupProps(u32 side, u32 group, const s_SC_AI_GroupProps* props) {
+  c_GM_AiGroup* const found = Group(side, group);
+  if (found && props) found->props = *props;
+}
+void SC_AI_GetGroupProps(u32 side, u32 group, s_SC_AI_GroupProps* out) {
+  const c_GM_AiGroup* const found = Group(side, group);
+  if (found && out) *out = found->props;
+}
+void SC_AI_SetGroupStealthMode(u32 side, u32 group, int on) {
+  if (c_GM_AiGroup* found = Group(side, group)) found->stealthMode = static_cast<u32>(on);
+}
+int SC_AI_GetGroupStealthMode(u32 side, u32 group) {
+  const c_GM_AiGroup* const found = Group(side, group);
+  return found ? static_cast<int>(found->stealthMode) : 0;
+}
+
+u32 SC_AI_Peril_Add(u32 side, u32 group, const s_SC_AI_Peril* peril) {
+  c_GM_AiGroup* const found = Group(side, group);
+  return found && peril ? found->Peril_Add(peril) : 0;
+}
+void SC_AI_Peril_Remove(u32 side, u32 group, u32 id) {
+  c_GM_AiGroup* const found = Group(side, group);
+  if (!found || !found->Peril_Remove(id)) COM_message("SC_AI_Peril_Remove(%d,%d,%08x) error", side, group, id);
+}
+void SC_AI_Peril_ReleaseAll(u32 side, u32 group) {
+  if (c_GM_AiGroup* found = Group(side, group)) found->Peril_ReleaseAll();
+}
+
+// ---- tasks and modes of one player ----
+
+void SC_P_Ai_SetMainTask(c_GNT_player* player, const s_SC_P_Ai_MainTask* task) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (!ai || !task) return;
+  if (task->id && ai->IsScriptMode()) {
+    const c_GM_player& character = *player->character;
+    return COM_message("SC_P_Ai_SetMainTask() error, player %d/%d/%d is in ScriptMode", character.GetSide(),
+                       character.GetGroup(), character.GetMember());
+  }
+  ai->SetMainTask(task);
+}
+
+void SC_P_Ai_SetScriptMode(c_GNT_player* player, int on) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (!ai) return;
+  if (on && ai->HasMainTask()) {
+    return COM_message("SC_P_Ai_SetScriptMode()\nplayer: %d/%d/%d\nerror - player has MainTask", player->info.side,
+                       player->info.group, player->info.member);
+  }
+  ai->SetScriptMode(on != 0);
+}
+int SC_P_Ai_GetScriptMode(c_GNT_player* player) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  return ai ? ai->IsScriptMode() : 0;
+}
+
+void SC_P_Ai_StopMoving(c_GNT_player* player) {
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->FromScript_StopMoving();
+}
+void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && target) ai->FromScript_MoveAt(target, hideout, callback);
+}
+void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && hideout && !hideout->occupant) ai->OccHO_ForSetPos(hideout);
+}
+void SC_P_Ai_SetWatchShoot(c_GNT_player* player, const s_SC_P_AI_WatchShoot* order) {
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->SetWatchShoot(order);
+}
+
+// ---- commands of the local player ----
+
+void SC_P_Ai_TeamCmds_Set(c_GNT_player* player, u32 mode) {
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->teamCmd.SetMode(mode);
+}
+u32 SC_P_Ai_TeamCmds_Get(c_GNT_player* player) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  return ai ? ai->teamCmd.mode : 0;
+}
+void SC_P_Ai_TeamCmd_SetModeFollow(c_GNT_player* player) {
+  constexpr u32 k_follow = 1;
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_player* const leader = GM_LocalCharacter();
+  if (ai && leader && ai->teamCmd.mode == AI_TEAM_JOINED)
+    ai->teamCmd.SetTask(k_follow, nullptr, leader, ++leader->teamCmd.serial, nullptr);
+}
+
+// ---- records that are copied ----
+
+void SC_P_Ai_GetProps(c_GNT_player* player, s_SC_P_AI_props* out) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && out) ai->GetProps(out);
+}
+void SC_P_Ai_SetProps(c_GNT_player* player, const s_SC_P_AI_props* props) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && props) ai->SetProps(props);
+}
+void SC_P_Ai_SetMoveStyle(c_GNT_player* player, const s_SC_P_AI_MoveStyle* style) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && style) ai->SetMoveStyle(style);
+}
+void SC_P_Ai_GetMoveStyle(c_GNT_player* player, s_SC_P_AI_MoveStyle* out) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && out) ai->GetMoveStyle(out);
+}
+void SC_P_Ai_SetStandStyle(c_GNT_player* player, const s_SC_P_AI_StandStyle* style) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && style) ai->SetStandStyle(style);
+}
+void SC_P_Ai_GetStandStyle(c_GNT_player* player, s_SC_P_AI_StandStyle* out) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && out) ai->GetStandStyle(out);
+}
+void SC_P_Ai_SetScriptModeProps(c_GNT_player* player, const s_SC_P_AI_ScriptModeProps* props) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && props) ai->SetScriptModeProps(props);
+}
+void SC_P_Ai_GetScriptModeProps(c_GNT_player* player, s_SC_P_AI_ScriptModeProps* out) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && out) ai->GetScriptModeProps(out);
+}
+void SC_P_Ai_Medik_GetProps(c_GNT_player* player, s_SC_P_Ai_Medik* out) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && out) ai->GetMedikProps(out);
+}
+void SC_P_Ai_Medik_SetProps(c_GNT_player* player, const s_SC_P_Ai_Medik* props) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && props) ai->SetMedikProps(props);
+}
+
+// ---- what it knows ----
+
+int SC_P_Ai_GetStatus(c_GNT_player* player, s_SC_P_AI_status* out) {
+  const c_GM_pl_ai* const ai = GM_CharacterInPlay(player) ? GM_AiOf(player) : nullptr;
+  return ai && out ? ai->GetStatus(out) : 0;
+}
+void SC_P_Ai_Situation_Forget(c_GNT_player* player, u32 tables) {
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->situation.Forget(tables);
+}
+u32 SC_P_Ai_Situation_KnowsAbout(c_GNT_player* player, c_GNT_player* enemy) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  return ai && enemy ? ai->situation.KnowsAbout(enemy) : 0;
+}
+c_GNT_player* SC_P_Ai_Situation_GetNearest(c_GNT_player* player, u32 table, float range, float* distance) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  return ai ? ai->situation.GetNearest(table, range, distance) : nullptr;
+}
+void SC_P_Ai_Situation_UpdateEnemy(c_GNT_player* player, c_GNT_player* enemy) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && enemy) ai->situation.UpdateEnemy(enemy);
+}
+int SC_P_Ai_CanSeePlayer(c_GNT_player* player, c_GNT_player* other, float range) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  return ai && GM_CharacterOf(other) ? ai->CanSeePlayer(other, range, 1) : 0;
+}
+
+// ---- special tasks ----
+
+void SC_P_Ai_EnterVehicle(c_GNT_player* player, s_NOD* vehicle, u32 seat) {
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->SpecTask_EnterVehicle(GM_vehicles.FindById(vehicle), seat);
+}
+int SC_P_Ai_EnterMwp(c_GNT_player* player, s_NOD* gun) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  c_GM_mwp* const found = GM_mwps.FindByNod(gun);
+  if (!ai || !found || found->GetUser() || ai->IsMwpClaimed(found)) return 0;
+  ai->SpecTask_EnterMwp(found);
+  return 1;
+}
+void SC_P_Ai_GotoHeal(c_GNT_player* player, c_GNT_player* patient) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && GM_CharacterOf(patient)) ai->SpecTask_GotoHeal(patient->character);
+}
+void SC_P_Ai_GiveAmmo(c_GNT_player* player, c_GNT_player* receiver) {
+  c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (ai && GM_CharacterOf(receiver)) ai->SpecTask_GiveAmmo(receiver->character);
+}
+u32 SC_P_Ai_GetSpecTask(c_GNT_player* player) {
+  const c_GM_pl_ai* const ai = GM_AiOf(player);
+  if (!ai) return 0;
+  switch (ai->specTask) {
+    case AI_TASK_NONE:
+      return 0;
+    case AI_TASK_HEAL:
+      return 1;
+    case AI_TASK_GIVE_AMMO:
+      return 2;
+    default:
+      return 255;
+  }
+}
 
 t_SC_Rows SC_AiRows() {
   static const s_SCR_Row rows[] = {

@@ -1,5 +1,6 @@
 #include "game/script/functions/world.h"
 
+#include "base/random.h"
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
@@ -8,6 +9,8 @@
 #include "engine/render/particles.h"
 #include "engine/scene/node.h"
 #include "engine/sound/emitters.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level_services.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
@@ -159,6 +162,27 @@ void SC_Door_Impulse(s_NOD* door, float impulse) {
 void SC_Door_SetOpenState(s_NOD* door, float state) {
   if (c_GNT_Door* found = FindDoor(door)) found->SetOpenState(state);
 }
+
+// ---- places for the AI ----
+
+c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos) {
+  const s_GM_area copy = SC_CopyArea(area);
+  c_GM_Hideout* found[256];
+  u32 room = std::size(found);
+  const u32 count = c_GM_Entities::GetHideoutsInArea(&copy, found, &room, flags);
+  if (!count) return nullptr;
+  c_GM_Hideout* const chosen = found[static_cast<u32>(crt_rand()) % count];
+  if (pos) chosen->GetRndPos(pos);
+  return chosen;
+}
+
+void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags) {
+  const s_GM_area copy = SC_CopyArea(area);
+  c_GM_LoudShots::Add(&copy, value, flags);
+}
+void SC_LoudShot_Add(const s_SC_Area* area, u32 value) { SC_LoudShot_AddEx(area, value, 0); }
+int SC_LoudShot_Remove(u32 value) { return c_GM_LoudShots::Remove(value); }
+void SC_LoudShot_ReleaseAll() { c_GM_LoudShots::ReleaseAll(); }
 
 // ---- sides, detectors, usable objects ----
 

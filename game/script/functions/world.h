@@ -32,10 +32,10 @@ void SC_Door_SetOpenState(s_NOD* door, float state);
 
 void SC_InitSide(const s_SC_InitSide* side);
 void SC_SetSideAlly(u32 a, u32 b, int value);
-c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 value, c_Vector3* pos);
-void SC_LoudShot_Add(const s_SC_Area* area, u32 id);
-void SC_LoudShot_AddEx(const s_SC_Area* area, u32 id, u32 value);
-int SC_LoudShot_Remove(u32 id);
+c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos);
+void SC_LoudShot_Add(const s_SC_Area* area, u32 value);
+void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags);
+int SC_LoudShot_Remove(u32 value);
 void SC_LoudShot_ReleaseAll();
 u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value);
 void SC_PlDet_Remove(u32 id);
