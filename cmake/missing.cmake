@@ -12,7 +12,7 @@ function(add_library_with_missing name sources libraries)
   add_custom_command(
     OUTPUT ${entries}
     COMMAND ${CMAKE_SOURCE_DIR}/cmake/missing.sh ${name} ${CMAKE_BINARY_DIR}/missing ${CMAKE_CXX_COMPILER}
-            "${checks}" ${needs}
+            "${checks};${linker}" ${needs}
     DEPENDS $<TARGET_OBJECTS:${name}_objects> ${needs} ${CMAKE_SOURCE_DIR}/cmake/missing.sh
     COMMENT "Looking for what ${name} still misses" VERBATIM)
   add_library(${name} SHARED $<TARGET_OBJECTS:${name}_objects> ${entries})

@@ -7,13 +7,9 @@ shift 4
 cd "$folder"
 
 # shellcheck disable=SC2086
-"$compiler" $flags -shared -o "$name.trial" "@$name.objects" "$@" -pthread \
-  -Wl,-S,--no-demangle,--unresolved-symbols=report-all,--warn-unresolved-symbols 2> "$name.linker" || {
-  cat "$name.linker" >&2
-  exit 1
-}
+"$compiler" $flags -shared -o "$name.trial" "@$name.objects" "$@" -pthread -Wl,-S
+ldd -r "./$name.trial" | awk '/^undefined symbol/ { print $3 }' | sort -u > "$name.symbols"
 rm -f "$name.trial"
-{ grep -oE "undefined reference to \`[^']+'" "$name.linker" || true; } | cut -d'`' -f2 | tr -d "'" | sort -u > "$name.symbols"
 c++filt < "$name.symbols" | paste "$name.symbols" - > "$name.readable"
 
 tables=$(awk -F'\t' '$2 !~ /\(/ && $2 ~ / /' "$name.readable" | cut -f2)
