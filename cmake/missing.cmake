@@ -8,7 +8,7 @@ function(add_library_with_missing name sources libraries)
     list(APPEND needs $<TARGET_FILE:${library}>)
   endforeach()
   file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/missing/${name}.objects
-       CONTENT "$<JOIN:$<TARGET_OBJECTS:${name}_objects>,\n>\n")
+       CONTENT "$<JOIN:$<FILTER:$<TARGET_OBJECTS:${name}_objects>,INCLUDE,[.]o$>,\n>\n")
   add_custom_command(
     OUTPUT ${entries}
     COMMAND ${CMAKE_SOURCE_DIR}/cmake/missing.sh ${name} ${CMAKE_BINARY_DIR}/missing ${CMAKE_CXX_COMPILER}

@@ -8,7 +8,7 @@ cd "$folder"
 
 # shellcheck disable=SC2086
 "$compiler" $flags -shared -o "$name.trial" "@$name.objects" "$@" -pthread -Wl,-S
-ldd -r "./$name.trial" | awk '/^undefined symbol/ { print $3 }' | sort -u > "$name.symbols"
+LD_LIBRARY_PATH=../bin ldd -r "./$name.trial" | awk '/^undefined symbol/ { print $3 }' | sort -u > "$name.symbols"
 rm -f "$name.trial"
 c++filt < "$name.symbols" | paste "$name.symbols" - > "$name.readable"
 
