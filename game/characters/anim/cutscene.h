@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "game/characters/anim/manm.h"
+#include "game/frame/in_use.h"
+#include "game/script/sc_records.h"
 
 struct c_ske_stream;
 struct s_NOD;
@@ -37,32 +39,37 @@ struct s_GM_CedActor {
 class c_GM_CedMovie {
  public:
   c_GM_CedMovie(const char* ced, const char* manm);
-  ~c_GM_CedMovie();
+  void Release();  // frees it, once its own operations have returned: the level script may end it in any event
 
   int DoTick(float dt);  // 1 = it has ended
   int Stop(i32 frame, int recompute, int raise_event);
   int IsStopped() const { return stopped; }
+  void ForgetNode(const void* nod);
+
+  s_GM_InUse in_use;
 
  private:
   int LoadCed(const char* path);
   int LoadManm(const char* path);
   void BeginMovie();
   void EndMovie();
-  i32 GetTick() const;
+  void TickCamera(u32 index, i32 tick);
+  void TickActor(u32 index, i32 tick);
+  void Raise(e_GM_CedEvent event, u32 index, i32 frame);
   void SetCameraFromTrack(i32 tick, const s_GM_CedCamera& camera);
   int StartActor(i32 tick, s_GM_CedActor* actor);
+  int StartObject(i32 tick, s_GM_CedActor* actor);
   int PlacePlayer(i32 tick, const s_GM_CedActor& actor);
   int AnimateObject(i32 tick, s_GM_CedActor* actor);
   void ReleaseActors();
 
   c_MANM_Animation anim;
-  i32 startTick = 0, endTick = 0, fps = 0, ticksPerFrame = 0;
+  s_MANM_TrackInfo time;
   float elapsed = 0;
   int stopped = 1;
-  bool begun = false;  // the player is locked and has to be freed
   u32 weaponFlag = 0;  // the player's hands are empty meanwhile
   u32 savedWeapon = 0;
-  u32 savedSwitches[13] = {};
+  s_SC_PC_Control savedSwitches;
   std::vector<s_GM_CedCamera> cameras;
   std::vector<s_GM_CedActor> actors;
 };

@@ -29,6 +29,8 @@ enum e_MANM_Matrix : u32 {
 struct s_MANM_TrackInfo {
   i32 firstTick = 0, lastTick = 0;
   i32 ticksPerFrame = 160, fps = 30;
+
+  i32 GetTick(float seconds) const;  // counted from the first tick
 };
 struct s_MANM_FovKey {
   i32 tick = 0;

@@ -1,0 +1,270 @@
+#include "game/characters/anim/cutscene.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/numbers.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/files/paths.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/scene/search.h"
+#include "engine/skeleton/skeleton.h"
+#include "game/characters/anim/database.h"
+#include "game/characters/player.h"
+#include "game/frame/animation_events.h"
+#include "game/frame/forget.h"
+#include "game/frame/manager.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/level_script.h"
+#include "game/scene/level/script_camera.h"
+#include "game/script/functions/player_weapons.h"
+#include "game/script/objects.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+constexpr u32 ACTOR_ANIMATION = 3309;  // id of the overlay that the next one of the same actor replaces
+constexpr u32 ACTING = PL_HELD | PL_LOOK_LOCKED;
+
+c_GM_CedMovie* current = nullptr;
+
+c_GNT_player* FindPlayer(const s_GM_CedActor& actor) {
+  return GNT_main.client ? GNT_main.client->FindPlayerByName(actor.object.c_str()) : nullptr;
+}
+
+c_GM_player* FindCharacter(const s_GM_CedActor& actor) {
+  const c_GNT_player* const player = FindPlayer(actor);
+  return player ? player->character : nullptr;
+}
+
+c_GM_vehicle* FindVehicle(const s_GM_CedActor& actor) {
+  for (u32 i = 0; c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
+    if (vehicle->script_nod && actor.object == vehicle->script_nod->dev_name) return vehicle;
+  return nullptr;
+}
+
+bool GetPlace(c_MANM_Animation* anim, int track, i32 tick, c_Matrix* out, float* fov = nullptr) {
+  return anim->GetMatrix(static_cast<u32>(track), tick, out, fov, MANM_MATRIX_ALL) && IsFinite(*out);
+}
+
+int StartCharacter(s_GM_CedActor* actor) {
+  const c_GNT_player* const player = FindPlayer(*actor);
+  if (!player) return COM_message("cedMovie: can't find player: \"%s\"", actor->object), 0;
+  c_GM_player* const character = GM_CharacterInPlay(player);
+  if (!character)
+    return COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object), 0;
+  character->SetPos_FromScript(&actor->place, nullptr, nullptr, 0);
+  c_ske_stream* const stream = GAM_ANIM_LoadStream(actor->file.c_str());
+  if (!stream || !stream->data) {
+    if (stream) GAM_ANM_Release(stream);
+    return COM_message("cedMovie: can't load stg: \"%s\"", actor->file), 0;
+  }
+  actor->stream = stream;  // the overlay owns it
+  if (actor->flag) character->anims.RemoveOverlay(ACTOR_ANIMATION);
+  character->anims.PlayUserAnim(stream, 0, 0, 1, 0, actor->file.c_str(), actor->flag ? ACTOR_ANIMATION : 0,
+                                PL_OVERLAY_BODY, 0);
+  return 1;
+}
+
+int StartVehicle(const s_GM_CedActor& actor, float elapsed) {
+  c_GM_vehicle* const vehicle = FindVehicle(actor);
+  if (!vehicle) return COM_message("cedMovie: can't find vehicle: \"%s\"", actor.object), 0;
+  if (FS_FileExists(actor.file.c_str())) vehicle->StartAnim(actor.file.c_str(), elapsed);
+  return 1;
+}
+
+}  // namespace
+
+c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
+  stopped = !LoadCed(ced);
+  LoadManm(manm);
+  if (!stopped) BeginMovie();
+}
+
+void c_GM_CedMovie::Release() {
+  if (in_use.depth) return void(in_use.gone = true);
+  delete this;
+}
+
+void c_GM_CedMovie::BeginMovie() {
+  GM_manager.quick_saves_enabled = 0;
+  savedSwitches = *GM_level.GetPcControl();
+  const s_SC_PC_Control nothing{};
+  GM_level.SetPcControl(&nothing);
+  if (c_GNT_player* const player = GNT_main.GetLocalNetPlayer(); player && weaponFlag) {
+    savedWeapon = SC_P_GetSelectedWeapon(player);
+    if (c_GM_player* const character = GM_CharacterInPlay(player)) character->HolsterWeapon(1, 0);
+  }
+  for (const s_GM_CedActor& actor : actors)
+    if (c_GM_player* const character = FindCharacter(actor)) character->plFlags |= ACTING;
+}
+
+void c_GM_CedMovie::EndMovie() {
+  GM_manager.quick_saves_enabled = 1;
+  GM_level.SetPcControl(&savedSwitches);
+  if (weaponFlag) SC_P_SetSelectedWeapon(GNT_main.GetLocalNetPlayer(), savedWeapon, 1);
+}
+
+void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
+  GM_level_script.RaiseCedEvent(event, index, static_cast<u32>(frame));
+}
+
+int c_GM_CedMovie::DoTick(float dt) {
+  if (stopped) return 1;
+  const c_GM_Using guard(this);
+  elapsed += dt;
+  const i32 tick = time.GetTick(elapsed), frame = tick / time.ticksPerFrame;
+  if (frame > time.lastTick / time.ticksPerFrame) return Stop(frame, 0, 1);
+  for (u32 i = 0; i < cameras.size() && !stopped; i++) TickCamera(i, tick);
+  for (u32 i = 0; i < actors.size() && !stopped; i++) TickActor(i, tick);
+  return stopped;
+}
+
+void c_GM_CedMovie::TickCamera(u32 index, i32 tick) {
+  s_GM_CedCamera& camera = cameras[index];
+  const i32 frame = tick / time.ticksPerFrame;
+  if (camera.state == CED_RUNNING) {
+    SetCameraFromTrack(tick, camera);
+    if (frame < camera.endFrame) return;
+    Raise(CED_CAMERA_ENDED, index, frame);
+    LG(3, "Frame: %d, ending camera %d", frame, index);
+    camera.state = CED_DONE;
+  } else if (camera.state == CED_WAITING && frame >= camera.startFrame) {
+    Raise(CED_CAMERA_STARTED, index, frame);
+    LG(3, "Frame: %d, starting camera %d", frame, index);
+    if (!stopped) SetCameraFromTrack(tick, camera);
+    camera.state = CED_RUNNING;
+  }
+}
+
+void c_GM_CedMovie::TickActor(u32 index, i32 tick) {
+  s_GM_CedActor& actor = actors[index];
+  const i32 frame = tick / time.ticksPerFrame;
+  if (actor.state == CED_RUNNING) {
+    if (!(actor.nod ? AnimateObject(tick, &actor) : PlacePlayer(tick, actor))) actor.state = CED_DONE;
+  } else if (actor.state == CED_WAITING && frame >= actor.startFrame) {
+    Raise(CED_ACTOR_STARTED, index, frame);
+    if (stopped) return;
+    StartActor(tick, &actor);
+    PlacePlayer(tick, actor);
+    actor.state = CED_RUNNING;
+  }
+}
+
+void c_GM_CedMovie::SetCameraFromTrack(i32 tick, const s_GM_CedCamera& camera) {
+  c_Matrix place;
+  float fov = 0;
+  if (GetPlace(&anim, anim.FindTrack(camera.track.c_str()), tick, &place, &fov))
+    GAM_script_camera.SetFromMatrix(place, fov);
+}
+
+int c_GM_CedMovie::StartActor(i32 tick, s_GM_CedActor* actor) {
+  switch (actor->kind) {
+    case e_GM_CedActorKind::character:
+      return StartCharacter(actor);
+    case e_GM_CedActorKind::object:
+      return StartObject(tick, actor);
+    case e_GM_CedActorKind::vehicle:
+      return StartVehicle(*actor, elapsed);
+    case e_GM_CedActorKind::none:
+      break;
+  }
+  return 0;
+}
+
+int c_GM_CedMovie::StartObject(i32 tick, s_GM_CedActor* actor) {
+  s_NOD* const object = BES_GetNod(ED_ent_list.root_nod, actor->object.c_str());
+  if (!object) return COM_message("cedMovie: can't find object: \"%s\"", actor->object), 0;
+  s_NOD* const part = BES_FindNodNameBegin(object, actor->node.c_str(), static_cast<int>(actor->node.size()), 1, 0);
+  actor->nod = part ? part : object;
+  actor->anim = std::make_unique<c_MANM_Animation>();
+  if (!actor->anim->LoadAny(actor->file.c_str()))
+    return COM_message("cedMovie: can't load manm: \"%s\"", actor->file), 0;
+  const int track = actor->anim->FindTrack(actor->node.c_str());
+  if (track < 0) return COM_message("cedMovie: can't find object \"%s\" in \"%s\"", actor->node, actor->file), 0;
+  if (c_Matrix place; GetPlace(actor->anim.get(), track, tick, &place))
+    BES_POS_FillMoveFromMatrix(actor->nod->pos, &place);
+  return 1;
+}
+
+// 0: there is nothing more to do for this actor.
+int c_GM_CedMovie::PlacePlayer(i32 tick, const s_GM_CedActor& actor) {
+  const int track = anim.FindTrack(actor.node.c_str());
+  const c_GNT_player* const player = FindPlayer(actor);
+  if (actor.nod || track < 0 || !player) return 0;
+  c_GM_player* const character = GM_CharacterInPlay(player);
+  c_Matrix place;
+  if (!character || !GetPlace(&anim, track, tick, &place)) return 1;
+  c_Vector3 angles, scale, position;
+  GAM_MAT_Decompose(place, &angles.x, &angles.y, &angles.z, &scale.x, &scale.y, &scale.z, &position.x, &position.y,
+                    &position.z);
+  character->SetPos_FromScript(&position, nullptr, &angles.z, 0);
+  return 1;
+}
+
+int c_GM_CedMovie::AnimateObject(i32 tick, s_GM_CedActor* actor) {
+  const int track = actor->anim ? actor->anim->FindTrack(actor->node.c_str()) : -1;
+  s_MANM_TrackInfo info;
+  if (track < 0 || !actor->anim->GetTrackInfo(static_cast<u32>(track), &info)) return 0;
+  if (tick > info.lastTick && !actor->flag) return 0;
+  if (c_Matrix place; GetPlace(actor->anim.get(), track, tick > info.lastTick ? info.firstTick : tick, &place))
+    BES_POS_FillMoveFromMatrix(actor->nod->pos, &place);
+  return 1;
+}
+
+void c_GM_CedMovie::ReleaseActors() {
+  for (s_GM_CedActor& actor : actors) {
+    actor.anim.reset();
+    if (c_GM_player* const character = FindCharacter(actor); character && actor.kind == e_GM_CedActorKind::character) {
+      character->anims.RemoveOverlay(ACTOR_ANIMATION);
+      character->anims.StopOverlayLoop(std::exchange(actor.stream, nullptr));
+    }
+    c_GM_vehicle* const vehicle = actor.kind == e_GM_CedActorKind::vehicle ? FindVehicle(actor) : nullptr;
+    if (vehicle && vehicle->IsAnimating()) vehicle->StopAnim();
+  }
+}
+
+int c_GM_CedMovie::Stop(i32 frame, int recompute, int raise_event) {
+  if (std::exchange(stopped, 1)) return 1;
+  const c_GM_Using guard(this);
+  if (recompute) frame = time.GetTick(elapsed) / time.ticksPerFrame;
+  for (const s_GM_CedActor& actor : actors) {
+    c_GM_player* const character = FindCharacter(actor);
+    if (!character) continue;
+    character->plFlags &= ~ACTING;
+    PlacePlayer(time.ticksPerFrame * frame, actor);
+  }
+  ReleaseActors();
+  EndMovie();
+  if (frame != 0 && raise_event) Raise(CED_MOVIE_ENDED, 0, frame);
+  return 1;
+}
+
+void c_GM_CedMovie::ForgetNode(const void* nod) {
+  for (s_GM_CedActor& actor : actors)
+    if (actor.nod == nod) actor.nod = nullptr, actor.state = CED_DONE;
+}
+
+void GAM_CED_Play(const char* ced, const char* manm) {
+  GM_OnForget([](e_GM_Gone kind, const void* object) {
+    if (kind == e_GM_Gone::node && current) current->ForgetNode(object);
+  });
+  GAM_CED_Stop(0);
+  current = new c_GM_CedMovie(ced, manm);
+  current->DoTick(0);
+}
+
+void GAM_CED_Stop(int raise_event) {
+  c_GM_CedMovie* const movie = std::exchange(current, nullptr);
+  if (!movie) return;
+  movie->Stop(0, 1, raise_event);
+  movie->Release();
+}
+
+void GAM_CED_DoTick(float dt) {
+  if (current) current->DoTick(dt);
+}
