@@ -1,4 +1,4 @@
-// Places given as spheres and oriented boxes.
+// Places given as spheres and oriented boxes. A copy owns all it has.
 #pragma once
 
 #include <vector>
@@ -10,6 +10,10 @@ struct s_GM_area {
   std::vector<c_BoxOriented> boxes;
 
   int IsInside(const c_Vector3& point) const;
-  void Save() const;  // into the current save block
+  int IntersectsSegment(const c_Vector3& start, const c_Vector3& delta) const;
+  int IntersectsSphere(const s_sphere& sphere) const;
+  void GetBoundingSphere(s_sphere* out) const;  // the corners of boxes stick out of it
+  s_sphere GetEnclosingSphere() const;          // holds them too
+  void Save() const;                            // into the current save block
   void Load(const u8* data, u32* position);
 };

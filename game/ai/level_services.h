@@ -27,12 +27,6 @@ class c_GM_LoudShots {
   static void ReleaseAll();
 };
 
-class c_GM_Entities {
- public:
-  // count: room in `out`, then how many there are in it. Flag 1: only those that are free.
-  static u32 GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, u32* count, u32 flags);
-};
-
 // How many characters may look and decide in a second.
 struct s_GM_AiTickets {
   static void GetRates(s_SC_AI_props* out);

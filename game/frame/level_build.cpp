@@ -17,7 +17,8 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/hideout.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
@@ -108,7 +109,7 @@ void LoadLevelData() {
 // 0: the ground of the AI is impossible.
 int BuildAiGround() {
   Step("Init AIGA_Manager");
-  return GM_AIGA_Init() == 0;
+  return GM_AIGA_Init();
 }
 
 // 1: the level's faces are others than last time, so whatever was computed from them is out of date.
@@ -126,7 +127,7 @@ int BuildCollisions() {
 void StartPhysics(int rebuilt) {
   constexpr int GAME = 2;
   GAM_PHS_Start(GAME);
-  GM_AI_InitEntities(ED_ent_list.root_nod, rebuilt);
+  GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
   Step("Init effsph");
   GAM_PREP_InitEffectSpheres();
 }
@@ -160,7 +161,7 @@ void DressLevel() {
 
 void StartObjects(int from_save) {
   GNT_main.OnLevelStart(from_save);
-  GM_AI_BuildInterestTree();
+  GM_entities.BuildInterestTree();
   if (!from_save) GAM_StartPhysicsObjects();
   GM_Heartbeat.Reset();
   GM_level.sound_sector_scene = SNDEXT_SC_LoadScene(GM_level.sound_sectors);

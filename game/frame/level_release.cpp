@@ -16,7 +16,8 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/hideout.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
@@ -92,7 +93,7 @@ void ReleaseThings() {
   GAM_GEFF_ReleaseAll(0);
   PTC_Release(0);
   GAM_inserted_objects.Clear();
-  GM_AI_ReleaseEntities();
+  GM_entities.Release();
   GAM_light_switch.RestoreLevelLighting();
   GAM_time.countdown = 0;
   GAM_plb_db.Release();

@@ -117,7 +117,7 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
   hideoutTimer = 0.5f + GAM_FRandSym(0.1f);
   if (pos.Dist2(hideoutCheckPos) <= 0.04f) return;
   hideoutCheckPos = pos;
-  c_GM_Hideout* const found = GM_AI_FindNearestHideout(pos, 0.7f);
+  c_GM_Hideout* const found = GM_entities.FindNearestHideout(pos, 0.7f);
   if (found == hideout) return;
   if (hideout) hideout->Leave(this);
   hideout = found ? found->TryOccupy(this) : nullptr;
@@ -131,6 +131,6 @@ void c_GM_player::LoadHideout(const u8* data, u32* position) {
   if (!kind) return;
   c_Vector3 centre;
   get(&centre);
-  c_GM_Hideout* const found = GM_AI_FindHideout(kind, centre);
+  c_GM_Hideout* const found = GM_entities.FindHideout(kind, centre);
   if (found) hideout = found->TryOccupy(this);
 }

@@ -14,7 +14,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/sound/sectors.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
@@ -96,7 +96,7 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
   line_direction = line_end - line_start;
   UpdatePortal();
   UpdateSound();
-  if (GNT_main.server) GM_AI_AddInterestPoint({GetHandlePos() + c_Vector3(0, 0, above_handle), known_to_ai});
+  if (GNT_main.server) GM_entities.AddInterestPoint({GetHandlePos() + c_Vector3(0, 0, above_handle), known_to_ai});
 }
 
 void c_GNT_Door::SetState(u32 new_state) {

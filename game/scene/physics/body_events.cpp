@@ -4,6 +4,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/level_ai.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
@@ -21,14 +22,14 @@ static void TellScript(s_NOD* nod, u32 value) {
 static void OnMoves(s_NOD* nod) {
   if (nod->gflags & NG_SYNCHRONISED && ServerObjects()) ServerObjects()->MarkChanged(nod);
   if (nod->gflags & NG_DOOR && GNT_main.doors) GNT_main.doors->OnMoving(nod);
-  if (nod->gflags & NG_AI_OBSTACLE) GM_AI_OnObstacleMoves(nod);
+  if (nod->gflags & NG_AI_OBSTACLE) GM_ai_dyn_obstacles.ReleaseNodPolys(nod);
   if (nod->gflags & NG_PHYSICS_EVENTS) TellScript(nod, 1);
 }
 
 static void OnRests(s_NOD* nod) {
   if (nod->gflags & NG_SYNCHRONISED && ServerObjects()) ServerObjects()->OnSleep(nod);
   if (nod->gflags & NG_DOOR && GNT_main.doors) GNT_main.doors->OnResting(nod);
-  if (nod->gflags & NG_AI_OBSTACLE) GM_AI_OnObstacleRests(nod);
+  if (nod->gflags & NG_AI_OBSTACLE) GM_ai_dyn_obstacles.UpdateNod(nod);
   if (nod->gflags & NG_PHYSICS_EVENTS) TellScript(nod, 0);
 }
 

@@ -6,7 +6,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/exports.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
@@ -58,7 +58,7 @@ void AddBody(s_NOD* owner, s_NOD* stage) {
                          TM_GRAVITY | TM_PUSHABLE};
   if (!GAM_phs_objects.HasStartState(owner)) GAM_phs_objects.AddStartState(owner);
   if (stage->phs->aiObstacle) {
-    GM_AI_AddObstacle(stage);
+    GM_ai_dyn_obstacles.AddNod(stage);
     stage->gflags |= NG_AI_OBSTACLE;
   }
   if (synchronised && GNT_main.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
@@ -113,7 +113,7 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
     if (old->phs) {
       moved = COM_Tesmor_GetState(old, &motion, 1);
       COM_Tesmor_Del(old);
-      if (old->gflags & NG_AI_OBSTACLE) GM_AI_RemoveObstacle(old);
+      if (old->gflags & NG_AI_OBSTACLE) GM_ai_dyn_obstacles.RemoveNod(old);
     }
   }
   if (vehicle && (old == nod || stage == nod)) vehicle->disabled = vehicle->destroyed = old == nod;

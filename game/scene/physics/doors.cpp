@@ -14,7 +14,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/navigation/obstacle.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
@@ -262,12 +262,13 @@ int c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
 }
 
 void c_GNT_Door::AddAIObstacle() {
-  if (!obstacle && COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0.33f))
-    obstacle = GM_AI_AddClosedArea(floor);
+  if (obstacle || !COM_Tesmor_GetDoorsFloorProjection(nod, floor, std::size(floor), 0.33f)) return;
+  obstacle = new s_GM_AiObstaclePoly(floor);
+  obstacle->AddToBoth();
 }
 
 void c_GNT_Door::RemoveAIObstacle() {
-  if (obstacle) GM_AI_RemoveClosedArea(obstacle);
+  delete obstacle;
   obstacle = nullptr;
 }
 

@@ -10,7 +10,7 @@
 #include "engine/scene/search.h"
 #include "engine/skeleton/ragdoll.h"
 #include "engine/sound/players.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/scene/entity_list.h"
@@ -97,7 +97,7 @@ static void AddBody(s_NOD* nod) {
     insert.eventFlags = TE_REST | TE_BOUNDS;
   };
   if (phs.aiObstacle) {
-    GM_AI_AddObstacle(nod);
+    GM_ai_dyn_obstacles.AddNod(nod);
     follow(NG_AI_OBSTACLE);
   }
   if (phs.door) follow(NG_DOOR);

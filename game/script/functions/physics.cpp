@@ -6,7 +6,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/ragdoll.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
@@ -88,7 +88,7 @@ void SC_Tesmor_Delete(s_NOD* nod) {
   if (!nod) return;
   if (nod->dstr && nod->dstr->phs) {
     COM_Tesmor_Del(nod->dstr);
-    if (nod->dstr->phs->aiObstacle) GM_AI_RemoveObstacle(nod->dstr);
+    if (nod->dstr->phs->aiObstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
   }
   for (size_t i = 0; i < nod->children.size(); ++i) SC_Tesmor_Delete(nod->children[i]);
 }

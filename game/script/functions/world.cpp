@@ -169,7 +169,7 @@ c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos)
   const s_GM_area copy = SC_CopyArea(area);
   c_GM_Hideout* found[256];
   u32 room = std::size(found);
-  const u32 count = c_GM_Entities::GetHideoutsInArea(&copy, found, &room, flags);
+  const u32 count = GM_entities.GetHideoutsInArea(&copy, found, &room, flags);
   if (!count) return nullptr;
   c_GM_Hideout* const chosen = found[static_cast<u32>(crt_rand()) % count];
   if (pos) chosen->GetRndPos(pos);

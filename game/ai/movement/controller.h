@@ -1,0 +1,188 @@
+// Takes a computer-controlled character to a point: plans the way, walks it point by point, and tells how it ended.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_AiArray;
+class c_GM_Hideout;
+class c_GM_pl_ai;
+class c_GM_player;
+struct s_GM_AiArrayPoly;
+struct s_GM_pl_input;
+
+enum e_GM_pl_ai_pace : i32 { AI_PACE_KEEP = -1, AI_PACE_NORMAL = 0, AI_PACE_SPRINT = 1, AI_PACE_AIM = 2 };
+
+struct s_GM_pl_ai_moveparams {
+  i32 stance = -1;              // e_GM_pl_stance; -1 leaves it as it is
+  i32 pace = AI_PACE_KEEP;      // e_GM_pl_ai_pace
+  float arriveRadius2 = 0.16f;  // squared, on the ground plane
+  float endRadius2 = 0.09f;     // the same for the last point
+};
+
+enum e_GM_pl_ai_moveevent : u32 {
+  AI_MOVE_FINISHED = 1,
+  AI_MOVE_FAILED = 2,
+  AI_MOVE_PARAMS = 3,   // every frame: the callback may change them
+  AI_MOVE_STOPPED = 4,  // or replaced by another move
+};
+enum e_GM_pl_ai_movefailure : u32 {
+  AI_MOVE_NO_START = 1,  // not on the navigation array
+  AI_MOVE_NO_END = 2,
+  AI_MOVE_NO_WAY = 3,
+  AI_MOVE_GAVE_UP = 4,  // stuck for the third time
+  AI_MOVE_STUCK = 5,    // only between the two layers of the controller
+};
+struct s_GM_pl_ai_movedata {                // what comes with an event
+  u32 failure = 0;                          // AI_MOVE_FAILED
+  s_GM_pl_ai_moveparams* params = nullptr;  // AI_MOVE_PARAMS
+  const char* reason = "";                  // AI_MOVE_STOPPED
+};
+// Saved games know a callback by its slot in c_GM_CallbackDB.
+using t_GM_MoveCallback = int (*)(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+
+constexpr u32 AI_MOVE_EXACT = 2;  // flag of a move: the character ends right on its destination
+constexpr u32 AI_MOVE_QUIET = 1;  // the callback of the move that ends hears nothing
+
+enum e_GM_pl_ai_waystate : u32 { AI_WAY_NONE = 0, AI_WAY_SEARCH = 1, AI_WAY_FOLLOW = 2 };
+
+struct s_GM_pl_ai_waypoint {
+  s_GM_AiArrayPoly* poly = nullptr;  // through which the way leads to it
+  u32 stamp = 0;                     // its change count when that stretch was last found clear
+  c_Vector3 pos;
+};
+
+enum e_GM_pl_ai_watchstatus : i32 { AI_WATCH_NOTHING = 0, AI_WATCH_PLAYER = 1, AI_WATCH_POINT = 2 };
+
+struct s_GM_pl_ai_watch {  // what the character looks at while it moves
+  u32 on = 0;
+  u32 alert = 0;    // a fresh contact: it may shoot
+  float timer = 0;  // until it picks anew
+  i32 status = AI_WATCH_NOTHING;
+  c_GM_player* player = nullptr;
+  c_Vector3 pos;
+  u32 reserved = 0;
+  u32 aim = 0;
+  u32 mode = 0;  // 0 or 1, the posture for which targets are tested
+};
+
+class c_GM_pl_ai_move {
+ public:
+  c_GM_pl_ai* owner = nullptr;
+  std::string name;
+
+  // The direct layer goes straight to one point.
+  u32 directState = 0;
+  c_Vector3 directTarget;
+  u32 havePrevPos = 0;
+  c_Vector3 prevPos;
+  float noProgressTime = 0;
+  float bestDist2 = 0;
+  u32 haveDirectParams = 0;
+  s_GM_pl_ai_moveparams directParams;
+  t_GM_MoveCallback directCallback = nullptr;
+
+  // The way layer hands it one way point after the other.
+  u32 wayState = AI_WAY_NONE;
+  c_Vector3 wayTarget;
+  u32 careful = 0;  // may use combat moves
+  u32 stuckCount = 0;
+  c_Vector3 startPos;
+  u32 haveWayParams = 0;
+  s_GM_pl_ai_moveparams wayParams;
+  t_GM_MoveCallback wayCallback = nullptr;
+  float userValue = 0;  // where on the arm of a corner it is to stand; below 0 nowhere
+  u32 wayFlags = 0;
+  u32 wayIndex = 0;
+  std::vector<s_GM_pl_ai_waypoint> wayPoints;
+  float checkTimer = 0;
+
+  c_GM_Hideout* hideout = nullptr;  // held for the move, and after it
+  c_Vector3 hideoutPos;
+  c_GM_Hideout* prevHideout = nullptr;  // still held until the character has left it
+  c_Vector3 prevHideoutPos;
+
+  s_GM_pl_ai_watch watch;
+  float blendLeft = 0, blendTime = 0;  // of the slide onto an exact destination
+  c_Vector3 blendTarget, blendStart;
+  std::vector<u8> pushed;  // the move that waits while a door is opened, as a save block
+
+  void Init(c_GM_pl_ai* ai);
+  void Release() { *this = {}; }
+  void DoTick(float dt);
+  int Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // 0: it makes for no point and wrote nothing
+
+  // Behaviours start their moves through c_GM_pl_ai::MoveTo.
+  void Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
+          t_GM_MoveCallback callback, c_GM_Hideout* cover, u32 with_care, float value, u32 quiet);
+  int Stop(u32 quiet, const char* reason);  // the answer of the callback, 0 without one
+  void Finish();
+  void CancelPosBlend() { blendLeft = 0; }
+
+  int GetTarget(c_Vector3* out) const;
+  int GetDirToTarget(c_Vector3* out) const;
+  float GetSpeedLimit(float max_speed, int* at_end) const;
+  static int CanReach(const s_sphere& body, const c_Vector3& target);
+  static int DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+
+  // --- watch.cpp ---
+  void Watch_Danger(u32 mode, u32 init);
+  void Watch_Battle(u32 mode, u32 init);
+  void Watch_Repick(u32 mode, u32 init);
+
+  // --- occupation.cpp ---
+  void OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos);
+  void OccHO_SearchWayFailed();
+  void OccHO_MoveStopped();
+  void OccHO_MoveFinished();
+  void OccHO_DoTick();
+  void OccHO_ForSetPos(c_GM_Hideout* cover);
+  void OccHO_Release();
+
+  // --- save.cpp ---
+  void Save() const;
+  int Load(const u8* data, u32* position);  // 0: the record is damaged, the controller is fresh
+
+  // --- door.cpp ---
+  void PushState();
+  void PopState();
+  void Halt();  // ends the move without a word and leaves the door behaviour alone
+
+ private:
+  c_GM_player& Player() const;
+  int Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data = {}) const;
+  void Fail(u32 failure);
+  void PlanAgain();
+  void SearchWay();
+  u32 SearchOn(c_GM_AiArray* array, float bound);
+  void TakeWay(const c_GM_AiArray& array);
+  void FollowWay(float dt);
+  int CheckWayAhead(float max_dist);
+  void OnPointReached();
+  void GoDirect(const c_Vector3& target, const s_GM_pl_ai_moveparams* params, t_GM_MoveCallback callback);
+  s_GM_pl_ai_moveparams AskParams() const;
+  bool HasArrived(float radius2) const;
+  void DoTick_Direct(float dt);
+  void DoTick_PosBlend(float dt);
+
+  void DoTick_Watch(float dt);
+  void Fill_Watch();
+  void SetWatch(c_GM_player* who, const c_Vector3& pos, float seconds, bool aim, bool alert);
+  bool IsNearTarget() const;
+
+  int DoTick_SpecialMove();
+  int TrySpecialMove(int combat);
+  bool RunsStraight(c_Vector3 direction) const;
+
+  bool LookAheadForDoor();
+  void AbandonDoor(const char* reason);
+
+  template <class IO>
+  void Layout(IO& io);
+  template <class IO>
+  int Read(IO& io);
+};

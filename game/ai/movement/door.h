@@ -1,0 +1,30 @@
+// How far a computer-controlled character has come with a closed door on its way.
+#pragma once
+
+#include "base/types.h"
+
+class c_GNT_Door;
+
+enum e_GM_pl_ai_doorstate : u32 {
+  AI_DOOR_FIND_PLACE = 0,
+  AI_DOOR_WALK = 1,
+  AI_DOOR_ARRIVED = 2,
+  AI_DOOR_PUSH = 3,
+  AI_DOOR_DONE = 4,
+  AI_DOOR_WAIT = 5,  // for another one who opens it
+};
+
+struct s_GM_pl_ai_door {
+  u32 active = 0;
+  u32 state = AI_DOOR_FIND_PLACE;
+  float value = 0;  // walking: how far the door was open at the start; pushing: the heading to it
+  float timer = 0;
+  c_GNT_Door* doorRec = nullptr;
+  float push = 0;
+  const c_GNT_Door* ignored = nullptr;  // no place to stand was found beside it
+  float ignoreTime = 0;
+
+  bool IsPushing() const { return active && state == AI_DOOR_PUSH; }
+  void Save() const;
+  void Load(const u8* data, u32* position);
+};

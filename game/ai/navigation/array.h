@@ -1,0 +1,178 @@
+// The ground that the AI walks on: convex polygons, cut into pieces by obstacles, and the portals between them.
+#pragma once
+
+#include <deque>
+#include <span>
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+#include "game/ai/navigation/obstacle.h"
+
+struct c_OctTree;
+struct s_GM_AiWayNode;
+
+constexpr u32 AIA_FLAG_NO_CLIMB = 1;  // of walkable polygons: a way may lead down through it, but not up
+constexpr u32 AIA_FLAG_BLOCKER = 2;   // of holes: left out of the arrays until a script switches it on
+constexpr float AIA_UNBOUNDED = 1.0e20f;
+
+// A convex part of a polygon that is free to walk on. From each of its portals one gets to all the others.
+struct s_GM_AiArrayPiece {
+  s_GM_AiArrayPoly* polygon = nullptr;
+  std::vector<s_GM_AiWayNode*> nodes;
+  std::vector<c_Vector3> vertices;  // counter-clockwise
+};
+
+struct s_GM_AiArrayPoly {
+  u32 flags = 0;
+  bool dirty = false;                         // the obstacles changed since the pieces were made
+  bool cut = false;                           // else its only piece is the whole polygon
+  u32 component = 0;                          // the same, from 1, for all that hang together without obstacles
+  u32 changeCount = 1;                        // grows with each obstacle that comes or goes
+  std::vector<s_GM_AiArrayPoly*> neighbours;  // across the edge from vertex i to i + 1; null at the border
+  std::vector<c_Vector3> vertices;            // counter-clockwise
+  std::vector<s_GM_AiArrayPiece> pieces;      // none: wholly covered
+  std::vector<s_GM_AiObstaclePoly*> obstacles;
+  s_sphere sphere;
+  c_GM_AiArray* array = nullptr;
+};
+
+// A portal: the stretch that two pieces share.
+struct s_GM_AiWayNode {
+  c_Vector3 endA, endB;             // right and left for who leaves side[0]
+  s_GM_AiArrayPiece* side[2] = {};  // null: the record is unused
+
+  // Of the search whose stamp it bears.
+  u32 stamp = 0;
+  u32 entrySide = 0;
+  float cost = 0, estimate = 0;  // from the start to `via`, and straight on to the end
+  c_Vector3 via;
+  s_GM_AiWayNode* predecessor = nullptr;
+
+  c_Vector3 Middle() const { return (endA + endB) * 0.5f; }
+  s_GM_AiArrayPiece* FarSide() const { return side[entrySide ^ 1]; }
+};
+
+class c_GM_AiArray_WayGraph {
+ public:
+  std::deque<s_GM_AiWayNode> nodes;
+
+  void AddNode(const c_Vector3& end_a, const c_Vector3& end_b, s_GM_AiArrayPiece* from, s_GM_AiArrayPiece* to);
+  void RemoveNode(s_GM_AiWayNode* node);
+  // Whether a way may go from one portal to another through a polygon with these flags.
+  static bool IsLinked(const s_GM_AiWayNode& from, const s_GM_AiWayNode& to, u32 flags) {
+    constexpr float MAX_RISE = 0.1f;
+    return !(flags & AIA_FLAG_NO_CLIMB) || to.Middle().z - from.Middle().z <= MAX_RISE;
+  }
+  void DebugDraw() const;
+
+ private:
+  std::vector<s_GM_AiWayNode*> unused;
+};
+
+struct s_GM_AiWaySection {  // the run of a way through one polygon
+  s_GM_AiArrayPoly* polygon = nullptr;
+  u32 first = 0, last = 0;  // way points
+};
+
+class c_GM_AiArray {
+ public:
+  c_GM_AiArray();
+  c_GM_AiArray(const c_GM_AiArray&) = delete;
+  c_GM_AiArray& operator=(const c_GM_AiArray&) = delete;
+  ~c_GM_AiArray();
+
+  // --- building: array.cpp ---
+  void BeginAdding();
+  void AddPolygon(std::span<const c_Vector3> points, u32 flags);  // any simple polygon; a degenerate one is dropped
+  void Build();
+
+  // --- the ground as it was built: array.cpp ---
+  u32 GetPolygonCount() const { return static_cast<u32>(polygons.size()); }
+  s_GM_AiArrayPoly* GetPolygon(u32 index) { return &polygons[index]; }
+  static void GetPolygonBounds(const s_GM_AiArrayPoly* polygon, s_bound* out);
+  static int GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z);
+  int IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out);
+  // Edges without a neighbour. Mode 1: those of no-climb polygons come with their higher end first and mark 1.
+  int FirstBorderEdge(int mode);
+  int NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark);
+
+  // --- ways: way_search.cpp. A result stays until the next search; all is counted from the start. ---
+  int SetStart(const c_Vector3& point);  // 0: the point is not on free ground
+  int SetEnd(const c_Vector3& point);
+  void FindWay(float bound);
+  u32 GetWayCount() const { return static_cast<u32>(sections.size()); }  // sections; 0 = no way
+  u32 GetWayPointCount(u32 section) const { return sections[section].last - sections[section].first + 1; }
+  // Point 0 of a section repeats the last one of the section before.
+  const c_Vector3& GetWayPoint(u32 section, u32 point) const { return wayPoints[sections[section].first + point]; }
+  s_GM_AiArrayPoly* GetWayPolygon(u32 section) const { return sections[section].polygon; }
+  std::span<const c_Vector3> GetWayPoints() const { return wayPoints; }  // of all sections, each once
+  int GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest);  // both may be null
+
+  // --- obstacles: obstacles.cpp ---
+  void AddObstacle(s_GM_AiObstaclePoly* obstacle);
+  void RemoveObstacle(s_GM_AiObstaclePoly* obstacle);
+  void RebuildPolygon(s_GM_AiArrayPoly* polygon);  // nothing unless it is dirty
+  int IsSegmentClear(s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to);
+
+  // --- debug_draw.cpp: held keys add G portals, H uncut portals, P S M N the last search, E the border ---
+  void DebugDraw();
+
+ private:
+  struct s_Place {
+    s_GM_AiArrayPoly* polygon = nullptr;
+    c_Vector3 point;
+  };
+  struct s_Open {
+    float total = 0;
+    s_GM_AiWayNode* node = nullptr;
+  };
+
+  std::span<s_GM_AiArrayPoly*> Query(const s_sphere& sphere);  // good until the next one
+  void JoinNeighbours(s_GM_AiArrayPoly* polygon);
+  void LabelComponents();
+
+  bool IsUsable(s_GM_AiArrayPoly* polygon, const c_Vector3& point);
+  s_Place Place(const c_Vector3& point);
+  void RebuildAround(s_GM_AiArrayPoly* polygon);
+  s_GM_AiWayNode* Search(s_GM_AiArrayPiece* first, const s_GM_AiArrayPiece* last, float bound);
+  void Reach(s_GM_AiArrayPiece* piece, s_GM_AiWayNode* entered, float bound);
+  void MakeWayPoints();
+  void StraightenWay(u32 first, u32 last);
+  void MakeSections();
+
+  void LinkPieces(s_GM_AiArrayPoly* polygon);
+  void LinkWhole(s_GM_AiArrayPoly* polygon, u32 edge);
+
+  void DrawWay(u32 colour, float lift) const;
+  void DrawSections() const;
+  void DrawWayPoints() const;
+  void DrawSearch(bool only_the_way) const;
+  void DrawUncutGraph() const;
+  void DrawBorderEdges(u32 colour, float lift);
+
+  enum class e_State { empty, adding, built };
+  e_State state = e_State::empty;
+  std::vector<s_GM_AiArrayPoly> polygons;
+  c_OctTree* tree = nullptr;
+  std::vector<s_GM_AiArrayPoly*> found;
+  c_GM_AiArray_WayGraph graph;
+  std::vector<s_GM_AiObstaclePoly*> obstacles;
+  struct {
+    u32 polygon = 0, vertex = 0;
+    int mode = 0;
+  } border;
+
+  s_Place start, end;
+  u32 searchStamp = 0;
+  std::vector<s_Open> open;                // a heap, the shortest total on top
+  std::vector<s_GM_AiWayNode*> pathNodes;  // way point i + 1 lies on node i
+  std::vector<c_Vector3> wayPoints;
+  std::vector<s_GM_AiWaySection> sections;
+};
+
+// Null outside a running level. Both have the same ground, doors and blockers; the dynamic one also knows where
+// characters stand and objects lie.
+extern c_GM_AiArray* AIGA_StaticArray;
+extern c_GM_AiArray* AIGA_DynamicArray;

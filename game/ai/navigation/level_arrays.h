@@ -1,0 +1,40 @@
+// The navigation arrays of the running level, made from the polygons of its scene, and the objects that lie on them.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "game/ai/navigation/obstacle.h"
+
+struct s_NOD;
+struct s_collision_design;
+
+int GM_AIGA_Init();      // 1 = built, else the log names the ground that crosses itself
+void GM_AIGA_Release();  // with the obstacles of objects
+
+// World positions of the vertices of an "AIA poly" node; 0 and a log line when one of them is missing.
+int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out);
+c_Vector3 GM_AIGA_GetVertexSum();  // of all "AIA vertex" nodes: changes when the ground is edited
+
+// Movable objects stand in the way while they rest.
+class c_GM_AiDynObstacles {
+ public:
+  void AddNod(s_NOD* nod);
+  void RemoveNod(const s_NOD* nod);
+  void UpdateNod(const s_NOD* nod);        // it has come to rest
+  void ReleaseNodPolys(const s_NOD* nod);  // it moves
+  void ReleaseAll() { entries.clear(); }
+
+  // The outlines that a collision shape covers on the ground.
+  static std::vector<std::vector<c_Vector3>> MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world);
+
+ private:
+  struct s_GM_AiDynObstacle {
+    s_NOD* nod = nullptr;
+    std::vector<std::unique_ptr<s_GM_AiObstaclePoly>> obstacles;
+  };
+  s_GM_AiDynObstacle* Find(const s_NOD* nod);
+
+  std::vector<s_GM_AiDynObstacle> entries;
+};
+extern c_GM_AiDynObstacles GM_ai_dyn_obstacles;
