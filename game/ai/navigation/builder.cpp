@@ -21,7 +21,7 @@ void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::st
   const int orientation = Orientation(ring);
   // The two loops of a figure of eight may cancel each other's area.
   if (!is_placed || (!orientation && !HasSelfIntersection(ring)))
-    return LG(0, "AI polygon \"%s\" is degenerate and left out", name.c_str());
+    return LG(LOG_ERROR, "AI polygon \"%s\" is degenerate and left out", name.c_str());
   if (orientation < 0) std::ranges::reverse(ring);
   list->push_back({std::move(ring), flags, name});
 }
@@ -147,7 +147,7 @@ void c_GM_AiArrayBuilder::ShrinkWalkable() {
     for (const t_Ring& corner : all[i].moved) shrunk.insert(shrunk.end(), corner.begin(), corner.end());
     shrunk = CleanRing(shrunk);
     if (HasTurnedOver(all[i], shrunk) && !HasSelfIntersection(shrunk)) {
-      LG(0, "AI polygon \"%s\" is too narrow to walk on and left out", walkable[i].name.c_str());
+      LG(LOG_ERROR, "AI polygon \"%s\" is too narrow to walk on and left out", walkable[i].name.c_str());
       shrunk.clear();
     }
     walkable[i].points = std::move(shrunk);
@@ -184,7 +184,7 @@ int c_GM_AiArrayBuilder::Run() {
   ShrinkWalkable();
   for (const s_Polygon& ground : walkable)
     if (HasSelfIntersection(ground.points)) {
-      LG(0, "AI polygon \"%s\" crosses itself once its border has moved inwards", ground.name.c_str());
+      LG(LOG_ERROR, "AI polygon \"%s\" crosses itself once its border has moved inwards", ground.name.c_str());
       return 0;
     }
 

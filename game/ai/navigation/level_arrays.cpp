@@ -30,7 +30,7 @@ int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out) 
   for (const u32 entity : data->vertices) {
     const s_NOD* const vertex = ED_ent_list.GetNod(entity);
     if (!vertex || !vertex->pos) {
-      LG(0, "AI polygon \"%s\" is left out: its vertex %u does not exist", polygon->dev_name, entity);
+      LG(LOG_ERROR, "AI polygon \"%s\" is left out: its vertex %u does not exist", polygon->dev_name, entity);
       return 0;
     }
     vertex->pos->GetWorldPos(&out->emplace_back());
