@@ -50,7 +50,8 @@ struct s_GM_HideCircle {
   float radius = 0;
   s_GM_HideProfile profile;
 
-  float GetHeight(float angle) const;  // the samples run from +x towards +y
+  float GetHeight(float angle) const;          // the samples run from +x towards +y
+  c_Vector3 GetSamplePos(float sample) const;  // at the height of the centre
 };
 
 struct s_GM_HideExtended {  // the corner of a wall, with an arm along each side
