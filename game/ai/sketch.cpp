@@ -26,7 +26,7 @@ void c_GM_AiSketch::Marker(const c_Vector3& at, u32 colour, float size) const {
   place->Init(nullptr, 0);
   place->SetPos(at + lift);
   BES_DoRenderDummy(place, CROSS, colour, size, 0);
-  place->ReleaseChild();
+  place->ReleaseChild(nullptr);
 }
 
 void c_GM_AiSketch::Flush() {
@@ -35,11 +35,11 @@ void c_GM_AiSketch::Flush() {
     if (count) I3D_driver->Draw(vertices.data(), count, I3D_FMT_WORLD, type, 0, I3D_MODE_PLAIN, 1, 1);
   };
   if (I3D_driver) {
-    const u32 culling = I3D_driver->GetRenderState(I3D_RS_CULL);
-    I3D_driver->SetRenderState(I3D_RS_CULL, 0);
+    const u32 tested = I3D_driver->GetRenderState(I3D_RS_ZTEST);
+    I3D_driver->SetRenderState(I3D_RS_ZTEST, 1);
     draw(triangles, 3, I3D_TRIS);
     draw(lines, 2, I3D_LINES);
-    I3D_driver->SetRenderState(I3D_RS_CULL, culling);
+    I3D_driver->SetRenderState(I3D_RS_ZTEST, tested);
   }
   triangles.clear(), lines.clear();
 }
