@@ -175,6 +175,7 @@ class c_GM_pl_ai {
 
   // --- agent/trigger.cpp ---
   void SetShootReq(const s_GM_pl_ai_shootreq& request);
+  bool HasPosture(u32 parts, u32 stance, float aim, float lean) const;  // parts: e_GM_pl_ai_reqflag
   int _Fill_Shoot(s_GM_pl_input* input, float dt);
   void SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity);
   int GetLastTarget(c_Vector3* point, c_GM_player** target) const;
@@ -194,7 +195,7 @@ class c_GM_pl_ai {
   static int ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   // The script hears it after the character's tick, when it can order the next move.
   void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
-  static bool DeliverAnswers(c_GM_player* character);  // there were some
+  static bool DeliverAnswers(c_GNT_player* to);  // there were some
   int GetStatus(s_SC_P_AI_status* out) const;
 
   // --- agent/save.cpp ---
@@ -351,6 +352,8 @@ class c_GM_pl_ai {
   void PressKeys(s_GM_pl_input* input, float dt);
   int _Fill_SpecTask(s_GM_pl_input* input);
   void _Fill_Linked(s_GM_pl_input* input, float dt);
+  void _Fill_Standing();
+  void TakePose(const s_GM_pl_ai_firepose& pose);
   void _Fill_SpeechLook();
   void _Fill_LookPoint();
   void _Fill_Peace();
@@ -359,3 +362,5 @@ class c_GM_pl_ai {
   void _Fill_Script();
   int _Fill_WatchPlace();
 };
+
+bool AI_IsUnnoticeable(const c_GM_player& character);  // no mind sees or hears of him
