@@ -69,7 +69,8 @@ void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
 }
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
-  if (GM_mwps.FindById(m.number)) GM_mwps.Remove(m.number, 1);
+  const c_GM_mwp* const gun = GM_mwps.FindById(m.number);
+  if (gun && gun->placed) GM_mwps.Remove(m.number, 1);
 }
 
 // ---- vehicles ----
