@@ -10,7 +10,7 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/exports.h"
 #include "game/frame/forget.h"
 #include "game/net/core/network_game.h"

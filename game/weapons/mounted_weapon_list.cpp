@@ -60,8 +60,8 @@ int AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 pla
   s_MSG_MwpPlace request;
   if (!CopyName(request.model, model)) return 0;
   request.position = pos, request.yaw = yaw, request.player = player, request.weapon = weapon;
-  CNS_AddText("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
-              model);
+  CNS_AddTxt("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
+             model);
   GNT_main.client->Send(CLN_MWP_CREATE, request);
   return 1;
 }
