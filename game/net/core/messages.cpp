@@ -24,8 +24,15 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
   case number:                                                 \
     return delivery;
 #include "game/net/messages.def"
+#include "game/net/core/dispatch.h"
+#include <utility>
 #undef SRV_MSG
 #undef CLN_MSG
   }
   return ORDERED;
 }
+
+static bool dropped = false;
+
+void GNT_DropMessage() { dropped = true; }
+bool GNT_TakeDropped() { return std::exchange(dropped, false); }

@@ -12,6 +12,7 @@
 #include "game/frame/view.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/seat.h"
+#include "game/net/core/dispatch.h"
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
 constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states
@@ -76,7 +77,7 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
 
 void s_GNT_SrvPlayer::ApplyStatus(s_GNT_BitStream* stream, s_GNT_SrvClient* owner) {
   s_GNT_PlayerSnapshot now = replication->state;
-  if (now.Read(stream, nullptr)) replication->Apply(now, owner);
+  if (now.Read(stream, nullptr) && GNT_IsWhole(stream)) replication->Apply(now, owner);
 }
 
 // ---- states to everybody else ----

@@ -21,6 +21,7 @@
 #include "game/scene/level/level.h"
 #include "game/scene/level/save_game.h"
 #include "game/scene/sector_sounds.h"
+#include "game/net/core/dispatch.h"
 
 namespace {
 
@@ -243,7 +244,8 @@ void c_GNT_Doors::ReceiveState(s_GNT_BitStream* m) {
 
 void c_GNT_Doors::OnAction(s_GNT_BitStream* m) {
   const u32 index = m->ReadBits(8);
-  if (index < doors.size() && doors[index].nod) doors[index].ApplyAction(m);
+  if (index >= doors.size() || !doors[index].nod) return GNT_DropMessage();
+  doors[index].ApplyAction(m);
 }
 
 // ---- players ----
