@@ -1,8 +1,8 @@
 #include "game/net/core/bit_stream.h"
 
 #include <algorithm>
-#include <cstring>
 #include <cmath>
+#include <cstring>
 
 #include "base/numbers.h"
 

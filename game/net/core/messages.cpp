@@ -1,5 +1,9 @@
 #include "game/net/core/messages.h"
 
+#include <utility>
+
+#include "game/net/core/dispatch.h"
+
 #define ORDERED GNT_DELIVERY_ORDERED
 #define GUARANTEED GNT_DELIVERY_GUARANTEED
 #define UNRELIABLE GNT_DELIVERY_UNRELIABLE
@@ -24,8 +28,6 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
   case number:                                                 \
     return delivery;
 #include "game/net/messages.def"
-#include "game/net/core/dispatch.h"
-#include <utility>
 #undef SRV_MSG
 #undef CLN_MSG
   }

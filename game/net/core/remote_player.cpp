@@ -4,9 +4,9 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/weapon.h"
-#include "game/net/core/dispatch.h"
 
 // ---- own players ----
 

@@ -10,9 +10,9 @@
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/frame/view.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/seat.h"
-#include "game/net/core/dispatch.h"
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
 constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states

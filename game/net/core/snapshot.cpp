@@ -1,8 +1,8 @@
 #include "game/net/core/snapshot.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <algorithm>
 
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"

@@ -9,6 +9,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/frame/blood.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
@@ -21,7 +22,6 @@
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
-#include "game/net/core/dispatch.h"
 
 // ---- shots and damage ----
 
@@ -175,7 +175,8 @@ void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
 }
 
 void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player)))
+    character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
 }
 
 void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {

@@ -14,6 +14,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/classes.h"
@@ -22,7 +23,6 @@
 #include "game/net/rules/rules.h"
 #include "game/scene/physics/level_archive.h"
 #include "game/weapons/vehicles/vehicle.h"
-#include "game/net/core/dispatch.h"
 
 // ---- players come and go ----
 
@@ -182,7 +182,8 @@ void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
 }
 
 void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
-  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) player->respawn_group = player->wanted_respawn_group = m.group;
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player)))
+    player->respawn_group = player->wanted_respawn_group = m.group;
 }
 
 // ---- maps ----

@@ -8,9 +8,9 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/vehicle.h"
-#include "game/net/core/dispatch.h"
 
 static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
 
@@ -111,7 +111,8 @@ void c_GNT_srvmain::Msg_System(u32 client, s_GNT_BitStream* m) {
   if (what != FORGIVE && what != PUNISH) return;
   const u32 killer = m->ReadBits(12), victim = m->ReadBits(12);
   // Only who was killed may answer it, and only him who did it.
-  if (!GNT_IsWhole(m) || sender->punish_window <= 0 || killer != sender->team_killer || victim != sender->team_killed) return;
+  if (!GNT_IsWhole(m) || sender->punish_window <= 0 || killer != sender->team_killer || victim != sender->team_killed)
+    return;
   sender->punish_window = 0;
   if (what == FORGIVE)
     Forgive(killer, victim);

@@ -16,12 +16,12 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/save_game.h"
 #include "game/scene/sector_sounds.h"
-#include "game/net/core/dispatch.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/rules.h"
@@ -15,7 +16,6 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
-#include "game/net/core/dispatch.h"
 
 // ---- who acts, where a message names only the gun ----
 

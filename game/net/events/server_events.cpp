@@ -6,12 +6,12 @@
 #include "game/characters/player.h"
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/scene/level/level.h"
 #include "game/scene/physics/glass.h"
-#include "game/net/core/dispatch.h"
 
 // ---- players come and go ----
 

@@ -2,13 +2,13 @@
 #include "engine/console/console.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/weapons/weapon_system.h"
-#include "game/net/core/dispatch.h"
 
 static u32 GetSlotWeapons(u32 class_index) {
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);

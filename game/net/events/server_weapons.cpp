@@ -1,16 +1,16 @@
 // What clients ask for with their weapons and ammunition, and weapons that fall into the world.
+#include <algorithm>
 #include "engine/core/messages.h"
 #include "engine/scene/node.h"
 #include "engine/script/handles.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
-#include "game/net/core/dispatch.h"
-#include <algorithm>
 
 c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
   return owner->client ? owner->client->FindGMPlayer(player) : nullptr;

@@ -8,11 +8,11 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/weapons/items.h"
 #include "game/weapons/vehicles/vehicle.h"
-#include "game/net/core/dispatch.h"
 
 static constexpr u32 MOST_BYTES = 262144;  // of a message
 

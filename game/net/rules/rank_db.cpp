@@ -3,12 +3,12 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
-#include "engine/core/log.h"
 
 // The head, then 25 bytes a record.
 constexpr char MAGIC[8] = "jtrpgdb";
