@@ -6,13 +6,13 @@ enum { STATE_BLOCK = 1 };
 enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106 };
 
 // The server decides it; clients get every change.
-typedef struct {
+struct s_State {
   int seconds;  // since the map began
   int ended;    // the results show
   int value[6];
-} s_State;
+};
 
-s_State g_state;
+struct s_State g_state;
 float g_clock;      // the same seconds, on the server
 float g_shown_for;  // the results
 
@@ -42,12 +42,12 @@ void InitMode(int teams) {
   SC_MP_Map_Init(&map);
   AddCamp(EAST, "east", teams);
   AddCamp(WEST, "west", 0);
-  SC_MP_Synch_Create(STATE_BLOCK, &g_state, sizeof(s_State));
+  SC_MP_Synch_Create(STATE_BLOCK, &g_state, sizeof(g_state));
 }
 
 void Reset(void) {
   g_clock = 0, g_shown_for = 0;
-  SC_ZeroMem(&g_state, sizeof(s_State));
+  SC_ZeroMem(&g_state, sizeof(g_state));
 }
 
 void Enter(unsigned long player) {
