@@ -6,6 +6,7 @@
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
+#include "engine/files/folders.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
