@@ -1,12 +1,11 @@
 #include "game/discovery/sockets.h"
 
-#include "base/format.h"
-#include "engine/desktop/system.h"
+#include "engine/core/log.h"
 
 static u32 started = 0;
 
 static int Report(const char* operation, int error) {
-  OutputDebugStringA(FMT_Text("!%s(): %s", operation, SOCK_ErrorName(error)).c_str());
+  LG(LOG_WARNING, "!%s(): %s", operation, SOCK_ErrorName(error));
   return error;
 }
 

@@ -1,5 +1,5 @@
 // Datagram sockets for finding servers on the local network. A socket is a number, -1 for none; calls answer 0 or the
-// error, which they also write to the debugger's output.
+// error, which they also write to the log.
 #pragma once
 
 #include "engine/net/winsock.h"
