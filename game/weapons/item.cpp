@@ -1,6 +1,7 @@
 // One item: its model, its bodies, its script and its data.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/random.h"

@@ -4,6 +4,7 @@
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "engine/physics/level_faces.h"
+#include "engine/render/i3d_driver.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"

@@ -1,6 +1,7 @@
 #include "game/weapons/vehicles/shadow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/physics/bodies.h"

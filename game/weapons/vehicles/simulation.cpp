@@ -1,6 +1,7 @@
 // A vehicle's step: the driver's controls become motor, brake and steering of its wheels; the physics does the rest.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/bytes.h"
 #include "base/numbers.h"

@@ -1,5 +1,6 @@
 // All vehicles of a level.
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/core/game_link.h"

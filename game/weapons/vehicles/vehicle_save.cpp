@@ -1,5 +1,6 @@
 // A vehicle in a saved game. Who sits in it comes back with the characters.
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "game/scene/entity_list.h"
