@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "base/box.h"
@@ -13,6 +14,13 @@ class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
 struct s_SC_InitSide;
+
+struct s_GM_AiFakeDanger {  // a place that the group has to check
+  std::string name;         // of its node
+  c_Vector3 pos;            // of its icon
+
+  int CountDown(float dt);  // 1: it is done now
+};
 
 class c_GM_AiGroup {
  public:
@@ -37,6 +45,8 @@ class c_GM_AiGroup {
   u32 FakeDanger_Add(s_NOD* nod, float check_time);
   int FakeDanger_Remove(u32 id);
   void FakeDanger_ReleaseAll();
+  s_GM_AiFakeDanger* FindFakeDanger(const char* name);
+  u32 GetFakeDangersInSphere(s_GM_AiFakeDanger** out, u32 capacity, const s_sphere& sphere, u32 flags);  // 1: not done
   u32 Peril_Add(const s_SC_AI_Peril* record);
   int Peril_Remove(u32 id);
   void Peril_ReleaseAll();
