@@ -1,5 +1,5 @@
-// Turns the polygons that a level's designer drew into the ground of the arrays: what is walkable, less what is blocked,
-// and a body's width away from every border.
+// Turns the polygons that a level's designer drew into the ground of the arrays: what is walkable, less what is
+// blocked, and a body's width away from every border.
 #pragma once
 
 #include <string>

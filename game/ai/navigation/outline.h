@@ -37,7 +37,7 @@ inline std::optional<s_Crossing> IntersectLines(const c_Vector3& a, const c_Vect
   return s_Crossing{side_a / slope, -Turn(a, b, c) / slope};
 }
 
-int Orientation(t_Points ring);  // 1 counter-clockwise, -1 clockwise, 0 without area or with a point that is no number
+int Orientation(t_Points ring);   // 1 counter-clockwise, -1 clockwise, 0 without area or with a point that is no number
 t_Ring CleanRing(t_Points ring);  // without points that repeat the one before
 bool HasSelfIntersection(t_Points ring);
 t_Ring ConvexHull(t_Ring points);  // counter-clockwise
@@ -47,8 +47,8 @@ s_bound Bounds(t_Points points);
 bool OverlapsHeight(t_Points a, t_Points b);  // they come within 1 m of each other in z
 
 // Of convex counter-clockwise rings.
-bool IsInsideConvex(const c_Vector3& point, t_Points ring);  // the edge counts as inside
-bool AreSeparated(t_Points a, t_Points b, float tolerance);  // neither reaches deeper into the other
+bool IsInsideConvex(const c_Vector3& point, t_Points ring);                   // the edge counts as inside
+bool AreSeparated(t_Points a, t_Points b, float tolerance);                   // neither reaches deeper into the other
 void SubtractConvex(t_Ring ring, t_Points cutter, std::vector<t_Ring>* out);  // appends the convex parts that are left
 // In space, with the ring as a fan of triangles around its first point.
 std::optional<float> HeightAt(t_Points ring, const c_Vector3& point);  // none on the edges of the triangles

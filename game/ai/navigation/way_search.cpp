@@ -18,7 +18,8 @@ bool c_GM_AiArray::IsUsable(s_GM_AiArrayPoly* polygon, const c_Vector3& point) {
   if (!polygon->cut) return true;
   if (std::ranges::any_of(polygon->pieces, [](const s_GM_AiArrayPiece& piece) { return !piece.nodes.empty(); }))
     return true;
-  return !polygon->pieces.empty() && std::ranges::count(polygon->neighbours, nullptr) == std::ssize(polygon->neighbours);
+  return !polygon->pieces.empty() &&
+         std::ranges::count(polygon->neighbours, nullptr) == std::ssize(polygon->neighbours);
 }
 
 // Afterwards the portals of the polygon stay as they are until an obstacle changes.
