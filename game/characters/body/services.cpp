@@ -11,6 +11,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
@@ -144,7 +145,7 @@ void c_GM_player::DoTick_PcMainTask(float dt) {
   c_GM_AiGroup* const group = GetAIGroup();
   s_GM_AiFakeDanger* dangers[32];
   constexpr u32 not_done = 1;
-  const u32 count = group ? group->GetFakeDangersInSphere(dangers, std::size(dangers), {pos, 0.5f}, not_done) : 0;
+  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, not_done) : 0;
   if (!count || (mainTask.radius > 0 && !group->FindNearestMemberInSphere({pos, mainTask.radius}, this))) return;
   c_Vector3 eye, view;
   GetWorldViewPos(&eye);

@@ -176,6 +176,7 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->viewShake = {}, p->painKick = {};
   p->upforce = {};
   p->pushCount = 0;
+  p->standUpTime = p->swimTime = p->swimBlend = p->breath = 0;
 }
 
 void MakeBody(c_GM_player* p) {
@@ -210,6 +211,7 @@ void JoinLevel(c_GM_player* p) {
 
 void ResetHealth(c_GM_player* p) {
   p->pendingHealth = PL_NO_HEALTH;
+  p->physHit = {};
   p->health = p->TotalHP;
   p->keptDamage = 0;
   std::fill(std::begin(p->partDamage), std::end(p->partDamage), 0.0f);
@@ -225,7 +227,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalHuman()) {
     GNT_main.local_character = this;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
-    for (c_GM_hud::s_Value& value : GM_hud.values) value = {};
+    for (c_GM_hud::s_Value& value : GM_hud.values) value.last = value.flash = 0;
     GM_Heartbeat.Reset();
     GM_fpv.DetachWalkers();
   }

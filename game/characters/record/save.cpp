@@ -9,6 +9,7 @@
 #include "engine/skeleton/skeleton.h"
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
@@ -188,7 +189,7 @@ void LoadFakeDanger(const s_SAV_Reader& in, c_GM_player* p) {
   std::string name;
   in(name);
   c_GM_AiGroup* const group = name.empty() ? nullptr : p->GetAIGroup();
-  p->fakeDanger = group ? group->FindFakeDanger(name.c_str()) : nullptr;
+  p->fakeDanger = group ? group->FindFakeDanger(name) : nullptr;
 }
 
 void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
