@@ -18,6 +18,7 @@
 
 class c_GM_vehicle;
 class c_weap;
+struct c_ske_stream;
 struct s_GM_pl_animstate;
 struct s_GM_pl_input;
 
@@ -153,6 +154,7 @@ class c_GM_pl_ai {
   u32 CountEnemies() const { return situation.known.count + situation.suspects.count; }
   void Say(u32 speech_group) const;
   c_Vector3 GetEye() const;
+  c_ske_stream* FindAnim(u32 number) const;  // for the weapon in hand; null: there is none
   u32 GetAnimClass() const;  // of the weapon in hand
 
   // --- agent/peace.cpp ---
@@ -236,7 +238,7 @@ class c_GM_pl_ai {
   void FakeDanger_Step();
   int FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
   static int OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  void FakeDanger_WatchStep(float dt, u32 variant);
+  void FakeDanger_WatchStep(float dt, u32 has_cover);
 
   // --- combat/shooting.cpp ---
   void Battle_Shoot(float dt, u32 covered);
@@ -331,7 +333,7 @@ class c_GM_pl_ai {
   void _DoTick_SpecTask_Supply(float dt);
   void _DoTick_MedicCheck(float dt);
   void MoveAwayAfterUse(const c_GM_player* target);
-  u32 TakeItemInHand(u32 type);  // 1 it begins to, 2 it holds it, 3 it has none
+  u32 TakeItemInHand(u32 type);  // e_GM_pl_ai_itemresult
   void GetMedikProps(s_SC_P_Ai_Medik* out) const { *out = medic; }
   void SetMedikProps(const s_SC_P_Ai_Medik* record) { medic = *record; }
   void SpecTask_SearchKilled(float factor);

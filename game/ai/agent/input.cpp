@@ -246,11 +246,11 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
 
   const bool half = std::fabs(angle) > ABOUT_FACE;
   const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
-  u32 anim_class = GetAnimClass();
-  if (!player->anims.HasAnim(&anim_class, id)) return;
+  const c_ske_stream* const anim = FindAnim(id);
+  if (!anim) return;
   const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
   turnAnim = {id, player->yaw, player->yaw + angle, angle - shown, 0,
-              GAM_ANIM_PlayLength(player->anims.GetAnim(anim_class, id))};
+              GAM_ANIM_PlayLength(anim)};
 }
 
 void c_GM_pl_ai::DoTick_TurnAnim(float dt) {

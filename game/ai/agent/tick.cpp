@@ -42,6 +42,11 @@ c_Vector3 c_GM_pl_ai::GetEye() const {
 
 u32 c_GM_pl_ai::GetAnimClass() const { return player->anims.GetWeaponAnimClass(); }
 
+c_ske_stream* c_GM_pl_ai::FindAnim(u32 number) const {
+  u32 anim_class = GetAnimClass();
+  return player->anims.HasAnim(&anim_class, number) ? player->anims.GetAnim(anim_class, number) : nullptr;
+}
+
 // ---- the frame ----
 
 // Scripts that hear of a finished task may kill the character or take it out of play.
