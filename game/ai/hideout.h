@@ -15,8 +15,6 @@ struct s_GM_area;
 struct s_NOD;
 
 enum e_GM_HideoutKind : u32 { HIDE_POINT = 1, HIDE_LINE = 2, HIDE_CIRCLE = 3, HIDE_EXTENDED = 4 };
-constexpr u32 HIDE_FLAG_CIRCLE = 0x80000000;         // of a waypoint
-constexpr u32 HIDE_FLAG_CORNER_OPTION = 0x20000000;  // the switch of a corner object
 constexpr u32 HIDE_SAMPLES = 32;                     // along a shape, and directions in a mask
 enum e_GM_HideSample : u8 { HIDE_SAMPLE_FREE = 0, HIDE_SAMPLE_NO_ROOM = 1, HIDE_SAMPLE_OFF_ARRAY = 2 };
 
@@ -50,7 +48,8 @@ struct s_GM_HideCircle {
   float radius = 0;
   s_GM_HideProfile profile;
 
-  float GetHeight(float angle) const;  // the samples run from +x towards +y
+  float GetHeight(float angle) const;          // the samples run from +x towards +y
+  c_Vector3 GetSamplePos(float sample) const;  // at the height of the centre
 };
 
 struct s_GM_HideExtended {  // the corner of a wall, with an arm along each side

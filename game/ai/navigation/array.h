@@ -45,7 +45,8 @@ struct s_GM_AiWayNode {
 
   // Of the search whose stamp it bears.
   u32 stamp = 0;
-  u32 entrySide = 0;
+  u8 entrySide = 0;
+  bool isDone = false;           // the way to it is final
   float cost = 0, estimate = 0;  // from the start to `via`, and straight on to the end
   c_Vector3 via;
   s_GM_AiWayNode* predecessor = nullptr;
@@ -114,7 +115,7 @@ class c_GM_AiArray {
   void AddObstacle(s_GM_AiObstaclePoly* obstacle);
   void RemoveObstacle(s_GM_AiObstaclePoly* obstacle);
   void RebuildPolygon(s_GM_AiArrayPoly* polygon);  // nothing unless it is dirty
-  int IsSegmentClear(s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to);
+  static int IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to);
 
   // --- debug_draw.cpp: held keys add G portals, H uncut portals, P S M N the last search, E the border ---
   void DebugDraw();
@@ -166,6 +167,7 @@ class c_GM_AiArray {
 
   s_Place start, end;
   u32 searchStamp = 0;
+  bool hasLabels = false;                  // those of the last search all lie on portals that still exist
   std::vector<s_Open> open;                // a heap, the shortest total on top
   std::vector<s_GM_AiWayNode*> pathNodes;  // way point i + 1 lies on node i
   std::vector<c_Vector3> wayPoints;

@@ -1,0 +1,76 @@
+#include "game/ai/area.h"
+
+#include <algorithm>
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/files/save_blocks.h"
+#include "engine/physics/geometry.h"
+
+int s_GM_area::IsInside(const c_Vector3& point) const {
+  constexpr u32 CRUMB = 2;
+  COM_EXCP_SetTxtPtrProc(CRUMB, "s_GM_area::IsInside 1");
+  for (const s_sphere& sphere : spheres)
+    if (point.Dist2(sphere.center) < sphere.radius * sphere.radius) return 1;
+  for (const c_BoxOriented& box : boxes)
+    if (box.ColPoint(point)) return 1;
+  COM_EXCP_SetTxtPtrProc(CRUMB, "s_GM_area::IsInside end");
+  return 0;
+}
+
+int s_GM_area::IntersectsSegment(const c_Vector3& start, const c_Vector3& delta) const {
+  const float length = delta.Length();
+  if (!(length > 0)) return IsInside(start);
+  const c_Vector3 direction = delta.DivBy(length), end = start + delta;
+  for (const s_sphere& sphere : spheres)
+    if (CALC_InterLineGlobeOpt(&start, &direction, length, &sphere, nullptr)) return 1;
+  for (const c_BoxOriented& box : boxes)
+    if (box.ColLine(start, end) || box.ColPoint(start) || box.ColPoint(end)) return 1;
+  return 0;
+}
+
+int s_GM_area::IntersectsSphere(const s_sphere& sphere) const {
+  for (const s_sphere& own : spheres) {
+    const float reach = own.radius + sphere.radius;
+    if (own.center.Dist2(sphere.center) < reach * reach) return 1;
+  }
+  return std::ranges::any_of(boxes, [&](const c_BoxOriented& box) { return box.ColSphere(sphere); });
+}
+
+static s_sphere Enclose(const s_GM_area& area, float (*box_radius)(const c_BoxOriented&)) {
+  constexpr s_sphere FAR_BELOW_THE_LEVEL{{33, 44, -55000}, 66};
+  const size_t count = area.spheres.size() + area.boxes.size();
+  if (!count) return FAR_BELOW_THE_LEVEL;
+  s_sphere all;
+  for (const s_sphere& sphere : area.spheres) all.center += sphere.center;
+  for (const c_BoxOriented& box : area.boxes) all.center += box.center;
+  all.center.Div(static_cast<float>(count));
+  const auto reach = [&](const c_Vector3& centre, float radius) {
+    all.radius = std::max(all.radius, all.center.Dist(centre) + radius);
+  };
+  for (const s_sphere& sphere : area.spheres) reach(sphere.center, sphere.radius);
+  for (const c_BoxOriented& box : area.boxes) reach(box.center, box_radius(box));
+  return all;
+}
+
+void s_GM_area::GetBoundingSphere(s_sphere* out) const {
+  *out = Enclose(*this, [](const c_BoxOriented& box) { return std::max({box.half_x, box.half_y, box.half_z}); });
+}
+
+s_sphere s_GM_area::GetEnclosingSphere() const {
+  return Enclose(*this, [](const c_BoxOriented& box) { return std::hypot(box.half_x, box.half_y, box.half_z); });
+}
+
+void s_GM_area::Save() const {
+  const u32 sphere_count = static_cast<u32>(spheres.size()), box_count = static_cast<u32>(boxes.size());
+  GAM_SAV_Extend(&sphere_count, sizeof sphere_count);
+  for (const s_sphere& sphere : spheres) GAM_SAV_Extend(&sphere, sizeof sphere);
+  GAM_SAV_Extend(&box_count, sizeof box_count);
+  for (const c_BoxOriented& box : boxes) box.Save();
+}
+
+void s_GM_area::Load(const u8* data, u32* position) {
+  spheres.resize(GAM_SAV_GetCount(data, position, sizeof(s_sphere)));
+  for (s_sphere& sphere : spheres) GAM_SAV_Get(&sphere, data, position, sizeof sphere);
+  boxes.resize(GAM_SAV_GetCount(data, position, sizeof(c_BoxOriented)));
+  for (c_BoxOriented& box : boxes) box.Load(data, position);
+}

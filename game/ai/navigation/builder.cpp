@@ -1,0 +1,204 @@
+#include "game/ai/navigation/builder.h"
+
+#include <algorithm>
+#include <cstddef>
+
+#include "engine/core/log.h"
+#include "engine/physics/geometry.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/subtraction.h"
+
+using namespace outline;
+
+namespace {
+
+using s_Polygon = c_GM_AiArrayBuilder::s_Polygon;
+
+void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::string& name) {
+  constexpr float FARTHEST = 1.0e6f;  // metres; beyond it a float no longer tells one step from the next
+  const bool is_placed = std::ranges::all_of(points, [](const c_Vector3& p) { return p.Length() < FARTHEST; });
+  t_Ring ring = CleanRing(points);
+  const int orientation = Orientation(ring);
+  // The two loops of a figure of eight may cancel each other's area.
+  if (!is_placed || (!orientation && !HasSelfIntersection(ring)))
+    return LG(LOG_ERROR, "AI polygon \"%s\" is degenerate and left out", name.c_str());
+  if (orientation < 0) std::ranges::reverse(ring);
+  list->push_back({std::move(ring), flags, name});
+}
+
+c_Vector3 Direction(const c_Vector3& from, const c_Vector3& to) {
+  c_Vector3 direction = Flat(to - from);
+  direction.Normalize();
+  return direction;
+}
+
+// The one or two points that a corner becomes when its edges move to their left.
+t_Ring OffsetCorner(const c_Vector3& before, const c_Vector3& corner, const c_Vector3& after, float distance,
+                    float bevel_cosine) {
+  constexpr float DOUBLES_BACK = -0.999999f, NO_BEVEL2 = 0.000001f;
+  const c_Vector3 in = Direction(before, corner), out = Direction(corner, after);
+  const c_Vector3 left_in(-in.y, in.x, 0), left_out(-out.y, out.x, 0);
+  const float cosine = in.Dot(out);
+  const bool is_blunt = Turn(before, corner, after) >= 0 || cosine >= bevel_cosine;
+  if (is_blunt && cosine < DOUBLES_BACK) return {corner + left_out * distance};
+  if (is_blunt) return {corner + (left_in + left_out) * (distance / (1 + cosine))};
+
+  const float overshoot = distance * std::tan(std::acos(std::clamp(cosine, -1.0f, 1.0f)) / 4);
+  const c_Vector3 first = corner + left_in * distance + in * overshoot;
+  const c_Vector3 second = corner + left_out * distance - out * overshoot;
+  return first.Dist2(second) > NO_BEVEL2 ? t_Ring{first, second} : t_Ring{first};
+}
+
+// A walkable polygon while the outline of all of them moves inwards.
+struct s_Shrinking;
+struct s_Corner {
+  s_Shrinking* polygon = nullptr;
+  size_t index = 0;
+};
+struct s_Shrinking {
+  s_sphere sphere;
+  t_Points points;
+  std::vector<s_Corner> across;  // for each corner the same one of who shares the edge that leaves it; none: border
+  std::vector<t_Ring> moved;     // what each corner becomes
+};
+
+void FindSharedEdges(s_Shrinking* a, s_Shrinking* b) {
+  for (size_t i = 0; i < a->points.size(); i++)
+    for (size_t k = 0; k < b->points.size(); k++)
+      if (b->points[k].Dist2(a->points[i]) < SAME_POINT2 &&
+          Before(b->points, k).Dist2(After(a->points, i)) < SAME_POINT2)
+        a->across[i] = {b, k};
+}
+
+void FindSharedEdges(std::vector<s_Shrinking>* all) {
+  const u32 total = static_cast<u32>(all->size());
+  c_OctTree* const tree = COM_SphTree_New();
+  COM_SphTree_Build(tree, all->data(), sizeof(s_Shrinking), offsetof(s_Shrinking, sphere), total);
+  std::vector<void*> near(total);
+  for (s_Shrinking& polygon : *all) {
+    u32 count = total;
+    COM_SphTree_Collide(tree, &polygon.sphere, near.data(), &count);
+    for (void* other : std::span(near).first(count))
+      if (other != &polygon) FindSharedEdges(&polygon, static_cast<s_Shrinking*>(other));
+  }
+  COM_SphTree_Release(tree);
+}
+
+const c_Vector3& Next(const s_Corner& corner) { return After(corner.polygon->points, corner.index); }
+
+// The polygons that meet at a corner, from one whose border arrives there to the one whose border leaves.
+std::vector<s_Corner> GetFan(s_Corner first) {
+  constexpr size_t GOES_ROUND = 256;  // polygons that overlap can send the walk in a circle
+  std::vector<s_Corner> fan;
+  for (s_Corner at = first; at.polygon && fan.size() < GOES_ROUND; at = at.polygon->across[at.index]) fan.push_back(at);
+  return fan;
+}
+
+// All polygons of a fan keep their shared edges: one of them takes the bevel, the others the end on their side.
+void MoveFan(const std::vector<s_Corner>& fan, const t_Ring& to) {
+  const c_Vector3 corner = fan[0].polygon->points[fan[0].index];
+  bool is_past_bevel = false;
+  for (const s_Corner& at : fan) {
+    t_Ring& moved = at.polygon->moved[at.index];
+    const bool takes_bevel = &at == &fan.back() || Dot(to.back() - to.front(), Next(at) - corner) > 0;
+    moved = is_past_bevel ? t_Ring{to.back()} : takes_bevel ? to : t_Ring{to.front()};
+    is_past_bevel |= takes_bevel;
+  }
+}
+
+// A polygon narrower than twice the distance turns over, about one axis or about both.
+bool HasTurnedOver(const s_Shrinking& polygon, t_Points shrunk) {
+  bool keeps_an_edge = false;
+  for (size_t i = 0; i < polygon.points.size(); i++) {
+    const c_Vector3 edge = polygon.moved[(i + 1) % polygon.moved.size()].front() - polygon.moved[i].back();
+    keeps_an_edge |= Dot(edge, After(polygon.points, i) - polygon.points[i]) > 0;
+  }
+  return !keeps_an_edge || Orientation(shrunk) <= 0;
+}
+
+}  // namespace
+
+void c_GM_AiArrayBuilder::AddWalkable(t_Points points, u32 flags, const std::string& name) {
+  Add(&walkable, points, flags, name);
+}
+
+void c_GM_AiArrayBuilder::AddBlocked(t_Points points, const std::string& name) { Add(&blocked, points, 0, name); }
+
+void c_GM_AiArrayBuilder::ShrinkWalkable() {
+  constexpr float MARGIN = 0.01f;
+  std::vector<s_Shrinking> all;
+  for (const s_Polygon& polygon : walkable) {
+    s_Shrinking& added = all.emplace_back(s_Shrinking{BoundingSphere(polygon.points), polygon.points, {}, {}});
+    added.sphere.radius += MARGIN;
+    added.across.resize(polygon.points.size());
+    for (const c_Vector3& point : polygon.points) added.moved.push_back({point});
+  }
+  FindSharedEdges(&all);
+
+  for (s_Shrinking& polygon : all)
+    for (size_t i = 0; i < polygon.points.size(); i++) {
+      if (polygon.across[i].polygon) continue;
+      const auto fan = GetFan({&polygon, (i + 1) % polygon.points.size()});
+      MoveFan(fan, OffsetCorner(polygon.points[i], After(polygon.points, i), Next(fan.back()), shrink, walkableCosine));
+    }
+
+  for (size_t i = 0; i < all.size(); i++) {
+    t_Ring shrunk;
+    for (const t_Ring& corner : all[i].moved) shrunk.insert(shrunk.end(), corner.begin(), corner.end());
+    shrunk = CleanRing(shrunk);
+    if (HasTurnedOver(all[i], shrunk) && !HasSelfIntersection(shrunk)) {
+      LG(LOG_ERROR, "AI polygon \"%s\" is too narrow to walk on and left out", walkable[i].name.c_str());
+      shrunk.clear();
+    }
+    walkable[i].points = std::move(shrunk);
+  }
+  std::erase_if(walkable, [](const s_Polygon& polygon) { return polygon.points.empty(); });
+}
+
+void c_GM_AiArrayBuilder::GrowRing(t_Ring* ring) const {
+  if (shrink <= 0) return;
+  t_Ring grown;
+  for (size_t i = 0; i < ring->size(); i++) {
+    const t_Ring corner = OffsetCorner(After(*ring, i), (*ring)[i], Before(*ring, i), shrink, blockedCosine);
+    grown.insert(grown.end(), corner.rbegin(), corner.rend());
+  }
+  *ring = std::move(grown);
+}
+
+void c_GM_AiArrayBuilder::SubtractAll(const s_Polygon& ground, std::span<const s_bound> blocked_bounds) {
+  constexpr float HEIGHT_MARGIN = 1.5f;
+  const s_bound own = Bounds(ground.points);
+  std::vector<t_Points> cutters;
+  for (size_t i = 0; i < blocked.size(); i++) {
+    const s_bound& b = blocked_bounds[i];
+    if (own.min_x <= b.max_x && b.min_x <= own.max_x && own.min_y <= b.max_y && b.min_y <= own.max_y &&
+        own.min_z <= b.max_z + HEIGHT_MARGIN && b.min_z - HEIGHT_MARGIN <= own.max_z)
+      cutters.push_back(blocked[i].points);
+  }
+  if (cutters.empty()) return result.push_back(ground);
+  for (t_Ring& part : DecomposeWithHoles(Subtract(ground.points, cutters)))
+    result.push_back({std::move(part), ground.flags, ground.name});
+}
+
+int c_GM_AiArrayBuilder::Run() {
+  ShrinkWalkable();
+  for (const s_Polygon& ground : walkable)
+    if (HasSelfIntersection(ground.points)) {
+      LG(LOG_ERROR, "AI polygon \"%s\" crosses itself once its border has moved inwards", ground.name.c_str());
+      return 0;
+    }
+
+  std::vector<s_bound> blocked_bounds;
+  for (s_Polygon& hole : blocked) {
+    GrowRing(&hole.points);
+    blocked_bounds.push_back(Bounds(hole.points));
+  }
+  for (const s_Polygon& ground : walkable) SubtractAll(ground, blocked_bounds);
+  return 1;
+}
+
+void c_GM_AiArrayBuilder::Fill(c_GM_AiArray* array) const {
+  array->BeginAdding();
+  for (const s_Polygon& polygon : result) array->AddPolygon(polygon.points, polygon.flags);
+  array->Build();
+}

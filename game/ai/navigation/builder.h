@@ -1,0 +1,39 @@
+// Turns the polygons that a level's designer drew into the ground of the arrays: what is walkable, less what is
+// blocked, and a body's width away from every border.
+#pragma once
+
+#include <string>
+
+#include "game/ai/navigation/outline.h"
+
+class c_GM_AiArray;
+
+class c_GM_AiArrayBuilder {
+ public:
+  struct s_Polygon {
+    outline::t_Ring points;  // counter-clockwise
+    u32 flags = 0;
+    std::string name;  // for the log
+  };
+
+  void SetShrink(float distance) { shrink = distance; }
+  // Corners that turn by more than these are cut off instead of drawn out to a point.
+  void SetBlockedCornerAngle(float angle) { blockedCosine = std::cos(angle); }
+  void SetWalkableCornerAngle(float angle) { walkableCosine = std::cos(angle); }
+  // Degenerate polygons are left out with a log line.
+  void AddWalkable(outline::t_Points points, u32 flags, const std::string& name);
+  void AddBlocked(outline::t_Points points, const std::string& name);
+
+  int Run();  // 0: a walkable polygon crosses itself; the log names it
+  const std::vector<s_Polygon>& GetResult() const { return result; }
+  void Fill(c_GM_AiArray* array) const;  // builds an empty array from the result
+
+ private:
+  void ShrinkWalkable();
+  void GrowRing(outline::t_Ring* ring) const;
+  void SubtractAll(const s_Polygon& ground, std::span<const s_bound> blocked_bounds);
+
+  std::vector<s_Polygon> walkable, blocked, result;
+  float shrink = 0;
+  float blockedCosine = 1, walkableCosine = 1;
+};

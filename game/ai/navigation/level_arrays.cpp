@@ -1,0 +1,142 @@
+#include "game/ai/navigation/level_arrays.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/placement.h"
+#include "engine/core/log.h"
+#include "engine/physics/shapes.h"
+#include "engine/scene/node.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/builder.h"
+#include "game/editor_tools/ai_array_nodes.h"
+#include "game/frame/forget.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
+
+using namespace outline;
+
+// ---- the ground ----
+
+static const s_AIA_PolyData* GetPolyData(const s_NOD* nod) {
+  return nod && nod->kind == UDK_AIA_POLY ? static_cast<const s_AIA_PolyData*>(nod->data) : nullptr;
+}
+
+int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out) {
+  const s_AIA_PolyData* const data = GetPolyData(polygon);
+  if (!data) return 0;
+  out->clear();
+  for (const u32 entity : data->vertices) {
+    const s_NOD* const vertex = ED_ent_list.GetNod(entity);
+    if (!vertex || !vertex->pos) {
+      LG(LOG_ERROR, "AI polygon \"%s\" is left out: its vertex %u does not exist", polygon->dev_name, entity);
+      return 0;
+    }
+    vertex->pos->GetWorldPos(&out->emplace_back());
+  }
+  return 1;
+}
+
+c_Vector3 GM_AIGA_GetVertexSum() {
+  c_Vector3 sum, at;
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    const s_NOD* const nod = ED_ent_list.GetNod(i);
+    if (nod && nod->kind == UDK_AIA_VERTEX && nod->pos) sum += *nod->pos->GetWorldPos(&at);
+  }
+  return sum;
+}
+
+static void AddScenePolygons(c_GM_AiArrayBuilder* builder) {
+  t_Ring points;
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    const s_NOD* const nod = ED_ent_list.GetNod(i);
+    if (!GM_AIGA_GetPolygonPoints(nod, &points)) continue;
+    const s_AIA_PolyData& data = *GetPolyData(nod);
+    if (data.kind == AIA_WALKABLE) builder->AddWalkable(points, data.flags, nod->dev_name);
+    if (data.kind == AIA_HOLE && !(data.flags & AIA_FLAG_BLOCKER)) builder->AddBlocked(points, nod->dev_name);
+  }
+}
+
+int GM_AIGA_Init() {
+  constexpr float BODY_RADIUS = 0.34f, SHARP_CORNER = 1.8849558f;  // 108 degrees
+  GM_AIGA_Release();
+  c_GM_AiArrayBuilder builder;
+  AddScenePolygons(&builder);
+  builder.SetShrink(BODY_RADIUS);
+  builder.SetBlockedCornerAngle(SHARP_CORNER);
+  builder.SetWalkableCornerAngle(SHARP_CORNER);
+  if (!builder.Run()) return 0;
+  builder.Fill(AIGA_StaticArray = new c_GM_AiArray);
+  builder.Fill(AIGA_DynamicArray = new c_GM_AiArray);
+  return 1;
+}
+
+void GM_AIGA_Release() {
+  GM_ai_dyn_obstacles.ReleaseAll();
+  delete std::exchange(AIGA_StaticArray, nullptr);
+  delete std::exchange(AIGA_DynamicArray, nullptr);
+}
+
+// ---- objects that lie on it ----
+
+c_GM_AiDynObstacles GM_ai_dyn_obstacles;
+
+static std::vector<t_Ring> GetDownwardFaces(const s_collision_design& shape, t_Points vertices) {
+  constexpr float DOWNWARDS = -0.001f, ENLARGED = 1.1f;
+  std::vector<t_Ring> faces;
+  for (size_t at = 0; at < shape.face.size(); at += shape.face[at] + 1) {
+    t_Ring face;
+    for (size_t i = at + 1; i <= at + shape.face[at] && i < shape.face.size(); i++)
+      if (shape.face[i] < vertices.size()) face.push_back(vertices[shape.face[i]]);
+    if (face.size() < 3 || !(Turn(face[0], face[1], face[2]) < DOWNWARDS)) continue;
+    const c_Vector3 middle = Mean(face);
+    for (c_Vector3& point : face) point = Lerp(middle, point, ENLARGED);
+    faces.push_back(std::move(face));
+  }
+  return faces;
+}
+
+std::vector<t_Ring> c_GM_AiDynObstacles::MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world) {
+  constexpr float ABOVE_LOWEST = 0.15f;
+  t_Ring vertices;
+  for (const auto& vertex : shape.vtx)
+    if (!IsFinite(*GAM_MAT_TransformPoint(&vertices.emplace_back(), vertex.p + shape.com, world))) return {};
+  const float height = Bounds(vertices).min_z + ABOVE_LOWEST;
+  for (c_Vector3& vertex : vertices) vertex.z = height;
+  if (!shape.convexHull) return GetDownwardFaces(shape, vertices);
+  t_Ring hull = ConvexHull(std::move(vertices));
+  if (hull.size() < 3) return {};
+  return {hull};
+}
+
+c_GM_AiDynObstacles::s_GM_AiDynObstacle* c_GM_AiDynObstacles::Find(const s_NOD* nod) {
+  const auto found = std::ranges::find(entries, nod, &s_GM_AiDynObstacle::nod);
+  return found == entries.end() ? nullptr : &*found;
+}
+
+static void ForgetNode(e_GM_Gone kind, const void* object) {
+  if (kind == e_GM_Gone::node) GM_ai_dyn_obstacles.RemoveNod(static_cast<const s_NOD*>(object));
+}
+
+void c_GM_AiDynObstacles::AddNod(s_NOD* nod) {
+  [[maybe_unused]] static const bool registered = (GM_OnForget(ForgetNode), true);
+  if (!Find(nod)) entries.push_back({nod, {}});
+}
+
+void c_GM_AiDynObstacles::RemoveNod(const s_NOD* nod) {
+  std::erase_if(entries, [&](const s_GM_AiDynObstacle& entry) { return entry.nod == nod; });
+}
+
+void c_GM_AiDynObstacles::UpdateNod(const s_NOD* nod) {
+  s_GM_AiDynObstacle* const entry = Find(nod);
+  if (!entry) return;
+  entry->obstacles.clear();
+  if (!nod->pos || !nod->phs || !nod->phs->design) return;
+  for (const t_Ring& points : MakeBodyObstacles(*nod->phs->design, *nod->pos->GetWorldMatrixPtr()))
+    entry->obstacles.emplace_back(std::make_unique<s_GM_AiObstaclePoly>(points))->AddToDynamic();
+}
+
+void c_GM_AiDynObstacles::ReleaseNodPolys(const s_NOD* nod) {
+  if (s_GM_AiDynObstacle* const entry = Find(nod)) entry->obstacles.clear();
+}

@@ -1,0 +1,151 @@
+// Obstacles only mark the polygons under them; those are cut when a question gets to them.
+#include <algorithm>
+
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/convex_partition.h"
+
+using namespace outline;
+
+void s_GM_AiObstaclePoly::AddToBoth() {
+  if (AIGA_StaticArray) AIGA_StaticArray->AddObstacle(this);
+  AddToDynamic();
+}
+
+void s_GM_AiObstaclePoly::AddToDynamic() {
+  if (AIGA_DynamicArray) AIGA_DynamicArray->AddObstacle(this);
+}
+
+void s_GM_AiObstaclePoly::Remove() {
+  while (!arrays.empty()) arrays.back()->RemoveObstacle(this);
+}
+
+// They are a little larger than the outline, so that a way along them stays clear of it.
+static std::vector<t_Ring> GetObstaclePieces(t_Points points) {
+  constexpr float INFLATION = 0.01f;
+  std::vector<t_Ring> pieces = DecomposeRing(points);
+  for (t_Ring& piece : pieces) {
+    const c_Vector3 middle = Mean(piece);
+    for (c_Vector3& point : piece) point += (point - middle) * (INFLATION / point.Dist(middle));
+  }
+  return pieces;
+}
+
+static void MarkChanged(s_GM_AiArrayPoly* polygon) {
+  polygon->dirty = true;
+  polygon->changeCount++;
+}
+
+void c_GM_AiArray::AddObstacle(s_GM_AiObstaclePoly* obstacle) {
+  if (std::ranges::count(obstacle->arrays, this)) return;
+  obstacle->arrays.push_back(this);
+  obstacles.push_back(obstacle);
+  if (obstacle->pieces.empty()) obstacle->pieces = GetObstaclePieces(obstacle->points);
+  if (obstacle->pieces.empty()) return;
+
+  for (s_GM_AiArrayPoly* polygon : Query(BoundingSphere(obstacle->points))) {
+    const auto is_beside = [&](const t_Ring& piece) { return AreSeparated(polygon->vertices, piece, 0); };
+    if (!OverlapsHeight(polygon->vertices, obstacle->points) || std::ranges::all_of(obstacle->pieces, is_beside))
+      continue;
+    polygon->obstacles.push_back(obstacle);
+    obstacle->touched.push_back(polygon);
+    MarkChanged(polygon);
+  }
+}
+
+// The polygons of both arrays are freed at the first removal.
+void c_GM_AiArray::RemoveObstacle(s_GM_AiObstaclePoly* obstacle) {
+  if (!std::erase(obstacle->arrays, this)) return;
+  std::erase(obstacles, obstacle);
+  for (s_GM_AiArrayPoly* polygon : obstacle->touched) {
+    std::erase(polygon->obstacles, obstacle);
+    MarkChanged(polygon);
+  }
+  obstacle->touched.clear();
+  obstacle->pieces.clear();
+}
+
+static std::vector<t_Ring> SubtractObstacles(const s_GM_AiArrayPoly& polygon) {
+  std::vector<t_Ring> rings{polygon.vertices};
+  for (const s_GM_AiObstaclePoly* obstacle : polygon.obstacles)
+    for (const t_Ring& cutter : obstacle->pieces) {
+      std::vector<t_Ring> left;
+      for (t_Ring& ring : rings) SubtractConvex(std::move(ring), cutter, &left);
+      rings = std::move(left);
+    }
+  return rings;
+}
+
+void c_GM_AiArray::RebuildPolygon(s_GM_AiArrayPoly* polygon) {
+  if (!polygon->dirty) return;
+  pathNodes.clear();
+  hasLabels = false;
+  for (s_GM_AiArrayPiece& piece : polygon->pieces)
+    while (!piece.nodes.empty()) graph.RemoveNode(piece.nodes.back());
+
+  polygon->pieces.clear();
+  for (t_Ring& ring : SubtractObstacles(*polygon)) polygon->pieces.push_back({polygon, {}, std::move(ring)});
+  polygon->cut = !polygon->obstacles.empty();
+  polygon->dirty = false;
+  LinkPieces(polygon);
+}
+
+// The longest stretch along which the two touch, in the direction in which it runs around the first.
+static std::optional<std::pair<c_Vector3, c_Vector3>> FindContact(t_Points ring, t_Points other) {
+  constexpr float GAP = 0.005f;  // more than the cuts round off, less than any obstacle is thick
+  std::optional<std::pair<c_Vector3, c_Vector3>> contact;
+  float longest = GAP;
+  for (size_t i = 0; i < ring.size(); i++) {
+    const c_Vector3 &a = ring[i], &b = After(ring, i);
+    const float length = a.DistXY(b);
+    for (size_t k = 0; k < other.size() && length > longest; k++) {
+      const c_Vector3 &c = After(other, k), &d = other[k];
+      const float from = std::max(0.0f, Dot(c - a, b - a) / length), to = std::min(length, Dot(d - a, b - a) / length);
+      if (to - from <= longest) continue;
+      const c_Vector3 first = Lerp(a, b, from / length), last = Lerp(a, b, to / length);
+      if (std::max(std::fabs(Turn(c, d, first)), std::fabs(Turn(c, d, last))) > GAP * c.DistXY(d)) continue;
+      longest = to - from;
+      contact = {first, last};
+    }
+  }
+  return contact;
+}
+
+// A neighbour that is still dirty makes the portals to this polygon when its own turn comes.
+void c_GM_AiArray::LinkPieces(s_GM_AiArrayPoly* polygon) {
+  const auto link = [&](s_GM_AiArrayPiece& piece, std::span<s_GM_AiArrayPiece> others) {
+    for (s_GM_AiArrayPiece& other : others)
+      if (const auto contact = FindContact(piece.vertices, other.vertices))
+        graph.AddNode(contact->first, contact->second, &piece, &other);
+  };
+  const std::span pieces(polygon->pieces);
+  for (size_t i = 0; i < pieces.size(); i++) link(pieces[i], pieces.subspan(i + 1));
+
+  for (u32 edge = 0; edge < polygon->neighbours.size(); edge++) {
+    s_GM_AiArrayPoly* const neighbour = polygon->neighbours[edge];
+    if (!neighbour || neighbour->dirty) continue;
+    if (!polygon->cut && !neighbour->cut) {
+      LinkWhole(polygon, edge);
+      continue;
+    }
+    for (s_GM_AiArrayPiece& piece : pieces) link(piece, neighbour->pieces);
+  }
+}
+
+// Whether the segment crosses the outline or ends inside it.
+static bool RunsInto(t_Points ring, const c_Vector3& from, const c_Vector3& to) {
+  bool ends_inside = false;
+  for (size_t i = 0; i < ring.size(); i++) {
+    const c_Vector3 &a = ring[i], &b = After(ring, i);
+    if ((Turn(from, to, a) > 0) == (Turn(from, to, b) > 0)) continue;
+    const auto at = IntersectLines(from, to, a, b);
+    if (!at || at->s <= 0) continue;
+    if (at->s < 1) return true;
+    ends_inside = !ends_inside;
+  }
+  return ends_inside;
+}
+
+int c_GM_AiArray::IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to) {
+  return std::ranges::none_of(
+      polygon->obstacles, [&](const s_GM_AiObstaclePoly* obstacle) { return RunsInto(obstacle->points, from, to); });
+}

@@ -1,0 +1,137 @@
+// The rings are split wherever they meet; a stretch borders the result when exactly one of its sides is free.
+#include "game/ai/navigation/subtraction.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace outline {
+namespace {
+
+constexpr float ON_EDGE = 0.004f;  // metres; more than a point moves when it is taken for one that is there already
+
+bool Meet(const s_bound& a, const s_bound& b) {
+  return a.min_x <= b.max_x + ON_EDGE && b.min_x <= a.max_x + ON_EDGE && a.min_y <= b.max_y + ON_EDGE &&
+         b.min_y <= a.max_y + ON_EDGE;
+}
+
+class c_Overlay {
+ public:
+  void AddRing(t_Points ring) {
+    std::vector<u32> corners;
+    for (const c_Vector3& point : ring) corners.push_back(AddPoint(point));
+    s_Ring& added = rings.emplace_back(s_Ring{{}, Bounds(ring)});
+    for (size_t i = 0; i < corners.size(); i++) {
+      const s_Edge edge{corners[i], corners[(i + 1) % corners.size()]};
+      if (edge.from != edge.to) added.edges.push_back(edge);
+    }
+  }
+
+  s_Region GetFreeRegion() {
+    for (size_t i = 0; i < rings.size(); i++)
+      for (size_t k = i; k < rings.size(); k++)
+        if (Meet(rings[i].bounds, rings[k].bounds)) AddCrossings(rings[i], rings[k]);
+    for (s_Ring& ring : rings) SplitEdges(&ring);
+
+    std::vector<s_Edge> border;
+    for (const s_Ring& ring : rings)
+      for (const s_Edge& edge : ring.edges) {
+        const auto [left, right] = GetFreeSides(edge);
+        if (left != right) border.push_back(left ? edge : s_Edge{edge.to, edge.from});
+      }
+    std::ranges::sort(border);
+    border.erase(std::unique(border.begin(), border.end()), border.end());
+    return {points, border};
+  }
+
+ private:
+  struct s_Ring {
+    std::vector<s_Edge> edges;
+    s_bound bounds;
+  };
+  bool IsGround(const s_Ring& ring) const { return &ring == &rings[0]; }
+
+  u32 AddPoint(const c_Vector3& point) {
+    const auto same = std::ranges::find_if(points, [&](const c_Vector3& p) { return Dist2(p, point) < SAME_POINT2; });
+    const u32 index = static_cast<u32>(same - points.begin());
+    if (same == points.end()) points.push_back(point);
+    return index;
+  }
+
+  void AddCrossings(const s_Ring& first, const s_Ring& second) {
+    for (const s_Edge& a : first.edges)
+      for (const s_Edge& b : second.edges) {
+        const auto at = IntersectLines(points[a.from], points[a.to], points[b.from], points[b.to]);
+        if (at && at->s > 0 && at->s < 1 && at->t > 0 && at->t < 1)
+          AddPoint(Lerp(points[a.from], points[a.to], static_cast<float>(at->s)));
+      }
+  }
+
+  void SplitEdges(s_Ring* ring) {
+    std::vector<s_Edge> parts;
+    std::vector<std::pair<float, u32>> stops;
+    for (const s_Edge& edge : ring->edges) {
+      const c_Vector3 a = points[edge.from], b = points[edge.to];
+      const double beside = ON_EDGE * a.DistXY(b);
+      stops.clear();
+      for (u32 i = 0; i < points.size(); i++) {
+        if (std::fabs(Turn(a, b, points[i])) > beside || i == edge.from || i == edge.to) continue;
+        const float t = Dot(points[i] - a, b - a) / Dist2(a, b);
+        if (t > 0 && t < 1) stops.push_back({t, i});
+      }
+      std::ranges::sort(stops);
+      u32 from = edge.from;
+      for (const auto& [t, point] : stops) {
+        if (IsGround(*ring)) points[point].z = Lerp(a, b, t).z;
+        parts.push_back({std::exchange(from, point), point});
+      }
+      parts.push_back({from, edge.to});
+    }
+    ring->edges = std::move(parts);
+  }
+
+  // How often the ring winds around the two sides of an edge, counted along a ray from its middle to the left.
+  std::pair<int, int> GetWindings(const s_Ring& ring, const s_Edge& edge) const {
+    const c_Vector3 &a = points[edge.from], &b = points[edge.to];
+    const auto ahead = [&](const c_Vector3& p) {
+      return (p.x - (double(a.x) + b.x) / 2) * (b.x - a.x) + (p.y - (double(a.y) + b.y) / 2) * (b.y - a.y);
+    };
+    int left = 0, along = 0;
+    for (const s_Edge& other : ring.edges) {
+      const int same = (other == edge) - (other == s_Edge{edge.to, edge.from});
+      along += same;
+      const c_Vector3 &p = points[other.from], &q = points[other.to];
+      const double from = ahead(p), to = ahead(q);
+      if (same || (from > 0) == (to > 0)) continue;
+      const double t = from / (from - to);
+      if (Turn(a, b, p) * (1 - t) + Turn(a, b, q) * t > 0) left += from > 0 ? 1 : -1;
+    }
+    return {left, left - along};
+  }
+
+  std::pair<bool, bool> GetFreeSides(const s_Edge& edge) const {
+    const c_Vector3 middle = Lerp(points[edge.from], points[edge.to], 0.5f);
+    const s_bound place = Bounds({&middle, 1});
+    const auto [ground_left, ground_right] = GetWindings(rings[0], edge);
+    bool left = ground_left > 0, right = ground_right > 0;
+    for (const s_Ring& cutter : rings) {
+      if (IsGround(cutter) || !Meet(cutter.bounds, place)) continue;
+      const auto [cut_left, cut_right] = GetWindings(cutter, edge);
+      left &= cut_left <= 0, right &= cut_right <= 0;
+    }
+    return {left, right};
+  }
+
+  t_Ring points;
+  std::vector<s_Ring> rings;  // the ground first
+};
+
+}  // namespace
+
+s_Region Subtract(t_Points ground, std::span<const t_Points> cutters) {
+  c_Overlay overlay;
+  overlay.AddRing(ground);
+  for (const t_Points cutter : cutters) overlay.AddRing(cutter);
+  return overlay.GetFreeRegion();
+}
+
+}  // namespace outline

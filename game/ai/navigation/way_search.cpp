@@ -1,0 +1,221 @@
+// Placing the ends of a way, searching the portals between them, and pulling the way tight.
+#include <algorithm>
+#include <cfloat>
+#include <utility>
+
+#include "engine/physics/geometry.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/outline.h"
+
+using namespace outline;
+
+// ---- the ends ----
+
+// A polygon whose portals are all closed is no place to start from or to go to.
+bool c_GM_AiArray::IsUsable(s_GM_AiArrayPoly* polygon, const c_Vector3& point) {
+  if (!OverlapsHeight(polygon->vertices, {&point, 1})) return false;
+  RebuildAround(polygon);
+  if (!polygon->cut) return true;
+  if (std::ranges::any_of(polygon->pieces, [](const s_GM_AiArrayPiece& piece) { return !piece.nodes.empty(); }))
+    return true;
+  return !polygon->pieces.empty() &&
+         std::ranges::count(polygon->neighbours, nullptr) == std::ssize(polygon->neighbours);
+}
+
+// Afterwards the portals of the polygon stay as they are until an obstacle changes.
+void c_GM_AiArray::RebuildAround(s_GM_AiArrayPoly* polygon) {
+  RebuildPolygon(polygon);
+  for (s_GM_AiArrayPoly* neighbour : polygon->neighbours)
+    if (neighbour && neighbour->dirty) RebuildPolygon(neighbour);
+}
+
+static s_GM_AiArrayPiece* FindPiece(s_GM_AiArrayPoly* polygon, const c_Vector3& point) {
+  for (s_GM_AiArrayPiece& piece : polygon->pieces)
+    if (IsInsideConvex(point, piece.vertices)) return &piece;
+  return nullptr;
+}
+
+static float PlaneDistance(const s_GM_AiArrayPoly& polygon, const c_Vector3& point) {
+  const auto height = HeightAt(polygon.vertices, point);
+  return height ? std::fabs(*height - point.z) : NearestPoint(polygon.vertices, point).Dist(point);
+}
+
+// Of floors above each other the one that is nearest in height.
+c_GM_AiArray::s_Place c_GM_AiArray::Place(const c_Vector3& point) {
+  constexpr float PROBE = 0.001f;
+  s_GM_AiArrayPoly* best = nullptr;
+  for (s_GM_AiArrayPoly* polygon : Query({point, PROBE})) {
+    if (!IsInsideConvex(point, polygon->vertices) || !IsUsable(polygon, point) || !FindPiece(polygon, point)) continue;
+    if (!best || PlaneDistance(*polygon, point) < PlaneDistance(*best, point)) best = polygon;
+  }
+  return {best, point};
+}
+
+int c_GM_AiArray::SetStart(const c_Vector3& point) {
+  start = Place(point);
+  return start.polygon != nullptr;
+}
+
+int c_GM_AiArray::SetEnd(const c_Vector3& point) {
+  end = Place(point);
+  return end.polygon != nullptr;
+}
+
+int c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest) {
+  constexpr float FIRST_RADIUS = 5;
+  if (polygons.empty()) return 0;
+  const float size = COM_SphTree_GetRootRadius(tree);
+  s_Place best;
+  float best_distance = FLT_MAX;
+  for (float radius = std::min(size, FIRST_RADIUS); !best.polygon && radius <= 2 * size; radius *= 2)
+    for (s_GM_AiArrayPoly* candidate : Query({point, radius})) {
+      const bool may_be_nearer = point.Dist(candidate->sphere.center) - candidate->sphere.radius < best_distance;
+      if (!may_be_nearer || !IsUsable(candidate, point)) continue;
+      for (const s_GM_AiArrayPiece& piece : candidate->pieces) {
+        const c_Vector3 on_piece = NearestPoint(piece.vertices, point);
+        if (on_piece.Dist(point) < best_distance) best = {candidate, on_piece}, best_distance = on_piece.Dist(point);
+      }
+    }
+  if (!best.polygon) return 0;
+  if (polygon) *polygon = best.polygon;
+  if (nearest) *nearest = best.point;
+  return 1;
+}
+
+// ---- the search ----
+
+static float Cross(const c_Vector3& a, const c_Vector3& b) { return a.x * b.y - a.y * b.x; }
+
+// Where the shortest line between two points passes through a portal.
+static c_Vector3 ViaPoint(const c_Vector3& from, const c_Vector3& to, const s_GM_AiWayNode& portal) {
+  constexpr float SLACK = 0.0001f;  // one of the points may lie on the portal
+  const c_Vector3 &a = portal.endA, &b = portal.endB;
+  const float slope = Cross(to - from, b - a);
+  const float along = slope ? Cross(a - from, b - a) / slope : -1;
+  if (along < -SLACK || along > 1 + SLACK) return from.DistXY(b) + b.DistXY(to) > from.DistXY(a) + a.DistXY(to) ? a : b;
+  const float across = Cross(a - from, to - from) / slope;
+  return across <= 0 ? a : across >= 1 ? b : Lerp(a, b, across);
+}
+
+constexpr auto IS_LONGER = [](const auto& a, const auto& b) { return a.total > b.total; };
+
+// Labels the portals that lead on from a piece; `entered` is null for that of the start.
+void c_GM_AiArray::Reach(s_GM_AiArrayPiece* piece, s_GM_AiWayNode* entered, float bound) {
+  constexpr float WORTH_IT = 0.001f;  // metres; ways that only rounding tells apart are not followed twice
+  RebuildAround(piece->polygon);
+  const c_Vector3 from = entered ? entered->via : start.point;
+  const float so_far = entered ? entered->cost : 0;
+  for (s_GM_AiWayNode* node : piece->nodes) {
+    const bool is_known = node->stamp == searchStamp;
+    if (is_known && (node->isDone || node->cost <= so_far)) continue;
+    if (entered && !graph.IsLinked(*entered, *node, piece->polygon->flags)) continue;
+    const c_Vector3 via = ViaPoint(from, end.point, *node);
+    const float cost = so_far + via.Dist(from), estimate = via.Dist(end.point);
+    if (!(cost + estimate <= (is_known ? node->cost + node->estimate - WORTH_IT : bound))) continue;
+    node->stamp = searchStamp, node->isDone = false;
+    node->predecessor = entered, node->entrySide = node->side[1] == piece;
+    node->via = via, node->cost = cost, node->estimate = estimate;
+    open.push_back({cost + estimate, node});
+    std::ranges::push_heap(open, IS_LONGER);
+  }
+}
+
+// The portal through which the shortest way enters the last piece.
+s_GM_AiWayNode* c_GM_AiArray::Search(s_GM_AiArrayPiece* first, const s_GM_AiArrayPiece* last, float bound) {
+  open.clear();
+  Reach(first, nullptr, bound);
+  while (!open.empty()) {
+    std::ranges::pop_heap(open, IS_LONGER);
+    s_GM_AiWayNode* const node = open.back().node;
+    open.pop_back();
+    if (std::exchange(node->isDone, true)) continue;
+    if (node->FarSide() == last) return node;
+    Reach(node->FarSide(), node, bound);
+  }
+  return nullptr;
+}
+
+void c_GM_AiArray::FindWay(float bound) {
+  pathNodes.clear(), wayPoints.clear(), sections.clear();
+  if (!start.polygon || !end.polygon || start.polygon->component != end.polygon->component) return;
+  searchStamp++;
+  RebuildPolygon(start.polygon);
+  RebuildPolygon(end.polygon);
+  s_GM_AiArrayPiece* const first = FindPiece(start.polygon, start.point);
+  const s_GM_AiArrayPiece* const last = FindPiece(end.polygon, end.point);
+  if (!first || !last) return;
+
+  if (first != last) {
+    s_GM_AiWayNode* const goal = Search(first, last, bound);
+    hasLabels = true;
+    if (!goal) return;
+    for (s_GM_AiWayNode* node = goal; node; node = node->predecessor) pathNodes.push_back(node);
+    std::ranges::reverse(pathNodes);
+  }
+  MakeWayPoints();
+  MakeSections();
+}
+
+// ---- the result ----
+
+// The way points between two that are fixed lie where the straight line crosses their portals.
+void c_GM_AiArray::StraightenWay(u32 first, u32 last) {
+  const c_Vector3 line = wayPoints[last] - wayPoints[first];
+  for (u32 i = first + 1; i < last; i++) {
+    const c_Vector3 &a = pathNodes[i - 1]->endA, &b = pathNodes[i - 1]->endB;
+    const c_Vector3 to_before = wayPoints[i - 1] - a;
+    // Along a portal that lies on the line, the way stays as near to the point before as it can.
+    constexpr float PARALLEL2 = 1.0e-6f;
+    const float slope = Cross(b - a, line), width2 = Dist2(a, b);
+    const bool crosses = slope * slope > PARALLEL2 * width2 * Dot(line, line);
+    const float across = crosses ? Cross(wayPoints[first] - a, line) / slope : Dot(to_before, b - a) / width2;
+    wayPoints[i] = Lerp(a, b, std::clamp(across, 0.0f, 1.0f));
+  }
+}
+
+// A funnel opens from the last fixed point and narrows with each portal; where its sides cross, the way bends.
+void c_GM_AiArray::MakeWayPoints() {
+  const u32 last = static_cast<u32>(pathNodes.size()) + 1;
+  wayPoints.assign(last + 1, start.point);
+  wayPoints[last] = end.point;
+  enum { RIGHT, LEFT };
+  const auto portal_end = [&](u32 i, u32 side) -> const c_Vector3& {
+    if (i == last) return end.point;
+    const s_GM_AiWayNode& node = *pathNodes[i - 1];
+    return side == node.entrySide ? node.endA : node.endB;
+  };
+
+  u32 apex = 0;
+  u32 limit_at[2] = {};
+  c_Vector3 limit[2];
+  for (u32 i = 1; i <= last; i++)
+    for (const u32 side : {RIGHT, LEFT}) {
+      // Portals that meet at the apex do so only within the tolerance of shared edges.
+      c_Vector3 ray = portal_end(i, side) - wayPoints[apex];
+      if (Dot(ray, ray) < 4 * SAME_POINT2) ray = {};
+      const float inwards = side == RIGHT ? 1 : -1;
+      if (Cross(limit[side], ray) * inwards < 0) continue;
+      const u32 other = side ^ 1;
+      if (!(Cross(limit[other], ray) * inwards > 0) || limit_at[other] == i) {
+        limit[side] = ray, limit_at[side] = i;
+        continue;
+      }
+      i = limit_at[other];
+      wayPoints[i] = portal_end(i, other);
+      StraightenWay(std::exchange(apex, i), i);
+      limit[RIGHT] = limit[LEFT] = {};
+      break;
+    }
+  StraightenWay(apex, last);
+}
+
+void c_GM_AiArray::MakeSections() {
+  sections.push_back({start.polygon, 0, 0});
+  for (u32 i = 0; i < pathNodes.size(); i++) {
+    s_GM_AiArrayPoly* const next = pathNodes[i]->FarSide()->polygon;
+    if (next == sections.back().polygon) continue;
+    sections.back().last = i + 1;
+    sections.push_back({next, i + 1, 0});
+  }
+  sections.back().last = static_cast<u32>(wayPoints.size()) - 1;
+}
