@@ -167,7 +167,7 @@ class c_GM_player {
   c_ISKE* skel = nullptr;
   s_NOD* headNod = nullptr;
   c_ISKE* headSkel = nullptr;
-  s_NOD* lodNod[2] = {};     // shown from afar: standing, crouching
+  s_NOD* lodNod[2] = {};         // shown from afar: standing, crouching
   s_I3D_Item* handItem[2] = {};  // right, left; parts of the body that wear the skin of the head
   u32 handTex[2] = {};
   i32 fpvHands = 0;  // number of the first-person hands

@@ -63,7 +63,8 @@ void c_GUI_Button::OnMouse(const s_GUI_Mouse& mouse) {
 
 void c_GUI_Button::Activate() {
   if (const u32 sound = static_cast<u32>(style.Get(GUI_ST_SOUND)))
-    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, nullptr, 0, nullptr, 0);
+    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, nullptr, 0,
+                   nullptr, 0);
   Report(GUI_APP_BUTTON);
 }
 
@@ -126,7 +127,7 @@ bool c_GUI_Slider::OnKey(const s_GUI_Key& key) {
   const struct {
     u32 key;
     float way;
-  } moves[] = {{GUI_KEY_LEFT, -step},        {GUI_KEY_RIGHT, step},  {GUI_KEY_PAGE_DOWN, -5 * step},
+  } moves[] = {{GUI_KEY_LEFT, -step},       {GUI_KEY_RIGHT, step},  {GUI_KEY_PAGE_DOWN, -5 * step},
                {GUI_KEY_PAGE_UP, 5 * step}, {GUI_KEY_HOME, -range}, {GUI_KEY_END, range}};
   for (const auto& move : moves)
     if (move.key == key.key) return Slide(value + move.way), true;

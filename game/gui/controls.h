@@ -34,7 +34,9 @@ class c_GUI_Background : public c_GUI_BasicObject {
 // Base of what the user works with.
 class c_GUI_Control : public c_GUI_BasicObject {
  public:
-  explicit c_GUI_Control(const s_GUI_CreateInfo& info) : c_GUI_BasicObject(info) { SetFlag(GUI_FLAG_TAKES_FOCUS, true); }
+  explicit c_GUI_Control(const s_GUI_CreateInfo& info) : c_GUI_BasicObject(info) {
+    SetFlag(GUI_FLAG_TAKES_FOCUS, true);
+  }
 };
 
 class c_GUI_Button : public c_GUI_Control {

@@ -23,7 +23,8 @@ void GMenuGui::c_Caption::Paint(const c_GUI_Painter& painter) {
 c_GUI_Dialog::c_GUI_Dialog(const s_GUI_CreateInfo& info) : c_GUI_AppObject(info) {
   auto* const frame = new c_GUI_Background({.parent = this, .rect = GetArea()});
   frame->SetColor(GUI_WithAlpha(style.Colour(GUI_ST_BACK), 255));
-  caption = new GMenuGui::c_Caption({.parent = this, .rect = {0, 0, rect.w, style.Get(GUI_ST_BUTTONH)}, .text = info.text});
+  caption =
+      new GMenuGui::c_Caption({.parent = this, .rect = {0, 0, rect.w, style.Get(GUI_ST_BUTTONH)}, .text = info.text});
   BeginModal(GUI_FLAG_DIMS);
 }
 
@@ -77,5 +78,6 @@ c_GUI_MessageBox* GUI_MessageBoxW(c_GUI_BasicObject* parent, const char16_t* tit
   const i32 height = std::clamp(static_cast<i32>(lines), FEWEST_LINES, MOST_LINES) * style.TextLine() +
                      2 * (style.Get(GUI_ST_BUTTONH) + style.Line());
   return new c_GUI_MessageBox(
-      {.parent = parent, .rect = parent->GetArea().Centred(width, height), .text = title, .name = "box"}, text, buttons, fn);
+      {.parent = parent, .rect = parent->GetArea().Centred(width, height), .text = title, .name = "box"}, text, buttons,
+      fn);
 }

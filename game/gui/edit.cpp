@@ -127,9 +127,9 @@ bool c_GUI_NumberEdit::OnKey(const s_GUI_Key& key) {
   const struct {
     u32 key;
     i64 to;
-  } moves[] = {{GUI_KEY_LEFT, now - small_step},    {GUI_KEY_RIGHT, now + small_step},
-               {GUI_KEY_PAGE_DOWN, now - large_step}, {GUI_KEY_PAGE_UP, now + large_step},
-               {GUI_KEY_HOME, minimum},             {GUI_KEY_END, maximum}};
+  } moves[] = {
+      {GUI_KEY_LEFT, now - small_step},    {GUI_KEY_RIGHT, now + small_step}, {GUI_KEY_PAGE_DOWN, now - large_step},
+      {GUI_KEY_PAGE_UP, now + large_step}, {GUI_KEY_HOME, minimum},           {GUI_KEY_END, maximum}};
   for (const auto& move : moves)
     if (move.key == key.key) return Change(move.to), true;
   return false;

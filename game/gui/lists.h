@@ -4,7 +4,7 @@
 
 constexpr u32 GUI_NO_ROW = 0xEEEEEEEE;
 enum e_GUI_ListFlag : u32 {
-  GUI_LIST_MULTIPLE = 1,      // Shift and Control select more rows
+  GUI_LIST_MULTIPLE = 1,     // Shift and Control select more rows
   GUI_LIST_CLICK_PICKS = 2,  // one click does what Enter does
 };
 

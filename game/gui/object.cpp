@@ -127,7 +127,7 @@ void c_GUI_BasicObject::SetStyleColour(u32 property, u32 colour) {
 
 void c_GUI_BasicObject::PaintField(const c_GUI_Painter& painter, u32 back) const {
   const u32 frame = style.Colour(GUI_ST_FRAME), select = style.Colour(GUI_ST_SELECT);
-  const u32 colour = !IsEnabled()                ? GUI_WithAlpha(frame, 0x70)
+  const u32 colour = !IsEnabled()               ? GUI_WithAlpha(frame, 0x70)
                      : HasFocus()               ? select
                      : flags & GUI_FLAG_HOVERED ? GUI_Mix(frame, select, 110)
                                                 : frame;

@@ -22,5 +22,6 @@ c_GUI_Style::c_GUI_Style(i32 line_height) {
 
 void c_GUI_Style::ScaleFont(i32 percent) {
   constexpr i32 SMALLEST = 3, LARGEST = 256;
-  for (const u32 side : {GUI_ST_FONTW, GUI_ST_FONTH}) Set(side, std::clamp(Get(side) * percent / 100, SMALLEST, LARGEST));
+  for (const u32 side : {GUI_ST_FONTW, GUI_ST_FONTH})
+    Set(side, std::clamp(Get(side) * percent / 100, SMALLEST, LARGEST));
 }

@@ -16,8 +16,8 @@ std::u16string GUI_Format(const char16_t* format, const A&... args) {
   return text;
 }
 
-i32 GUI_CountCells(std::u16string_view text);                  // a picture takes two
-std::u16string GUI_Cut(std::u16string_view text, i32 cells);   // ends in "..." when something is lost
+i32 GUI_CountCells(std::u16string_view text);                               // a picture takes two
+std::u16string GUI_Cut(std::u16string_view text, i32 cells);                // ends in "..." when something is lost
 std::vector<std::u16string> GUI_Wrap(std::u16string_view text, i32 cells);  // at blanks and line ends
 
 // A wide text that can also be "not there".

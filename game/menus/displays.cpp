@@ -42,7 +42,8 @@ class c_RendererDisplay : public c_GMENU_Display {
     s_I3D_Lock lock{texture, 0, 0, 0, top, static_cast<i32>(words), bottom};
     u8* row = static_cast<u8*>(I3D_driver->LockTexture(&lock));
     if (!row) return;
-    for (i32 y = top; y < bottom; y++, row += lock.pitch) memcpy(row, canvas.GetPixels() + words * y, words * sizeof(u32));
+    for (i32 y = top; y < bottom; y++, row += lock.pitch)
+      memcpy(row, canvas.GetPixels() + words * y, words * sizeof(u32));
     I3D_driver->UnlockTexture(texture);
   }
 

@@ -122,7 +122,9 @@ std::optional<std::string> GMENU_SaveDir_Open(const char* dir, const char* name)
   return GMENU_GetFileSystem()->Read(dir, name);
 }
 
-std::string GMENU_SaveDir_ReadText(const char* dir, const char* name) { return GMENU_SaveDir_Open(dir, name).value_or(""); }
+std::string GMENU_SaveDir_ReadText(const char* dir, const char* name) {
+  return GMENU_SaveDir_Open(dir, name).value_or("");
+}
 
 std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name) {
   const std::string bytes = GMENU_SaveDir_ReadText(dir, name);

@@ -58,7 +58,8 @@ class c_MainPage : public c_GMENU_Page {
  private:
   c_GUI_Button* AddEntry(const char* entry_name, u32 label, u32 help, std::function<void()> action) {
     constexpr i32 WIDTH = 216, HEIGHT = 30, STEP = 35;
-    c_GUI_Button* const button = AddButton(entry_name, {GMENU_CONTENT.x, next_y, WIDTH, HEIGHT}, label, help, std::move(action));
+    c_GUI_Button* const button =
+        AddButton(entry_name, {GMENU_CONTENT.x, next_y, WIDTH, HEIGHT}, label, help, std::move(action));
     c_GUI_Style large = style;
     large.ScaleFont(130);
     button->SetStyle(&large);
@@ -70,7 +71,8 @@ class c_MainPage : public c_GMENU_Page {
   void EndGroup() { next_y += 12; }
 
   void AddLoadEntry() {
-    load_button = AddEntry("sp_load", TXT_LOAD_GAME, TXT_LOAD_GAME_HINT, [this] { screen.Push<c_LoadMenu>(campaigns); });
+    load_button =
+        AddEntry("sp_load", TXT_LOAD_GAME, TXT_LOAD_GAME_HINT, [this] { screen.Push<c_LoadMenu>(campaigns); });
   }
 
   void AddOptionsEntry() {
@@ -81,26 +83,31 @@ class c_MainPage : public c_GMENU_Page {
     continue_button = AddEntry("sp_continue", TXT_CONTINUE, TXT_CONTINUE_HINT, [this] {
       screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{campaigns.FindLastPlayed()});
     });
-    new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT, [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
-    single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT, [this] { screen.Push<c_SingleMenu>(campaigns); });
+    new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
+                          [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
+    single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT,
+                             [this] { screen.Push<c_SingleMenu>(campaigns); });
     AddLoadEntry();
     EndGroup();
     AddEntry("mp_join", TXT_JOIN_GAME, TXT_JOIN_GAME_HINT, [this] { screen.Push<c_GUIM_JoinMain>(); });
     AddEntry("mp_host", TXT_HOST_GAME, TXT_HOST_GAME_HINT, [this] { screen.Push<c_GUIM_HostMain>(GMENU_HOST); });
     EndGroup();
     AddOptionsEntry();
-    AddEntry("profiles", TXT_PROFILES, TXT_PROFILES_HINT, [this] { OpenProfiles(); })
-        ->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
+    AddEntry("profiles", TXT_PROFILES, TXT_PROFILES_HINT, [this] {
+      OpenProfiles();
+    })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
   }
 
   void AddGameEntries() {
     const bool alone = kind == GMENU_MAIN_PAUSE;
-    const u32 leave = alone ? TXT_LEAVE : TXT_DISCONNECT, question = alone ? TXT_LEAVE_QUESTION : TXT_DISCONNECT_QUESTION;
+    const u32 leave = alone ? TXT_LEAVE : TXT_DISCONNECT,
+              question = alone ? TXT_LEAVE_QUESTION : TXT_DISCONNECT_QUESTION;
     AddEntry("resume", TXT_RESUME, TXT_RESUME_HINT, [this] { OnBack(); });
     if (alone) AddLoadEntry();
     AddOptionsEntry();
     EndGroup();
-    AddEntry("leave", leave, TXT_LEAVE_HINT, [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
+    AddEntry("leave", leave, TXT_LEAVE_HINT,
+             [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
   }
 
   // Also going back can have changed the profile: the current one may be deleted there.

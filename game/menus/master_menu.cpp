@@ -136,6 +136,7 @@ void c_GMENU_MasterMenu::Present() {
   if (!active) return;
   u32 width = 0, height = 0;
   active->GetSize(&width, &height);
-  if (!canvas || canvas->GetWidth() != width || canvas->GetHeight() != height) canvas.reset(new c_GUIB_Bitmap(width, height));
+  if (!canvas || canvas->GetWidth() != width || canvas->GetHeight() != height)
+    canvas.reset(new c_GUIB_Bitmap(width, height));
   display->Present(*canvas, active->Draw(canvas.get()));
 }

@@ -32,7 +32,8 @@ class c_GMENU_Panel : public c_GUI_AppObject {
  public:
   c_GMENU_Panel(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics) : c_GUI_AppObject(info), window(metrics) {}
 
-  s_GUI_CreateInfo Place(const char* child_name, const s_GUI_Rect& grid, s_GMENU_Text label = {}, s_GMENU_Text help = {}) {
+  s_GUI_CreateInfo Place(const char* child_name, const s_GUI_Rect& grid, s_GMENU_Text label = {},
+                         s_GMENU_Text help = {}) {
     return {this, window.Scale(grid), nullptr, label.text, help.text, child_name};
   }
   template <class T>

@@ -14,7 +14,8 @@ static std::string Param(const s_COM_IFB* ini, const char* group, const char* ke
   return text;
 }
 
-static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, size_t most, std::vector<s_GM_PlProp>* out) {
+static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, size_t most,
+                     std::vector<s_GM_PlProp>* out) {
   while (out->size() < most) {
     const std::string key = FMT_Text("%s%d", name, out->size());
     if (!COM_IFB_GetGroupKeyNumParams(ini, group, key.c_str())) return;
@@ -35,7 +36,8 @@ int GM_PLPROPS_Create() {
   if (!COM_IFB_Init(&ini, FILE_NAME)) return COM_IFB_ShowError(&ini, FILE_NAME), 0;
   for (u32 i = 0; i < 2; i++) {
     const std::string group = FMT_Text("Side_%d", i);
-    for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS) ReadList(&ini, group.c_str(), kind.key, kind.most, &(sides[i].*kind.list));
+    for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)
+      ReadList(&ini, group.c_str(), kind.key, kind.most, &(sides[i].*kind.list));
   }
   COM_IFB_Release(&ini);
   return 1;

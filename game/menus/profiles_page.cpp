@@ -57,7 +57,8 @@ std::u16string InfoText(const s_OPT_Profile& profile, const s_OPT_ProfileSummary
 
 class c_GMENU_Profiles : public c_GMENU_Screen {
  public:
-  explicit c_GMENU_Profiles(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, "menu\\ini\\profiles.ini", RESULT_LEFT) {}
+  explicit c_GMENU_Profiles(c_GMENU_MasterMenu* master)
+      : c_GMENU_Screen(master, "menu\\ini\\profiles.ini", RESULT_LEFT) {}
   int Open() {
     if (!GAM_PROFILES_CurrentProfile()) return 0;
     c_OPT_Profiles* const page = Push<c_OPT_Profiles>();
@@ -79,14 +80,16 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
   AddLabel({24, 354, 272, GMENU_ROW}, TEXT_NEW_PROFILE);
   new_name = Add<c_GUI_EditBox>("profile_name", {24, 376, 188, 24}, {}, TEXT_NAME_HINT);
   new_name->SetMaxLength(PROFILE_NAME_LENGTH + 1);
-  create_button = AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { CreateProfile(); });
+  create_button =
+      AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { CreateProfile(); });
   picture = Add<c_GUI_Background>("profile_picture", {312, 62, 192, 120});
   info = Add<GMenuGui::c_TextView>("profile_info", {312, 190, 304, 210});
   AddBack(TEXT_BACK, TEXT_BACK + 1);
   delete_button = AddAction(
-      1, "profile_delete", TEXT_DELETE, [this] { Ask(TEXT_ASK_DELETE, TEXT_ASK_DELETE + 1, [this] { DeleteProfile(); }); },
-      TEXT_DELETE + 1);
-  use_button = AddAction(0, "profile_use", TEXT_USE, [this] { UseProfile(); }, TEXT_USE + 1);
+      1, "profile_delete", TEXT_DELETE,
+      [this] { Ask(TEXT_ASK_DELETE, TEXT_ASK_DELETE + 1, [this] { DeleteProfile(); }); }, TEXT_DELETE + 1);
+  use_button = AddAction(
+      0, "profile_use", TEXT_USE, [this] { UseProfile(); }, TEXT_USE + 1);
   GUI_OnKey(new_name, GUI_KEY_ENTER, [this] {
     if (create_button->IsEnabled()) CreateProfile();
   });

@@ -7,7 +7,8 @@
 class c_OPT_CurrentProfile;
 struct s_OPT_Profile;
 
-// Tells its own callback GMENU_APP_DONE when a profile was chosen, GMENU_APP_BACK when it is left. Needs a current profile.
+// Tells its own callback GMENU_APP_DONE when a profile was chosen, GMENU_APP_BACK when it is left. Needs a current
+// profile.
 class c_OPT_Profiles : public c_GMENU_Page {
  public:
   explicit c_OPT_Profiles(c_GMENU_Screen& screen);

@@ -19,7 +19,8 @@ std::vector<const c_GNT_player*> SortPlayers(u32 side) {
   std::vector<u32> places;
   for (u32 i = 0; i < all.size(); i++) {
     if (all[i]->info.side != side) continue;
-    const auto next = std::find_if(places.begin(), places.end(), [&](u32 p) { return all[i]->score.IsBefore(all[p]->score, i, p); });
+    const auto next =
+        std::find_if(places.begin(), places.end(), [&](u32 p) { return all[i]->score.IsBefore(all[p]->score, i, p); });
     places.insert(next, i);
   }
   std::vector<const c_GNT_player*> sorted;
@@ -55,7 +56,8 @@ void Shorten(t_Table* table) {
   constexpr size_t KEPT = MOST_ROWS - 1;
   const size_t count = table->rows.size();
   if (count <= MOST_ROWS) return;
-  if (table->own_row >= KEPT && table->own_row < count) table->rows[KEPT - 1] = table->rows[table->own_row], table->own_row = KEPT - 1;
+  if (table->own_row >= KEPT && table->own_row < count)
+    table->rows[KEPT - 1] = table->rows[table->own_row], table->own_row = KEPT - 1;
   table->rows.resize(KEPT);
   table->rows.push_back(GMENU_Format(TXT_MORE_PLAYERS, count - KEPT));
 }
@@ -71,14 +73,16 @@ c_GMENU_ScoreWindow::s_Content ReadGame() {
       continue;
     }
     for (const c_GNT_player* const player : SortPlayers(side.id))
-      content.spectators += (content.spectators.empty() ? side.GetName() + std::u16string(u": ") : u", ") + player->GetNameW();
+      content.spectators +=
+          (content.spectators.empty() ? side.GetName() + std::u16string(u": ") : u", ") + player->GetNameW();
   }
   Continue(&content.tables);
   for (t_Table& table : content.tables) Shorten(&table);
   return content;
 }
 
-c_GUI_StaticText* AddText(c_GUI_BasicObject* parent, const s_GUI_Rect& place, const std::u16string& text, u32 colour, e_GUI_Align align) {
+c_GUI_StaticText* AddText(c_GUI_BasicObject* parent, const s_GUI_Rect& place, const std::u16string& text, u32 colour,
+                          e_GUI_Align align) {
   auto* const shown = new c_GUI_StaticText({.parent = parent, .rect = place.Inset(2 * GAP, 0), .text = text.c_str()});
   shown->SetTextColor(colour);
   shown->SetAlign(align);
@@ -89,10 +93,12 @@ void AddTable(c_GUI_BasicObject* parent, const s_GUI_Rect& place, const t_Table&
   constexpr u16 COLUMNS[] = {38, 15, 15, 18, 14};
   const c_GUI_Style& style = parent->GetStyle();
   const i32 half = place.w * 2 / 5;
-  AddText(parent, {place.x, place.y, half, BAR}, table.title, GUI_Mix(table.colour, style.Colour(GUI_ST_TEXT), 90), GUI_LEFT);
+  AddText(parent, {place.x, place.y, half, BAR}, table.title, GUI_Mix(table.colour, style.Colour(GUI_ST_TEXT), 90),
+          GUI_LEFT);
   AddText(parent, {place.x + half, place.y, place.w - half, BAR}, table.stats, style.Colour(GUI_ST_NOTE), GUI_RIGHT);
-  auto* const list = new c_GUI_ListBox(
-      {.parent = parent, .rect = {place.x, place.y + BAR, place.w, place.h - BAR}, .text = WTXT_Get(TXT_SCORE_COLUMNS)});
+  auto* const list = new c_GUI_ListBox({.parent = parent,
+                                        .rect = {place.x, place.y + BAR, place.w, place.h - BAR},
+                                        .text = WTXT_Get(TXT_SCORE_COLUMNS)});
   list->SetColumns(COLUMNS, std::size(COLUMNS));
   for (const std::u16string& row : table.rows) list->AddItemW(row.c_str());
   if (table.own_row < table.rows.size()) list->SetSelected(static_cast<u32>(table.own_row), 1);

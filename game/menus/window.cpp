@@ -22,7 +22,8 @@ struct s_Landscape {
 
 // Height of a ridge, -1 to 1: long hills with the crowns of trees on them.
 float Ridge(float x, float seed) {
-  const float hills = 0.6f * std::sin(2.3f * x + seed) + 0.3f * std::sin(5.9f * x + 2 * seed) + 0.1f * std::sin(13 * x + seed);
+  const float hills =
+      0.6f * std::sin(2.3f * x + seed) + 0.3f * std::sin(5.9f * x + 2 * seed) + 0.1f * std::sin(13 * x + seed);
   return hills + 0.05f * std::abs(std::sin(61 * x + seed)) + 0.04f * std::abs(std::sin(147 * x));
 }
 
@@ -30,19 +31,22 @@ void PaintLandscape(c_GUIB_Bitmap* picture, const s_Landscape& colours) {
   constexpr struct {
     float level, height, seed;
     u32 nearness;
-  } RIDGES[] = {{0.52f, 0.10f, 0.6f, 90}, {0.66f, 0.08f, 3.1f, 150}, {0.79f, 0.06f, 5.2f, 205}, {0.93f, 0.04f, 1.7f, 250}};
+  } RIDGES[] = {
+      {0.52f, 0.10f, 0.6f, 90}, {0.66f, 0.08f, 3.1f, 150}, {0.79f, 0.06f, 5.2f, 205}, {0.93f, 0.04f, 1.7f, 250}};
   const u32 width = picture->GetWidth(), height = picture->GetHeight();
   const float size = static_cast<float>(height);
   u32* const pixels = picture->GetPixels();
   for (u32 y = 0; y < height; y++) {
     const float glow = std::min(static_cast<float>(y) / (0.62f * size), 1.0f);
-    std::fill_n(pixels + size_t{width} * y, width, GUI_Mix(colours.sky, colours.horizon, static_cast<u32>(glow * glow * 255)));
+    std::fill_n(pixels + size_t{width} * y, width,
+                GUI_Mix(colours.sky, colours.horizon, static_cast<u32>(glow * glow * 255)));
   }
   for (u32 x = 0; x < width; x++) {
     u32 covered_from = height;  // by the nearer ridges, which are drawn first
     for (size_t i = std::size(RIDGES); i-- > 0;) {
       const u32 colour = GUI_Mix(GUI_Mix(colours.horizon, colours.sky, 70), colours.land, RIDGES[i].nearness);
-      const float top = size * (RIDGES[i].level - RIDGES[i].height * Ridge(static_cast<float>(x) / size, RIDGES[i].seed));
+      const float top =
+          size * (RIDGES[i].level - RIDGES[i].height * Ridge(static_cast<float>(x) / size, RIDGES[i].seed));
       for (u32 y = static_cast<u32>(top); y < covered_from; y++) pixels[size_t{width} * y + x] = colour;
       covered_from = std::min(covered_from, static_cast<u32>(top));
     }
@@ -72,15 +76,17 @@ int c_GMENU_Window::LoadColorConfig(const char* path) {
   constexpr struct {
     const char* key;
     u32 property;
-  } COLOURS[] = {{"Text", GUI_ST_TEXT},     {"Back", GUI_ST_BACK},   {"Frame", GUI_ST_FRAME},   {"Select", GUI_ST_SELECT},
-                 {"Disabled", GUI_ST_DISABLED}, {"Field", GUI_ST_FIELD}, {"Button", GUI_ST_BUTTON}, {"Note", GUI_ST_NOTE}};
+  } COLOURS[] = {{"Text", GUI_ST_TEXT},     {"Back", GUI_ST_BACK},         {"Frame", GUI_ST_FRAME},
+                 {"Select", GUI_ST_SELECT}, {"Disabled", GUI_ST_DISABLED}, {"Field", GUI_ST_FIELD},
+                 {"Button", GUI_ST_BUTTON}, {"Note", GUI_ST_NOTE}};
   const auto ini = GMENU_ReadConfigFile(path);
   if (!ini) return 0;
   if (!W_CFG_FindGroup(ini.get(), "Colors"))
     for (const auto& row : COLOURS)
       style.Set(row.property, static_cast<i32>(ReadColour(ini.get(), row.key, style.Colour(row.property))));
   i32 sound = 0;
-  if (!W_CFG_FindGroup(ini.get(), "Sounds") && !W_CFG_GetInt(ini.get(), "Press", &sound, 0)) style.Set(GUI_ST_SOUND, sound);
+  if (!W_CFG_FindGroup(ini.get(), "Sounds") && !W_CFG_GetInt(ini.get(), "Press", &sound, 0))
+    style.Set(GUI_ST_SOUND, sound);
   return 1;
 }
 

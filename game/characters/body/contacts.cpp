@@ -177,7 +177,8 @@ static void TickPushedObjects(c_GM_player* p, float dt, const s_COL_past_info& c
     s_Tesmor_obj_state state;
     const auto* const last = p->pushedObjects + p->pushedObjectCount;
     if (!contact->nod || p->pushedObjectCount == std::size(p->pushedObjects) ||
-        std::any_of<const c_GM_player::s_PushedObject*>(p->pushedObjects, last, [&](const auto& o) { return o.nod == contact->nod; }))
+        std::any_of<const c_GM_player::s_PushedObject*>(p->pushedObjects, last,
+                                                        [&](const auto& o) { return o.nod == contact->nod; }))
       continue;
     if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state, 1) && state.flags & TM_PUSHABLE)
       p->pushedObjects[p->pushedObjectCount++] = {contact->nod, dt, contact->pos};

@@ -57,7 +57,8 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   if (specMove.active) vel = {};
 
   const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
-  if (vel.Length2() <= 1e-6f || ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
+  if (vel.Length2() <= 1e-6f ||
+      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
     vel = {};
     HandlePhysicsContacts(dt, {});
     return;
@@ -163,7 +164,8 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   }
   vel += dir;
   const c_weap* weapon = GetCurWeapon();
-  const float limit = 0.5f * moveProps.GetSpeed(in_stance, running, aimPosture, moveKeys, weapon ? weapon->type : nullptr) *
+  const float limit = 0.5f *
+                      moveProps.GetSpeed(in_stance, running, aimPosture, moveKeys, weapon ? weapon->type : nullptr) *
                       (gntPlayer ? gntPlayer->info.speed : 1);
   if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
   moveDir = vel;

@@ -35,7 +35,8 @@ constexpr u32 BAD_TEXT = 0xFFB03030, AVAILABILITY_WAIT_MS = 2000;
 
 }  // namespace
 
-c_OPT_OnLineAccount::c_OPT_OnLineAccount(c_GMENU_Screen& owner) : c_GMENU_Page(owner, "account_page", TXT_ONLINE_ACCOUNT) {
+c_OPT_OnLineAccount::c_OPT_OnLineAccount(c_GMENU_Screen& owner)
+    : c_GMENU_Page(owner, "account_page", TXT_ONLINE_ACCOUNT) {
   GAM_GS_WaitAvailable(AVAILABILITY_WAIT_MS);
   account = std::make_unique<c_OnLineAccount>();
   Layout();
@@ -111,12 +112,14 @@ bool c_OPT_OnLineAccount::IsPasswordValid() const {
 
 bool c_OPT_OnLineAccount::IsNickValid() const {
   const std::u16string_view typed = nick->GetText();
-  if (typed.size() < SHORTEST_NICK || typed.size() > LONGEST_NICK || typed.find_first_of(u"0123456789@+:#") == 0) return false;
+  if (typed.size() < SHORTEST_NICK || typed.size() > LONGEST_NICK || typed.find_first_of(u"0123456789@+:#") == 0)
+    return false;
   return std::all_of(typed.begin(), typed.end(), [](char16_t c) { return c >= u'"' && c <= u'~' && c != u'\\'; });
 }
 
 bool c_OPT_OnLineAccount::IsNickListed() const {
-  return std::any_of(profiles.begin(), profiles.end(), [&](const auto& p) { return p.second.nick == nick->GetTextA(); });
+  return std::any_of(profiles.begin(), profiles.end(),
+                     [&](const auto& p) { return p.second.nick == nick->GetTextA(); });
 }
 
 // Nothing can be started while a process runs.
@@ -212,7 +215,8 @@ void c_OPT_OnLineAccount::SignIn() {
 void c_OPT_OnLineAccount::ConfirmNewAccount() {
   c_GUIM_PasswordConfirmation* const box = c_GUIM_PasswordConfirmation::OpenOver(this, window);
   box->SetCaption(WTXT_Get(TEXT_CONFIRM_TITLE));
-  box->SetMessage(GMENU_Format(list->GetCount() ? TEXT_CONFIRM_PROFILE : TEXT_CONFIRM_ACCOUNT, email->GetText()).c_str());
+  box->SetMessage(
+      GMENU_Format(list->GetCount() ? TEXT_CONFIRM_PROFILE : TEXT_CONFIRM_ACCOUNT, email->GetText()).c_str());
   box->On(GMENU_APP_PWDOK, [this, box] {
     char repeated[256];
     box->GetPassword(repeated, sizeof repeated);
@@ -249,5 +253,6 @@ void c_OPT_OnLineAccount::EndProcess() {
 
 void c_OPT_OnLineAccount::ShowSignedIn() {
   const std::u16string message = GMENU_Format(TEXT_SIGNED_IN, nick->GetText());
-  GUI_MessageBoxW(this, WTXT_Get(TEXT_SIGNED_IN_TITLE), message.c_str(), GUI_MB_OK, nullptr)->On(GUI_APP_MSGBOX, [this] { OnBack(); });
+  GUI_MessageBoxW(this, WTXT_Get(TEXT_SIGNED_IN_TITLE), message.c_str(), GUI_MB_OK, nullptr)
+      ->On(GUI_APP_MSGBOX, [this] { OnBack(); });
 }

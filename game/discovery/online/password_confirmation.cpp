@@ -8,7 +8,8 @@ c_GUIM_PasswordConfirmation::c_GUIM_PasswordConfirmation(const s_GUI_CreateInfo&
   const s_GUI_Rect inside = GetInside();
   const i32 line = static_cast<i32>(metrics.LinesHeight(1));
   message = new c_GUI_StaticText({.parent = this, .rect = {inside.x, inside.y, inside.w, inside.h - line}});
-  password = new c_GUI_EditBox({.parent = this, .rect = {inside.x, inside.Bottom() - line, inside.w, line}, .name = "password"});
+  password = new c_GUI_EditBox(
+      {.parent = this, .rect = {inside.x, inside.Bottom() - line, inside.w, line}, .name = "password"});
   password->SetPasswordChar(u'*');
   password->SetFocus();
   ok_button = AddButton(0, 2, TXT_OK, "password_ok");

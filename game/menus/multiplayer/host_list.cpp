@@ -3,9 +3,10 @@
 #include <utility>
 
 #include "engine/core/messages.h"
+#include "game/discovery/enumeration_errors.h"
+#include "game/discovery/internet_enumerator.h"
+#include "game/discovery/lan_enumerator.h"
 #include "game/discovery/online/availability.h"
-#include "game/discovery/search/internet_enumerator.h"
-#include "game/discovery/search/lan_enumerator.h"
 
 using namespace ServerEnumeration;
 
@@ -48,16 +49,18 @@ class c_GMENU_HostListEnumerator::EnumAddedCmd : public EnumUpdatedCmd {
  public:
   using EnumUpdatedCmd::EnumUpdatedCmd;
   void Execute(ServerEntry* entry) override {
-    std::erase_if(owner->hosts, [&](const c_GMENU_Host& h) { return h.address == entry->address && h.port == entry->port; });
+    std::erase_if(owner->hosts,
+                  [&](const c_GMENU_Host& h) { return h.address == entry->address && h.port == entry->port; });
     owner->hosts.emplace_back(owner->list.get(), entry->address, entry->port);
     owner->changed = true;
   }
 };
 
-c_GMENU_HostListEnumerator::c_GMENU_HostListEnumerator(ServerList* found, Enumerator* search) : list(found), enumerator(search) {
-  enumerator->SetAddedCmd(new EnumAddedCmd(this));
-  enumerator->SetUpdatedCmd(new EnumUpdatedCmd(this));
-  enumerator->SetCompleteCmd(new EnumCompleteCmd(this));
+c_GMENU_HostListEnumerator::c_GMENU_HostListEnumerator(ServerList* found, Enumerator* search)
+    : list(found), enumerator(search) {
+  enumerator->SetAddedCmd(std::make_unique<EnumAddedCmd>(this));
+  enumerator->SetUpdatedCmd(std::make_unique<EnumUpdatedCmd>(this));
+  enumerator->SetCompleteCmd(std::make_unique<EnumCompleteCmd>(this));
 }
 
 void c_GMENU_HostListEnumerator::EnumStart() {

@@ -1,8 +1,9 @@
 // The servers that the join page lists, and the search that finds them.
 #pragma once
 #include <set>
+#include <vector>
 
-#include "game/discovery/search/enumerator.h"
+#include "game/discovery/enumerator.h"
 
 // A row of the list. The search may drop the server at any time, so its keys are looked up at each use.
 class c_GMENU_Host {

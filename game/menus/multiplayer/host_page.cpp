@@ -34,8 +34,10 @@ c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
   } TABS[] = {{"host_server", TXT_SERVER}, {"host_maps", TXT_MAPS}, {"host_mutators", TXT_MUTATORS}};
   c_GUI_Button* buttons[std::size(TABS)];
   c_GMENU_Panel* panels[std::size(TABS)];
-  for (i32 i = 0; i < std::ssize(TABS); i++) buttons[i] = AddButton(TABS[i].name, {24 + 132 * i, 62, 128, 24}, TABS[i].label, {}, {});
-  for (i32 i = 0; i < std::ssize(TABS); i++) tabs.Add(buttons[i], panels[i] = new c_GMENU_Panel(Place(nullptr, PANEL), window));
+  for (i32 i = 0; i < std::ssize(TABS); i++)
+    buttons[i] = AddButton(TABS[i].name, {24 + 132 * i, 62, 128, 24}, TABS[i].label, {}, {});
+  for (i32 i = 0; i < std::ssize(TABS); i++)
+    tabs.Add(buttons[i], panels[i] = new c_GMENU_Panel(Place(nullptr, PANEL), window));
 
   LoadSettings();
   panels[0]->Add<c_GMENU_SettingsForm>(nullptr, {0, 0, PANEL.w, PANEL.h})->SetTable(&settings.settings);
@@ -53,14 +55,18 @@ void c_GUIM_HostMain::LoadSettings() {
 }
 
 c_GUIM_HostMain::s_Chooser c_GUIM_HostMain::AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top,
-                                                       u32 taken_label, std::function<void()> add, std::function<void()> remove) {
+                                                       u32 taken_label, std::function<void()> add,
+                                                       std::function<void()> remove) {
   constexpr i32 LISTS_END = 184, BUTTON = 96, BUTTON_X = (PANEL.w - BUTTON) / 2;
   s_Chooser chooser;
-  chooser.offered = panel->Add<c_GUI_ListBox>((prefix + "_offered").c_str(), {0, top, COLUMN, LISTS_END - top}, TXT_AVAILABLE);
+  chooser.offered =
+      panel->Add<c_GUI_ListBox>((prefix + "_offered").c_str(), {0, top, COLUMN, LISTS_END - top}, TXT_AVAILABLE);
   panel->AddButton((prefix + "_add").c_str(), {BUTTON_X, 66, BUTTON, 24}, TXT_ADD, {}, add);
   panel->AddButton((prefix + "_remove").c_str(), {BUTTON_X, 96, BUTTON, 24}, TXT_REMOVE, {}, remove);
-  chooser.taken = panel->Add<c_GUI_ListBox>((prefix + "_taken").c_str(), {PANEL.w - COLUMN, 0, COLUMN, LISTS_END}, taken_label);
-  chooser.form = panel->Add<c_GMENU_SettingsForm>(nullptr, {0, LISTS_END + GMENU_GAP, PANEL.w, PANEL.h - LISTS_END - GMENU_GAP});
+  chooser.taken =
+      panel->Add<c_GUI_ListBox>((prefix + "_taken").c_str(), {PANEL.w - COLUMN, 0, COLUMN, LISTS_END}, taken_label);
+  chooser.form =
+      panel->Add<c_GMENU_SettingsForm>(nullptr, {0, LISTS_END + GMENU_GAP, PANEL.w, PANEL.h - LISTS_END - GMENU_GAP});
   chooser.offered->On(GUI_APP_LISTPICK, add);
   GUI_OnKey(chooser.taken, GUI_KEY_DELETE, remove);
   return chooser;
@@ -73,7 +79,8 @@ void c_GUIM_HostMain::BuildMapsTab(c_GMENU_Panel* panel) {
   for (const s_GM_MapMode& mode : GMENU_map_modes.modes) modes->AddItemA(mode.name.c_str());
   modes->Select(0);
   modes->On(GUI_APP_COMBOSEL, [this] { ShowMapsOfMode(); });
-  maps = AddChooser(panel, "host_map", GMENU_ROW + GMENU_GAP, TXT_ROTATION, [this] { AddMap(); }, [this] { RemoveMap(); });
+  maps = AddChooser(
+      panel, "host_map", GMENU_ROW + GMENU_GAP, TXT_ROTATION, [this] { AddMap(); }, [this] { RemoveMap(); });
   maps.taken->On(GUI_APP_LISTSEL, [this] { ShowModeSettings(); });
   ShowMapsOfMode();
   ShowRotation(0);
@@ -112,7 +119,8 @@ bool c_GUIM_HostMain::AppendMap(const std::string& map_name, const std::string& 
 void c_GUIM_HostMain::AddMap() {
   const u32 row = maps.offered->GetSelectedRow();
   if (row == GUI_NO_ROW) return;
-  if (!AppendMap(GUI_Narrow(maps.offered->GetItemText(row)), GUI_Narrow(modes->GetText()))) return Tell(TXT_MAPS, TXT_BAD_MAP);
+  if (!AppendMap(GUI_Narrow(maps.offered->GetItemText(row)), GUI_Narrow(modes->GetText())))
+    return Tell(TXT_MAPS, TXT_BAD_MAP);
   ShowRotation(maps.taken->GetCount());
 }
 
@@ -126,16 +134,19 @@ void c_GUIM_HostMain::RemoveMap() {
 // ---- mutators ----
 
 void c_GUIM_HostMain::BuildMutatorsTab(c_GMENU_Panel* panel) {
-  mutators = AddChooser(panel, "host_mutator", 0, TXT_ACTIVE, [this] { AddMutator(); }, [this] { RemoveMutator(); });
+  mutators = AddChooser(
+      panel, "host_mutator", 0, TXT_ACTIVE, [this] { AddMutator(); }, [this] { RemoveMutator(); });
   mutators.taken->On(GUI_APP_LISTSEL, [this] { ShowMutatorSettings(); });
-  for (u32 i = 0; i < GM_MP_main.mutators.GetCount(); i++) mutators.offered->AddItemW(WTXT_Get(GM_MP_main.mutators.Get(i)->menu_name));
+  for (u32 i = 0; i < GM_MP_main.mutators.GetCount(); i++)
+    mutators.offered->AddItemW(WTXT_Get(GM_MP_main.mutators.Get(i)->menu_name));
   mutators.offered->SetSelected(0, 1);
   ShowMutators(0);
 }
 
 void c_GUIM_HostMain::ShowMutators(u32 selected) {
   mutators.taken->Clear();
-  for (const s_GM_MP_Mutator& mutator : settings.mutators) mutators.taken->AddItemW(WTXT_Get(mutator.definition->menu_name));
+  for (const s_GM_MP_Mutator& mutator : settings.mutators)
+    mutators.taken->AddItemW(WTXT_Get(mutator.definition->menu_name));
   mutators.taken->SetSelected(std::min(selected, mutators.taken->GetCount() - 1), 1);
   for (u32 i = 0; i < mutators.offered->GetCount(); i++) mutators.offered->DimItem(i, !CanAddMutator(i));
   ShowMutatorSettings();

@@ -13,8 +13,8 @@ class c_GUIM_HostMain : public c_GMENU_Page {
     c_GUI_ListBox *offered, *taken;
     c_GMENU_SettingsForm* form;
   };
-  s_Chooser AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top, u32 taken_label, std::function<void()> add,
-                       std::function<void()> remove);
+  s_Chooser AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top, u32 taken_label,
+                       std::function<void()> add, std::function<void()> remove);
   void BuildMapsTab(c_GMENU_Panel* panel);
   void BuildMutatorsTab(c_GMENU_Panel* panel);
 

@@ -2,8 +2,8 @@
 
 #include "engine/files/paths.h"
 #include "engine/net/winsock.h"
+#include "game/discovery/filters.h"
 #include "game/discovery/online/password_confirmation.h"
-#include "game/discovery/search/filters.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
 
@@ -28,7 +28,8 @@ namespace {
 std::u16string Cell(const c_GMENU_Host& host, const char* key) {
   constexpr size_t LONGEST = 128;
   std::u16string cell = GUI_Wide(host.GetText(key).substr(0, LONGEST));
-  std::replace_if(cell.begin(), cell.end(), [](char16_t c) { return c < u' '; }, u' ');
+  std::replace_if(
+      cell.begin(), cell.end(), [](char16_t c) { return c < u' '; }, u' ');
   return cell;
 }
 
@@ -42,7 +43,8 @@ class c_GMENU_Join : public c_GMENU_Screen {
 
 c_GM_CommonMenu* GMENU_OpenJoin(u32 argument) { return GMENU_Start(&c_GMENU_Join::Open, argument); }
 
-c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list) : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
+c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
+    : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
   constexpr u16 COLUMNS[] = {36, 19, 14, 18, 13};
   tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
   tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
@@ -70,8 +72,8 @@ void c_GUIM_JoinMain::OpenList(u32 which) {
   std::vector<u8> bytes;
   FS_ReadAll(FMT_Text("menu\\ini\\join\\%s.def", list_name).c_str(), &bytes);
   delete filter;  // at once: the next one may read what it stores
-  filter = new c_GUIM_EnumFilter({.parent = filter_place, .rect = filter_place->GetArea(), .name = "join_filter"}, window,
-                                 list_name, std::string(bytes.begin(), bytes.end()).c_str());
+  filter = new c_GUIM_EnumFilter({.parent = filter_place, .rect = filter_place->GetArea(), .name = "join_filter"},
+                                 window, list_name, std::string(bytes.begin(), bytes.end()).c_str());
   filter->On(GMENU_APP_FILTER, [this] { FillList(); });
   for (const u32 tab : {LAN, INTERNET}) tabs[tab]->SetMarked(tab == which);
   hosts.reset();
@@ -103,9 +105,10 @@ void c_GUIM_JoinMain::FillList() {
     const s_Server server{host.address, host.port, host.GetValue("password", 0) == 1, Cell(host, "hostname")};
     if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
     if (row == list->GetCount()) list->AddItemW(u"");
-    list->SetItemText(row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name, Cell(host, "mapname"),
-                                      Cell(host, "gametype"), Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
-                               .c_str());
+    list->SetItemText(
+        row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name, Cell(host, "mapname"),
+                        Cell(host, "gametype"), Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
+                 .c_str());
     listed.push_back(server);
   }
   while (list->GetCount() > listed.size()) list->DeleteItem(list->GetCount() - 1);
@@ -117,7 +120,9 @@ void c_GUIM_JoinMain::UpdateButtons() {
   join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
   if (progress) return;
   const size_t found = hosts->GetHosts().size();
-  status->SetText((hosts->IsSearching() ? GMENU_Format(TXT_SEARCHING, found) : GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found)).c_str());
+  status->SetText((hosts->IsSearching() ? GMENU_Format(TXT_SEARCHING, found)
+                                        : GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found))
+                      .c_str());
 }
 
 // ---- joining ----

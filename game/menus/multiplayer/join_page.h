@@ -32,7 +32,7 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   void OnJoinEnded(const char16_t* refusal);
 
   std::unique_ptr<c_GMENU_HostListEnumerator> hosts;
-  std::vector<s_Server> listed;  // a row each
+  std::vector<s_Server> listed;    // a row each
   c_Progress* progress = nullptr;  // while joining; the game manager releases it
   c_GUI_Button *tabs[2], *join_button;
   c_GUI_ListBox* list;

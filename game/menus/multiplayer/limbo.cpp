@@ -116,7 +116,8 @@ class c_LimboPage : public c_GMENU_Page {
  private:
   // ---- building ----
 
-  c_GUI_ListBox* AddList(c_GMENU_Panel* panel, const char* list_name, const s_GUI_Rect& grid, u32 heading, u32* choice) {
+  c_GUI_ListBox* AddList(c_GMENU_Panel* panel, const char* list_name, const s_GUI_Rect& grid, u32 heading,
+                         u32* choice) {
     constexpr u16 COLUMNS[] = {70, 30};
     auto* const list = panel->Add<c_GUI_ListBox>(list_name, grid, heading);
     list->SetColumns(COLUMNS, std::size(COLUMNS));
@@ -131,7 +132,8 @@ class c_LimboPage : public c_GMENU_Page {
     classes = AddList(panel, "limbo_classes", {0, 94, 212, PANEL.h - 94}, TXT_CLASS_COLUMNS, &class_index);
     panel->Add<GMenuGui::c_Caption>(nullptr, {220, 0, 216, GMENU_ROW}, TXT_EQUIPMENT);
     for (u32 i = 0; i < SLOTS; i++) {
-      slots[i] = panel->Add<c_GUI_ComboBox>(FMT_Text("limbo_slot%u", i + 1).c_str(), {220, 26 * static_cast<i32>(i + 1), 216, GMENU_ROW});
+      slots[i] = panel->Add<c_GUI_ComboBox>(FMT_Text("limbo_slot%u", i + 1).c_str(),
+                                            {220, 26 * static_cast<i32>(i + 1), 216, GMENU_ROW});
       slots[i]->On(GUI_APP_COMBOSEL, [this] { ReadEquipment(); });
     }
     about = panel->Add<GMenuGui::c_TextView>("limbo_about", {220, 134, 216, PANEL.h - 134});
@@ -151,7 +153,9 @@ class c_LimboPage : public c_GMENU_Page {
 
   // ---- what there is to choose ----
 
-  static bool IsOwnSide(u32 id) { return GNT_main.GetLocalNetPlayer() && GNT_main.GetLocalNetPlayer()->info.side == id; }
+  static bool IsOwnSide(u32 id) {
+    return GNT_main.GetLocalNetPlayer() && GNT_main.GetLocalNetPlayer()->info.side == id;
+  }
   static bool IsBarred(const s_GM_MP_Side& shown) { return shown.locked && !IsOwnSide(shown.id); }
   const s_GM_MP_Class* GetClass() const { return GM_MP_classes.GetClass(class_index); }
 
@@ -174,7 +178,8 @@ class c_LimboPage : public c_GMENU_Page {
     std::vector<s_Row> rows;
     for (u32 i = 0; i < side_provider->GetCount(); i++) {
       const s_GM_MP_Side& shown = *side_provider->Get(i);
-      rows.push_back({shown.id, GUI_Format(u"%s\t%u", shown.GetName(), GNT_main.client->CountSidePlayers(shown.id)), IsBarred(shown)});
+      rows.push_back({shown.id, GUI_Format(u"%s\t%u", shown.GetName(), GNT_main.client->CountSidePlayers(shown.id)),
+                      IsBarred(shown)});
     }
     return rows;
   }
@@ -212,7 +217,8 @@ class c_LimboPage : public c_GMENU_Page {
         const u32 item = static_cast<u32>(slots[i]->AddItemW(type->GetUserName()));
         slots[i]->SetItemData(item, shown->weapons[w]);
         if (shown->weapons[w] == InSlot(equipment, i)) slots[i]->Select(item);
-        if (shown->weapons[w] == InSlot(shown->GetSlotWeapons(), i) && slots[i]->GetSelected() == GUI_NO_ROW) slots[i]->Select(item);
+        if (shown->weapons[w] == InSlot(shown->GetSlotWeapons(), i) && slots[i]->GetSelected() == GUI_NO_ROW)
+          slots[i]->Select(item);
       }
       slots[i]->Enable(slots[i]->GetCount() > 0);
     }
@@ -259,10 +265,12 @@ class c_LimboPage : public c_GMENU_Page {
     for (u32 line = 0; line < INFO_LINES; line++) {
       char16_t first[MP_TEXT_LENGTH] = {}, second[MP_TEXT_LENGTH] = {};
       GM_MP_main.mode_script._Call_GetMap_ShortInfo(line, first, second);
-      if (*first || *second) info += GUI_Format(u"%s%s%s%s", info.empty() ? "" : "\n", first, *first ? " " : "", second);
+      if (*first || *second)
+        info += GUI_Format(u"%s%s%s%s", info.empty() ? "" : "\n", first, *first ? " " : "", second);
     }
     for (const s_GM_MP_MapObjective& objective : GM_MP_map_info.objectives)
-      objectives += GUI_Format(u"\n[%s] %s%s", objective.status ? "x" : " ", Glyph(objective.picture[objective.status != 0]), objective.text);
+      objectives += GUI_Format(u"\n[%s] %s%s", objective.status ? "x" : " ",
+                               Glyph(objective.picture[objective.status != 0]), objective.text);
     for (const s_GM_MP_Legend& entry : GM_MP_map_info.legend) legend += (legend.empty() ? u"" : u"\n") + entry.text;
     AddParagraph(&out, info.c_str());
     if (!objectives.empty()) AddParagraph(&out, (WTXT_Get(TXT_OBJECTIVES) + objectives).c_str());
@@ -287,7 +295,7 @@ class c_LimboPage : public c_GMENU_Page {
 
   const c_GMENU_SideProvider* side_provider;
   u32 side = GUI_NO_ROW, class_index = GUI_NO_ROW, equipment = 0, group = GUI_NO_ROW;
-  std::optional<u32> equipped_class;            // whose weapons the slots offer
+  std::optional<u32> equipped_class;             // whose weapons the slots offer
   std::pair<u32, u32> previewed{GUI_NO_ROW, 0};  // class and weapon
   u32 age_ms = 0;
 

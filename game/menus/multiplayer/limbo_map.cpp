@@ -41,7 +41,8 @@ s_GUI_Rect c_GMENU_LimboMap::PlaceOf(const c_Vector3& world, i32 size) {
   };
   float x = 0, y = 0;
   GM_MP_map_calibration.WorldToMap(world, &x, &y);
-  return s_GUI_Rect{area.x + along(x, picture.GetWidth(), area.w), area.y + along(y, picture.GetHeight(), area.h), 0, 0}.Centred(size, size);
+  return s_GUI_Rect{area.x + along(x, picture.GetWidth(), area.w), area.y + along(y, picture.GetHeight(), area.h), 0, 0}
+      .Centred(size, size);
 }
 
 void c_GMENU_LimboMap::PaintIcon(const c_GUI_Painter& painter, const c_Vector3& world, const std::string& file) {
@@ -57,10 +58,13 @@ static bool IsReached(u32 objective) {
 
 void c_GMENU_LimboMap::PaintThings(const c_GUI_Painter& painter) {
   for (const s_GM_MP_MapItem& item : GM_MP_map_info.items)
-    PaintIcon(painter, item.position, IsReached(item.objective) && !item.reached_picture.empty() ? item.reached_picture : item.picture);
+    PaintIcon(painter, item.position,
+              IsReached(item.objective) && !item.reached_picture.empty() ? item.reached_picture : item.picture);
   for (u32 i = 0; i < GM_vehicles.Count(); i++) {
     const c_GM_vehicle* const vehicle = GM_vehicles.Get(i);
-    if (vehicle->GetRespawnSide() == side + 1) PaintIcon(painter, VEHICLE_POS, vehicle->icon);
+    c_Vector3 position;
+    if (vehicle->GetRespawnSide() == side + 1)
+      PaintIcon(painter, *vehicle->root->pos->GetWorldPos(&position), vehicle->icon);
   }
   for (const s_GM_MP_AirstrikeRun& run : GM_MP_main.airstrike.runs)
     if (run.side == side) PaintIcon(painter, run.target, run.map_icon);
@@ -86,7 +90,8 @@ void c_GMENU_LimboMap::PaintPlayers(const c_GUI_Painter& painter) {
     const bool known = player == own || (GNT_main.mp_props.team_game && player->info.side == side);
     if (!known || !player->character || !player->IsInPlay()) continue;
     const s_GUI_Rect place = PlaceOf(player->character->GetPos(), style.Line() * 2 / 5);
-    painter.Fill(place, player == own ? style.Colour(GUI_ST_SELECT) : GUI_WithAlpha(GM_MP_classes.GetSideColour(side), 255));
+    painter.Fill(place,
+                 player == own ? style.Colour(GUI_ST_SELECT) : GUI_WithAlpha(GM_MP_classes.GetSideColour(side), 255));
     painter.Frame(place, style.Colour(GUI_ST_FIELD), style.Stroke());
   }
 }

@@ -15,7 +15,9 @@ void GMENU_GetServerTitle(std::u16string* title, std::u16string* status) {
     return status->clear();
   }
   *title = GUI_Format(u"%S (%s)", name, WTXT_Get(TEXT_ONLINE));
-  *status = WTXT_Get(state == GS_LOGIN_SENT ? TEXT_SIGNED_IN : state == GS_LOGIN_FAILED ? TEXT_NOT_SIGNED_IN : TEXT_NO_STATISTICS);
+  *status = WTXT_Get(state == GS_LOGIN_SENT     ? TEXT_SIGNED_IN
+                     : state == GS_LOGIN_FAILED ? TEXT_NOT_SIGNED_IN
+                                                : TEXT_NO_STATISTICS);
 }
 
 std::u16string GMENU_GetSideStats(unsigned side) {

@@ -19,9 +19,11 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
     AddAmount("controls_mouse_speed", TXT_MOUSE_SPEED, OPT_ITEM_SENSITIVITY);
     AddAmount("controls_key_speed", TXT_KEY_LOOK_SPEED, OPT_ITEM_LOOK_FACTOR);
 
-    list = Add<c_GUI_ListBox>("controls_list", {0, LIST_TOP, AREA.w, AREA.h - LIST_TOP}, TXT_BINDING_COLUMNS, TXT_BINDINGS_HINT);
+    list = Add<c_GUI_ListBox>("controls_list", {0, LIST_TOP, AREA.w, AREA.h - LIST_TOP}, TXT_BINDING_COLUMNS,
+                              TXT_BINDINGS_HINT);
     list->SetColumns(COLUMNS, std::size(COLUMNS));
-    for (const s_OPT_Action& action : GAM_OPT_GetActions()) list->SetItemData(static_cast<u32>(list->AddItemW(u"")), action.item);
+    for (const s_OPT_Action& action : GAM_OPT_GetActions())
+      list->SetItemData(static_cast<u32>(list->AddItemW(u"")), action.item);
     list->SetSelected(0, 1);
     list->On(GUI_APP_LISTPICK, [this] { WaitForKey(); });
     GUI_OnKey(list, GUI_KEY_DELETE, [this] { Bind({}); });

@@ -58,7 +58,8 @@ class c_OPT_TablePanel : public c_OPT_Panel {
 
 class c_OPT_Video : public c_OPT_TablePanel {
  public:
-  c_OPT_Video(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics) : c_OPT_TablePanel(info, metrics, OPT_PAGE_VIDEO) {}
+  c_OPT_Video(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics)
+      : c_OPT_TablePanel(info, metrics, OPT_PAGE_VIDEO) {}
   void Store() override {
     c_OPT_TablePanel::Store();
     GM_manager.ApplyTextureOptions();
@@ -67,7 +68,8 @@ class c_OPT_Video : public c_OPT_TablePanel {
 
 class c_OPT_General : public c_OPT_TablePanel {
  public:
-  c_OPT_General(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics) : c_OPT_TablePanel(info, metrics, OPT_PAGE_GENERAL) {}
+  c_OPT_General(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics)
+      : c_OPT_TablePanel(info, metrics, OPT_PAGE_GENERAL) {}
 };
 
 class c_OPT_Audio : public c_OPT_Panel {
@@ -106,8 +108,10 @@ class c_OPT_Inventory : public c_OPT_Panel {
  public:
   c_OPT_Inventory(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics) : c_OPT_Panel(info, metrics) {
     list = Add<c_GUI_ListBox>("inventory_list", {0, 0, AREA.w, AREA.h - 32}, {}, TXT_INVENTORY_HINT);
-    AddButton("inventory_up", {AREA.w - 232, AREA.h - 24, 112, 24}, TXT_MOVE_UP, TXT_INVENTORY_HINT, [this] { Move(-1); });
-    AddButton("inventory_down", {AREA.w - 112, AREA.h - 24, 112, 24}, TXT_MOVE_DOWN, TXT_INVENTORY_HINT, [this] { Move(1); });
+    AddButton("inventory_up", {AREA.w - 232, AREA.h - 24, 112, 24}, TXT_MOVE_UP, TXT_INVENTORY_HINT,
+              [this] { Move(-1); });
+    AddButton("inventory_down", {AREA.w - 112, AREA.h - 24, 112, 24}, TXT_MOVE_DOWN, TXT_INVENTORY_HINT,
+              [this] { Move(1); });
     u32 count = CATEGORIES;
     order.resize(count);
     order.resize(GAM_OPT_GetInventorySettings(order.data(), &count) ? count : 0);

@@ -24,7 +24,10 @@ s_GUI_CreateInfo c_GMENU_Form::AddRow(const char* control_name, s_GMENU_Text lab
   const s_GUI_Rect line = NextLine();
   const i32 split = line.w * 11 / 20;
   last_label = new c_GUI_StaticText({.parent = rows, .rect = {line.x, line.y, split, line.h}, .text = label.text});
-  return {.parent = rows, .rect = {line.x + split, line.y, line.w - split, line.h}, .hint = help.text, .name = control_name};
+  return {.parent = rows,
+          .rect = {line.x + split, line.y, line.w - split, line.h},
+          .hint = help.text,
+          .name = control_name};
 }
 
 void c_GMENU_Form::AddHeading(s_GMENU_Text label) {
@@ -140,7 +143,8 @@ c_GUI_NumberEdit* c_GMENU_SettingsForm::AddNumber(s_Place at, const s_GUI_Create
 void c_GMENU_SettingsForm::AddOptionalNumber(s_Place at, s_GUI_CreateInfo info) {
   const std::string box_name = std::string(info.name) + ".on";
   const i32 side = style.Line();
-  auto* const box = new c_GUI_CheckBox({.parent = info.parent, .rect = {0, 0, side, side}, .hint = info.hint, .name = box_name.c_str()});
+  auto* const box = new c_GUI_CheckBox(
+      {.parent = info.parent, .rect = {0, 0, side, side}, .hint = info.hint, .name = box_name.c_str()});
   info.rect = {side, 0, info.rect.w - side, info.rect.h};
   c_GUI_NumberEdit* const number = AddNumber(at, info);
   box->SetState(Param(at).value.i != Param(at).disabled.i);

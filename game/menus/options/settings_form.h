@@ -9,7 +9,8 @@ struct s_OPT_Table;
 class c_GMENU_Form : public c_GUI_Background {
  public:
   explicit c_GMENU_Form(const s_GUI_CreateInfo& info);
-  s_GUI_CreateInfo AddRow(const char* control_name, s_GMENU_Text label, s_GMENU_Text help = {});  // place of its control
+  s_GUI_CreateInfo AddRow(const char* control_name, s_GMENU_Text label,
+                          s_GMENU_Text help = {});  // place of its control
   void AddHeading(s_GMENU_Text label);
   void Clear();
 

@@ -23,13 +23,13 @@ constexpr s_OPT_Action ACTIONS[] = {
     {7, TXT_LOOK_UP, 0, {"Up", "W", nullptr, "W"}},
     {8, TXT_LOOK_DOWN, 0, {"Down", "S", nullptr, "S"}},
     {9, TXT_CENTRE_VIEW, 0, {"End", "K"}},
-    {10, TXT_JUMP, 0, {"Space", "RCtrl"}},
+    {10, TXT_JUMP, 0, {"Space", "Right Ctrl"}},
     {11, TXT_CROUCH, 0, {"C", "End", "N"}},
     {12, TXT_PRONE, 0, {"X", "Home", "M"}},
     {13, TXT_LEAN_LEFT, 0, {"Q", "Delete", "U"}},
-    {14, TXT_LEAN_RIGHT, 0, {"E", "PageDown", "O"}},
-    {15, TXT_SPRINT, 0, {"LShift", "RShift", "RShift"}},
-    {16, TXT_FIRE, 0, {"Mouse1", nullptr, nullptr, "LCtrl"}},
+    {14, TXT_LEAN_RIGHT, 0, {"E", "Page Down", "O"}},
+    {15, TXT_SPRINT, 0, {"Left Shift", "Right Shift", "Right Shift"}},
+    {16, TXT_FIRE, 0, {"Mouse1", nullptr, nullptr, "Left Ctrl"}},
     {17, TXT_AIM, 0, {"Mouse2"}},
     {18, TXT_RELOAD, 0, {"R", "Backspace", "P"}},
     {19, TXT_FIRE_MODE, 0, {"B"}},
@@ -58,7 +58,7 @@ constexpr s_OPT_Action ACTIONS[] = {
     {55, TXT_QUICK_COMMAND, 3, {"F3"}},
     {56, TXT_QUICK_COMMAND, 4, {"F4"}},
     {57, TXT_QUICK_COMMAND, 5, {"F6"}},
-    {58, TXT_TEAM_COMMAND, 0, {"LAlt"}},
+    {58, TXT_TEAM_COMMAND, 0, {"Left Alt"}},
 };
 
 s_INP_UniControl ControlOf(const char* key) {

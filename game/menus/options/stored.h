@@ -13,7 +13,13 @@ int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count);
 int GAM_OPT_GetInventorySettings(u32* categories, u32* count);
 void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
 
-enum e_OPT_Scheme : u32 { OPT_SCHEME_DEFAULT, OPT_SCHEME_ARROWS, OPT_SCHEME_LEFT_HANDED, OPT_SCHEME_CLASSIC, OPT_SCHEME_CUSTOM };
+enum e_OPT_Scheme : u32 {
+  OPT_SCHEME_DEFAULT,
+  OPT_SCHEME_ARROWS,
+  OPT_SCHEME_LEFT_HANDED,
+  OPT_SCHEME_CLASSIC,
+  OPT_SCHEME_CUSTOM
+};
 enum e_OPT_MouseItem : u32 { OPT_ITEM_INVERT = 33, OPT_ITEM_MOUSE_LOOK, OPT_ITEM_SENSITIVITY, OPT_ITEM_LOOK_FACTOR };
 
 struct s_OPT_Action {  // something that a key can be bound to

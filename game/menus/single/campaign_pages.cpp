@@ -57,7 +57,9 @@ void c_NewCampaignMenu::ShowCampaign() {
 }
 
 void c_NewCampaignMenu::Start() {
-  const auto start = [this] { screen.Finish(GMENU_NEWCAMPAIGN, s_GMENU_ResNew{&GetCampaign(), difficulty->GetSelected()}); };
+  const auto start = [this] {
+    screen.Finish(GMENU_NEWCAMPAIGN, s_GMENU_ResNew{&GetCampaign(), difficulty->GetSelected()});
+  };
   if (GetCampaign().HasProgress()) return Ask(TXT_NEW_CAMPAIGN, TXT_RESTART_QUESTION, start);
   start();
 }
@@ -86,7 +88,8 @@ c_GUI_ComboBox* c_SingleMenu::AddWeapons(int second, i32 y) {
   GM_SP_FillWeaponChoices(second, nullptr, &count);
   std::vector<s_GM_WeaponChoice> offered(count);
   GM_SP_FillWeaponChoices(second, offered.data(), &count);
-  for (const s_GM_WeaponChoice& entry : offered) choice->SetItemData(static_cast<u32>(choice->AddItemW(entry.text)), entry.weapon);
+  for (const s_GM_WeaponChoice& entry : offered)
+    choice->SetItemData(static_cast<u32>(choice->AddItemW(entry.text)), entry.weapon);
   choice->Select(0);
   return choice;
 }
@@ -106,7 +109,8 @@ void c_SingleMenu::ShowCampaign() {
 }
 
 void c_SingleMenu::Start() {
-  s_GMENU_ResSingle chosen{&GetCampaign(), missions->GetItemData(missions->GetSelectedRow()), difficulty->GetSelected()};
+  s_GMENU_ResSingle chosen{&GetCampaign(), missions->GetItemData(missions->GetSelectedRow()),
+                           difficulty->GetSelected()};
   for (u32 i = 0; i < std::size(weapons); i++) chosen.weapon[i] = weapons[i]->GetItemData(weapons[i]->GetSelected());
   screen.Finish(GMENU_SINGLE, chosen);
 }
@@ -141,7 +145,8 @@ c_LoadMenu::c_LoadMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
 
 void c_LoadMenu::ShowCampaign() {
   saves->Clear();
-  for (const s_GM_CampaignSave& save : GetCampaign().saves) saves->AddItemW((SaveTitle(save) + u"\t" + SaveTime(save.time)).c_str());
+  for (const s_GM_CampaignSave& save : GetCampaign().saves)
+    saves->AddItemW((SaveTitle(save) + u"\t" + SaveTime(save.time)).c_str());
   saves->SetSelected(0, 1);
   ShowSave();
 }
@@ -153,9 +158,9 @@ void c_LoadMenu::ShowSave() {
   picture->SetBitmap(GMENU_ReadThumbnail(GetCampaign(), saves->GetSelectedRow()).get());
   if (!save) return description->SetText(saves->GetCount() ? u"" : WTXT_Get(TXT_NO_SAVES));
   const u32 level = DIFFICULTIES[std::min<size_t>(save->difficulty, std::size(DIFFICULTIES) - 1)];
-  description->SetText(GUI_Format(u"%s\n\n%s\n%s: %s", SaveTitle(*save), SaveTime(save->time), WTXT_Get(TXT_DIFFICULTY),
-                                  WTXT_Get(level))
-                           .c_str());
+  description->SetText(
+      GUI_Format(u"%s\n\n%s\n%s: %s", SaveTitle(*save), SaveTime(save->time), WTXT_Get(TXT_DIFFICULTY), WTXT_Get(level))
+          .c_str());
 }
 
 void c_LoadMenu::Load() { screen.Finish(GMENU_LOADSAVE, s_GMENU_ResLoad{&GetCampaign(), saves->GetSelectedRow()}); }

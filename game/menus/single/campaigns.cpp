@@ -37,7 +37,9 @@ c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
 }
 
 // A campaign's own name is that of a folder; players know it by its first mission.
-const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign) { return WTXT_Get(campaign.levels.front().name_text); }
+const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign) {
+  return WTXT_Get(campaign.levels.front().name_text);
+}
 
 t_GUIB_BitmapRef GMENU_ReadThumbnail(const c_GM_Campaign& campaign, u32 save) {
   t_GUIB_BitmapRef picture(new c_GUIB_Bitmap(SAV_PICTURE_W, SAV_PICTURE_H));

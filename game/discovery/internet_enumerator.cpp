@@ -1,4 +1,4 @@
-#include "game/discovery/search/internet_enumerator.h"
+#include "game/discovery/internet_enumerator.h"
 
 namespace ServerEnumeration {
 

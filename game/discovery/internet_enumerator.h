@@ -1,6 +1,6 @@
 // The search for servers on the internet, through the master server.
 #pragma once
-#include "game/discovery/search/enumerator.h"
+#include "game/discovery/enumerator.h"
 
 namespace ServerEnumeration {
 
@@ -10,7 +10,7 @@ class GridseekInetEnumerator : public Enumerator {
   ~GridseekInetEnumerator() override;
   void Enumerate(const char* filter) override;
   void Stop() override;
-  bool IsDone() override;
+  bool IsDone() const override;
   void HeartBeat() override;
   bool AddRequestedKey(const char* name);  // false: no such key is known
 

@@ -1,4 +1,4 @@
-#include "game/discovery/search/filters.h"
+#include "game/discovery/filters.h"
 
 #include <span>
 
@@ -8,7 +8,9 @@
 
 namespace EnumFilter {
 
-bool DataAccess::StoreText(const std::string& text) const { return GMENU_SaveDir_WriteText(directory.c_str(), name.c_str(), text); }
+bool DataAccess::StoreText(const std::string& text) const {
+  return GMENU_SaveDir_WriteText(directory.c_str(), name.c_str(), text);
+}
 bool DataAccess::StoreInt(i32 value) const { return GMENU_SaveDir_WriteInt(directory.c_str(), name.c_str(), value); }
 
 bool DataAccess::LoadText(std::string* out) const {
@@ -176,7 +178,8 @@ class ComboBox final : public Editor<T, c_GUI_ComboBox> {
 
  private:
   void ShowValue() override {
-    const auto found = std::find_if(items.begin(), items.end(), [&](auto& i) { return i.value == this->condition.value; });
+    const auto found =
+        std::find_if(items.begin(), items.end(), [&](auto& i) { return i.value == this->condition.value; });
     this->widget->Select(static_cast<u32>(found - items.begin()));
   }
   T ReadValue() const override { return items[this->widget->GetSelected()].value; }
@@ -254,7 +257,10 @@ s_GUI_CreateInfo c_GUIM_EnumFilter::AddLabel(const s_GUI_Rect& row, u32 label, c
   const i32 split = row.w * 2 / 3;
   auto* const frame = new c_GUI_Background({.parent = this, .rect = {0, row.y, split, row.h}});
   new c_GUI_StaticText({.parent = frame, .rect = frame->GetArea().Inset(style.Line() / 2, 0), .text = WTXT_Get(label)});
-  return {.parent = this, .rect = {split - 1, row.y, row.w - split + 1, row.h}, .hint = WTXT_Get(label + 1), .name = control_name};
+  return {.parent = this,
+          .rect = {split - 1, row.y, row.w - split + 1, row.h},
+          .hint = WTXT_Get(label + 1),
+          .name = control_name};
 }
 
 bool c_GUIM_EnumFilter::AddValueRow(const t_Tokens& line, const s_GUI_Rect& row) {
@@ -262,7 +268,8 @@ bool c_GUIM_EnumFilter::AddValueRow(const t_Tokens& line, const s_GUI_Rect& row)
     std::vector<ComboBox<std::string>::s_Item> items = {{WTXT_Get(TEXT_ALL), ALL_GAME_TYPES}};
     for (const s_GM_MapMode& mode : GMENU_map_modes.modes) items.push_back({GUI_Wide(mode.name), mode.name});
     Condition_T<std::string> condition(ALL_GAME_TYPES, {directory, "game-type"}, Condition_GameType);
-    objects.push_back(std::make_unique<ComboBox<std::string>>(this, AddLabel(row, TXT_GAME_TYPE, "game_type"), condition, items));
+    objects.push_back(
+        std::make_unique<ComboBox<std::string>>(this, AddLabel(row, TXT_GAME_TYPE, "game_type"), condition, items));
     return true;
   }
   const s_RowKind* const kind = FindKind(NUMBER_ROWS, line[0]);
@@ -284,7 +291,8 @@ bool c_GUIM_EnumFilter::AddCheckBoxRow(const t_Tokens& line, c_GUI_BasicObject* 
 }
 
 int c_GUIM_EnumFilter::TestAll(const c_GMENU_Host* host) const {
-  return std::all_of(objects.begin(), objects.end(), [&](const auto& object) { return object->GetCondition().Test(*host); });
+  return std::all_of(objects.begin(), objects.end(),
+                     [&](const auto& object) { return object->GetCondition().Test(*host); });
 }
 
 void c_GUIM_EnumFilter::ResetAll() {
