@@ -7,12 +7,12 @@
 struct s_GUI_Rect {
   i32 x = 0, y = 0, w = 0, h = 0;
 
-  i32 Right() const { return x + w; }
-  i32 Bottom() const { return y + h; }
+  constexpr i32 Right() const { return x + w; }
+  constexpr i32 Bottom() const { return y + h; }
   bool IsEmpty() const { return w <= 0 || h <= 0; }
   bool Contains(i32 px, i32 py) const { return px >= x && py >= y && px < Right() && py < Bottom(); }
   s_GUI_Rect Inset(i32 dx, i32 dy) const { return {x + dx, y + dy, w - 2 * dx, h - 2 * dy}; }
-  s_GUI_Rect Moved(i32 dx, i32 dy) const { return {x + dx, y + dy, w, h}; }
+  constexpr s_GUI_Rect Moved(i32 dx, i32 dy) const { return {x + dx, y + dy, w, h}; }
   s_GUI_Rect Centred(i32 width, i32 height) const { return {x + (w - width) / 2, y + (h - height) / 2, width, height}; }
 
   s_GUI_Rect Common(const s_GUI_Rect& b) const {

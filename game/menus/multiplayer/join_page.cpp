@@ -143,7 +143,7 @@ void c_GUIM_JoinMain::AskToJoin() {
 
 void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
   s_GNT_JoinRecord record;
-  record.address = {NET_ADR_IPV4, ntohl(server.address), server.port};
+  record.address = {NET_ADR_IPV4, ws::ntohl(server.address), server.port};
   FMT_8(record.password, sizeof record.password, "%s", password);
   progress = new c_Progress(this);
   status->SetText(GMENU_Format(TXT_JOINING, server.name).c_str());

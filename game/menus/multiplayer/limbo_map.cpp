@@ -1,6 +1,7 @@
 #include "game/menus/multiplayer/limbo_map.h"
 
 #include "base/numbers.h"
+#include "engine/scene/node.h"
 #include "game/characters/player.h"
 #include "game/gui/text.h"
 #include "game/net/core/network_game.h"
