@@ -1,22 +1,25 @@
 // The mind of a computer-controlled character: it learns, decides, and fills the same input record as the controls.
 #pragma once
 
+#include <memory>
+#include <string>
+#include <vector>
+
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/agent/control.h"
+#include "game/ai/area.h"
+#include "game/ai/combat/battle.h"
+#include "game/ai/combat/situation.h"
+#include "game/ai/movement/controller.h"
+#include "game/ai/movement/door.h"
+#include "game/ai/tasks/tasks.h"
 #include "game/script/sc_records.h"
 
-class c_GM_Hideout;
-class c_GM_mwp;
-class c_GM_pl_ai;
-class c_GM_player;
 class c_GM_vehicle;
-class c_GNT_player;
 class c_weap;
-struct s_GM_AiFakeDanger;
 struct s_GM_pl_animstate;
-struct s_GM_pl_hit;
 struct s_GM_pl_input;
-struct s_GM_pl_ai_knownenemy;
 
 enum e_GM_pl_ai_mode : u32 {
   AI_PEACE = 0,
@@ -26,145 +29,333 @@ enum e_GM_pl_ai_mode : u32 {
   AI_SCRIPT = 100,  // a level script steers it
 };
 
-struct s_GM_pl_ai_turnanim {  // of turning in place
-  u32 id = 0;                 // its number; 0 = none
-  float startYaw = 0, endYaw = 0;
-  float rest = 0;  // what the animation itself does not turn
-  float elapsed = 0, length = 0;
+enum e_GM_pl_ai_propflag : u32 {  // s_SC_P_AI_props::flags
+  AI_PROP_NO_SIGHT = 1,
+  AI_PROP_DEAF = 2,
+  AI_PROP_NO_SHARE = 4,    // tells its group nothing
+  AI_PROP_NO_RECEIVE = 8,  // is told nothing
+  AI_PROP_NO_FIRE = 0x10,
+  AI_PROP_FRIENDLY_HITS = 0x20,
+  AI_PROP_UNNOTICEABLE = 0x40,
 };
 
-enum e_GM_pl_ai_teammode : u32 {
-  AI_TEAM_NONE = 0,
-  AI_TEAM_ASKS = 1,  // takes commands when its script agrees
-  AI_TEAM_JOINED = 2,
-};
-
-class c_GM_pl_ai_teamcmd {  // what the local human has ordered
- public:
-  c_GM_pl_ai* owner = nullptr;
-  u32 mode = AI_TEAM_NONE;  // e_GM_pl_ai_teammode
-  u32 type = 0;             // e_GM_teamcmd
-  u32 serial = 0;           // of the command
-  c_GM_player* target = nullptr;
-  c_Vector3 pos;
-  c_GM_Hideout* hideout = nullptr;
-  float timer = 0;
-  u32 state = 0;  // 1: the task has been started
-
-  void SetMode(u32 to);
-  // Without a position the old one stays; without a hideout it looks for none.
-  void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
-  void DoTick(float dt);
-};
-
-class c_GM_pl_ai_situation {  // what it knows of its enemies
- public:
-  u32 fireStarted = 0;      // set by its weapon: those who heard it react from now on
-  u32 reactionPending = 0;  // it fired before it had really seen its target
-
-  s_GM_pl_ai_knownenemy* FindEntry(const c_GM_player* enemy, u32* index = nullptr) const;  // null: not known
-  void UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard);
-
-  // For scripts.
-  u32 Forget(u32 tables);                         // 1 known enemies, 2 suspects, 4 glimpses, 8 reports
-  u32 KnowsAbout(const c_GNT_player* who) const;  // 1 to 4: the first of these tables that has him
-  c_GNT_player* GetNearest(u32 table, float range, float* unused) const;
-  void UpdateEnemy(c_GNT_player* enemy);  // where he is now
-};
-
-enum e_GM_pl_ai_spectask : u32 {
-  AI_TASK_NONE = 0,
-  AI_TASK_ENTER_VEHICLE = 1,
-  AI_TASK_ENTER_GUN = 2,
-  AI_TASK_HEAL = 3,
-  AI_TASK_GIVE_AMMO = 4,
-};
+enum e_GM_pl_ai_ladderdir : u32 { AI_LADDER_UP = 1, AI_LADDER_DOWN = 2 };
+// Of the stage that carries out a script's order to watch or shoot.
+enum e_GM_pl_ai_orderresult : int { AI_ORDER_IDLE = 0, AI_ORDER_REQUESTED = 1, AI_ORDER_HIDDEN = 2 };
 
 struct s_GM_pl_ai_peace {
+  float glanceTimer = 0;
+  float chatTimer = AI_NOT_STARTED;
   float peaceTime = 0;  // seconds since the last alarm
+  u32 wasMoving = 0;
+  float standUpTimer = 0;
+  float searchTimer = 0;  // to the next look for bodies
+};
+
+struct s_GM_pl_ai_answer {  // to the script, about a move that it ordered
+  u32 number = 0;
+  u32 result = 0;  // 1 arrived, 2 failed, 3 stopped or replaced
 };
 
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
-  u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
-  s_SC_P_AI_props props;
-  c_GM_pl_ai_situation situation;
-  s_GM_pl_ai_peace peace;
-  float burstSoundTimer = 0;  // seconds left of the sound of its last burst
-  s_GM_pl_ai_turnanim turnAnim;
-  c_GM_pl_ai_teamcmd teamCmd;
+  c_GM_pl_ai_move move;
 
+  // What the behaviours wish of the body. It stays until one wishes something else.
+  u32 wantStance = 0, wantSprint = 0;
+  float wantYaw = 0, wantPitch = 0;
+  u32 wantAim = 0;
+  float wantLean = 0;
+  float watchRate = 1;  // how fast looks at watch places are used up
+  std::string note;
+
+  c_GM_pl_ai_situation situation;
+  s_SC_P_AI_props props;
+  u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
+  float lastTargetValid = 0;
+  c_Vector3 lastTargetPos;
+  c_GM_player* lastTargetPlayer = nullptr;
+  u32 moveAtCallback = 0;
+  std::vector<s_GM_pl_ai_answer> answers;
+  s_GM_pl_ai_shootreq shootReq;
+  s_GM_pl_ai_aimpoint aimPoint;
+  s_GM_pl_ai_watchplaces watchPlaces;
+  s_GM_pl_ai_battle battle;
+  s_GM_pl_ai_danger danger;
+  s_GM_pl_ai_peace peace;
+
+  // The main task: how far it has come, then what was ordered.
+  u32 taskState = 0;  // e_GM_pl_ai_taskstate
+  float taskStepTimer = 0;
+  c_GM_Hideout* taskHideout = nullptr;  // of the last step
+  float taskApproach = 0;               // its way to the goal
+  float taskWait = 0;
+  u32 taskId = 0;     // 0 = none
+  u32 taskFlags = 0;  // e_GM_pl_ai_taskflag
+  c_GM_player* taskPlayer = nullptr;
+  c_Vector3 taskPos;
+  std::unique_ptr<s_GM_area> taskArea;
+  float taskStepDist = 0, taskRadius = 0, taskHeight = 0, taskKeepNear = 0;
+  float taskArriveDist = 0, taskArriveHeight = 0;
+  float taskBattleMoveDist = 0, taskBattleHoldDist = 0, taskAlertMoveDist = 0, taskAlertHoldDist = 0;
+  float taskPercent = 0, taskLeash2 = 0, taskWaitMin = 0, taskWaitRand = 0;
+
+  // The errand that interrupts everything else.
+  u32 specTask = AI_TASK_NONE;  // e_GM_pl_ai_spectask
+  u32 specStage = 0;            // e_GM_pl_ai_specstage
+  float specTimer = 0;
+  c_Vector3 specGoal;
+  c_GM_vehicle* specVehicle = nullptr;
+  u32 specSeat = 0;
+  c_GM_mwp* specMwp = nullptr;
+  c_GM_player* specTarget = nullptr;
+  u32 specTries = 0;
+  float specDelay = 0;  // until it says that it is coming
+  u32 specSide = 0;     // of the body
+  float specLookDist2 = 0;
+  u32 specAction = 0;  // e_GM_pl_ai_bodyaction
+
+  s_GM_pl_ai_door door;
+  s_GM_pl_ai_log debugLog;
+  s_SC_P_AI_ScriptModeProps scriptModeProps;
+  s_SC_P_AI_WatchShoot watchShoot;
+  s_SC_P_AI_MoveStyle moveStyle;
+  s_SC_P_AI_StandStyle standStyle;
+  s_GM_pl_ai_peril peril;
+  s_GM_pl_ai_vehicle vehicle;
+  float burstSoundTimer = 0;  // seconds left of the sound of its last burst
+  s_GM_pl_ai_barrier barrier;
+  s_GM_pl_ai_moveperil movePeril;
+  u32 ladderDir = 0;  // e_GM_pl_ai_ladderdir
+  float medicTimer = 0;
+  s_SC_P_Ai_Medik medic;
+  s_GM_pl_ai_weaponchoice weaponChoice;
+  s_GM_pl_ai_turnanim turnAnim;
+  s_GM_pl_ai_steadiness steadiness;
+  s_GM_pl_ai_hidepose hidePose;
+  float mwpTimer = 0;
+  c_GM_pl_ai_teamcmd teamCmd;
+  s_GM_pl_ai_firemark coverFireMark;
+  s_GM_pl_ai_mwpstate mwpState;
+
+  // --- agent/tick.cpp ---
   void Init(c_GM_player* owner);
   void DoTick(float dt);
-  void Fill_UserInput(s_GM_pl_input* input, float dt);
-  int IsScriptMode() const { return mode == AI_SCRIPT; }
-  float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
-
-  // Life of the character.
+  void UpdateMode(float dt);
   void ResetInput();  // wishes what the character does now
-  void ReleaseMove();
-  void OnReleaseAlive(int keep_body);
-  void OnDamaged(const s_GM_pl_hit* hit);
-  void OnPushed(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push);
+  void ReleaseMove() { move.Release(); }
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
-  void Save() const;
-  void Load(const u8* data, u32* position);
+  void OnDamaged(const s_GM_pl_hit* hit);
+  int IsScriptMode() const { return mode == AI_SCRIPT; }
+  bool IsFighting() const { return mode == AI_ALERT || mode == AI_BATTLE; }
+  u32 CountEnemies() const { return situation.known.count + situation.suspects.count; }
+  void Say(u32 speech_group) const;
+  c_Vector3 GetEye() const;
+  u32 GetAnimClass() const;  // of the weapon in hand
 
-  // Moving.
-  float GetMoveSpeedLimit(float limit, int* at_end);
-  int GetDirToTarget(c_Vector3* out) const;  // 0: it makes for no point
-  int IsMoveIdle() const;                    // it follows neither a way nor a point
-  void FindLadder();                         // gets on one that leads nearer to where it goes
-  void CancelPosBlend();                     // the character was placed anew
-  void LookTo(float heading);                // without turning there
-  void StopMove(const char* reason);         // as the callback of the move hears it
-  void FinishMove();                         // it has arrived
-  u32 CountEnemies() const;                  // known and suspected
-  void LookAt(const c_Vector3& point, float delay, float seconds);
-  float GetViewAngle(float distance) const;  // how wide it sees at that distance, radians
-  int IsOnWayObject() const;
-  void GiveUpGun();  // the local human wants the gun that it serves
-  void GoToHeal(c_GM_player* patient);
-  void GiveAmmo(c_GM_player* receiver);
-  int HasSpecialTask() const;    // healing, entering a vehicle, searching a body
-  float GetGunnerRange() const;  // how far it goes to serve a gun, 0 = not at all
+  // --- agent/peace.cpp ---
+  void _DoTick_Peace(float dt);
+  void LookForBodies(float dt, float factor);
+  float IdleGlance();  // seconds to the next one
 
-  // While it peeks from a place at a corner; 0: it holds none. The angles may be null.
-  int GetCornerView(c_Vector3* eye, c_Vector3* angles) const;
-  u32 GetCornerPoints(c_Vector3* out) const;  // what others can see of it there, at most 6
-
-  // What the body shows.
-  int GetHidePoseAnim(s_GM_pl_animstate* out);  // 0: it holds no place at a corner
+  // --- agent/input.cpp ---
+  void Fill_UserInput(s_GM_pl_input* input, float dt);
+  int _Fill_WatchShoot();  // e_GM_pl_ai_orderresult
+  void Face(const c_Vector3& from, const c_Vector3& point);
+  void LookTo(float heading) { wantYaw = heading; }
+  float GetMaxTurnRate() const;
+  void StartTurnAnim(float angle);
+  void DoTick_TurnAnim(float dt);
   u32 GetTurnAnimId() const { return turnAnim.id; }
-  int IsDangerWatchPose() const;
+  int IsDangerWatchPose() const {
+    return mode == AI_DANGER && danger.HasView() && danger.subKind == AI_DANGER_WATCHING;
+  }
 
-  // What scripts order and ask.
+  // --- agent/trigger.cpp ---
+  void SetShootReq(const s_GM_pl_ai_shootreq& request);
+  int _Fill_Shoot(s_GM_pl_input* input, float dt);
+  void SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity);
+  int GetLastTarget(c_Vector3* point, c_GM_player** target) const;
+  // 0: a friend other than `excluded` stands near the first metres of the line.
+  int IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
+
+  // --- agent/orders.cpp: what scripts order and ask ---
+  void SetDefaultProps();
   void GetProps(s_SC_P_AI_props* out) const { *out = props; }
   void SetProps(const s_SC_P_AI_props* record);
-  void SetMainTask(const s_SC_P_Ai_MainTask* record);
-  int HasMainTask() const;
   void SetScriptMode(u32 on);
-  void GetScriptModeProps(s_SC_P_AI_ScriptModeProps* out) const;
-  void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record);
+  void GetScriptModeProps(s_SC_P_AI_ScriptModeProps* out) const { *out = scriptModeProps; }
+  void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record) { scriptModeProps = *record; }
+  void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
   void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
   int FromScript_StopMoving();
-  void OccHO_ForSetPos(c_GM_Hideout* hideout);  // where it stands
-  void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
-  void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const;
-  void SetMoveStyle(const s_SC_P_AI_MoveStyle* record);
-  void GetStandStyle(s_SC_P_AI_StandStyle* out) const;
-  void SetStandStyle(const s_SC_P_AI_StandStyle* record);
+  static int ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  // The script hears it after the character's tick, when it can order the next move.
+  void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
+  static bool DeliverAnswers(c_GM_player* character);  // there were some
   int GetStatus(s_SC_P_AI_status* out) const;
+
+  // --- agent/save.cpp ---
+  void Save() const;
+  // 0: the record is damaged, the mind is fresh, and nothing after it can be read.
+  int Load(const u8* data, u32* position);
+  static int Skip(const u8* data, u32* position);  // the record of a character that is gone
+
+  // --- agent/perils.cpp ---
+  s_GM_pl_ai_coverreq NewCoverRequest(float radius, float height) const;  // around itself, where its task lets it go
+  std::span<const s_GM_AiPeril> GetPerils() const;
+  bool RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout);
+
+  // --- combat/sight.cpp, combat/hearing.cpp ---
+  float GetSightRange(u32 use_fog) const;
+  float GetViewCone(float distance, float* sharpness = nullptr, float* factor = nullptr) const;  // its full angle
+  float GetViewAngle(float distance) const { return GetViewCone(distance); }
   int CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const;
-  void GetMedikProps(s_SC_P_Ai_Medik* out) const;
-  void SetMedikProps(const s_SC_P_Ai_Medik* record);
-  void SpecTask_EnterVehicle(c_GM_vehicle* vehicle, u32 seat);
+  void OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector);
+  void OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter);
+  void OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_player* attacker, const c_Vector3& from);
+  void OnBumped(c_GM_player* other, const c_Vector3& contact);
+
+  // --- combat/battle.cpp ---
+  void _DoTick_Battle(float dt);
+  void DecayCoverHold(float dt);
+  void BattleMove(u32 full);
+  int BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover);
+  static int OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  int Battle_LookAtEnemy();
+  c_Vector3 Battle_LookPointOnWay(const c_Vector3& point);
+  s_GM_pl_ai_moveparams GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance);
+  float PlayHiddenIdle(float time);  // answers how long it takes
+  void ResetSubStates();
+
+  // --- combat/danger.cpp ---
+  void _DoTick_Danger(float dt);
+  void FakeDanger_Step();
+  int FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
+  static int OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  void FakeDanger_WatchStep(float dt, u32 variant);
+
+  // --- combat/shooting.cpp ---
+  void Battle_Shoot(float dt, u32 covered);
+  int Battle_Glance(float time);
+  float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
+
+  // --- combat/spot_test.cpp ---
+  int IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
+  int IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms);
+  int IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to, const s_GM_pl_ai_cornerref* corner);
+  int CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
+  int CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
+  int FindShootTarget(s_GM_pl_ai_targetreq* request);
+  static int LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim);
+
+  // --- combat/cover_search.cpp ---
+  int CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
+  int FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static);
+  int FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static);
+  // The free hideout nearest to the centre of the request, whatever it hides from.
+  c_GM_Hideout* FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot);
+
+  // --- combat/corner.cpp ---
+  void Corner_DoTick(float dt);
+  static void Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place);
+  static void Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place);
+  int IsOnWayObject() const { return hidePose.hideout != nullptr; }
+  // Each answers 0 when it holds no place at a corner.
+  int GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
+  u32 GetCornerPoints(c_Vector3* out) const;                   // what others can see of it there, at most 6
+  int GetHidePoseAnim(s_GM_pl_animstate* out);
+
+  // --- combat/watch_places.cpp ---
+  void LookAt(const c_Vector3& point, float delay, float seconds) {
+    watchPlaces.Add(nullptr, point, delay, seconds, 0);
+  }
+
+  // --- movement/ ---
+  // `params`, `callback` and `hideout` may be null; `value` is the place on the arm of a corner, below 0 none.
+  void MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
+              t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet);
+  void Corner_StartAfterMove();
+  void FindLadder();  // gets on one that leads nearer to where it goes
+  void OnReleaseAlive(int keep_body);
+  int GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
+  float GetMoveSpeedLimit(float limit, int* at_end) { return move.GetSpeedLimit(limit, at_end); }
+  int GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }
+  int IsFollowingWay() const { return move.wayState == AI_WAY_FOLLOW; }
+  int IsMoveIdle() const { return move.wayState == AI_WAY_NONE && !move.directState; }
+  void CancelPosBlend() { move.CancelPosBlend(); }
+  void StopMove(const char* reason) { move.Stop(0, reason); }
+  void FinishMove() { move.Finish(); }
+  void OccHO_ForSetPos(c_GM_Hideout* hideout) { move.OccHO_ForSetPos(hideout); }
+
+  u32 StartDoor(c_GNT_Door* closed);
+  void DoTick_Door(float dt);
+  static int DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  int FindDoorStandPos(c_Vector3* out);
+  c_GM_player* FindDoorOpener(const c_GNT_Door* closed) const;
+
+  void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const { *out = moveStyle; }
+  void SetMoveStyle(const s_SC_P_AI_MoveStyle* record) { moveStyle = *record; }
+  void GetStandStyle(s_SC_P_AI_StandStyle* out) const { *out = standStyle; }
+  void SetStandStyle(const s_SC_P_AI_StandStyle* record) { standStyle = *record; }
+  void MoveStyle_Apply(i32* pace, i32* stance, i32 of_mode);  // mode -1: the current one
+
+  // --- tasks/main_task.cpp ---
+  void SetMainTask(const s_SC_P_Ai_MainTask* record);
+  int HasMainTask() const { return taskId != 0; }
+  void _DoTick_MainTask(float dt);
+  int _MainTask_Move();
+  static int MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  int IsMainTaskDone() const;
+  int CheckMainTaskDone(u32 silent);
+  void EndMainTask(u32 silent);  // silent: only the level script hears of it
+  void DropMainTask();           // nobody does
+  void DelayMainTask(float seconds) { taskWait = std::max(taskWait, seconds); }
+  int IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
+
+  // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
+  int HasSpecialTask() const { return specTask != AI_TASK_NONE; }
+  int _DoTick_SpecTask(float dt);  // 0: there is none
+  void StartSpecTask(u32 task);
+  void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);
+  void SpecTask_Abort(const char* reason);
+  static int SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  void SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 seat);
   void SpecTask_EnterMwp(c_GM_mwp* gun);
+  int IsMwpClaimed(const c_GM_mwp* gun) const;  // somebody is on the way to it, or nobody can be
   void SpecTask_GotoHeal(c_GM_player* patient);
   void SpecTask_GiveAmmo(c_GM_player* receiver);
-  int IsMwpClaimed(const c_GM_mwp* gun) const;  // by another one, or out of reach for all
+  void _DoTick_SpecTask_Supply(float dt);
+  void _DoTick_MedicCheck(float dt);
+  void MoveAwayAfterUse(const c_GM_player* target);
+  u32 TakeItemInHand(u32 type);  // 1 it begins to, 2 it holds it, 3 it has none
+  void GetMedikProps(s_SC_P_Ai_Medik* out) const { *out = medic; }
+  void SetMedikProps(const s_SC_P_Ai_Medik* record) { medic = *record; }
+  void SpecTask_SearchKilled(float factor);
+  void _DoTick_SpecTask_SearchKilled(float dt);
+  // Without `from` on the given side; with it on the nearer one that can be reached.
+  int FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from);
 
-  u32 specTask = AI_TASK_NONE;  // e_GM_pl_ai_spectask
+  // --- tasks/gunner.cpp ---
+  void _DoTick_MwpSearch(float dt);
+  int _DoTick_OnMwp(float dt);  // 0: it has left the gun
+  int MoveAwayFromMwp(c_GM_mwp* gun);
+  void GiveUpGun() { mwpState = {10, 1}; }  // the local human wants it
+  float GetGunnerRange() const { return props.mwpRange; }
+
+ private:
+  void DoTick_OnFoot(float dt);
+  bool ChooseWishes(s_GM_pl_input* input, float dt);
+  void PressKeys(s_GM_pl_input* input, float dt);
+  int _Fill_SpecTask(s_GM_pl_input* input);
+  void _Fill_Linked(s_GM_pl_input* input, float dt);
+  void _Fill_SpeechLook();
+  void _Fill_LookPoint();
+  void _Fill_Peace();
+  void _Fill_Danger();
+  void _Fill_Battle();
+  void _Fill_Script();
+  int _Fill_WatchPlace();
 };

@@ -2,11 +2,14 @@
 #pragma once
 
 #include <memory>
+#include <span>
+#include <string_view>
 #include <vector>
 
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/level/dangers.h"
 #include "game/script/sc_records.h"
 
 class c_GM_player;
@@ -14,32 +17,72 @@ class c_GNT_player;
 struct s_NOD;
 struct s_SC_InitSide;
 
+enum e_GM_AiGroupFlag : u32 { AI_GROUP_NO_SHARE = 1 };  // s_SC_AI_GroupProps::flags
+
+struct s_GM_AiMoveOrder {  // who of those with one main task is how far along, for a moment
+  u32 task = 0;
+  float timer = 0;
+  std::vector<u32> members;  // player ids, the foremost first
+};
+
 class c_GM_AiGroup {
  public:
   u32 side = 0, index = 0;
   std::vector<c_GNT_player*> members;
+  std::vector<s_GM_AiMoveOrder> moveOrders;
+  u32 fakeDangerId = 0;
+  std::vector<std::unique_ptr<s_GM_AiFakeDanger>> fakeDangers;
+  u32 perilId = 0;
+  u32 perilVersion = 0;  // grows with every change of the perils
+  std::vector<s_GM_AiPeril> perils;
   s_SC_AI_GroupProps props;
-  u32 stealthMode = 0;  // members hold their fire
+  float shareTimer = 0, areaTimer = 0;
+  u32 stealthMode = 0;    // members hold their fire
+  float speechTimer = 0;  // after a kill
 
-  c_GM_player* GetLocalPlayer() const;  // this machine's human, while he belongs to the group and is in play
+  // --- groups.cpp ---
+  int AddMember(c_GNT_player* player);
+  int RemoveMember(const c_GNT_player* player);  // 0: it was none
+  c_GNT_player* FindMember(u32 member) const;    // null = none
+  c_GM_player* GetLocalPlayer() const;           // this machine's human, while he belongs to the group and is in play
   // Who can speak: not `skip`, with one of these voices (0 of them: any). Null = none in the sphere.
   c_GM_player* FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count, const u8* voices,
                                  u32 voice_count) const;
-  c_GNT_player* FindMember(u32 member) const;  // null = none
-
-  void DoTick(float dt);
-  void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
+  int HasMainTask(u32 id) const;
+  int CanStartMove(c_GM_player* member);
+  void ClearMoveOrders() { moveOrders.clear(); }
+  void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
+  void DoTick(float dt);
   void Save() const;
   void Load(const u8* data, u32* position);
 
-  // What scripts tell the group. Adding answers an id; removing answers 0 for an unknown one.
-  u32 FakeDanger_Add(s_NOD* nod, float check_time);
-  int FakeDanger_Remove(u32 id);
-  void FakeDanger_ReleaseAll();
+  // --- level/perils.cpp. Adding answers an id; removing answers 0 for an unknown one. ---
   u32 Peril_Add(const s_SC_AI_Peril* record);
   int Peril_Remove(u32 id);
   void Peril_ReleaseAll();
+  u32 GetPerilVersion() const { return perilVersion; }
+  int IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const;
+  int IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, u32 allow_static) const;
+
+  // --- level/fake_dangers.cpp ---
+  u32 FakeDanger_Add(s_NOD* nod, float check_time);
+  int FakeDanger_Remove(u32 id);
+  void FakeDanger_ReleaseAll();
+  s_GM_AiFakeDanger* FindFakeDanger(std::string_view name) const;
+  u32 GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere, u32 only_open) const;
+  s_GM_AiFakeDanger* FindFakeDangerOnWay(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
+                                         u32 allow_static) const;
+  // Shares them out as if `character` stood at `point`. 0: it has to wait until a check is over.
+  int AssignFakeDangers(c_GM_player* character, const c_Vector3& point);
+
+ private:
+  s_GM_AiMoveOrder* AddMoveOrder(c_GM_player* member, int* answer);
+  void DoTick_MoveOrders(float dt);
+  void ShareEnemyInfo(float dt);
+  void DoTick_Speech(float dt);
+  void DoTick_Perils(float dt);
+  void DoTick_FakeDangers(float dt);
 };
 
 struct s_GM_AiSide {
@@ -49,18 +92,4 @@ struct s_GM_AiSide {
 
   void Release();
   void Load(const u8* data, u32* position);
-};
-
-struct s_GM_AiMovingPeril {  // a danger that flies, known to all
-  u32 id = 0;
-  u32 flags = 0;
-  u32 side = 0;
-  s_NOD* nod = nullptr;
-  c_Vector3 start, velocity;
-  float radius = 0;
-  float path[3] = {};
-  float reach2[2] = {};
-  float life = 0;  // seconds
-  u32 speech_group = 0, speech_friendly = 0;
-  u32 friendly = 0;
 };

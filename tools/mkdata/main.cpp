@@ -42,6 +42,7 @@ constexpr s_Rule RULES[] = {
     {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
     {".scene", MAKE_Scene},
+    {".calibration", MAKE_Calibration},
     {"", MAKE_Copy},
 };
 

@@ -39,6 +39,7 @@ class c_Making {
 bool MAKE_Copy(c_Making*);
 bool MAKE_WindowsText(c_Making*);  // with CR LF at the line ends
 bool MAKE_Weapons(c_Making*);      // the same, after a look at the number of values behind each command
+bool MAKE_Calibration(c_Making*);  // .calibration: how a level lies on its map
 bool MAKE_Faces(c_Making*);        // .faces: sets of face weights
 bool MAKE_Model(c_Making*);        // .bes: models
 bool MAKE_Keys(c_Making*);         // .keys: key frames of a model

@@ -1,6 +1,8 @@
 // Text files: most are copied as they are.
 #include <map>
 
+#include "base/bytes.h"
+#include "tools/mkdata/lines.h"
 #include "tools/mkdata/make.h"
 
 namespace {
@@ -142,3 +144,15 @@ bool MAKE_WindowsText(c_Making* making) {
 }
 
 bool MAKE_Weapons(c_Making* making) { return CheckWeapons(making) && MAKE_WindowsText(making); }
+
+bool MAKE_Calibration(c_Making* making) {
+  constexpr size_t numbers = 11;
+  s_ByteWriter out;
+  const auto line = [&](c_ModelText* text) {
+    while (text->NumberFollows()) out.F32(text->Number());
+  };
+  if (!ReadLines(making, line)) return false;
+  if (out.bytes.size() != numbers * 4) return making->Fail("a calibration has eleven numbers");
+  making->Add(making->WithExtension(".cal"), out.bytes);
+  return true;
+}

@@ -49,6 +49,7 @@ enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_SETTINGS = 13,
   MODE_SHORT_INFO = 14,
   MODE_PRESS_FIRE_TEXT = 15,
+  MODE_FIRE_PRESSED = 16,  // w1: player
   MODE_RESTART_MAP = 17,
   MODE_RESTART_ROUND = 18,
   MODE_SIDE_INFO = 22

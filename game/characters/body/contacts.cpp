@@ -79,7 +79,7 @@ void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
 
 void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push) {
   if (!ai || ai->IsScriptMode()) return;
-  ai->OnPushed(pusher, point, push);
+  ai->OnBumped(pusher, point);
   if (pusher->ai) {
     const float waited = pushTimer;
     if (waited < 0.4f) return;

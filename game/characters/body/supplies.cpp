@@ -63,11 +63,11 @@ int c_GM_player::HasMedicSupplies(int idle_only) const { return Has(*this, k_med
 int c_GM_player::HasAmmoSupplies(int idle_only) const { return Has(*this, k_ammo, idle_only); }
 
 void c_GM_player::CallMedic() {
-  if (c_GM_player* const medic = Ask(this, k_medical, GetSwitches().medic_range)) medic->ai->GoToHeal(this);
+  if (c_GM_player* const medic = Ask(this, k_medical, GetSwitches().medic_range)) medic->ai->SpecTask_GotoHeal(this);
 }
 
 void c_GM_player::AskNearestForAmmo() {
-  if (c_GM_player* const carrier = Ask(this, k_ammo, GetSwitches().ammo_range)) carrier->ai->GiveAmmo(this);
+  if (c_GM_player* const carrier = Ask(this, k_ammo, GetSwitches().ammo_range)) carrier->ai->SpecTask_GiveAmmo(this);
 }
 
 void c_GM_player::RequestMedic() {

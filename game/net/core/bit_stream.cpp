@@ -1,6 +1,7 @@
 #include "game/net/core/bit_stream.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "base/numbers.h"
@@ -139,8 +140,11 @@ float s_GNT_BitStream::ReadFloat() {
 float s_GNT_BitStream::ReadPackedFloat() { return GNT_BITS_UnpackFloat(ReadBits(GNT_PACKED_FLOAT_BITS), 5, 16); }
 
 c_Vector3 s_GNT_BitStream::ReadVector() {
+  constexpr float farthest = 131072;  // as packed ones; far beyond it sums overflow and metres are lost
   const float x = ReadFloat(), y = ReadFloat(), z = ReadFloat();
-  return {x, y, z};
+  if (std::max({std::fabs(x), std::fabs(y), std::fabs(z)}) < farthest) return {x, y, z};
+  failed = true;
+  return {};
 }
 
 c_Vector3 s_GNT_BitStream::ReadPackedVector() {

@@ -62,8 +62,9 @@ int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
+  GNT_TakeDropped();
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);
-  if (result != e_Result::done) dropped_messages++;
-  return result == e_Result::done;
+  if (result == e_Result::done && !GNT_TakeDropped()) return 1;
+  return dropped_messages++, 0;
 }

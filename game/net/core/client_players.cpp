@@ -212,7 +212,8 @@ void c_GNT_clnmain::AddWeaponChoices(s_GNT_PlayerInfo* info) {
 c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) {
   constexpr u32 most_ids = 4095;
   c_GNT_player* const player = new c_GNT_player;
-  if (!info) {  // to be read from a saved game
+  if (!info) {
+    CNS_AddTxt("c_GNT_clnmain::CreatePlayer err2");
     players.insert(players.begin(), player);
     return player;
   }

@@ -29,6 +29,18 @@ bool GNT_Handle(R (C::*handler)(u32, const T&), C* part, u32 client, s_GNT_BitSt
   return true;
 }
 
+// For handlers: the message under way names something that does not exist. The dispatch counts it as dropped.
+void GNT_DropMessage();
+bool GNT_TakeDropped();  // since the last call
+template <class T>
+T* GNT_Named(T* found) {
+  if (!found) GNT_DropMessage();
+  return found;
+}
+
+// For handlers that read the stream themselves, before they act: it was neither cut off nor does more follow.
+inline bool GNT_IsWhole(s_GNT_BitStream* m) { return !(m->failed |= m->BitsLeft() >= 8); }
+
 // Counters of messages in the profiler, a group each for what a side sends and receives.
 enum e_GNT_Statistics : u32 {
   GNT_STAT_SRV_SENT = 0,

@@ -69,14 +69,13 @@ int c_GNT_srvmain::CheckPassword(const char* scrambled) {
   return wanted.substr(0, GNT_PASSWORD_SIZE - 1) == given;
 }
 
-// The list has one name a line.
+// The list has one name a line; each line ends with a carriage return.
 int c_GNT_srvmain::IsVip(const char* name) {
   if (!FS_FileExists(VIP_FILE)) return 1;
   std::vector<u8> bytes;
   if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return 0;
-  std::string list = "\n" + std::string(bytes.begin(), bytes.end()) + "\n";
-  std::erase(list, '\r');
-  return list.find("\n" + std::string(name) + "\n") != std::string::npos;
+  const std::string list = "\n" + std::string(bytes.begin(), bytes.end());
+  return list.find("\n" + std::string(name) + "\r") != std::string::npos;
 }
 
 int c_GNT_srvmain::IsBanned(const u8* identity) {

@@ -1,5 +1,9 @@
 #include "game/net/core/messages.h"
 
+#include <utility>
+
+#include "game/net/core/dispatch.h"
+
 #define ORDERED GNT_DELIVERY_ORDERED
 #define GUARANTEED GNT_DELIVERY_GUARANTEED
 #define UNRELIABLE GNT_DELIVERY_UNRELIABLE
@@ -29,3 +33,8 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
   }
   return ORDERED;
 }
+
+static bool dropped = false;
+
+void GNT_DropMessage() { dropped = true; }
+bool GNT_TakeDropped() { return std::exchange(dropped, false); }

@@ -6,6 +6,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
@@ -198,6 +199,7 @@ void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream,
 void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
   const int in_group = character && (character->plFlags & PL_IN_AI_GROUP);
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
+  if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
   info.side = side, info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);

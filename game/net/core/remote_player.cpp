@@ -4,6 +4,7 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/weapon.h"
 
@@ -46,7 +47,7 @@ void c_GNT_player::ReceiveExtStatus(s_GNT_BitStream* stream) {
   s_GNT_RemoteState& r = *remote;
   s_GNT_PlayerSnapshot now = r.later;
   float time_jump = 0;
-  if (!now.Read(stream, &time_jump) || !now.IsPossible(character)) return;
+  if (!now.Read(stream, &time_jump) || !GNT_IsWhole(stream) || !now.IsPossible(character)) return;
   if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);

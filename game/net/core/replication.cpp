@@ -10,6 +10,7 @@
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/frame/view.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/seat.h"
 
@@ -76,7 +77,7 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
 
 void s_GNT_SrvPlayer::ApplyStatus(s_GNT_BitStream* stream, s_GNT_SrvClient* owner) {
   s_GNT_PlayerSnapshot now = replication->state;
-  if (now.Read(stream, nullptr)) replication->Apply(now, owner);
+  if (now.Read(stream, nullptr) && GNT_IsWhole(stream)) replication->Apply(now, owner);
 }
 
 // ---- states to everybody else ----

@@ -163,8 +163,9 @@ void c_GNT_srvmain::AskForRespawns() {
 
 void c_GNT_srvmain::DerespawnAllPlayers() {
   ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    if (p->state != GNT_PL_IN_PLAY) return;
     GM_MP_main.mode_script._Call_PlReleased(p->id);
-    if (p->state == GNT_PL_IN_PLAY) p->Derespawn();
+    p->Derespawn();
   });
 }
 

@@ -1,5 +1,6 @@
 #include "game/net/core/snapshot.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -195,6 +196,8 @@ int s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {
   float ignored = 0;
   s_Packed packed{*this, extra ? *extra : ignored};
   if (!GNT_Read(stream, &packed)) return 0;
+  constexpr float most_turn = 1e4f;
+  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > most_turn) return stream->failed = true, 0;
   if (stance > PL_PRONE) stance = present_stance;
   if ((mask & GNT_CHG_MODE) && mode == PL_MODE_LADDER && !LadderExists(ladder)) return stream->failed = true, 0;
   return 1;

@@ -9,6 +9,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/frame/blood.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
@@ -29,7 +30,7 @@ void c_GNT_clnmain::Msg_Missile(s_GNT_BitStream* m) {
 }
 
 void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
-  c_GM_player* const shooter = FindGMPlayer(m.shooter);
+  c_GM_player* const shooter = GNT_Named(FindGMPlayer(m.shooter));
   if (!shooter) return;
   c_Vector3 eye, direction;
   shooter->GetSightPos(&eye);
@@ -39,7 +40,7 @@ void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
 
 void c_GNT_clnmain::Msg_Explosion(s_GNT_BitStream* m) {
   s_GM_explosion explosion;
-  if (!explosion.ReadBits(m)) return;
+  if (!explosion.ReadBits(m) || !GNT_IsWhole(m)) return GNT_DropMessage();
   explosion.ComputeDirs();
   GM_weapons.Explode(explosion);
 }
@@ -66,8 +67,8 @@ void c_GNT_clnmain::ReadDamage(s_GNT_BitStream* m, int extended) {
     const auto share = [&] { return static_cast<float>(m->ReadBits(8)) / 127 - 1; };
     if (!killed) kill.push.x = share(), kill.push.y = share();
   }
-  if (m->failed || owner->server) return;
-  c_GM_player* const victim = FindGMPlayer(id);
+  if (!GNT_IsWhole(m) || owner->server) return;
+  c_GM_player* const victim = GNT_Named(FindGMPlayer(id));
   if (!victim) return;
   victim->DieFromMessage(health, kill.part, kill.zone, kill.push, kill.killer, kill.weapon);
   if (!killed) return;
@@ -79,7 +80,7 @@ void c_GNT_clnmain::ReadDamage(s_GNT_BitStream* m, int extended) {
 }
 
 void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   const bool was_down = character->health <= 0;
   character->health = m.health;
@@ -89,20 +90,20 @@ void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
 void c_GNT_clnmain::Msg_BloodSplash(const s_MSG_BloodSplash& m) {
   constexpr float size = 0.2f, reach = 3, angle = k_pi / 18;
   c_Vector3 hips;
-  const c_GM_player* const character = FindGMPlayer(m.player);
+  const c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !character->GetWorldHipsPos(&hips) || hips.DistXY(m.position) > 1) return;
   if (GAM_BLOOD_CanAdd(m.position))
     COM_BLOODMNG_Add(&m.position, &m.direction, size + GAM_FRandSym(0.02f), reach, angle);
 }
 
 void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.player)) character->SetBusyAction(m.kind, m.seconds);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->SetBusyAction(m.kind, m.seconds);
 }
 
 // ---- weapons and ammunition ----
 
 void c_GNT_clnmain::Msg_WeaponChange(const s_MSG_PlayerWeapon& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   if (m.weapon & MSG_WEAPON_DROP) return character->ChangeWeapon(nullptr, 0, 1, m.weapon & ~MSG_WEAPON_DROP);
   s_GM_pl_weapsel place;
@@ -118,22 +119,22 @@ static c_weap* FindWeapon(c_GNT_clnmain* client, u32 player, u32 type) {
 }
 
 void c_GNT_clnmain::Msg_WeaponReload(const s_MSG_PlayerWeapon& m) {
-  if (c_weap* const weapon = FindWeapon(this, m.player, m.weapon)) weapon->StartReload3pv();
+  if (c_weap* const weapon = GNT_Named(FindWeapon(this, m.player, m.weapon))) weapon->StartReload3pv();
 }
 
 void c_GNT_clnmain::Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m) {
-  if (c_weap* const weapon = FindWeapon(this, m.player, m.weapon)) weapon->ToggleBayonet(0);
+  if (c_weap* const weapon = GNT_Named(FindWeapon(this, m.player, m.weapon))) weapon->ToggleBayonet(0);
 }
 
 void c_GNT_clnmain::_Msg_WeaponPickup(const s_MSG_WeaponPickup& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
   m.Apply(character);
 }
 
 void c_GNT_clnmain::_Msg_WeaponAdd(const s_MSG_PlayerWeapon& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   if (character->HasWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
   const s_GM_item_state empty;
@@ -141,25 +142,25 @@ void c_GNT_clnmain::_Msg_WeaponAdd(const s_MSG_PlayerWeapon& m) {
 }
 
 void c_GNT_clnmain::Msg_WeaponRelease(const s_MSG_WeaponRelease& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.player)) character->RemoveWeapon(m.weapon);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->RemoveWeapon(m.weapon);
 }
 
 void c_GNT_clnmain::Msg_WeapMpChange(const s_MSG_WeapMpChange& m) {
   c_weap* weapon = nullptr;
   if (m.weapon) {
-    weapon = FindWeapon(this, m.player, m.weapon);
+    weapon = GNT_Named(FindWeapon(this, m.player, m.weapon));
   } else if (m.has_seat) {
-    c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+    c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
     const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
     if (seat && seat->gun) weapon = seat->gun->weapon;
-  } else if (const c_GM_mwp* const gun = GM_mwps.FindById(m.gun)) {
+  } else if (const c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun))) {
     weapon = gun->weapon;
   }
   if (weapon) weapon->ScrWeap_MpChange(m.value);
 }
 
 void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
-  c_weap* const weapon = FindWeapon(this, m.player, m.weapon);
+  c_weap* const weapon = GNT_Named(FindWeapon(this, m.player, m.weapon));
   if (!weapon) return;
   if (m.action == GNT_BAYONET_ATTACK) weapon->BayonetAttack(0);
   if (m.action == GNT_BUTT_STROKE) weapon->ButtStroke(0);
@@ -167,28 +168,29 @@ void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
 
 void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
   constexpr u32 medkit = 60, ammo = 22;
-  c_GM_player* const character = FindGMPlayer(m.receiver);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
   if (!character) return;
   if (!character->HasWeapon(medkit)) character->AddWeapon(medkit);
   character->SetAmmo(ammo, 1, 0);
 }
 
 void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.player)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player)))
+    character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
 }
 
 void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.receiver)) character->RefillAmmo();
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver))) character->RefillAmmo();
 }
 
 void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.player)) character->TakeAmmo(m.type, m.amount, 0);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->TakeAmmo(m.type, m.amount, 0);
 }
 
 // ---- items ----
 
 void c_GNT_clnmain::Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.player)) character->PickupItem(m.item, m.kind, m.flag);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->PickupItem(m.item, m.kind, m.flag);
 }
 
 void c_GNT_clnmain::Msg_ItemDataChange(s_GNT_BitStream* m) {
@@ -202,7 +204,7 @@ void c_GNT_clnmain::Msg_ItemDataChange(s_GNT_BitStream* m) {
 // ---- mounted weapons and vehicles ----
 
 void c_GNT_clnmain::Msg_MwpUsingChange(const s_MSG_MwpUser& m) {
-  c_GM_mwp* const gun = GM_mwps.FindById(m.gun);
+  c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!gun || gun->user == m.player) return;
   if (c_GM_player* const before = gun->GetUser()) before->link.UnlinkMwp(0);
   if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.LinkMwp(gun, 0);
@@ -216,11 +218,11 @@ void c_GNT_clnmain::Msg_MwpCreate(const s_MSG_MwpPlaced& m) {
 }
 
 void c_GNT_clnmain::Msg_MwpRemove(const s_MSG_Number& m) {
-  if (!owner->server && GM_mwps.FindById(m.number)) GM_mwps.Remove(m.number, 0);
+  if (!owner->server && GNT_Named(GM_mwps.FindById(m.number))) GM_mwps.Remove(m.number, 0);
 }
 
 void c_GNT_clnmain::Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m) {
-  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
   if (owner->server || !seat || seat->GetOccupantId() == m.player) return;
   if (c_GM_player* const before = seat->GetOccupant()) before->link.UnlinkVehicle(0);
@@ -228,53 +230,53 @@ void c_GNT_clnmain::Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m) {
 }
 
 void c_GNT_clnmain::Msg_VehicleExit(const s_MSG_VehicleExit& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!owner->server && character && character->link.type == PL_LINK_VEHICLE)
     character->link.LeaveVehicle(&m.position, m.yaw);
 }
 
 void c_GNT_clnmain::Msg_VehicleSwapSeat(const s_MSG_Seat& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (character && character->link.type == PL_LINK_VEHICLE && character->link.vehicle->GetSeat(m.seat))
     character->link.SwitchSeat(m.seat, 0);
 }
 
 void c_GNT_clnmain::Msg_VehicleHorn(const s_MSG_Number& m) {
-  if (c_GM_vehicle* const vehicle = GM_vehicles.FindByNetObj(m.number)) vehicle->PlayHorn(0);
+  if (c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetObj(m.number))) vehicle->PlayHorn(0);
 }
 
 void c_GNT_clnmain::Msg_VehicleHealth(const s_MSG_VehicleHealth& m) {
-  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   if (!owner->server && vehicle) vehicle->SetHealth(m.health);
 }
 
 // ---- speech, commands, scripts ----
 
 void c_GNT_clnmain::Msg_AiSpeech(const s_MSG_AiSpeech& m) {
-  if (c_GM_player* const character = FindGMPlayer(m.player)) GM_GenSpeech.Play(m.group, character);
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) GM_GenSpeech.Play(m.group, character);
 }
 
 void c_GNT_clnmain::Msg_CmdMenuItem(s_GNT_BitStream* m) {
-  c_GM_player* const character = FindGMPlayer(m->ReadBits(12));
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m->ReadBits(12)));
   s_GM_cmdmenu_item item;
   item.ReadFromStream(m);
   if (character && !m->failed) item.Apply(character);
 }
 
 void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   character->anims.SetSystemAnim(static_cast<char>(m.slot), m.number, *m.name ? m.name : nullptr);
   character->anims.ResetState();
 }
 
 void c_GNT_clnmain::Msg_MoveSpeed(const s_MSG_MoveSpeed& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (character && m.stance <= PL_PRONE && m.kind < PL_SPEEDS) character->moveProps.SetSpeed(m.stance, m.kind, m.speed);
 }
 
 void c_GNT_clnmain::Msg_NodScript(const s_MSG_NodScript& m) {
-  if (s_NOD* const node = ED_ent_list.GetSubEntity(m.entity, m.id))
+  if (s_NOD* const node = GNT_Named(ED_ent_list.GetSubEntity(m.entity, m.id)))
     GM_level.ObjScr_Event(OEV_NET_TO_CLIENT, node, m.bytes, m.length);
 }
 

@@ -14,6 +14,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/classes.h"
@@ -66,18 +67,18 @@ void c_GNT_clnmain::_Msg_CreatePlayer(s_GNT_BitStream* m) {
 }
 
 void c_GNT_clnmain::Msg_ReleasePlayer(const s_MSG_Player& m) {
-  if (c_GNT_player* const player = FindPlayer(m.player)) RemovePlayer(player, 1);
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) RemovePlayer(player, 1);
 }
 
 void c_GNT_clnmain::_Msg_Player_Respawn(const s_MSG_Respawn& m) {
-  c_GNT_player* const player = FindPlayer(m.player);
+  c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   if (!player) return COM_message("c_GNT_clnmain::_Msg_Player_Respawn() err");
   player->Respawn(m.point, m.exact);
 }
 
 void c_GNT_clnmain::Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m) {
-  c_GNT_player* const player = FindPlayer(m.player);
-  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   if (!player || !vehicle || !vehicle->GetSeat(m.seat)) return;
   player->Respawn({GNT_FAR_AWAY}, 1);
   if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, 0);
@@ -90,11 +91,11 @@ void c_GNT_clnmain::Msg_Derespawn(const s_MSG_Player& m) {
 // ---- their states ----
 
 void c_GNT_clnmain::Msg_PlStatus(s_GNT_BitStream* m) {
-  if (c_GNT_player* const player = FindPlayer(m->ReadBits(12))) player->ReceiveExtStatus(m);
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m->ReadBits(12)))) player->ReceiveExtStatus(m);
 }
 
 void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
-  c_GNT_player* const player = FindPlayer(m.player);
+  c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   if (!player || !player->character) return;
   player->character->StopBarrierClimb();
   player->character->SetPosKeepBody(m.position, 1);
@@ -102,14 +103,14 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
 }
 
 void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
-  c_GM_player* const character = FindGMPlayer(m.player);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   if (m.pusher) character->physBody.SetIgnoredObject(m.pusher);
   character->QueuePush(m.push);
 }
 
 void c_GNT_clnmain::Msg_StartStatus(s_GNT_BitStream* m) {
-  c_GM_player* const character = FindGMPlayer(m->ReadBits(12));
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m->ReadBits(12)));
   if (!character) return;
   character->ReadNetInventory(m);
   const e_GM_pl_phase phase = character->GetPhase();
@@ -118,9 +119,11 @@ void c_GNT_clnmain::Msg_StartStatus(s_GNT_BitStream* m) {
 
 void c_GNT_clnmain::Msg_Stats(s_GNT_BitStream* m) {
   const u32 id = m->ReadBits(12);
-  s_GNT_Score ignored;
-  c_GNT_player* const player = FindPlayer(id);
-  (player ? player->score : ignored).Read(m);
+  c_GNT_player* const player = GNT_Named(FindPlayer(id));
+  if (!player) return;
+  s_GNT_Score score = player->score;
+  score.Read(m);
+  if (GNT_IsWhole(m)) player->score = score;
 }
 
 void c_GNT_clnmain::Msg_Pings(s_GNT_BitStream* m) {
@@ -167,19 +170,20 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 }
 
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
-  if (!FindPlayer(m.player)) return;
+  if (!GNT_Named(FindPlayer(m.player))) return;
   local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
   if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(1, 0);
 }
 
 void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
-  if (!FindPlayer(m.player)) return;
+  if (!GNT_Named(FindPlayer(m.player))) return;
   local.class_index = m.class_index, local.equipment = m.equipment;
   OSI_Set("Failed to change to requested class");
 }
 
 void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
-  if (c_GNT_player* const player = FindPlayer(m.player)) player->respawn_group = player->wanted_respawn_group = m.group;
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player)))
+    player->respawn_group = player->wanted_respawn_group = m.group;
 }
 
 // ---- maps ----

@@ -8,6 +8,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -102,7 +103,7 @@ void c_GNT_srvmain::Msg_System(u32 client, s_GNT_BitStream* m) {
   if (what == LOGIN) return OnStatsLogin(sender, m);
   if (what == IDLE) {
     const u32 minutes = m->ReadBits(32);
-    if (m->failed) return;
+    if (!GNT_IsWhole(m)) return;
     const s_GNT_SrvPlayer* const player = sender->GetMainPlayer();
     SendKick(client, player ? player->id : 0, GNT_KICK_IDLE);
     return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, minutes, GetSetting("srv.kickidle"));
@@ -110,7 +111,8 @@ void c_GNT_srvmain::Msg_System(u32 client, s_GNT_BitStream* m) {
   if (what != FORGIVE && what != PUNISH) return;
   const u32 killer = m->ReadBits(12), victim = m->ReadBits(12);
   // Only who was killed may answer it, and only him who did it.
-  if (m->failed || sender->punish_window <= 0 || killer != sender->team_killer || victim != sender->team_killed) return;
+  if (!GNT_IsWhole(m) || sender->punish_window <= 0 || killer != sender->team_killer || victim != sender->team_killed)
+    return;
   sender->punish_window = 0;
   if (what == FORGIVE)
     Forgive(killer, victim);

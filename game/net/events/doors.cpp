@@ -16,6 +16,7 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
@@ -243,7 +244,8 @@ void c_GNT_Doors::ReceiveState(s_GNT_BitStream* m) {
 
 void c_GNT_Doors::OnAction(s_GNT_BitStream* m) {
   const u32 index = m->ReadBits(8);
-  if (index < doors.size() && doors[index].nod) doors[index].ApplyAction(m);
+  if (index >= doors.size() || !doors[index].nod) return GNT_DropMessage();
+  doors[index].ApplyAction(m);
 }
 
 // ---- players ----

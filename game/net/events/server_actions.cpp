@@ -7,6 +7,7 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/rules.h"
@@ -19,7 +20,7 @@
 // ---- who acts, where a message names only the gun ----
 
 static u32 UserOfSeat(const s_MSG_WeapMpChange& m) {
-  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
   return seat ? seat->GetOccupantId() : 0;
 }
@@ -49,8 +50,8 @@ u32 GNT_PlayerWhoPlaces(s_GNT_BitStream m) {
 // ---- mounted weapons ----
 
 void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
-  c_GM_player* const character = FindCharacter(m.player);
-  c_GM_mwp* const gun = GM_mwps.FindById(m.gun);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
+  c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!character || !gun) return;
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character))
@@ -65,20 +66,20 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
 }
 
 void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
-  if (FindCharacter(m.player)) GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon);
+  if (GNT_Named(FindCharacter(m.player))) GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon);
 }
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
-  if (GM_mwps.FindById(m.number)) GM_mwps.Remove(m.number, 1);
+  if (GNT_Named(GM_mwps.FindById(m.number))) GM_mwps.Remove(m.number, 1);
 }
 
 // ---- vehicles ----
 
 void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
-  c_GM_player* const character = FindCharacter(m.player);
-  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
-  if (!character || !seat) return;
+  if (!character || !seat) return GNT_DropMessage();
   if (!m.enter) {
     c_Vector3 exit;
     float yaw = 0;
@@ -96,7 +97,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
 }
 
 void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || character->link.type != PL_LINK_VEHICLE) return;
   const s_GM_veh_seat* const seat = character->link.vehicle->GetSeat(m.seat);
   if (!seat || seat->GetOccupant()) return;
@@ -105,18 +106,18 @@ void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
 }
 
 void c_GNT_srvmain::Msg_VehicleControl(u32, s_GNT_BitStream* m) {
-  c_GM_player* const character = FindCharacter(m->ReadBits(12));
+  c_GM_player* const character = GNT_Named(FindCharacter(m->ReadBits(12)));
   if (!character || character->link.type != PL_LINK_VEHICLE) return;
   if (character->link.vehicle->GetDriver() == character) character->link.vehicle->ReadControlMsg(m);
 }
 
 void c_GNT_srvmain::Msg_VehicleHorn(u32, const s_MSG_Number& m) {
-  if (GM_vehicles.FindByNetObj(m.number)) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
+  if (GNT_Named(GM_vehicles.FindByNetObj(m.number))) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
 }
 
 void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {
   constexpr float reach = 15;
-  const c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
   const c_GM_player* const character = player ? FindCharacter(player->id) : nullptr;
   if (!vehicle || !character || !vehicle->script_nod) return;
@@ -137,8 +138,8 @@ int c_GNT_srvmain::AreNear(u32 a, u32 b) {
 
 void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
   constexpr float seconds = 1.5f;
-  s_GNT_SrvPlayer* const patient = FindSrvPlayer(m.patient);
-  const c_GM_player* const character = FindCharacter(m.patient);
+  s_GNT_SrvPlayer* const patient = GNT_Named(FindSrvPlayer(m.patient));
+  const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
   patient->heal = {seconds, m.ends_coma};
   if (m.healer == m.patient) return;
@@ -150,12 +151,12 @@ void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
 }
 
 void c_GNT_srvmain::Msg_GiveMedkit(u32, const s_MSG_Gift& m) {
-  if (m.giver == m.receiver || !FindCharacter(m.receiver) || !AreNear(m.giver, m.receiver)) return;
+  if (m.giver == m.receiver || !GNT_Named(FindCharacter(m.receiver)) || !AreNear(m.giver, m.receiver)) return;
   Send(s_GNT_To::All(), SRV_GIVEMEDKIT, m);
 }
 
 void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
-  const c_GM_player* const receiver = FindCharacter(m.receiver);
+  const c_GM_player* const receiver = GNT_Named(FindCharacter(m.receiver));
   if (!receiver || !AreNear(m.giver, m.receiver)) return;
   if (owner->IsMultiplayer() && m.giver != m.receiver)
     GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
@@ -169,7 +170,7 @@ void c_GNT_srvmain::Msg_Missile(u32 client, s_GNT_BitStream* m) {
   s_GNT_BitStream relay(buffer, sizeof buffer);
   relay.WriteBits(SRV_MISSILE, 8);
   s_GM_ShotReport report;
-  if (!GM_weapons.ProcessShot(m, &relay, SHOT_SERVER_REPLAY, &report)) return;
+  if (!GM_weapons.ProcessShot(m, &relay, SHOT_SERVER_REPLAY, &report)) return GNT_DropMessage();
   const s_MSG_MissileShort short_form{report.head.shooter, report.head.missile, report.head.has_sound,
                                       report.head.first_event};
   for (const auto& observer : clients) {
@@ -187,7 +188,7 @@ void c_GNT_srvmain::Msg_Missile(u32 client, s_GNT_BitStream* m) {
 
 void c_GNT_srvmain::Msg_Explosion(u32 client, s_GNT_BitStream* m) {
   s_GM_explosion explosion;
-  if (!explosion.ReadBits(m) || m->failed) return;
+  if (!explosion.ReadBits(m) || !GNT_IsWhole(m)) return GNT_DropMessage();
   if (explosion.player && FindClientOfPlayer(explosion.player) != FindClient(client)) explosion.player = 0;
   GM_weapons.AddEffect(explosion);
 }
@@ -198,7 +199,7 @@ void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m) {
   const u32 player = m->ReadBits(12);
   s_GM_cmdmenu_item item;
   item.ReadFromStream(m);
-  if (m->failed) return;
+  if (!GNT_IsWhole(m)) return;
   s_GNT_Message<2048> message(SRV_CMDMENUITEM);
   message.WriteBits(player, 12);
   item.Write(&message);
@@ -211,13 +212,13 @@ void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m) {
 }
 
 void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
-  const s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  const s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
   if (player && player->info.side == m.side)
     GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
 }
 
 void c_GNT_srvmain::Msg_NodScript(u32, const s_MSG_NodScript& m) {
-  if (s_NOD* const node = ED_ent_list.GetSubEntity(m.entity, m.id))
+  if (s_NOD* const node = GNT_Named(ED_ent_list.GetSubEntity(m.entity, m.id)))
     GM_level.ObjScr_NetMessageToServer(node, m.bytes, m.length);
 }
 

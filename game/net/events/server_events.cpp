@@ -6,6 +6,7 @@
 #include "game/characters/player.h"
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
@@ -36,7 +37,7 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, s_GNT_BitStream* m) {
     sender->players.erase(sender->players.begin());
     player = nullptr;
   }
-  if (player) {
+  if (GNT_Named(player)) {
     GM_MP_main.mode_script._Call_PlayerCreated(player->id);
     if (owner->IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
   }
@@ -47,13 +48,13 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, s_GNT_BitStream* m) {
 
 void c_GNT_srvmain::_Player_RespawnRequest(u32, const s_MSG_Respawn& m) {
   s_GNT_SrvClient* client = nullptr;
-  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player, &client);
+  s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player) return COM_message("c_GNT_srvmain::_Player_RespawnRequest() err");
   player->Respawn(m.point, client);
 }
 
 void c_GNT_srvmain::_Player_DerespawnRequest(u32, const s_MSG_Player& m) {
-  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
   if (!player) return COM_message("c_GNT_srvmain::_Player_DerespawnRequest() err");
   player->Derespawn();
 }
@@ -101,12 +102,12 @@ static void Hurt(c_GM_player* character, c_GM_player* attacker, float damage, u3
 }
 
 void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (character && m.damage > 0) Hurt(character, FindCharacter(m.attacker), m.damage, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (character) Hurt(character, nullptr, character->health * 0.21f, PL_DAMAGE_IMPACT);
 }
 
@@ -120,7 +121,7 @@ void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
 }
 
 void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->health + 1);
 }
 

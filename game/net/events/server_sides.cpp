@@ -2,6 +2,7 @@
 #include "engine/console/console.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
@@ -47,7 +48,7 @@ void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& p
 
 void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
   s_GNT_SrvClient* client = nullptr;
-  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player, &client);
+  s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player || (m.side != GNT_SIDE_NONE && !GM_MP_classes.FindSide(m.side))) return;
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
   const u32 equipment = CheckEquipment(m.equipment);
@@ -92,7 +93,7 @@ void c_GNT_srvmain::KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPla
 }
 
 void c_GNT_srvmain::Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m) {
-  s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
   if (!player) return;
   const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(m.group);
   if (group && group->side == player->info.side)

@@ -1,8 +1,10 @@
 // What clients ask for with their weapons and ammunition, and weapons that fall into the world.
+#include <algorithm>
 #include "engine/core/messages.h"
 #include "engine/scene/node.h"
 #include "engine/script/handles.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
@@ -18,19 +20,19 @@ c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
 int c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
 
 void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   s_GM_pl_weapsel place;
   if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
-    return COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
+    return GNT_DropMessage(), COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
   Send(OthersThan(client), SRV_WEAPCHANGE, m);
   if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, 0, 1, 0);
 }
 
 void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  c_weap* const weapon = character->GetWeapon(m.weapon);
+  c_weap* const weapon = GNT_Named(character->GetWeapon(m.weapon));
   if (!weapon) {
     std::string carried = "weaps: ";
     for (u32 type = 1; type < WEAP_TYPES; type++)
@@ -44,9 +46,9 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
 }
 
 void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  c_weap* const weapon = character->GetWeapon(m.weapon);
+  c_weap* const weapon = GNT_Named(character->GetWeapon(m.weapon));
   if (!weapon) return COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
   Send(OthersThan(client), SRV_WEAPBAYONETCHANGE, m);
   if (!IsLocalClient(client)) weapon->ToggleBayonet(0);
@@ -54,8 +56,8 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
 
 void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
   if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
-  c_GM_player* const character = FindCharacter(m.player);
-  if (!character) return;
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
+  if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
   if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
   Send(OthersThan(client), SRV_WEAPPICKUP, m);
   m.Apply(character);
@@ -74,9 +76,11 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
 }
 
 void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
-  if (!weapon) return;
+  if (!weapon || GM_items.GetType(m.item_type)->weapon != m.weapon) return GNT_DropMessage();
+  const auto is_this = [&](const s_GNT_Drop& d) { return d.player == m.player && d.item_type == m.item_type; };
+  if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // it falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
   if (!IsLocalClient(client)) character->ChangeWeapon(nullptr, 0, 1, m.weapon);
@@ -88,15 +92,15 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
 }
 
 void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) {
-  if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_WEAPRELEASE, m);
+  if (GNT_Named(FindCharacter(m.player))) Send(s_GNT_To::AllBut(client), SRV_WEAPRELEASE, m);
 }
 
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
-  if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
+  if (GNT_Named(FindCharacter(m.player))) Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
-  if (FindCharacter(m.player)) Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
+  if (GNT_Named(FindCharacter(m.player))) Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
 }
 
 void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
@@ -159,15 +163,15 @@ static s_GM_item* FindItem(u32 id) {
 }
 
 void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
-  c_GM_player* const character = FindCharacter(m.player);
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  s_GM_item* const item = FindItem(m.item);
-  const u32 kind = item ? m.kind : 0;
+  const u32 kind = GNT_Named(FindItem(m.item)) ? m.kind : 0;
   if (IsLocalClient(client))
     character->PickupItem(m.item, kind, static_cast<int>(m.flag));
   else
     Send(s_GNT_To::Client(client), SRV_ITEM_PICKUP_ANSWER,
          s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});
+  s_GM_item* const item = FindItem(m.item);  // its script may have ended it
   if (!item || kind < PL_ITEM_WEAPON || kind > PL_ITEM_SWAP_AMMO) return;
   if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, 0);
   if (item->data.empty()) return;  // its rounds are taken, the item stays
@@ -177,10 +181,8 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, s_GNT_BitStream* m) {
   s_GM_itemcreate item;
-  item.temp_id = m->ReadBits(32);
-  item.client = client;
-  const u32 temp_id = item.temp_id;
-  if (!s_GM_item::ReadCreate(m, &item) || m->failed) return;
+  const u32 temp_id = m->ReadBits(32);
+  if (!s_GM_item::ReadCreate(m, &item) || !GNT_IsWhole(m)) return GNT_DropMessage();
   item.temp_id = temp_id, item.client = client;
   GM_items.Create(item, 1);
 }
@@ -189,6 +191,6 @@ void c_GNT_srvmain::Msg_ItemScript(u32, s_GNT_BitStream* m) {
   const u32 length = m->ReadBits(7), id = m->ReadBits(32);
   u8 bytes[128];
   m->ReadData(bytes, length * 8);
-  if (m->failed) return;
-  if (s_GM_item* const item = GM_items.FindByNetId(id)) item->SendScriptMsg(bytes, length);
+  if (!GNT_IsWhole(m)) return;
+  if (s_GM_item* const item = GNT_Named(GM_items.FindByNetId(id))) item->SendScriptMsg(bytes, length);
 }

@@ -53,7 +53,9 @@ int c_GNT_TesmorObj::ReadEntry(s_GNT_BitStream* stream, u32 local_item) {
 // ---- its states ----
 
 int c_GNT_TesmorObj::ReadSlot(s_GNT_BitStream* stream, s_GNT_TesmorStateSlot* slot) const {
+  constexpr i32 last_frame_number = 0x0FFFFFFF;
   stream->ReadData(&slot->frame, 32);
+  stream->failed |= slot->frame < 0 || slot->frame > last_frame_number;
   s_GNT_BitStream ahead = *stream;
   slot->has_pose = 1;
   if (ahead.ReadBits(1)) {

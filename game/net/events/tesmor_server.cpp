@@ -8,6 +8,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/weapons/items.h"
@@ -326,7 +327,7 @@ static float GetDistance(const c_Vector3& p, const s_bound& box) {
 // A character pushes what it touches, and not harder than characters can.
 void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
   constexpr float hardest = 1, beside = 1, reach = 4;
-  c_GNT_TesmorObj* const object = FindById(m.object);
+  c_GNT_TesmorObj* const object = GNT_Named(FindById(m.object));
   const s_GNT_SrvPlayer* const pusher = GNT_main.server->FindClient(client)->GetMainPlayer();
   s_bound box;
   if (!object || !object->current || !object->current->phs || !pusher || !pusher->replication) return;

@@ -93,6 +93,7 @@ void c_GM_MP_Airstrike::ReleaseKinds() {
 }
 
 void c_GM_MP_Airstrike::LoadModels() {
+  ReleaseModels();
   s_NOD* const loaded = BES_Load("g\\hud\\teamcmd\\icon_airstrike.bes", 0, nullptr);
   hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0) : nullptr;
   BES_ReleaseNOD(loaded);

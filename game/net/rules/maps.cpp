@@ -153,7 +153,7 @@ void s_GM_MP_MapMode::PrepareUserMapSettings(const char* archive, u32 user_map) 
   c_GM_MP_ModeScript::FillModeSettings(packed ? extracted.c_str() : script.c_str(), &scratch);
   scratch.Release();
   const std::string& defined = GM_MP_main.mode_settings_file;
-  if (defined.empty()) return;
+  if (defined.empty() || !FS_CheckForeign(defined.c_str(), "")) return;
   const std::string target = FMT_Text("%s%d%s.ini", MP_TEMP_FOLDER, user_map, name);
   settings_file = COM_LgToF(archive, defined.c_str(), target.c_str()) ? target : defined;
 }
@@ -195,6 +195,15 @@ static bool ReadNumber(const char* archive, const char* inner, u32* out) {
   return COM_LgToF(archive, inner, out, sizeof *out, &got) && got == sizeof *out;
 }
 
+// Names of modes and of the picture become parts of file names; paths stay inside the game.
+static bool HasSafePaths(const s_GM_MP_Map& map) {
+  const auto inside = [](const std::string& path) { return path.empty() || FS_CheckForeign(path.c_str(), ""); };
+  return inside(map.level) && inside(map.picture) &&
+         std::all_of(map.modes.begin(), map.modes.end(), [&](const s_GM_MP_MapMode& mode) {
+           return FS_IsSafeName(mode.name.c_str()) && inside(mode.script) && inside(mode.picture);
+         });
+}
+
 void c_GM_MP_MapList::AddUserMap(const char* archive) {
   constexpr const char* log = "maps\\initlog.txt";
   constexpr const char* ini = "usermapini.tmp";
@@ -208,7 +217,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   s_GM_MP_Map map;
   const int read = map.Read(ini);
   FS_Delete(ini);
-  if (!read) return say("Error: incorrect jt2m format [D]: %s");
+  if (!read || !HasSafePaths(map)) return say("Error: incorrect jt2m format [D]: %s");
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
   if (FindByName(map.name.c_str())) return say("Error: map name already in the list [%s]: %s", map.name.c_str());
@@ -231,7 +240,7 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByUserMapId(u32 id) {
 s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
   for (const auto& map : maps) {
     const char* const path = map->GetIniPath();
-    if (ini_name && path && !strcmp(path, ini_name)) return map.get();
+    if (SameText(path, ini_name)) return map.get();
   }
   return nullptr;
 }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -14,7 +15,13 @@ constexpr char MAGIC[8] = "jtrpgdb";
 constexpr i32 VERSION = 1;
 constexpr size_t PATH_SIZE = 256;
 
-static std::string GetFile() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg.filename", ""); }
+// Remote administrators can set the name: it must not lead to the game's own files.
+static std::string GetFile() {
+  const char* const file = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg.filename", "");
+  if (!*file || FS_CheckForeign(file, "cfg") || FS_CheckForeign(file, "ini\\mp")) return file;
+  LG(LOG_WARNING, "srv.rpg.filename must lie below cfg or ini\\mp: %s", file);
+  return "";
+}
 
 template <class IO, class R>
 static void Layout(IO& io, R& record) {
@@ -53,8 +60,8 @@ int c_GNT_RankDb::Save(const char* path) const {
 }
 
 void c_GNT_RankDb::SaveToSetting() const {
-  const std::string file = GetFile();
-  if (GM_manager.rank_points && !file.empty()) Save(file.c_str());
+  const std::string file = GM_manager.rank_points ? GetFile() : "";
+  if (!file.empty() && !Save(file.c_str())) LG(LOG_ERROR, "The rank points cannot be written to %s", file);
 }
 
 void c_GNT_RankDb::SetClasses(const char* path) {

@@ -47,6 +47,17 @@ u32 GetSize(const std::string& path) {  // 0 also for what is too large
   return size > 0 && size <= 0xFFFFFFFF ? static_cast<u32>(size) : 0;
 }
 
+// What a transfer has brought so far, else what is there already.
+std::string GetPresentPath(const s_GNT_UploadFile& f) { return f.partial ? GetStagingPath(f.target) : f.target; }
+
+// The target stays as it is until the new file is whole.
+bool Install(s_GNT_UploadFile* f) {
+  BF_UnloadBF(f->target.c_str());
+  FS_SetWritable(f->target.c_str());
+  f->partial = !MoveFile(GetStagingPath(f->target), f->target);
+  return !f->partial;
+}
+
 // A message of any length for a transfer.
 struct s_Message : s_GNT_BitStream {
   s_Message(e_GNT_MsgType type, u8 what, u32 slot, size_t bytes) : buffer(bytes + 3) {
@@ -73,8 +84,6 @@ std::string ReadPath(s_GNT_BitStream* m) {
 c_GNT_Upload::~c_GNT_Upload() {
   CloseFile();
   if (on_server) return;
-  for (const s_GNT_UploadFile& f : files)
-    if (f.partial) MoveFile(f.target, GetStagingPath(f.target));
   COM_LDR_Download_Release();
 }
 
@@ -84,7 +93,8 @@ void c_GNT_Upload::CloseFile() {
 }
 
 void c_GNT_Upload::BeginFile(u32 index) {
-  for (file = index; !IsComplete() && files[file].resume == files[file].size; file++) files[file].partial = 0;
+  for (file = index; !IsComplete() && files[file].resume == files[file].size; file++)
+    if (files[file].partial) Install(&files[file]);
   offset = IsComplete() ? 0 : files[file].resume;
 }
 
@@ -205,11 +215,11 @@ int c_GNT_Upload::ReadList(s_GNT_BitStream* m) {
 void c_GNT_Upload::SendParts() {
   s_Message m(CLN_UPLOAD, PARTS, slot, files.size() * (4 + HASH_BYTES));
   for (s_GNT_UploadFile& f : files) {
-    const std::string staging = GetStagingPath(f.target);
-    if (FS_FileExists(staging.c_str())) f.partial = MoveFile(staging, f.target);
+    f.partial = FS_FileExists(GetStagingPath(f.target).c_str());
+    const std::string present = GetPresentPath(f);
     u8 hash[HASH_BYTES];
-    u32 size = GetSize(f.target);
-    if (size && !CRPT_GetFileHash(f.target.c_str(), size, hash)) size = 0;
+    u32 size = GetSize(present);
+    if (size && !CRPT_GetFileHash(present.c_str(), size, hash)) size = 0;
     m.WriteBits(size, 32);
     if (size) m.WriteData(hash, HASH_BYTES * 8);
   }
@@ -217,12 +227,12 @@ void c_GNT_Upload::SendParts() {
 }
 
 int c_GNT_Upload::OpenTarget() {
-  const char* const target = files[file].target.c_str();
-  BF_UnloadBF(target);
-  FS_SetWritable(target);
-  COM_CreateDirForFile(target);
-  handle = FS_fopen(target, offset ? "r+b" : "wb");
-  files[file].partial = handle != nullptr;
+  s_GNT_UploadFile& f = files[file];
+  const std::string staging = GetStagingPath(f.target);
+  COM_CreateDirForFile(staging.c_str());
+  if (offset && !f.partial && !COM_CopyFile(f.target.c_str(), staging.c_str())) return 0;
+  handle = FS_fopen(staging.c_str(), offset ? "r+b" : "wb");
+  f.partial = handle != nullptr;
   return handle && !fseek(handle, static_cast<long>(offset), SEEK_SET);
 }
 
@@ -234,8 +244,7 @@ int c_GNT_Upload::Receive(const u8* data, u32 length) {
   if (offset < files[file].size) return 1;
   const bool written = !fclose(handle);
   handle = nullptr;
-  if (!written) return 0;
-  files[file].partial = 0;
+  if (!written || !Install(&files[file])) return 0;
   BeginFile(file + 1);
   return 1;
 }
@@ -345,7 +354,7 @@ void c_GNT_UploadManager::OnOffsets(s_GNT_BitStream* m) {
   for (size_t i = 0; fits && i < t->files.size(); i++) {
     s_GNT_UploadFile& f = t->files[i];
     f.resume = m->ReadBits(32);
-    fits = !m->failed && f.resume <= f.size && (!f.resume || f.resume == GetSize(f.target));
+    fits = !m->failed && f.resume <= f.size && (!f.resume || f.resume == GetSize(GetPresentPath(f)));
     t->resumed += f.resume;
   }
   if (!fits) {

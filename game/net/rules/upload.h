@@ -35,7 +35,7 @@ struct s_GNT_UploadFile {
   std::string source, target;
   u32 size = 0;
   u32 resume = 0;   // bytes that the client has already
-  int partial = 0;  // client: what lies at the target is only the beginning
+  int partial = 0;  // client: its bytes so far lie in the staging folder
 };
 
 class c_GNT_Upload {

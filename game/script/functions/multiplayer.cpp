@@ -41,7 +41,11 @@ void SC_MP_Side_SetPoints(u32 side, int points) {
 }
 int SC_MP_Side_GetPoints(u32 side) { return GM_MP_classes.GetSidePoints(side); }
 
-void SC_MP_Classes_Init(const char* file) { GM_MP_classes.LoadClasses(SC_Path(file).c_str()); }
+void SC_MP_Classes_Init(const char* file) {
+  const std::string path = SC_Path(file);
+  if (GNT_main.server) GNT_main.server->ranks.SetClasses(path.c_str());
+  GM_MP_classes.LoadClasses(path.c_str());
+}
 void SC_MP_Class_SetLimit(const char* name, u32 limit) {
   s_GM_MP_Class* const found = Server() && name ? GM_MP_classes.FindClass(name) : nullptr;
   if (found) found->limit = std::min(limit, 255u);
@@ -283,9 +287,7 @@ void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {
 // ---- the map ----
 
 void SC_MP_Map_Init(const s_SC_MP_Map_Init* info) {
-  if (!info) return;
-  GM_MP_map_info.Init(info);
-  GM_MP_map_calibration.Load(GM_MP_map_info.calibration_file.c_str());
+  if (info) GM_MP_map_info.Init(info);
 }
 u32 SC_MP_Map_AddItem(const s_SC_MP_Map_Item* item) { return item ? GM_MP_map_info.AddItem(item) : 0; }
 void SC_MP_Map_RemoveItem(u32 id) { GM_MP_map_info.RemoveItem(id); }

@@ -1,0 +1,91 @@
+// What all game modes share: classes, the two camps, the clock, and how players enter.
+#include "events.h"
+
+enum { WEST = 1, EAST = 2 };  // respawn groups
+enum { STATE_BLOCK = 1 };
+enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106 };
+
+// The server decides it; clients get every change.
+struct s_State {
+  int seconds;  // since the map began
+  int ended;    // the results show
+  int value[6];
+};
+
+struct s_State g_state;
+float g_clock;      // the same seconds, on the server
+float g_shown_for;  // the results
+
+int Setting(char *name) {
+  unsigned long value = 0;
+  SC_MP_ModeSettings_GetItem(name, &value);
+  return value;
+}
+
+void AddCamp(unsigned long id, char *name, unsigned long side) {
+  s_SC_MP_RespawnGroupCreate group;
+  group.id = id, group.name = name, group.has_center = 1;
+  SC_MP_RespawnGroup_Create(&group);
+  SC_MP_RespawnGroup_SetAsDefaultForSide(id, side);
+}
+
+// After the sides. The camps are made only on the server.
+void InitMode(int teams) {
+  s_SC_MP_Props props;
+  s_SC_MP_Map_Init map;
+  props.value[1] = teams;
+  SC_MP_SetProps(&props);
+  SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
+  SC_MP_RPG_Init("ini\\mp\\modes\\ranks.ini");
+  map.picture = "g\\mp\\icons\\map\\ford.tga";
+  map.calibration = "levels\\ford\\ford.cal";
+  SC_MP_Map_Init(&map);
+  AddCamp(EAST, "east", teams);
+  AddCamp(WEST, "west", 0);
+  SC_MP_Synch_Create(STATE_BLOCK, &g_state, sizeof(g_state));
+}
+
+void Reset(void) {
+  g_clock = 0, g_shown_for = 0;
+  SC_ZeroMem(&g_state, sizeof(g_state));
+}
+
+void Enter(unsigned long player) {
+  SC_MP_P_PressFireRequest(player, 0);
+  SC_MP_RespawnPlayer(player, SC_MP_RespawnGroup_GetFromPlayer(player));
+}
+
+// On the server. When the time is over or somebody has `won`, the results show for a while; then the next map comes.
+void TickClock(float dt, int won) {
+  int minutes = Setting("mode.timelimit");
+  if (g_state.ended) {
+    g_shown_for += dt;
+    if (g_shown_for > 8) g_shown_for = 0, SC_MP_SwitchToNextMap();
+    return;
+  }
+  g_clock += dt;
+  g_state.seconds = (int)g_clock;
+  g_state.ended = won || (minutes && g_state.seconds >= minutes * 60);
+  if (g_state.ended) SC_MP_EnableResultsMode(NULL);
+  SC_MP_Synch_SendChanges(STATE_BLOCK, 0);
+}
+
+void TellTime(s_GM_MP_ModeEvent *e) {
+  int left = Setting("mode.timelimit") * 60 - g_state.seconds;
+  unsigned short format[16];
+  if (left < 0) return;
+  swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_TIME_LEFT));
+  swprintf((unsigned short *)e->w3, SC_AnsiToUni("%d:%02d", format), left / 60, left % 60);
+}
+
+void OnCommonEvent(s_GM_MP_ModeEvent *e) {
+  switch (e->code) {
+  case MODE_WANTS_TO_PLAY:
+  case MODE_FIRE_PRESSED: Enter(e->w1); break;
+  case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, 1); break;
+  case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
+  case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;
+  case MODE_RESTART_MAP: Reset(); break;
+  case MODE_RESTART_ROUND: Reset(), e->w1 = 1; break;
+  }
+}

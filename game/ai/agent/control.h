@@ -1,0 +1,133 @@
+// What stands between the wishes of a computer-controlled character and its keys: aim, turning, obstacles, dangers.
+#pragma once
+
+#include "base/box.h"
+#include "base/math.h"
+#include "game/ai/table.h"
+
+class c_GM_Hideout;
+class c_GM_pl_ai;
+class c_GM_player;
+struct s_GM_AiMovingPeril;
+struct s_GM_pl_ai_movedata;
+
+enum e_GM_pl_ai_reqkind : u32 { AI_REQ_NONE = 0, AI_REQ_PLAYER = 1, AI_REQ_POINT = 2 };
+enum e_GM_pl_ai_reqflag : u32 {
+  AI_REQ_AIM = 1,  // which parts of the posture it asks for
+  AI_REQ_LEAN = 2,
+  AI_REQ_STANCE = 4,
+  AI_REQ_POSTURE = 7,
+  AI_REQ_RECHECK = 0x20,  // the line of fire, every frame
+  AI_REQ_LOOK_ONLY = 0x100,
+  AI_REQ_BLIND = 0x200,  // fires whatever is in the way
+  AI_REQ_FOUR_LINES = 0x400,
+};
+
+struct s_GM_pl_ai_shootreq {  // this frame's wish to look or to shoot
+  u32 kind = AI_REQ_NONE;
+  u32 flags = 0;
+  c_GM_player* player = nullptr;
+  c_Vector3 point;  // of a player: used while he is hidden
+  float aim = 0, lean = 0;
+  u32 stance = 0;
+  float recheck = 0;  // until it tests again whether the player is visible
+  u32 visible = 0;
+};
+
+enum e_GM_pl_ai_orderflag : u32 {  // s_SC_P_AI_WatchShoot::flags
+  AI_ORDER_SHOOT = 1,
+  AI_ORDER_KEEP_STANCE = 2,
+  AI_ORDER_KEEP_AIM = 4,
+  AI_ORDER_IN_SIGHT = 8,
+  AI_ORDER_CHECK_LINE = 0x10,
+  AI_ORDER_FOUR_LINES = 0x20,
+};
+
+struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to the next
+  c_GM_pl_ai* owner = nullptr;
+  float holdTime = 0;  // above 0: it aimed a moment ago
+  float distance = 0;
+  float blendTime = 0, blendLen = 0;
+  c_Vector3 from, to;
+
+  c_Vector3 GetOffset() const;
+  c_Vector3 NewOffset(const c_GM_player* target) const;
+  void DoTick(float dt, const c_GM_player* target = nullptr);
+  void Restart(float new_distance, const c_GM_player* target);
+  void SetDistance(float new_distance, const c_GM_player* target);
+};
+
+struct s_GM_pl_ai_steadiness {  // turning unsettles the aim
+  float value = 0;
+  float lastYaw = 0;
+
+  void DoTick(const c_GM_pl_ai& ai, float dt);
+  int CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const;
+};
+
+struct s_GM_pl_ai_turnanim {  // of turning in place
+  u32 id = 0;                 // its number; 0 = none
+  float startYaw = 0, endYaw = 0;
+  float rest = 0;  // what the animation itself does not turn
+  float elapsed = 0, length = 0;
+};
+
+struct s_GM_pl_ai_barrier {  // watches the way ahead for what must be climbed over or ducked under
+  c_GM_player* owner = nullptr;
+  u32 climb = 0;
+  float duckTimer = 0, climbTimer = 0;
+  c_Vector3 climbDir;  // of the last crossing: it doesn't climb straight back
+  u32 duck = 0;
+
+  void DoTick(float dt);
+
+ private:
+  void LookForBarrier(const c_Vector3& to_target);
+  bool MustDuck(c_Vector3 to_target) const;
+};
+
+enum e_GM_pl_ai_perilstate : u32 { AI_PERIL_IDLE = 0, AI_PERIL_FLEEING = 1, AI_PERIL_HOLDING = 2 };
+
+struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
+  c_GM_pl_ai* owner = nullptr;
+  u32 state = AI_PERIL_IDLE;
+  u32 stance = 0;
+  float checkTimer = 0;
+  u32 version = 0;  // of the group's perils, at the last check
+  c_Vector3 checkPos;
+  u32 rejectVersion = 0;
+  c_Vector3 rejectPos;
+  t_GM_AiTable<c_GM_Hideout*, 64> rejected;  // from there, the way to these leads through a peril
+
+  void DoTick(float dt);
+  int GetForcedStance(u32* out = nullptr) const;  // 1: it is kept down
+  int IsRejectListValid() const;
+  bool IsRejected(const c_GM_Hideout* hideout) const;
+  void Reject(c_GM_Hideout* hideout);
+  static int OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+
+ private:
+  u32 GroupVersion() const;
+  void Flee();
+};
+
+struct s_GM_pl_ai_perilarea {
+  t_GM_AiTable<s_sphere, 3> spheres;  // along the flight
+  u32 speech = 0;                     // said by who stands in it
+};
+
+struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
+  c_GM_pl_ai* owner = nullptr;
+  float checkTimer = 0;
+  t_GM_AiTable<u32, 8> known;
+  t_GM_AiTable<s_GM_pl_ai_perilarea, 8> areas;
+
+  void DoTick(float dt);
+  const s_GM_pl_ai_perilarea* IsInArea(const s_sphere& sphere) const;  // the first that touches it, or null
+  static int BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
+
+ private:
+  void Notice();
+  void BuildAreas();
+  void Flee();
+};

@@ -1,0 +1,148 @@
+// How far a computer-controlled character has come with a fight, a suspicious place, and what it wants to look at.
+#pragma once
+
+#include <string_view>
+
+#include "game/ai/combat/cover.h"
+#include "game/ai/table.h"
+
+struct s_GM_AiFakeDanger;
+struct s_GM_AiUse;
+
+constexpr float AI_NEVER = 77777776.0f;  // of timers
+constexpr float AI_NOT_STARTED = -1;     // of the timers of talk
+
+enum e_GM_pl_ai_battlestate : u32 {
+  AI_BATTLE_UNDECIDED = 0,
+  AI_BATTLE_MOVING = 1,
+  AI_BATTLE_ARRIVED = 2,
+  AI_BATTLE_OPEN = 3,
+  AI_BATTLE_COVERED = 4,
+};
+enum e_GM_pl_ai_shootstate : u32 {
+  AI_SHOOT_IDLE = 0,
+  AI_SHOOT_CHOOSING = 1,
+  AI_SHOOT_ENEMY = 2,
+  AI_SHOOT_SUSPECT = 3,  // only aims
+};
+enum e_GM_pl_ai_firephase : u32 { AI_FIRE_POSTURE = 1, AI_FIRE_AIMING = 2, AI_FIRE_FIRING = 3, AI_FIRE_PAUSE = 4 };
+
+struct s_GM_pl_ai_shooting {
+  u32 shootState = AI_SHOOT_IDLE;
+  u32 quickShot = 0;  // from the hip: suppression doesn't stop it
+  float shootTimer = 0;
+  s_GM_pl_ai_firepose firePose;
+  c_GM_player* shootPlayer = nullptr;
+  c_Vector3 shootPos;
+  const s_GM_AiUse* fireEntry = nullptr;  // the rhythm of the bursts
+  u32 firePhase = 0;                      // e_GM_pl_ai_firephase
+  float phaseTimer = 0;
+  u32 burstsLeft = 0;
+
+  bool HasTarget() const { return shootState == AI_SHOOT_ENEMY || shootState == AI_SHOOT_SUSPECT; }
+};
+
+struct s_GM_pl_ai_battle {
+  u32 state = AI_BATTLE_UNDECIDED;
+  float moveTimer = 0;    // to the next test of the spot
+  float ticketTimer = 0;  // to the next search for a better one
+  u32 ticket = 0;
+  s_GM_pl_ai_firepose pose;  // in which the spot hides
+  s_GM_pl_ai_shooting shooting;
+  c_GM_player* target = nullptr;  // whom the test of the spot could hit
+  c_Vector3 targetPos;
+  u32 targetIsSuspect = 0;
+  float speechTimer = AI_NOT_STARTED;
+  float coverHold = 0;  // above 0 it looks for no better spot
+  float glanceDelay = 0, glanceCooldown = 0;
+
+  bool IsInPlace() const { return state == AI_BATTLE_OPEN || state == AI_BATTLE_COVERED; }
+};
+
+enum e_GM_pl_ai_dangerkind : u32 {
+  AI_DANGER_NONE = 0,
+  AI_DANGER_MOVING = 1,
+  AI_DANGER_NEW = 2,  // the spot is still to be judged
+  AI_DANGER_OPEN_BLIND = 3,
+  AI_DANGER_OPEN_VIEW = 4,
+  AI_DANGER_HIDDEN_BLIND = 5,
+  AI_DANGER_HIDDEN_VIEW = 6,
+};
+enum e_GM_pl_ai_dangersub : u32 { AI_DANGER_HIDING = 1, AI_DANGER_WATCHING = 2 };
+
+struct s_GM_pl_ai_danger {
+  u32 kind = AI_DANGER_NONE;
+  float stepTimer = 0;
+  u32 settleSteps = 0;  // that only judge the spot
+  float holdTimer = 0;  // above 0 it takes up no other danger
+  float moveTimer = 0;
+  float elapsed = 0;  // searching for a view of `elapsedDanger`
+  s_GM_AiFakeDanger* elapsedDanger = nullptr;
+  s_GM_AiFakeDanger* danger = nullptr;
+  s_GM_pl_ai_firepose hidingPose, watchPose;
+  c_Vector3 point;
+  u32 subKind = 0;  // e_GM_pl_ai_dangersub, with a view
+  u32 reserved = 0;
+  float subTimer = 0;
+
+  bool HasView() const { return kind == AI_DANGER_OPEN_VIEW || kind == AI_DANGER_HIDDEN_VIEW; }
+  bool IsBlind() const { return kind == AI_DANGER_OPEN_BLIND || kind == AI_DANGER_HIDDEN_BLIND; }
+};
+
+enum e_GM_pl_ai_loglevel : u32 { AI_LOG_ERROR = 0, AI_LOG_WARNING = 1, AI_LOG_INFO = 2 };
+
+struct s_GM_pl_ai_log {  // the last things that went wrong; saved as it lies
+  static constexpr u32 LINES = 16, LINE_SIZE = 160;
+  u32 next = 0;
+  char lines[LINES][LINE_SIZE] = {};
+  u32 textStart[LINES] = {};  // behind level and time
+  u32 repeats[LINES] = {};
+  float lastTime[LINES] = {};
+
+  void Add(u32 level, std::string_view message);
+};
+
+struct s_GM_pl_ai_weaponchoice {
+  c_GM_pl_ai* owner = nullptr;
+  float periodTimer = 0;
+  float nowTimer = 0;  // above 0 it is counted instead
+
+  void DoTick(float dt);
+};
+
+enum e_GM_pl_ai_placekind : u32 { AI_PLACE_NEW = 1, AI_PLACE_LOOK = 2, AI_PLACE_CHECK = 3 };
+enum e_GM_pl_ai_placeflag : u32 {
+  AI_PLACE_AT_ONCE = 1,   // for as long as it stays in sight
+  AI_PLACE_POSE = 2,      // carries a posture
+  AI_PLACE_STANDING = 4,  // not while it walks
+};
+
+struct s_GM_pl_ai_watchplace {
+  u32 kind = AI_PLACE_NEW;
+  u32 flags = 0;
+  c_GM_player* player = nullptr;
+  c_Vector3 point;
+  float delay = 0;
+  float lookTime = 0;
+  float checkDelay = 0;  // how long the suspect must have been quiet
+  s_GM_pl_ai_firepose pose;
+  float recheckTimer = 0;
+  u32 blockedCount = 0;
+};
+
+struct s_GM_pl_ai_watchplaces {
+  c_GM_pl_ai* owner = nullptr;
+  t_GM_AiTable<s_GM_pl_ai_watchplace, 3> places;
+
+  int Add(c_GM_player* player, const c_Vector3& point, float delay, float look_time, u32 flags);
+  void RemovePlayer(const c_GM_player* player);
+  int FindLooking() const;  // its index, or -1
+  void DoTick(float dt);
+
+ private:
+  // Each answers whether the place stays.
+  bool Step(s_GM_pl_ai_watchplace* place, float dt);
+  bool Look(s_GM_pl_ai_watchplace* place, float dt);
+  bool Check(s_GM_pl_ai_watchplace* place);
+  void Begin(s_GM_pl_ai_watchplace* place);
+};

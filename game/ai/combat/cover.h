@@ -1,0 +1,144 @@
+// The questions that are asked about cover: does this spot hide me, where is one, whom can I hit from here.
+#pragma once
+
+#include <span>
+
+#include "base/math.h"
+#include "game/ai/hideout.h"
+
+class c_GM_pl_ai;
+class c_GM_player;
+struct c_SPO_Sector;
+struct s_GM_AiPeril;
+struct s_GM_area;
+
+struct s_GM_pl_ai_firepose {
+  u32 valid = 0;  // taken around a corner
+  u32 stance = 0;
+  float aim = 0;   // 1 or 0
+  float lean = 0;  // -1 left, 1 right
+  float yaw = 0;
+};
+
+enum e_GM_pl_ai_coverflag : u32 {
+  AI_COVER_HIDE_ONLY = 1,     // no shot is needed, or tested
+  AI_COVER_ELSE_HIDE = 2,     // a search that finds no shot takes what only hides
+  AI_COVER_NO_HIDING = 4,     // every spot counts as hidden: crouching,
+  AI_COVER_FROM_HIP = 8,      //
+  AI_COVER_UPRIGHT = 0x10,    // or standing
+  AI_COVER_NO_LEAN = 0x20,    //
+  AI_COVER_FACE_MAIN = 0x40,  // on a circle, get behind it from the main threat first
+};
+enum e_GM_pl_ai_stances : u32 { AI_MAY_STAND = 1, AI_MAY_CROUCH = 2, AI_MAY_BOTH = 3 };
+enum e_GM_pl_ai_masks : u32 { AI_MASK_THREATS = 1, AI_MASK_TARGETS = 2 };  // test one point for each direction
+
+constexpr u32 AI_MAX_THREATS = 64;  // and targets
+
+struct s_GM_pl_ai_exposure {  // what a spot must hide from
+  std::span<const c_Vector3> threats;
+  const s_GM_area* const* threatAreas = nullptr;  // optional; a threat with an area counts only for spots inside
+  const u8* threatSkip = nullptr;                 // optional
+  std::span<const s_GM_AiPeril> perils;
+
+  bool Counts(u32 threat, const c_Vector3& spot) const;
+};
+
+struct s_GM_pl_ai_targets {  // what one wants to hit from it
+  std::span<const c_Vector3> targets;
+  const u8* targetSkip = nullptr;          // optional
+  c_SPO_Sector** targetSectors = nullptr;  // optional; filled as they are looked up
+};
+
+struct s_GM_pl_ai_spottest : s_GM_pl_ai_exposure, s_GM_pl_ai_targets {
+  u32 flags = 0;  // e_GM_pl_ai_coverflag
+  c_Vector3 pos;
+  u32 stances = 0;  // e_GM_pl_ai_stances
+
+  // The answer.
+  u32 canShoot = 0;
+  s_GM_pl_ai_firepose firePose;
+  s_GM_pl_ai_firepose hidingPose;
+  u32 targetIndex = 0;
+};
+
+constexpr u32 AI_WAY_CHECKS = 4;
+
+struct s_GM_pl_ai_cover {  // what a search for cover has found
+  c_Vector3 spot;
+  u32 canShoot = 0;
+  u32 stance = 0;  // in which it hides
+  c_GM_Hideout* hideout = nullptr;
+  float cornerParam = -1;  // along the arm of a corner
+  float wayLen[AI_WAY_CHECKS] = {};
+};
+
+struct s_GM_pl_ai_coverreq : s_GM_pl_ai_exposure, s_GM_pl_ai_targets, s_GM_pl_ai_cover {
+  u32 flags = 0;  // e_GM_pl_ai_coverflag
+  c_Vector3 centre;
+  float radius = 0;
+  float maxHeightDiff = 0;  // 0: any
+  const s_GM_area* area = nullptr;
+  u32 mainThreat = 0;
+  u32 wayCount = 0;  // the hideout must be within wayMax[i] of wayFrom[i], on foot
+  float wayMax[AI_WAY_CHECKS] = {};
+  c_Vector3 wayFrom[AI_WAY_CHECKS];
+  const c_GM_Hideout* excluded = nullptr;
+
+  u32 AddWayCheck(const c_Vector3& from, float limit) {
+    wayFrom[wayCount] = from, wayMax[wayCount] = limit;
+    return wayCount++;
+  }
+};
+
+enum e_GM_pl_ai_targetflag : u32 {
+  AI_TARGET_PREFERRED = 1,
+  AI_TARGET_FROM_HIP = 2,
+  AI_TARGET_ALARMS = 4,  // alarming suspects are candidates too
+  AI_TARGET_UPRIGHT = 8,
+};
+
+struct s_GM_pl_ai_targetreq {
+  u32 flags = 0;    // e_GM_pl_ai_targetflag
+  u32 stances = 0;  // e_GM_pl_ai_stances
+  u32 maxTargets = 0;
+  c_GM_player* prefPlayer = nullptr;
+  c_Vector3 prefPos;
+  u32 prefIsSuspect = 0;
+  float maxDist = 0;                                                          // 0: as far as it sees
+  int (*filter)(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) = nullptr;  // whether to aim at a candidate
+
+  // The answer.
+  s_GM_pl_ai_firepose firePose;
+  c_GM_player* player = nullptr;
+  c_Vector3 pos;
+  u32 isSuspect = 0;
+};
+
+// Sets the byte of each point that lies, from the reference, in the direction of an earlier one. 1: there was one.
+int MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask);
+
+enum e_GM_pl_ai_cornerphase : u32 {
+  AI_CORNER_REST = 1,
+  AI_CORNER_LEAN_OUT = 2,
+  AI_CORNER_LEAN_BACK = 3,
+  AI_CORNER_PEEK = 4,
+  AI_CORNER_LOOK_OUT = 5,
+  AI_CORNER_STEP_IN = 6,  // along the arm, towards the corner
+  AI_CORNER_STEP_OUT = 7,
+};
+
+struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds at a corner; none without a hideout
+  u32 phase = 0;                                     // e_GM_pl_ai_cornerphase
+  float progress = 0;                                // peeking: the aim sideways; looking out: seconds
+  float tilt = 0;                                    // peeking: the aim downwards; looking out: seconds to stay out
+  float holdTimer = 0;
+  float uncoveredTime = 0;
+
+  bool IsPeeking() const { return hideout && phase == AI_CORNER_PEEK; }
+  const s_GM_pl_ai_cornerref* Place() const { return hideout ? this : nullptr; }
+  float StartPeek(float hold);  // only from rest; else it answers the phase less 1
+  void EndPeek();
+  void StartLookOut(float stay) { phase = AI_CORNER_LOOK_OUT, progress = 0, tilt = stay; }
+  void CountUncovered(float dt);
+  float GetPeekAmount(const c_Vector3& target) const;  // the sideways aim that faces it; below 0: it is out of view
+};

@@ -1,0 +1,117 @@
+// What a computer-controlled character has been told to do: errands, team commands, serving a gun.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_Hideout;
+class c_GM_mwp;
+class c_GM_pl_ai;
+class c_GM_player;
+struct s_GM_pl_ai_knownenemy;
+struct s_GM_veh_seat;
+
+enum e_GM_pl_ai_taskflag : u32 {  // of a main task
+  AI_MAIN_ANY_COVER = 1,          // when none hides
+  AI_MAIN_KEEP = 2,               // when done
+  AI_MAIN_ALERT_TESTS = 4,        // in battle too
+  AI_MAIN_APPROACH = 8,           // each cover is nearer than the one before
+  AI_MAIN_WAIT_FOR_CHECKS = 0x10,
+  AI_MAIN_TOWARDS_ENEMIES = 0x20,
+  AI_MAIN_TOWARDS_SUSPECTS = 0x40,
+  AI_MAIN_ONLY_CALM = 0x80,  // no steps when alert or in battle
+  AI_MAIN_LEASH_WAY = 0x100,
+  AI_MAIN_NO_COVER_MOVES = 0x200,
+  AI_MAIN_QUIET_DONE = 0x400,
+  AI_MAIN_QUIET_STEP = 0x800,
+  AI_MAIN_DONE = 0x10000,  // and kept
+  AI_MAIN_FRESH = 0x20000,
+};
+enum e_GM_pl_ai_taskstate : u32 { AI_MAIN_WAITING = 1, AI_MAIN_STEPPING = 2 };
+
+enum e_GM_pl_ai_spectask : u32 {
+  AI_TASK_NONE = 0,
+  AI_TASK_ENTER_VEHICLE = 1,
+  AI_TASK_ENTER_GUN = 2,
+  AI_TASK_HEAL = 3,
+  AI_TASK_GIVE_AMMO = 4,
+  AI_TASK_SEARCH_BODY = 5,
+};
+enum e_GM_pl_ai_specstage : u32 {
+  AI_STAGE_START = 0,
+  AI_STAGE_WALKING = 1,
+  AI_STAGE_ARRIVED = 2,
+  AI_STAGE_PREPARING = 3,
+  AI_STAGE_ACTING = 4,
+  AI_STAGE_FINISHING = 5,
+};
+enum e_GM_pl_ai_bodyaction : u32 { AI_BODY_SEARCH = 0, AI_BODY_SEARCH_AND_SHOOT = 1, AI_BODY_SHOOT = 2 };
+
+enum e_GM_pl_ai_teammode : u32 {
+  AI_TEAM_NONE = 0,
+  AI_TEAM_ASKS = 1,  // takes commands when its script agrees
+  AI_TEAM_JOINED = 2,
+};
+
+class c_GM_pl_ai_teamcmd {  // what the local human has ordered
+ public:
+  c_GM_pl_ai* owner = nullptr;
+  u32 mode = AI_TEAM_NONE;  // e_GM_pl_ai_teammode
+  u32 type = 0;             // e_GM_teamcmd
+  u32 serial = 0;           // of the command
+  c_GM_player* target = nullptr;
+  c_Vector3 pos;
+  c_GM_Hideout* hideout = nullptr;
+  float timer = 0;
+  u32 state = 0;  // 1: the task has been started
+
+  void SetMode(u32 to);
+  // Without a position the old one stays; without a hideout it looks for none.
+  void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
+  void DoTick(float dt);
+  bool GivesCoverFire() const;
+  void LoseTarget();
+
+ private:
+  void ClearOrders();
+  void StartHold();
+  void Finish();
+  bool HasArrived() const;
+  void _DoTick_Follow();
+  void _DoTick_Move();
+  void _DoTick_MoveFast();
+  void _DoTick_CoverFire(float dt);
+  void _DoTick_Attack(float dt);
+};
+
+struct s_GM_pl_ai_firemark {  // where it is to give cover fire
+  u32 active = 0;
+  c_Vector3 point;
+  float radius = 0;
+};
+
+struct s_GM_pl_ai_mwpstate {  // after the local human has asked for its gun
+  float leaveTimer = 0;
+  u32 moveAway = 0;
+};
+
+struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a seat
+  c_GM_pl_ai* owner = nullptr;
+  float repickTimer = 0, aimTimer = 0;
+  c_Vector3 aimPos;
+  c_GM_player* target = nullptr;     // while there is one the trigger is held
+  float wishPitch = 0, wishYaw = 0;  // of the view from a seat
+  u32 fire = 0;                      // a scripted order has the gun on its target
+
+  void DoTick(float dt);
+
+ private:
+  void FollowOrder(float dt);
+  void PickTarget();
+  void Aim(float dt);
+  c_GM_player* PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const;
+  c_GM_player* PickSeatTarget(c_Vector3* point) const;
+  int CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
+  int CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded = nullptr) const;
+  int CanSeatHit(s_GM_veh_seat* seat, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
+};

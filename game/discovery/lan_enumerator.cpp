@@ -1,0 +1,103 @@
+#include "game/discovery/lan_enumerator.h"
+
+#include <algorithm>
+
+#include "game/discovery/enumeration_errors.h"
+#include "game/discovery/sockets.h"
+#include "game/frame/system/time.h"
+
+namespace ServerEnumeration {
+
+KrenLanEnumerator::KrenLanEnumerator(ServerList* found) : list(found) {
+  constexpr u16 version = 0x0101;
+  SOCK_Init(&version);
+}
+
+KrenLanEnumerator::~KrenLanEnumerator() {
+  CloseSocket();
+  SOCK_Exit();
+}
+
+void KrenLanEnumerator::CloseSocket() {
+  if (socket != ws::k_no_socket) SOCK_CloseSocket(socket);
+  socket = ws::k_no_socket;
+}
+
+void KrenLanEnumerator::Stop() {
+  running = false;
+  CloseSocket();
+}
+
+// The error is made first: closing may change the socket layer's last one.
+template <class E>
+void KrenLanEnumerator::GiveUp(const E& error) {
+  Stop();
+  throw error;
+}
+
+void KrenLanEnumerator::SetupSocket() {
+  constexpr const char* where = "KrenLanEnumerator::SetupSocket()";
+  socket = SOCK_UDPSocket();
+  if (socket == ws::k_no_socket) GiveUp(SocketSetupError(where, "can't open socket"));
+  if (SOCK_SetBlocking(socket, false)) GiveUp(SocketSetupError(where, "can't set socket to non-blocking"));
+  if (SOCK_SetBroadcast(socket, true)) GiveUp(SocketSetupError(where, "can't enable broadcasting on socket"));
+}
+
+void KrenLanEnumerator::Enumerate(const char*) {
+  constexpr u32 everybody = 0xFFFFFFFF;
+  constexpr u8 probe = 0;
+  if (socket == ws::k_no_socket) SetupSocket();
+  for (u16 port = LAN_FIRST_PORT; port < LAN_FIRST_PORT + LAN_PORTS; port++) {
+    const ws::s_Address to{ws::k_inet, ws::htons(port), everybody};
+    if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) != 1)
+      GiveUp(CannotSend("KrenLanEnumerator::Enumerate()", to.ip, to.port));
+  }
+  running = true;
+  start_time = W_GetTime();
+}
+
+static void ReadKeys(std::string_view pairs, ServerEntry* entry) {
+  for (size_t key_end; (key_end = pairs.find('\0')) != std::string_view::npos;) {
+    const std::string_view rest = pairs.substr(key_end + 1), value = rest.substr(0, rest.find('\0'));
+    entry->keys.SetString(std::string(pairs.substr(0, key_end)), std::string(value));
+    pairs = rest.substr(std::min(value.size() + 1, rest.size()));
+  }
+}
+
+void KrenLanEnumerator::ReadReply(u32 address, std::string_view reply, u32 ping) {
+  constexpr size_t port_at = 4;
+  if (reply.size() < port_at + 2) return;
+  const u16 port = static_cast<u16>(static_cast<u8>(reply[port_at]) | static_cast<u8>(reply[port_at + 1]) << 8);
+  if (!list->Find(address, port)) {
+    ServerEntry* const fresh = list->Add(std::make_unique<ServerEntry>(address, port));
+    if (added) added->Execute(fresh);
+  }
+  ServerEntry* const entry = running ? list->Find(address, port) : nullptr;
+  if (!entry) return;
+  entry->keys.SetInt("ping", static_cast<int>(ping));
+  if (reply.size() < LAN_REPLY_HEAD) return;
+  ReadKeys(reply.substr(LAN_REPLY_HEAD), entry);
+  if (updated) updated->Execute(entry);
+}
+
+void KrenLanEnumerator::HeartBeat() {
+  constexpr u32 patience = 3000, most_replies = 100;
+  if (!running) return;
+  const u32 passed = W_GetTime() - start_time;
+  if (passed > patience) {
+    Stop();
+    if (complete) complete->Execute(nullptr);
+    return;
+  }
+  for (u32 i = 0; i < most_replies && running; i++) {
+    char reply[4096];
+    ws::s_Address from;
+    int from_size = sizeof from;
+    const int length = SOCK_RecvFrom(socket, reply, sizeof reply, &from, &from_size);
+    if (length < 0 && SOCK_GetLastError() == ws::WSAEWOULDBLOCK) return;
+    if (length < 0) throw CannotRecv("KrenLanEnumerator::HeartBeat()");
+    ReadReply(from.ip, {reply, static_cast<size_t>(length)}, passed);
+  }
+}
+
+}  // namespace ServerEnumeration
