@@ -218,7 +218,8 @@ void c_GM_pl_ai_move::OnPointReached() {
   if (++wayIndex < wayPoints.size()) return;
   OccHO_MoveFinished();
   c_GM_player& player = Player();
-  if (wayFlags & AI_MOVE_EXACT && player.CanStandAt(wayTarget, 0, player.stance, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
+  if (wayFlags & AI_MOVE_EXACT &&
+      player.CanStandAt(wayTarget, 0, player.stance, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
     blendLeft = blendTime = BLEND_TIME;
     blendTarget = wayTarget, blendStart = player.pos;
     player.MoveColBody(wayTarget, player.stance);

@@ -112,7 +112,9 @@ class c_StandSearch {
 
   bool IsClearOfDoor(const c_Vector3& place) const {
     constexpr float BODY_RADIUS = 0.33f, FROM_HINGE = 0.34f;
-    const auto side = [&](const c_Vector3& point) { return outline::Turn(joint.hinge, joint.hinge + joint.leaf, point); };
+    const auto side = [&](const c_Vector3& point) {
+      return outline::Turn(joint.hinge, joint.hinge + joint.leaf, point);
+    };
     if (opening.Dot(handle - place) <= 0 && door->IsNearSphere({place, BODY_RADIUS})) return false;
     return place.DistXY(joint.hinge) > FROM_HINGE && side(place) * side(approach) >= 0;
   }

@@ -2,7 +2,7 @@
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "game/ai/agent.h"
-#include "game/ai/dangers.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/weapons/weapon.h"
 
