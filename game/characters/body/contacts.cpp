@@ -199,7 +199,7 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& contacts
 int c_GM_player::CheckFatalFall() {
   if (stateFlags & PL_FALLEN) return 1;
   c_Vector3 velocity = vel;
-  if (noColBody) COM_SNEAK2_GetVelocity(noColBody, 1, &velocity);
+  if (crawlBody) COM_SNEAK2_GetVelocity(crawlBody, 0, &velocity);
   if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
   if (velocity.z >= k_deadly_speed) return 0;
   stateFlags |= PL_FALLEN;

@@ -147,7 +147,7 @@ void KeepMode(float dt) {
     case GAM_VIEW_FREE:
     case GAM_VIEW_FIXED:
       if (GAM_free_camera.position.z > 90000) GAM_free_camera.position.z -= 100000;
-      return;
+      [[fallthrough]];
     case GAM_VIEW_THIRD_PERSON:
     case GAM_VIEW_FIRST_PERSON:
       return KeepOwnMode();
