@@ -7,7 +7,7 @@
 
 #include "base/box.h"
 #include "base/bytes.h"
-#include "engine/physics/materials.h"
+#include "engine/physics/geometry.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/plants.h"
 #include "engine/scene/node.h"

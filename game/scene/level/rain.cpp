@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
 
