@@ -81,7 +81,7 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
       {"write", 1, "write TEXT              letter by letter, into an open chat line or menu", Write},
       {"console", 1, "console TEXT            runs a console line", ConsoleLine},
       {"call", 1, "call NAME ARG...        a function of the game; \"call list\" names them", mine(&c_Session::Call)},
-      {"shot", 1, "shot FILE.bmp           saves the picture",
+      {"shot", 1, "shot FILE.png           saves the picture",
        [this](const s_STEP& s, std::string* error) {
          return SavePicture(s.Rest(1)) ? e_STEP::done : Say(error, "cannot save the picture");
        }},

@@ -74,7 +74,7 @@ bool TakeJoin(s_OPTIONS* o, const std::string& text) {
   return o->password.size() < 32;
 }
 
-// FILE.bmp or FILE.bmp@FRAME
+// FILE.png or FILE.png@FRAME
 bool TakeShot(s_OPTIONS* o, const std::string& text) {
   s_SHOT shot;
   const size_t at = text.rfind('@');
@@ -82,7 +82,7 @@ bool TakeShot(s_OPTIONS* o, const std::string& text) {
   if (at != std::string::npos && !Whole(text.substr(at + 1), 1, 1 << 30, &shot.frame)) return false;
   const std::string kind = shot.file.size() > 4 ? shot.file.substr(shot.file.size() - 4) : "";
   o->shots.push_back(shot);
-  return kind == ".bmp" || kind == ".jpg";
+  return kind == ".png" || kind == ".bmp" || kind == ".jpg";
 }
 
 const std::vector<s_ROW>& Rows() {
@@ -103,7 +103,7 @@ const std::vector<s_ROW>& Rows() {
       {"desk", "FILE", "such steps from a file, - from standard input", Text(&s_OPTIONS::step_files)},
       {"console", "TEXT", "a console line, once it shows", Text(&s_OPTIONS::console)},
       {"call", "NAME[,ARG...]", "a function of the game, once it shows", Text(&s_OPTIONS::calls)},
-      {"shot", "FILE.bmp[@FRAME]", "save a picture of that frame, else of the last", TakeShot},
+      {"shot", "FILE.png[@FRAME]", "save a picture of that frame, else of the last; also .bmp, .jpg", TakeShot},
       {"save", "FILE.sco", "save the editor's scene at the end", Text(&s_OPTIONS::save)},
       {"Where and how", nullptr, nullptr, nullptr},
       {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},

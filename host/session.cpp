@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/format.h"
@@ -96,7 +97,15 @@ void c_Session::Fail(int why, const std::string& text) {
 }
 
 int c_Session::Run() {
-  if (!ReadSteps() || !FindFolders()) return code;
+  if (Start()) {
+    while (Frame()) {}
+    Finish();
+  }
+  return Stop();
+}
+
+bool c_Session::Start() {
+  if (!ReadSteps() || !FindFolders()) return false;
   if (options.rate > 0) clk::Manual(1);
   desk::Strict(options.strict);
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
@@ -106,13 +115,14 @@ int c_Session::Run() {
   if (!StartModule()) {
     Fail(EXIT_START, "the game does not start; kren_log.txt in " + options.write + " says more");
     PrintNews();
-    return code;  // nothing of a failed start can be released
+    return false;
   }
-  if (StartTask()) {
-    while (Frame()) {}
-    Finish();
-  }
-  End();
+  module_runs = true;
+  return StartTask();
+}
+
+int c_Session::Stop() {
+  if (std::exchange(module_runs, false)) End();  // nothing of a failed start can be released
   return code;
 }
 

@@ -24,6 +24,14 @@ class c_Session {
   explicit c_Session(const s_OPTIONS& options);
   int Run();  // one of e_EXIT
 
+  // The same in pieces, for whoever looks at the game between its frames.
+  bool Start();  // false: what was asked for does not run
+  bool Frame();  // false: the end
+  int Stop();    // one of e_EXIT
+  bool AddStep(const std::string& text) { return AddLine(&AddTrack("step"), text); }
+  bool Shows() const { return shown_at != 0; }
+  c_SoftDriver* Driver() const { return driver.get(); }
+
   std::string StepsHelp() const;
 
  private:
@@ -37,7 +45,6 @@ class c_Session {
   bool StartScene(bool as_game);
 
   // session.cpp
-  bool Frame();  // false: the end
   bool DrawFrame();
   void Watch();
   bool IsOver() const;
@@ -88,7 +95,7 @@ class c_Session {
   u32 printed = 0;   // console lines
   int code = EXIT_GOOD;
   float server_pause = 0;
-  bool server_ended = false, stopping = false;
+  bool module_runs = false, server_ended = false, stopping = false;
 };
 
 void CatchSignals();

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 
@@ -60,6 +61,8 @@ C* TakeText(const u8* data, u32* pos) {
 }
 
 }  // namespace
+
+void GAM_SAV_MarkFailed() { g_read.failed = true; }
 
 void GAM_SAV_Begin(u32 id) {
   g_block.assign(HEAD, 0);

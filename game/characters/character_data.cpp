@@ -1,4 +1,5 @@
 // What all characters share, from the start of the game to its end.
+#include "game/characters/body/class_preview.h"
 #include "game/characters/models.h"
 #include "game/characters/player_script.h"
 
@@ -11,6 +12,7 @@ void GAM_PL_InitCharacterData() {
 }
 
 void GAM_PL_ReleaseCharacterData() {
+  GAM_PL_ClassPreview_Release();
   GM_PL_scripts.Release();
   GAM_PL_common.equipment_ammo.Clear();
   GAM_PL_common.equipment.Release();

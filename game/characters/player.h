@@ -79,7 +79,7 @@ enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
   PL_ON_SLOPE = 2,  // too steep to walk
   PL_MOVING = 4,    // by its own power
   PL_GROUND_NEAR = 8,
-  PL_CONTACT = 0x10,
+  PL_CONTACT = 0x10,  // its last move met another character
   PL_AIM_RISING = 0x20,
   PL_SPRINTING = 0x40,
   PL_NO_HIT_TESTS = 0x80,
@@ -167,7 +167,7 @@ class c_GM_player {
   c_ISKE* skel = nullptr;
   s_NOD* headNod = nullptr;
   c_ISKE* headSkel = nullptr;
-  s_NOD* lodNod[2] = {};     // shown from afar: standing, crouching
+  s_NOD* lodNod[2] = {};         // shown from afar: standing, crouching
   s_I3D_Item* handItem[2] = {};  // right, left; parts of the body that wear the skin of the head
   u32 handTex[2] = {};
   i32 fpvHands = 0;  // number of the first-person hands
@@ -690,6 +690,7 @@ class c_GM_player {
   void AskNearestForAmmo();
 
   // --- equipment ---
+  void WearEquipment(int preload_only);  // what its network player names
   void AddEquipmentList(const char* list, const char* head, int preload_only);
   void AddEquipmentFile(const std::string& entry, const char* head, int preload_only);
   void AddHeadGear(const std::string& model, const char* head, int preload_only);

@@ -59,7 +59,10 @@ void ArrangeScene() {
   GAM_Measured(SECTION_GROUND_EFFECTS, GAM_GEFF_Render);
   GAM_Measured(SECTION_ITEMS, [] { GM_items.DoTick(); });
   GAM_Mark(18);
-  if (GNT_main.local_character) GNT_main.local_character->teamCmd.RenderGesture();
+  if (c_GM_player* const own = GNT_main.local_character) {
+    own->teamCmd.RenderGesture();
+    own->radioCall.RenderMark();
+  }
 }
 
 void DrawEffectsAndHands() {

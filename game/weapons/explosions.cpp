@@ -107,7 +107,7 @@ float s_GM_explosion::GetSight(const c_Vector3& offset, const void* ignore, u32 
 // ---- carrying it out ----
 
 void c_GM_WeapSystem::AddEffect(const s_GM_explosion& explosion) {
-  if (pending.size() < WEAP_PENDING_EXPLOSIONS) pending.push_back(explosion);
+  if (pending.size() < WEAP_PENDING_EXPLOSIONS && IsFinite(explosion.center)) pending.push_back(explosion);
 }
 
 // Scripts may answer a blast with further ones, which then belong to this frame.

@@ -1,3 +1,301 @@
 #include "game/weapons/items.h"
 
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include "engine/core/log.h"
+#include "engine/physics/bodies.h"
+#include "engine/render/scene_draw.h"
+#include "engine/script/script.h"
+#include "game/ai/area.h"
+#include "game/frame/forget.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/level/save_io.h"
+#include "game/scene/physics/line_collide.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon_system.h"
+
 c_GM_items GM_items;
+
+namespace {
+
+constexpr u32 HIDE_EDITOR_KINDS = 0xCFFADC;
+constexpr u32 BODY_STATE = 4096;  // bytes, at most
+
+template <class I, class F>
+s_GM_item* Find(I first, I last, F is_it) {
+  const I found = std::find_if(first, last, is_it);
+  return found == last ? nullptr : *found;
+}
+
+bool CanBeTaken(const s_GM_item& item) { return !(item.flags & ITEM_NO_PICKUP) && !item.hidden; }
+
+template <class F>
+u32 CollectInSphere(const s_sphere& sphere, u32 game_flag, s_GM_item** out, u32 max, F wanted) {
+  s_NOD* bodies[128];
+  const u32 found = COM_Tesmor_EnumerateObjectsInSphere(&sphere, bodies, std::size(bodies));
+  u32 count = 0;
+  for (u32 i = 0; i < found && count < max; i++) {
+    s_GM_item* const item = bodies[i]->gflags & game_flag ? GM_items.FindByPhysNod(bodies[i]) : nullptr;
+    if (item && wanted(*item)) out[count++] = item;
+  }
+  return count;
+}
+
+void Announce(const s_GM_item& item, const s_GM_itemcreate& record) {
+  s_GNT_Message<1024> message(SRV_TESMOR_INGAMECREATED);
+  message.WriteBits(record.temp_id, 32);
+  if (record.temp_id) message.WriteBits(record.client, 32);
+  item.net_object->WriteEntry(&message);
+  item.net_object->WriteState(&message, 0, 1, 1);
+  GNT_main.server->Send(GNT_main.server->Others(), message);
+}
+
+}  // namespace
+
+void c_GM_items::Init() {
+  GM_OnForget([](e_GM_Gone kind, const void* gone) {
+    if (kind == e_GM_Gone::node) GM_items.Forget(static_cast<const s_NOD*>(gone));
+  });
+  LoadTypes("ini\\items.txt");
+}
+
+void c_GM_items::Release() {
+  ReleaseLevel();
+  for (s_GM_itemtype& type : types) type.Release();
+}
+
+void c_GM_items::PreloadWeapons() {
+  for (size_t i = 0; i < items.size(); i++) {
+    const s_GM_itemtype& type = types[items[i]->type];
+    const s_GM_AmmoType* const ammo = type.ammo ? GM_weapons.GetAmmoType(type.ammo) : nullptr;
+    for (const u32 id : {type.weapon, ammo ? static_cast<u32>(ammo->weapon) : 0})
+      if (c_tweap* const weapon = id ? GM_weapons.GetTweap(id) : nullptr) weapon->Preload(1);
+  }
+}
+
+// ---- coming and going ----
+
+s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, int announce) {
+  GetType(record.type)->Preload();
+  auto item = std::make_unique<s_GM_item>();
+  if (!item->Init(record)) return item->Release(), nullptr;
+  if (announce && item->net_object) Announce(*item, record);
+  return items.emplace_back(item.release());
+}
+
+void c_GM_items::ClientCreate(s_GM_itemcreate record) {
+  if (!GNT_main.client || record.data.size() > ITEM_DATA) return;
+  u32 temp_id = 0;
+  if (s_GM_item* const item = record.flags & ITEM_C_AT_ONCE ? Create(record, 0) : nullptr) {
+    next_temp_id = std::max(next_temp_id + 1, 1u);
+    temp_id = item->temp_id = next_temp_id;
+    item->body->phs->flags &= ~u32{PHS_SYNC};
+  }
+  s_GNT_Message<1024> message(CLN_TESMOR_INGAMECREATED);
+  s_GM_item::WriteCreate(&message, record, temp_id);
+  GNT_main.client->Send(message);
+}
+
+void c_GM_items::Remove(s_GM_item* item, int release_only) { Remove(item, release_only, 1); }
+
+// It leaves the lists before its script hears of it, so that nothing the script does can reach it again.
+void c_GM_items::Remove(s_GM_item* item, int release_only, int announce) {
+  std::erase(removals, item);
+  item->queued = 0;
+  if (!release_only && !item->Remove(announce)) return;
+  const auto place = std::find(items.begin(), items.end(), item);
+  if (place == items.end()) return;
+  *place = items.back();
+  items.pop_back();
+  item->Release();
+  delete item;
+}
+
+void c_GM_items::QueueRemoval(s_GM_item* item) {
+  if (item->queued || item->hidden) return;
+  item->queued = 1;
+  removals.push_back(item);
+}
+
+// Release events may ask for more; those of items that are made meanwhile wait for the next time.
+void c_GM_items::ProcessRemovals() {
+  for (size_t left = items.size(); left && !removals.empty(); left--) Remove(removals.front(), 0);
+}
+
+// By handles: the script of one may remove others.
+template <class F>
+void c_GM_items::RemoveIf(int announce, F goes) {
+  std::vector<u32> handles;
+  for (const s_GM_item* const item : items)
+    if (goes(*item)) handles.push_back(SCR_H(item));
+  for (const u32 handle : handles)
+    if (s_GM_item* const item = SCR_P<s_GM_item>(handle)) Remove(item, 0, announce);
+}
+
+void c_GM_items::RemoveInArea(u32 type, const s_GM_area* area) {
+  RemoveIf(1, [&](const s_GM_item& i) { return (!type || i.type == type) && area->IsInside(GM_PartPos(i.body)); });
+}
+
+void c_GM_items::RemoveTemporary() {
+  RemoveIf(0, [](const s_GM_item& item) { return !(item.flags & ITEM_SCENE); });
+  for (size_t i = 0; i < items.size(); i++)
+    if (items[i]->flags & ITEM_SCENE) items[i]->Restore();
+}
+
+void c_GM_items::ReleaseLevel() {
+  // Release events can make new items, but not for ever.
+  for (size_t left = items.size() + ITEM_TYPES; !items.empty(); left -= left > 0) {
+    if (!left) GAM_OBJSCR_DeleteLink(items.back()->nod);
+    Remove(items.back(), 1);
+  }
+}
+
+// A scene's item ends with its node.
+void c_GM_items::Forget(const s_NOD* nod) {
+  if (!(nod->gflags & NG_ITEM_BODY) && !(nod->flags & NF_VARIANT)) return;
+  const auto is_it = [nod](const s_GM_item* i) { return i->flags & ITEM_SCENE && (i->nod == nod || i->body == nod); };
+  while (s_GM_item* const item = Find(items.begin(), items.end(), is_it)) {
+    GAM_OBJSCR_DeleteLink(item->nod);
+    Remove(item, 1);
+  }
+}
+
+// ---- searches ----
+
+s_GM_item* c_GM_items::FindByNetId(u32 object) const {
+  return Find(items.begin(), items.end(), [=](s_GM_item* i) { return i->net_object && i->net_object->id == object; });
+}
+
+s_GM_item* c_GM_items::FindByTempId(u32 id) const {
+  return Find(items.rbegin(), items.rend(), [=](s_GM_item* i) { return i->temp_id == id; });
+}
+
+s_GM_item* c_GM_items::FindByPhysNod(const s_NOD* body) const {
+  return Find(items.begin(), items.end(), [=](s_GM_item* i) { return i->body == body; });
+}
+
+s_GM_item* c_GM_items::FindByData(u32 type, const void* data, u32 length) const {
+  return Find(items.begin(), items.end(), [=](s_GM_item* i) {
+    return i->type == type && i->data.size() == length && (!length || !memcmp(i->data.data(), data, length));
+  });
+}
+
+s_GM_item* c_GM_items::FindPickup(const c_Vector3& eye, const c_Vector3& direction,
+                                  const c_GM_player* character) const {
+  s_COM_COL_info_col hits[16];
+  s_GAM_COL_LineCollide line;
+  line.flags = COLF_GEOMETRY | COLF_PLAYERS | COLF_PHYSICS | COLF_PHYSICS_SYNC;
+  line.start = &eye, line.segment = &direction, line.ignore = character;
+  line.results = hits, line.capacity = std::size(hits);
+  if (!GAM_COL_GetLineCollide(&line)) return nullptr;
+  for (u32 i = 0; i < line.count; i++) {
+    if (hits[i].kind != GAM_COL_HIT_PHYSICS) return nullptr;
+    if (hits[i].nod->gflags & NG_PICKUP_RAY_PASSES) continue;
+    s_GM_item* const item = hits[i].nod->gflags & NG_ITEM_BODY ? FindByPhysNod(hits[i].nod) : nullptr;
+    return item && CanBeTaken(*item) ? item : nullptr;
+  }
+  return nullptr;
+}
+
+u32 c_GM_items::EnumInSphere(const s_sphere& sphere, s_GM_item** out, u32 max) const {
+  return CollectInSphere(sphere, NG_AUTO_PICKUP, out, max, [this](const s_GM_item& item) {
+    return COM_Tesmor_IsSleeping(item.body) && CanBeTaken(item) && item.type && !types[item.type].no_auto_pickup;
+  });
+}
+
+u32 c_GM_items::FindInSphere(const s_sphere& sphere, const u32* wanted, u32 wanted_count, s_GM_item** out,
+                             u32 max) const {
+  return CollectInSphere(sphere, NG_ITEM_BODY, out, max,
+                         [=](const s_GM_item& item) { return std::count(wanted, wanted + wanted_count, item.type); });
+}
+
+// ---- each frame ----
+
+void c_GM_items::Tick(float dt) {
+  ProcessRemovals();
+  for (size_t i = 0; i < items.size(); i++) {
+    s_GM_item* const item = items[i];
+    if (item->hidden) continue;
+    if (item->life > 0 && (item->life -= dt) <= 0)
+      QueueRemoval(item);
+    else if (item->nod->obj_script && item->nod->obj_script->owner)  // the scene's own scripts are ticked by the level
+      GM_level.ObjScr_Tick(item->nod, dt);
+  }
+  ProcessRemovals();
+}
+
+void c_GM_items::DoTick() {
+  for (const s_GM_item* const item : items) {
+    // Until the server's first state arrives a client doesn't know where it is, unless it has made it itself.
+    const bool unplaced = item->net_object && item->net_object->flags & TESMOR_FRESH && !item->temp_id;
+    if (!item->hidden && !item->not_rendered && !unplaced) BES_RenderNOD(item->nod, HIDE_EDITOR_KINDS);
+  }
+}
+
+// ---- saved games ----
+
+template <class IO>
+static void LayoutSaved(IO& io, s_GM_item& item) {
+  io.Value(item.flags), io.Value(item.type), io.Value(item.life), io.Text(item.model);
+  io.Value(item.net.flags);
+  if (item.net.flags & ITEM_NET_GROUP) io.Value(item.net.group);
+  if (item.net.flags & ITEM_NET_MASS) io.Value(item.net.mass);
+  if (item.net.flags & ITEM_NET_FORCE) io.Value(item.net.force);
+  io.Bytes(item.data);
+  if (item.flags & ITEM_SCENE) io.Nod(item.nod), io.Value(item.hidden);
+}
+
+static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_script ? item->nod->obj_script->script : 0; }
+
+void c_GM_items::Save() {
+  ProcessRemovals();
+  s_SAV_Writer io;
+  io.Count(items, 0), io.Value(next_temp_id);
+  for (s_GM_item* const item : items) {
+    LayoutSaved(io, *item);
+    if (!(item->flags & ITEM_SCENE)) {
+      u8 state[BODY_STATE];
+      const u32 size = COM_Tesmor_SaveObjectState(item->body, state, sizeof state);
+      size ? GAM_SAV_Extend(state, size) : io.Value(u32{sizeof size});  // a state begins with its length
+    }
+    GAM_SAV_ExtendScript(ScriptOf(item));
+  }
+}
+
+void c_GM_items::Load(const u8* data, u32* position) {
+  constexpr u32 least_bytes = 32;
+  ReleaseLevel();
+  const u32 count = GAM_SAV_GetCount(data, position, least_bytes);
+  s_SAV_Reader{data, position}.Value(next_temp_id);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) LoadItem(data, position);
+}
+
+void c_GM_items::LoadItem(const u8* data, u32* position) {
+  s_SAV_Reader io{data, position};
+  s_GM_item saved;
+  LayoutSaved(io, saved);
+  const bool of_scene = saved.flags & ITEM_SCENE;
+  const u8* state = nullptr;
+  if (!of_scene) {
+    u32 ahead = *position;
+    const u32 size = s_SAV_Reader{data, &ahead}.Get<u32>();
+    state = GAM_SAV_Take(data, position, std::max<u32>(size, sizeof size));
+  }
+  s_GM_itemcreate record;
+  record.flags = ITEM_C_RESTORED;
+  record.type = saved.type, record.model = saved.model, record.nod = saved.nod;
+  record.data = saved.data, record.net = saved.net;
+  s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, 0) : nullptr;
+  u32 size = 0;
+  GAM_SAV_GetScript(ScriptOf(item), data, position, &size);
+  if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
+  item->flags = saved.flags, item->life = saved.life, item->hidden = saved.hidden;
+  item->data = saved.data;  // as it was, whatever its script has made of it at its start
+  if (state) COM_Tesmor_LoadObjectState(item->body, state, &size);
+  GM_level.ObjScr_Restored(item->nod);
+}

@@ -7,14 +7,12 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/frame/in_use.h"
 
 class c_GM_player;
 class c_GNT_TesmorObj;
 struct s_GM_area;
 struct s_GNT_BitStream;
 struct s_NOD;
-struct s_SC_ItemCreate;
 struct s_sphere;
 
 constexpr u32 ITEM_TYPES = 256;
@@ -54,7 +52,7 @@ struct s_GM_itemtype {
 
 struct s_GM_itemnet {  // what differs from the model's own physics
   u32 flags = 0;       // e_GM_itemnetflag
-  u32 group = 0;
+  u32 group = 0;       // as the flags of a physics set-up
   float mass = 0, force = 0;
 };
 
@@ -68,9 +66,6 @@ struct s_GM_itemcreate {
   s_GM_itemnet net;
   int client_dynamic = 0;
   u32 temp_id = 0, client = 0;  // who asked for it
-
-  s_GM_itemcreate() = default;
-  explicit s_GM_itemcreate(const s_SC_ItemCreate& record);
 };
 
 struct s_GM_item {
@@ -87,11 +82,10 @@ struct s_GM_item {
   u32 hidden = 0;  // a scene item that was taken
   u32 not_rendered = 0;
   int queued = 0;  // for removal
-  s_GM_InUse in_use;
 
-  int Init(const s_GM_itemcreate& record);
+  int Init(const s_GM_itemcreate& record);  // 0: no model, or no room for it
   void Release();
-  int Remove(int announce);  // 1: it is to be freed
+  int Remove(int announce);  // 1: it is to be released and freed
   void Restore();            // of the scene, at the restart of a map
   const char16_t* GetName() const;
   void SetData(const void* bytes, u32 length);
@@ -104,8 +98,11 @@ struct s_GM_item {
   static int ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // 0: refused
 
  private:
-  int CreatePhysics(s_NOD* part, const s_GM_itemcreate& record);
-  void MakeScript(int restored);
+  int MakeNod(const s_GM_itemcreate& record);
+  int CreatePhysics(s_NOD* part, const s_GM_itemcreate& record);  // how many bodies were made
+  int CreateBody(s_NOD* part, const s_GM_itemcreate& record);
+  void ShowAsWeapon();
+  void MakeScript();
 };
 
 class c_GM_items {
@@ -125,8 +122,10 @@ class c_GM_items {
   void RemoveInArea(u32 type, const s_GM_area* area);  // type 0: all
   void RemoveTemporary();
   void ReleaseLevel();
+  void Forget(const s_NOD* nod);  // the node goes
 
   u32 Count() const { return static_cast<u32>(items.size()); }
+  s_GM_item* Get(u32 index) const { return index < items.size() ? items[index] : nullptr; }
   s_GM_item* FindByNetId(u32 object) const;
   s_GM_item* FindByTempId(u32 id) const;
   s_GM_item* FindByPhysNod(const s_NOD* body) const;
@@ -144,7 +143,10 @@ class c_GM_items {
   static int ReadState(s_GNT_BitStream* stream, s_GM_itemcreate* out, u32* hidden);
 
  private:
-  void Free(s_GM_item* item);
+  void Remove(s_GM_item* item, int release_only, int announce);
+  template <class F>
+  void RemoveIf(int announce, F goes);
+  void LoadItem(const u8* data, u32* position);
 
   std::array<s_GM_itemtype, ITEM_TYPES> types;
   std::vector<s_GM_item*> items;  // owned

@@ -1,3 +1,310 @@
 #include "game/weapons/mounted_weapon.h"
 
-c_GM_mwp_list GM_mwps;
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/physics/character_move.h"
+#include "engine/physics/geometry.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/sectors.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/frame/breadcrumb.h"
+#include "game/frame/forget.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/save_io.h"
+#include "game/script/objects.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/link_animations.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+constexpr float HEAT_STOPS = 0.99f, HEAT_FREES = 0.75f;
+constexpr float TURN_LEVEL_MOST = 0.4f, TURN_LEVEL_HEARD = 0.15f;
+constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | 0x7700;
+constexpr u32 SECTION_WEAPON = 4285;
+}  // namespace
+
+// ---- life ----
+
+void c_GM_mwp::Init(const s_SC_MWP_Create& record) {
+  on_vehicle = record.on_vehicle, flags = record.flags;
+  placed = GM_mwps.placing != 0, placed_weapon = GM_mwps.placing_weapon;
+  std::copy_n(record.script_values, 2, script_values), std::copy_n(record.more_values, 2, more_values);
+  nod = record.nod, base = record.base, pitch_nod = record.pitch, yaw_nod = record.yaw;
+  direction_nod = record.direction, camera_nod = record.camera, use_nod = record.use, entry_nod = record.entry;
+  if (const s_NOD* const entity = BES_GetParentEntity(nod)) id = entity->entity;
+  use_radius = record.use_radius, use_distance = record.use_distance;
+  if (record.use_cosine != 0) use_cosine = record.use_cosine;
+  yaw_min = record.yaw_min, yaw_max = record.yaw_max, pitch_min = record.pitch_min, pitch_max = record.pitch_max;
+  sensitivity = record.sensitivity, pitch_speed = record.pitch_speed, yaw_speed = record.yaw_speed;
+  weapon_type = record.weapon, flash_rotation = record.flash_rotation, turn_sound = record.turn_sound;
+  heat_per_shot = record.heat_per_shot, cooling = record.cooling, barrel_length = record.barrel_length;
+  if (record.anim_folder) anim_folder = record.anim_folder;
+  sound_pitch = pitch = (pitch_min + pitch_max) / 2, sound_yaw = yaw = (yaw_min + yaw_max) / 2;
+  first_pitch_rot = GM_PartPlace(pitch_nod).rotation.x, first_yaw_rot = GM_PartPlace(yaw_nod).rotation.z;
+
+  const bool several = record.barrel_count > 1 && record.barrels;
+  barrels.resize(several ? std::min(record.barrel_count, MWP_BARRELS) : 1);
+  for (size_t i = 0; i < barrels.size(); i++) {
+    s_Barrel& b = barrels[i];
+    b.nod = several ? record.barrels[i].nod : record.barrel;
+    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, 0, 0);
+    if (b.flash) b.flash->flags |= NF_NOT_RENDERED;
+  }
+  MeasureUseDirection();
+  LoadAnims();
+  MakeWeapon();
+}
+
+void c_GM_mwp::MeasureUseDirection() { use_direction = GM_PartAxis(use_nod, AXIS_Y); }
+
+void c_GM_mwp::LoadAnims() {
+  const char* const names[] = {"up", "center", "down"};
+  for (size_t i = 0; i < std::size(names); i++) anims[i] = GM_LoadLinkAnim(anim_folder, names[i]);
+}
+
+void c_GM_mwp::MakeWeapon() {
+  if (GM_weapons.GetTweap(weapon_type)) weapon = GM_weapons.NewWeap(weapon_type, nullptr, this, nullptr, 0);
+}
+
+void c_GM_mwp::Release() {
+  GM_mwps.Forget(this);
+  if (in_use.depth) {
+    in_use.gone = true;
+    return;
+  }
+  in_use.depth++;  // its weapon's last event can't end it once more
+  GM_Forget(e_GM_Gone::gun, this);
+  ReleaseSound();
+  GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot), GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
+  for (c_ske_stream*& stream : anims) GM_ReleaseLinkAnim(&stream);
+  if (weapon) weapon->Release();
+  delete this;
+}
+
+void c_GM_mwp::Forget(const s_NOD* part) {
+  const bool is_whole = part == nod;
+  for (s_NOD** kept : {&nod, &base, &pitch_nod, &yaw_nod, &direction_nod, &camera_nod, &use_nod, &entry_nod})
+    if (*kept == part || is_whole) *kept = nullptr;
+  for (s_Barrel& b : barrels)
+    for (s_NOD** kept : {&b.nod, &b.flash})
+      if (*kept == part || is_whole) *kept = nullptr;
+  if (is_whole) Release();
+}
+
+// ---- its user ----
+
+u32 c_GM_mwp::Activate(u32 player) {
+  if (!user || user == player) return std::exchange(user, player);
+  COM_message("c_GM_mwp::Activate() failed");
+  return user;
+}
+
+void c_GM_mwp::Deactivate(int send) {
+  const c_GM_player* const character = GetUser();
+  if (send && character && GM_IsLocal(character->control))
+    GNT_main.client->Send(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
+  user = 0;
+}
+
+c_GM_player* c_GM_mwp::GetUser() const { return user ? GM_CharacterById(user) : nullptr; }
+
+int c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character) {
+  if (on_vehicle || user || !use_nod) return 0;
+  const c_Vector3 at = GM_PartPos(use_nod), way = at - eye;
+  const float distance = way.Length();
+  c_Vector3 nearest;
+  CALC_NearestPointLine(&at, &eye, &direction, &nearest);
+  if (!(distance <= use_distance) || !(nearest.Dist(at) <= use_radius)) return 0;
+  const c_Vector3 ahead{use_direction.x, use_direction.y, 0};
+  return Ratio(way.Dot(ahead), distance, 1) >= use_cosine && direction.Dot(ahead) >= 0 && CanUseFrom(character);
+}
+
+int c_GM_mwp::CanUseFrom(c_GM_player* character) {
+  if (!character->colData || !entry_nod) return 1;
+  character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
+  const int blocked = COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES);
+  character->MoveColBody(character->pos, character->stance);
+  return !blocked;
+}
+
+int c_GM_mwp::GetEntryPoint(c_Vector3* pos, float* heading) const {
+  if (!entry_nod) return 0;
+  *pos = GM_PartPos(entry_nod), *heading = GM_PartHeading(entry_nod);
+  return 1;
+}
+
+int c_GM_mwp::GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const {
+  if (!entry_nod) return 0;
+  c_Vector3 scale;
+  GAM_MAT_Decompose(GM_PartMatrix(entry_nod), &angles->x, &angles->y, &angles->z, &scale.x, &scale.y, &scale.z, &pos->x,
+                    &pos->y, &pos->z);
+  return 1;
+}
+
+void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const { *entity = id, *nod_id = nod ? nod->id : 0; }
+
+// ---- firing ----
+
+void c_GM_mwp::RequestFire() {
+  if (overheated) return;
+  fires = 1;
+  if (!weapon) return;
+  const c_GM_Using guard(this);
+  weapon->Fire(WKEY_HELD | WKEY_PRESSED);
+  if (weapon->readiness == 0) switches_barrel = 1;
+}
+
+void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
+  constexpr float kick = 0.01f, kick_time = 0.1f;
+  s_Barrel& b = barrels[barrel];
+  b.time = b.length = flash_time;
+  if (flash_rotation == 0)
+    b.rotation = GAM_FRandSym(k_pi);
+  else
+    b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
+  if (shooter) shooter->viewShake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+  heat = std::min(heat + heat_per_shot, 1.0f);
+}
+
+void c_GM_mwp::NextBarrel() { barrel = (barrel + 1) % static_cast<u32>(barrels.size()); }
+
+// ---- each frame ----
+
+void c_GM_mwp::DoTick(float dt) {
+  const c_GM_Using guard(this);
+  death_time -= dt;
+  TickHeat(dt);
+  idle_time = user ? 0 : idle_time + dt;
+  TickFlashes(dt);
+  if (weapon) TickWeapon(dt);
+  if (guard.IsGone()) return;
+  if (turn_sound) TickSound(dt);
+  if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, 1);
+}
+
+void c_GM_mwp::TickHeat(float dt) {
+  if (heat <= 0) return;
+  if (heat > HEAT_STOPS) overheated = 1;
+  heat = std::max(heat - dt * cooling, 0.0f);
+  if (heat < HEAT_FREES) overheated = 0;
+}
+
+void c_GM_mwp::TickFlashes(float dt) {
+  for (s_Barrel& b : barrels) {
+    if (!b.flash) continue;
+    b.flash->flags |= NF_NOT_RENDERED;
+    if (!(b.time > 0)) continue;
+    b.flash->flags &= ~u32{NF_NOT_RENDERED};
+    const float share = std::clamp(Ratio(b.time, b.length, 1), 0.0f, 1.0f);
+    s_POS_Transform place = GM_PartPlace(b.flash);
+    place.scale = {share, share, share}, place.rotation.y = b.rotation;
+    GM_SetPartPlace(b.flash, place);
+    if (b.flash->obj) b.flash->obj->alpha = static_cast<u32>(share * 255);
+    b.time -= dt;
+  }
+}
+
+// The barrels fire in turn, each at the weapon's rate.
+void c_GM_mwp::TickWeapon(float dt) {
+  s_GM_pl_input input;
+  input.fireHeld = input.firePressed = std::exchange(fires, 0);
+  GAM_Measured(SECTION_WEAPON, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), 1, &input); });
+  if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
+  NextBarrel();
+  switches_barrel = 0;
+}
+
+void c_GM_mwp::TickSound(float dt) {
+  constexpr float least_turn = 0.00001f;
+  const bool turns = std::fabs(pitch - sound_pitch) > least_turn || std::fabs(yaw - sound_yaw) > least_turn;
+  if (turns) sound_pitch = pitch, sound_yaw = yaw;
+  turn_level = std::clamp(turn_level + (turns ? dt : -dt), 0.0f, TURN_LEVEL_MOST);
+  if (sound && sound->refs < 2) return ReleaseSound();  // it has ended
+  const bool starts = !sound && turn_level > TURN_LEVEL_HEARD;
+  if (starts) sound = static_cast<s_SND_SharedSrc*>(malloc(sizeof *sound));
+  if (!sound) return;
+  *sound = {2, GM_PartPos(yaw_nod), std::clamp((turn_level - 0.1f) * 5, 0.0f, 1.0f)};
+  if (!starts) return;
+  const c_GM_vehicle* const carrier = on_vehicle ? GM_vehicles.FindBySeatMwp(this) : nullptr;
+  c_SNDEXT_SectorPtr* const carried = carrier ? carrier->sound_walker : nullptr;
+  c_SNDEXT_SectorPtr* const sector = carried ? carried : SNDEXT_CreateSectorPtrStatic(&sound->pos);
+  SNDS_PlaySound(nullptr, turn_sound, COM_SndCtrl_Create(sound, SND_CTRL_SHARED, 0), SND_CTRL_SHARED, this,
+                 TURN_SOUND_FLAGS, sector, 0);
+  if (!carried) sector->Release();
+}
+
+void c_GM_mwp::ReleaseSound() {
+  if (!sound) return;
+  sound->level = 0;  // ends it, if it still plays
+  if (--sound->refs <= 0) free(sound);
+  sound = nullptr;
+}
+
+// ---- saved games ----
+
+namespace {
+
+// `with_weapon` gets its turn where the weapon's own part stands.
+template <class IO, class F>
+void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
+  io.Value(g.on_vehicle), io.Value(g.placed), io.Value(g.placed_weapon), io.Value(g.flags);
+  io.Value(g.script_values), io.Value(g.id);
+  for (s_NOD** part : {&g.nod, &g.base, &g.pitch_nod, &g.yaw_nod, &g.direction_nod, &g.camera_nod, &g.use_nod})
+    io.Nod(*part);
+  io.Count(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
+  for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.nod);
+  io.Nod(g.entry_nod);
+  io.Value(g.use_radius), io.Value(g.use_distance);
+  io.Value(g.yaw_min), io.Value(g.yaw_max), io.Value(g.pitch_min), io.Value(g.pitch_max);
+  io.Value(g.sensitivity), io.Value(g.more_values);
+  for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.flash), io.Value(b.time), io.Value(b.length), io.Value(b.rotation);
+  io.Value(g.weapon_type), io.Value(g.pitch_speed), io.Value(g.yaw_speed), io.Value(g.flash_rotation);
+  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Text(g.anim_folder);
+  with_weapon();
+  io.Value(g.first_pitch_rot), io.Value(g.first_yaw_rot), io.Value(g.sound_pitch), io.Value(g.sound_yaw);
+  io.Value(g.turn_sound), io.Value(g.heat), io.Value(g.heat_per_shot), io.Value(g.cooling);
+  io.Value(g.overheated), io.Value(g.barrel_length);
+}
+
+// A gun without a weapon has a weapon's part in the block all the same.
+template <class F>
+void WithWeapon(c_weap* weapon, F use) {
+  if (weapon) return use(weapon);
+  c_tweap no_type;
+  c_weap* const spare = new c_weap;
+  spare->type = &no_type;
+  use(spare);
+  spare->Release();
+}
+
+}  // namespace
+
+void c_GM_mwp::Save() const {
+  s_SAV_Writer io;
+  LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [this] { WithWeapon(weapon, [](c_weap* w) { w->Save(); }); });
+}
+
+void c_GM_mwp::Load(const u8* data, u32* position) {
+  s_SAV_Reader io{data, position};
+  LayoutSaved(io, *this, [&] {
+    barrels.resize(std::clamp<size_t>(barrels.size(), 1, MWP_BARRELS));
+    if (barrel >= barrels.size()) barrel = 0;
+    MakeWeapon();
+    WithWeapon(weapon, [&](c_weap* w) { w->Load(data, position); });
+  });
+  if (!IsFinite(pitch) || !IsFinite(yaw)) pitch = yaw = 0;
+  MeasureUseDirection();
+  LoadAnims();
+  ApplyAngles();
+}

@@ -33,6 +33,7 @@ class c_GM_mwp {
   void DoTick(float dt);
   void Save() const;
   void Load(const u8* data, u32* position);
+  void Forget(const s_NOD* part);  // the node goes
 
   // ---- its user ----
   u32 Activate(u32 player);  // the user before; another user keeps it
@@ -112,7 +113,8 @@ class c_GM_mwp {
   void TickWeapon(float dt);
   void TickSound(float dt);
   int SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch);
-  int LimitYaw();
+  void LimitAngles();
+  void ReleaseSound();
 };
 
 class c_GM_mwp_list {
@@ -140,6 +142,7 @@ class c_GM_mwp_list {
   u32 placing_weapon = 0;
 
  private:
+  c_GM_mwp* Add();
   void TickLimit(float dt);
 
   std::vector<c_GM_mwp*> guns;  // owned

@@ -14,7 +14,8 @@ constexpr float GRACE = 8;  // seconds that one stays while somebody looks at it
 
 s_I3D_Fog GetFog(const c_SPO_Sector* sector) {
   const s_GAM_SectorUserData* const room = sector ? sector->user : nullptr;
-  if (!room || !room->fog_on) return REN_CameraFog();
+  if (!room) return REN_CameraFog();
+  if (!room->fog_on) return {};
   u32 colour = 0xFF;
   for (int axis = 0; axis < 3; axis++) colour = colour << 8 | static_cast<u32>(room->fog_colour[axis] * 255);
   return {1, colour, room->fog_start, room->fog_end};

@@ -213,9 +213,10 @@ void c_Trace::ReadHit(int last) {
   if (last) GNT_Read(in, &to.surfaces);
   if (!GNT_Read(in, &victim.hit)) return;
   to.point = victim.hit.point;
+  victim.distance = distance + point.Dist(to.point);  // where the client has met him, however far the shot gets here
   Segment(to, last, last);
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
-  victim.distance = distance, victim.direction = direction, victim.recorded = 1;
+  victim.direction = direction, victim.recorded = 1;
   AddVictim(victim);
   if (GNT_main.IsMpServer())
     GNT_main.server->SendBloodSplash(head.shooter, victim.hit.victim, victim.hit.point, direction);
@@ -462,7 +463,7 @@ void c_Trace::MakeTracer() const {
 void c_Trace::DealDamage() {
   for (u32 i = 0; i < victim_count; i++) {
     const s_Victim& victim = victims[i];
-    if (victim.recorded && victim.distance > cut_at) continue;
+    if (victim.recorded && victim.distance > cut_at + END) continue;
     c_GM_player* const character = GNT_main.client->GetGMPlayer(victim.hit.victim);
     if (!character) continue;
     c_GM_player* const attacker = head.shooter ? GNT_main.client->GetGMPlayer(head.shooter) : nullptr;
@@ -473,7 +474,7 @@ void c_Trace::DealDamage() {
     if (attacker && attacker->ai && attacker->ai->situation.reactionPending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
-      GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
+      if (character->IsHuman()) GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
       if (attacker && attacker->IsHuman()) {
         const char* const key = attacker->aimWeight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
         GNT_main.stats->QueuePlayerStat(head.shooter, "hitscaused", 1, 1);

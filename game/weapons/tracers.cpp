@@ -108,7 +108,7 @@ void c_GM_WeapSystem::RenderTracers() {
   if (tracers.empty()) return;
   const c_Vector3& camera = REN_Get_REN_camera()->pos;
   const bool own_view = GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
-  std::vector<s_I3D_VtxWT> strips;
+  static std::vector<s_I3D_VtxWT> strips;
   strips.reserve(BUFFER);
   const auto draw = [&] {
     if (!strips.empty())

@@ -6,13 +6,13 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
-#include "engine/files/save_blocks.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
+#include "game/scene/level/save_io.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -147,24 +147,8 @@ int c_weap::GetExtData(void* out, u32* size) const {
 
 namespace {
 
-struct s_SaveWriter {
-  template <class T>
-  void Value(const T& value) const {
-    GAM_SAV_Extend(&value, sizeof value);
-  }
-};
-
-struct s_SaveReader {
-  const u8* data;
-  u32* position;
-  template <class T>
-  void Value(T& value) const {
-    GAM_SAV_Get(&value, data, position, sizeof value);
-  }
-};
-
 template <class IO>
-void LayoutState(const IO& io, c_weap& w) {
+void LayoutState(IO& io, c_weap& w) {
   io.Value(w.readiness), io.Value(w.batch), io.Value(w.wanted_batch), io.Value(w.rounds[0]), io.Value(w.rounds[1]);
   io.Value(w.reload_left), io.Value(w.reload_time), io.Value(w.reload_signal), io.Value(w.switch_time);
   io.Value(w.flash.time), io.Value(w.flash.length), io.Value(w.flash.fade), io.Value(w.flash.jitter);
@@ -173,55 +157,31 @@ void LayoutState(const IO& io, c_weap& w) {
   io.Value(w.sway.target_x), io.Value(w.sway.target_y), io.Value(w.sway.timer);
   io.Value(w.put_away), io.Value(w.bayonet), io.Value(w.thrust_time), io.Value(w.toggle_time);
   io.Value(w.bayonet_signal), io.Value(w.aim_hold), io.Value(w.flags), io.Value(w.put_away_hold);
-  io.Value(w.script_value);
-}
-
-void SaveScript(u32 script) {
-  std::vector<u8> globals(64 * 1024);
-  u32 size = static_cast<u32>(globals.size());
-  if (!script || !SCR_SaveScriptGlobals(script, globals.data(), &size)) size = 0;
-  GAM_SAV_Extend(&size, sizeof size);
-  GAM_SAV_Extend(globals.data(), size);
-}
-
-std::vector<u8> LoadBytes(const u8* data, u32* position) {
-  u32 size = 0;
-  GAM_SAV_Get(&size, data, position, sizeof size);
-  std::vector<u8> bytes;
-  while (size && !GAM_SAV_ReadFailed()) {  // a broken size ends with the block
-    const u32 part = std::min(size, 4096u);
-    bytes.resize(bytes.size() + part);
-    GAM_SAV_Get(bytes.data() + bytes.size() - part, data, position, part);
-    size -= part;
-  }
-  return bytes;
-}
-
-void LoadScript(u32 script, const u8* data, u32* position) {
-  const std::vector<u8> globals = LoadBytes(data, position);
-  if (script && !globals.empty()) SCR_LoadScriptGlobals(script, globals.data(), static_cast<u32>(globals.size()));
+  io.Value(w.script_value), io.Bytes(w.ext_data);
 }
 
 }  // namespace
 
 void c_weap::Save() const {
-  LayoutState(s_SaveWriter{}, const_cast<c_weap&>(*this));
-  const u32 size = static_cast<u32>(ext_data.size());
-  GAM_SAV_Extend(&size, sizeof size);
-  GAM_SAV_Extend(ext_data.data(), size);
-  SaveScript(weap_script);
-  GAM_SAV_Extend(&stroke_time, sizeof stroke_time);
-  SaveScript(mwp_script);
+  s_SAV_Writer io;
+  LayoutState(io, const_cast<c_weap&>(*this));
+  GAM_SAV_ExtendScript(weap_script);
+  io.Value(stroke_time);
+  GAM_SAV_ExtendScript(mwp_script);
 }
 
 void c_weap::Load(const u8* data, u32* position) {
-  LayoutState(s_SaveReader{data, position}, *this);
+  s_SAV_Reader io{data, position};
+  LayoutState(io, *this);
   if (batch >= type->batches.size()) batch = 0;
   if (wanted_batch >= type->batches.size()) wanted_batch = 0;
   for (auto& view : flash.views)
     if (view.chosen >= view.count) view.chosen = 0;
-  ext_data = LoadBytes(data, position);
-  LoadScript(weap_script, data, position);
-  GAM_SAV_Get(&stroke_time, data, position, sizeof stroke_time);
-  LoadScript(mwp_script, data, position);
+  // Timers of what the type no longer has would never run out.
+  if (!type->bayonet) thrust_time = 0, bayonet = 0;
+  u32 size = 0;
+  GAM_SAV_GetScript(weap_script, data, position, &size);
+  const float stroke = io.Get<float>();
+  if (type->butt_hit) stroke_time = stroke;
+  GAM_SAV_GetScript(mwp_script, data, position, &size);
 }

@@ -272,9 +272,10 @@ int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
 }
 
 const char16_t* c_weap::ScrWeap_GetInfo_Use() {
+  c_GM_Using use(this);
   s_SC_Weapscr_info info;
   RunWeap(W_USE_TEXT, &info, "c_weap::ScrWeap_GetInfo_Use");
-  return info.text ? SCR_Text16(mwp_script ? mwp_script : weap_script, info.text) : nullptr;
+  return info.text && !use.IsGone() ? SCR_Text16(mwp_script ? mwp_script : weap_script, info.text) : nullptr;
 }
 
 u32 c_weap::ScrWeap_UsePressed(u32 key) {

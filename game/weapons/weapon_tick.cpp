@@ -227,6 +227,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
     request.first_event = first, request.has_sound = event.sounds.normal != 0;
     GM_weapons.SendShot(request);
   }
+  if (GetUser() != shooter) return;  // the scripts of those who were hit may do anything
   PlayShotSound(event, shooter, aim->start);
   if (first && !special && owner && owner->IsLocalPlayer()) GM_fpv.SetAction(owner, FPV_SHOOT, nullptr, 0);
   if (fired.flags & WBF_LOUD) GM_AI_OnLoudShot(aim->start, shooter, 0);

@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr float SHORTEST_RELOAD = 0.001f;  // the magazine is filled when a running reload ends
 constexpr u32 SOUND_EMPTY = 500;
 constexpr u32 SPEECH_RELOAD = 38;
 constexpr u32 MODE_TEXT_COLOUR = 0xFF728952;
@@ -155,13 +156,13 @@ void c_weap::Reload(int by_key, int send) {
     return;
   }
   if (rounds[index] >= magazine.capacity) return;
+  c_GM_Using use(this);
   if (by_key) {
     if ((type->flags & WTF_RELOAD_EMPTY) && rounds[index]) return;
     if (!owner->GetAmmo(magazine.ammo)) return;
-    c_GM_Using use(this);
     StartReload3pv();
     const bool shown = GM_fpv.GetAction(owner) == FPV_RELOAD;
-    reload_left = shown ? GM_fpv.actionLength : magazine.reload_time;
+    reload_left = std::max(shown ? GM_fpv.actionLength : magazine.reload_time, SHORTEST_RELOAD);
     reload_time = 0;
     if (type->reload_signal > 0) reload_signal = type->signal_time;
     if (owner->ai) GM_GenSpeech.Play(SPEECH_RELOAD, owner);

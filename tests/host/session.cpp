@@ -231,7 +231,7 @@ TEST(Options, WrongOnesSayWhatIsRight) {
       {{"--levle", "a"}, "did you mean --level?"}, {{"--level"}, "--level FILE.sco"},
       {{"--size", "big"}, "--size WxH"},           {{"--seconds", "-1"}, "--seconds N"},
       {{"--seconds", "nan"}, "--seconds N"},       {{"--join", "1.2.3:5"}, "--join IP"},
-      {{"--join", "1.2.3.4:99999"}, "--join IP"},  {{"--shot", "a.png"}, "FILE.bmp"},
+      {{"--join", "1.2.3.4:99999"}, "--join IP"},  {{"--shot", "a.gif"}, "FILE.png"},
       {{"--check", "--level", "a"}, "at a time"},  {{"--level", "a", "--save", "b"}, "--editor"},
       {{"a.sco"}, "belongs to no option"},         {{"--strict=1"}, "--strict"},
   };

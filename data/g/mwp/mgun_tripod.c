@@ -30,6 +30,7 @@ void Make(unsigned long me) {
 
 int OnEvent(s_GAM_ObjScriptEvent *e) {
   if (e->code == OBJECT_INIT) Make(e->nod);
+  if (e->code == OBJECT_END) SC_MWP_Remove(e->nod);
   e->interval = -1;
   return 1;
 }

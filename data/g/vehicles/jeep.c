@@ -48,7 +48,7 @@ void AddWheels(unsigned long me, s_SC_Vehicle_Wheel *wheel) {
 
 void AddEngine(s_SC_Vehicle_WheelControl *c) {
   float torque[5] = {300, 420, 450, 440, 380};
-  float gears[5] = {0.3f, 0.28f, 0.5f, 0.75f, 1};  // back, then 1 to 4
+  float gears[5] = {-0.3f, 0.28f, 0.5f, 0.75f, 1};  // back, then 1 to 4
   int i;
   c->rpm_max = 4500, c->rpm_idle = 800, c->rpm_fall = 2000, c->rpm_driving = 900;
   c->rpm_cutoff = 4400, c->rpm_overrev = 4600, c->overrev_brake = 100;
@@ -60,7 +60,7 @@ void AddEngine(s_SC_Vehicle_WheelControl *c) {
     c->shift_up[i] = 3800;
     c->shift_down[i] = i > 1 ? 1700 : 0;
   }
-  c->drag[0] = 30, c->drag[1] = 10, c->drag[2] = 0.6f;
+  c->drag[0] = 0.025f, c->drag[1] = 0.008f, c->drag[2] = 0.0005f;  // speed lost in a second
 }
 
 void AddSounds(s_SC_Vehicle_WheelControl *c) {
@@ -125,6 +125,7 @@ void Hurt(s_GAM_ObjScriptEvent *e) {
 int OnEvent(s_GAM_ObjScriptEvent *e) {
   switch (e->code) {
     case OBJECT_INIT: Make(e->nod); break;
+    case OBJECT_END: SC_VEH_Remove(e->nod); break;
     case OBJECT_HIT: Hurt(e); break;
   }
   e->interval = -1;

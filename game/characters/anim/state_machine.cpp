@@ -37,6 +37,7 @@ int s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
 }
 
 void c_GM_pl_anims::Init(c_GM_player* player) {
+  ReleaseAlive();
   *this = {};
   owner = player;
   walkVariant.specialTime = 10 + GAM_FRandSym(5);

@@ -177,7 +177,8 @@ static void TickPushedObjects(c_GM_player* p, float dt, const s_COL_past_info& c
     s_Tesmor_obj_state state;
     const auto* const last = p->pushedObjects + p->pushedObjectCount;
     if (!contact->nod || p->pushedObjectCount == std::size(p->pushedObjects) ||
-        std::any_of<const c_GM_player::s_PushedObject*>(p->pushedObjects, last, [&](const auto& o) { return o.nod == contact->nod; }))
+        std::any_of<const c_GM_player::s_PushedObject*>(p->pushedObjects, last,
+                                                        [&](const auto& o) { return o.nod == contact->nod; }))
       continue;
     if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state, 1) && state.flags & TM_PUSHABLE)
       p->pushedObjects[p->pushedObjectCount++] = {contact->nod, dt, contact->pos};
@@ -198,7 +199,7 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& contacts
 int c_GM_player::CheckFatalFall() {
   if (stateFlags & PL_FALLEN) return 1;
   c_Vector3 velocity = vel;
-  if (noColBody) COM_SNEAK2_GetVelocity(noColBody, 1, &velocity);
+  if (crawlBody) COM_SNEAK2_GetVelocity(crawlBody, 0, &velocity);
   if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
   if (velocity.z >= k_deadly_speed) return 0;
   stateFlags |= PL_FALLEN;

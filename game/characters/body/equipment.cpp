@@ -127,7 +127,8 @@ void c_GM_player::AddHeadGear(const std::string& model, const char* head, int pr
 
 void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, int preload_only) {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path.c_str())) return COM_IFB_ShowError(&ini, path.c_str());
+  if (!FS_CheckForeign(path.c_str(), "") || !COM_IFB_Init(&ini, path.c_str()))
+    return COM_IFB_ShowError(&ini, path.c_str());
   for (const s_COM_IFB_Group& group : ini.groups) {
     char model[256], place[256];
     if (!COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "besFile", 0, model, sizeof model)) continue;

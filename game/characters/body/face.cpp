@@ -2,16 +2,38 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/numbers.h"
 #include "base/random.h"
 #include "engine/skeleton/faces.h"
 #include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/player.h"
 
 namespace {
 constexpr float LOOK_SPEED = 4, IDLE_SPEED = 0.4f;  // of the eyes' texture, per second
 constexpr float FORCED_LID = 0.1f;
 }  // namespace
+
+const char* GAM_PL_ExpressionName(u32 expression) {
+  static constexpr const char* names[] = {"normal", "happy",     "unhappy", "death",
+                                          "aim",    "aggresive", "pain",    "surprise"};
+  return names[expression < std::size(names) ? expression : u32{PL_FACE_NORMAL}];
+}
+
+int c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
+  if (!face.owner) return 1;
+  face.holdTime = hold;
+  return COM_XICHT_SetXicht(skel->xic, expression, 0, seconds);
+}
+
+void s_GM_pl_face::SetLookRequest(u32 mode, const c_Vector3* pos, float value1, float value2) {
+  if (!owner) return;
+  lookMode = mode;
+  if (pos) lookPos = *pos;
+  lookValue[0] = value1, lookValue[1] = value2;
+}
 
 void s_GM_pl_face::Init(c_GM_player* player) {
   *this = {};
@@ -58,6 +80,68 @@ void s_GM_pl_face::UpdateEyelids() {
   open = std::min(open, blink.lid);
   if (owner->stateFlags & PL_EYES_CLOSED) open = FORCED_LID;
   COM_XICHT_SetEyes(owner->skel->xic, 1 - open, 1 - open);
+}
+
+// --- lids and eyes ---
+
+void s_GM_pl_blink::Tick(float dt) {
+  enum : u32 { OPEN, CLOSING, CLOSED, OPENING };
+  constexpr float seconds[] = {4, 0.08f, 0.04f, 0.09f};
+  time -= dt;
+  if (time <= 0) {
+    state = (state + 1) % std::size(seconds);
+    time = seconds[state] + (state == OPEN ? GAM_FRandSym(1) : 0);
+  }
+  const float left = time / seconds[state];
+  lid = state == OPEN ? 1 : state == CLOSING ? left : state == CLOSED ? 0 : 1 - left;
+}
+
+void s_GM_pl_eyes::Init(c_GM_player* player) {
+  *this = {};
+  owner = player;
+  COM_MSHDEF_GetEyeTexShiftRanges(owner->skel, lower, upper);
+  for (u32 i = 0; i < 2; i++) shift[i] = (lower[i] + upper[i]) / 2;
+}
+
+void s_GM_pl_eyes::MoveTowards(float dt, const float to[2], float speed) {
+  const float distance = std::hypot(to[0] - shift[0], to[1] - shift[1]);
+  if (distance < 0.001f) return;
+  const float share = std::min(dt * speed / distance, 1.0f);
+  for (u32 i = 0; i < 2; i++) shift[i] += (to[i] - shift[i]) * share;
+}
+
+void s_GM_pl_eyes::PickRandomTarget() {
+  for (u32 i = 0; i < 2; i++) target[i] = lower[i] + (0.5f + GAM_FRandSym(0.2f)) * (upper[i] - lower[i]);
+  targetTime = 2.4f + GAM_FRandSym(0.5f);
+}
+
+// Only where the player could notice it.
+void s_GM_pl_eyes::SeekEyeContact() {
+  nextSearch = 8;
+  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  if (!own || !own->character) return;
+  s_sphere around{{}, 6};
+  c_Vector3 watcher;
+  owner->GetBodyPos(&around.center);
+  own->character->GetBodyPos(&watcher);
+  if (watcher.Dist2(around.center) > 8 * 8) return;
+  c_GM_player* near[8];
+  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  for (c_GM_player* other : std::span(near, count)) {
+    c_Vector3 at;
+    float wanted[2];
+    if (other == owner || !other->skel || !COM_MSHDEF_GetEyeWorldPos(other->skel, &at) ||
+        !COM_MSHDEF_GetEyeTexShift(owner->skel, &at, wanted))
+      continue;
+    const auto is_easy = [&](u32 i) {
+      const float margin = (upper[i] - lower[i]) / 4;
+      return wanted[i] > lower[i] + margin && wanted[i] < upper[i] - margin;
+    };
+    if (!is_easy(0) || !is_easy(1)) continue;
+    lookAt = other, looking = 1;
+    lookTime = 3 + GAM_FRandSym(0.4f);
+    return;
+  }
 }
 
 void s_GM_pl_eyes::DoTick(float dt) {

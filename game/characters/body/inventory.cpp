@@ -1,10 +1,12 @@
 // The weapons that a character carries: eight slots, each with room for some.
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/classes.h"
+#include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -137,4 +139,60 @@ void c_GM_player::WriteWeaponState(s_GNT_BitStream* stream) const {
   stream->WriteBits(held ? held->type->id : 0, 8);
   anims.WriteSystemAnims(stream);
   moveProps.Write(stream, ai != nullptr);
+}
+
+// What does not fit or is unknown is left out; a message that is cut off takes nothing away.
+void c_GM_player::ReadNetInventory(s_GNT_BitStream* stream) {
+  u32 carried[PL_SLOTS * PL_SLOT_SIZE];
+  std::vector<u32> unnamed(carried, carried + ListWeaponIds(carried, std::size(carried)));
+  const float sent_health = stream->ReadFloat();
+  if (!stream->failed && IsFinite(sent_health)) health = std::min(sent_health, TotalHP);
+  while (const u32 type = stream->ReadBits(8)) {
+    const u32 bayonet = stream->ReadBits(1);
+    if (stream->failed) return;
+    const auto known = std::find(unnamed.begin(), unnamed.end(), type);
+    c_weap* const weapon = known != unnamed.end() ? (unnamed.erase(known), GetWeapon(type)) : AddWeapon(type);
+    if (weapon) weapon->bayonet = bayonet && weapon->type->bayonet;
+  }
+  const u32 held = stream->ReadBits(8);
+  if (stream->failed) return;
+  for (const u32 type : unnamed) RemoveWeapon(type);
+  SelectWeaponOfType(held, 1);
+  anims.ReadSystemAnims(stream);
+  moveProps.Read(stream);
+}
+
+// He takes up again what he dropped when he fell: one item for each of his weapons goes.
+void c_GM_player::GiveRespawnKit() {
+  GiveStartWeapons();
+  AddAllAmmo(1);
+  SelectWeapon(gntPlayer->info.preferred_weapon);
+  std::vector<u32> dropped;
+  for (const u32 weapon : gntPlayer->info.weapons)
+    if (const u32 type = GM_items.FindTypeByWeap(weapon)) dropped.push_back(type);
+  if (dropped.empty()) return;
+  s_GM_item* items[64];
+  const u32 count = GM_items.FindInSphere({pos, 2}, dropped.data(), u32(dropped.size()), items, std::size(items));
+  for (u32 i = 0; i < count; i++) {
+    const auto type = std::find(dropped.begin(), dropped.end(), items[i]->type);
+    if (type == dropped.end()) continue;
+    dropped.erase(type);
+    GM_items.Remove(items[i], 0);
+  }
+}
+
+void c_GM_player::DropWeaponsOnDeath(int in_coma) {
+  if (!gntPlayer || gntPlayer->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
+  const c_GM_player* const own = GNT_main.local_character;
+  if (!GNT_main.IsMultiplayer() && own && own->IsEnemy(this)) {
+    // By their types: each one that is dropped leaves the slots.
+    u32 types[PL_SLOTS * PL_SLOT_SIZE];
+    const u32 count = ListWeaponIds(types, std::size(types));
+    for (u32 i = 0; i < count; i++)
+      if (c_weap* const weapon = GetWeapon(types[i])) DropInventory(weapon);
+    return;
+  }
+  c_weap* const held = GetCurWeapon();
+  constexpr u32 long_weapons = 2;
+  if (held && (GNT_main.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
 }

@@ -1,10 +1,13 @@
 #include "game/characters/body/link.h"
 
+#include "engine/files/save_io.h"
+#include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -208,6 +211,52 @@ void s_GM_pl_link::DoTick(float dt) {
     case PL_SEAT_DEAD:
       if (const s_GM_veh_seat* const here = GetSeat(); here && here->GetOccupantId()) seatLock = 0;
       return;
+  }
+}
+
+// --- saved games ---
+
+template <class IO, class T>
+static void LayoutSeat(const IO& io, T& link) {
+  io(link.seat, link.state, link.pitch, link.yaw, link.seatLock, link.bodyShown);
+}
+
+void s_GM_pl_link::Save() const {
+  const s_SAV_Writer out;
+  out(type, timer);
+  if (type == PL_LINK_GUN) {
+    u32 entity = 0;
+    u64 id = 0;
+    gun->GetLinkInfo(&entity, &id);
+    out(entity, id);
+  } else if (type == PL_LINK_VEHICLE) {
+    out(vehicle->entity, vehicle->script_nod->id);
+    LayoutSeat(out, *this);
+  }
+}
+
+// Whose gun, vehicle or seat has gone stands on his own feet.
+void s_GM_pl_link::Load(const u8* data, u32* position) {
+  const s_SAV_Reader in{data, position};
+  const u32 saved = in.Word();
+  u32 entity = 0;
+  u64 id = 0;
+  in(timer);
+  type = PL_LINK_NONE, gun = nullptr, vehicle = nullptr;
+  if (saved == PL_LINK_GUN) {
+    in(entity, id);
+    s_NOD* const nod = ED_ent_list.GetSubEntity(entity, id);
+    gun = nod ? GM_mwps.FindByNod(nod) : nullptr;
+    if (!gun) return;
+    type = PL_LINK_GUN;
+    gun->Activate(owner->GetNetID());
+  } else if (saved == PL_LINK_VEHICLE) {
+    in(entity, id);
+    LayoutSeat(in, *this);
+    c_GM_vehicle* const found = GM_vehicles.FindBySaveRef(entity, id);
+    if (!found || !found->GetSeat(seat) || state > PL_SEAT_DEAD) return;
+    type = PL_LINK_VEHICLE, vehicle = found;
+    if (state != PL_SEAT_DEAD) vehicle->SetSeatOccupant(seat, owner);
   }
 }
 

@@ -55,9 +55,11 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   stateFlags &= ~PL_CONTACT;
   if (stance < PL_PRONE && static_cast<i32>(stance) != colStance) LoadColSpheres(stance);
   if (specMove.active) vel = {};
+  if (!(dt > 0)) return;  // the speed after the move is its way divided by that
 
   const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
-  if (vel.Length2() <= 1e-6f || ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
+  if (vel.Length2() <= 1e-6f ||
+      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
     vel = {};
     HandlePhysicsContacts(dt, {});
     return;
@@ -69,7 +71,8 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   COL_OBJ_SetDir(&colObj, &vel);
   const int touched = COL_OBJ_DoTick(&colObj, dt, colData, &contacts, "character", blockedTime < 0);
   HandlePhysicsContacts(dt, contacts);
-  if (touched) stateFlags |= PL_CONTACT, *contact = 1;
+  if (touched) *contact = 1;
+  if (contacts.touchChar) stateFlags |= PL_CONTACT;
   vel = colObj.dir * (1 / dt);
   pos = colObj.pos;
   UpdateColObject();
@@ -163,7 +166,8 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   }
   vel += dir;
   const c_weap* weapon = GetCurWeapon();
-  const float limit = 0.5f * moveProps.GetSpeed(in_stance, running, aimPosture, moveKeys, weapon ? weapon->type : nullptr) *
+  const float limit = 0.5f *
+                      moveProps.GetSpeed(in_stance, running, aimPosture, moveKeys, weapon ? weapon->type : nullptr) *
                       (gntPlayer ? gntPlayer->info.speed : 1);
   if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
   moveDir = vel;

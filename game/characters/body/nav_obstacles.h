@@ -14,8 +14,8 @@ struct s_GM_pl_blocker {
   float size = 0;   // half the side of its square
   float timer = 0;  // until the next check
   c_Vector3 pos;
-  s_GM_AiObstaclePoly* polygon = nullptr;
-  c_Vector3 corners[4];  // the polygon points here: a blocker never moves in memory
+  s_GM_AiObstaclePoly* polygon = nullptr;  // owned, like those of the line of fire
+  c_Vector3 corners[4];
 
   void Init(c_GM_player* player, float half_size);
   void SetPos(const c_Vector3& centre);
@@ -32,7 +32,6 @@ struct s_GM_pl_fireline {
   float placeTime = 0;                   // until it may be placed anew
   float holdTime = 0;                    // until it is taken away
   s_GM_AiObstaclePoly* polygon[2] = {};  // near, far
-  c_Vector3 points[2][4];
 
   void Init(c_GM_player* player);
   void Release();

@@ -24,11 +24,6 @@ constexpr u32 ICON_NONE = 0, ICON_AIMS = 1, ICON_CHOSEN = 2;
 c_GM_hud_menu& Menu() { return GM_hud.menus[HUD_MENU_OTHER]; }
 bool IsMenuOpen() { return Menu().IsOpen() && Menu().IsOfType(MENU_TYPE, 0); }
 
-void ClearTriggers(s_GM_pl_input* input) {
-  input->fireHeld = input->firePressed = input->fireModeHeld = input->fireModePressed = 0;
-  input->aimHeld = input->aimToggle = 0;
-}
-
 void StopVoice(s_GM_pl_radiocall* call) {
   if (!call->voicePlaying) return;
   GAM_HUD_PlaySound(RADIO_VOICE_END);
@@ -71,7 +66,7 @@ void TickMenu(c_GM_player* p, s_GM_pl_input* input) {
     call.state = RADIO_IDLE;
     p->plFlags |= PL_AIM_LATCH;
   }
-  ClearTriggers(input);
+  input->ClearTriggers();
 }
 
 float PlayVoice(u32 text) {

@@ -24,4 +24,5 @@ struct s_GM_pl_radiocall {
   u32 menuKey = 0;  // the aim key was let go since the menu opened
 
   void FindTarget();
+  void RenderMark() const;
 };

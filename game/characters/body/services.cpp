@@ -1,12 +1,17 @@
 // What scripts, the AI and the network game ask of a character in passing.
 #include <algorithm>
 #include <cstring>
+#include <span>
+#include <utility>
 
 #include "base/random.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
+#include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
+#include "game/ai/groups.h"
 #include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
@@ -52,6 +57,7 @@ void c_GM_player::ForgetCharacter(const c_GM_player* other) {
     if (hit->attacker == other) hit->attacker = nullptr;
   if (teamCmd.targetChar == other) teamCmd.targetChar = nullptr;
   if (face.eyes.lookAt == other) face.eyes.lookAt = nullptr, face.eyes.looking = 0;
+  if (face.lookPlayer == other) face.lookPlayer = nullptr;
   if (ai) ai->ForgetPlayer(other);
 }
 
@@ -124,13 +130,30 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
 }
 
 void c_GM_player::LoadHideout(const u8* data, u32* position) {
-  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof *value); };
-  u32 kind;
-  get(&hideoutTimer), get(&hideoutCheckPos), get(&kind);
-  hideout = nullptr;
-  if (!kind) return;
-  c_Vector3 centre;
-  get(&centre);
-  c_GM_Hideout* const found = GM_entities.FindHideout(kind, centre);
-  if (found) hideout = found->TryOccupy(this);
+  s_SAV_Reader{data, position}(hideoutTimer, hideoutCheckPos);
+  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(data, position);
+  hideout = found ? found->TryOccupy(this) : nullptr;
+}
+
+// ---- places that the local player checks by looking at them ----
+
+void c_GM_player::DoTick_PcMainTask(float dt) {
+  if (mainTask.rate == 0) return;
+  mainTask.time += dt;
+  if (mainTask.time < 0.5f) return;
+  const float looked = mainTask.rate * std::exchange(mainTask.time, 0);
+  c_GM_AiGroup* const group = GetAIGroup();
+  s_GM_AiFakeDanger* dangers[32];
+  constexpr u32 not_done = 1;
+  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, not_done) : 0;
+  if (!count || (mainTask.radius > 0 && !group->FindNearestMemberInSphere({pos, mainTask.radius}, this))) return;
+  c_Vector3 eye, view;
+  GetWorldViewPos(&eye);
+  GetViewDir(&view);
+  for (s_GM_AiFakeDanger* danger : std::span(dangers, count)) {
+    const c_Vector3 way = danger->pos - eye;
+    if (way.Dot(view) > mainTask.cosine * way.Length() &&
+        !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr))
+      danger->CountDown(looked);
+  }
 }

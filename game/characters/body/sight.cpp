@@ -42,7 +42,7 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) 
     if (gun)
       gun->GetCameraAndAim(this, eye, &forward, &up, 0);
     else if (seat)
-      seat->GetCameraVectors(this, eye, &forward, &up, 0, link.yaw, link.pitch);
+      seat->GetCameraVectors(this, eye, &forward, &up, 0, 0, 0);
     else
       GetSightPos(eye);
     if (angles) TakeAngles(forward, angles);

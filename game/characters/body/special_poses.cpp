@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
@@ -114,25 +114,22 @@ void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
 }
 
 template <class IO, class T>
-static void Layout(IO io, T& move) {
-  io(move.phase), io(move.time), io(move.startHeading), io(move.moveHeading);
-  io(move.savedYaw), io(move.savedPitch), io(move.freePitch), io(move.freeYaw);
-  io(move.length), io(move.refStance), io(move.endStance);
-  io(move.startPos), io(move.target), io(move.endPos), io(move.correction);
-  io(move.type), io(move.variant);
+static void Layout(const IO& io, T& move) {
+  io(move.active);
+  if (!move.active) return;
+  io(move.phase, move.time, move.startHeading, move.moveHeading);
+  io(move.savedYaw, move.savedPitch, move.freePitch, move.freeYaw);
+  io(move.length, move.refStance, move.endStance);
+  io(move.startPos, move.target, move.endPos, move.correction, move.type, move.variant);
 }
 
-void c_GM_player::SaveBarrierAnim() const {
-  GAM_SAV_Extend(&barMove.active, sizeof barMove.active);
-  if (barMove.active) Layout([](const auto& value) { GAM_SAV_Extend(&value, sizeof value); }, barMove);
-}
+void c_GM_player::SaveBarrierAnim() const { Layout(s_SAV_Writer{}, barMove); }
 
 void c_GM_player::LoadBarrierAnim(const u8* data, u32* position) {
   barMove = {};
   barMove.owner = this;
-  GAM_SAV_Get(&barMove.active, data, position, sizeof barMove.active);
+  Layout(s_SAV_Reader{data, position}, barMove);
   if (!barMove.active) return;
-  Layout([&](auto& value) { GAM_SAV_Get(&value, data, position, sizeof value); }, barMove);
   const auto& variants = GM_BarAnimTypes.Get(barMove.type).variants;
   if (variants.empty()) {
     barMove.active = 0;
@@ -140,5 +137,4 @@ void c_GM_player::LoadBarrierAnim(const u8* data, u32* position) {
   }
   if (barMove.variant >= variants.size()) barMove.variant = 0;
   barMove.stream = variants[barMove.variant].stream;
-  MoveColBody(pos, stance);
 }

@@ -28,21 +28,26 @@ u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
   return held;
 }
 
-// A crawl body that fits stays: the character lies on it from now on.
-bool HasRoomFor(c_GM_player* player, u32 stance) {
-  if (stance == PL_PRONE) {
-    player->CreateCrawlBody(player->pos, player->yaw, 0);
-    return player->crawlBody != nullptr;
-  }
-  player->LoadColSpheres(stance);
-  COL_OBJ_SetPos(&player->colObj, &player->pos);
-  const int free =
-      COL_OBJ_NoCollideStatic(&player->colObj, stance + 1, COL_MASK_CHARACTERS | COL_MASK_STATIC, player->colData);
-  player->LoadColSpheres(player->stance);
-  return free;
-}
-
 }  // namespace
+
+int c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags) {
+  const bool keeps_body = flags & PL_STAND_KEEP_BODY;
+  if (in_stance >= PL_PRONE) {
+    const bool lay_before = crawlBody != nullptr;
+    CreateCrawlBody(at, heading, !keeps_body);
+    const int fits = crawlBody != nullptr;
+    if (!keeps_body && !lay_before) ReleaseCrawlBody(1);
+    return fits;
+  }
+  u32 mask = COL_MASK_STATIC;
+  if (flags & PL_STAND_CHARACTERS) mask |= COL_MASK_CHARACTERS;
+  if (flags & PL_STAND_BODIES) mask |= COL_MASK_BODIES;
+  LoadColSpheres(in_stance);
+  COL_OBJ_SetPos(&colObj, &at);
+  const int fits = COL_OBJ_NoCollideStatic(&colObj, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, colData);
+  LoadColSpheres(stance);
+  return fits;
+}
 
 void c_GM_player::DoTick_StanceInput(float dt, s_GM_pl_input* input) {
   ChangeStance(dt, GetWantedStance(this, input), 0);
@@ -61,7 +66,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
     }
     stanceTime += dt;
     if (stanceTime >= stanceLen) stance = stanceChange >> 16, stanceChange = 0;
-  } else if (wanted != stance && (forced || HasRoomFor(this, wanted))) {
+  } else if (wanted != stance && (forced || CanStandAt(pos, yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
     stanceChange = stance | wanted << 16;
     stanceLen = _PhaseChangeGetTime(stanceChange);
     stanceTime = dt;

@@ -1,4 +1,4 @@
-// The mark in the world that shows where a team command points.
+// The marks in the world that show where a team command or a call for support points.
 #include <algorithm>
 #include <cmath>
 
@@ -8,7 +8,9 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/characters/anim/manm.h"
+#include "game/characters/body/radio_call.h"
 #include "game/characters/body/team_commands.h"
+#include "game/net/rules/rules.h"
 #include "game/scene/level/level.h"
 
 namespace {
@@ -25,6 +27,17 @@ void Pose(s_NOD* model, c_MANM_Animation* animation, float time) {
       BES_POS_FillMoveFromMatrix(part->pos, &place);
   }
 }
+// It faces the camera.
+void DrawMark(s_NOD* model, c_MANM_Animation* animation, float time, const c_Vector3& place) {
+  if (!model || !model->pos) return;
+  if (animation) Pose(model, animation, time);
+  const c_Vector3 to_camera = REN_Get_REN_camera()->pos - place;
+  model->pos->SetPos(place);
+  model->pos->SetRot(0, 0, std::atan2(to_camera.x, to_camera.y));
+  BES_UpdateSecList(model);
+  BES_RenderNOD(model, k_hidden_kinds);
+}
+
 }  // namespace
 
 float c_GM_player_pc_teamcmd::GetTurnFactor() const {
@@ -46,15 +59,12 @@ void c_GM_player_pc_teamcmd::RenderGesture() {
   const u32 kind = markerKind ? markerKind : targetKind;
   if (kind == TEAMTARGET_NONE) return;
   const u32 attack = kind == TEAMTARGET_ENEMY;
-  s_NOD* model = GM_level.icon_nodes[attack];
-  if (!model || !model->pos) return;
-  if (c_MANM_Animation* animation = GM_level.icon_anims[attack * 2 + (markerKind != 0)];
-      animation && kind != TEAMTARGET_UNREACHABLE)
-    Pose(model, animation, markerTime);
-  const c_Vector3 place = markerKind == 1 ? movePoint : hitPoint;
-  const c_Vector3 to_camera = REN_Get_REN_camera()->pos - place;
-  model->pos->SetPos(place);
-  model->pos->SetRot(0, 0, std::atan2(to_camera.x, to_camera.y));
-  BES_UpdateSecList(model);
-  BES_RenderNOD(model, k_hidden_kinds);
+  c_MANM_Animation* const animation = GM_level.icon_anims[attack * 2 + (markerKind != 0)];
+  DrawMark(GM_level.icon_nodes[attack], kind == TEAMTARGET_UNREACHABLE ? nullptr : animation, markerTime,
+           markerKind == 1 ? movePoint : hitPoint);
+}
+
+void s_GM_pl_radiocall::RenderMark() const {
+  const c_GM_MP_Airstrike& support = GM_MP_main.airstrike;
+  if (iconMode && targetValid) DrawMark(support.hud_model, support.hud_animation[iconMode - 1], iconTime, target);
 }

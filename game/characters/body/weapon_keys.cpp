@@ -18,8 +18,8 @@ void UseWeaponList(c_GM_player* p, s_GM_pl_input* input) {
     GM_hud.WeaponListClose();
     p->plFlags |= PL_AIM_LATCH;
   }
-  input->fireHeld = input->firePressed = input->fireModeHeld = input->fireModePressed = 0;
-  input->aimToggle = input->aimHeld = input->dropWeapon = 0;
+  input->ClearTriggers();
+  input->dropWeapon = 0;
 }
 
 void UseSlotKeys(c_GM_player* p, const s_GM_pl_input& input) {

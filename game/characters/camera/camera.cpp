@@ -121,15 +121,15 @@ void ChooseSpectatorTarget() {
                                                                          : 0;
   if (GNT_main.FindMutator("blackdead")) step = 0;
   const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
-  const u32 target = GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
+  const u32 target =
+      GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
   if (target == GAM_options.spectator_target) return;
   GAM_options.spectator_target = target;
   GAM_camera_snap = 1;
 }
 
 void KeepSpectatorMode(float dt) {
-  const c_GNT_player* watched =
-      GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
   if (!watched || !watched->character || !watched->IsInPlay()) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
     return;
@@ -138,7 +138,8 @@ void KeepSpectatorMode(float dt) {
   GAM_options.spectator_hold -= dt;
   if (GM_manager.CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
   watched = GNT_main.client->FindPlayer(GAM_options.spectator_target);
-  if (watched && watched->character && !watched->character->IsLocalHuman()) GM_hud.SetWatchedPlayer(watched->character, 0);
+  if (watched && watched->character && !watched->character->IsLocalHuman())
+    GM_hud.SetWatchedPlayer(watched->character, 0);
 }
 
 void KeepMode(float dt) {
@@ -146,7 +147,7 @@ void KeepMode(float dt) {
     case GAM_VIEW_FREE:
     case GAM_VIEW_FIXED:
       if (GAM_free_camera.position.z > 90000) GAM_free_camera.position.z -= 100000;
-      return;
+      [[fallthrough]];
     case GAM_VIEW_THIRD_PERSON:
     case GAM_VIEW_FIRST_PERSON:
       return KeepOwnMode();
@@ -195,12 +196,11 @@ void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
 
 void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
-  const c_GNT_player* watched =
-      GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
   if (!watched) return SetNoView(camera);
   if (c_GM_player* character = watched->character)
-    return GAM_Camera_ThirdPerson(character, character->yaw + GAM_options.spectator_yaw, GAM_options.spectator_pitch, dt,
-                                  camera);
+    return GAM_Camera_ThirdPerson(character, character->yaw + GAM_options.spectator_yaw, GAM_options.spectator_pitch,
+                                  dt, camera);
   SetThirdPersonView(camera, dt);
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/view_modes.h"
@@ -269,25 +269,22 @@ void c_GM_hud::Render(c_GM_player* player) {
 // ---- saved games ----
 
 void c_GM_hud::Save() const {
-  const auto put = [](const auto& value) { GAM_SAV_Extend(&value, sizeof(value)); };
-  put(bordersOn), put(borders), put(fadeTarget), put(fade), put(fadeRate);
-  put(static_cast<u32>(objectives.size()));
+  const s_SAV_Writer out;
+  out(bordersOn, borders, fadeTarget, fade, fadeRate, static_cast<u32>(objectives.size()));
   for (const s_Objective& row : objectives) {
-    put(row.kind), put(row.number);
+    out(row.kind, row.number);
     GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
   }
   radar.Save();
 }
 
 int c_GM_hud::Load(const u8* data, u32* position) {
-  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof(*value)); };
-  get(&bordersOn), get(&borders), get(&fadeTarget), get(&fade), get(&fadeRate);
+  const s_SAV_Reader in{data, position};
+  in(bordersOn, borders, fadeTarget, fade, fadeRate);
   objectives.clear();
-  u32 count = 0;
-  get(&count);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  for (u32 left = GAM_SAV_GetCount(data, position, 3 * sizeof(u32)); left; left--) {
     s_Objective row;
-    get(&row.kind), get(&row.number);
+    in(row.kind, row.number);
     if (char16_t* text = GAM_SAV_GetStrUAlloc(data, position)) {
       row.text = text;
       free(text);

@@ -1,6 +1,7 @@
 // Textured rectangles on the screen, collected by a HUD element and drawn together.
 #pragma once
 
+#include "base/numbers.h"
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
@@ -14,7 +15,7 @@ class c_HUD_Quads {
   enum e_Look { FILTERED, PLAIN };
   // Texture coordinates are given in texels: `width` and `height` are those of the texture, 1 for coordinates 0 to 1.
   c_HUD_Quads(I3D_TEX texture, float width, float height, e_Look look = FILTERED)
-      : texture(texture), scaleU(1 / width), scaleV(1 / height), look(look) {}
+      : texture(texture), scaleU(Ratio(1, width, 0)), scaleV(Ratio(1, height, 0)), look(look) {}
   ~c_HUD_Quads() { Flush(); }
   c_HUD_Quads(const c_HUD_Quads&) = delete;
   c_HUD_Quads& operator=(const c_HUD_Quads&) = delete;

@@ -11,6 +11,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/heartbeat.h"
 #include "game/discovery/online/statistics.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
@@ -286,6 +287,16 @@ void c_GM_player::FlushPendingHit(u32 indirect) {
   pending.damage = 0;
 }
 
+void c_GM_player::PainReaction(float damage, const c_Vector3& push) {
+  if (const float kick = damage * 0.005f; painKick.time < kick) painKick.Start(kick);
+  StartLookShock(damage);
+  if (IsLocalPlayer() && push.Length2() > 0) {
+    GM_Heartbeat.AddPain(damage * 1.5f);
+    GM_hud.hitMarks.Add(push, damage, yaw);
+  }
+  face.SetExpression(PL_FACE_PAIN, 0.5f, 0.1f);
+}
+
 void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
   if (!ai || busyTime > 0 || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
       anims.overlayCount || stance == PL_PRONE)
@@ -384,6 +395,12 @@ void c_GM_player::SetHealthPending() {
   Die(nullptr, 0);
   if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
   Release();
+}
+
+// On harder levels a part of what is healed stays lost.
+void c_GM_player::AddKeptDamage(float value) {
+  if (GNT_main.IsMultiplayer() || !IsLocalHuman() || !GM_manager.difficulty) return;
+  keptDamage += (GM_manager.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f);
 }
 
 int c_GM_player::Heal(int from_coma) {

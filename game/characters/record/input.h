@@ -42,4 +42,6 @@ struct s_GM_pl_input {
   u32 binocToggle = 0, binocHold = 0;
 
   u32 IsMoving() const { return forward | backward | strafeLeft | strafeRight; }
+  // For menus that take the buttons for themselves.
+  void ClearTriggers() { fireHeld = firePressed = fireModeHeld = fireModePressed = aimHeld = aimToggle = 0; }
 };

@@ -93,14 +93,14 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
   }
 }
 
-void WearEquipment(c_GM_player* player, int preload_only) {
-  const s_GNT_PlayerInfo& info = player->gntPlayer->info;
-  player->AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
-  const std::string head = GetSafeName(info.head);
-  if (!head.empty()) player->AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
-}
-
 }  // namespace
+
+void c_GM_player::WearEquipment(int preload_only) {
+  const s_GNT_PlayerInfo& info = gntPlayer->info;
+  AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
+  const std::string head = GetSafeName(info.head);
+  if (!head.empty()) AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
+}
 
 int c_GM_player::Init(const s_GM_pl_init* record) {
   s_COM_IFB ini;
@@ -132,7 +132,7 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   barMove.owner = this;
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
-  WearEquipment(this, 1);
+  WearEquipment(1);
   PreloadWeapons();
   shadow = new s_GM_pl_shadows;
   shadow->Init(this);
@@ -176,6 +176,7 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->viewShake = {}, p->painKick = {};
   p->upforce = {};
   p->pushCount = 0;
+  p->standUpTime = p->swimTime = p->swimBlend = p->breath = 0;
 }
 
 void MakeBody(c_GM_player* p) {
@@ -210,6 +211,7 @@ void JoinLevel(c_GM_player* p) {
 
 void ResetHealth(c_GM_player* p) {
   p->pendingHealth = PL_NO_HEALTH;
+  p->physHit = {};
   p->health = p->TotalHP;
   p->keptDamage = 0;
   std::fill(std::begin(p->partDamage), std::end(p->partDamage), 0.0f);
@@ -225,7 +227,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalHuman()) {
     GNT_main.local_character = this;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
-    for (c_GM_hud::s_Value& value : GM_hud.values) value = {};
+    for (c_GM_hud::s_Value& value : GM_hud.values) value.last = value.flash = 0;
     GM_Heartbeat.Reset();
     GM_fpv.DetachWalkers();
   }
@@ -238,7 +240,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   ResetHealth(this);
 
   mainTask = {}, mainTask.owner = this;
-  teamCmd = {}, teamCmd.owner = this;
+  teamCmd.Reset(this);
   radioCall = {}, radioCall.owner = this;
   link = {}, link.owner = this;
   if (!spoWalker) spoWalker = SPO_WALKER_Create();
@@ -254,13 +256,13 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
     climbCharges = CLIMB_CHARGES;
   }
   ReleaseEquipment();
-  WearEquipment(this, 0);
+  WearEquipment(0);
   speechState.voice = GM_GenSpeech.FindVoiceSet(speechVoice.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   vehiclePlace.reset();
   face.Init(this);
   binoculars = {};
-  if (GNT_main.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
+  if (GNT_main.IsMultiplayer() && !request->noBody) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
   gunBlockTimer = gunBlockHold = 0, gunBlocked = 0;
   netState = {};
   if (!IsLocalHuman()) return;
@@ -314,7 +316,7 @@ void LeaveLevel(c_GM_player* p) {
 
 void ReleaseBody(c_GM_player* p, int keep_body) {
   p->EnableCollisions();
-  if (p->stance == PL_PRONE) p->ReleaseCrawlBody(0);
+  p->ReleaseCrawlBody(0);
   p->remoteCrawl = 0;
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->colObj = {};

@@ -1,7 +1,9 @@
 #include "game/characters/record/move_properties.h"
 
 #include <algorithm>
+#include <cstring>
 
+#include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
 #include "game/net/core/bit_stream.h"
@@ -28,11 +30,20 @@ void c_GM_pl_moveprops::SetSpeed(u32 stance, u32 field, float value) {
 }
 
 void c_GM_pl_moveprops::Write(s_GNT_BitStream* stream, int full) const {
-  const int changed = full && !std::equal(speed[0], speed[0] + 3 * PL_SPEEDS, defaultSpeed[0]);
+  const int changed = full && memcmp(speed, defaultSpeed, sizeof speed) != 0;
   stream->WriteBits(changed, 1);
   if (!changed) return;
   for (const auto& stance : speed)
     for (const float value : stance) stream->WritePackedFloat(value);
+}
+
+void c_GM_pl_moveprops::Read(s_GNT_BitStream* stream) {
+  if (!stream->ReadBits(1)) return;
+  float sent[3][PL_SPEEDS];
+  for (auto& stance : sent)
+    for (float& value : stance)
+      if (!IsFinite(value = stream->ReadPackedFloat())) return;
+  if (!stream->failed) memcpy(speed, sent, sizeof speed);
 }
 
 void c_GM_pl_moveprops::GetColSphs(u32 stance, s_sphere out[3]) {

@@ -41,6 +41,7 @@ class c_GM_pl_moveprops {
   void SetStanceRecord(u32 stance, const float values[PL_SPEEDS]);
   void SetSpeed(u32 stance, u32 field, float value);  // not above 0: back to the default
   void Write(s_GNT_BitStream* stream, int full) const;
+  void Read(s_GNT_BitStream* stream);  // all speeds or none
   // The three spheres of a standing or crouching body, relative to its feet.
   static void GetColSphs(u32 stance, s_sphere out[3]);
 };

@@ -21,8 +21,9 @@ enum e_GNT_InfoFlag : u32 {
   GNT_INFO_COMA = 4,      // can be brought back after a hit that would kill
   GNT_INFO_WEIGHT = 8,    // what it carries slows it down
   GNT_INFO_WATCHED = 0x10,
-  GNT_INFO_NO_BLEEDING = 0x20,  // in coma
-  GNT_INFO_FULL_DEATH = 0x40,   // always dies in full detail
+  GNT_INFO_NO_BLEEDING = 0x20,    // in coma
+  GNT_INFO_FULL_DEATH = 0x40,     // always dies in full detail
+  GNT_INFO_KEEPS_WEAPONS = 0x80,  // drops nothing when it dies
 };
 
 struct s_GNT_Ammo {  // the most that the character carries of a type

@@ -1,5 +1,6 @@
 // The network game in a saved single-player game.
 #include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
@@ -89,8 +90,10 @@ void c_GNT_clnmain::Load(const u8* data, u32* position) {
     players.push_back(p);
     p->Init(info);
     p->id = id, p->local_id = local_id;
-    if (in.GetWord() && p->InitGMplayer() && p->character) p->character->Load(data, position);
     p->state = state == GNT_PL_IN_PLAY ? GNT_PL_IN_PLAY : GNT_PL_CREATED;
+    if (!in.GetWord() || (p->InitGMplayer() && p->character && p->character->Load(data, position))) continue;
+    p->state = GNT_PL_CREATED;
+    GAM_SAV_MarkFailed();
   }
   const u32 local = in.GetWord();
   local_player = local ? FindPlayer(local) : nullptr;

@@ -199,11 +199,10 @@ const s_Block blocks[] = {
     {SAV_AI, [] { GM_AI_SaveBlock(SAV_AI); }, LOAD(GM_AI_LoadBlock(SAV_AI, data, position))},
     {SAV_ITEMS, [] { GM_items.Save(); }, LOAD(GM_items.Load(data, position))},
     {SAV_DOORS, [] { GNT_main.doors->Save(); }, LOAD(GNT_main.doors->Load(data, position))},
-    {SAV_NETWORK, [] { GNT_main.Save(); },
-     LOAD(GNT_main.Load(data + *position, end - *position); *position = end)},
+    {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(data, position))},  // characters wear them
+    {SAV_NETWORK, [] { GNT_main.Save(); }, LOAD(GNT_main.Load(data + *position, end - *position); *position = end)},
     {SAV_PLAYER_SCRIPTS, [] { GM_PL_scripts.Save(); }, LOAD(GM_PL_scripts.Load(data, position))},
-    {SAV_PLAYERS, [] { GNT_main.SaveAi(); },
-     LOAD(GNT_main.LoadAi(data + *position, end - *position); *position = end)},
+    {SAV_PLAYERS, [] { GNT_main.SaveAi(); }, LOAD(GNT_main.LoadAi(data + *position, end - *position); *position = end)},
     {SAV_SPEECH, [] { GM_Speech.Save(); }, LOAD(GM_Speech.Load(data, position))},
     {SAV_DETECTORS, [] { GM_player_detectors.Save(); }, LOAD(GM_player_detectors.Load(data, position))},
     {SAV_OBJECT_SCRIPTS,
@@ -212,7 +211,6 @@ const s_Block blocks[] = {
        Put(u32{0});
      },
      LOAD(GAM_SAV_EntScriptsLoad(data, position))},
-    {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(data, position))},
     {SAV_HEARTBEAT, [] { GM_Heartbeat.Save(); }, LOAD(GM_Heartbeat.Load(data, position))},
     {SAV_HUD, [] { GM_hud.Save(); }, LOAD(GM_hud.Load(data, position))},
     {SAV_SOUNDS, SaveSounds, LOAD(COM_SndExt_Load(data, position))},

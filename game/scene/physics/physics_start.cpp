@@ -68,7 +68,7 @@ static void AddItem(s_NOD* nod, s_NOD* entity) {
   const s_GM_itemtype* type = GM_items.GetType(record.type);
   if (!type->model_physics) {
     record.net.flags = ITEM_NET_GROUP;
-    record.net.group = GAM_PHS_GroupFlagsToMask(PHS_GROUP_1);
+    record.net.group = PHS_GROUP_1 | PHS_SYNC;
   }
   if (const c_tweap* weapon = type->weapon ? GM_weapons.GetTweap(type->weapon) : nullptr) {
     s_GM_item_state state;

@@ -1,6 +1,7 @@
 // What makes a vehicle move: engine, gearbox, steering, wheels and tracks, as its script describes them.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "base/math.h"
@@ -9,6 +10,18 @@
 struct s_NOD;
 
 constexpr u32 VEH_WHEELS = 16, VEH_SOUNDS = 3, VEH_GEARS = 10, VEH_CURVE = 20;
+
+enum e_GM_veh_control : u32 {
+  VC_FORWARD = 0,
+  VC_BACK = 1,
+  VC_HANDBRAKE = 2,
+  VC_LEFT = 3,
+  VC_RIGHT = 4,
+  VC_GEARBOX = 5,  // requests: stay until the gearbox has answered them
+  VC_SHIFT_UP = 6,
+  VC_SHIFT_DOWN = 7,
+  VEH_CONTROLS = 11,
+};
 
 struct s_GM_veh_sound {  // of the running engine
   u32 sound = 0;
@@ -46,9 +59,17 @@ struct s_GM_veh_engine {
   float speed = 0;
 
   float GetRatio() const { return gears[gear < VEH_GEARS ? gear : 0]; }
+  float GetTorque() const;  // for all wheels together
+  void Gearbox(float dt, u32 (&controls)[VEH_CONTROLS], float wheel_rpm);
+  float GetSoundLevel(u32 layer) const;  // where it would settle
+  void FollowWithSounds(float dt);
+
+ private:
+  void DecideReverse(const u32 (&controls)[VEH_CONTROLS]);
+  void ChooseGear(float raw_rpm);
 };
 static_assert(sizeof(s_GM_veh_engine) == 932);
-float GAM_VEH_GetCurve(const float (&curve)[VEH_CURVE], float rpm);  // cut to its ends
+float GAM_VEH_GetCurve(std::span<const float> curve, float place);  // between its values, cut to its ends
 
 struct s_GM_veh_steering {
   s_NOD* nod = nullptr;  // steering wheel
@@ -97,24 +118,11 @@ struct s_GM_veh_track {
   float phase[2] = {};  // the second one moves the texture; materials point here
 };
 
-enum e_GM_veh_control : u32 {
-  VC_FORWARD = 0,
-  VC_BACK = 1,
-  VC_HANDBRAKE = 2,
-  VC_LEFT = 3,
-  VC_RIGHT = 4,
-  VC_GEARBOX = 5,  // requests: stay until the gearbox has answered them
-  VC_SHIFT_UP = 6,
-  VC_SHIFT_DOWN = 7,
-  VEH_CONTROLS = 11,
-};
-enum e_GM_veh_controlbit : u32 { VCB_FORWARD = 1, VCB_BACK = 2, VCB_LEFT = 4, VCB_RIGHT = 8, VCB_HANDBRAKE = 0x10 };
-
 // State of a vehicle in messages: five steps of the controls, the rest as it was at the first of them.
 struct s_GM_veh_netstate {
   static constexpr u32 STEPS = 5;
   float health = 0;
-  u32 controls[STEPS] = {};  // e_GM_veh_controlbit
+  u32 controls[STEPS] = {};  // bits: forward, back, left, right, handbrake
   float steering = 0, rpm = 0;
   u32 with_wheels = 0;
   u32 wheel_count = 0;

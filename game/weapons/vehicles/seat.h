@@ -55,8 +55,7 @@ struct s_GM_veh_seat {
 
   void Init(c_GM_vehicle* vehicle, const s_SC_VehicleSeatInit& record);
   void Release();
-  void Save() const;
-  void Load(c_GM_vehicle* vehicle, const u8* data, u32* position);
+  void LoadAnims(const std::string& folder);
 
   c_GM_player* GetOccupant() const { return occupant; }
   u32 GetOccupantId() const;  // 0: free
@@ -77,5 +76,5 @@ struct s_GM_veh_seat {
   int AdjustViewMode(int* mode) const;  // 1: it stays
 
  private:
-  void LoadAnims(const char* folder, u32 state);
+  void LoadAnims(const std::string& folder, u32 state);
 };

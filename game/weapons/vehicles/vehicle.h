@@ -8,13 +8,14 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/physics/bodies.h"
+#include "engine/physics/vehicles.h"
 #include "game/frame/in_use.h"
+#include "game/net/events/tesmor.h"
 #include "game/weapons/vehicles/drive.h"
 #include "game/weapons/vehicles/seat.h"
 
 class c_GM_VehAnim;
 class c_GM_veh_shadow;
-class c_GNT_TesmorObj;
 class c_SNDEXT_SectorPtr;
 struct I3D_CameraProp;
 struct s_GM_VehicleInput;
@@ -28,18 +29,14 @@ struct s_SC_Vehicle_Wheel;
 struct s_SC_Vehicle_WheelControl;
 
 constexpr u32 VEH_TRACKS = 16;
+constexpr u32 VEH_SEATS = 256;      // messages count them in a byte
+constexpr u32 VEH_SYNC_STEPS = 12;  // that its place is still told after it came to rest
 enum e_GM_veh_entry : u32 { VEH_ENTRY_NONE = 0, VEH_ENTRY_FULL = 1, VEH_ENTRY_HOSTILE = 2, VEH_ENTRY_FREE = 3 };
 
-struct s_GM_veh_physwheel {  // as the physics gets and saved games keep it
-  u32 words[21] = {};
-};
 struct s_GM_veh_snapshot {  // of one step on the server
   s_GM_veh_netstate drive;
   int ready = 0;  // the place is known
-  c_Vector3 pos;
-  float rot[4] = {1, 0, 0, 0};
-  int moving = 0;
-  c_Vector3 linear, angular;
+  s_GNT_TesmorPose pose;
 };
 
 class c_GM_vehicle {
@@ -49,7 +46,7 @@ class c_GM_vehicle {
   c_GM_vehicle(const c_GM_vehicle&) = delete;
   c_GM_vehicle& operator=(const c_GM_vehicle&) = delete;
 
-  // ---- life: vehicle.cpp ----
+  // ---- life: vehicle.cpp, vehicle_save.cpp ----
   int Init(const s_SC_VehicleInit& record);
   void Release();                        // frees it, once its own operations have returned
   static int Remove(s_NOD* script_nod);  // 1: there was one
@@ -57,12 +54,13 @@ class c_GM_vehicle {
   u32 AddTrack(const s_SC_Vehicle_TrackDefinition& record);  // how many there are now
   int AddSeat(const s_SC_VehicleSeatInit& record);
   void AddPhysics(const s_SC_Vehicle_Wheel* wheels, u32 count);
-  static s_GM_veh_physwheel ConvertWheel(const s_SC_Vehicle_Wheel& wheel);
+  static s_Tesmor_wheel ConvertWheel(const s_SC_Vehicle_Wheel& wheel);
   void SetHealth(float value);
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
   void Save() const;
-  void Load(const u8* data, u32* position);
+  int Load(const u8* data, u32* position);  // 0: its nodes are gone
+  void Forget(const s_NOD* part);           // the node goes
 
   // ---- each frame: simulation.cpp, tracks.cpp ----
   void DoTick(float dt);
@@ -84,7 +82,7 @@ class c_GM_vehicle {
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
   void SetNetObj(c_GNT_TesmorObj* object);
   void SetPhysicsSync() { physics_sync = 1; }
-  void ClearPhysicsSync() { physics_sync = 0, sync_countdown = 12; }
+  void ClearPhysicsSync() { physics_sync = 0, sync_countdown = VEH_SYNC_STEPS; }
 
   // ---- recordings: recorder.cpp ----
   void StartAnim(const char* path, float time);
@@ -95,7 +93,7 @@ class c_GM_vehicle {
   void ApplyAnimFrameDrive(const s_GM_veh_drivestate& state);
   void GetDriveState(s_GM_veh_drivestate* out) const;
 
-  // ---- seats: seats.cpp, seat_menu.cpp ----
+  // ---- seats: crew.cpp ----
   s_GM_veh_seat* GetSeat(u32 index) { return index < seats.size() ? &seats[index] : nullptr; }
   void SetSeatOccupant(u32 seat, c_GM_player* character);  // null: free again
   int HasDriver() const { return GetDriver() != nullptr; }
@@ -130,7 +128,7 @@ class c_GM_vehicle {
   s_GM_veh_steering steering;
   u32 scripted_control = 0, scripted_physics = 0;
   std::vector<s_GM_veh_wheel> wheels;
-  std::vector<s_GM_veh_physwheel> physics_wheels;
+  std::vector<s_Tesmor_wheel> physics_wheels;
   u32 controls[VEH_CONTROLS] = {};  // by e_GM_veh_control
   float health = 1;
   std::vector<std::unique_ptr<s_GM_veh_track>> tracks;
@@ -147,19 +145,35 @@ class c_GM_vehicle {
   std::unique_ptr<c_GM_veh_shadow> shadow;
 
  private:
+  void JoinVehicleGroup();
+  c_GNT_TesmorObj* FindNetObject() const;
   void LinkNetObject();
   void MakeShadow();
+  void MoveSoundWalker();
+  void ReleaseSoundWalker();
+  void ReleaseWheels();
+  void ReleaseTracks();
+  void RemoveSideFlag();
+  template <class F>
+  void ForEachPart(F visit);
+  void KillOccupant(u32 seat, c_GM_player* killer, u32 weapon);
+  void BeginMenu(s_GM_pl_prompt* menu, u32 type) const;
+
   void CheckOverturn(float dt);
   int IsSeatUnderWater(const s_GM_veh_seat& seat) const;
   int TickAbandoned(float dt);  // 1: its script was asked to destroy it
+  void TickAnim(float dt);
+  void ShowAnimFrame(float dt);
+  void EndAnim();
   void TickDrive(float dt);
+  u32 GetControlBits() const;
   void Steer(float dt);
-  float DriveWheels(float dt);  // the turning speed of the free wheels, rpm
-  float DriveWheelsScripted(float dt);
+  void TurnSteeringWheel();
+  void ControlWheel(s_GM_veh_wheel* wheel) const;
+  float DriveWheels();  // the turning speed of the free wheels, rpm
+  float DriveWheelsScripted();
   void RunScriptedPhysics();
   void FillScriptInput(s_GM_VehicleInput* out);
-  void Gearbox(float dt, float wheel_rpm);
-  void UpdateSoundLevels(float dt);
   void StartEngineSounds();
   void TickEngineLevel(float dt);
   void PlayEngineSound(u32 sound, u32 layer, u32 flags);
@@ -167,18 +181,13 @@ class c_GM_vehicle {
   void UpdateWheelNodes();
   void PlaceWheel(const s_GM_veh_wheel& wheel, float compression);
   void UpdateTracks(float dt);
-  void MeasureSegment(s_GM_veh_track::s_Segment* segment) const;
-  void ReleaseTracks();
-  void SaveTrack(const s_GM_veh_track& track) const;
-  void LoadTrack(s_GM_veh_track* track, const u8* data, u32* position);
-  void RemoveSideFlag();
-  s_GM_veh_seat* FindSeatOf(const c_GM_player* character) const;
+  void MoveTrack(s_GM_veh_track* track, float dt);
 
   u32 last_sent[VEH_CONTROLS] = {};
   s_GM_veh_snapshot snapshots[s_GM_veh_netstate::STEPS];
   u32 snapshot_controls[s_GM_veh_netstate::STEPS] = {};
   u32 snapshot = 0;
-  std::unique_ptr<s_GM_veh_netstate> replay;
+  s_GM_veh_netstate replay;
   u32 replay_step = s_GM_veh_netstate::STEPS;
   u32 physics_sync = 0, sync_countdown = 0;
   int state_known = 0;
@@ -186,7 +195,6 @@ class c_GM_vehicle {
   s_NOD* side_flag = nullptr;
   u32 side_shown = 0;
   float overturn_time = 0, water_timer = 0, under_water_time = 0;
-  friend class c_GM_vehicle_list;
 };
 
 class c_GM_vehicle_list {
@@ -215,6 +223,8 @@ class c_GM_vehicle_list {
   void Forget(const c_GM_vehicle* vehicle);  // out of the list
 
  private:
+  c_GM_vehicle* New();
+
   std::vector<c_GM_vehicle*> vehicles;  // owned
   u32 shadow_texture = 0;
 };

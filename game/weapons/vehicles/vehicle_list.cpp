@@ -1,3 +1,204 @@
+// All vehicles of a level.
+#include <algorithm>
+#include <utility>
+
+#include "base/numbers.h"
+#include "engine/core/game_link.h"
+#include "game/characters/player.h"
+#include "game/frame/forget.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/save_io.h"
+#include "game/script/objects.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/shadow.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 c_GM_vehicle_list GM_vehicles;
+
+namespace {
+
+constexpr u32 EVENT_ENGINE_SOUND_ENDED = 1;
+constexpr float SHADOW_ALPHA = 0.5f;
+enum e_DataError : u32 { UNKNOWN_VEHICLE = 0, UNKNOWN_PLAYER = 1 };
+
+template <class F>
+c_GM_vehicle* Find(const std::vector<c_GM_vehicle*>& vehicles, F is_it) {
+  const auto found = std::ranges::find_if(vehicles, [&](const c_GM_vehicle* vehicle) { return is_it(*vehicle); });
+  return found == vehicles.end() ? nullptr : *found;
+}
+
+void OnForget(e_GM_Gone kind, const void* gone) {
+  for (u32 i = GM_vehicles.Count(); i-- > 0;) {
+    c_GM_vehicle* const vehicle = GM_vehicles.Get(i);
+    if (!vehicle) continue;
+    for (s_GM_veh_seat& seat : vehicle->seats) {
+      if (kind == e_GM_Gone::gun && seat.gun == gone) seat.gun = nullptr;
+      if (kind == e_GM_Gone::character && seat.occupant == gone) {
+        if (seat.gun) seat.gun->Deactivate(0);
+        seat.occupant = nullptr;
+      }
+    }
+    if (kind == e_GM_Gone::node) vehicle->Forget(static_cast<const s_NOD*>(gone));
+  }
+}
+
+// The next seat of a list in the start status; null for one that this machine lacks.
+s_GM_veh_seat* ReadSeat(s_GNT_BitStream* stream, c_GM_vehicle* vehicle) {
+  const u32 index = stream->ReadBits(8);
+  s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(index) : nullptr;
+  if (!seat && !stream->failed) GNT_main.SetNetError(GNT_ERR_DATA, UNKNOWN_VEHICLE);
+  return seat;
+}
+
+}  // namespace
+
+// ---- coming and going ----
+
+c_GM_vehicle* c_GM_vehicle_list::New() {
+  GM_OnForget(OnForget);
+  return vehicles.emplace_back(new c_GM_vehicle);
+}
+
+int c_GM_vehicle_list::Add(const s_SC_VehicleInit* record) {
+  c_GM_vehicle* const vehicle = New();
+  if (vehicle->Init(*record)) return 1;
+  vehicle->Release();
+  return 0;
+}
+
+void c_GM_vehicle_list::Forget(const c_GM_vehicle* vehicle) {
+  const auto place = std::ranges::find(vehicles, vehicle);
+  if (place == vehicles.end()) return;
+  *place = vehicles.back();
+  vehicles.pop_back();
+}
+
+void c_GM_vehicle_list::ReleaseAll() {
+  while (!vehicles.empty()) vehicles.back()->Release();
+  if (shadow_texture) I3D_driver->ReleaseTexture(std::exchange(shadow_texture, 0));
+}
+
+// ---- searches ----
+
+c_GM_vehicle* c_GM_vehicle_list::FindById(const s_NOD* script_nod) const {
+  return Find(vehicles, [=](const c_GM_vehicle& v) { return v.script_nod == script_nod; });
+}
+
+c_GM_vehicle* c_GM_vehicle_list::FindByNod(const s_NOD* root) const {
+  return Find(vehicles, [=](const c_GM_vehicle& v) { return v.root == root; });
+}
+
+c_GM_vehicle* c_GM_vehicle_list::FindByNetObj(u32 object) const {
+  return Find(vehicles, [=](const c_GM_vehicle& v) { return object && v.net_object == object; });
+}
+
+c_GM_vehicle* c_GM_vehicle_list::FindByNetId(u32 entity) const {
+  return Find(vehicles, [=](const c_GM_vehicle& v) { return v.entity == entity; });
+}
+
+c_GM_vehicle* c_GM_vehicle_list::FindBySaveRef(u32 entity, u64 id) const {
+  return Find(vehicles, [=](const c_GM_vehicle& v) { return v.entity == entity && v.script_nod->id == id; });
+}
+
+c_GM_vehicle* c_GM_vehicle_list::FindBySeatMwp(const c_GM_mwp* gun) const {
+  return Find(vehicles, [=](const c_GM_vehicle& v) { return std::ranges::count(v.seats, gun, &s_GM_veh_seat::gun); });
+}
+
+c_GM_vehicle* c_GM_vehicle_list::FindHitByLine(const c_Vector3& start, const c_Vector3& direction,
+                                               const c_GM_vehicle* skip, float* distance) const {
+  return Find(vehicles, [&](const c_GM_vehicle& v) { return &v != skip && v.TestHit(start, direction, distance); });
+}
+
+// ---- each frame ----
+
+void c_GM_vehicle_list::DoTick(float dt) {
+  for (s_COM_GM_Event ended; COM_GM_Event_GetAndRemove(EVENT_ENGINE_SOUND_ENDED, &ended);)
+    if (c_GM_vehicle* const vehicle = FindById(ended.nod); vehicle && ended.index < VEH_SOUNDS)
+      vehicle->engine.playing[ended.index] = 0;
+  for (size_t i = 0; i < vehicles.size();) {
+    c_GM_vehicle* const vehicle = vehicles[i];
+    vehicle->DoTick(dt);
+    if (i < vehicles.size() && vehicles[i] == vehicle) i++;
+  }
+}
+
+void c_GM_vehicle_list::RenderShadows() {
+  if (vehicles.empty()) return;
+  if (!shadow_texture) shadow_texture = I3D_driver->LoadTexture("g\\textures\\shadows\\veh_shadow.tga", 0);
+  for (c_GM_vehicle* const vehicle : vehicles)
+    if (!vehicle->disabled) vehicle->shadow->Draw(shadow_texture, SHADOW_ALPHA);
+}
+
+int c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level,
+                                  float* pitch) const {
+  const c_GM_vehicle* const vehicle = FindById(script_nod);
+  if (!vehicle) return 0;
+  const s_GM_veh_engine& engine = vehicle->engine;
+  const s_GM_veh_sound& sound = engine.sounds[layer < VEH_SOUNDS ? layer : 0];
+  GAM_MAT_TransformPoint(pos, sound.pos, GM_PartMatrix(vehicle->root));
+  if (layer >= VEH_SOUNDS) return 1;
+  if (engine.level == 0) return 0;
+  *level = engine.sound_level[layer] * engine.level;
+  *pitch = sound.pitch0 + Ratio(sound.pitch1 - sound.pitch0, sound.rpm1 - sound.rpm0, 0) *
+                              (std::max(engine.rpm_smooth, sound.rpm0) - sound.rpm0);
+  return 1;
+}
+
+// ---- a client joins: who sits where, then where the seats' guns point ----
+
+void c_GM_vehicle_list::SendStartStatus(u32 client) const {
+  constexpr size_t bytes_per_seat = 20;
+  size_t bytes = 16;
+  for (const c_GM_vehicle* const vehicle : vehicles) bytes += vehicle->seats.size() * bytes_per_seat;
+  std::vector<u8> buffer(bytes);
+  s_GNT_BitStream message(buffer.data(), static_cast<u32>(bytes));
+  const auto write_list = [&](auto has, auto write) {
+    for (const c_GM_vehicle* const vehicle : vehicles)
+      for (u32 i = 0; vehicle->entity && i < vehicle->seats.size(); i++)
+        if (vehicle->seats[i].*has)
+          message.WriteBits(vehicle->entity, 32), message.WriteBits(i, 8), write(vehicle->seats[i]);
+    message.WriteBits(0, 32);
+  };
+  message.WriteBits(SRV_VEHICLES_STARTSTATUS, 8);
+  write_list(&s_GM_veh_seat::occupant, [&](const s_GM_veh_seat& s) { message.WriteBits(s.GetOccupantId(), 12); });
+  write_list(&s_GM_veh_seat::gun, [&](const s_GM_veh_seat& s) {
+    message.WritePackedFloat(s.gun->yaw), message.WritePackedFloat(s.gun->pitch);
+  });
+  GNT_main.server->Send(s_GNT_To::Client(client), message);
+}
+
+void c_GM_vehicle_list::OnStartStatusMsg(s_GNT_BitStream* stream) {
+  constexpr float at_once = 1000;
+  if (GNT_main.server) return;  // its own client shares the vehicles
+  while (const u32 entity = stream->ReadBits(32)) {
+    c_GM_vehicle* const vehicle = FindByNetId(entity);
+    const s_GM_veh_seat* const seat = ReadSeat(stream, vehicle);
+    c_GM_player* const character = GM_CharacterById(stream->ReadBits(12));
+    if (stream->failed) return;
+    if (!character) GNT_main.SetNetError(GNT_ERR_DATA, UNKNOWN_PLAYER);
+    if (seat && character && !seat->occupant && character->link.type == PL_LINK_NONE)
+      character->link.EnterVehicle(vehicle, static_cast<u32>(seat - vehicle->seats.data()), 0);
+  }
+  while (const u32 entity = stream->ReadBits(32)) {
+    const s_GM_veh_seat* const seat = ReadSeat(stream, FindByNetId(entity));
+    c_Vector3 angles;
+    angles.z = stream->ReadPackedFloat(), angles.x = stream->ReadPackedFloat();
+    if (!stream->failed && seat && seat->gun) seat->gun->TurnToTarget(nullptr, at_once, &angles, 1);
+  }
+}
+
+// ---- saved games ----
+
+void c_GM_vehicle_list::Save() const {
+  s_SAV_Writer{}.Count(vehicles, 0);
+  for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
+}
+
+void c_GM_vehicle_list::Load(const u8* data, u32* position) {
+  ReleaseAll();
+  for (u32 left = GAM_SAV_GetCount(data, position, sizeof(s_GM_veh_engine)); left && !GAM_SAV_ReadFailed(); left--) {
+    c_GM_vehicle* const vehicle = New();
+    if (!vehicle->Load(data, position)) vehicle->Release();
+  }
+}

@@ -1,0 +1,70 @@
+// The local player's calls: the menu of commands, and the keys for a medic and for ammunition.
+#include "engine/input/input.h"
+#include "game/characters/hud/command_menu.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/level_script.h"
+
+namespace {
+
+constexpr const char* MAIN_MENU = "ini\\mp\\cmdmenus\\main.ini";
+constexpr u32 QUICK_KEYS = 5;
+enum e_Choice : u32 { CHOICE_MEDIC = 0, CHOICE_AMMO = 1 };  // of the single-player menu
+
+void OpenMenu(c_GM_player* player, const char* path) {
+  GM_level.SetCommandMenuPath(path);
+  GM_hud.OpenCommandMenu(player, 0);
+}
+
+bool UseQuickKeys(c_GM_player* player) {
+  for (u32 key = 0; key < QUICK_KEYS; key++) {
+    if (!INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_QUICK_KEY + key])) continue;
+    s_GM_cmdmenu menu;
+    std::string path;
+    if (menu.Load(MAIN_MENU) && menu.GetQuickSubmenu(key + 1, &path)) OpenMenu(player, path.c_str());
+    return true;
+  }
+  return false;
+}
+
+void Choose(c_GM_player* player, u32 choice) {
+  if (GNT_main.IsMultiplayer()) return GM_level.ChooseCommandMenuItem(player, choice);
+  GM_hud.CloseCommandMenu();
+  if (choice == CHOICE_MEDIC)
+    player->CallMedic();
+  else if (choice == CHOICE_AMMO)
+    player->AskNearestForAmmo();
+  else
+    GM_level_script.RaiseCommandEvent(choice);
+}
+
+}  // namespace
+
+void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
+  // A record that nobody filled means that the keys belong to a game menu.
+  if (GNT_main.IsMultiplayer() && input->lookRate > 0 && UseQuickKeys(this)) return;
+  if (!GM_hud.IsCommandMenuOpen()) {
+    if (input->commandMenu) OpenMenu(this, MAIN_MENU);
+    return;
+  }
+  u32 index, choice;
+  if (input->commandMenu || input->aimHeld || input->aimToggle) {
+    GM_hud.CloseCommandMenu();
+    plFlags |= PL_AIM_LATCH;
+  } else if (GM_hud.menus[HUD_MENU_COMMANDS].GetChosen(&index, &choice)) {
+    Choose(this, choice);
+    plFlags |= PL_FIRE_LATCH;
+  } else {
+    GM_hud.OpenCommandMenu(this, 1);
+  }
+  input->ClearTriggers();
+}
+
+void c_GM_player::DoTick_MedicRequest(const s_GM_pl_input& input) {
+  if (input.callMedic && CanBeHealed()) RequestMedic();
+  if (input.callAmmo && CouldAmmoBeRefilled()) CallForAmmo();
+}

@@ -1,0 +1,68 @@
+// What characters and their comrades say by themselves: after a kill, and when the player stands about.
+#include "base/random.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+enum e_Speech : u32 {
+  SPEECH_OWN_BLAST = 31,
+  SPEECH_PLAYERS_KILL = 50,
+  SPEECH_PLAYERS_BLAST = 51,
+  SPEECH_IDLE = 53,
+  SPEECH_IDLE_IN_DANGER = 54,
+  SPEECH_OWN_KILL = 59,
+};
+enum e_WeaponSpeech : u32 { KILLS_LOUDLY = 2, GROUP_OF_KILLED = 3 };  // in c_tweap::gen_speech
+constexpr float IDLE_TIME = 20;
+
+c_GM_player* FindComrade(c_GM_player* player, const s_sphere& sphere) {
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  return group ? group->FindNearestMember(sphere, &player, 1, nullptr, 0) : nullptr;
+}
+
+// Some are worth a word of their own: those at a machine gun, say.
+u32 GetGroupOfKilled(const c_GM_player& victim) {
+  const c_weap* const weapon = victim.link.type == PL_LINK_GUN ? victim.link.gun->weapon : victim.GetCurWeapon();
+  const i32 group = weapon ? weapon->type->gen_speech[GROUP_OF_KILLED] : 0;
+  return group ? u32(group) : SPEECH_OWN_KILL;
+}
+
+bool IsActive(const s_GM_pl_input& input) {
+  return input.IsMoving() || input.jumpPressed || input.crouchHeld || input.crouchToggle || input.proneHeld ||
+         input.proneToggle || input.leanLeft || input.leanRight || input.firePressed;
+}
+
+}  // namespace
+
+void c_GM_player::KillRemark(c_GM_player* victim, u32 weapon) {
+  const c_tweap* const type = GM_weapons.GetTweap(weapon);
+  const bool loud = type && type->gen_speech[KILLS_LOUDLY];
+  if (IsLocalHuman()) {
+    s_sphere near{{}, 8};
+    GetBodyPos(&near.center);
+    if (c_GM_player* const comrade = speechState.remarkTime <= 0 ? FindComrade(this, near) : nullptr)
+      GM_GenSpeech.PlayLater(loud ? SPEECH_PLAYERS_BLAST : SPEECH_PLAYERS_KILL, comrade,
+                             (loud ? 1.4f : 0.9f) + GAM_FRandSym(0.1f));
+  } else if (speechState.remarkTime <= 0) {
+    speechState.remarkTime = 5 + GAM_FRandSym(0.3f);
+    speechState.remarkGroup = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
+  } else {
+    speechState.remarkTime = 0;
+    speechState.followTime = 0.001f + 0.3f * GAM_FRand();
+  }
+}
+
+void c_GM_player::DoTick_IdleRemark(float dt, const s_GM_pl_input& input) {
+  idleTime = IsActive(input) || link.type != PL_LINK_NONE ? 0 : idleTime + dt;
+  if (!(idleTime > IDLE_TIME)) return;
+  idleTime = 0;
+  if (c_GM_player* const comrade = FindComrade(this, {pos, 10}))
+    GM_GenSpeech.Play(comrade->ai && !comrade->ai->CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER, comrade, this);
+}

@@ -1,0 +1,343 @@
+// A character in a saved game. It is read into one that was just made from its files: models and AI are there already.
+#include <algorithm>
+
+#include "engine/files/save_io.h"
+#include "engine/physics/prone_body.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/ladders.h"
+#include "engine/skeleton/ragdoll.h"
+#include "engine/skeleton/skeleton.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/net/core/player.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/save_game.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+constexpr u32 LONGEST_NAME = 127;
+constexpr u32 ENGINE_DATA = 1024;  // bytes of a lying body or a ragdoll
+
+// --- the plain fields, in stretches between the parts that need more than copying ---
+
+template <class IO, class T>
+void LayoutBody(const IO& io, T& p) {
+  e_GM_pl_control control = p.control;  // stays what it was made as
+  io(control, p.damageDealtMult, p.damageTakenMult);
+  io(p.moveProps.speed, p.moveProps.defaultSpeed, p.moveProps.eye);
+  io(p.TotalHP, p.partMult, p.health, p.keptDamage, p.partDamage);
+  io(p.pos, p.vel, p.moveDir);
+  io(p.stance, p.stanceWanted, p.stanceChange, p.stanceTime, p.stanceLen);
+  io(p.pitch, p.yaw, p.bodyYaw, p.legYaw, p.proneYaw, p.plFlags, p.stateFlags);
+  io(p.aimWeight, p.aimToggle, p.viewLean, p.aimPosture, p.moveWeight, p.sprintWeight, p.proneBlend, p.gunBlockBlend);
+  io(p.proneEye, p.proneEyeAngles);
+}
+
+template <class IO, class T>
+void LayoutTasks(const IO& io, T& p) {
+  io(p.mainTask.time, p.mainTask.rate, p.mainTask.radius, p.mainTask.cosine);
+  io(p.gunBlockTimer, p.gunBlockHold, p.gunBlocked, p.weapCap);
+}
+
+template <class IO, class T>
+void LayoutHands(const IO& io, T& p) {
+  auto& up = p.upforce;
+  io(p.curSlot, p.curIndex, p.pendingWeapon.slot, p.pendingWeapon.index, p.changeState, p.changeTime, p.ammo);
+  io(p.spread, p.shotKick, up.yaw, up.pitch, up.appliedYaw, up.appliedPitch, up.progress, up.rate);
+}
+
+template <class IO, class T>
+void LayoutStun(const IO& io, T& p) {
+  io(p.airTime, p.stunTime, p.stunLen, p.speedFactor, p.stunFactor, p.spread);
+}
+
+template <class IO, class T, class Word>
+void LayoutPhysics(const IO& io, T& p, Word& body_in, Word& prone_in) {
+  io(p.turnSway, p.pendingHealth, p.physOn, body_in, prone_in, p.moveKeys, p.bodyLean);
+}
+
+template <class IO, class T>
+void LayoutStamina(const IO& io, T& p) {
+  io(p.busyTime, p.busyKind, p.stamina, p.staminaMax, p.carriedWeight, p.climbCharges, p.jumpClock, p.jumpHeight);
+}
+
+template <class IO, class T>
+void LayoutLadder(const IO& io, T& ladder) {
+  io(ladder.phase, ladder.time, ladder.length, ladder.rung, ladder.pitch, ladder.heading);
+}
+
+template <class IO, class T>
+void LayoutEffects(const IO& io, T& p) {
+  auto& shake = p.viewShake;
+  auto& flash = p.screenFlash;
+  auto& move = p.specMove;
+  io(p.twitchTime, p.twitchNext, p.twitchKind);
+  io(shake.kickTime, shake.kickLength, shake.kick, shake.time, shake.length, shake.nextKick, shake.period);
+  io(shake.amplitude, p.painKick.length, p.painKick.time, p.painKick.offset, p.painKick.now);
+  io(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scaleX, flash.scaleY);
+  io(move.active, move.anim, move.heading, move.time, move.length, move.target, move.stance, move.way, move.start);
+  io(p.proneNormal, p.turn.direction, p.turn.phase, p.turn.hold);
+  io(p.waterDepth, p.swimTime, p.waterTestTime, p.swimBlend, p.breath);
+  io(p.interaction.range, p.interaction.count, p.interaction.text, p.wayBlend, p.groundCheckPos);
+  io(p.speechVoice, p.idleTime, p.speechState.mask);
+  io(p.teamCmd.sincePress, p.teamCmd.holdTime, p.teamCmd.serial, p.teamCmd.storedWeapon);
+}
+
+template <class IO, class T>
+void LayoutRecovery(const IO& io, T& p) {
+  io(p.noColNormal, p.comaWakeTime, p.visibility, p.standUpTime, p.weapType, p.lastWeapType);
+}
+
+// --- writing ---
+
+constexpr s_SAV_Writer out;
+
+void SaveBytes(const void* bytes, u32 size) {
+  out(size);
+  GAM_SAV_Extend(bytes, size);
+}
+
+void SaveLyingBody(const c_SNEAK2* body) {
+  u8 bytes[ENGINE_DATA];
+  SaveBytes(bytes, body ? COM_SNEAK2_GetData(body, bytes, sizeof bytes) : 0);
+}
+
+void SaveRagdoll(const c_ISKE* skeleton) {
+  u8 bytes[ENGINE_DATA];
+  SaveBytes(bytes, skeleton ? SKE_SIK_Save(skeleton->skelet, bytes, sizeof bytes) : 0);
+}
+
+void SaveWeapons(const c_GM_player& p) {
+  u32 count = 0;
+  for (const u32 in_slot : p.weapCount) count += in_slot;
+  out(count);
+  for (u32 slot = 0; slot < PL_SLOTS; slot++)
+    for (u32 i = 0; i < p.weapCount[slot]; i++) {
+      out(p.weapons[slot][i]->type->id);
+      p.weapons[slot][i]->Save();
+    }
+}
+
+void SaveEquipment(const c_GM_player& p) {
+  for (const s_GM_pl_eqp& item : p.eqp) {
+    out(u8(item.nod != nullptr));
+    if (item.nod) out(item.model, item.file);
+  }
+}
+
+// --- reading ---
+
+u32 Peek(const s_SAV_Reader& in) {
+  u32 position = *in.position;
+  return s_SAV_Reader{in.data, &position}.Word();
+}
+
+// Null when there are none.
+const u8* LoadBytes(const s_SAV_Reader& in, u32 most, u32* size) {
+  *size = in.Count(most);
+  return *size ? GAM_SAV_Take(in.data, in.position, *size) : nullptr;
+}
+
+std::string LoadName(const s_SAV_Reader& in) {
+  u32 size;
+  const u8* const bytes = LoadBytes(in, LONGEST_NAME, &size);
+  return bytes ? std::string(bytes, bytes + size) : std::string();
+}
+
+c_SNEAK2* LoadLyingBody(const s_SAV_Reader& in, c_GM_player* p) {
+  u32 size;
+  const u8* const bytes = LoadBytes(in, ENGINE_DATA, &size);
+  return bytes ? COM_SNEAK2_Create(bytes, size, p->colData) : nullptr;
+}
+
+void LoadRagdoll(const s_SAV_Reader& in, c_ISKE* skeleton) {
+  u32 size;
+  const u8* const bytes = LoadBytes(in, ENGINE_DATA, &size);
+  if (bytes && skeleton) SKE_SIK_Load(skeleton->skelet, bytes, size);
+}
+
+// The record of a weapon has no length: nothing can be read behind one of an unknown type.
+void LoadWeapons(const s_SAV_Reader& in, c_GM_player* p) {
+  for (u32& capacity : p->weapCap) capacity = std::min(capacity, PL_SLOT_SIZE);
+  for (u32 left = in.Count(PL_SLOTS * PL_SLOT_SIZE); left && !GAM_SAV_ReadFailed(); left--) {
+    const u32 type = in.Word();
+    c_weap* const weapon = GM_weapons.GetTweap(type) ? GM_weapons.NewWeap(type, p, nullptr, nullptr, 0) : nullptr;
+    if (!weapon) return GAM_SAV_MarkFailed();
+    weapon->Load(in.data, in.position);
+    const u32 slot = weapon->type->slot;
+    if (slot < PL_SLOTS && p->weapCount[slot] < p->weapCap[slot])
+      p->weapons[slot][p->weapCount[slot]++] = weapon;
+    else
+      weapon->Release();
+  }
+}
+
+void LoadBlocker(const s_SAV_Reader& in, c_GM_player* p) {
+  if (!in.Word()) return;
+  p->blocker = new s_GM_pl_blocker;
+  p->blocker->Init(p, 0);
+  p->blocker->Load(in.data, in.position);
+}
+
+void LoadFakeDanger(const s_SAV_Reader& in, c_GM_player* p) {
+  std::string name;
+  in(name);
+  c_GM_AiGroup* const group = name.empty() ? nullptr : p->GetAIGroup();
+  p->fakeDanger = group ? group->FindFakeDanger(name) : nullptr;
+}
+
+void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
+  for (u32 slot = 0; slot < PL_EQUIPMENT_SLOTS; slot++) {
+    u8 present = 0;
+    u32 model = 0;
+    std::string file;
+    in(present);
+    if (!present) continue;
+    in(model, file);
+    p->SetEquipment(slot, model, file.c_str());
+  }
+}
+
+void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
+  // The words follow every node that was named, also one that is gone by now.
+  const bool named = Peek(in) != 0;
+  s_NOD* const nod = GAM_SAV_GetNod(in.data, in.position);
+  if (!named) return;
+  LayoutLadder(in, *ladder);
+  ladder->ladder = nod ? COM_LADDER_Get(nod) : nullptr;
+  if (!ladder->ladder) return void(*ladder = {});
+  ladder->phase = std::clamp<u32>(ladder->phase, PL_LADDER_ON_BOTTOM, PL_LADDER_DOWN);
+  ladder->rung = std::min(ladder->rung, ladder->ladder->topRung);
+}
+
+void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
+  if (!in.Word()) return;
+  p->StartFallingBody({1, 1, 1}, 100);
+  in(p->fallingBody->pos, p->fallingBody->dir);
+}
+
+// What indexes tables, and what others divide by.
+void LimitValues(c_GM_player* p) {
+  for (u32* stance : {&p->stance, &p->stanceWanted, &p->specMove.stance, &p->barMove.refStance, &p->barMove.endStance})
+    *stance = std::min<u32>(*stance, PL_PRONE);
+  const u32 from = p->stanceChange & 0xFFFF, to = p->stanceChange >> 16;
+  if (from > PL_PRONE || to > PL_PRONE || from == to) p->stanceChange = 0;
+  if (p->changeState > PL_CHANGE_TAKE) p->changeState = PL_CHANGE_NONE;
+  if (!(p->TotalHP > 0)) p->TotalHP = 100;
+  p->interaction.count = std::min<u32>(p->interaction.count, std::size(p->interaction.text));
+}
+
+// Others meet the body again; during a move that an animation makes, at the end of its way.
+void RestoreBody(c_GM_player* p, bool in_world) {
+  p->physBody.Init(p);
+  if (!p->physOn) return;
+  p->CreateColData();
+  if (in_world) p->stance < PL_PRONE ? p->physBody.AddSingle() : p->physBody.AddParts();
+  p->physBody.SetMassless(p->link.type == PL_LINK_GUN);
+  p->physBody.Update(nullptr);
+  if (p->specMove.active) p->SetSpecialMovePos();
+  if (!p->barMove.active) return;
+  p->MoveColBody(p->barMove.endPos, p->barMove.endStance);
+  p->physBody.Update(&p->barMove.endPos, p->barMove.endStance);
+}
+
+}  // namespace
+
+void c_GM_player::Save() const {
+  SaveBytes(name.data(), std::min(u32(name.size()), LONGEST_NAME));
+  LayoutBody(out, *this);
+  out(hideoutTimer, hideoutCheckPos);
+  c_GM_Hideout::SaveRef(hideout);
+  LayoutTasks(out, *this);
+  SaveWeapons(*this);
+  LayoutHands(out, *this);
+  link.Save();
+  anims.SaveAnimBlock();
+  LayoutStun(out, *this);
+  out(u32(blocker != nullptr));
+  if (blocker) blocker->Save();
+  out(fakeDanger ? fakeDanger->name : std::string());
+  SaveLyingBody(crawlBody);
+  out(pushTimer, moveLock);
+  SaveBarrierAnim();
+  LayoutPhysics(out, *this, physBody.bodyIn, physBody.proneIn);
+  SaveEquipment(*this);
+  LayoutStamina(out, *this);
+  GAM_SAV_ExtendNod(ladder.ladder ? ladder.ladder->nod : nullptr);
+  if (ladder.ladder) LayoutLadder(out, ladder);
+  LayoutEffects(out, *this);
+  SaveRagdoll(skel);
+  SaveLyingBody(noColBody);
+  LayoutRecovery(out, *this);
+  out(u32(fallingBody != nullptr));
+  if (fallingBody) out(fallingBody->pos, fallingBody->dir);
+  out(flyTime, speechDelay, speechGroup);
+}
+
+int c_GM_player::Load(const u8* data, u32* position) {
+  const s_SAV_Reader in{data, position};
+  u32 body_in = 0, prone_in = 0;
+  anims.Init(this);
+  teamCmd.Reset(this);
+  mainTask.owner = radioCall.owner = link.owner = this;
+
+  name = LoadName(in);
+  LayoutBody(in, *this);
+  LoadHideout(data, position);
+  LayoutTasks(in, *this);
+  LoadWeapons(in, this);
+  LayoutHands(in, *this);
+  const bool was_seated = Peek(in) == PL_LINK_VEHICLE;
+  link.Load(data, position);
+  anims.LoadAnimBlock(data, position);
+  LayoutStun(in, *this);
+  LoadBlocker(in, this);
+  LoadFakeDanger(in, this);
+  crawlBody = LoadLyingBody(in, this);
+  in(pushTimer, moveLock);
+  LoadBarrierAnim(data, position);
+  LayoutPhysics(in, *this, body_in, prone_in);
+  LoadEquipment(in, this);
+  LayoutStamina(in, *this);
+  const bool was_climbing = Peek(in) != 0;
+  LoadLadder(in, &ladder);
+  LayoutEffects(in, *this);
+  LoadRagdoll(in, skel);
+  noColBody = LoadLyingBody(in, this);
+  LayoutRecovery(in, *this);
+  LoadFlight(in, this);
+  in(flyTime, speechDelay, speechGroup);
+
+  LimitValues(this);
+  plFlags &= ~PL_IN_AI_GROUP;
+  face.Init(this);
+  const bool read = !GAM_SAV_ReadFailed();
+  if (!read || !gntPlayer->IsInPlay()) return physOn = 0, read;
+  RestoreBody(this, body_in || prone_in);
+  // Its seat or its ladder is not in the level any more.
+  if ((was_seated || was_climbing) && IsFreeToMove() && health > 0) RestorePhysBody(nullptr);
+  FinishLoad();
+  return 1;
+}
+
+void c_GM_player::FinishLoad() {
+  LoadColSpheres(std::min<u32>(stance, PL_CROUCH));
+  COL_OBJ_SetPos(&colObj, &pos);
+  if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gntPlayer)) plFlags |= PL_IN_AI_GROUP;
+  if (!spoWalker) spoWalker = SPO_WALKER_Create();
+  UpdateSkeleton();
+  UpdateSpoWalker(1);
+  ReleaseEquipment();
+  WearEquipment(0);
+  speechState.voice = GM_GenSpeech.FindVoiceSet(speechVoice.c_str());
+  if (!IsLocalHuman()) return;
+  GAM_options.teleport_frames = 4;
+  plFlags |= PL_FIRE_LATCH;
+  fireLine.Init(this);
+}

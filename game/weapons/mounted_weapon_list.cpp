@@ -1,0 +1,270 @@
+// All mounted guns of a level, and those that players set down and take up again.
+#include <algorithm>
+#include <cstring>
+
+#include "base/numbers.h"
+#include "engine/console/console.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/paths.h"
+#include "engine/scene/node_geometry.h"
+#include "game/characters/player.h"
+#include "game/frame/forget.h"
+#include "game/frame/inserted_objects.h"
+#include "game/frame/settings/settings.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/level/save_io.h"
+#include "game/script/load.h"
+#include "game/script/objects.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
+
+c_GM_mwp_list GM_mwps;
+
+namespace {
+
+constexpr char FOLDER[] = "g\\weapons\\!mwp";  // of the guns that can be set down
+constexpr float LIMIT_PERIOD = 10, LIMIT_IDLE = 15;
+
+struct s_StartEntry {  // behind the gun's id
+  u32 placed = 0;
+  s_MSG_MwpPlaced place;
+  u32 user = 0;
+};
+template <class IO>
+void Layout(IO& io, s_StartEntry& entry) {
+  io.Bits(entry.placed, 1);
+  if (entry.placed) ::Layout(io, entry.place);
+  io.Bits(entry.user, 12);
+}
+
+template <size_t N>
+bool CopyName(char (&field)[N], const char* name) {
+  return strlen(name) < N && strcpy(field, name);
+}
+
+s_MSG_MwpPlaced Describe(const s_NOD* entity, u32 weapon) {
+  s_MSG_MwpPlaced place;
+  const c_ED_entity* const listed = entity ? ED_ent_list.Get(entity->entity) : nullptr;
+  if (!listed || listed->bes.size() < sizeof FOLDER) return place;
+  CopyName(place.model, listed->bes.c_str() + sizeof FOLDER);
+  place.position = GM_PartPlace(entity).position, place.yaw = GM_PartPlace(entity).rotation.z;
+  place.entity = entity->entity, place.weapon = weapon;
+  return place;
+}
+
+int AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 player, u32 weapon) {
+  s_MSG_MwpPlace request;
+  if (!CopyName(request.model, model)) return 0;
+  request.position = pos, request.yaw = yaw, request.player = player, request.weapon = weapon;
+  CNS_AddTxt("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
+             model);
+  GNT_main.client->Send(CLN_MWP_CREATE, request);
+  return 1;
+}
+
+void TakeUserOff(const c_GM_mwp& gun) {
+  c_GM_player* const user = gun.GetUser();
+  if (!user) return;
+  user->link.UnlinkMwp(0);
+  user->anims.ResetState();
+  if (!gun.placed_weapon) return;
+  user->AddWeapon(gun.placed_weapon);
+  s_GM_pl_weapsel place;
+  if (user->FindWeaponSlot(gun.placed_weapon, &place.slot, &place.index)) user->ChangeWeapon(&place, 0, 1, 0);
+}
+
+}  // namespace
+
+// ---- coming and going ----
+
+c_GM_mwp* c_GM_mwp_list::Add() {
+  GM_OnForget([](e_GM_Gone kind, const void* gone) {
+    if (kind != e_GM_Gone::node) return;
+    for (u32 i = GM_mwps.Count(); i-- > 0;)
+      if (c_GM_mwp* const gun = GM_mwps.Get(i)) gun->Forget(static_cast<const s_NOD*>(gone));
+  });
+  return guns.emplace_back(new c_GM_mwp);
+}
+
+c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
+  record->barrel_count = std::min(record->barrel_count, MWP_BARRELS);
+  if (!record->nod) return nullptr;
+  c_GM_mwp* const gun = Add();
+  const c_GM_Using guard(gun);
+  gun->Init(*record);
+  return guard.IsGone() ? nullptr : gun;
+}
+
+int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity,
+                          u32 weapon) {
+  if (announce && GNT_main.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
+  std::string path = FMT_Text("%s\\%s", FOLDER, model);
+  if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return 0;
+  s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
+  if (!nod) return 0;
+  if (!(nod->flags & NF_ENTITY)) return GAM_inserted_objects.Remove(nod), 0;  // its number is taken
+  GM_SetPartPlace(nod, {pos, {0, 0, yaw}, GM_PartPlace(nod).scale});
+  const s_MSG_MwpPlaced place = Describe(nod, weapon);
+
+  COM_TXT_CutFilenameExtension(path.data());
+  if (const u32 script = GAM_SCR_Load(path.c_str(), "inserted")) {
+    GAM_OBJSCR_AddLink(nod, script, 0);
+    placing = 1, placing_weapon = weapon;
+    GM_level.ObjScr_Init(nod);
+    placing = 0, placing_weapon = 0;
+  }
+  if (ED_ent_list.GetNod(place.entity) != nod) return 0;  // its script has removed it
+  BES_UpdateSecList(nod);
+  if (!announce || !GNT_main.server) return 1;
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_MWP_CREATE, place);
+  if (player) GNT_main.server->Msg_MwpUsingChange(0, {place.entity, static_cast<u16>(player), 1});
+  return 1;
+}
+
+void c_GM_mwp_list::Remove(u32 id, int send) {
+  if (send && GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_MWP_REMOVE, s_MSG_Number{id});
+  c_GM_mwp* const gun = FindById(id);
+  if (!gun) return;
+  {
+    const c_GM_Using guard(gun);
+    TakeUserOff(*gun);
+    GM_level.ObjScr_Release(ED_ent_list.GetNod(id));
+    gun->Forget(gun->nod);  // whether or not its script has removed it
+  }
+  if (s_NOD* const entity = ED_ent_list.GetNod(id)) {
+    GAM_OBJSCR_DeleteLink(entity);
+    GAM_inserted_objects.Remove(entity);
+  }
+  if (send && GNT_main.server) GNT_main.server->Send(GNT_main.server->Others(), SRV_MWP_REMOVE, s_MSG_Number{id});
+}
+
+int c_GM_mwp_list::RemoveFromScript(const s_NOD* nod) {
+  c_GM_mwp* const gun = FindByNod(nod);
+  if (gun) gun->Release();
+  return gun != nullptr;
+}
+
+void c_GM_mwp_list::Forget(const c_GM_mwp* gun) {
+  const auto place = std::find(guns.begin(), guns.end(), gun);
+  if (place == guns.end()) return;
+  *place = guns.back();
+  guns.pop_back();
+}
+
+void c_GM_mwp_list::ReleaseAll() {
+  while (!guns.empty()) guns.back()->Release();
+  limit_timer = 0;
+}
+
+// ---- searches ----
+
+c_GM_mwp* c_GM_mwp_list::FindByNod(const s_NOD* nod) const {
+  for (c_GM_mwp* const gun : guns)
+    if (nod && gun->nod == nod) return gun;
+  return nullptr;
+}
+
+c_GM_mwp* c_GM_mwp_list::FindById(u32 id) const {
+  for (c_GM_mwp* const gun : guns)
+    if (gun->id == id) return gun;
+  return nullptr;
+}
+
+u32 c_GM_mwp_list::FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, int sort) const {
+  const auto distance2 = [&](const c_GM_mwp* gun) { return GM_PartPos(gun->use_nod).Dist2(sphere.center); };
+  u32 count = 0;
+  for (c_GM_mwp* const gun : guns)
+    if (count < max && !gun->on_vehicle && gun->use_nod && distance2(gun) < sphere.radius * sphere.radius)
+      out[count++] = gun;
+  if (sort) std::sort(out, out + count, [&](c_GM_mwp* a, c_GM_mwp* b) { return distance2(a) < distance2(b); });
+  return count;
+}
+
+c_GM_mwp* c_GM_mwp_list::FindUsable(c_GM_player* character) const {
+  if (guns.empty()) return nullptr;
+  c_Vector3 eye, angles, direction;
+  character->GetWorldViewPos(&eye, &angles);
+  c_GM_player::GetDirFromAngles(angles, &direction);
+  for (c_GM_mwp* const gun : guns)
+    if (gun->UseTest(eye, direction, character)) return gun;
+  return nullptr;
+}
+
+// ---- a client joins ----
+
+void c_GM_mwp_list::SendStartStatus(u32 client) const {
+  std::vector<u8> buffer(8 + guns.size() * sizeof(s_StartEntry));
+  s_GNT_BitStream message(buffer.data(), static_cast<u32>(buffer.size()));
+  message.WriteBits(SRV_MWPS_STARTSTATUS, 8);
+  for (const c_GM_mwp* const gun : guns) {
+    if (!gun->id || gun->on_vehicle || (!gun->placed && !gun->user)) continue;  // seats tell of their own guns
+    s_StartEntry entry{gun->placed, {}, gun->user};
+    if (gun->placed) entry.place = Describe(BES_GetParentEntity(gun->nod), gun->placed_weapon);
+    message.WriteBits(gun->id, 32);
+    GNT_Write(&message, entry);
+  }
+  message.WriteBits(0, 32);
+  GNT_main.server->Send(s_GNT_To::Client(client), message);
+}
+
+void c_GM_mwp_list::OnStartStatusMsg(s_GNT_BitStream* stream) {
+  if (GNT_main.server) return;  // its own client shares the guns
+  while (const u32 id = stream->ReadBits(32)) {
+    s_StartEntry entry;
+    if (!GNT_Read(stream, &entry)) return;
+    const s_MSG_MwpPlaced& place = entry.place;
+    if (entry.placed) Create(place.model, place.position, place.yaw, 0, 0, place.entity, place.weapon);
+    c_GM_mwp* const gun = FindById(id);
+    c_GM_player* const user = entry.user ? GM_CharacterById(entry.user) : nullptr;
+    if (gun && user && !gun->user && user->link.type == PL_LINK_NONE) user->link.LinkMwp(gun, 0);
+  }
+}
+
+// ---- each frame ----
+
+void c_GM_mwp_list::DoTick(float dt) {
+  for (size_t i = 0; i < guns.size();) {
+    c_GM_mwp* const gun = guns[i];
+    gun->DoTick(dt);
+    if (i < guns.size() && guns[i] == gun) i++;
+  }
+  if (GNT_main.IsMpServer()) TickLimit(dt);
+}
+
+void c_GM_mwp_list::TickLimit(float dt) {
+  limit_timer -= dt;
+  if (limit_timer >= 0) return;
+  limit_timer = LIMIT_PERIOD;
+  const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.mwplimit", 0);
+  if (limit <= 0) return;
+  const auto placed = std::count_if(guns.begin(), guns.end(), [](const c_GM_mwp* gun) { return gun->placed; });
+  for (auto surplus = placed - limit; surplus > 0; surplus--) {
+    const c_GM_mwp* oldest = nullptr;
+    for (const c_GM_mwp* const gun : guns)
+      if (gun->placed && gun->idle_time > (oldest ? oldest->idle_time : LIMIT_IDLE)) oldest = gun;
+    if (!oldest) return;
+    Remove(oldest->id, 1);
+  }
+}
+
+// ---- saved games ----
+
+void c_GM_mwp_list::Save() const {
+  s_SAV_Writer{}.Count(guns, 0);
+  for (const c_GM_mwp* const gun : guns) gun->Save();
+}
+
+void c_GM_mwp_list::Load(const u8* data, u32* position) {
+  constexpr u32 least_bytes = 100;
+  ReleaseAll();
+  for (u32 left = GAM_SAV_GetCount(data, position, least_bytes); left && !GAM_SAV_ReadFailed(); left--) {
+    c_GM_mwp* const gun = Add();
+    const c_GM_Using guard(gun);
+    gun->Load(data, position);
+    if (!gun->nod || GAM_SAV_ReadFailed()) gun->Release();
+  }
+}

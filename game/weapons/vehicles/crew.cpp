@@ -1,0 +1,166 @@
+// Who sits in a vehicle, who may get in, where they get out, and the menus for that.
+#include <algorithm>
+
+#include "engine/core/texts.h"
+#include "engine/input/input.h"
+#include "engine/physics/level_faces.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/body/use_prompt.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+enum e_Text : u32 { TEXT_LEAVE = 3131, TEXT_ENTER = 3132, TEXT_SWITCH = 3134, TEXT_FULL = 3252, TEXT_HOSTILE = 3253 };
+enum e_DeadRule : u32 { DEAD_FALLS_OUT = 0, DEAD_STAYS_POSED = 1, DEAD_STAYS = 2 };
+constexpr i32 MENU_LEAVE = -2;
+constexpr float USE_REACH = 3;
+constexpr float THROWS_OUT = 800;  // damage
+
+std::u16string Format(u32 text, const char16_t* name) {
+  char16_t out[256];
+  WTXT_Format(out, std::size(out), text, name);
+  return out;
+}
+
+void AddSeatEntry(s_GM_pl_prompt* menu, u32 text, const s_GM_veh_seat& seat, u32 index, bool active) {
+  constexpr u32 number_keys = 10;
+  if (menu->entries.size() + 1 >= PL_PROMPT_ENTRIES) return;
+  const bool free = !seat.GetOccupantId() && !(seat.flags & SEAT_NOT_FOR_PLAYER);
+  menu->entries.push_back({static_cast<i32>(index), !(active && free), index < number_keys ? KEY_1 + index : 0,
+                           Format(text, WTXT_Get(seat.name_text))});
+}
+
+}  // namespace
+
+// ---- occupants ----
+
+int c_GM_vehicle::AddSeat(const s_SC_VehicleSeatInit& record) {
+  if (seats.size() >= VEH_SEATS) return 0;
+  seats.emplace_back().Init(this, record);
+  return 1;
+}
+
+void c_GM_vehicle::SetSeatOccupant(u32 index, c_GM_player* character) {
+  s_GM_veh_seat* const seat = GetSeat(index);
+  if (!seat) return;
+  seat->occupant = character;
+  // The server forgets the controls of a driver who leaves, so the next one's first keys are news to it.
+  if (seat->kind == SEAT_DRIVER) std::ranges::fill(last_sent, 0u);
+  if (seat->gun) character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(0);
+}
+
+c_GM_player* c_GM_vehicle::GetDriver() const {
+  for (const s_GM_veh_seat& seat : seats)
+    if (seat.kind == SEAT_DRIVER && seat.occupant) return seat.occupant;
+  return nullptr;
+}
+
+int c_GM_vehicle::IsEmpty() const { return std::ranges::none_of(seats, &s_GM_veh_seat::occupant); }
+
+u32 c_GM_vehicle::GetRespawnSide() const {
+  const auto held = std::ranges::find_if(seats, &s_GM_veh_seat::occupant);
+  if (icon.empty() || held == seats.end()) return 0;
+  return held->occupant->GetSide() == 0 ? 1 : 2;
+}
+
+u32 c_GM_vehicle::GetEntryStatus(const c_GM_player* character) const {
+  u32 status = VEH_ENTRY_FULL;
+  for (const s_GM_veh_seat& seat : seats) {
+    if (!seat.occupant)
+      status = VEH_ENTRY_FREE;
+    else if (seat.occupant != character && character->IsEnemy(seat.occupant))
+      return VEH_ENTRY_HOSTILE;
+  }
+  return status;
+}
+
+void c_GM_vehicle::GetSeatCamera(I3D_CameraProp* camera, const c_GM_player* character) const {
+  if (const s_GM_veh_seat* const seat = character->link.GetSeat())
+    seat->GetCameraVectors(character, &camera->pos, &camera->dir, &camera->up, 1, 0, 0);
+}
+
+int c_GM_vehicle::OccupantLeavesOnDeath(u32 index, float damage) const {
+  if (index >= seats.size() || GM_PartAxis(root, AXIS_Z).z < seats[index].overturn) return 1;
+  const s_GM_veh_seat& seat = seats[index];
+  const bool has_pose = seat.anims[SEAT_ANIM_DEAD][0];
+  if (!destroyed) return !has_pose || damage > THROWS_OUT;
+  return seat.dead_rule != DEAD_STAYS && !(seat.dead_rule == DEAD_STAYS_POSED && has_pose);
+}
+
+// ---- getting out ----
+
+int c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, float* yaw) {
+  constexpr c_Vector3 offsets[] = {{0, 0, 0},         {0, 0, 0.3f},     {0.65f, 0, 0.2f},
+                                   {-0.65f, 0, 0.2f}, {0, 0.65f, 0.2f}, {0, -0.65f, 0.2f}};
+  constexpr c_Vector3 waist{0, 0, 0.7f};
+  s_Tesmor_obj_state now;
+  const s_sphere probe{COM_Tesmor_GetState(root, &now, 1) ? now.pos : GM_PartPos(root), 0.1f};
+  const auto try_seat = [&](const s_GM_veh_seat& seat) {
+    const float heading = GM_PartHeading(seat.exit);
+    for (const c_Vector3& offset : offsets) {
+      const c_Vector3 at = GM_PartPos(seat.exit) + offset, way = at + waist - probe.center;
+      float share = 0;
+      if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
+          COL_MoveSphere(&probe, &way, &share, root))
+        continue;
+      *out = at, *yaw = heading;
+      return true;
+    }
+    return false;
+  };
+  if (own < seats.size() && try_seat(seats[own])) return 1;
+  for (u32 i = 0; i < seats.size(); i++)
+    if (i != own && try_seat(seats[i])) return 1;
+  return 0;
+}
+
+// ---- menus ----
+
+u32 c_GM_vehicle_list::FindUnderAim(c_GM_player* character, c_GM_vehicle** found, s_GM_pl_prompt* menu) {
+  if (vehicles.empty()) return VEH_ENTRY_NONE;
+  c_Vector3 eye, angles, direction;
+  character->GetWorldViewPos(&eye, &angles);
+  c_GM_player::GetDirFromAngles(angles, &direction);
+  for (c_GM_vehicle* const vehicle : vehicles) {
+    if (!vehicle->AimTest(eye, direction, menu)) continue;
+    *found = vehicle;
+    const u32 status = vehicle->GetEntryStatus(character);
+    if (status != VEH_ENTRY_FREE && menu) {
+      menu->entries.clear();
+      menu->keyText = Format(status == VEH_ENTRY_FULL ? TEXT_FULL : TEXT_HOSTILE, vehicle->GetName());
+    }
+    return status;
+  }
+  return VEH_ENTRY_NONE;
+}
+
+void c_GM_vehicle::BeginMenu(s_GM_pl_prompt* menu, u32 type) const {
+  *menu = {};
+  menu->type = type, menu->object = reinterpret_cast<uptr>(this), menu->title = GetName();
+}
+
+int c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu) {
+  if (disabled || destroyed || seat_under_water || IsUpsideDown() || !TestHit(start, direction * USE_REACH)) return 0;
+  if (!menu) return 1;
+  BeginMenu(menu, PL_USE_ENTER);
+  for (u32 i = 0; i < seats.size(); i++) AddSeatEntry(menu, TEXT_ENTER, seats[i], i, true);
+  menu->Close();
+  while (menu->entries[menu->initial].disabled) menu->initial++;
+  return 1;
+}
+
+int c_GM_vehicle::BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, int active, int with_leave, int with_switch) const {
+  BeginMenu(menu, PL_USE_SEAT);
+  if (with_leave) menu->entries.push_back({MENU_LEAVE, !active, 0, Format(TEXT_LEAVE, GetName())});
+  for (u32 i = 0; with_switch && i < seats.size(); i++)
+    if (i != current) AddSeatEntry(menu, TEXT_SWITCH, seats[i], i, active);
+  if (menu->entries.empty()) return 0;
+  if (!active) menu->initial = static_cast<u32>(menu->entries.size());
+  menu->Close();
+  return 1;
+}

@@ -1,0 +1,157 @@
+// The driver's controls on their way to the server, and the vehicle's state on its way to the clients.
+#include <algorithm>
+#include <cmath>
+
+#include "game/characters/record/input.h"
+#include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+constexpr u32 STEPS = s_GM_veh_netstate::STEPS;
+constexpr u32 MOST_WHEELS = 15;  // a message counts them in four bits
+constexpr float HEALTH_STEPS = 63, STEERING_STEPS = 127, STEPS_PER_RPM = 0.01275f;
+
+// In the order of their ids in messages, from 1; the held ones are also the bits of a state, from the lowest.
+constexpr e_GM_veh_control WIRE_CONTROLS[] = {VC_FORWARD,   VC_BACK,    VC_LEFT,     VC_RIGHT,
+                                              VC_HANDBRAKE, VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN};
+constexpr u32 HELD_CONTROLS = 5;
+
+template <class IO>
+void Scaled(IO& io, float& value, float factor, u32 bits) {
+  const float most = static_cast<float>((1u << bits) - 1);
+  u32 steps = value > 0 ? static_cast<u32>(std::min(value * factor, most)) : 0;
+  io.Bits(steps, bits);
+  if constexpr (IO::reading) value = static_cast<float>(steps) / factor;
+}
+
+}  // namespace
+
+template <class IO>
+static void Layout(IO& io, s_GM_veh_netstate& s) {
+  u32 follows = 1;
+  io.Bits(follows, 1), io.Require(follows);
+  Scaled(io, s.health, HEALTH_STEPS, 6);
+  u32 steady = std::ranges::count(s.controls, s.controls[0]) == STEPS;
+  io.Bits(steady, 1);
+  for (u32 i = 0; i < STEPS; i++) steady&& i ? void(s.controls[i] = s.controls[0]) : io.Bits(s.controls[i], 5);
+  u32 left = s.steering < 0;
+  float steering = std::fabs(s.steering);
+  io.Bits(left, 1), Scaled(io, steering, STEERING_STEPS, 7);
+  s.steering = left ? -steering : steering;
+  Scaled(io, s.rpm, STEPS_PER_RPM, 8);
+  io.Bits(s.with_wheels, 1);
+  if (s.with_wheels) io.Bits(s.wheel_count, 4);
+  for (u32 i = 0; s.with_wheels && i < s.wheel_count; i++) io.Packed(s.wheel_speed[i]);
+  io.Bits(s.gear, 4);
+  for (u32* flag : {&s.manual, &s.all_brake, &s.drives, &s.reverse, &s.was_back}) io.Bits(*flag, 1);
+}
+
+// ---- controls ----
+
+u32 c_GM_vehicle::GetControlBits() const {
+  u32 bits = 0;
+  for (u32 i = 0; i < HELD_CONTROLS; i++) bits |= controls[WIRE_CONTROLS[i]] ? 1u << i : 0;
+  return bits;
+}
+
+void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
+  u32 wanted[VEH_CONTROLS] = {};
+  wanted[VC_FORWARD] = input.forward, wanted[VC_BACK] = input.backward;
+  wanted[VC_LEFT] = input.strafeLeft, wanted[VC_RIGHT] = input.strafeRight;
+  wanted[VC_HANDBRAKE] = input.crouchHeld;
+  wanted[VC_GEARBOX] = input.fireModePressed;
+  wanted[VC_SHIFT_UP] = input.weaponMenuNext, wanted[VC_SHIFT_DOWN] = input.weaponMenuPrev;
+  if (input.firePressed) PlayHorn(1);
+  if (GNT_main.IsMpClient()) return SendControlChanges(wanted, driver);
+  for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];
+  std::ranges::copy(wanted, controls);
+}
+
+void c_GM_vehicle::SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver) {
+  s_GNT_Message<16> message(CLN_VEHICLE_CONTROL);
+  message.WriteBits(driver, 12);
+  const u32 empty = message.position;
+  for (u32 i = 0; i < std::size(WIRE_CONTROLS); i++) {
+    const bool now = wanted[WIRE_CONTROLS[i]], before = last_sent[WIRE_CONTROLS[i]];
+    if (now != before && (now || i < HELD_CONTROLS)) message.WriteBits(i + 1, 4), message.WriteBits(now, 1);
+  }
+  std::ranges::copy(wanted, last_sent);
+  if (message.position == empty) return;
+  message.WriteBits(0, 4);
+  GNT_main.client->Send(message);
+}
+
+void c_GM_vehicle::ReadControlMsg(s_GNT_BitStream* stream) {
+  for (u32 id; (id = stream->ReadBits(4)) && id <= std::size(WIRE_CONTROLS);) {
+    const u32 value = stream->ReadBits(1);
+    if (!stream->failed) controls[WIRE_CONTROLS[id - 1]] = value || id > HELD_CONTROLS;
+  }
+}
+
+// ---- the server's snapshots ----
+
+void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, int* ready) {
+  *out = {};
+  s_GM_veh_netstate& d = out->drive;
+  d.steering = steering.value, d.rpm = engine.rpm, d.gear = engine.gear;
+  d.manual = engine.manual != 0, d.all_brake = engine.all_brake != 0, d.drives = engine.drives != 0;
+  d.reverse = engine.reverse != 0, d.was_back = engine.was_back != 0;
+  d.wheel_count = std::min(static_cast<u32>(wheels.size()), MOST_WHEELS);
+  for (u32 i = 0; i < d.wheel_count; i++) d.wheel_speed[i] = COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
+  s_Tesmor_obj_state now;
+  if ((physics_sync || sync_countdown || !ready) && GetPhysicsState(&now)) {
+    out->ready = 1;
+    out->pose.position = now.pos;
+    std::ranges::copy(now.rot, out->pose.rotation);
+    out->pose.moving = physics_sync != 0, out->pose.linear = now.linVel, out->pose.angular = now.angVel;
+  }
+  if (ready) *ready = out->ready;
+}
+
+void c_GM_vehicle::PushNetSnapshot(const s_GM_veh_snapshot& newest) {
+  const s_GM_veh_snapshot& before = snapshots[snapshot];
+  snapshot = (snapshot + 1) % STEPS;
+  snapshots[snapshot] = newest;
+  if (!newest.ready) snapshots[snapshot].pose = before.pose;
+  snapshot_controls[snapshot] = GetControlBits();
+}
+
+// Clients start from the oldest snapshot and repeat the steps since then with the same controls.
+int c_GM_vehicle::WriteNetState(s_GNT_BitStream* stream, int full, int with_wheels) {
+  if (!full && steering.value == 0) return 0;
+  s_GM_veh_snapshot sent = snapshots[(snapshot + 1) % STEPS];
+  if (!sent.ready) FillNetSnapshot(&sent, nullptr);
+  sent.drive.health = health, sent.drive.with_wheels = with_wheels != 0;
+  for (u32 i = 0; i < STEPS; i++) sent.drive.controls[i] = snapshot_controls[(snapshot + 1 + i) % STEPS];
+  GNT_Write(stream, sent.drive);
+  const bool with_pose = full && sent.ready;
+  stream->WriteBits(with_pose, 1);
+  if (with_pose) GNT_Write(stream, sent.pose);
+  return 1;
+}
+
+// ---- a client plays them back ----
+
+int c_GM_vehicle::ReadNetState(s_GNT_BitStream* stream, s_GM_veh_netstate* out) { return GNT_Read(stream, out); }
+
+void c_GM_vehicle::SetReplayRecord(const s_GM_veh_netstate* record) {
+  replay_step = record ? 0 : STEPS;
+  if (record) replay = *record;
+}
+
+void c_GM_vehicle::PlayReplayStep() {
+  if (replay_step >= STEPS) return;
+  health = replay.health;
+  if (replay_step == 0) {
+    steering.value = replay.steering;
+    engine.rpm = replay.rpm, engine.gear = std::min(replay.gear, engine.gear_count);
+    engine.manual = replay.manual, engine.all_brake = replay.all_brake, engine.drives = replay.drives;
+    engine.reverse = replay.reverse, engine.was_back = replay.was_back;
+    for (u32 i = 0; replay.with_wheels && i < replay.wheel_count; i++)
+      COM_Tesmor_SetVehicleWheelAngularSpeed(root, i, replay.wheel_speed[i]);
+  }
+  for (u32 i = 0; i < HELD_CONTROLS; i++) controls[WIRE_CONTROLS[i]] = replay.controls[replay_step] >> i & 1;
+  replay_step++;
+}
