@@ -1,14 +1,11 @@
 // A dedicated server on the sample map with 64 players who walk about close to each other and shoot twice a second:
 // what a frame costs it, and what it sends to each.
-#include <sys/resource.h>
-
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <thread>
 
 #include "game/weapons/shot.h"
-#include "tests/drive/drive.h"
-#include "tests/drive/game.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
@@ -73,15 +70,15 @@ u32 MostBytesSent() {
 int main() {
   c_TST_Machine others;
   const u32 address = TST_OwnAddress();
-  TST_StartModule(1);
-  if (!TST_StartServer(address, "dm", "srv.maxclns = 64")) return puts("the server does not start"), 2;
+  c_TST_Program server;
+  if (!server.Serve(address, "dm", "srv.maxclns = 64", RATE)) return puts("the server does not start"), 2;
   const s_MSG_SideClassRequest request = TST_SideRequest(0, 0);
 
   u32 frame = 0, in_play = 0;
   auto due = std::chrono::steady_clock::now();
   const auto play = [&] {
     in_play = others.Do([=] { return TickPlayers(frame, request); });
-    TST_Frames(1, FRAME);
+    server.session->Frame();
     frame++;
     due = std::max(due + std::chrono::milliseconds(1000 / RATE), std::chrono::steady_clock::now());
     std::this_thread::sleep_until(due);
@@ -92,7 +89,8 @@ int main() {
   });
   while (frame < RATE) play();
   for (u32 i = 0; i < PLAYERS; i++, play())
-    others.Do([=] { players.emplace_back(new c_TestClient("player" + std::to_string(i)))->Join(address, TST_GAME_PORT); });
+    others.Do(
+        [=] { players.emplace_back(new c_TestClient("player" + std::to_string(i)))->Join(address, TST_GAME_PORT); });
   while (in_play < PLAYERS && frame < 30 * RATE) play();
 
   MostBytesSent();
@@ -104,6 +102,6 @@ int main() {
          in_play, ms, MOST_MS, kb, MOST_KB, GNT_main.server->dropped_messages - dropped);
 
   others.Do([] { players.clear(), NET_Exit(); });
-  TST_EndModule();
+  server.Stop();
   return in_play == PLAYERS && ms < MOST_MS && kb < MOST_KB ? 0 : 1;
 }

@@ -8,12 +8,12 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "tests/drive/drive.h"
-#include "tests/drive/game.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 
 // ---- on a machine ----
+
+inline c_TST_Program program;
 
 inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
 inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
@@ -38,27 +38,22 @@ class NetworkGame : public testing::Test {
   ~NetworkGame() override {
     if (HasFailure()) return;
     for (s_Player* machine : {&ann, &ben, &server}) {
-      if (machine->started) machine->Do([] { TST_EndModule(); });
+      EXPECT_TRUE(!machine->started || machine->Do([] { return program.Stop(); }));
       EXPECT_TRUE(machine->End());
     }
   }
 
-  void Start(s_Player& machine) {
-    if (std::exchange(machine.started, true)) return;
-    const char* const name = &machine == &ann ? "Ann" : &machine == &ben ? "Ben" : nullptr;
-    machine.Do([name] {
-      TST_StartModule(!name);
-      if (!name) return;
-      const u8 secret[32] = {static_cast<u8>(*name)};
-      NET_SetSecret(secret);
+  void Start(s_Player& player) {
+    if (std::exchange(player.started, true)) return;
+    player.Do([name = &player == &ann ? "Ann" : "Ben"] {
+      program.Start({}, RATE);
       GAM_MpPublic_SetNickName(name, "");
     });
   }
 
   void Serve(const char* mode, const char* settings = "srv.respinvulner = 0") {
-    Start(server);
-    if (!server.Do([=, ip = address] { return TST_StartServer(ip, mode, settings); }))
-      throw std::runtime_error("the server does not start");
+    server.started = server.Do([=, ip = address] { return program.Serve(ip, mode, settings, RATE); });
+    if (!server.started) throw std::runtime_error("the server does not start");
   }
 
   void Connect(s_Player& player, const char* password = "") {
@@ -103,7 +98,7 @@ class NetworkGame : public testing::Test {
   void Play(u32 frames) {
     while (frames--)
       for (s_Player* machine : {&server, &ann, &ben})
-        if (machine->started) machine->Do([] { TST_Frames(1, FRAME); });
+        if (machine->started) machine->Do([] { program.session->Frame(); });
   }
 
   // Plays on until it holds on that machine. Frames are counted, not seconds: the loopback loses nothing.
@@ -113,7 +108,7 @@ class NetworkGame : public testing::Test {
       if (!frames--) throw std::runtime_error(std::string("a machine waited in vain for ") + what);
   }
 
-  static constexpr float FRAME = 0.04f;
+  static constexpr u32 RATE = 25;
   const u32 address = TST_OwnAddress();
   s_Player server, ann, ben;
 };

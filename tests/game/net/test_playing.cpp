@@ -10,7 +10,7 @@
 namespace {
 
 void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
-void Trigger(int down) { desk::Mouse(0, 0, down); }
+void Trigger(int down) { INP_HostButton(0, down); }
 c_Vector3 PlaceOf(u32 object) {
   c_Vector3 place;
   c_GNT_Tesmor& list = GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor;
@@ -43,7 +43,8 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
   }
   for (s_Player* machine : {&server, &ann, &ben})
     Await(*machine, "Ben's death and its score", [a, b] {
-      const s_GNT_Score &killer = GNT_main.client->FindPlayer(a)->score, &victim = GNT_main.client->FindPlayer(b)->score;
+      const s_GNT_Score &killer = GNT_main.client->FindPlayer(a)->score,
+                        &victim = GNT_main.client->FindPlayer(b)->score;
       return !IsAlive(b) && killer.kills == 1 && killer.score == 1 && victim.deaths == 1;
     });
 
@@ -71,9 +72,8 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
   });
 
   Type(server, "mrot.restartmap");
-  Await(ben, "the restart", [a = ann.id] {
-    return !GM_MP_classes.GetSidePoints(1) && IsAlive(a) && Character(a)->pos.x > 30;
-  });
+  Await(ben, "the restart",
+        [a = ann.id] { return !GM_MP_classes.GetSidePoints(1) && IsAlive(a) && Character(a)->pos.x > 30; });
 
   Type(server, "mrot.next");
   for (s_Player* player : {&ann, &ben}) {
@@ -98,11 +98,13 @@ TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
     Await(server, "rest", [] { return !(GNT_main.server->tesmor->FindById(crate)->flags & TESMOR_ACTIVE); });
     const c_Vector3 after = server.Do([] { return PlaceOf(crate); });
     EXPECT_GT(after.Dist(before), 1);
-    Await(ann, "the crate's place", [after] { return PlaceOf(crate).Dist(after) < 0.01f; }, 50);
+    Await(
+        ann, "the crate's place", [after] { return PlaceOf(crate).Dist(after) < 0.01f; }, 50);
   }
   Join(ben);
   const c_Vector3 place = server.Do([] { return PlaceOf(crate); });
-  Await(ben, "the crate's place", [place] { return PlaceOf(crate).Dist(place) < 0.01f; }, 50);
+  Await(
+      ben, "the crate's place", [place] { return PlaceOf(crate).Dist(place) < 0.01f; }, 50);
 }
 
 TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
@@ -120,7 +122,7 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   ann.Do([] {
     for (u32 i = 0; i < 3; i++) GNT_main.client->Send(CLN_VOTING, s_MSG_Byte{VOTE_YES});
   });
-  ben.Do([] { TST_Press(KEY_F1 + 1); });
+  ben.Do([] { program.session->AddStep("key F2"); });
   Await(ann, "one choice of each", [] { return GM_MP_voting.cast == 2 && GM_MP_voting.yes == 1; });
   Await(ben, "the end of his game", [] { return !GNT_main.client; });
   EXPECT_EQ(server.Do([] { return GNT_main.server->bans.entries.at(0).minutes_left; }), 120u);
