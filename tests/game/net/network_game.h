@@ -6,6 +6,7 @@
 #include "engine/console/console.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
+#include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "tests/drive/machine.h"

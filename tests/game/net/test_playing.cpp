@@ -1,5 +1,8 @@
 // Two players on a dedicated server.
 #include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "game/frame/module.h"
+#include "game/frame/settings/console_commands.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/maps.h"
