@@ -36,8 +36,7 @@ class NetworkGame : public testing::Test {
     bool started = false;
   };
 
-  ~NetworkGame() override {
-    if (HasFailure()) return;
+  void TearDown() override {
     for (s_Player* machine : {&ann, &ben, &server}) {
       EXPECT_TRUE(!machine->started || machine->Do([] { return program.Stop(); }));
       EXPECT_TRUE(machine->End());

@@ -32,8 +32,7 @@ class c_Mutator {
   void Keep(const u8* message, u32 length) {
     constexpr size_t most = 24;
     std::vector<t_Bytes>& kept = known[message[0]];
-    if (kept.size() < most) kept.emplace_back();
-    kept[kept.size() < most ? kept.size() - 1 : most / 2 + Below(most / 2)].assign(message, message + length);
+    (kept.size() < most ? kept.emplace_back() : kept[most / 2 + Below(most / 2)]).assign(message, message + length);
   }
 
   // Many requests look like the server's messages with a number next to theirs.
