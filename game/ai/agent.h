@@ -155,7 +155,7 @@ class c_GM_pl_ai {
   void Say(u32 speech_group) const;
   c_Vector3 GetEye() const;
   c_ske_stream* FindAnim(u32 number) const;  // for the weapon in hand; null: there is none
-  u32 GetAnimClass() const;  // of the weapon in hand
+  u32 GetAnimClass() const;                  // of the weapon in hand
 
   // --- agent/peace.cpp ---
   void _DoTick_Peace(float dt);

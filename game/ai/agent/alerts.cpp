@@ -21,7 +21,8 @@ void c_GNT_main::AlertNearShotLine(const c_Vector3* start, const c_Vector3* delt
   constexpr float REACH2 = 8 * 8;
   if (!shooter || delta->Length2() == 0) return;
   c_GM_player* near[MOST_ALERTED];
-  for (c_GM_player* const hearer : std::span(near, GetPlayersNearLine(near, MOST_ALERTED, THINKERS, start, delta, REACH2)))
+  for (c_GM_player* const hearer :
+       std::span(near, GetPlayersNearLine(near, MOST_ALERTED, THINKERS, start, delta, REACH2)))
     if (hearer != shooter && hearer->ai) hearer->ai->OnShotLine(*start, *delta, shooter);
 }
 
@@ -52,7 +53,8 @@ void GM_PL_OnTesmorContact(u32 count, s_NOD** nodes) {
   if (!GNT_main.client) return;
   const std::span group(nodes, count);
   for (const s_NOD* const body : group) {
-    c_GM_player* const character = body->gflags & NG_CHARACTER_BODY ? GNT_main.client->FindGMPlayerByNod(body) : nullptr;
+    c_GM_player* const character =
+        body->gflags & NG_CHARACTER_BODY ? GNT_main.client->FindGMPlayerByNod(body) : nullptr;
     if (character) OnBodyTouched(character, body, group);
   }
 }

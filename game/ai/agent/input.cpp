@@ -80,7 +80,7 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   input->proneHeld = wantStance == PL_PRONE;
   input->sprint = wantSprint != 0;
   input->aimHeld = wantAim != 0;
-  input->leanLeft = wantLean < 0, input->leanRight = wantLean > 0;
+  input->leanLeft = wantLean<0, input->leanRight = wantLean> 0;
   input->climbOver = barrier.climb;
 
   if (!turnAnim.id) return;
@@ -249,8 +249,7 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
   const c_ske_stream* const anim = FindAnim(id);
   if (!anim) return;
   const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
-  turnAnim = {id, player->yaw, player->yaw + angle, angle - shown, 0,
-              GAM_ANIM_PlayLength(anim)};
+  turnAnim = {id, player->yaw, player->yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 
 void c_GM_pl_ai::DoTick_TurnAnim(float dt) {

@@ -141,8 +141,12 @@ bool c_GM_pl_ai::DeliverAnswers(c_GNT_player* to) {
 
 int c_GM_pl_ai::GetStatus(s_SC_P_AI_status* out) const {
   constexpr u32 STATUS_SCRIPT = 10;
-  *out = {IsScriptMode() ? STATUS_SCRIPT : mode, situation.known.count,    situation.suspects.count,
-          situation.CountAlarms(),               situation.glimpses.count, situation.lookPoints.count,
+  *out = {IsScriptMode() ? STATUS_SCRIPT : mode,
+          situation.known.count,
+          situation.suspects.count,
+          situation.CountAlarms(),
+          situation.glimpses.count,
+          situation.lookPoints.count,
           situation.GetSuppression()};
   return 1;
 }

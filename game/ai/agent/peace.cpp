@@ -69,8 +69,8 @@ float c_GM_pl_ai::IdleGlance() {
   if (!sights.count) return 5;
 
   sights.SortBy([](const s_Sight& sight) { return -sight.weight; });
-  const s_Sight* const best =
-      std::find_if(sights.begin(), sights.end(), [&](const s_Sight& sight) { return IsInClearSight(eye, sight.point); });
+  const s_Sight* const best = std::find_if(sights.begin(), sights.end(),
+                                           [&](const s_Sight& sight) { return IsInClearSight(eye, sight.point); });
   if (best == sights.end()) return 4;
 
   if (best->glimpsed) {

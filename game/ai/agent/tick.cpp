@@ -50,7 +50,9 @@ c_ske_stream* c_GM_pl_ai::FindAnim(u32 number) const {
 // ---- the frame ----
 
 // Scripts that hear of a finished task may kill the character or take it out of play.
-static bool IsActive(const c_GM_player& player) { return player.gntPlayer && player.GetPhase() == e_GM_pl_phase::alive; }
+static bool IsActive(const c_GM_player& player) {
+  return player.gntPlayer && player.GetPhase() == e_GM_pl_phase::alive;
+}
 
 void c_GM_pl_ai::DoTick_OnFoot(float dt) {
   _DoTick_MedicCheck(dt);
@@ -105,7 +107,10 @@ void c_GM_pl_ai::DoTick(float dt) {
 void c_GM_pl_ai::UpdateMode(float dt) {
   DecayCoverHold(dt);
   if (!IsScriptMode()) {
-    mode = situation.known.count ? AI_BATTLE : situation.CountAlarms() ? AI_ALERT : danger.danger ? AI_DANGER : AI_PEACE;
+    mode = situation.known.count     ? AI_BATTLE
+           : situation.CountAlarms() ? AI_ALERT
+           : danger.danger           ? AI_DANGER
+                                     : AI_PEACE;
     if (IsFighting())
       GAM_Measured(mode == AI_BATTLE ? 4200 : 4201, [&] { _DoTick_Battle(dt); });
     else if (mode == AI_DANGER)

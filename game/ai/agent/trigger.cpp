@@ -74,8 +74,8 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
     aim->confirmed = true;
     return;
   }
-  aim->confirmed = AI_IsLineFree(aim->eye, point) &&
-                   (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
+  aim->confirmed =
+      AI_IsLineFree(aim->eye, point) && (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
   aim->point = aim->confirmed ? point : request.point;
   if (aim->confirmed) request.visible = 1, request.recheck = RECHECK_TIME;
 }
@@ -148,7 +148,8 @@ c_Vector3 s_GM_pl_ai_aimpoint::NewOffset(const c_GM_player* target) const {
   const s_SC_P_AI_props& props = owner->props;
   float scale = 0.1f * distance * (distance < NEAR ? (NEAR - distance) / NEAR : 1);
   if (owner->situation.reactionPending || owner->situation.IsReactionPending(target)) scale *= props.earlyShotScatter;
-  return c_Vector3{GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorZ)} * scale;
+  return c_Vector3{GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorZ)} *
+         scale;
 }
 
 void s_GM_pl_ai_aimpoint::DoTick(float dt) {

@@ -1,6 +1,4 @@
 // Where a character stands in a fight: it keeps judging its spot, and moves when there is a better one.
-#include <cstring>
-
 #include "base/format.h"
 #include "base/numbers.h"
 #include "engine/core/profiler.h"
@@ -169,7 +167,8 @@ int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_al
 
   const bool found =
       any_cover ? FindHideoutBestCover(&request, 0) : FindHideout(&request, AI_MASK_THREATS | AI_MASK_TARGETS, 0);
-  if (!GM_ai_stats.Count(AI_STAT_MOVE_TO_COVER, found && !RefuseWayThroughPeril(request.spot, request.hideout))) return 0;
+  if (!GM_ai_stats.Count(AI_STAT_MOVE_TO_COVER, found && !RefuseWayThroughPeril(request.spot, request.hideout)))
+    return 0;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
   taskHideout = nullptr;

@@ -1,6 +1,6 @@
 // From hideouts to spots: where on a point, a line, a circle or a corner to stand, and which hideout to take.
-#include "engine/core/angles.h"
 #include "engine/physics/geometry.h"
+#include "engine/scene/waypoints.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/level/dangers.h"
@@ -27,11 +27,13 @@ class c_Survey {
     test.threats = test.threats.first(std::min<size_t>(test.threats.size(), AI_MAX_THREATS));
     test.targets = test.targets.first(std::min<size_t>(test.targets.size(), AI_MAX_THREATS));
     test.flags = request->flags;
-    test.stances = hideout->flags & HIDE_FLAG_CORNER_OPTION ? AI_MAY_CROUCH : AI_MAY_BOTH;
+    test.stances = hideout->flags & WPF_CROUCH_ONLY ? AI_MAY_CROUCH : AI_MAY_BOTH;
     c_Vector3 reference;
     hideout->GetRefPos(&reference);
-    if (masks & AI_MASK_THREATS && MarkSameDirections(test.threats, reference, threat_skip)) test.threatSkip = threat_skip;
-    if (masks & AI_MASK_TARGETS && MarkSameDirections(test.targets, reference, target_skip)) test.targetSkip = target_skip;
+    if (masks & AI_MASK_THREATS && MarkSameDirections(test.threats, reference, threat_skip))
+      test.threatSkip = threat_skip;
+    if (masks & AI_MASK_TARGETS && MarkSameDirections(test.targets, reference, target_skip))
+      test.targetSkip = target_skip;
   }
 
   bool operator()(const s_GM_HidePoint& point) { return Keep(Try(point.pos, point.mask)); }
@@ -72,7 +74,7 @@ class c_Survey {
   bool operator()(const s_GM_HideCircle& circle) {
     const auto at = [&](float angle) {
       c_Vector3 spot = circle.centre + c_Vector3{std::cos(angle), std::sin(angle), 0} * circle.radius;
-      spot.z = circle.GetHeight(COM_hlp_SetZero2Pi(angle));
+      spot.z = circle.GetHeight(angle);
       return Try(spot);
     };
     float behind = 0, leeway = 0;
@@ -107,7 +109,8 @@ class c_Survey {
     const u32 count = static_cast<u32>(test.threats.size());
     u8 counted[AI_MAX_THREATS];
     for (u32 i = 0; i < count; i++) counted[i] = test.Counts(i, spot);
-    if (~walls && c_GM_Hideout::GetDirectionMask(spot, test.threats.data(), count, counted) & ~walls) return e_Spot::exposed;
+    if (~walls && c_GM_Hideout::GetDirectionMask(spot, test.threats.data(), count, counted) & ~walls)
+      return e_Spot::exposed;
     test.pos = spot;
     return !ai->IsInHideout(&test, corner) ? e_Spot::exposed : test.canShoot ? e_Spot::shoots : e_Spot::hides;
   }
@@ -154,7 +157,8 @@ class c_Survey {
       corner.GetEndPos(end, place.param, &spot);
       const e_Spot found = Try(spot, ~0u, &place);
       const bool nearer = request->cornerParam < 0 || place.param < request->cornerParam;
-      if ((found == e_Spot::shoots || nearer) && Keep(found)) request->stance = PL_STAND, request->cornerParam = place.param;
+      if ((found == e_Spot::shoots || nearer) && Keep(found))
+        request->stance = PL_STAND, request->cornerParam = place.param;
       return found;
     };
     const float metre = 1 / std::max(corner.lengths[end], 0.01f);

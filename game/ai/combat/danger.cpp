@@ -52,7 +52,8 @@ void SearchAnyView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const s_SC_P_AI_props& props = ai->props;
   if (danger.elapsedDanger != danger.danger) danger.elapsed = 0, danger.elapsedDanger = danger.danger;
-  const float radius = std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
+  const float radius =
+      std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
   if (!ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_ANYWHERE, radius)) {
     danger.moveTimer = radius < 4.9f ? 2.3f : 7;
     return;

@@ -13,7 +13,8 @@ constexpr float AT_ONCE = 0.1f, GLANCE_DELAY = 0.3f;
 
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
-  s_GM_pl_ai_targetreq request{AI_TARGET_FROM_HIP, AI_MAY_CROUCH, 8, battle.target, battle.targetPos, battle.targetIsSuspect};
+  s_GM_pl_ai_targetreq request{AI_TARGET_FROM_HIP, AI_MAY_CROUCH,    8,
+                               battle.target,      battle.targetPos, battle.targetIsSuspect};
   u32 forced = 0;
   if (ai.peril.GetForcedStance(&forced)) {
     request.stances = 1u << forced;
@@ -154,7 +155,8 @@ int c_GM_pl_ai::Battle_Glance(float time) {
 
 float c_GM_pl_ai::GetFireTime(const c_weap* weapon) const {
   const s_GM_pl_ai_shooting& shot = battle.shooting;
-  if (battle.IsInPlace() && shot.shootState == AI_SHOOT_ENEMY && shot.firePhase == AI_FIRE_FIRING) return shot.phaseTimer;
+  if (battle.IsInPlace() && shot.shootState == AI_SHOOT_ENEMY && shot.firePhase == AI_FIRE_FIRING)
+    return shot.phaseTimer;
   if (hidePose.IsPeeking()) return hidePose.holdTimer;
   if (!weapon) weapon = player->GetCurWeapon();
   const s_GM_WeapBatch* const batch = weapon ? weapon->GetCurBatch() : nullptr;

@@ -48,7 +48,8 @@ int c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) co
   }
   if (!points.count) return 0;
   const c_Vector3 way = points[0] - eye;
-  if (view_cone && std::fabs(COM_hlp_GetAnglesDiff(angles.z, AI_Heading(way))) > GetViewCone(way.Length()) / 2) return 0;
+  if (view_cone && std::fabs(COM_hlp_GetAnglesDiff(angles.z, AI_Heading(way))) > GetViewCone(way.Length()) / 2)
+    return 0;
   return COM_COL_IsAnyVisible(&eye, points.items, points.count);
 }
 
@@ -102,7 +103,8 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
   c_GM_player* enemies[1024];
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_IN_PLAY | GNT_F_DEAD;
   bool any_ahead = false;
-  for (c_GM_player* const enemy : std::span(enemies, GNT_main.GetPlayersInSphere(enemies, std::size(enemies), filter, &view))) {
+  for (c_GM_player* const enemy :
+       std::span(enemies, GNT_main.GetPlayersInSphere(enemies, std::size(enemies), filter, &view))) {
     if (enemy == player || AI_IsUnnoticeable(*enemy)) continue;
     c_Vector3 chest;
     enemy->GetSightPos(&chest);
@@ -168,7 +170,8 @@ void c_GM_pl_ai_situation::Upkeep() {
   const float elapsed = std::exchange(passElapsed, 0.0f);
   for (s_GM_pl_ai_knownenemy& enemy : known) {
     const bool dead = IsDead(enemy.player);
-    if (dead && (enemy.pos.Dist(owner->player->pos) < props.deadForgetRange || enemy.deadConfirm >= 1)) enemy.memory = -1;
+    if (dead && (enemy.pos.Dist(owner->player->pos) < props.deadForgetRange || enemy.deadConfirm >= 1))
+      enemy.memory = -1;
     if (!dead && enemy.player->link.type == PL_LINK_VEHICLE) enemy.player->GetWorldHeadPos(&enemy.pos);
     enemy.memory -= (dead ? props.deadDecay : 1) * elapsed;
     if (enemy.reaction > 0) enemy.reaction++;

@@ -39,7 +39,9 @@ Entry* InsertByDistance(Table* table, const Entry& entry) {
 constexpr auto k_by_distance = [](const auto& entry) { return entry.dist2; };
 
 // The first shots at such a player, the human as a rule, are harmless: he gets a chance to react.
-bool GetsWarning(const c_GM_player& target) { return target.gntPlayer && target.gntPlayer->info.flags & GNT_INFO_WATCHED; }
+bool GetsWarning(const c_GM_player& target) {
+  return target.gntPlayer && target.gntPlayer->info.flags & GNT_INFO_WATCHED;
+}
 }  // namespace
 
 void c_GM_pl_ai_situation::Init(c_GM_pl_ai* ai) {
@@ -207,8 +209,12 @@ s_GM_pl_ai_suspect* c_GM_pl_ai_situation::AddSuspect(u32 kind, c_GM_player* enem
   const s_SC_P_AI_props& props = owner->props;
   Measure(&suspects, owner->player->pos);
   suspects.SortBy(k_by_distance);
-  const s_GM_pl_ai_suspect entry{
-      .kind = kind, .player = enemy, .pos = pos, .age = 1, .alarm = AI_About(3, 1), .dist2 = pos.Dist2(owner->player->pos)};
+  const s_GM_pl_ai_suspect entry{.kind = kind,
+                                 .player = enemy,
+                                 .pos = pos,
+                                 .age = 1,
+                                 .alarm = AI_About(3, 1),
+                                 .dist2 = pos.Dist2(owner->player->pos)};
   s_GM_pl_ai_suspect* const added = InsertByDistance(&suspects, entry);
   if (!added) return nullptr;
   owner->watchPlaces.Add(enemy, pos, AI_Between(props.watchDelayMin, props.watchDelayMax),
@@ -271,7 +277,11 @@ u32 c_GM_pl_ai_situation::Forget(u32 tables) {
 
 u32 c_GM_pl_ai_situation::KnowsAbout(const c_GNT_player* who) const {
   const c_GM_player* const enemy = GM_CharacterOf(who);
-  return FindIn(known, enemy) ? 1 : FindIn(suspects, enemy) ? 2 : FindIn(glimpses, enemy) ? 3 : FindIn(reports, enemy) ? 4 : 0;
+  return FindIn(known, enemy)      ? 1
+         : FindIn(suspects, enemy) ? 2
+         : FindIn(glimpses, enemy) ? 3
+         : FindIn(reports, enemy)  ? 4
+                                   : 0;
 }
 
 c_GNT_player* c_GM_pl_ai_situation::GetNearest(u32 table, float range, float*) const {
@@ -280,7 +290,11 @@ c_GNT_player* c_GM_pl_ai_situation::GetNearest(u32 table, float range, float*) c
     const auto* const nearest = NearestIn(entries, owner->player->pos, &distance);
     return nearest && distance < range ? nearest->player->gntPlayer : nullptr;
   };
-  return table == 1 ? from(known) : table == 2 ? from(suspects) : table == 3 ? from(glimpses) : table == 4 ? from(reports) : nullptr;
+  return table == 1   ? from(known)
+         : table == 2 ? from(suspects)
+         : table == 3 ? from(glimpses)
+         : table == 4 ? from(reports)
+                      : nullptr;
 }
 
 void c_GM_pl_ai_situation::UpdateEnemy(c_GNT_player* enemy) {

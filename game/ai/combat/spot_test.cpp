@@ -37,9 +37,8 @@ int c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_ex
                                            : player->IsVisibleFromPointEx(to.threats[i], spot, stance, 1));
     player->RestoreWalker();
   }
-  return !seen && std::ranges::none_of(to.perils, [&](const s_GM_AiPeril& one) {
-    return one.Threatens(player, spot, stance, corner);
-  });
+  return !seen && std::ranges::none_of(
+                      to.perils, [&](const s_GM_AiPeril& one) { return one.Threatens(player, spot, stance, corner); });
 }
 
 // ---- shooting ----
@@ -57,14 +56,16 @@ static bool CanHit(const c_Vector3& eye, const s_GM_pl_ai_targets& at, u32 targe
   return AI_IsLineFree(eye, point);
 }
 
-int c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index) {
+int c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
+                             u32* index) {
   const bool turns_eye = pose->lean != 0 || pose->stance == PL_PRONE;
   s_sphere head{{}, 0.2f};
   if (!turns_eye) player->GetEyePos(&head.center, pos, pose->stance, pose->aim, 0, 0, 0, 0, nullptr);
   for (u32 i = 0; i < at.targets.size(); i++) {
     if (IsSkipped(at, i)) continue;
     if (turns_eye)
-      player->GetEyePos(&head.center, pos, pose->stance, pose->aim, pose->lean, AI_Heading(at.targets[i] - pos), 0, 0, nullptr);
+      player->GetEyePos(&head.center, pos, pose->stance, pose->aim, pose->lean, AI_Heading(at.targets[i] - pos), 0, 0,
+                        nullptr);
     if ((pose->lean != 0 && COM_COL_SphereCollide(&head)) || !CanHit(head.center, at, i)) continue;
     pose->yaw = AI_Heading(at.targets[i] - head.center);
     *index = i;

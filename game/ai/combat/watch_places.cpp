@@ -43,7 +43,8 @@ bool s_GM_pl_ai_watchplaces::Step(s_GM_pl_ai_watchplace* place, float dt) {
 }
 
 void s_GM_pl_ai_watchplaces::Begin(s_GM_pl_ai_watchplace* place) {
-  if (const s_GM_pl_ai_suspect* const suspect = owner->situation.FindSuspect(place->player)) place->point = suspect->pos;
+  if (const s_GM_pl_ai_suspect* const suspect = owner->situation.FindSuspect(place->player))
+    place->point = suspect->pos;
   place->kind = AI_PLACE_LOOK;
   if (place->flags & AI_PLACE_AT_ONCE) {
     place->recheckTimer = AI_About(0.3f, 0.1f);

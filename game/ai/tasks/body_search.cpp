@@ -32,7 +32,8 @@ void c_GM_pl_ai::SpecTask_SearchKilled(float factor) {
   const s_sphere around{player->pos, factor * props.bodySearchRange};
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_DEAD | GNT_F_NOT_ALIVE | GNT_F_IN_PLAY;
   c_GM_player* bodies[64];
-  for (c_GM_player* const body : std::span(bodies, GNT_main.GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
+  for (c_GM_player* const body :
+       std::span(bodies, GNT_main.GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
     if (body->plFlags & PL_SEARCHED || !body->skel || SKE_SIK_IsMoving(body->skel->skelet)) continue;
     body->plFlags |= PL_SEARCHED;
     if (!FindSpotBeside(body, &specGoal, &specSide, &player->pos)) continue;
@@ -55,7 +56,12 @@ void WalkToBody(c_GM_pl_ai* ai, const c_Vector3& spot) {
 
 void Approach(c_GM_pl_ai* ai) {
   if (ai->player->pos.Dist2(ai->specGoal) >= ai->specLookDist2) return;
-  ai->move.watch = {.on = 1, .timer = 0.2f, .status = AI_WATCH_PLAYER, .player = ai->specTarget, .pos = ai->specTarget->pos, .aim = 1};
+  ai->move.watch = {.on = 1,
+                    .timer = 0.2f,
+                    .status = AI_WATCH_PLAYER,
+                    .player = ai->specTarget,
+                    .pos = ai->specTarget->pos,
+                    .aim = 1};
 }
 
 void BeginSearch(c_GM_pl_ai* ai) {
@@ -70,13 +76,18 @@ void BeginSearch(c_GM_pl_ai* ai) {
   if (ai->specAction != AI_BODY_SHOOT) {
     if (std::fabs(COM_hlp_GetAnglesDiff(ai->player->yaw, AI_Heading(hips - ai->player->pos))) > 0.1f) return;
     const std::string file = FMT_Text("g\\anims\\specials\\s0%d.stg", 40 + AI_Pick(2));
-    ai->specTimer = ai->player->anims.PlayUserAnim(GAM_ANIM_LoadStream(file.c_str()), 0.1f, 0.1f, 1, 0, file.c_str(), 0, 0, 0);
+    ai->specTimer =
+        ai->player->anims.PlayUserAnim(GAM_ANIM_LoadStream(file.c_str()), 0.1f, 0.1f, 1, 0, file.c_str(), 0, 0, 0);
   }
   ai->specStage = AI_STAGE_PREPARING;
 }
 
 void AimAtBody(c_GM_pl_ai* ai, u32 flags, float seconds, u32 next_stage, float stage_time) {
-  const s_SC_P_AI_WatchShoot order{.flags = flags | AI_ORDER_KEEP_STANCE, .player = ai->specTarget->gntPlayer, .point = ai->specTarget->pos, .time = seconds, .aim = 1};
+  const s_SC_P_AI_WatchShoot order{.flags = flags | AI_ORDER_KEEP_STANCE,
+                                   .player = ai->specTarget->gntPlayer,
+                                   .point = ai->specTarget->pos,
+                                   .time = seconds,
+                                   .aim = 1};
   ai->SetWatchShoot(&order);
   ai->specStage = next_stage, ai->specTimer = stage_time;
 }

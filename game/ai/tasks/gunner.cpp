@@ -1,8 +1,8 @@
 // Mounted guns and seats: when to take a gun and when to leave it, and aiming from either.
 #include <utility>
 
-#include "engine/scene/node.h"
 #include "base/placement.h"
+#include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/navigation/way_queries.h"
@@ -31,7 +31,9 @@ int c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 n
 
   c_Vector3 eye, forward, up;
   gun->GetCameraAndAim(player, &eye, &forward, &up, 0);
-  const auto flanks = [&](const auto& enemy) { return !gun->AimAt(enemy.pos, &muzzle) && AI_IsLineFree(eye, enemy.pos); };
+  const auto flanks = [&](const auto& enemy) {
+    return !gun->AimAt(enemy.pos, &muzzle) && AI_IsLineFree(eye, enemy.pos);
+  };
   return std::ranges::none_of(known, flanks) && std::ranges::none_of(suspects, flanks);
 }
 
@@ -44,7 +46,8 @@ void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
   mwpTimer = AI_About(5, 1);
   if (!player->IsFreeToMove() || (!situation.known.count && !situation.CountAlarms())) return;
   c_GM_mwp* guns[8];
-  for (c_GM_mwp* const gun : std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), 1))) {
+  for (c_GM_mwp* const gun :
+       std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), 1))) {
     if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
     if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, 1)) continue;
     mwpTimer = 3;
@@ -74,7 +77,8 @@ int c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
   s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
   if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
   order.point += gun->GetAimDir() * 8;
-  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.cornerParam, 0);
+  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.cornerParam,
+         0);
   SetWatchShoot(&order);
   return 1;
 }
@@ -89,7 +93,8 @@ bool s_GM_pl_ai_vehicle::CanHitPoint(const c_Vector3& point, const c_GM_player* 
   const s_GM_pl_link& link = owner->player->link;
   c_GM_mwp* const gun = GunOf(link);
   c_Vector3 from;
-  const bool reaches = gun ? gun->AimAt(point, &from) : link.GetSeat()->GetAimAngles(nullptr, point, &from, nullptr, nullptr);
+  const bool reaches =
+      gun ? gun->AimAt(point, &from) : link.GetSeat()->GetAimAngles(nullptr, point, &from, nullptr, nullptr);
   return reaches && IsShotFree(*owner, from, point, enemy);
 }
 

@@ -1,6 +1,6 @@
 // The standing order to get somewhere: step by step, from cover to cover, as the enemy and the group allow.
-#include "engine/physics/geometry.h"
 #include "base/numbers.h"
+#include "engine/physics/geometry.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
@@ -111,8 +111,11 @@ bool IsHeldByEnemies(const c_GM_pl_ai& ai) {
 
 bool DoEnemiesForbid(const c_GM_pl_ai& ai, const c_Vector3& target) {
   const auto forbid = [&](const auto& enemies, float distance, u32 no_retreat) {
-    const auto is_left_behind = [&](const auto& enemy) { return enemy.pos.Dist2(ai.player->pos) < enemy.pos.Dist2(target); };
-    return IsAnyWithin(enemies, target, distance) || (ai.taskFlags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
+    const auto is_left_behind = [&](const auto& enemy) {
+      return enemy.pos.Dist2(ai.player->pos) < enemy.pos.Dist2(target);
+    };
+    return IsAnyWithin(enemies, target, distance) ||
+           (ai.taskFlags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
   };
   return (ai.mode == AI_BATTLE && forbid(ai.situation.known, ai.taskBattleMoveDist, AI_MAIN_TOWARDS_ENEMIES)) ||
          (HeedsSuspects(ai) && forbid(ai.situation.suspects, ai.taskAlertMoveDist, AI_MAIN_TOWARDS_SUSPECTS));
@@ -171,7 +174,8 @@ t_GM_AiPoints ListOtherDangers(const c_GM_pl_ai& ai, const s_sphere& near) {
   s_GM_AiFakeDanger* found[8];
   const c_GM_AiGroup* const group = ai.player->GetAIGroup();
   for (const s_GM_AiFakeDanger* other : std::span(found, group ? group->GetFakeDangersInSphere(found, near, 1) : 0))
-    if (other != ai.player->fakeDanger && !other->deactivated && !other->TouchesDeactivation(near)) points.Add(other->pos);
+    if (other != ai.player->fakeDanger && !other->deactivated && !other->TouchesDeactivation(near))
+      points.Add(other->pos);
   return points;
 }
 
@@ -289,8 +293,8 @@ int c_GM_pl_ai::_MainTask_Move() {
 
   s_GM_pl_ai_moveparams params{PL_CROUCH, step.mayRun && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL, 0.16f, 0.0625f};
   MoveStyle_Apply(&params.pace, &params.stance, -1);
-  MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout, 1,
-         cover.cornerParam, 0);
+  MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
+         1, cover.cornerParam, 0);
   move.Watch_Repick(static_cast<u32>(params.pace), 1);
   return 1;
 }

@@ -82,7 +82,8 @@ static void EnterVehicle(c_GM_pl_ai* ai, float dt) {
     ai->SpecTask_Walk("EnterVehicle start", entry, nullptr);
     ai->specTimer = 1;
   } else if (entry.Dist(ai->specGoal) > ENTRY_MOVED) {
-    ai->SpecTask_Walk(ai->specStage == AI_STAGE_WALKING ? "EnterVehicle repeat1" : "EnterVehicle repeat2", entry, nullptr);
+    ai->SpecTask_Walk(ai->specStage == AI_STAGE_WALKING ? "EnterVehicle repeat1" : "EnterVehicle repeat2", entry,
+                      nullptr);
     ai->specTimer = AI_About(1, 0.2f);
   } else if (ai->specStage == AI_STAGE_ARRIVED) {
     ai->specTask = AI_TASK_NONE;
@@ -94,7 +95,8 @@ static void EnterGun(c_GM_pl_ai* ai, float dt) {
   c_GM_mwp* const gun = ai->specMwp;
   c_Vector3 entry;
   float heading = 0;
-  if (!gun || gun->GetUser() || !gun->GetEntryPoint(&entry, &heading)) return ai->SpecTask_Abort("_DoTick_SpecTask_EnterMwp A");
+  if (!gun || gun->GetUser() || !gun->GetEntryPoint(&entry, &heading))
+    return ai->SpecTask_Abort("_DoTick_SpecTask_EnterMwp A");
   if (ai->specStage == AI_STAGE_START && (ai->specTimer -= dt) <= 0) {
     const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), static_cast<i32>(AI_Pick(2))};
     return ai->SpecTask_Walk("EnterMpw start", entry, &params);

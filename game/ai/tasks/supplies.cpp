@@ -22,10 +22,24 @@ float GetHealthShare(const c_GM_player& character) { return Ratio(character.heal
 
 constexpr s_Supply k_healing{
     [](const c_GM_player& by) { return GetHealthShare(by) < 0.99f && by.GetPhase() != e_GM_pl_phase::dead; },
-    60, 2.5f, AI_SAY_MEDIC_COMING, AI_SAY_HEALED, "GotoHeal", "heal near", "SpecTask_GotoHeal A", "SpecTask_GotoHeal B"};
+    60,
+    2.5f,
+    AI_SAY_MEDIC_COMING,
+    AI_SAY_HEALED,
+    "GotoHeal",
+    "heal near",
+    "SpecTask_GotoHeal A",
+    "SpecTask_GotoHeal B"};
 constexpr s_Supply k_ammunition{
     [](const c_GM_player& by) { return by.CouldAmmoBeRefilled() && by.GetPhase() == e_GM_pl_phase::alive; },
-    61, 2, AI_SAY_AMMO_COMING, AI_SAY_AMMO_GIVEN, "GiveAmmo", "ammo near", "SpecTask_GiveAmmo A", "SpecTask_GiveAmmo B"};
+    61,
+    2,
+    AI_SAY_AMMO_COMING,
+    AI_SAY_AMMO_GIVEN,
+    "GiveAmmo",
+    "ammo near",
+    "SpecTask_GiveAmmo A",
+    "SpecTask_GiveAmmo B"};
 
 void WalkToTarget(c_GM_pl_ai* ai, const s_Supply& supply) {
   s_GM_pl_ai_moveparams params{-1, AI_PACE_KEEP, 0.16f, 0.64f};
@@ -89,7 +103,8 @@ void c_GM_pl_ai::_DoTick_SpecTask_Supply(float dt) {
 
   const float distance = player->pos.Dist(target->pos);
   const bool has_moved = target->pos.Dist(specGoal) > 0.3f;
-  if (specStage == AI_STAGE_ARRIVED) return has_moved || distance > 2 ? WalkToTarget(this, supply) : BeginHandOver(this, supply);
+  if (specStage == AI_STAGE_ARRIVED)
+    return has_moved || distance > 2 ? WalkToTarget(this, supply) : BeginHandOver(this, supply);
   if (specStage == AI_STAGE_WALKING && distance < 0.85f) {
     move.Stop(AI_MOVE_QUIET, supply.near);
     specStage = AI_STAGE_ARRIVED;
@@ -132,9 +147,11 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
   const s_sphere around{player->pos, IsFighting() ? medic.combatRadius : medic.peaceRadius};
   const float way_limit = IsFighting() ? medic.combatWayLimit : medic.peaceWayLimit;
   float worst = std::min(IsFighting() ? medic.combatRatio : medic.peaceRatio, 1.0f);
-  const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_COMA | GNT_F_LOCAL_AI | GNT_F_IN_PLAY;
+  const u32 filter =
+      GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_COMA | GNT_F_LOCAL_AI | GNT_F_IN_PLAY;
   c_GM_player *near[64], *patient = nullptr;
-  for (c_GM_player* const other : std::span(near, GNT_main.GetPlayersInSphere(near, std::size(near), filter, &around))) {
+  for (c_GM_player* const other :
+       std::span(near, GNT_main.GetPlayersInSphere(near, std::size(near), filter, &around))) {
     if (other == player || other->link.type != PL_LINK_NONE || other->GetSide() != player->GetSide()) continue;
     if (GetHealthShare(*other) >= worst) continue;
     if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, 0)) continue;
