@@ -4,11 +4,14 @@
 #include <gtest/gtest.h>
 
 #include "engine/console/console.h"
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 
@@ -16,11 +19,19 @@
 
 inline c_TST_Program program;
 
+constexpr u8 KEY_WALK = 17;
+inline void Walk(int on) { INP_HostKey(KEY_WALK, on); }
+inline void Trigger(int down) { INP_HostButton(0, down); }
+
 inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
 inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
   return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
+}
+inline void Write(const char* path, const std::string& text) {
+  COM_CreateDirForFile(path);
+  fwriteall_safe(path, text.data(), text.size());
 }
 inline bool HasPrinted(const char* words) {
   char line[CNS_LINE_SIZE];
@@ -48,6 +59,8 @@ class NetworkGame : public testing::Test {
     player.Do([name = &player == &ann ? "Ann" : "Ben"] {
       program.Start({}, RATE);
       GAM_MpPublic_SetNickName(name, "");
+      GAM_controls.ctl[CTL_FORWARD] = {INP_DEV_KEYBOARD, 0, KEY_WALK, 0};
+      GAM_controls.ctl[CTL_FIRE] = {INP_DEV_MOUSE, 0, INP_MOUSE_BUTTON1, 0};
     });
   }
 

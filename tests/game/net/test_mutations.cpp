@@ -127,7 +127,7 @@ TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
     Join(ben), Enter(ben, 1);
     Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-27, 0, 0}, -k_pi / 2);
     for (u32 frame = 0; frame < 100; frame++) {
-      ann.Do([frame] { INP_HostButton(0, frame % 20 == 10); });
+      ann.Do([frame] { Trigger(frame % 20 == 10); });
       server.Do(+Listen), ben.Do(+Listen);
       if (frame > 20) server.Do([b = ben.id] { AttackServer(b); });
       if (frame > 50) ben.Do(+AttackClient);

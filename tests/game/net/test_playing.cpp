@@ -1,7 +1,6 @@
 // Two players on a dedicated server.
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "game/frame/module.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"
@@ -12,8 +11,6 @@
 
 namespace {
 
-void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
-void Trigger(int down) { INP_HostButton(0, down); }
 c_Vector3 PlaceOf(u32 object) {
   c_Vector3 place;
   c_GNT_Tesmor& list = GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor;
@@ -32,9 +29,9 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
   Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-18, 0, 0}, -k_pi / 2);
   Play(30);
 
-  ann.Do([] { Hold(CTL_FORWARD, 1); });
+  ann.Do([] { Walk(1); });
   Await(ben, "Ann coming", [a] { return Character(a)->pos.x > -26; });
-  ann.Do([] { Hold(CTL_FORWARD, 0); });
+  ann.Do([] { Walk(0); });
   Play(30);
   const auto ann_stands = [a] { return Character(a)->pos; };
   EXPECT_LT(ben.Do(ann_stands).Dist(ann.Do(ann_stands)), 0.1f);
@@ -147,7 +144,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   const u32 a = ann.id;
   Type(ben, "rep.start walk");
   Play(30);
-  ann.Do([] { Hold(CTL_FORWARD, 1); });
+  ann.Do([] { Walk(1); });
   Await(ben, "Ann walking", [a] { return Character(a)->pos.x > -25; });
   Type(ben, "rep.end");
   Play(1);
