@@ -12,6 +12,8 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
+#include "game/script/functions/multiplayer.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 
@@ -100,6 +102,12 @@ class NetworkGame : public testing::Test {
       record->Respawn({place, heading}, client);
     });
     Await(player, "its new place", [=, id = player.id] { return Character(id)->pos.DistXY(place) < 0.5f; });
+  }
+
+  // Behind the jeep's wheel.
+  void Seat(s_Player& player) {
+    server.Do([id = player.id] { SC_MP_RespawnPlayer_Vehicle(id, GM_vehicles.Get(0)->script_nod, 0); });
+    Play(5);
   }
 
   void Type(s_Player& machine, const std::string& line) {

@@ -84,7 +84,7 @@ void CheckRecord(const char* name) {
     if (!GNT_Read(&in, &record)) continue;  // what no machine sends
     whole++;
     GNT_Write(&out, record);
-    ASSERT_EQ(out.position, in.position) << name;
+    ASSERT_LE(out.position, in.position) << name;  // less where a text was too long
     s_GNT_BitStream second(static_cast<const void*>(again), sizeof again);
     T same;
     ASSERT_TRUE(GNT_Read(&second, &same)) << name;
@@ -92,7 +92,7 @@ void CheckRecord(const char* name) {
     s_GNT_BitStream out_again(third, sizeof third);
     GNT_Write(&out_again, same);
     ASSERT_EQ(memcmp(again, third, sizeof third), 0) << name;
-    for (u32 cut = 0; cut < in.GetByteLength(); cut++) {
+    for (u32 cut = 0; cut < out.GetByteLength(); cut++) {
       s_GNT_BitStream part(static_cast<const void*>(again), cut);
       T rest;
       ASSERT_FALSE(GNT_Read(&part, &rest)) << name << " cut to " << cut;
