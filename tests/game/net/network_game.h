@@ -21,8 +21,8 @@
 
 inline c_TST_Program program;
 
-constexpr u8 KEY_WALK = 17;
-inline void Walk(int on) { INP_HostKey(KEY_WALK, on); }
+inline void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
+inline void Walk(int on) { Hold(CTL_FORWARD, on); }
 inline void Trigger(int down) { INP_HostButton(0, down); }
 
 inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
@@ -61,8 +61,6 @@ class NetworkGame : public testing::Test {
     player.Do([name = &player == &ann ? "Ann" : "Ben"] {
       program.Start({}, RATE);
       GAM_MpPublic_SetNickName(name, "");
-      GAM_controls.ctl[CTL_FORWARD] = {INP_DEV_KEYBOARD, 0, KEY_WALK, 0};
-      GAM_controls.ctl[CTL_FIRE] = {INP_DEV_MOUSE, 0, INP_MOUSE_BUTTON1, 0};
     });
   }
 
@@ -114,6 +112,11 @@ class NetworkGame : public testing::Test {
     std::array<char, 100> text{};
     line.copy(text.data(), text.size() - 1);
     machine.Do([text] { CNS_AddCmdTxt(text.data(), 0, nullptr); });
+  }
+
+  void Press(s_Player& player, u32 control) {
+    player.Do([control] { Hold(control, 1); }), Play(2);
+    player.Do([control] { Hold(control, 0); }), Play(1);
   }
 
   void Play(u32 frames) {
