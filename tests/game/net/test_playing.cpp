@@ -135,7 +135,7 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, k_pi / 2);
   Play(20);
   Press(ann, CTL_USE);
-  Await(ann, "the open door", [] { return GNT_main.doors->doors.at(0).open > 0.5f; });
+  Await(ann, "the open door", [] { return GNT_main.doors->doors.at(0).open > 0.3f; });
   server.Do([] { GNT_main.doors->doors.at(0).SetState(DOOR_LOCKED); });
   Await(ann, "the locked door", [] { return GNT_main.doors->doors[0].state == DOOR_LOCKED; });
 

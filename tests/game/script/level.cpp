@@ -2,6 +2,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
+#include "game/script/api.h"
 #include "game/script/globals.h"
 #include "game/script/load.h"
 #include "tests/drive/played_game.h"
@@ -23,6 +24,7 @@ class LevelScript : public c_PlayedGame {
         checks + "\n  SC_sgi(1, 1); return 1; }";
     constexpr const char* file = "levels\\test\\data\\test\\scripts\\level.scr";
     EXPECT_TRUE(Start());
+    GAM_SCR_DeclareApi();
     std::vector<u8> code;
     const char* const wrong = SCR_CompileText("level.c", text.c_str(), &code);
     EXPECT_STREQ(wrong, nullptr);
