@@ -179,10 +179,11 @@ class c_GM_pl_ai_move {
   bool RunsStraight(c_Vector3 direction) const;
 
   bool LookAheadForDoor();
-  void AbandonDoor(const char* reason);
+  void AbandonDoor();
 
   template <class IO>
   void Layout(IO& io);
   template <class IO>
   int Read(IO& io);
+  std::vector<u8> GetRecord() const;
 };

@@ -75,13 +75,13 @@ class c_GNT_Door {
   int GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;
   void Save();
   int TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const;
+  c_Vector3 GetHandlePos() const;  // the door's own without a handle
 
  private:
   void ReadMotion(float dt);
   void TickHandle(float dt);
   void Unlatch();
   void PressHandle();
-  c_Vector3 GetHandlePos() const;  // the door's own without a handle
   void Latch();
   void FindReach();
   friend class c_GNT_Doors;

@@ -1,0 +1,249 @@
+// Starting and ending moves, the tick, and the way layer.
+#include "game/ai/movement/controller.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "engine/console/console.h"
+#include "engine/physics/character_move.h"
+#include "game/ai/agent.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/player.h"
+
+void c_GM_pl_ai_move::Init(c_GM_pl_ai* ai) {
+  Release();
+  owner = ai;
+}
+
+c_GM_player& c_GM_pl_ai_move::Player() const { return *owner->player; }
+
+int c_GM_pl_ai_move::Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data) const {
+  return callback ? callback(owner, event, data) : 0;
+}
+
+// ---- orders ----
+
+void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
+                         t_GM_MoveCallback callback, c_GM_Hideout* cover, u32 with_care, float value, u32 quiet) {
+  constexpr size_t MAX_NAME = 120;
+  constexpr u32 ALWAYS_CAREFUL = 6;  // with so many enemies
+  // The arguments may lie in this record or in one that the old callback changes.
+  const c_Vector3 destination = target;
+  const s_GM_pl_ai_moveparams wanted = params ? *params : s_GM_pl_ai_moveparams{};
+  const std::string new_name(std::string_view(move_name).substr(0, MAX_NAME));
+
+  if (callback != c_GM_pl_ai::DoorMoveCallback) AbandonDoor();
+  if (wayState != AI_WAY_NONE) {
+    OccHO_MoveStopped();
+    if (!(quiet & AI_MOVE_QUIET)) Tell(wayCallback, AI_MOVE_STOPPED, {.reason = ("Go - " + new_name).c_str()});
+  }
+  OccHO_New(cover, destination);
+  name = new_name;
+  wayTarget = destination, wayFlags = flags, wayCallback = callback, userValue = value;
+  wayParams = wanted, haveWayParams = params != nullptr;
+  careful = with_care && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->CountEnemies();
+  stuckCount = 0;
+  watch.on = 0;
+  PlanAgain();
+}
+
+void c_GM_pl_ai_move::Halt() {
+  blendLeft = 0;
+  if (wayState == AI_WAY_NONE) return;
+  wayState = AI_WAY_NONE, directState = 0;
+  OccHO_MoveStopped();
+}
+
+int c_GM_pl_ai_move::Stop(u32 quiet, const char* reason) {
+  AbandonDoor();
+  const bool tells = wayState != AI_WAY_NONE && !(quiet & AI_MOVE_QUIET);
+  Halt();
+  return tells ? Tell(wayCallback, AI_MOVE_STOPPED, {.reason = reason}) : 0;
+}
+
+// A move that has ended was told so; its callback must not hear of a special move that a script ordered later.
+void c_GM_pl_ai_move::Finish() {
+  if (wayState == AI_WAY_NONE) return;
+  wayState = AI_WAY_NONE, directState = 0;
+  Tell(wayCallback, AI_MOVE_FINISHED);
+}
+
+void c_GM_pl_ai_move::Fail(u32 failure) {
+  wayState = AI_WAY_NONE;
+  Tell(wayCallback, AI_MOVE_FAILED, {.failure = failure});
+}
+
+void c_GM_pl_ai_move::PlanAgain() {
+  wayState = AI_WAY_SEARCH, directState = 0;
+  startPos = Player().pos;
+  checkTimer = 0;
+}
+
+int c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
+  if (wayState != AI_WAY_FOLLOW && !directState) return 0;
+  *out = wayState == AI_WAY_FOLLOW ? wayTarget : directTarget;
+  return 1;
+}
+
+// ---- each frame ----
+
+void c_GM_pl_ai_move::DoTick(float dt) {
+  OccHO_DoTick();
+  owner->door.ignoreTime = std::max(0.0f, owner->door.ignoreTime - dt);
+  if (directState && (DoTick_SpecialMove() || LookAheadForDoor())) return;
+
+  if (wayState == AI_WAY_NONE) {
+    DoTick_PosBlend(dt);
+  } else {
+    blendLeft = 0;
+    wayState == AI_WAY_SEARCH ? SearchWay() : FollowWay(dt);
+  }
+  if (directState) DoTick_Direct(dt);
+}
+
+void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
+  constexpr float PUSHED_AWAY = 0.8f;
+  if (blendLeft <= 0) return;
+  blendLeft -= dt;
+  if (Player().pos.DistXY(blendTarget) > PUSHED_AWAY) return CancelPosBlend();
+  const float left = blendLeft > 0 ? Ratio(blendLeft, blendTime, 0) : 0;
+  const c_Vector3 at = blendTarget - (blendTarget - blendStart) * left;
+  Player().SetPos_FromScript(&at, nullptr, nullptr, 1);
+}
+
+// ---- planning ----
+
+int c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
+  constexpr int MAX_STEPS = 8;
+  constexpr float SKIN = 0.02f, NEAR2 = 0.0009f;
+  s_COL_obj* const probe = COL_OBJ_Create(body.radius, body.radius + SKIN);
+  c_Vector3 at = body.center;
+  for (int step = 0; step < MAX_STEPS && at.Dist2(target) >= NEAR2; step++) {
+    const c_Vector3 before = at, rest = target - at;
+    COL_OBJ_SetPos(probe, &at);
+    COL_OBJ_SetDir(probe, &rest);
+    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, "ai test way", 0);
+    COL_OBJ_GetPos(probe, &at);
+    if (at.Dist2(before) < NEAR2) break;
+  }
+  COL_OBJ_Release(probe);
+  return at.Dist2(target) < NEAR2;
+}
+
+// An end that lies off the array moves onto it, when that is near and nothing stands between.
+static bool PlaceEnd(c_GM_AiArray* array, int (c_GM_AiArray::*set)(const c_Vector3&), c_Vector3* point) {
+  constexpr float NEAR2 = 25, PROBE_RADIUS = 0.3f;
+  if ((array->*set)(*point)) return true;
+  c_Vector3 nearest;
+  if (!array->GetNearestPoint(*point, nullptr, &nearest)) return false;
+  const c_Vector3 above = nearest + c_Vector3(0, 0, 0.6f);
+  if (point->Dist2(above) >= NEAR2 || !c_GM_pl_ai_move::CanReach({*point, PROBE_RADIUS}, above)) return false;
+  if (!(array->*set)(nearest)) return false;
+  *point = nearest;
+  return true;
+}
+
+// Answers why there is no way, or 0.
+u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
+  c_Vector3 from = Player().pos;
+  if (!array || !PlaceEnd(array, &c_GM_AiArray::SetStart, &from)) return AI_MOVE_NO_START;
+  if (!PlaceEnd(array, &c_GM_AiArray::SetEnd, &wayTarget)) return AI_MOVE_NO_END;
+  array->FindWay(bound);
+  if (!array->GetWayCount()) return AI_MOVE_NO_WAY;
+  TakeWay(*array);
+  return 0;
+}
+
+void c_GM_pl_ai_move::SearchWay() {
+  if (Player().blocker) Player().blocker->RemoveFromArray(0);
+  u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, wayTarget));
+  if (failure == AI_MOVE_NO_WAY) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
+  if (!failure) return;
+  OccHO_SearchWayFailed();
+  Fail(failure);
+}
+
+void c_GM_pl_ai_move::TakeWay(const c_GM_AiArray& array) {
+  constexpr float APART2 = 0.04f;
+  wayPoints.clear();
+  for (u32 section = 0; section < array.GetWayCount(); section++) {
+    s_GM_AiArrayPoly* const polygon = array.GetWayPolygon(section);
+    const u32 count = array.GetWayPointCount(section);
+    for (u32 i = 1; i < count; i++) {
+      const c_Vector3& point = array.GetWayPoint(section, i);
+      const bool is_last = section + 1 == array.GetWayCount() && i + 1 == count;
+      if (is_last || wayPoints.empty() || point.Dist2(wayPoints.back().pos) >= APART2)
+        wayPoints.push_back({polygon, polygon->changeCount, point});
+    }
+  }
+  wayState = AI_WAY_FOLLOW, wayIndex = 0;
+}
+
+// ---- following ----
+
+void c_GM_pl_ai_move::FollowWay(float dt) {
+  constexpr float CHECK_PERIOD = 0.2f, CHECK_REACH = 5;
+  if (!directState) {
+    s_GM_pl_ai_moveparams params = wayParams;
+    if (wayIndex + 1 == wayPoints.size()) params.arriveRadius2 = params.endRadius2;
+    GoDirect(wayPoints[wayIndex].pos, haveWayParams ? &params : nullptr, DirectEventCallback);
+  } else if ((checkTimer += dt) > CHECK_PERIOD) {
+    checkTimer = 0;
+    if (!CheckWayAhead(CHECK_REACH)) PlanAgain();
+  }
+  if (watch.on) DoTick_Watch(dt);
+}
+
+int c_GM_pl_ai_move::CheckWayAhead(float max_dist) {
+  constexpr float NO_LENGTH = 0.01f;
+  c_Vector3 from = Player().pos;
+  for (size_t i = wayIndex; i < wayPoints.size() && max_dist > 0; i++) {
+    s_GM_pl_ai_waypoint& point = wayPoints[i];
+    const float length = from.Dist(point.pos);
+    if (length > NO_LENGTH && point.stamp != point.poly->changeCount) {
+      const c_Vector3 to = from + (point.pos - from) * std::min(1.0f, max_dist / length);
+      if (!c_GM_AiArray::IsSegmentClear(point.poly, from, to)) return 0;
+      if (length <= max_dist) point.stamp = point.poly->changeCount;  // else its far part is still to be looked at
+    }
+    max_dist -= length;
+    from = point.pos;
+  }
+  return 1;
+}
+
+void c_GM_pl_ai_move::OnPointReached() {
+  constexpr float BLEND_TIME = 0.3f;
+  if (++wayIndex < wayPoints.size()) return;
+  OccHO_MoveFinished();
+  c_GM_player& player = Player();
+  if (wayFlags & AI_MOVE_EXACT &&
+      player.CanStandAt(wayTarget, 0, player.stance, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
+    blendLeft = blendTime = BLEND_TIME;
+    blendTarget = wayTarget, blendStart = player.pos;
+    player.MoveColBody(wayTarget, player.stance);
+    player.physBody.Update(&wayTarget, player.stance);
+  }
+  Finish();
+  if (wayState == AI_WAY_NONE && !owner->door.active) owner->Corner_StartAfterMove();
+}
+
+int c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
+  constexpr u32 MAX_STUCK = 3;
+  c_GM_pl_ai_move& move = ai->move;
+  if (event == AI_MOVE_FINISHED) {
+    move.OnPointReached();
+  } else if (event == AI_MOVE_PARAMS) {
+    move.Tell(move.wayCallback, event, data);
+  } else if (event != AI_MOVE_FAILED) {
+    move.OccHO_MoveStopped();
+    CNS_AddTxt("CallBck_L2_L0task FAILED undef");
+  } else if (++move.stuckCount < MAX_STUCK) {
+    move.PlanAgain();
+  } else {
+    move.OccHO_MoveStopped();
+    move.Fail(AI_MOVE_GAVE_UP);
+  }
+  return 1;
+}

@@ -1,0 +1,255 @@
+// A closed door on the way: the move waits while the character steps beside the door and pushes it open.
+#include <algorithm>
+#include <utility>
+
+#include "base/numbers.h"
+#include "base/random.h"
+#include "engine/files/save_blocks.h"
+#include "engine/physics/doors.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/outline.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/save_game.h"
+#include "game/scene/physics/doors.h"
+
+constexpr float WIDE_OPEN = 0.85f;
+
+// ---- noticing it ----
+
+bool c_GM_pl_ai_move::LookAheadForDoor() {
+  constexpr float REACH = 2, NO_LENGTH = 0.01f;
+  if (owner->door.active || !GNT_main.doors) return false;
+  c_GNT_Door* found = nullptr;
+  float left = REACH;
+  const auto scan = [&](const c_Vector3& from, const c_Vector3& to) {
+    const float length = from.Dist(to);
+    if (length <= NO_LENGTH) return;
+    found = GNT_main.doors->FindDoorOnSegment(from, outline::Lerp(from, to, std::min(1.0f, left / length)));
+    left -= length;
+  };
+  scan(Player().pos, directTarget);
+  for (size_t i = wayIndex; i + 2 < wayPoints.size() && !found && left > 0; i++)
+    scan(wayPoints[i].pos, wayPoints[i + 1].pos);
+  if (!found || (found == owner->door.ignored && owner->door.ignoreTime > 0)) return false;
+
+  if (found->state == DOOR_FREE || found->state == DOOR_NO_LATCH) {
+    PushState();
+    owner->StartDoor(found);
+  } else {
+    Stop(0, "DoorErr");
+  }
+  return true;
+}
+
+// Another order has come: it meets the move that waited, as if there had been no door.
+void c_GM_pl_ai_move::AbandonDoor() {
+  if (!owner->door.active) return;
+  owner->door = {};
+  PopState();
+}
+
+c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
+  const s_sphere around{closed->GetHandlePos(), 8};
+  c_GM_player* near[64];
+  const u32 count = GNT_main.client->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
+  // Who only waits opens nothing: two of them would wait for each other.
+  for (c_GM_player* other : std::span(near, count)) {
+    const s_GM_pl_ai_door* const his = other->ai && other != player ? &other->ai->door : nullptr;
+    if (his && his->active && his->doorRec == closed && his->state != AI_DOOR_WAIT) return other;
+  }
+  return nullptr;
+}
+
+u32 c_GM_pl_ai::StartDoor(c_GNT_Door* closed) {
+  door.active = 1, door.doorRec = closed, door.state = AI_DOOR_FIND_PLACE;
+  if (!FindDoorOpener(closed)) return 0;
+  door.state = AI_DOOR_WAIT, door.timer = 6 + GAM_FRandSym(2);
+  move.Halt();
+  return 0;
+}
+
+// ---- where to stand ----
+
+namespace {
+
+class c_StandSearch {
+ public:
+  c_StandSearch(c_GM_player* who, const c_GNT_Door* closed)
+      : player(who), door(closed), joint(*closed->nod->phs->door), handle(closed->GetHandlePos() - c_Vector3(0, 0, 1)) {
+    COM_Tesmor_GetDoorsOpenningDirection(door->nod, &opening);
+  }
+
+  // On rings around the handle, as near as it can be to the line on which the character comes.
+  std::optional<c_Vector3> Find() {
+    constexpr int STEPS = 10;  // of half a turn
+    if (!FindApproach()) return std::nullopt;
+    const float base = std::atan2(approach.x - handle.x, approach.y - handle.y);
+    for (const float radius : {1.0f, 1.3f, 1.6f, 1.9f})
+      for (int i = 1; i < 2 * STEPS; i++) {
+        const float heading = base + static_cast<float>(i % 2 ? -(i / 2) : i / 2) * k_pi / STEPS;
+        const c_Vector3 place = handle + c_Vector3(std::sin(heading), std::cos(heading), 0) * radius;
+        if (IsClearOfDoor(place) && IsCloseBy(place)) return place;
+      }
+    return std::nullopt;
+  }
+
+ private:
+  bool FindWay(const c_Vector3& from, const c_Vector3& to) {
+    return GM_AIGA_FindWayPoints(from, to, way, &count, std::size(way), player, 1, 0);
+  }
+
+  // The point of the way to the handle that lies a metre before it.
+  bool FindApproach() {
+    if (!FindWay(player->pos, handle)) return false;
+    std::reverse(way, way + count);
+    if (!GM_AIGA_PointAlongWay(way, count, 1, &approach)) approach = player->pos;
+    return true;
+  }
+
+  bool IsClearOfDoor(const c_Vector3& place) const {
+    constexpr float BODY_RADIUS = 0.33f, FROM_HINGE = 0.34f;
+    const auto side = [&](const c_Vector3& point) {
+      return outline::Turn(joint.hinge, joint.hinge + joint.leaf, point);
+    };
+    if (opening.Dot(handle - place) <= 0 && door->IsNearSphere({place, BODY_RADIUS})) return false;
+    return place.DistXY(joint.hinge) > FROM_HINGE && side(place) * side(approach) >= 0;
+  }
+
+  bool IsCloseBy(const c_Vector3& place) {
+    constexpr float A_STEP = 0.3f, DETOUR = 1.2f;
+    if (player->blocker) player->blocker->ReleaseIfNear(place);
+    if (!AIGA_DynamicArray->SetStart(place)) return false;
+    const float distance = place.Dist(approach);
+    if (distance < A_STEP) return true;
+    return FindWay(approach, place) && GM_AIGA_RemainingWayLength(way[0], way, count) < DETOUR * distance;
+  }
+
+  c_GM_player* player;
+  const c_GNT_Door* door;
+  const s_Tesmor_door& joint;
+  c_Vector3 handle;  // the ground below it
+  c_Vector3 opening, approach;
+  c_Vector3 way[64];
+  u32 count = 0;
+};
+
+}  // namespace
+
+int c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
+  const auto place = c_StandSearch(player, door.doorRec).Find();
+  if (place) *out = *place;
+  return place.has_value();
+}
+
+int c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+  s_GM_pl_ai_door& door = ai->door;
+  if (door.active && door.state == AI_DOOR_WALK && event != AI_MOVE_PARAMS)
+    door.state = event == AI_MOVE_FINISHED ? AI_DOOR_ARRIVED : AI_DOOR_FIND_PLACE;
+  return 1;
+}
+
+// ---- opening it ----
+
+// Without a place the move goes on against the door, until it is stuck or a place has become free.
+static void IgnoreDoor(c_GM_pl_ai* ai) {
+  constexpr float FOR_A_WHILE = 1;
+  ai->door = {.ignored = ai->door.doorRec, .ignoreTime = FOR_A_WHILE};
+  const bool still_runs = ai->IsFollowingWay() && ai->move.wayCallback != c_GM_pl_ai::DoorMoveCallback;
+  still_runs ? ai->move.pushed.clear() : ai->move.PopState();
+}
+
+static void WalkToDoor(c_GM_pl_ai* ai) {
+  constexpr s_GM_pl_ai_moveparams PRECISELY{.endRadius2 = 0.0064f};
+  c_Vector3 place;
+  if (!ai->FindDoorStandPos(&place)) return IgnoreDoor(ai);
+  ai->door.state = AI_DOOR_WALK, ai->door.value = ai->door.doorRec->open;
+  ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, 0, -1, AI_MOVE_QUIET);
+}
+
+constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;
+
+static void BeginPush(c_GM_pl_ai* ai, float strength) {
+  const c_Vector3 to_door = ai->door.doorRec->GetHandlePos() - ai->player->pos;
+  ai->door.state = AI_DOOR_PUSH, ai->door.push = strength, ai->door.timer = 0;
+  ai->door.value = std::atan2(to_door.x, to_door.y);
+}
+
+static void PlayPushGesture(c_GM_player* player) {
+  constexpr u32 STANDING = 640, CROUCHED = 641;
+  constexpr float FADE = 0.1f;
+  const u32 number = player->stance == PL_STAND ? STANDING : CROUCHED;
+  u32 anim_class = player->anims.GetWeaponAnimClass();
+  if (player->anims.HasAnim(&anim_class, number))
+    player->anims.PlayUserAnim(player->anims.GetAnim(anim_class, number), FADE, FADE, 1, 0, nullptr, 0, 0, 0);
+}
+
+// A push, a harder one, leaning against it, and in the end it simply is open.
+static void Push(c_GM_pl_ai* ai, float dt) {
+  constexpr float GESTURE_AT = 0.2f, PUSH_AT = 0.5f, STANDS_STILL_AT = 1.2f, TOO_SLOW_AT = 3, FORCE_AT = 5;
+  constexpr float FAST_ENOUGH = 0.4f, LEANING = 40, FORCED_OPEN = 0.99f;
+  s_GM_pl_ai_door& task = ai->door;
+  c_GNT_Door& door = *task.doorRec;
+  const float before = std::exchange(task.timer, task.timer + dt);
+  if (before < GESTURE_AT && task.timer >= GESTURE_AT) PlayPushGesture(ai->player);
+  if (before < PUSH_AT && task.timer >= PUSH_AT) door.Impulse(task.push);
+  if (door.open > WIDE_OPEN) {
+    task.state = AI_DOOR_DONE;
+    return;
+  }
+  if (task.timer <= (door.rate <= 0 ? STANDS_STILL_AT : TOO_SLOW_AT)) return;
+  if (task.push < SECOND_PUSH) return BeginPush(ai, SECOND_PUSH);
+  if (task.timer >= FORCE_AT) return door.SetOpenState(FORCED_OPEN);
+  if (door.rate < FAST_ENOUGH) door.Impulse(dt * (1 - std::max(door.rate, 0.0f) / FAST_ENOUGH) * LEANING);
+}
+
+void c_GM_pl_ai::DoTick_Door(float dt) {
+  constexpr float HAS_MOVED = 0.05f;
+  switch (door.state) {
+    case AI_DOOR_FIND_PLACE:
+      return WalkToDoor(this);
+    case AI_DOOR_ARRIVED:
+      if (std::fabs(door.doorRec->open - door.value) <= HAS_MOVED) return BeginPush(this, FIRST_PUSH);
+      door.state = AI_DOOR_FIND_PLACE;
+      return;
+    case AI_DOOR_PUSH:
+      return Push(this, dt);
+    case AI_DOOR_DONE:
+      door = {};
+      return move.PopState();
+    case AI_DOOR_WAIT:
+      door.timer -= dt;
+      if (door.timer < 0)
+        StartDoor(door.doorRec);
+      else if (door.doorRec->open > WIDE_OPEN)
+        door.state = AI_DOOR_DONE;
+      return;
+  }
+}
+
+// ---- saved games ----
+
+void s_GM_pl_ai_door::Save() const {
+  const auto put = [](const auto&... words) { (GAM_SAV_Extend(&words, sizeof words), ...); };
+  put(active);
+  if (!active) return;
+  put(state, value, timer);
+  GAM_SAV_ExtendNod(doorRec ? doorRec->nod : nullptr);
+  put(push);
+}
+
+void s_GM_pl_ai_door::Load(const u8* data, u32* position) {
+  const auto get = [&](auto&... words) { (GAM_SAV_Get(&words, data, position, sizeof words), ...); };
+  *this = {};
+  get(active);
+  active = active == 1;
+  if (!active) return;
+  get(state, value, timer);
+  const s_NOD* const nod = GAM_SAV_GetNod(data, position);
+  get(push);
+  doorRec = nod && GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr;
+  if (!doorRec || state > AI_DOOR_WAIT || !IsFinite(value + timer + push)) state = AI_DOOR_DONE;
+}

@@ -1,0 +1,50 @@
+// A character holds the hideout that it goes to from the first step, and the one it comes from until it has left it.
+#include <utility>
+
+#include "game/ai/agent.h"
+#include "game/ai/hideout.h"
+#include "game/characters/player.h"
+
+static bool IsAway(const c_GM_player& player, const c_Vector3& place) {
+  constexpr float AT_THE_PLACE2 = 2.25f;
+  return player.pos.Dist2(place) > AT_THE_PLACE2;
+}
+
+static void GiveUp(c_GM_Hideout** hideout, const c_GM_player& player) {
+  if (*hideout) std::exchange(*hideout, nullptr)->Leave(&player);
+}
+
+void c_GM_pl_ai_move::OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos) {
+  GiveUp(&prevHideout, Player());
+  if (cover == hideout) return;
+  prevHideout = hideout, prevHideoutPos = Player().pos;
+  hideout = cover, hideoutPos = pos;
+  if (cover) cover->SetOccupant(&Player());
+}
+
+void c_GM_pl_ai_move::OccHO_SearchWayFailed() {
+  GiveUp(&hideout, Player());
+  hideout = std::exchange(prevHideout, nullptr), hideoutPos = prevHideoutPos;
+}
+
+void c_GM_pl_ai_move::OccHO_MoveStopped() {
+  if (IsAway(Player(), hideoutPos)) GiveUp(&hideout, Player());
+  if (!hideout && prevHideout) hideout = std::exchange(prevHideout, nullptr), hideoutPos = prevHideoutPos;
+}
+
+void c_GM_pl_ai_move::OccHO_MoveFinished() { GiveUp(&prevHideout, Player()); }
+
+void c_GM_pl_ai_move::OccHO_DoTick() {
+  if (prevHideout && IsAway(Player(), prevHideoutPos)) GiveUp(&prevHideout, Player());
+}
+
+void c_GM_pl_ai_move::OccHO_ForSetPos(c_GM_Hideout* cover) {
+  OccHO_Release();
+  hideout = cover, hideoutPos = Player().pos;
+  cover->SetOccupant(&Player());
+}
+
+void c_GM_pl_ai_move::OccHO_Release() {
+  GiveUp(&hideout, Player());
+  GiveUp(&prevHideout, Player());
+}

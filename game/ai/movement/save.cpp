@@ -1,0 +1,146 @@
+// The controller as a record: in saved games, and set aside while a door is opened. Ways are planned anew from it.
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/numbers.h"
+#include "engine/files/save_blocks.h"
+#include "game/ai/agent.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level_services.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+
+namespace {
+
+constexpr u32 BLOCK_HEAD = 8;  // the record that is set aside has the form of a save block
+
+struct s_SaveReader {
+  const u8* data;
+  u32* position;
+
+  void Block(void* out, size_t size) { GAM_SAV_Get(out, data, position, static_cast<u32>(size)); }
+  u32 Count(u32 entry_size) { return GAM_SAV_GetCount(data, position, entry_size); }
+};
+
+template <class IO>
+constexpr bool READS = !std::is_same_v<IO, s_ByteWriter>;
+
+void Words(auto& io, auto&... values) { (io.Block(&values, sizeof values), ...); }
+
+template <class IO>
+void Callback(IO& io, t_GM_MoveCallback& callback) {
+  u32 id = READS<IO> ? 0 : c_GM_CallbackDB::GetId(callback);
+  Words(io, id);
+  if (READS<IO>) callback = c_GM_CallbackDB::Get(id);
+}
+
+template <class IO>
+void Hideout(IO& io, c_GM_Hideout*& hideout) {
+  u32 kind = hideout ? u32{hideout->GetKind()} : 0;
+  c_Vector3 centre = hideout ? hideout->sphere.center : c_Vector3();
+  Words(io, kind);
+  if (kind) Words(io, centre);
+  if (READS<IO>) hideout = kind ? GM_entities.FindHideout(kind, centre) : nullptr;
+}
+
+template <class IO>
+void Character(IO& io, c_GM_player*& character) {
+  u32 id = character ? character->GetNetID() : 0;
+  Words(io, id);
+  if (READS<IO>) character = id && GNT_main.client ? GNT_main.client->FindGMPlayer(id) : nullptr;
+}
+
+template <class IO>
+void Bytes(IO& io, std::vector<u8>& bytes) {
+  if constexpr (READS<IO>)
+    bytes.resize(io.Count(1));
+  else
+    io.U32(static_cast<u32>(bytes.size()));
+  if (!bytes.empty()) io.Block(bytes.data(), bytes.size());
+}
+
+// Somebody else may have gone there since.
+void TakeAgain(c_GM_Hideout** hideout, c_GM_player* player) {
+  if (*hideout && (*hideout)->occupant != player) *hideout = player ? (*hideout)->TryOccupy(player) : nullptr;
+}
+
+bool IsSound(const c_GM_pl_ai_move& move) {
+  const s_GM_pl_ai_moveparams& params = move.wayParams;
+  const c_Vector3 places = move.wayTarget + move.watch.pos + move.blendTarget + move.blendStart;
+  return move.wayState <= AI_WAY_FOLLOW && move.wayCallback != c_GM_pl_ai_move::DirectEventCallback &&
+         params.stance >= -1 && params.stance <= i32{PL_PRONE} && IsFinite(places) &&
+         IsFinite(params.arriveRadius2 + params.endRadius2 + move.userValue + move.blendLeft + move.blendTime);
+}
+
+}  // namespace
+
+template <class IO>
+void c_GM_pl_ai_move::Layout(IO& io) {
+  u32 marker = 0x929;
+  Words(io, directState, directTarget, noProgressTime, bestDist2, haveDirectParams, directParams);
+  Callback(io, directCallback);
+  Words(io, wayState, wayTarget, careful, stuckCount, userValue, wayFlags, startPos, haveWayParams, wayParams);
+  Callback(io, wayCallback);
+  Words(io, marker, checkTimer);
+  Hideout(io, hideout), Words(io, hideoutPos);
+  Hideout(io, prevHideout), Words(io, prevHideoutPos);
+  Words(io, watch.on, watch.alert, watch.timer, watch.status);
+  Character(io, watch.player);
+  Words(io, watch.pos, watch.reserved, watch.aim, watch.mode, blendLeft, blendTime, blendTarget, blendStart);
+  Bytes(io, pushed);
+}
+
+std::vector<u8> c_GM_pl_ai_move::GetRecord() const {
+  s_ByteWriter writer;
+  const_cast<c_GM_pl_ai_move*>(this)->Layout(writer);  // a writer changes nothing
+  return std::move(writer.bytes);
+}
+
+// The next tick plans the way, when all that its callback may touch has been read.
+template <class IO>
+int c_GM_pl_ai_move::Read(IO& io) {
+  if (owner->player) OccHO_Release();
+  Init(owner);
+  Layout(io);
+  bool failed;
+  if constexpr (std::is_same_v<IO, s_ByteReader>)
+    failed = io.failed;
+  else
+    failed = GAM_SAV_ReadFailed();
+  if (failed || !IsSound(*this)) return Init(owner), 0;
+
+  TakeAgain(&hideout, owner->player);
+  TakeAgain(&prevHideout, owner->player);
+  if (watch.status == AI_WATCH_PLAYER && !watch.player) watch.status = AI_WATCH_NOTHING;
+  directState = 0;
+  if (wayState == AI_WAY_FOLLOW && owner->player) PlanAgain();
+  return 1;
+}
+
+void c_GM_pl_ai_move::Save() const {
+  const std::vector<u8> record = GetRecord();
+  GAM_SAV_Extend(record.data(), static_cast<u32>(record.size()));
+}
+
+int c_GM_pl_ai_move::Load(const u8* data, u32* position) {
+  s_SaveReader reader{data, position};
+  return Read(reader);
+}
+
+void c_GM_pl_ai_move::PushState() {
+  pushed.clear();
+  const std::vector<u8> record = GetRecord();
+  s_ByteWriter block;
+  block.U32(0);
+  block.U32(BLOCK_HEAD + static_cast<u32>(record.size()));
+  block.Block(record.data(), record.size());
+  pushed = std::move(block.bytes);
+}
+
+void c_GM_pl_ai_move::PopState() {
+  if (pushed.empty()) return;
+  const std::vector<u8> block = std::exchange(pushed, {});
+  s_ByteReader reader(block);
+  reader.Skip(BLOCK_HEAD);
+  Read(reader);
+}

@@ -1,0 +1,104 @@
+// What a character keeps an eye on while it moves.
+#include "base/random.h"
+#include "engine/console/console.h"
+#include "game/ai/agent.h"
+#include "game/ai/level/dangers.h"
+#include "game/characters/player.h"
+#include "game/weapons/weapon.h"
+
+constexpr float LONG_LOOK = 1.4f, SHORT_LOOK = 1.2f, LOOK_SPREAD = 0.3f;  // seconds
+constexpr float TARGET_VALIDITY = 5;
+constexpr u32 UPRIGHT = 0, CROUCHED = 1;  // s_GM_pl_ai_watch::mode
+
+bool c_GM_pl_ai_move::IsNearTarget() const {
+  constexpr float NEAR2 = 2.25f;
+  return Player().pos.Dist2(wayTarget) <= NEAR2;
+}
+
+void c_GM_pl_ai_move::SetWatch(c_GM_player* who, const c_Vector3& pos, float seconds, bool aim, bool alert) {
+  watch.on = 1, watch.status = who ? AI_WATCH_PLAYER : AI_WATCH_POINT;
+  watch.player = who, watch.pos = pos;
+  watch.timer = seconds + GAM_FRandSym(LOOK_SPREAD);
+  watch.aim = aim, watch.alert = alert;
+}
+
+void c_GM_pl_ai_move::DoTick_Watch(float dt) {
+  constexpr float UNARMED_PAUSE = 0.3f;
+  const c_weap* const weapon = Player().GetCurWeapon();
+  if (watch.alert && (!weapon || weapon->CanShoot() == WEAP_CANNOT) && !IsNearTarget()) {
+    watch.status = AI_WATCH_NOTHING, watch.timer = UNARMED_PAUSE;
+    return;
+  }
+  watch.timer -= dt;
+  if (watch.timer <= 0) Watch_Repick(0, 0);
+}
+
+void c_GM_pl_ai_move::Watch_Repick(u32 mode, u32 init) {
+  if (Player().specMove.active) return;
+  if (owner->mode == AI_DANGER) Watch_Danger(mode, init);
+  if (owner->IsFighting()) Watch_Battle(mode, init);
+}
+
+void c_GM_pl_ai_move::Watch_Danger(u32 mode, u32 init) {
+  if (Player().fakeDanger) owner->danger.danger = Player().fakeDanger;
+  if (!owner->danger.danger) return;
+  const c_Vector3 danger = owner->danger.danger->pos;
+  if (init) {
+    watch.mode = mode, watch.on = 1, watch.status = AI_WATCH_NOTHING;
+    if (IsNearTarget()) return SetWatch(nullptr, danger, SHORT_LOOK, true, false);
+  }
+  if (GAM_FRand() > owner->props.dangerWatchChance || watch.mode > CROUCHED) return;
+
+  s_GM_pl_ai_spottest test;
+  test.flags = AI_COVER_NO_HIDING;
+  if (watch.mode == UPRIGHT) test.flags |= AI_COVER_UPRIGHT;
+  if (crt_rand() & 1) test.flags |= AI_COVER_FROM_HIP;
+  test.stances = 1u << watch.mode;
+  test.pos = Player().pos;
+  test.targets = {&danger, 1};
+  if (!owner->IsInHideout(&test, nullptr) || !test.canShoot) return;
+  owner->SetLastTarget(danger, nullptr, TARGET_VALIDITY);
+  SetWatch(nullptr, danger, LONG_LOOK, test.flags & AI_COVER_FROM_HIP, false);
+}
+
+void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
+  if (init) watch.mode = mode;
+  if (watch.mode > CROUCHED) return;
+  s_GM_pl_ai_targetreq request;
+  if (crt_rand() % 3 != 0 || !owner->situation.known.count) request.flags |= AI_TARGET_ALARMS;
+  if (watch.mode == UPRIGHT) request.flags |= AI_TARGET_UPRIGHT;
+  request.stances = 1u << watch.mode;
+  request.maxTargets = 3;
+  request.filter = c_GM_pl_ai::LookAimFilter;
+  request.maxDist = 17 + GAM_FRandSym(3);
+  watch.on = 1, watch.status = AI_WATCH_NOTHING;
+  if (owner->FindShootTarget(&request)) {
+    owner->SetLastTarget(request.pos, request.player, TARGET_VALIDITY);
+    return SetWatch(request.player, request.pos, LONG_LOOK, request.firePose.aim == 1, !request.isSuspect);
+  }
+  if (!init || !IsNearTarget()) return;
+
+  // For a step or two it keeps facing whom it faced.
+  c_GM_player* who = nullptr;
+  c_Vector3 pos;
+  if (!owner->GetLastTarget(&pos, &who)) {
+    const s_GM_pl_ai_knownenemy* const nearest = owner->situation.NearestKnown();
+    if (!nearest) return;
+    who = nearest->player, pos = nearest->pos;
+  }
+  SetWatch(who, pos, SHORT_LOOK, Player().aimWeight == 1, true);
+}
+
+void c_GM_pl_ai_move::Fill_Watch() {
+  if (watch.status == AI_WATCH_PLAYER) {
+    s_GM_pl_ai_shootreq request{AI_REQ_PLAYER, AI_REQ_AIM | AI_REQ_LEAN, watch.player, watch.pos, watch.aim ? 1.0f : 0};
+    if (!watch.alert) request.flags |= AI_REQ_LOOK_ONLY;
+    owner->SetShootReq(request);
+  } else if (watch.status == AI_WATCH_POINT) {
+    c_Vector3 eye;
+    Player().GetWorldViewPos(&eye, nullptr, 1);
+    owner->Face(eye, watch.pos);
+  } else {
+    CNS_AddTxt("c_GM_pl_ai_move::Fill_UserInput() - unsolved this->watch.status");
+  }
+}
