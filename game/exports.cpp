@@ -237,6 +237,7 @@ const s_EXPORT EXPORTS[] = {
     TOOL(GAM_ReloadFiles, "Reload files..."),
     TOOL(GM_PLSINFO_SelectPlayerProps, "Player information..."),
     TOOL(GM_PlayersDamageSettings, "Damage settings..."),
+    ROW(GAM_HasLocalPlayer),
     ROW(GM_CreateDefaultPlayer),
     TOOL(GAM_VAR_Start, "Record a vehicle"),
     ROW(GAM_VAR_Run),

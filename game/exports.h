@@ -227,6 +227,7 @@ void GAM_InitSoundTest();
 void GAM_ReloadFiles();
 void GM_PLSINFO_SelectPlayerProps();
 void GM_PlayersDamageSettings();
+int GAM_HasLocalPlayer();
 void GM_CreateDefaultPlayer(int player, u32 side);
 void GAM_VAR_Start();
 void GAM_VAR_Run(float dt);

@@ -163,7 +163,9 @@ void c_Session::Watch() {
   if (options.task == e_TASK::server) shows = true;
   if (options.task == e_TASK::level || options.task == e_TASK::load || options.task == e_TASK::join)
     shows = shows && GAM_IsGameMode() && !COM_LDR_IsActive() && GAM_ED_GetNumEntities() > 0;
-  if (shows) shown_at = clk::Now();
+  if (!shows) return;
+  shown_at = clk::Now();
+  if (options.task == e_TASK::level && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
 }
 
 bool c_Session::HasSteps() const {

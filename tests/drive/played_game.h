@@ -35,7 +35,11 @@ class c_PlayedGame : public testing::Test {
     Screen().SetRaster(0);
     return Until([this] { return session->Shows(); });
   }
-  bool StartLevel(const char* path = TEST_LEVEL) { return Start({"--level", path}); }
+  bool StartLevel(const char* path = TEST_LEVEL) {
+    if (!Start({"--level", path})) return false;
+    Frames(5);  // the player of a level without scripts comes last
+    return true;
+  }
   int Stop() {
     const int code = session ? session->Stop() : EXIT_GOOD;
     session.reset();

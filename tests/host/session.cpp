@@ -40,6 +40,7 @@ void GAM_PROFILES_Init() {}
 void GAM_PROFILES_Exit() {}
 void GAM_Manager_InitProfileFolder() {}
 void GAM_SetReleasing() {}
+int GAM_HasLocalPlayer() { return 1; }
 void GAM_KeyDown(int) {}
 void GAM_WM_Char(int) {}
 void ED_STBAR_SetWindow(s_WND*) {}

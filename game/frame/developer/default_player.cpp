@@ -1,0 +1,41 @@
+// A character for trying a level out, where the camera is.
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/system.h"
+#include "engine/render/i3d_driver.h"
+#include "game/exports.h"
+#include "game/net/core/network_game.h"
+#include "game/script/functions/players.h"
+
+int GAM_HasLocalPlayer() { return GNT_main.GetLocalNetPlayer() != nullptr; }
+
+void GM_CreateDefaultPlayer(int player, u32 side) {
+  constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;
+  u32 weapons[] = {41, 2, 22, 37, 38, 59, 60};  // only the player gets the last, the medical kit
+
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  s_SC_P_RespawnPos start{};
+  start.pos = camera.pos;
+  start.heading = std::atan2(camera.dir.x, camera.dir.y);
+
+  std::string name = side ? "Default VC" : "Default US";
+  if (char user[256]; player) name = GetUserNameA(user, sizeof user) ? user : "Default(GetUserName failed)";
+  char16_t wide_name[256];
+
+  s_SC_P_Create who{};
+  who.kind = static_cast<u32>(player ? e_GM_pl_control::local_human : e_GM_pl_control::local_ai);
+  who.flags = player ? OTHERS_WALK_AROUND : 0;
+  who.side = side;
+  who.member = NEXT_FREE_MEMBER;
+  who.name = name.c_str();
+  who.name_wide = UNI_AnsiToUni(name.c_str(), wide_name, std::size(wide_name));
+  who.definition = player ? "default_PC" : side ? "default_AIVC" : "default_AIUS";
+  who.equipment = "g\\Characters\\cup_hocbao03\\eqp\\alpha01\\cvp_hocbao03_eqp[alpha01].ini";
+  who.head = player ? "hwm_012" : "";
+  who.head_equipment = player ? "g\\characters\\test_head_eqp.ini" : "";
+  who.voice = !player && side ? "vc" : "va";
+  who.start = &start;
+  who.weapon_count = static_cast<u32>(std::size(weapons)) - (player ? 0 : 1);
+  who.weapons = weapons;
+  SC_P_Create(&who);
+}
