@@ -12,7 +12,7 @@ void Create(unsigned long script) {
   SC_PlScr_GetInfo(script, &info);
   is_target = *SC_NOD_GetName(info.nod) == 't';
   who.script = script;
-  who.kind = is_target ? 2 : 1;
+  who.kind = is_target ? 3 : 1;
   who.side = is_target;
   who.member = 256;
   who.name_text = is_target ? 12031 : 12030;
@@ -35,7 +35,6 @@ void Create(unsigned long script) {
 
 int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->code == PERSON_INIT) Create(e->script);
-  if (e->code == PERSON_CREATED) SC_P_Ai_SetScriptMode(e->player, 1);
   e->interval = 1;
   return 1;
 }
