@@ -61,6 +61,8 @@ class c_Range : public c_PlayedGame {
     ASSERT_TRUE(GAM_SAV_Save("range.k3g", nullptr));
     ASSERT_TRUE(GAM_SAV_LoadFresh("range.k3g"));
     ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_SAV_IsLoading(); }));
+    const float loaded = GNT_main.time;
+    ASSERT_TRUE(Until([loaded] { return GNT_main.time > loaded; }));  // it stands still while it settles
   }
 
  private:

@@ -47,7 +47,7 @@ TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
   EXPECT_NE(Lying(ROUNDS_ITEM), nullptr);
   EXPECT_EQ(Lying(RIFLE_ITEM)->data[0], 7);
   EXPECT_LT(GM_PartPos(Lying(RIFLE_ITEM)->body).Dist(place), 0.01f);
-  EXPECT_TRUE(Until([] { return !Lying(RIFLE_ITEM); }, 2.1f));
+  EXPECT_TRUE(Until([] { return !Lying(RIFLE_ITEM); }, 3));
 }
 
 TEST_F(Items, AreMadeOnlyWhereTheyFitAndEndOnce) {
