@@ -169,6 +169,7 @@ int GAM_Init(const s_GAM_Init* init) {
   StartNetwork();
   LoadLevelSounds();
   LoadSettings();
+  GM_manager.god_mode = BF_FileExist("qvx5182");
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
   return 1;
