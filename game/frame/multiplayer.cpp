@@ -11,6 +11,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/discovery/online/statistics.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/frame.h"
@@ -202,6 +203,7 @@ void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode)
 void c_GM_Manager::MpSrv_NextMap(int keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
+  GNT_main.stats->EndGame();
   map_is_changing = 1;
   GAM_ReleaseAfterLevel(1);
   GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP);
@@ -242,6 +244,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;
   } else {
+    GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
     server->ResetScores(SCORES);
     GNT_main.client->ResetPlayerScores(SCORES);
@@ -258,7 +261,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round != 0)});
   server->AskForRespawns();
   GM_PL_scripts.Restart();
-  GNT_main.StartStatsGame();
+  if (!round) GNT_main.StartStatsGame();
   GAM_Mark("c_GM_Manager::MpSrv_Restart end");
   return 1;
 }

@@ -10,6 +10,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
+#include "game/characters/record/creation.h"
 #include "game/characters/record/move_properties.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/developer/report.h"
