@@ -115,16 +115,6 @@ void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   server_settings = std::move(start->settings);
 }
 
-int GM_MPDED_ReleaseStart(const char* settings_file) {
-  s_GM_ServerStart start;
-  start.dedicated = 1;
-  start.settings = std::make_unique<c_GM_MP_ServerSettings>();
-  if (!FS_FileExists(settings_file) || !start.settings->Load(settings_file)) return 0;
-  GM_manager.StartMpServer(&start);
-  GM_manager.DoTick(0.1f);
-  return GM_manager.mode != GM_MODE_IDLE;
-}
-
 void c_GM_Manager::MpSrv_Tick() {
   if (state == MPSRV_START)
     StartServer();

@@ -1,11 +1,8 @@
-// Characters for those who build levels: a list of them, their damage settings, one to test with.
-#include <cmath>
+// Characters for those who build levels: a list of them, and their damage settings.
 #include <sstream>
 
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
-#include "engine/desktop/system.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
@@ -13,7 +10,6 @@
 #include "game/frame/developer/tools.h"
 #include "game/frame/forget.h"
 #include "game/net/core/network_game.h"
-#include "game/script/functions/players.h"
 
 c_GM_player* GM_debug_player = nullptr;
 s_GM_DamageSettings GM_damage_settings;
@@ -78,11 +74,6 @@ iptr PlayersProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   return 0;
 }
 
-std::string UserName() {
-  char name[256];
-  return GetUserNameA(name, sizeof name) ? name : "Default(GetUserName failed)";
-}
-
 }  // namespace
 
 int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
@@ -111,33 +102,4 @@ void GM_PlayersDamageSettings() {
   if (!GAM_ED_DamageDialog(&data)) return;
   GM_damage_settings.on = data.on;
   for (size_t i = 0; i < std::size(data.value); i++) GM_damage_settings.factor[i] = data.value[i] * LARGEST;
-}
-
-void GM_CreateDefaultPlayer(int player, u32 side) {
-  constexpr u32 weapons[] = {41, 2, 22, 37, 38, 59, 60};  // the last one is the player's alone
-  constexpr u32 ANY_MEMBER = 256;
-  I3D_CameraProp camera;
-  I3D_driver->GetCamera(&camera);
-  s_SC_P_RespawnPos start;
-  start.pos = camera.pos;
-  start.heading = std::atan2(camera.dir.x, camera.dir.y);
-  const std::string name = player ? UserName() : side ? "Default VC" : "Default US";
-  char16_t wide_name[256];
-
-  s_SC_P_Create info;
-  info.kind = static_cast<u32>(player ? e_GM_pl_control::local_human : e_GM_pl_control::local_ai);
-  info.flags = player ? 2 : 0;
-  info.side = side;
-  info.member = ANY_MEMBER;
-  info.name = name.c_str();
-  info.name_wide = UNI_AnsiToUni(name.c_str(), wide_name, std::size(wide_name));
-  info.definition = player ? "default_PC" : side ? "default_AIVC" : "default_AIUS";
-  info.equipment = "g\\Characters\\cup_hocbao03\\eqp\\alpha01\\cvp_hocbao03_eqp[alpha01].ini";
-  info.head = player ? "hwm_012" : "";
-  info.head_equipment = player ? "g\\characters\\test_head_eqp.ini" : "";
-  info.voice = !player && side ? "vc" : "us";
-  info.start = &start;
-  info.weapons = weapons;
-  info.weapon_count = std::size(weapons) - !player;
-  SC_P_Create(&info);
 }
