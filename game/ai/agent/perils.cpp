@@ -162,7 +162,8 @@ int s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& 
   const u32 nearest = static_cast<u32>(std::ranges::min_element(points, points + count, {}, distance2) - points);
   if (distance2(points[nearest]) > AI_Square(peril.radius)) return 0;
 
-  *out = {{}, speech};
+  out->spheres.count = 0;
+  out->speech = speech;
   const u32 first = std::min(nearest + 1, count - 1);
   for (const u32 index : {first, first + 2})
     if (index < count) out->spheres.Add({points[index], peril.radius});

@@ -7,7 +7,7 @@
 #include "game/frame/breadcrumb.h"
 
 void c_GM_pl_ai::Init(c_GM_player* owner) {
-  *this = {};
+  *this = c_GM_pl_ai();
   player = barrier.owner = owner;
   aimPoint.owner = watchPlaces.owner = peril.owner = vehicle.owner = this;
   movePeril.owner = weaponChoice.owner = teamCmd.owner = this;

@@ -13,8 +13,10 @@ constexpr float AT_ONCE = 0.1f, GLANCE_DELAY = 0.3f;
 
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
-  s_GM_pl_ai_targetreq request{AI_TARGET_FROM_HIP, AI_MAY_CROUCH,    8,
-                               battle.target,      battle.targetPos, battle.targetIsSuspect};
+  s_GM_pl_ai_targetreq request;
+  request.flags = AI_TARGET_FROM_HIP, request.stances = AI_MAY_CROUCH, request.maxTargets = 8;
+  request.prefPlayer = battle.target, request.prefPos = battle.targetPos,
+  request.prefIsSuspect = battle.targetIsSuspect;
   u32 forced = 0;
   if (ai.peril.GetForcedStance(&forced)) {
     request.stances = 1u << forced;

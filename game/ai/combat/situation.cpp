@@ -45,7 +45,7 @@ bool GetsWarning(const c_GM_player& target) {
 }  // namespace
 
 void c_GM_pl_ai_situation::Init(c_GM_pl_ai* ai) {
-  *this = {};
+  *this = c_GM_pl_ai_situation();
   owner = ai;
 }
 

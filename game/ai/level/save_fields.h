@@ -29,7 +29,7 @@ struct s_GM_AiReader : s_SAV_Reader {
   void Size(auto& list, u32 least_entry_size) const { list.resize(GAM_SAV_GetCount(data, position, least_entry_size)); }
   template <class T, u32 N>
   void Size(t_GM_AiTable<T, N>& table) const {
-    table = {Count(N)};
+    table.count = Count(N);
   }
   bool Flag(bool) const { return Word() != 0; }
 };

@@ -85,6 +85,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Follow() {
   Start({.id = serial,
          .flags = AI_MAIN_ANY_COVER | AI_MAIN_KEEP | AI_MAIN_APPROACH | AI_MAIN_QUIET_STEP,
          .player = target->gntPlayer,
+         .pos = {},
          .stepDist = 20,
          .radius = 15,
          .height = 2,
