@@ -100,10 +100,10 @@ TEST_F(Tools, PatchHoldsWhatDiffersAndTellsWhatItLacks) {
 
 TEST_F(Tools, ScriptsAreCompiledPastABrokenOneAndThenCleanedAway) {
   Put("ini/a.c", "this is no script");
-  Put("ini/b.c", "int ScriptMain(void* info) { return 1; }");
+  Put("ini/b.c", "int OnEvent(int* event) { return 1; }");
   ASSERT_TRUE(Start());
   GAM_RecompileAllScripts();
-  EXPECT_EQ(Told("a.c"), 1);
+  EXPECT_EQ(Told("ini\\a.c("), 1);
   GAM_DeleteAll_SCC_MAX_PSD_C_SDB();
   EXPECT_FALSE(Has("ini/b.c"));
   EXPECT_TRUE(Has("ini/b.scr"));
