@@ -150,7 +150,7 @@ TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
   const std::string path = "levels/test/data/test/fpstester.dat";
   ASSERT_TRUE(StartLevel());
   desk::OnDialog("IDD_GAM_FPSTEST", [](s_WND* dialog) {
-    desk::Type(dialog, 1122, "100");
+    desk::Type(dialog, 1122, "17");
     desk::Type(dialog, 1123, "60");
     desk::Click(dialog, 1465);
     EXPECT_EQ(Told("critical > ok"), 1);
