@@ -1,6 +1,7 @@
 // Characters whose files are missing or broken.
 #include <fstream>
 
+#include "base/numbers.h"
 #include "engine/desktop/driver.h"
 #include "game/characters/camera/view_modes.h"
 #include "tests/game/characters/course.h"
