@@ -2,7 +2,7 @@
 #include <fstream>
 
 #include "base/numbers.h"
-#include "engine/desktop/driver.h"
+#include "engine/core/messages.h"
 #include "game/characters/camera/view_modes.h"
 #include "tests/game/characters/course.h"
 
@@ -12,11 +12,12 @@ class BadFiles : public c_Course {
     std::filesystem::create_directories(std::filesystem::path(written + "/" + path).parent_path());
     std::ofstream(written + "/" + path) << text;
   }
-  static std::string Messages() {
-    std::string all;
-    for (const std::string& line : desk::TakeLog()) all += line + "\n";
-    return all;
+  BadFiles() {
+    COM_SetMessageBox([](const char* text, int) { return told.append(text), 0; });
   }
+  ~BadFiles() override { COM_SetMessageBox(nullptr); }
+  static std::string Messages() { return std::exchange(told, {}); }
+  static inline std::string told;
 };
 
 TEST_F(BadFiles, AreToldAndTheLevelGoesOn) {

@@ -59,7 +59,9 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
     reach();
     const std::vector<u8> saved = Record(*own->character);
     ASSERT_TRUE(Read(own, saved));
-    EXPECT_EQ(Record(*own->character), saved);
+    const std::vector<u8> again = Record(*own->character);
+    ASSERT_EQ(again.size(), saved.size());
+    for (size_t at = 0; at < saved.size(); at++) ASSERT_EQ(again[at], saved[at]) << at;
     Seconds(1.5f);
   }
 }
