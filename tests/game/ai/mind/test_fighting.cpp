@@ -68,7 +68,7 @@ TEST_F(Field, HoldsFireInStealthAndPastAFriendThenKillsOneEnemyAfterTheOther) {
 }
 
 TEST_F(Field, TakesCoverAtACornerPeeksAroundItAndHits) {
-  c_GM_pl_ai& ai = *Soldier(RED, {-6, -7.5f, 0}, EAST)->ai;
+  c_GM_pl_ai& ai = *Soldier(RED, {-6, -7.5f, 0}, EAST, AI_PROP_NO_FIRE)->ai;
   ai.props.coverSearchMax = 5;
   c_GM_player* const enemy = Dummy(BLUE, {10, -8, 0});
   ai.situation.UpdateEnemy(enemy->gntPlayer);
@@ -77,7 +77,7 @@ TEST_F(Field, TakesCoverAtACornerPeeksAroundItAndHits) {
   enemy->GetSightPos(&chest);
   EXPECT_EQ(ai.player->GetVisibility(chest, nullptr, nullptr, PL_STAND, 0), 0);
 
-  enemy->RestoreHealth();
+  ai.props.flags = 0;
   ASSERT_TRUE(Until([&] { return ai.hidePose.IsPeeking(); }));
   EXPECT_GT(ai.player->GetVisibility(chest, nullptr, nullptr, PL_STAND, 0), 0);
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 30));

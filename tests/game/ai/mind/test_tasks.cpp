@@ -71,8 +71,10 @@ TEST_F(Field, FollowsTeamCommands) {
 TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   c_GM_player *const medic = Soldier(RED, {10, -12, 0}, WEST), *const patient = Dummy(RED, {14, -8, 0});
   const c_weap* const rifle = medic->GetCurWeapon();
+  const u32 kits = medic->GetAmmo(22);
   patient->health = patient->TotalHP / 4;
   EXPECT_TRUE(Until([&] { return patient->health > patient->TotalHP / 2; }, 30));
+  EXPECT_EQ(medic->GetAmmo(22), kits - 1);
   EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
 }
 
