@@ -206,6 +206,17 @@ TEST_F(Menus, TheStoreIsPrivateAndABrokenOneIsEmpty) {
   }
 }
 
+TEST_F(Menus, ALostServerIsToldAndLeadsToTheServerList) {
+  Use({"options"});
+  GM_menus.OpenMain(GMENU_MAIN_FRONT, GNT_MENU_LOST, u"title", std::u16string(u"lost, 100%s").c_str());
+  Frames(1);
+  EXPECT_EQ(GUI_Narrow(Find("box_text")->GetText()), "lost, 100%s");
+  Press(GUI_KEY_ENTER);
+  EXPECT_EQ(Focus(), "join_list");
+  GM_menus.OpenMain(GMENU_MAIN_FRONT, GNT_MENU_NO_USER_MAP, u"title", u"text", 4711);
+  EXPECT_NE(GUI_Narrow(Find("box_text")->GetText()).find("4711"), std::string::npos);
+}
+
 TEST_F(Menus, TheConsoleKeepsItsKeys) {
   Do("key `"), Seconds(0.5f);
   ASSERT_TRUE(CNS_IsOpen());
