@@ -61,7 +61,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
-  EXPECT_STREQ(GM_manager.level_path, TEST_LEVEL);
+  EXPECT_STREQ(GM_manager.level_path, "levels\\range\\range.sco");
   EXPECT_EQ(GM_manager.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);
