@@ -2,6 +2,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
+#include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/module.h"
 #include "game/frame/settings/profiles.h"
@@ -54,7 +55,9 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
 }
 
 TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
-  const auto plays = [] { return GNT_main.local_character && !GM_menus.IsAnyOpen() && GNT_main.frames > 80; };
+  const auto plays = [] {
+    return GNT_main.local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+  };
   EXPECT_FALSE(Find("sp_continue")->IsEnabled());
   Use({"sp_new"});
   GoTo("sp_campaign"), Press(GUI_KEY_RIGHT);
