@@ -100,10 +100,10 @@ TEST_F(Tools, PatchHoldsWhatDiffersAndTellsWhatItLacks) {
 
 TEST_F(Tools, ScriptsAreCompiledPastABrokenOneAndThenCleanedAway) {
   Put("ini/a.c", "this is no script");
-  Put("ini/b.c", "int ScriptMain(void* info) { return 1; }");
+  Put("ini/b.c", "int OnEvent(int* event) { return 1; }");
   ASSERT_TRUE(Start());
   GAM_RecompileAllScripts();
-  EXPECT_EQ(Told("a.c"), 1);
+  EXPECT_EQ(Told("ini\\a.c("), 1);
   GAM_DeleteAll_SCC_MAX_PSD_C_SDB();
   EXPECT_FALSE(Has("ini/b.c"));
   EXPECT_TRUE(Has("ini/b.scr"));
@@ -150,7 +150,7 @@ TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
   const std::string path = "levels/test/data/test/fpstester.dat";
   ASSERT_TRUE(StartLevel());
   desk::OnDialog("IDD_GAM_FPSTEST", [](s_WND* dialog) {
-    desk::Type(dialog, 1122, "100");
+    desk::Type(dialog, 1122, "17");
     desk::Type(dialog, 1123, "60");
     desk::Click(dialog, 1465);
     EXPECT_EQ(Told("critical > ok"), 1);
