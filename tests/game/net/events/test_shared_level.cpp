@@ -20,7 +20,7 @@ c_Vector3 PlaceOf(u32 object) {
 
 // The second push starts the numbering of states anew.
 TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
-  constexpr u32 crate = 1;
+  constexpr u32 crate = 2;  // after the door
   Serve("dm");
   Join(ann);
   for (u32 push = 0; push < 2; push++) {
