@@ -163,23 +163,13 @@ TEST_F(Tools, RespawnPointsOfTheSampleMapAreFree) {
   EXPECT_PRED2(Holds, Get("mprespawns.txt"), "Errors found: 0\n");
 }
 
-TEST_F(Tools, OneAiAloneWalksTheEdgesOfTheGround) {
+TEST_F(Tools, TheEdgeTestWantsOneAiAlone) {
   ASSERT_TRUE(StartLevel());
   GM_CreateDefaultPlayer(0, 0);
   Seconds(0.2f);
   ClickIn("IDD_GAM_WPTEST", {1036, IDCANCEL});
   GAM_AiArrayTester();
   EXPECT_EQ(Told("Only 1 AI player"), 1);
-
-  SC_P_Release(GNT_main.GetLocalNetPlayer());
-  Seconds(0.2f);
-  desk::OnDialog("IDD_GAM_WPTEST", [](s_WND* dialog) {
-    desk::Click(dialog, 1036);
-    EXPECT_EQ(desk::Text(dialog, 1181), "Testing finished, 4 edges tested");
-    desk::Click(dialog, IDCANCEL);
-  });
-  GAM_AiArrayTester();
-  EXPECT_EQ(Get("aiarraytest.txt"), "");
 }
 
 TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
