@@ -36,12 +36,19 @@ void GridseekInetEnumerator::HeartBeat() {
 
 void GridseekInetEnumerator::BrowserCallback(e_GSBR_Reason reason, const s_GSBR_Server* server) {
   switch (reason) {
-    case GSBR_SERVER_ADDED: return AddServer(*server);
-    case GSBR_SERVER_UPDATED: return UpdateServer(*server);
-    case GSBR_UPDATE_FAILED: return list->Remove(server->address.ip, GamePort(*server));
-    case GSBR_UPDATE_COMPLETE: running = false; return;
-    case GSBR_ERROR: return LG(LOG_WARNING, "querryerror: %s", GSBR_GetError(browser));
-    case GSBR_SERVER_DELETED: return;
+    case GSBR_SERVER_ADDED:
+      return AddServer(*server);
+    case GSBR_SERVER_UPDATED:
+      return UpdateServer(*server);
+    case GSBR_UPDATE_FAILED:
+      return list->Remove(server->address.ip, GamePort(*server));
+    case GSBR_UPDATE_COMPLETE:
+      running = false;
+      return;
+    case GSBR_ERROR:
+      return LG(LOG_WARNING, "querryerror: %s", GSBR_GetError(browser));
+    case GSBR_SERVER_DELETED:
+      return;
   }
 }
 

@@ -63,7 +63,8 @@ static void Report(s_GSBR_Browser* browser, const s_GSBR_ListNews& news) {
     case s_GSBR_ListNews::DELETED:
       GSBR_RemoveQuery(&browser->engine, news.server);
       return browser->callback(GSBR_SERVER_DELETED, server);
-    case s_GSBR_ListNews::ERROR: return browser->callback(GSBR_ERROR, nullptr);
+    case s_GSBR_ListNews::ERROR:
+      return browser->callback(GSBR_ERROR, nullptr);
   }
 }
 

@@ -9,14 +9,15 @@ static const std::array<std::string, 256>& Names() {
   static const std::array<std::string, 256> names = [] {
     std::array<std::string, 256> all;
     size_t id = 1;
-    for (const char* name :
-         {"hostname",  "gamename",    "gamever",      "hostport", "mapname",  "gametype",  "gamevariant",   "numplayers",
-          "numteams",  "maxplayers",  "gamemode",     "teamplay", "fraglimit", "teamfraglimit", "timeelapsed", "timelimit",
-          "roundtime", "roundelapsed", "password", "groupid", "player_", "score_", "skill_", "ping_", "team_", "deaths_",
-          "pid_", "team_t", "score_t"})
+    for (const char* name : {"hostname",    "gamename",      "gamever",     "hostport",   "mapname",   "gametype",
+                             "gamevariant", "numplayers",    "numteams",    "maxplayers", "gamemode",  "teamplay",
+                             "fraglimit",   "teamfraglimit", "timeelapsed", "timelimit",  "roundtime", "roundelapsed",
+                             "password",    "groupid",       "player_",     "score_",     "skill_",    "ping_",
+                             "team_",       "deaths_",       "pid_",        "team_t",     "score_t"})
       all[id++] = name;
     id = 51;  // the game's own
-    for (const char* name : {"dedic", "uver", "vietnam", "extinfo", "linux", "usermapid", "usermapdesc", "usermapauthor"})
+    for (const char* name :
+         {"dedic", "uver", "vietnam", "extinfo", "linux", "usermapid", "usermapdesc", "usermapauthor"})
       all[id++] = name;
     for (int profile = 0; profile < 64; profile++) all[id++] = std::string("pid").append(std::to_string(profile));
     return all;

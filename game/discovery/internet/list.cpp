@@ -14,7 +14,8 @@ enum e_Push : u8 { PUSH_KEYS = 1, PUSH_SERVER, PUSH_KEEP_ALIVE, PUSH_DELETE };
 u32 ListServerOf(const std::string& game) {
   constexpr u32 list_servers = 20;
   u32 hash = 0;
-  for (const char c : game) hash = static_cast<u32>(c >= 'A' && c <= 'Z' ? c + 32 : static_cast<i8>(c)) - hash * 0x63306CE7;
+  for (const char c : game)
+    hash = static_cast<u32>(c >= 'A' && c <= 'Z' ? c + 32 : static_cast<i8>(c)) - hash * 0x63306CE7;
   return hash % list_servers;
 }
 
@@ -74,7 +75,8 @@ void c_GSBR_List::Think() {
 void c_GSBR_List::Receive() {
   const size_t had = received.size();
   received.resize(BUFFER_SIZE);
-  const int got = had < BUFFER_SIZE ? ws::recv(socket.handle, &received[had], static_cast<int>(BUFFER_SIZE - had), 0) : 0;
+  const int got =
+      had < BUFFER_SIZE ? ws::recv(socket.handle, &received[had], static_cast<int>(BUFFER_SIZE - had), 0) : 0;
   received.resize(had + static_cast<size_t>(std::max(got, 0)));
   if (got <= 0) {
     constexpr std::string_view refusal = "Query Error: ";
@@ -97,12 +99,18 @@ void c_GSBR_List::Receive() {
 void c_GSBR_List::ReadPiece(s_ByteReader* in) {
   switch (step) {
     case CONNECTING:
-    case CIPHER: return ReadCipher(in);
-    case ADDRESS: return ReadAddress(in);
-    case KEYS: return ReadKeys(in);
-    case POPULAR_VALUES: return ReadPopularValues(in);
-    case SERVERS: return ReadServer(in);
-    case PUSHES: return ReadPush(in);
+    case CIPHER:
+      return ReadCipher(in);
+    case ADDRESS:
+      return ReadAddress(in);
+    case KEYS:
+      return ReadKeys(in);
+    case POPULAR_VALUES:
+      return ReadPopularValues(in);
+    case SERVERS:
+      return ReadServer(in);
+    case PUSHES:
+      return ReadPush(in);
   }
 }
 

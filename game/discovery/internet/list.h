@@ -19,11 +19,12 @@ struct s_GSBR_ListNews {
 // It calls nobody: its owner takes the news after each Think.
 class c_GSBR_List {
  public:
-  c_GSBR_List(std::string its_game, std::string its_secret) : game(std::move(its_game)), secret(std::move(its_secret)) {}
+  c_GSBR_List(std::string its_game, std::string its_secret)
+      : game(std::move(its_game)), secret(std::move(its_secret)) {}
 
   e_GSBR_Result Request(const std::string& filter, const std::string& key_names, bool end_with_list);
   void Think();
-  void Clear();  // the connection, the servers and the news
+  void Clear();                                                       // the connection, the servers and the news
   bool IsOver() const { return !socket.IsOpen() || step == PUSHES; }  // the list has come or will not come
 
   std::deque<s_GSBR_ListNews> news;

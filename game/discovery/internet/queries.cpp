@@ -74,7 +74,8 @@ bool ReadReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_Server*
   in.Skip(4);
   if (type != 0 || in.failed) return false;
   if (server->state & GSBR_BASIC_PENDING) {
-    for (const u8 key : engine.basic_keys) ReadValue(&in, ServerEnumeration::GridseekKeyRegistry::NameById(key), server);
+    for (const u8 key : engine.basic_keys)
+      ReadValue(&in, ServerEnumeration::GridseekKeyRegistry::NameById(key), server);
     return true;
   }
   s_ByteReader split = in;

@@ -10,9 +10,9 @@
 struct s_GSBR_QueryEngine {
   c_GSU_Socket socket;
   u32 most_pending = 0;
-  std::deque<t_GSBR_Server> pending, waiting;  // the oldest first
-  u32 public_address = 0;                      // ours, as the list server sees it
-  std::vector<u8> basic_keys;                  // without any, servers are asked for all they have
+  std::deque<t_GSBR_Server> pending, waiting;                       // the oldest first
+  u32 public_address = 0;                                           // ours, as the list server sees it
+  std::vector<u8> basic_keys;                                       // without any, servers are asked for all they have
   std::function<void(const t_GSBR_Server&, bool answered)> on_end;  // may clear both lists
 
   bool IsIdle() const { return pending.empty() && waiting.empty(); }

@@ -51,7 +51,7 @@ struct s_GSQR_Record {
   std::string game, secret;
   c_GSQR_Source* source = nullptr;
   std::optional<ws::s_Address> master;
-  u32 instance = 0;                            // known to the master alone
+  u32 instance = 0;                             // known to the master alone
   u32 last_heartbeat = 0, last_keep_alive = 0;  // milliseconds; 0 = never
   i32 listed = 1;  // above 0: heartbeats sent while waiting for the challenge, plus 1; -1: refused
   ServerEnumeration::ReplyLimit limit;

@@ -27,11 +27,11 @@ enum e_GSBR_State : u8 {
 };
 
 struct s_GSBR_Server {
-  ws::s_Address address, private_address;  // where it takes queries
-  u8 entry = 0;                            // e_GSBR_Entry
-  u8 state = 0;                            // e_GSBR_State
-  u8 packets = 0;                          // of a split answer: a bit for each that came or will not come
-  u32 time = 0;                            // milliseconds: when it was asked, afterwards its ping
+  ws::s_Address address, private_address;   // where it takes queries
+  u8 entry = 0;                             // e_GSBR_Entry
+  u8 state = 0;                             // e_GSBR_State
+  u8 packets = 0;                           // of a split answer: a bit for each that came or will not come
+  u32 time = 0;                             // milliseconds: when it was asked, afterwards its ping
   std::map<std::string, std::string> keys;  // names in lower case
 };
 using t_GSBR_Server = std::shared_ptr<s_GSBR_Server>;  // whoever is told of it may end the search meanwhile

@@ -7,11 +7,16 @@ static i32 GS_MapPresenceError(i32 code) {
   if (code >= 1 && code <= 7) return code + 8;
   if (code >= 257 && code <= 264) return GS_CAUSE_TIMEOUT + code - 257;
   switch (code) {
-    case GSPR_NEW_NICK_EXISTS: return GS_CAUSE_NICK;
-    case GSPR_NEW_BAD_PASSWORD: return GS_CAUSE_PASSWORD;
-    case GSPR_SEARCH_FAILED: return GS_CAUSE_NO_SERVICE;
-    case 1025: return GS_CAUSE_NEW_USER;
-    default: return GS_CAUSE_UNKNOWN;
+    case GSPR_NEW_NICK_EXISTS:
+      return GS_CAUSE_NICK;
+    case GSPR_NEW_BAD_PASSWORD:
+      return GS_CAUSE_PASSWORD;
+    case GSPR_SEARCH_FAILED:
+      return GS_CAUSE_NO_SERVICE;
+    case 1025:
+      return GS_CAUSE_NEW_USER;
+    default:
+      return GS_CAUSE_UNKNOWN;
   }
 }
 
@@ -86,7 +91,8 @@ const s_OnLineAccountStatus* c_OnLineAccount::StartNewUser(const char* email, co
 
 void c_OnLineAccount::NewUserCallback(GSPR_CONN*, const s_GSPR_NewUserAnswer* answer, void* account) {
   LG(LOG_INFO, "NewUserCallback(): result=%d", answer->result);
-  static_cast<c_OnLineAccount*>(account)->new_user_status = {0, answer->result ? GS_MapPresenceError(answer->result) : 0};
+  static_cast<c_OnLineAccount*>(account)->new_user_status = {0,
+                                                             answer->result ? GS_MapPresenceError(answer->result) : 0};
 }
 
 const s_OnLineAccountStatus* c_OnLineAccount::StartProfileSearch(const char* email) {

@@ -30,7 +30,7 @@ struct s_OnLineAccountEvent {
 };
 
 struct s_OnLineAccountStatus {
-  i32 state = 0;  // 1 busy, 0 done
+  i32 state = 0;              // 1 busy, 0 done
   i32 code = GS_CAUSE_READY;  // a cause, none = success
 };
 

@@ -25,12 +25,17 @@ enum e_Text : u32 {
 
 e_GS_JobResult GS_JobResultFromCause(i32 cause) {
   switch (cause) {
-    case GS_CAUSE_NONE: return JOB_DONE;
+    case GS_CAUSE_NONE:
+      return JOB_DONE;
     case GS_CAUSE_NICK:
-    case GS_CAUSE_PROFILE: return JOB_BAD_NICK;
-    case GS_CAUSE_EMAIL: return JOB_BAD_EMAIL;
-    case GS_CAUSE_PASSWORD: return JOB_BAD_PASSWORD;
-    default: return JOB_FAILED;
+    case GS_CAUSE_PROFILE:
+      return JOB_BAD_NICK;
+    case GS_CAUSE_EMAIL:
+      return JOB_BAD_EMAIL;
+    case GS_CAUSE_PASSWORD:
+      return JOB_BAD_PASSWORD;
+    default:
+      return JOB_FAILED;
   }
 }
 

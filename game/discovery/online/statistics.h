@@ -20,7 +20,7 @@ enum e_GNT_GsLoginState : i32 {
 };
 
 enum e_GNT_GsSystem : u32 {  // what a system message of the statistics is about
-  GS_SYSTEM_CHALLENGE = 1,    // from the server; from a client: its answer
+  GS_SYSTEM_CHALLENGE = 1,   // from the server; from a client: its answer
   GS_SYSTEM_NO_PROFILE = 7,
   GS_SYSTEM_RANK = 8,
   GS_SYSTEM_NO_STATISTICS = 10,
@@ -75,7 +75,7 @@ class c_GNT_GsStats {
   i64 game_start = 0;  // seconds since 1970
   std::unique_ptr<c_GNT_GsStatsConnection> connection;
   std::unique_ptr<c_GNT_GsStatsConnection> retry;  // one that is being made
-  float retry_timer = 0;                     // 0 = none is planned
+  float retry_timer = 0;                           // 0 = none is planned
 };
 
 // Rank points of a player that the service is asked for.

@@ -161,8 +161,6 @@ TEST_F(Internet, SigningInTellsWhatIsWrong) {
 
 TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   c_TST_Program program;
-  std::filesystem::create_directories(program.MakeFolder() + "/cfg");
-  std::ofstream(program.MakeFolder() + "/cfg/online.ini") << "ONLINEINI";
   ASSERT_TRUE(program.Serve(TST_OwnAddress(), "dm", "srv.name = Delta", 1000));
   ASSERT_TRUE(Until([&] { return program.session->Frame(), service.CountServers() == 1; }));
   ServerList found;
