@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "base/clock.h"
+#include "base/format.h"
 #include "engine/online/local_service.h"
 #include "game/discovery/internet/queries.h"
 #include "game/discovery/internet_enumerator.h"
