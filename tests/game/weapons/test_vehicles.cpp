@@ -91,6 +91,8 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
   COM_Tesmor_GetState(Car().root, &state, 1);
   EXPECT_EQ(state.pos, recorder.frames.back().state.pos);
   EXPECT_FALSE(Car().IsAnimating());
+  recorder.AddFrame(2);  // the vehicle that it knew went with the loading
+  EXPECT_EQ(recorder.frames.size(), 10u);
 }
 
 TEST_F(Jeep, ItsStateReachesAClient) {

@@ -1,0 +1,95 @@
+// Items, guns and vehicles as a dedicated server and its clients see them.
+#include "game/frame/module.h"
+#include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+using Shared = NetworkGame;
+
+void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
+c_GM_vehicle& Car() { return *GM_vehicles.Get(0); }
+c_Vector3 CarPlace() { return GM_PartPos(Car().root); }
+c_Vector3 ItemPlace() { return GM_items.Count() ? GM_PartPos(GM_items.Get(0)->body) : c_Vector3(); }
+
+TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0);
+  Put(ann, {-28, -10, 0}, k_pi);
+  const c_Vector3 start = server.Do([] { return CarPlace(); });
+  ann.Do([] { Own()->character->link.EnterVehicle(&Car(), 0, 1); });
+  Await(ann, "her seat", [] { return Car().HasDriver(); });
+  ann.Do([] { Hold(CTL_FORWARD, 1); });
+  Await(ann, "the drive", [start] { return CarPlace().Dist(start) > 4; });
+  ann.Do([] { Hold(CTL_FORWARD, 0), Hold(CTL_BACK, 1); });
+  Await(server, "the halt", [] { return COM_Tesmor_IsSleeping(Car().root); });
+  const c_Vector3 end = server.Do([] { return Car().SetHealth(0.5f), CarPlace(); });
+  Join(ben);
+  for (s_Player* player : {&ann, &ben})
+    Await(*player, "the jeep as it is", [end, a = ann.id] {
+      return CarPlace().Dist(end) < 0.05f && Car().GetDriver() == Character(a) && Car().health < 0.51f;
+    });
+
+  Type(server, "mrot.restartmap");
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(*machine, "the jeep at its start",
+          [start] { return GM_vehicles.Count() == 1 && Car().IsEmpty() && CarPlace().Dist(start) < 0.3f; });
+}
+
+TEST_F(Shared, ADroppedWeaponLiesAtOnePlaceForAllUntilSomebodyTakesIt) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0);
+  Put(ann, {-30, 0, 0}, 0), Play(40);
+  const u32 weapon = ann.Do([] { return Own()->character->DropWeapon(0), Own()->character->GetCurWeapon()->type->id; });
+  Await(server, "its rest", [] { return GM_items.Count() && COM_Tesmor_IsSleeping(GM_items.Get(0)->body); });
+  const c_Vector3 place = server.Do([] { return ItemPlace(); });
+  Join(ben);
+  for (s_Player* player : {&ann, &ben})
+    Await(*player, "the item", [=, a = ann.id] {
+      return ItemPlace().Dist(place) < 0.01f && GM_items.Get(0)->data.size() == 6 && !Character(a)->HasWeapon(weapon);
+    });
+  ann.Do([] { Own()->character->RequestItem(GM_items.Get(0), PL_ITEM_WEAPON, 0); });
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(*machine, "its taking", [=, a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(weapon); });
+}
+
+TEST_F(Shared, AClientKnowsTheItemThatItMadeAheadOfTheServer) {
+  constexpr u32 live_grenade = 10;
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Join(ben);
+  EXPECT_EQ(ann.Do([] {
+    s_GM_itemcreate record{
+        .flags = ITEM_C_AT_ONCE, .type = live_grenade, .pos = {-20, 0, 2}, .data = std::vector<u8>(8)};
+    const float fuse = 2;
+    memcpy(record.data.data() + 4, &fuse, sizeof fuse);
+    return GM_items.ClientCreate(record), GM_items.Count();
+  }),
+            1u);
+  Await(ann, "the server's answer", [] { return GM_items.Get(0)->net_object != nullptr; });
+  EXPECT_EQ(ann.Do([] { return GM_items.Count(); }), 1u);
+  Await(ben, "the grenade", [] { return ItemPlace().DistXY({-20, 0, 0}) < 0.5f; });
+  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "its blast", [] { return !GM_items.Count(); });
+}
+
+TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
+  Serve("dm", "srv.mwplimit = 1");
+  Join(ann), Enter(ann, 0);
+  Put(ann, {-30, 0, 0}, 0);
+  server.Do([] { GM_mwps.Create("tripod.bes", {-34, 0, 0}, 0, 1, 0, 0, 0); });
+  ann.Do([] { GM_mwps.Create("tripod.bes", Own()->character->pos + c_Vector3(0, 1, 0.1f), 0, 1, Own()->id, 0, 37); });
+  Await(ann, "her gun", [] { return GM_mwps.Count() == 2 && Own()->character->link.gun; });
+  Join(ben);
+  Await(ben, "both guns", [a = ann.id] { return GM_mwps.Count() == 2 && Character(a) && Character(a)->link.gun; });
+  server.Do([] { GM_mwps.DoTick(16); });
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(*machine, "the idle one to go", [a = ann.id] { return GM_mwps.Count() == 1 && GM_mwps.Get(0)->user == a; });
+  ann.Do([] { GM_mwps.Remove(GM_mwps.Get(0)->id, 1); });
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(*machine, "her gun in her hands", [a = ann.id] { return !GM_mwps.Count() && Character(a)->HasWeapon(37); });
+}
+
+}  // namespace
