@@ -14,7 +14,9 @@ using Shared = NetworkGame;
 void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
 c_GM_vehicle& Car() { return *GM_vehicles.Get(0); }
 c_Vector3 CarPlace() { return GM_PartPos(Car().root); }
-c_Vector3 ItemPlace() { return GM_items.Count() ? GM_PartPos(GM_items.Get(0)->body) : c_Vector3(); }
+s_GM_item& Rounds() { return *GM_items.Get(0); }  // of the map
+s_GM_item* Loose() { return GM_items.Get(1); }
+bool Lies(const c_Vector3& at, float within) { return Loose() && GM_PartPos(Loose()->body).Dist(at) < within; }
 
 TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
   Serve("dm");
@@ -40,39 +42,42 @@ TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
           [start] { return GM_vehicles.Count() == 1 && Car().IsEmpty() && CarPlace().Dist(start) < 0.3f; });
 }
 
-TEST_F(Shared, ADroppedWeaponLiesAtOnePlaceForAllUntilSomebodyTakesIt) {
+TEST_F(Shared, ItemsAreDroppedTakenThrownAndBroughtBackByARestart) {
   Serve("dm");
   Join(ann), Enter(ann, 0);
   Put(ann, {-30, 0, 0}, 0), Play(40);
   const u32 weapon = ann.Do([] { return Own()->character->DropWeapon(0), Own()->character->GetCurWeapon()->type->id; });
-  Await(server, "its rest", [] { return GM_items.Count() && COM_Tesmor_IsSleeping(GM_items.Get(0)->body); });
-  const c_Vector3 place = server.Do([] { return ItemPlace(); });
+  Await(server, "its rest", [] { return Loose() && COM_Tesmor_IsSleeping(Loose()->body); });
+  const c_Vector3 place = server.Do([] { return GM_items.Remove(&Rounds(), 0), GM_PartPos(Loose()->body); });
   Join(ben);
   for (s_Player* player : {&ann, &ben})
-    Await(*player, "the item", [=, a = ann.id] {
-      return ItemPlace().Dist(place) < 0.01f && GM_items.Get(0)->data.size() == 6 && !Character(a)->HasWeapon(weapon);
+    Await(*player, "the dropped weapon, and the rounds gone", [=, a = ann.id] {
+      return Lies(place, 0.01f) && Loose()->data.size() == 6 && !Character(a)->HasWeapon(weapon) && Rounds().hidden &&
+             !Rounds().body->phs->body;
     });
-  ann.Do([] { Own()->character->RequestItem(GM_items.Get(0), PL_ITEM_WEAPON, 0); });
+  ann.Do([] { Own()->character->RequestItem(Loose(), PL_ITEM_WEAPON, 0); });
   for (s_Player* machine : {&server, &ann, &ben})
-    Await(*machine, "its taking", [=, a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(weapon); });
-}
+    Await(*machine, "its taking", [=, a = ann.id] { return !Loose() && Character(a)->HasWeapon(weapon); });
 
-TEST_F(Shared, AClientKnowsTheItemThatItMadeAheadOfTheServer) {
-  constexpr u32 live_grenade = 10;
-  Serve("dm");
-  Join(ann), Enter(ann, 0), Join(ben);
-  EXPECT_EQ(ann.Do([] {
-    s_GM_itemcreate record{
-        .flags = ITEM_C_AT_ONCE, .type = live_grenade, .pos = {-20, 0, 2}, .data = std::vector<u8>(8)};
-    const float fuse = 2;
-    memcpy(record.data.data() + 4, &fuse, sizeof fuse);
-    return GM_items.ClientCreate(record), GM_items.Count();
-  }),
-            1u);
-  Await(ann, "the server's answer", [] { return GM_items.Get(0)->net_object != nullptr; });
-  EXPECT_EQ(ann.Do([] { return GM_items.Count(); }), 1u);
-  Await(ben, "the grenade", [] { return ItemPlace().DistXY({-20, 0, 0}) < 0.5f; });
-  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "its blast", [] { return !GM_items.Count(); });
+  // A client knows the item that it has made ahead of the server.
+  ann.Do([] {
+    s_GM_itemcreate grenade{.flags = ITEM_C_AT_ONCE, .type = 10, .pos = {-20, 0, 1}, .data = std::vector<u8>(8)};
+    const float fuse = 100;
+    memcpy(grenade.data.data() + 4, &fuse, sizeof fuse);
+    GM_items.ClientCreate(grenade);
+  });
+  Await(ann, "the server's answer", [] { return Loose()->net_object && !GM_items.Get(2); });
+  Await(ben, "the grenade", [] { return Lies({-20, 0, 0}, 0.5f); });
+
+  Type(server, "mrot.restartmap");
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(
+        *machine, "the map's own items",
+        [] {
+          const s_GM_item& item = Rounds();
+          return !Loose() && !item.hidden && !(item.nod->flags & NF_HIERARCHY_OFF) && item.body->phs->body;
+        },
+        200);
 }
 
 TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {

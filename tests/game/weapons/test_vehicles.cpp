@@ -3,6 +3,7 @@
 #include "game/script/sc_records.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/weapons/range.h"
 
 namespace {
@@ -63,6 +64,22 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_EQ(victim.link.type, PL_LINK_NONE);
   Seconds(0.2f);
+}
+
+TEST_F(Jeep, BlownUpItTakesItsCrewAlongAndStaysAWreck) {
+  c_GM_player& victim = Target();
+  victim.link.EnterVehicle(&Car(), 1, 0);
+  for (int i = 0; i < 2; i++) {
+    EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::alive);
+    GM_weapons.AddEffect({.center = Place() + c_Vector3(0, 2, 0), .radius = 1.5f, .damage = 1, .budget = 10});
+    Frames(4);
+  }
+  EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::dead);
+  SaveAndLoad();
+  EXPECT_TRUE(Car().destroyed);
+  EXPECT_EQ(Car().health, 0);
+  EXPECT_EQ(Car().root->dstr, Nod("jeep", "wreck"));
+  EXPECT_FALSE(Car().AimTest(Place() + c_Vector3(-2, 0, 0), {1, 0, 0}, nullptr));
 }
 
 TEST_F(Jeep, RepeatsARecordedDrive) {
