@@ -11,7 +11,6 @@ namespace {
 
 using Shared = NetworkGame;
 
-void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
 c_GM_vehicle& Car() { return *GM_vehicles.Get(0); }
 c_Vector3 CarPlace() { return GM_PartPos(Car().root); }
 s_GM_item& Rounds() { return *GM_items.Get(0); }  // of the map
