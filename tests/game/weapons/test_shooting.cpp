@@ -1,3 +1,4 @@
+#include "engine/desktop/steps.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/model_file.h"
 #include "game/script/sc_records.h"
@@ -140,9 +141,11 @@ TEST_F(Shooting, TracersAndCasesAreRefusedWhenTheyCannotBeShownAndEndByThemselve
 }
 
 TEST_F(Shooting, TheDevelopersListGivesTheWeaponOfItsRow) {
+  desk::c_Steps steps({}, [](const desk::s_STEP& step, const std::string& why) { FAIL() << step.text << ": " << why; });
+  std::string error;
   for (const char* step : {"on IDD_WEAPONS", "choose 1013 [37] mgun", "click 1", "end"})
-    ASSERT_TRUE(session->AddStep(step)) << step;
-  Frames(1);
+    ASSERT_TRUE(steps.Add(step, 1, &error)) << error;
+  steps.RunNext();
   GM_ChoosePlayerWeapon();
   Seconds(0.5f);
   EXPECT_TRUE(Me().HasWeapon(MACHINE_GUN));
