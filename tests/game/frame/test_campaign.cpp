@@ -16,6 +16,8 @@ class Campaign : public c_GameWithFiles {
     GM_manager.difficulty = difficulty;
     ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
     AwaitLevel();
+    GM_CreateDefaultPlayer(1, 0);
+    Frames(5);
   }
   void AwaitLevel() {
     Frames(3);
@@ -28,7 +30,7 @@ class Campaign : public c_GameWithFiles {
     GM_manager.EndMission(end);
   }
   void Press(e_GAM_CTL control, const char* key) {
-    GAM_controls.ctl[control] = {1, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
+    GAM_controls.ctl[control] = {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
     TST_Press(INP_ScanFromName(key));
   }
   void QuickSave() { Press(CTL_QUICK_SAVE, "F5"), Seconds(0.4f); }
@@ -66,7 +68,7 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
 TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {
   Begin(1);
   QuickSave();
-  for (const auto& [control, saves_left] : {std::pair{CTL_FIRE, 9}, std::pair{CTL_USE, 9}}) {
+  for (const e_GAM_CTL control : {CTL_FIRE, CTL_USE}) {
     GM_manager.friendly_fire = 0.9f;
     End(GM_END_FAILED);
     Seconds(3.5f);
@@ -75,7 +77,7 @@ TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {
     AwaitLevel();
     EXPECT_EQ(GM_manager.end_type, GM_END_NONE);
     EXPECT_EQ(GM_manager.friendly_fire, 0);
-    EXPECT_EQ(GM_manager.quick_saves_left, saves_left);
+    EXPECT_EQ(GM_manager.quick_saves_left, 9);
   }
 }
 
