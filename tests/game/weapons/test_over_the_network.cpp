@@ -13,8 +13,7 @@ using Shared = NetworkGame;
 
 c_GM_vehicle& Car() { return *GM_vehicles.Get(0); }
 c_Vector3 CarPlace() { return GM_PartPos(Car().root); }
-s_GM_item& Rounds() { return *GM_items.Get(0); }  // of the map
-s_GM_item* Loose() { return GM_items.Get(1); }
+s_GM_item* Loose() { return GM_items.Get(0); }
 bool Lies(const c_Vector3& at, float within) { return Loose() && GM_PartPos(Loose()->body).Dist(at) < within; }
 
 TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
@@ -41,18 +40,17 @@ TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
           [start] { return GM_vehicles.Count() == 1 && Car().IsEmpty() && CarPlace().Dist(start) < 0.3f; });
 }
 
-TEST_F(Shared, ItemsAreDroppedTakenThrownAndBroughtBackByARestart) {
+TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
   Serve("dm");
   Join(ann), Enter(ann, 0);
   Put(ann, {-30, 0, 0}, 0), Play(40);
   const u32 weapon = ann.Do([] { return Own()->character->DropWeapon(0), Own()->character->GetCurWeapon()->type->id; });
   Await(server, "its rest", [] { return Loose() && COM_Tesmor_IsSleeping(Loose()->body); });
-  const c_Vector3 place = server.Do([] { return GM_items.Remove(&Rounds(), 0), GM_PartPos(Loose()->body); });
+  const c_Vector3 place = server.Do([] { return GM_PartPos(Loose()->body); });
   Join(ben);
   for (s_Player* player : {&ann, &ben})
-    Await(*player, "the dropped weapon, and the rounds gone", [=, a = ann.id] {
-      return Lies(place, 0.01f) && Loose()->data.size() == 6 && !Character(a)->HasWeapon(weapon) && Rounds().hidden &&
-             !Rounds().body->phs->body;
+    Await(*player, "the dropped weapon", [=, a = ann.id] {
+      return Lies(place, 0.01f) && Loose()->data.size() == 6 && !Character(a)->HasWeapon(weapon);
     });
   ann.Do([] { Own()->character->RequestItem(Loose(), PL_ITEM_WEAPON, 0); });
   for (s_Player* machine : {&server, &ann, &ben})
@@ -65,18 +63,12 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndBroughtBackByARestart) {
     memcpy(grenade.data.data() + 4, &fuse, sizeof fuse);
     GM_items.ClientCreate(grenade);
   });
-  Await(ann, "the server's answer", [] { return Loose()->net_object && !GM_items.Get(2); });
+  Await(ann, "the server's answer", [] { return Loose()->net_object && !GM_items.Get(1); });
   Await(ben, "the grenade", [] { return Lies({-20, 0, 0}, 0.5f); });
 
   Type(server, "mrot.restartmap");
   for (s_Player* machine : {&server, &ann, &ben})
-    Await(
-        *machine, "the map's own items",
-        [] {
-          const s_GM_item& item = Rounds();
-          return !Loose() && !item.hidden && !(item.nod->flags & NF_HIERARCHY_OFF) && item.body->phs->body;
-        },
-        200);
+    Await(*machine, "a map without items", [] { return !Loose(); });
 }
 
 TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
