@@ -13,7 +13,7 @@ enum e_ED_EntCommand : u32 {
   EC_ROTATE_X = 3,  // float
   EC_ROTATE_Y = 4,
   EC_ROTATE_Z = 5,
-  EC_ROTATE_BY = 6,            // c_Vector3, as all below 50 that say nothing else
+  EC_ROTATE_BY = 6,  // c_Vector3, as all below 50 that say nothing else
   EC_SET_ROT = 7,
   EC_ROTATE_AROUND = 8,        // s_ED_Turn
   EC_ROTATE_AROUND_LOCAL = 9,  // s_ED_Turn

@@ -27,8 +27,8 @@ enum e_ED_Mode : i32 {
 
 struct s_ED_ModeState {
   i32 mode = MODE_SELECT;
-  i32 align_lock = 0;  // above 0 the mode can't be changed
-  int snap = 0;        // Move becomes Snap
+  i32 align_lock = 0;   // above 0 the mode can't be changed
+  int snap = 0;         // Move becomes Snap
   u32 rotate_axis = 2;  // 0 to 2 the world's x, y, z; 3 to 5 the node's own
   u32 scale_axis = 0;   // 0 uniform; 1 to 3 x, y, z
   int nice_cursors = 1;
@@ -50,7 +50,8 @@ void ED_STBAR_SetProgressText(const char* text);
 void ED_WIN_UpdateSelectionInfo();
 
 // A page lets the user take a colour from the view. The next click writes it to the targets and, as 0 to 255, to the
-// edits, repaints the swatch and sends Enter to the page. Another mode, another selection or the page's end call it off.
+// edits, repaints the swatch and sends Enter to the page. Another mode, another selection or the page's end call it
+// off.
 struct s_ED_PickControls {
   s_WND *swatch = nullptr, *red = nullptr, *green = nullptr, *blue = nullptr;
 };

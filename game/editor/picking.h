@@ -19,7 +19,7 @@ struct s_ED_RectPick {
   std::vector<s_ED_SelItem> found;
 };
 
-s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);  // from the camera through a pixel, 1000 metres deep
+s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera through a pixel, 1000 metres deep
 s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);  // the nearest hit of all entities
 void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick*);

@@ -97,7 +97,7 @@ void ED_SEL_DropTopSectorEntries();
 void ED_SEL_DropBackgroundEntries();
 void ED_SEL_DropVariantEntries();
 
-u32 ED_SEL_GetKindMask();                // e_ED_KindMask that all entries share
+u32 ED_SEL_GetKindMask();                 // e_ED_KindMask that all entries share
 int ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
 void ED_SEL_ForgetNode(s_NOD*);  // it is being released

@@ -10,9 +10,9 @@
 constexpr u32 ED_GROUP_NO_DETAIL = 10;
 
 struct s_ED_SelGroup {
-  std::string name;                 // at most 31 characters
-  std::vector<s_NodRef> members;    // see ED_SEL_Find
-  u32 detail = ED_GROUP_NO_DETAIL;  // 0 low, 1 medium, 2 high
+  std::string name;                   // at most 31 characters
+  std::vector<s_NodRef> members;      // see ED_SEL_Find
+  u32 detail = ED_GROUP_NO_DETAIL;    // 0 low, 1 medium, 2 high
   std::vector<s_NOD*> Nodes() const;  // of the members that still exist
 };
 

@@ -38,7 +38,7 @@ class c_ED_SelectionProperties : public c_ED_Selection {
   void ComSel_SumStageCounts(u32* a, u32* b) const;
 
   // Whole entities.
-  u32 ComSel_GetBES_flag(u32 mask) const;  // 2
+  u32 ComSel_GetBES_flag(u32 mask) const;                 // 2
   void ComSel_ChangeBesFlags(u32 flags, u32 mask = ~0u);  // only the bits of the mask change
   void ComSel_SetPL_Script(const char*);
 
