@@ -7,6 +7,7 @@
 #include "base/clock.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
@@ -15,6 +16,7 @@
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/object_scripts.h"
+#include "game/scene/physics/physics_objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -78,7 +80,8 @@ bool ReadStates(s_ByteReader& in) {
     if (entity == END) return true;
     const u64 id = in.U64();
     const u32 length = in.U32();
-    if (length > STATE_SIZE || length > in.Left()) return false;
+    s_ByteReader state = in;  // begins with its length once more, and is read by that
+    if (length > STATE_SIZE || length > in.Left() || state.U32() != length || state.failed) return false;
     u32 used = 0;
     COM_Tesmor_LoadObjectState(ED_ent_list.GetSubEntity(entity, id), in.data + in.position, &used);
     in.Skip(length);
@@ -180,11 +183,9 @@ void WriteFile(const std::vector<s_Object>& objects) {
     out.U32(GM_vehicles.Get(i)->entity);
     GM_vehicles.Get(i)->WriteWheelCompressions(&out.bytes);
   }
-  FS_SetWritable(FilePath().c_str());
-  FILE* file = fopen_safe(FilePath().c_str(), "wb");
-  if (!file) return;
-  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
-  if (fclose_safe(file)) COM_INFW_SetText("TesmorStartState Saved...");
+  COM_CreateDirForFile(FilePath().c_str());
+  if (fwriteall_safe(FilePath().c_str(), out.bytes.data(), out.bytes.size()))
+    COM_INFW_SetText("TesmorStartState Saved...");
 }
 
 }  // namespace
@@ -196,6 +197,7 @@ void TesmorStartState::Init() {
   std::vector<s_Object> objects;
   Collect(ED_ent_list.root_nod, &objects);
   if (ReadFile(objects)) return;
+  GAM_phs_objects.RestoreAll();  // at the restart of a map they lie wherever the game has left them
   Settle(objects);
   WriteFile(objects);
 }
