@@ -82,7 +82,7 @@ void ReleaseEditor() {
   Note("COM_BURN_Release()");
   Note("GAM_Status.Release()");
   Note("ED_Release()");
-  ED_Release(1);
+  ED_Release();
 }
 
 void ReleaseSounds() {
