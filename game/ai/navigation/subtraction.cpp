@@ -9,11 +9,6 @@ namespace {
 
 constexpr float ON_EDGE = 0.004f;  // metres; more than a point moves when it is taken for one that is there already
 
-bool Meet(const s_bound& a, const s_bound& b) {
-  return a.min_x <= b.max_x + ON_EDGE && b.min_x <= a.max_x + ON_EDGE && a.min_y <= b.max_y + ON_EDGE &&
-         b.min_y <= a.max_y + ON_EDGE;
-}
-
 class c_Overlay {
  public:
   void AddRing(t_Points ring) {
@@ -29,7 +24,7 @@ class c_Overlay {
   s_Region GetFreeRegion() {
     for (size_t i = 0; i < rings.size(); i++)
       for (size_t k = i; k < rings.size(); k++)
-        if (Meet(rings[i].bounds, rings[k].bounds)) AddCrossings(rings[i], rings[k]);
+        if (Meet(rings[i].bounds, rings[k].bounds, ON_EDGE)) AddCrossings(rings[i], rings[k]);
     for (s_Ring& ring : rings) SplitEdges(&ring);
 
     std::vector<s_Edge> border;
@@ -114,7 +109,7 @@ class c_Overlay {
     const auto [ground_left, ground_right] = GetWindings(rings[0], edge);
     bool left = ground_left > 0, right = ground_right > 0;
     for (const s_Ring& cutter : rings) {
-      if (IsGround(cutter) || !Meet(cutter.bounds, place)) continue;
+      if (IsGround(cutter) || !Meet(cutter.bounds, place, ON_EDGE)) continue;
       const auto [cut_left, cut_right] = GetWindings(cutter, edge);
       left &= cut_left <= 0, right &= cut_right <= 0;
     }
