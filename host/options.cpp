@@ -87,7 +87,7 @@ bool TakeShot(s_OPTIONS* o, const std::string& text) {
 
 const std::vector<s_ROW>& Rows() {
   static const std::vector<s_ROW> rows = {
-      {"What to do", nullptr, nullptr, nullptr},
+      {"What to do, in place of the main menu", nullptr, nullptr, nullptr},
       {"level", "FILE.sco", "play a level alone", Task(e_TASK::level)},
       {"load", "FILE.k3g", "go on with a saved game", Task(e_TASK::load)},
       {"server", "FILE.srv", "run a dedicated server until it is stopped", Task(e_TASK::server)},

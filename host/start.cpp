@@ -173,6 +173,9 @@ bool c_Session::StartTask() {
   const std::string path = GamePath(options.target);
   int started = 1;
   switch (options.task) {
+    case e_TASK::none:
+      if (options.calls.empty()) GAM_MainMenu_Init(0);  // else those say what is to happen
+      break;
     case e_TASK::level:
       return StartScene(true);
     case e_TASK::editor:

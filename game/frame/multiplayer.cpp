@@ -4,6 +4,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
 #include "game/characters/camera/view_modes.h"
@@ -111,6 +112,16 @@ void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   dedicated = start->dedicated;
   rotation = start->rotation;
   server_settings = std::move(start->settings);
+}
+
+int GM_MPDED_ReleaseStart(const char* settings_file) {
+  s_GM_ServerStart start;
+  start.dedicated = 1;
+  start.settings = std::make_unique<c_GM_MP_ServerSettings>();
+  if (!FS_FileExists(settings_file) || !start.settings->Load(settings_file)) return 0;
+  GM_manager.StartMpServer(&start);
+  GM_manager.DoTick(0.1f);
+  return GM_manager.mode != GM_MODE_IDLE;
 }
 
 void c_GM_Manager::MpSrv_Tick() {

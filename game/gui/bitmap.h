@@ -1,5 +1,6 @@
 // Pictures of the toolkit: 32-bit pixels, 0xAARRGGBB, rows top-down. Reference counted.
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "base/types.h"
@@ -10,7 +11,7 @@ class c_GUIB_BasicObject {
   void Release();  // the last one frees
 
  protected:
-  virtual ~c_GUIB_BasicObject();
+  virtual ~c_GUIB_BasicObject() = default;
 
  private:
   i32 references = 1;
@@ -27,12 +28,18 @@ class c_GUIB_Bitmap : public c_GUIB_BasicObject {
   const u32* GetPixels() const { return pixels.data(); }
 
  protected:
-  ~c_GUIB_Bitmap() override;
+  ~c_GUIB_Bitmap() override = default;
 
  private:
   u32 width = 0, height = 0;
   std::vector<u32> pixels;
 };
 
+struct s_GUIB_Releaser {
+  void operator()(c_GUIB_BasicObject* object) const { object->Release(); }
+};
+using t_GUIB_BitmapRef = std::unique_ptr<c_GUIB_Bitmap, s_GUIB_Releaser>;  // one reference
+
 // The code of a picture used as a character, from 0xE000 up; the same file always has the same. 0 when refused.
 u16 GUI_GLYPH_Register(const char* file);
+const c_GUIB_Bitmap* GUI_GLYPH_Find(char16_t code);  // null: a letter

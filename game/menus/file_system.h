@@ -1,36 +1,48 @@
 // The menus' store: small named files of a profile, kept in memory and in its cfg\menu.cbf.
 #pragma once
 #include <map>
+#include <memory>
+#include <optional>
 #include <string>
-#include <vector>
 
-#include "base/types.h"
-
-class c_FS_BF;
-struct s_W_CfgTree;
+#include "game/frame/system/config_tree.h"
 
 class c_GMENU_FileSystem {
  public:
-  // Writes the old store when it changed and loads the profile's.
+  // Writes the old store when it changed and loads the profile's. 0: the old one could not be written.
   int SetDirectory(const char* profile_folder);
-  int Flush();
+  const std::string& GetDirectory() const { return folder; }
+  int Flush();  // 0: not written; the player was told
+
+  void Write(const char* dir, const char* name, std::string bytes);
+  std::optional<std::string> Read(const char* dir, const char* name) const;
 
  private:
-  std::string file;
-  std::map<std::string, std::vector<u8>> files;  // "directory\name"
+  std::string GetPath() const { return folder + "\\cfg\\menu.cbf"; }
+  void Load();
+
+  std::string folder;
+  std::map<std::string, std::string> files;  // "save\DIR\NAME"
   bool changed = false;
-  friend int GMENU_SaveDir_Write(const char*, const char*, const void*, u32);
-  friend struct s_GMENU_SaveFile* GMENU_SaveDir_Open(const char*, const char*);
 };
 
-struct s_GMENU_SaveFile {
-  u32 length;
-  u8 bytes[1];  // length + 1 bytes, the last one 0
-};
+c_GMENU_FileSystem* GMENU_GetFileSystem();  // of the current profile; never null
+void GMENU_ReleaseFileSystem();             // writes and forgets it
 
-c_GMENU_FileSystem* GMENU_GetFileSystem();
 int GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length);
-s_GMENU_SaveFile* GMENU_SaveDir_Open(const char* dir, const char* name);  // freed with W_MEM_Free; null when missing
-std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);    // "" when missing
-// The whole file parsed, or null; freed with W_CFG_Release and W_MEM_Free.
-s_W_CfgTree* GMENU_ReadConfigFile(c_FS_BF* fs, const char* path);
+int GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text);
+int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value);
+std::optional<std::string> GMENU_SaveDir_Open(const char* dir, const char* name);  // its bytes
+std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);             // "" when missing
+std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);       // of a file of exactly 4 bytes
+
+// Base of those who keep values in one directory of the store.
+class c_GMENU_OPT_FileAccess {
+ public:
+  explicit c_GMENU_OPT_FileAccess(std::string store_directory) : directory(std::move(store_directory)) {}
+
+ protected:
+  std::string directory;
+};
+
+std::unique_ptr<s_W_CfgTree> GMENU_ReadConfigFile(const char* path);  // null: it cannot be read

@@ -2,6 +2,7 @@
 
 #include "base/format.h"
 #include "engine/files/ini.h"
+#include "game/gui/text.h"
 #include "game/menus/file_system.h"
 
 constexpr const char* FILE_NAME = "ini\\mp\\general\\playerprops.ini";
@@ -13,8 +14,9 @@ static std::string Param(const s_COM_IFB* ini, const char* group, const char* ke
   return text;
 }
 
-static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, std::vector<s_GM_PlProp>* out) {
-  for (;;) {
+static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, size_t most,
+                     std::vector<s_GM_PlProp>* out) {
+  while (out->size() < most) {
     const std::string key = FMT_Text("%s%d", name, out->size());
     if (!COM_IFB_GetGroupKeyNumParams(ini, group, key.c_str())) return;
     s_GM_PlProp prop{Param(ini, group, key.c_str(), 0), Param(ini, group, key.c_str(), 1), 0, {}};
@@ -23,7 +25,7 @@ static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, 
     if (FMT_ReadInt(text.c_str(), &number) && number > 0)
       prop.text_id = static_cast<u32>(number);
     else
-      prop.text.assign(text.begin(), text.end());
+      prop.text = GUI_Wide(text);
     out->push_back(prop);
   }
 }
@@ -34,10 +36,8 @@ int GM_PLPROPS_Create() {
   if (!COM_IFB_Init(&ini, FILE_NAME)) return COM_IFB_ShowError(&ini, FILE_NAME), 0;
   for (u32 i = 0; i < 2; i++) {
     const std::string group = FMT_Text("Side_%d", i);
-    ReadList(&ini, group.c_str(), "head", &sides[i].head);
-    ReadList(&ini, group.c_str(), "headhat", &sides[i].headhat);
-    ReadList(&ini, group.c_str(), "headequip", &sides[i].headequip);
-    ReadList(&ini, group.c_str(), "voice", &sides[i].voice);
+    for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)
+      ReadList(&ini, group.c_str(), kind.key, kind.most, &(sides[i].*kind.list));
   }
   COM_IFB_Release(&ini);
   return 1;
@@ -54,9 +54,19 @@ const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side) {
 
 std::string GAM_PROFILE_ReadPlayer() { return GMENU_SaveDir_ReadText("player", "name"); }
 
+void GAM_PROFILE_WritePlayer(const std::string& name) { GMENU_SaveDir_WriteText("player", "name", name); }
+
+static std::string SideFolder(u32 side) { return FMT_Text("player\\side_%d", side); }
+static std::string ChoiceFile(const s_GM_PlPropKind& kind) { return FMT_Text("%s.internal-name", kind.key); }
+
 s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side) {
-  const std::string folder = FMT_Text("player\\side_%d", side);
-  const auto read = [&](const char* what) { return GMENU_SaveDir_ReadText(folder.c_str(), what); };
-  return {read("head.internal-name"), read("headhat.internal-name"), read("headequip.internal-name"),
-          read("voice.internal-name")};
+  s_GM_PlayerSide chosen;
+  for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)
+    chosen.*kind.choice = GMENU_SaveDir_ReadText(SideFolder(side).c_str(), ChoiceFile(kind).c_str());
+  return chosen;
+}
+
+void GAM_PROFILE_WriteSide(u32 side, const s_GM_PlayerSide& chosen) {
+  for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)
+    GMENU_SaveDir_WriteText(SideFolder(side).c_str(), ChoiceFile(kind).c_str(), chosen.*kind.choice);
 }

@@ -25,3 +25,18 @@ struct s_GM_PlayerSide {
 };
 std::string GAM_PROFILE_ReadPlayer();            // the name, empty when there is none
 s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side);  // 0 and 1
+void GAM_PROFILE_WritePlayer(const std::string& name);
+void GAM_PROFILE_WriteSide(u32 side, const s_GM_PlayerSide& chosen);
+
+struct s_GM_PlPropKind {
+  const char* key;
+  size_t most;  // that the network can tell apart
+  std::vector<s_GM_PlProp> s_GM_PlayerPropsSide::*list;
+  std::string s_GM_PlayerSide::*choice;
+};
+constexpr s_GM_PlPropKind GM_PLPROP_KINDS[] = {
+    {"head", 32, &s_GM_PlayerPropsSide::head, &s_GM_PlayerSide::head},
+    {"headhat", 32, &s_GM_PlayerPropsSide::headhat, &s_GM_PlayerSide::headhat},
+    {"headequip", 32, &s_GM_PlayerPropsSide::headequip, &s_GM_PlayerSide::headequip},
+    {"voice", 16, &s_GM_PlayerPropsSide::voice, &s_GM_PlayerSide::voice},
+};

@@ -1,21 +1,38 @@
 // The table of players over the running game, drawn into memory.
 #pragma once
+#include <string>
 
-#include "base/types.h"
-
-class c_GUI_BasicObject;
+#include "game/gui/bitmap.h"
 
 class c_GMENU_ScoreWindow {
  public:
-  c_GMENU_ScoreWindow(u32 width, u32 height);
-  ~c_GMENU_ScoreWindow();
-  c_GMENU_ScoreWindow(const c_GMENU_ScoreWindow&) = delete;
-  c_GMENU_ScoreWindow& operator=(const c_GMENU_ScoreWindow&) = delete;
+  c_GMENU_ScoreWindow(u32 width, u32 height) : canvas(new c_GUIB_Bitmap(width, height)) {}
 
   int Render();  // 1 = the pixels have changed
-  u32 GetWidth();
-  u32 GetHeight();
-  const u32* GetPixels();  // rows of GetWidth() words
-  u16 AddIconGlyph(const char* file);
-  c_GUI_BasicObject* GetObject();  // who shows the icon characters
+  u32 GetWidth() const { return canvas->GetWidth(); }
+  u32 GetHeight() const { return canvas->GetHeight(); }
+  const u32* GetPixels() const { return canvas->GetPixels(); }  // rows of GetWidth() words; unused ones are transparent
+  u16 AddIconGlyph(const char* file) { return GUI_GLYPH_Register(file); }
+
+  struct s_Table {
+    std::u16string title, stats;
+    u32 colour = 0;
+    std::vector<std::u16string> rows;
+    size_t own_row = SIZE_MAX;
+    bool operator==(const s_Table&) const = default;
+  };
+  struct s_Content {
+    std::u16string title, status, spectators;
+    std::vector<s_Table> tables;  // side by side
+    bool operator==(const s_Content&) const = default;
+  };
+  const s_Content& GetContent() const { return shown; }
+
+ private:
+  void Draw();
+
+  t_GUIB_BitmapRef canvas;
+  s_Content shown;
+  bool drawn = false;
+  u32 read_at = 0;  // milliseconds
 };

@@ -44,6 +44,7 @@ void HideFlashes(s_NOD* nod) {
 }
 
 bool Collides(const s_NOD* part, const c_Matrix& place, u32 group) {
+  part->phs->design->com = part->phs->com;  // a design learns it only with its first body
   return COM_Tesmor_TestObjectColliding(part->phs->design, &place, GAM_PHS_GetGroupCollideMask(group), nullptr, 0);
 }
 

@@ -10,6 +10,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"
 #include "game/characters/camera/view_modes.h"
+#include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
 #include "game/scene/level/save_io.h"
@@ -71,6 +72,7 @@ void c_weap::Release() {
     return;
   }
   in_use.depth++;  // its last scripts can't end it once more
+  GM_fpv.ForgetWeapon(this);
   if (script_3pv) {
     SCR_DeleteScript(script_3pv);
     SCR_MakeException(0, SCR_EXC_CLEAR, script_3pv, nullptr);

@@ -59,6 +59,11 @@ void ReadTracerStyle(const s_NumberGroup& group, float texture_width, s_GM_Trace
   group.GetRange("speed", 1, &out->speed, &out->speed_range);
 }
 
+std::string FindTexture(const char* name) {
+  const std::string packed = FMT_Text("g\\textures\\drop\\%s.dds", name);
+  return BF_FileExist(packed.c_str()) ? packed : FMT_Text("g\\textures\\drop\\%s.tga", name);
+}
+
 void Forget(e_GM_Gone kind, const void* object) {
   if (kind == e_GM_Gone::node) GM_weapons.ReleaseNodMarks(static_cast<const s_NOD*>(object));
 }
@@ -66,8 +71,7 @@ void Forget(e_GM_Gone kind, const void* object) {
 }  // namespace
 
 void c_GM_WeapSystem::Init() {
-  static const int forgets = (GM_OnForget(Forget), 1);
-  (void)forgets;
+  GM_OnForget(Forget);
   for (auto& type : types) type.reset();
   for (auto& missile : missiles) missile.reset();
   ammo_types = {};
@@ -76,20 +80,19 @@ void c_GM_WeapSystem::Init() {
   LoadDrops("ini\\drops.ini");
   GM_weapon_compiler.errors = 0;
   GM_weapon_compiler.Compile("ini\\weapons.txt");
-  LoadTraceSettings("ini\\trace.ini", "g\\textures\\drop\\trace.dds");
+  LoadTraceSettings("ini\\trace.ini", FindTexture("trace").c_str());
 }
 
 void c_GM_WeapSystem::LoadDropTexture() {
   drop_texture = 0, drop_width = drop_height = 0;
   if (!I3D_driver) return;
-  const char* name = "g\\textures\\drop\\drop.dds";
-  if (!BF_FileExist(name)) name = "g\\textures\\drop\\drop.tga";
+  const std::string name = FindTexture("drop");
   s_IMG image;
-  if (IMG_LoadImage(name, &image)) {
+  if (IMG_LoadImage(name.c_str(), &image)) {
     drop_width = static_cast<float>(image.w), drop_height = static_cast<float>(image.h);
     IMG_Free(&image);
   }
-  drop_texture = I3D_driver->LoadTexture(name, TEXTURE_MARKS);
+  drop_texture = I3D_driver->LoadTexture(name.c_str(), TEXTURE_MARKS);
 }
 
 void c_GM_WeapSystem::LoadDrops(const char* path) {

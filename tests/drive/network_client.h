@@ -27,7 +27,7 @@ class c_TestClient {
   c_TestClient(const c_TestClient&) = delete;
   c_TestClient& operator=(const c_TestClient&) = delete;
 
-  void Join(u32 port, const char* password = "", u32 version = GNT_GAME_VERSION) {
+  void Join(u32 address, u32 port, const char* password = "", u32 version = GNT_GAME_VERSION) {
     s_GNT_JoinRequest request;
     request.version = version;
     FMT_8(request.name, sizeof request.name, "%s", name);
@@ -35,8 +35,11 @@ class c_TestClient {
     u8 bytes[k_NET_max_join_data];
     s_GNT_BitStream stream(bytes, sizeof bytes);
     request.Write(&stream);
-    const s_NET_Address server{NET_ADR_IPV4, 0x7F000001, port};
-    const s_NET_Msg message{bytes, stream.GetByteLength(), NET_GUARANTEED | NET_COPY};
+    Connect(address, port, bytes, stream.GetByteLength());
+  }
+  void Connect(u32 address, u32 port, const void* request, u32 length) {
+    const s_NET_Address server{NET_ADR_IPV4, address, port};
+    const s_NET_Msg message{request, length, NET_GUARANTEED | NET_COPY};
     connection->Connect(&server, &message, &handle);
   }
 

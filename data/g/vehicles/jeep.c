@@ -32,7 +32,7 @@ void AddWheels(unsigned long me, s_SC_Vehicle_Wheel *wheel) {
     wheel[i].nod = SC_NOD_Get(me, name);
     wheel[i].pos.x = i & 1 ? 0.72f : -0.72f;
     wheel[i].pos.y = front ? 1.25f : -1.2f;
-    wheel[i].pos.z = -0.25f;
+    wheel[i].pos.z = 0.02f;
     wheel[i].suspension.z = -1;
     wheel[i].rest_length = 0.35f;
     wheel[i].radius = 0.38f;

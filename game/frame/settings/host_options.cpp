@@ -107,6 +107,20 @@ void GAM_REG_ReadAudioSettings() {
   g_GAM_AudioQuality = static_cast<float>(cached.audio.quality) * 0.2f;
 }
 
+void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio) {
+  cached.audio = audio, cached.audio_read = true;
+  g_GAM_AudioQuality = static_cast<float>(audio.quality) * 0.2f;
+  s_SNDS_OptionsParams params = {};
+  SNDS_GetOptionsParams(&params);
+  params.music = audio.music_volume, params.sfx = audio.sfx_volume, params.speech = audio.speech_volume;
+  params.quality = audio.quality;
+  SNDS_SetOptionsParams(&params);
+  s_REGKEY* const key = W_REG_CreateKey(GAM_REG_GetKeyPath(AUDIO).c_str());
+  if (!key) return;
+  for (const auto& value : audio_values) W_REG_WriteDword(key, value.name, audio.*value.word);
+  W_REG_CloseKey(key);
+}
+
 void GAM_REG_ReadGraphicsSettings() {
   if (cached.graphics_read) return;
   s_REGKEY* const key = Open(GRAPHICS);

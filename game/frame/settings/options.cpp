@@ -10,7 +10,7 @@
 #include "engine/render/scene_draw.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
-#include "game/menus/options.h"
+#include "game/menus/options/stored.h"
 
 namespace {
 

@@ -44,5 +44,6 @@ void GAM_OPT_ApplyStoredControls();
 extern float g_GAM_AudioQuality;  // 0..1
 std::string GAM_REG_GetKeyPath(const char* section);
 void GAM_REG_ReadAudioSettings();
+void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio);  // the volumes hold at once
 void GAM_REG_ReadGraphicsSettings();
 void GAM_REG_ReadGeneralSettings();

@@ -83,7 +83,7 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // it falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
-  if (!IsLocalClient(client)) character->ChangeWeapon(nullptr, 0, 1, m.weapon);
+  character->ChangeWeapon(nullptr, 0, 1, m.weapon);
   const s_GM_item_state state{
       {static_cast<u16>(m.ammo[0]), static_cast<u16>(m.ammo[1])}, static_cast<u8>(m.bayonet), static_cast<u8>(m.mode)};
   const u8* const bytes = reinterpret_cast<const u8*>(&state);

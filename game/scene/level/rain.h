@@ -1,10 +1,8 @@
 // Rain over the areas that the level's rain objects mark.
 #pragma once
 
-#include <memory>
 #include <vector>
 
-#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 
@@ -16,16 +14,21 @@ constexpr u32 RAIN_DROPS = 4096;  // at most in the air
 struct s_GAM_RainPoint {
   u16 height = 0;
   u8 x = 0, y = 0;
-  u8 neighbours = 0;    // bit k: a drop may land beside it as well, see GetNeighbour
+  u8 neighbours = 0;    // bit k: a drop may land at RAIN_NEIGHBOURS[k] as well
   u8 phase = 0;         // hundredths of a second until the next drop
   u8 splash = 0;        // of the ground's material, 0 = none
   u8 height_low = 0;    // height classes of the neighbours: lowest bit each ...
   u16 height_high = 0;  // ... and the upper two
 };
 
+// Where the eight neighbours of a point or a cell lie.
+constexpr float RAIN_NEIGHBOURS[8][2] = {{-1, -1}, {-1, 0}, {-1, 1}, {0, -1}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
+
 struct s_GAM_RainCell {
   c_Vector3 origin, step;
   std::vector<s_GAM_RainPoint> points;
+
+  c_Vector3 GetPlace(const s_GAM_RainPoint&) const;
 };
 
 struct s_GAM_rain {
@@ -43,6 +46,14 @@ struct s_GAM_rain {
   s_NOD *nod = nullptr, *array = nullptr;
   c_Vector3 plane_normal;  // no rain above the plane of `array`
   float plane_distance = 0;
+
+  int Init(s_NOD*);  // from the rain object's settings and its file, which is made when needed; 0 = no rain here
+  c_Vector3 GetNeighbourOffset(const s_GAM_RainPoint&, u32 k) const;
+
+ private:
+  int _InitData();
+  bool ReadFile(const char* path);
+  void WriteFile(const char* path) const;
 };
 
 struct s_GAM_RainDrop {
@@ -64,6 +75,8 @@ class c_GAM_RainManager {
   const std::vector<s_GAM_rain>& GetAreas() const { return areas; }
 
  private:
+  void Spawn(const s_GAM_rain&, s_GAM_RainCell*, const c_Vector3& camera, u32 hundredths);
+
   std::vector<s_GAM_rain> areas;
   std::vector<s_GAM_RainDrop> drops;
   u32 texture = 0;

@@ -68,8 +68,8 @@ void c_GM_veh_shadow::Draw(I3D_TEX texture, float alpha) {
   c_Vector3 direction = GM_PartAxis(root, AXIS_Y);
   direction.z = 0;
   direction.Normalize();
-  // From the vehicle itself: whatever lies within the reach below it gets the shadow.
-  if (pos.Dist2(last_pos) > MOVED2 || direction.Dist2(last_direction) > MOVED2) Project(pos, direction);
+  const c_Vector3 above = pos + c_Vector3(0, 0, reach);
+  if (above.Dist2(last_pos) > MOVED2 || direction.Dist2(last_direction) > MOVED2) Project(above, direction);
   alpha *= GetFogFade(distance2);
   if (vertices.empty() || alpha <= 0) return;
   if (std::exchange(last_alpha, alpha) != alpha)

@@ -127,7 +127,7 @@ void c_GM_vehicle_list::RenderShadows() {
   if (vehicles.empty()) return;
   if (!shadow_texture) shadow_texture = I3D_driver->LoadTexture("g\\textures\\shadows\\veh_shadow.tga", 0);
   for (c_GM_vehicle* const vehicle : vehicles)
-    if (!vehicle->disabled) vehicle->shadow->Draw(shadow_texture, SHADOW_ALPHA);
+    if (shadow_texture && !vehicle->disabled) vehicle->shadow->Draw(shadow_texture, SHADOW_ALPHA);
 }
 
 int c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level,

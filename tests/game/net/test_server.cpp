@@ -71,6 +71,7 @@ TEST_F(Server, TellsWhyItRefusesAPlayer) {
   EXPECT_EQ(Join("A", "Secret"), GNT_REFUSED_PASSWORD);
   Put(Data("ini/mp/vip.txt"), "Ann\r\nBenjamin\r\n");
   EXPECT_EQ(Join("Ben", "secret"), GNT_REFUSED_NO_VIP);
+  EXPECT_EQ(Join("jamin", "secret"), GNT_REFUSED_NO_VIP);
   EXPECT_EQ(Join("Ann", "secret"), 0u);
   EXPECT_EQ(Join("Benjamin", "secret"), 0u);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_FULL) << "two are on their way in";
@@ -99,19 +100,20 @@ TEST_F(Server, DropsWhatIsCutOffOrNotForTheSenderToSay) {
     EXPECT_EQ(handled, server().dropped_messages == before);
     return !handled;
   };
-  const u32 length = make(CLN_VEHICLEHORN, s_MSG_Number{7});
-  EXPECT_FALSE(dropped(10, length)) << "there is no such vehicle, which is no fault of the sender's";
+  EXPECT_TRUE(dropped(10, make(CLN_VEHICLEHORN, s_MSG_Number{7}))) << "there is no such vehicle";
+  const u32 length = make(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, 2, {}, {}});
+  EXPECT_FALSE(dropped(10, length));
   EXPECT_TRUE(dropped(10, length - 1));
   EXPECT_TRUE(dropped(10, length + 1));
   EXPECT_TRUE(dropped(10, 0));
   EXPECT_TRUE(dropped(12, length)) << "nobody has that number";
 
   // The player's owner, and nobody else, not even for players that don't exist.
-  const u32 reload = make(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{1, 22});
-  EXPECT_FALSE(dropped(10, reload));
-  EXPECT_TRUE(dropped(11, reload));
-  make(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{99, 22});
-  EXPECT_TRUE(dropped(10, reload));
+  const u32 choice = make(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{1, 2});
+  EXPECT_FALSE(dropped(10, choice));
+  EXPECT_TRUE(dropped(11, choice));
+  make(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{99, 2});
+  EXPECT_TRUE(dropped(10, choice));
   make(CLN_RELEASEPLAYER, s_MSG_Player{2});
   EXPECT_TRUE(dropped(10, 3));
   EXPECT_TRUE(server().FindSrvPlayer(2));

@@ -1,0 +1,149 @@
+#include "game/gui/edit.h"
+
+#include "game/gui/root.h"
+#include "game/gui/text.h"
+
+// ---- text ----
+
+void c_GUI_EditBox::SetMaxLength(u32 characters) {
+  max_length = characters;
+  SetText(text.c_str());
+}
+
+void c_GUI_EditBox::SetText(const char16_t* new_text) {
+  text = std::u16string(new_text ? new_text : u"").substr(0, max_length);
+  caret = text.size();
+  DropBackBuffer();
+}
+
+void c_GUI_EditBox::SetTextA(const char* new_text) { SetText(GUI_Wide(new_text ? new_text : "").c_str()); }
+
+std::string c_GUI_EditBox::GetTextA() const { return GUI_Narrow(text); }
+u32 c_GUI_EditBox::GetTextA(char* out, u32 size) const { return static_cast<u32>(FMT_8(out, size, "%s", GetTextA())); }
+u32 c_GUI_EditBox::GetTextW(char16_t* out, u32 size) const { return static_cast<u32>(FMT_16(out, size, u"%s", text)); }
+
+size_t c_GUI_EditBox::CountCells() const {
+  return static_cast<size_t>(std::max((rect.w - 2 * style.Margin()) / style.Get(GUI_ST_FONTW), 1));
+}
+
+// A long text moves so that the caret stays in sight.
+size_t c_GUI_EditBox::FirstShown() const { return HasFocus() && caret > CountCells() ? caret - CountCells() : 0; }
+
+void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
+  const s_GUI_Rect inside = GetArea().Inset(style.Margin(), 0);
+  const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
+  PaintField(painter);
+  painter.Text(inside, HasFocus() ? shown.substr(FirstShown(), CountCells()) : shown, style, TextColour());
+  if (!HasFocus() || !root->IsCaretShown()) return;
+  const i32 x = inside.x + static_cast<i32>(caret - FirstShown()) * style.Get(GUI_ST_FONTW) - style.Stroke();
+  painter.Fill({x, rect.h / 5, style.Stroke(), rect.h * 3 / 5}, style.Colour(GUI_ST_SELECT));
+}
+
+void c_GUI_EditBox::Erase(size_t place) {
+  if (place >= text.size()) return;
+  text.erase(caret = place, 1);
+  Report(GUI_APP_EDIT);
+}
+
+bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
+  DropBackBuffer();
+  switch (key.key) {
+    case GUI_KEY_LEFT:
+      return caret -= caret > 0, true;
+    case GUI_KEY_RIGHT:
+      return caret += caret < text.size(), true;
+    case GUI_KEY_HOME:
+      return caret = 0, true;
+    case GUI_KEY_END:
+      return caret = text.size(), true;
+    case GUI_KEY_BACKSPACE:
+      if (caret) Erase(caret - 1);
+      return true;
+    case GUI_KEY_DELETE:
+      return Erase(caret), true;
+    default:
+      return false;
+  }
+}
+
+bool c_GUI_EditBox::OnChar(char16_t character) {
+  if (text.size() >= max_length) return true;
+  text.insert(caret++, 1, character);
+  DropBackBuffer();
+  Report(GUI_APP_EDIT);
+  return true;
+}
+
+void c_GUI_EditBox::OnMouse(const s_GUI_Mouse& mouse) {
+  if (mouse.action != s_GUI_Mouse::DOWN) return;
+  const i32 cell = style.Get(GUI_ST_FONTW), column = std::max(mouse.x - style.Margin() + cell / 2, 0) / cell;
+  caret = std::min(FirstShown() + static_cast<size_t>(column), text.size());
+  DropBackBuffer();
+}
+
+// ---- numbers ----
+
+int c_GUI_NumberEdit::SetParams(const i32 params[7]) {
+  if (params[2] > params[3]) return BAD_RANGE;
+  minimum = params[2], maximum = params[3], small_step = params[5], large_step = params[6];
+  SetValue(params[4]);
+  return 0;
+}
+
+void c_GUI_NumberEdit::SetValue(i32 new_value) {
+  value = std::clamp(new_value, minimum, maximum);
+  typed.clear();
+  DropBackBuffer();
+}
+
+void c_GUI_NumberEdit::Change(i64 to, std::string digits) {
+  const i32 before = value;
+  SetValue(static_cast<i32>(std::clamp<i64>(to, minimum, maximum)));
+  if (to <= maximum) typed = std::move(digits);
+  if (value != before) Report(GUI_APP_NUMBER, value);
+}
+
+void c_GUI_NumberEdit::Type(std::string digits) {
+  i32 number = 0;
+  FMT_ReadInt(digits.c_str(), &number);
+  Change(number, std::move(digits));
+}
+
+void c_GUI_NumberEdit::Paint(const c_GUI_Painter& painter) {
+  const s_GUI_Rect inside = GetArea().Inset(style.Margin(), 0);
+  const auto arrow = [&](bool leads_on) { return style.Colour(leads_on && IsEnabled() ? GUI_ST_NOTE : GUI_ST_FRAME); };
+  PaintField(painter);
+  painter.Text(inside, u"<", style, arrow(value > minimum));
+  painter.Text(inside, u">", style, arrow(value < maximum), GUI_RIGHT);
+  painter.Text(inside, typed.empty() ? GUI_Format(u"%d", value) : GUI_Wide(typed), style, TextColour(), GUI_CENTRE);
+}
+
+bool c_GUI_NumberEdit::OnKey(const s_GUI_Key& key) {
+  if (key.key == GUI_KEY_BACKSPACE) {
+    const std::string shown = typed.empty() ? FMT_Text("%d", value) : typed;
+    return Type(shown.substr(0, shown.size() - 1)), true;
+  }
+  const i64 now = value;
+  const struct {
+    u32 key;
+    i64 to;
+  } moves[] = {
+      {GUI_KEY_LEFT, now - small_step},    {GUI_KEY_RIGHT, now + small_step}, {GUI_KEY_PAGE_DOWN, now - large_step},
+      {GUI_KEY_PAGE_UP, now + large_step}, {GUI_KEY_HOME, minimum},           {GUI_KEY_END, maximum}};
+  for (const auto& move : moves)
+    if (move.key == key.key) return Change(move.to), true;
+  return false;
+}
+
+bool c_GUI_NumberEdit::OnChar(char16_t character) {
+  constexpr size_t LONGEST = 11;
+  const bool fits = (character >= u'0' && character <= u'9') || (character == u'-' && typed.empty() && minimum < 0);
+  if (fits && typed.size() < LONGEST) Type(typed + static_cast<char>(character));
+  return fits;
+}
+
+void c_GUI_NumberEdit::OnMouse(const s_GUI_Mouse& mouse) {
+  if (mouse.action != s_GUI_Mouse::DOWN) return;
+  if (mouse.x < rect.h) Change(i64{value} - small_step);
+  if (mouse.x >= rect.w - rect.h) Change(i64{value} + small_step);
+}

@@ -1,0 +1,58 @@
+// Controls that take typing: a line of text, a whole number.
+#pragma once
+#include "game/gui/controls.h"
+
+// Enter and Esc are left to key handlers and to the panels above.
+class c_GUI_EditBox : public c_GUI_Control {
+ public:
+  explicit c_GUI_EditBox(const s_GUI_CreateInfo& info) : c_GUI_Control(info), caret(text.size()) {}
+  void SetMaxLength(u32 characters);
+  void SetPasswordChar(char16_t character) { password_char = character, DropBackBuffer(); }
+  void SetText(const char16_t* new_text) override;
+  void SetTextA(const char* new_text);
+
+  // Cut to size - 1 and ended; the length written.
+  u32 GetTextA(char* out, u32 size) const;
+  u32 GetTextW(char16_t* out, u32 size) const;
+  std::string GetTextA() const;
+  u32 GetTextLength() const { return static_cast<u32>(text.size()); }
+
+ protected:
+  void Paint(const c_GUI_Painter& painter) override;
+  bool OnKey(const s_GUI_Key& key) override;
+  bool OnChar(char16_t character) override;
+  void OnMouse(const s_GUI_Mouse& mouse) override;
+
+ private:
+  size_t CountCells() const;
+  size_t FirstShown() const;
+  void Erase(size_t place);
+
+  size_t caret = 0, max_length = 255;
+  char16_t password_char = 0;
+};
+
+// Digits are typed; left and right take the small step, the page keys the large one.
+class c_GUI_NumberEdit : public c_GUI_Control {
+ public:
+  enum : int { BAD_RANGE = 5 };
+  using c_GUI_Control::c_GUI_Control;
+  // Two words of layout, minimum, maximum, value, small step, large step. 0 = taken.
+  int SetParams(const i32 params[7]);
+  void SetValue(i32 new_value);  // held inside the range
+  i32 GetValue() const { return value; }
+
+ protected:
+  void Paint(const c_GUI_Painter& painter) override;
+  bool OnKey(const s_GUI_Key& key) override;
+  bool OnChar(char16_t character) override;
+  void OnMouse(const s_GUI_Mouse& mouse) override;
+  void OnFocusLost() override { SetValue(value); }
+
+ private:
+  void Change(i64 to, std::string digits = {});
+  void Type(std::string digits);
+
+  i32 minimum = 0, maximum = 100, value = 0, small_step = 1, large_step = 10;
+  std::string typed;  // may be outside the range on its way to a longer number
+};

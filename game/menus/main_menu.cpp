@@ -1,0 +1,147 @@
+// The first screen, and its short forms over a running game.
+#include "game/exports.h"
+#include "game/frame/settings/profiles.h"
+#include "game/menus/multiplayer/host_page.h"
+#include "game/menus/multiplayer/join_page.h"
+#include "game/menus/options/options_page.h"
+#include "game/menus/profiles_page.h"
+#include "game/menus/single/campaign_pages.h"
+#include "game/net/core/network_errors.h"
+
+namespace {
+
+class c_MainPage : public c_GMENU_Page {
+ public:
+  c_MainPage(c_GMENU_Screen& owner, u32 menu_kind)
+      : c_GMENU_Page(owner, "main", menu_kind == GMENU_MAIN_PAUSE ? TXT_PAUSE : TXT_GAME_TITLE), kind(menu_kind) {
+    if (kind != GMENU_MAIN_NETGAME) campaigns.Load();
+    if (kind == GMENU_MAIN_FRONT)
+      AddFrontEntries();
+    else
+      AddGameEntries();
+    AddEntry("quit", TXT_QUIT, TXT_QUIT_HINT, [this] { AskToQuit(); });
+    profile = AddLabel({316, 20, 300, 26}, {});
+    profile->SetAlign(GUI_RIGHT);
+    profile->SetTextColor(style.Colour(GUI_ST_NOTE));
+    OnUncovered();
+  }
+
+  // A lost server is a reason to look for another one.
+  void ShowMessage(const s_GMENU_MainStart& start) {
+    if (!start.text) return;
+    std::u16string message = start.text;
+    if (start.message == GNT_MENU_NO_USER_MAP) message += u"\n" + GMENU_Format(TXT_MISSING_USER_MAP, start.extra);
+    c_GUI_MessageBox* const box = GUI_MessageBoxW(this, start.title, message.c_str(), GUI_MB_OK, nullptr);
+    if (start.message != GNT_MENU_LOST) return;
+    box->On(GUI_APP_MSGBOX, [this, box] {
+      box->Release();
+      screen.Push<c_GUIM_JoinMain>();
+    });
+  }
+
+  void OnUncovered() override {
+    if (continue_button) continue_button->Enable(campaigns.FindLastPlayed() != nullptr);
+    if (single_button) single_button->Enable(!campaigns.all.empty());
+    if (new_button) new_button->Enable(!campaigns.all.empty());
+    if (load_button) load_button->Enable(!campaigns.all.empty());
+    const c_OPT_CurrentProfile* const current = GAM_PROFILES_CurrentProfile();
+    const bool named = current && !current->name.empty() && current->name != PROFILE_HIDDEN;
+    profile->SetText(named ? GUI_Format(u"%s: %s", WTXT_Get(TXT_PROFILE), current->name).c_str() : nullptr);
+  }
+
+ protected:
+  void OnBack() override {
+    if (kind == GMENU_MAIN_FRONT) return AskToQuit();
+    screen.Finish(kind == GMENU_MAIN_PAUSE ? GMENU_RESUME : GMENU_CLOSE);
+  }
+
+ private:
+  c_GUI_Button* AddEntry(const char* entry_name, u32 label, u32 help, std::function<void()> action) {
+    constexpr i32 WIDTH = 216, HEIGHT = 30, STEP = 35;
+    c_GUI_Button* const button =
+        AddButton(entry_name, {GMENU_CONTENT.x, next_y, WIDTH, HEIGHT}, label, help, std::move(action));
+    c_GUI_Style large = style;
+    large.ScaleFont(130);
+    button->SetStyle(&large);
+    button->SetAlign(GUI_LEFT);
+    next_y += STEP;
+    return button;
+  }
+
+  void EndGroup() { next_y += 12; }
+
+  void AddLoadEntry() {
+    load_button =
+        AddEntry("sp_load", TXT_LOAD_GAME, TXT_LOAD_GAME_HINT, [this] { screen.Push<c_LoadMenu>(campaigns); });
+  }
+
+  void AddOptionsEntry() {
+    AddEntry("options", TXT_OPTIONS, TXT_OPTIONS_HINT, [this] { screen.Push<c_OPT_Pages>(); });
+  }
+
+  void AddFrontEntries() {
+    continue_button = AddEntry("sp_continue", TXT_CONTINUE, TXT_CONTINUE_HINT, [this] {
+      screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{campaigns.FindLastPlayed()});
+    });
+    new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
+                          [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
+    single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT,
+                             [this] { screen.Push<c_SingleMenu>(campaigns); });
+    AddLoadEntry();
+    EndGroup();
+    AddEntry("mp_join", TXT_JOIN_GAME, TXT_JOIN_GAME_HINT, [this] { screen.Push<c_GUIM_JoinMain>(); });
+    AddEntry("mp_host", TXT_HOST_GAME, TXT_HOST_GAME_HINT, [this] { screen.Push<c_GUIM_HostMain>(GMENU_HOST); });
+    EndGroup();
+    AddOptionsEntry();
+    AddEntry("profiles", TXT_PROFILES, TXT_PROFILES_HINT, [this] {
+      OpenProfiles();
+    })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
+  }
+
+  void AddGameEntries() {
+    const bool alone = kind == GMENU_MAIN_PAUSE;
+    const u32 leave = alone ? TXT_LEAVE : TXT_DISCONNECT,
+              question = alone ? TXT_LEAVE_QUESTION : TXT_DISCONNECT_QUESTION;
+    AddEntry("resume", TXT_RESUME, TXT_RESUME_HINT, [this] { OnBack(); });
+    if (alone) AddLoadEntry();
+    AddOptionsEntry();
+    EndGroup();
+    AddEntry("leave", leave, TXT_LEAVE_HINT,
+             [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
+  }
+
+  // Also going back can have changed the profile: the current one may be deleted there.
+  void OpenProfiles() {
+    c_OPT_Profiles* const page = screen.Push<c_OPT_Profiles>();
+    for (const u32 msg : {GMENU_APP_DONE, GMENU_APP_BACK})
+      page->On(msg, [this] {
+        GAM_Manager_InitProfileFolder();
+        campaigns.Load();
+        screen.Pop();
+      });
+  }
+
+  void AskToQuit() {
+    Ask(TXT_QUIT, TXT_QUIT_QUESTION, [this] { screen.Finish(GMENU_QUIT); });
+  }
+
+  u32 kind;
+  s_GMENU_Campaigns campaigns;
+  i32 next_y = GMENU_CONTENT.y + 10;
+  c_GUI_Button *continue_button = nullptr, *new_button = nullptr, *single_button = nullptr, *load_button = nullptr;
+  c_GUI_StaticText* profile;
+};
+
+class c_GMENU_Main : public c_GMENU_Screen {
+ public:
+  explicit c_GMENU_Main(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
+  int Load(const s_GMENU_MainStart& start) {
+    if (start.kind > GMENU_MAIN_NETGAME) return 0;
+    Push<c_MainPage>(start.kind)->ShowMessage(start);
+    return 1;
+  }
+};
+
+}  // namespace
+
+c_GM_CommonMenu* GMENU_OpenMain(const s_GMENU_MainStart& start) { return GMENU_Start(&c_GMENU_Main::Load, start); }

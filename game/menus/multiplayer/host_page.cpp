@@ -1,0 +1,189 @@
+#include "game/menus/multiplayer/host_page.h"
+
+#include "engine/files/paths.h"
+#include "game/frame/manager.h"
+#include "game/menus/map_modes.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/rules.h"
+
+namespace {
+
+constexpr s_GUI_Rect PANEL{GMENU_CONTENT.x, 92, GMENU_CONTENT.w, GMENU_CONTENT.Bottom() - 92};
+constexpr i32 COLUMN = 240;
+constexpr int DEDICATED_START = 2, DEDICATED_CANCEL = 3;
+constexpr size_t MAPS_TAB = 1;
+
+// The file that defines the settings is only read.
+std::string SettingsPath() { return GM_manager.GetProfileFolder() + "cfg\\host.srv"; }
+
+class c_GMENU_DED_Host : public c_GMENU_Screen {
+ public:
+  explicit c_GMENU_DED_Host(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, DEDICATED_CANCEL) {}
+  int Open() { return Push<c_GUIM_HostMain>(DEDICATED_START) != nullptr; }
+};
+
+}  // namespace
+
+c_GM_CommonMenu* GMENU_OpenDedicatedHost() { return GMENU_Start(&c_GMENU_DED_Host::Open); }
+
+c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
+    : c_GMENU_Page(owner, "host_page", TXT_HOST_GAME), result_of_start(result) {
+  constexpr struct {
+    const char* name;
+    u32 label;
+  } TABS[] = {{"host_server", TXT_SERVER}, {"host_maps", TXT_MAPS}, {"host_mutators", TXT_MUTATORS}};
+  c_GUI_Button* buttons[std::size(TABS)];
+  c_GMENU_Panel* panels[std::size(TABS)];
+  for (i32 i = 0; i < std::ssize(TABS); i++)
+    buttons[i] = AddButton(TABS[i].name, {24 + 132 * i, 62, 128, 24}, TABS[i].label, {}, {});
+  for (i32 i = 0; i < std::ssize(TABS); i++)
+    tabs.Add(buttons[i], panels[i] = new c_GMENU_Panel(Place(nullptr, PANEL), window));
+
+  LoadSettings();
+  panels[0]->Add<c_GMENU_SettingsForm>(nullptr, {0, 0, PANEL.w, PANEL.h})->SetTable(&settings.settings);
+  BuildMapsTab(panels[MAPS_TAB]);
+  BuildMutatorsTab(panels[2]);
+  AddBack();
+  AddAction(0, "host_start", TXT_START, [this] { Start(); });
+}
+
+// Those of the last time, else the first map that there is.
+void c_GUIM_HostMain::LoadSettings() {
+  if (FS_FileExists(SettingsPath().c_str()) && settings.Load(SettingsPath().c_str())) return;
+  settings.LoadDefaults(nullptr);
+  if (!GMENU_map_modes.modes.empty()) AppendMap(GMENU_map_modes.modes[0].maps[0], GMENU_map_modes.modes[0].name);
+}
+
+c_GUIM_HostMain::s_Chooser c_GUIM_HostMain::AddChooser(c_GMENU_Panel* panel, const std::string& prefix, i32 top,
+                                                       u32 taken_label, std::function<void()> add,
+                                                       std::function<void()> remove) {
+  constexpr i32 LISTS_END = 184, BUTTON = 96, BUTTON_X = (PANEL.w - BUTTON) / 2;
+  s_Chooser chooser;
+  chooser.offered =
+      panel->Add<c_GUI_ListBox>((prefix + "_offered").c_str(), {0, top, COLUMN, LISTS_END - top}, TXT_AVAILABLE);
+  panel->AddButton((prefix + "_add").c_str(), {BUTTON_X, 66, BUTTON, 24}, TXT_ADD, {}, add);
+  panel->AddButton((prefix + "_remove").c_str(), {BUTTON_X, 96, BUTTON, 24}, TXT_REMOVE, {}, remove);
+  chooser.taken =
+      panel->Add<c_GUI_ListBox>((prefix + "_taken").c_str(), {PANEL.w - COLUMN, 0, COLUMN, LISTS_END}, taken_label);
+  chooser.form =
+      panel->Add<c_GMENU_SettingsForm>(nullptr, {0, LISTS_END + GMENU_GAP, PANEL.w, PANEL.h - LISTS_END - GMENU_GAP});
+  chooser.offered->On(GUI_APP_LISTPICK, add);
+  GUI_OnKey(chooser.taken, GUI_KEY_DELETE, remove);
+  return chooser;
+}
+
+// ---- maps ----
+
+void c_GUIM_HostMain::BuildMapsTab(c_GMENU_Panel* panel) {
+  modes = panel->AddChoice("host_mode", {0, 0, COLUMN, GMENU_ROW}, TXT_GAME_TYPE);
+  for (const s_GM_MapMode& mode : GMENU_map_modes.modes) modes->AddItemA(mode.name.c_str());
+  modes->Select(0);
+  modes->On(GUI_APP_COMBOSEL, [this] { ShowMapsOfMode(); });
+  maps = AddChooser(
+      panel, "host_map", GMENU_ROW + GMENU_GAP, TXT_ROTATION, [this] { AddMap(); }, [this] { RemoveMap(); });
+  maps.taken->On(GUI_APP_LISTSEL, [this] { ShowModeSettings(); });
+  ShowMapsOfMode();
+  ShowRotation(0);
+}
+
+void c_GUIM_HostMain::ShowMapsOfMode() {
+  maps.offered->Clear();
+  for (const s_GM_MapMode& mode : GMENU_map_modes.modes)
+    if (GUI_Wide(mode.name) == modes->GetText())
+      for (const std::string& map : mode.maps) maps.offered->AddItemA(map.c_str());
+  maps.offered->SetSelected(0, 1);
+}
+
+void c_GUIM_HostMain::ShowRotation(u32 selected) {
+  maps.taken->Clear();
+  for (s_GM_MP_RotationEntry& entry : settings.rotation) {
+    const u32 number = maps.taken->GetCount() + 1;
+    entry.group_name = FMT_Text("Map %d", number);
+    maps.taken->AddItemA(FMT_Text("%u. %s (%s)", number, entry.map_name, entry.mode_name).c_str());
+  }
+  maps.taken->SetSelected(std::min(selected, maps.taken->GetCount() - 1), 1);
+  ShowModeSettings();
+}
+
+void c_GUIM_HostMain::ShowModeSettings() {
+  const u32 row = maps.taken->GetSelectedRow();
+  maps.form->SetTable(row < settings.rotation.size() ? settings.GetRotationSettings(row) : nullptr);
+}
+
+bool c_GUIM_HostMain::AppendMap(const std::string& map_name, const std::string& mode) {
+  const s_GM_MP_Map* const map = GM_MP_maps.FindByName(map_name.c_str());
+  const std::string group = FMT_Text("Map %d", settings.rotation.size() + 1);
+  return map && settings.AddRotationEntry(group.c_str(), map->ini_name.c_str(), mode.c_str(), nullptr);
+}
+
+void c_GUIM_HostMain::AddMap() {
+  const u32 row = maps.offered->GetSelectedRow();
+  if (row == GUI_NO_ROW) return;
+  if (!AppendMap(GUI_Narrow(maps.offered->GetItemText(row)), GUI_Narrow(modes->GetText())))
+    return Tell(TXT_MAPS, TXT_BAD_MAP);
+  ShowRotation(maps.taken->GetCount());
+}
+
+void c_GUIM_HostMain::RemoveMap() {
+  const u32 row = maps.taken->GetSelectedRow();
+  if (row >= settings.rotation.size()) return;
+  settings.rotation.erase(settings.rotation.begin() + row);
+  ShowRotation(row);
+}
+
+// ---- mutators ----
+
+void c_GUIM_HostMain::BuildMutatorsTab(c_GMENU_Panel* panel) {
+  mutators = AddChooser(
+      panel, "host_mutator", 0, TXT_ACTIVE, [this] { AddMutator(); }, [this] { RemoveMutator(); });
+  mutators.taken->On(GUI_APP_LISTSEL, [this] { ShowMutatorSettings(); });
+  for (u32 i = 0; i < GM_MP_main.mutators.GetCount(); i++)
+    mutators.offered->AddItemW(WTXT_Get(GM_MP_main.mutators.Get(i)->menu_name));
+  mutators.offered->SetSelected(0, 1);
+  ShowMutators(0);
+}
+
+void c_GUIM_HostMain::ShowMutators(u32 selected) {
+  mutators.taken->Clear();
+  for (const s_GM_MP_Mutator& mutator : settings.mutators)
+    mutators.taken->AddItemW(WTXT_Get(mutator.definition->menu_name));
+  mutators.taken->SetSelected(std::min(selected, mutators.taken->GetCount() - 1), 1);
+  for (u32 i = 0; i < mutators.offered->GetCount(); i++) mutators.offered->DimItem(i, !CanAddMutator(i));
+  ShowMutatorSettings();
+}
+
+void c_GUIM_HostMain::ShowMutatorSettings() {
+  const u32 row = mutators.taken->GetSelectedRow();
+  mutators.form->SetTable(row < settings.mutators.size() ? &settings.mutators[row].settings : nullptr);
+}
+
+bool c_GUIM_HostMain::CanAddMutator(u32 index) {
+  const s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Get(index);
+  return definition && (definition->multiple || !settings.FindMutator(definition->name.c_str()));
+}
+
+void c_GUIM_HostMain::AddMutator() {
+  const u32 row = mutators.offered->GetSelectedRow();
+  if (!CanAddMutator(row)) return;
+  settings.AddMutator(GM_MP_main.mutators.Get(row), nullptr);
+  ShowMutators(mutators.taken->GetCount());
+}
+
+void c_GUIM_HostMain::RemoveMutator() {
+  const u32 row = mutators.taken->GetSelectedRow();
+  if (row >= settings.mutators.size()) return;
+  settings.mutators.erase(settings.mutators.begin() + row);
+  ShowMutators(row);
+}
+
+// The server also starts when its settings cannot be kept for the next time.
+void c_GUIM_HostMain::Start() {
+  if (settings.rotation.empty()) {
+    tabs.Select(MAPS_TAB);
+    return Tell(TXT_HOST_GAME, TXT_NO_ROTATION);
+  }
+  const auto start = [this] { screen.Finish(result_of_start, s_GMENU_ResHost{&settings}); };
+  if (settings.Save(SettingsPath().c_str())) return start();
+  const std::u16string message = GMENU_Format(TXT_CANNOT_WRITE, SettingsPath());
+  GUI_MessageBoxW(this, WTXT_Get(TXT_HOST_GAME), message.c_str(), GUI_MB_OK, nullptr)->On(GUI_APP_MSGBOX, start);
+}

@@ -1,0 +1,163 @@
+#include "game/menus/multiplayer/join_page.h"
+
+#include "engine/files/paths.h"
+#include "engine/net/winsock.h"
+#include "game/discovery/filters.h"
+#include "game/discovery/online/password_confirmation.h"
+#include "game/frame/manager.h"
+#include "game/net/core/network_game.h"
+
+// It may outlive the page.
+class c_GUIM_JoinMain::c_Progress final : public c_GM_JoinProgress {
+ public:
+  explicit c_Progress(c_GUIM_JoinMain* owner) : page(owner) {}
+  void SetText(const char16_t* refusal) override {
+    if (page) page->OnJoinEnded(refusal);
+  }
+  void Release() override {
+    if (page) page->progress = nullptr, page->UpdateButtons();
+    delete this;
+  }
+
+  c_GUIM_JoinMain* page;
+};
+
+namespace {
+
+// What a server says of itself must not reach into other columns.
+std::u16string Cell(const c_GMENU_Host& host, const char* key) {
+  constexpr size_t LONGEST = 128;
+  std::u16string cell = GUI_Wide(host.GetText(key).substr(0, LONGEST));
+  std::replace_if(
+      cell.begin(), cell.end(), [](char16_t c) { return c < u' '; }, u' ');
+  return cell;
+}
+
+class c_GMENU_Join : public c_GMENU_Screen {
+ public:
+  explicit c_GMENU_Join(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
+  int Open(u32 first_list) { return Push<c_GUIM_JoinMain>(first_list) != nullptr; }
+};
+
+}  // namespace
+
+c_GM_CommonMenu* GMENU_OpenJoin(u32 argument) { return GMENU_Start(&c_GMENU_Join::Open, argument); }
+
+c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
+    : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
+  constexpr u16 COLUMNS[] = {36, 19, 14, 18, 13};
+  tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
+  tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
+  list = Add<c_GUI_ListBox>("join_list", {24, 92, 374, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
+  list->SetColumns(COLUMNS, std::size(COLUMNS));
+  list->On(GUI_APP_LISTSEL, [this] { UpdateButtons(); });
+  list->On(GUI_APP_LISTPICK, [this] { AskToJoin(); });
+  status = Add<c_GUI_StaticText>("join_status", {24, 378, 374, GMENU_ROW});
+  filter_place = Add<c_GUI_BasicObject>(nullptr, {406, 92, 210, 284});
+  AddBack();
+  AddAction(1, "join_refresh", TXT_REFRESH, [this] { hosts->EnumStart(); });
+  join_button = AddAction(0, "join_start", TXT_JOIN, [this] { AskToJoin(); });
+  OpenList(first_list == INTERNET ? INTERNET : LAN);
+  list->SetFocus();
+}
+
+c_GUIM_JoinMain::~c_GUIM_JoinMain() {
+  if (progress) progress->page = nullptr;
+}
+
+// ---- the list ----
+
+void c_GUIM_JoinMain::OpenList(u32 which) {
+  const char* const list_name = which == LAN ? "lan" : "internet";
+  std::vector<u8> bytes;
+  FS_ReadAll(FMT_Text("menu\\ini\\join\\%s.def", list_name).c_str(), &bytes);
+  delete filter;  // at once: the next one may read what it stores
+  filter = new c_GUIM_EnumFilter({.parent = filter_place, .rect = filter_place->GetArea(), .name = "join_filter"},
+                                 window, list_name, std::string(bytes.begin(), bytes.end()).c_str());
+  filter->On(GMENU_APP_FILTER, [this] { FillList(); });
+  for (const u32 tab : {LAN, INTERNET}) tabs[tab]->SetMarked(tab == which);
+  hosts.reset();
+  if (which == LAN) return StartSearch(std::make_unique<c_GMENU_HostListEnumeratorLAN>());
+  StartSearch(std::make_unique<c_GMENU_HostListEnumeratorGridSeek>());
+}
+
+void c_GUIM_JoinMain::StartSearch(std::unique_ptr<c_GMENU_HostListEnumerator> search) {
+  hosts = std::move(search);
+  hosts->EnumStart();
+  FillList();
+}
+
+void c_GUIM_JoinMain::OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) {
+  if (msg != GUI_MSG_TIMER) return;
+  hosts->HeartBeat();
+  if (hosts->TakeChanges()) FillList();
+}
+
+// Rows are written over, so that the list stays where the player has scrolled it; the chosen server stays chosen.
+void c_GUIM_JoinMain::FillList() {
+  const u32 old_row = list->GetSelectedRow();
+  const s_Server chosen = old_row < listed.size() ? listed[old_row] : s_Server{};
+  u32 chosen_row = 0;
+  listed.clear();
+  for (const c_GMENU_Host& host : hosts->GetHosts()) {
+    if (!filter->TestAll(&host)) continue;
+    const u32 row = static_cast<u32>(listed.size());
+    const s_Server server{host.address, host.port, host.GetValue("password", 0) == 1, Cell(host, "hostname")};
+    if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
+    if (row == list->GetCount()) list->AddItemW(u"");
+    list->SetItemText(
+        row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name, Cell(host, "mapname"),
+                        Cell(host, "gametype"), Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
+                 .c_str());
+    listed.push_back(server);
+  }
+  while (list->GetCount() > listed.size()) list->DeleteItem(list->GetCount() - 1);
+  list->SetSelected(chosen_row, 1);
+  UpdateButtons();
+}
+
+void c_GUIM_JoinMain::UpdateButtons() {
+  join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
+  if (progress) return;
+  const size_t found = hosts->GetHosts().size();
+  status->SetText((hosts->IsSearching() ? GMENU_Format(TXT_SEARCHING, found)
+                                        : GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found))
+                      .c_str());
+}
+
+// ---- joining ----
+
+void c_GUIM_JoinMain::AskToJoin() {
+  if (progress || list->GetSelectedRow() >= listed.size()) return;
+  const s_Server server = listed[list->GetSelectedRow()];
+  if (!server.locked) return Join(server, "");
+  c_GUIM_PasswordConfirmation* const box = c_GUIM_PasswordConfirmation::OpenOver(this, window);
+  box->SetCaption(WTXT_Get(TXT_PASSWORD));
+  box->SetMessage(GMENU_Format(TXT_ASK_PASSWORD, server.name).c_str());
+  box->On(GMENU_APP_PWDOK, [this, box, server] {
+    char password[GNT_PASSWORD_SIZE];
+    box->GetPassword(password, sizeof password);
+    Join(server, password);
+  });
+}
+
+void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
+  s_GNT_JoinRecord record;
+  record.address = {NET_ADR_IPV4, ws::ntohl(server.address), server.port};
+  FMT_8(record.password, sizeof record.password, "%s", password);
+  progress = new c_Progress(this);
+  status->SetText(GMENU_Format(TXT_JOINING, server.name).c_str());
+  UpdateButtons();
+  GM_manager.StartJoin(&record, progress);
+}
+
+void c_GUIM_JoinMain::OnJoinEnded(const char16_t* refusal) {
+  if (refusal) return Tell(TXT_JOIN_GAME, refusal);
+  screen.Finish(GMENU_CLOSE);
+}
+
+// Going back gives up a join that is under way.
+void c_GUIM_JoinMain::OnBack() {
+  if (progress) return screen.Finish(GMENU_DISCONNECT);
+  screen.Pop();
+}

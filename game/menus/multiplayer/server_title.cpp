@@ -1,0 +1,27 @@
+#include "game/menus/multiplayer/server_title.h"
+
+#include "engine/core/texts.h"
+#include "game/discovery/online/statistics.h"
+#include "game/gui/text.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/rules.h"
+
+void GMENU_GetServerTitle(std::u16string* title, std::u16string* status) {
+  constexpr u32 TEXT_ONLINE = 2901, TEXT_SIGNED_IN = 2903, TEXT_NO_STATISTICS = 2904, TEXT_NOT_SIGNED_IN = 2905;
+  const char* const name = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", "Juntrava2 srv");
+  const e_GNT_GsLoginState state = GNT_main.stats->login_state;
+  if (state == GS_LOGIN_NONE) {
+    *title = GUI_Format(u"%S", name);
+    return status->clear();
+  }
+  *title = GUI_Format(u"%S (%s)", name, WTXT_Get(TEXT_ONLINE));
+  *status = WTXT_Get(state == GS_LOGIN_SENT     ? TEXT_SIGNED_IN
+                     : state == GS_LOGIN_FAILED ? TEXT_NOT_SIGNED_IN
+                                                : TEXT_NO_STATISTICS);
+}
+
+std::u16string GMENU_GetSideStats(unsigned side) {
+  char16_t text[MP_TEXT_LENGTH] = {};
+  GM_MP_main.mode_script._Call_GetSide_Stats(side, text);
+  return text;
+}

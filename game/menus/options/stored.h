@@ -1,0 +1,42 @@
+// What the options pages keep of the player's choices, besides the settings.
+#pragma once
+#include <array>
+#include <span>
+#include <vector>
+
+#include "game/frame/settings/options.h"
+
+// Key bindings and mouse of the last or the default preset. count: room in, number out; 0 = there was no room.
+int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count);
+
+// Order of the weapon categories in the player's list. count: room in, number out; 0 = never stored.
+int GAM_OPT_GetInventorySettings(u32* categories, u32* count);
+void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
+
+enum e_OPT_Scheme : u32 {
+  OPT_SCHEME_DEFAULT,
+  OPT_SCHEME_ARROWS,
+  OPT_SCHEME_LEFT_HANDED,
+  OPT_SCHEME_CLASSIC,
+  OPT_SCHEME_CUSTOM
+};
+enum e_OPT_MouseItem : u32 { OPT_ITEM_INVERT = 33, OPT_ITEM_MOUSE_LOOK, OPT_ITEM_SENSITIVITY, OPT_ITEM_LOOK_FACTOR };
+
+struct s_OPT_Action {  // something that a key can be bound to
+  u32 item;
+  u32 text, text_argument;
+  const char* keys[OPT_SCHEME_CUSTOM];  // of each ready-made scheme; null: as in the first
+};
+std::span<const s_OPT_Action> GAM_OPT_GetActions();
+
+struct s_OPT_Controls {
+  u32 scheme = OPT_SCHEME_DEFAULT;
+  std::array<s_OPT_Item, OPT_CONTROLS_ITEMS> items;
+
+  s_OPT_Controls();
+  s_OPT_Item& operator[](u32 id) { return items[id - 1]; }
+  void SetScheme(u32 wanted);                   // the mouse's values stay
+  void Bind(u32 id, s_INP_UniControl control);  // takes it from whatever had it
+  void Load();
+  void Store() const;
+};

@@ -1,0 +1,65 @@
+#include "game/menus/single/campaigns.h"
+
+#include "engine/core/texts.h"
+#include "game/frame/manager.h"
+#include "game/scene/level/save_game.h"
+
+namespace {
+
+constexpr const char* FILES[GMENU_CAMPAIGNS] = {"ini\\sp\\campaign1.txt", "ini\\sp\\campaign2.txt"};
+
+bool HasNewerSave(const c_GM_Campaign& a, const c_GM_Campaign& b) {
+  return !a.saves.empty() && (b.saves.empty() || W_TIME_Compare(a.saves[0].time, b.saves[0].time) > 0);
+}
+
+const char16_t* ProgressText(const c_GM_Campaign& campaign) {
+  constexpr u32 TEXT_NOT_STARTED = 3447, TEXT_FINISHED = 3448;
+  if (!campaign.HasProgress()) return WTXT_Get(TEXT_NOT_STARTED);
+  const u32 reached = campaign.ReadProgress(0);
+  if (reached > campaign.levels.back().number) return WTXT_Get(TEXT_FINISHED);
+  const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, nullptr);
+  return WTXT_Get((level ? *level : campaign.levels.front()).name_text);
+}
+
+}  // namespace
+
+void s_GMENU_Campaigns::Load() {
+  all.clear();
+  for (const char* const file : FILES)
+    if (!all.emplace_back().Init(file)) all.pop_back();
+}
+
+c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
+  c_GM_Campaign* last = nullptr;
+  for (c_GM_Campaign& campaign : all)
+    if (campaign.HasProgress() && (!last || HasNewerSave(campaign, *last))) last = &campaign;
+  return last;
+}
+
+// A campaign's own name is that of a folder; players know it by its first mission.
+const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign) {
+  return WTXT_Get(campaign.levels.front().name_text);
+}
+
+t_GUIB_BitmapRef GMENU_ReadThumbnail(const c_GM_Campaign& campaign, u32 save) {
+  t_GUIB_BitmapRef picture(new c_GUIB_Bitmap(SAV_PICTURE_W, SAV_PICTURE_H));
+  if (!campaign.ReadSaveThumbnail(save, picture.get())) picture.reset();
+  return picture;
+}
+
+// Campaigns look for their saved games in the manager's profile, which is pointed elsewhere only meanwhile.
+int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out) {
+  const std::string own_folder = GM_manager.GetProfileFolder();
+  GM_manager.SetProfileFolder(profile_folder);
+  *out = {};
+  c_GM_Campaign newest;
+  for (u32 i = 0; i < GMENU_CAMPAIGNS; i++) {
+    c_GM_Campaign campaign;
+    if (!campaign.Init(FILES[i])) continue;
+    out->progress[i] = ProgressText(campaign);
+    if (HasNewerSave(campaign, newest)) newest = campaign;
+  }
+  out->thumbnail = GMENU_ReadThumbnail(newest, 0);
+  GM_manager.SetProfileFolder(own_folder.substr(0, own_folder.rfind('\\')).c_str());
+  return 1;
+}

@@ -1,0 +1,70 @@
+// A dedicated server on the sample map, and what a player does to get into its game.
+#pragma once
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "engine/net/winsock.h"
+#include "game/exports.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
+#include "game/net/rules/respawn_groups.h"
+#include "host/session.h"
+
+constexpr u32 TST_GAME_PORT = 19900, TST_CONSOLE_PORT = 19901;
+
+// On the loopback, and no other running program's. Host order.
+inline u32 TST_OwnAddress() { return 0x7F400000 | (static_cast<u32>(getpid()) & 0x3FFFFF); }
+
+// The program on one of several machines: a write folder of its own, exact frames, no pixels.
+class c_TST_Program {
+ public:
+  // `settings`: further lines of the server's file. The rotation begins with `mode` and goes on with the other one.
+  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate) {
+    const std::string ip = ws::inet_ntoa(ws::htonl(address));
+    std::ofstream(MakeFolder() + "/test.srv")
+        << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip << "\n"
+        << settings << "\n[Map 1]\nmap = ford.ini, " << mode << "\n[Map 2]\nmap = ford.ini, "
+        << (mode == "dm" ? "flag" : "dm") << "\n";
+    return Start({"--server", "test.srv"}, rate);
+  }
+
+  bool Start(std::vector<std::string> args, u32 rate) {
+    args.insert(args.end(), {"--write", MakeFolder(), "--rate", std::to_string(rate), "--frames", "100000000"});
+    s_OPTIONS options;
+    std::string error;
+    if (!ReadOptions(args, &options, &error)) return false;
+    session = std::make_unique<c_Session>(options);
+    if (!session->Start()) return false;
+    session->Driver()->SetRaster(0);
+    return true;
+  }
+
+  bool Stop() {
+    const int code = session->Stop();
+    session.reset();
+    std::filesystem::remove_all(written);
+    return code == EXIT_GOOD;
+  }
+
+  std::unique_ptr<c_Session> session;
+
+ private:
+  const std::string& MakeFolder() {
+    char folder[] = "/tmp/game_test_XXXXXX";
+    return written.empty() ? written = mkdtemp(folder) : written;
+  }
+
+  std::string written;
+};
+
+// What the menu asks for: the side's first class with its usual weapons.
+inline s_MSG_SideClassRequest TST_SideRequest(u32 player, u32 side) {
+  u32 index = 0;
+  while (GM_MP_classes.classes[index].side != side) index++;
+  return {static_cast<u8>(side), static_cast<u8>(index), static_cast<u8>(GM_MP_resp_groups.GetDefaultForSide(side)),
+          static_cast<u16>(player), GM_MP_classes.classes[index].GetSlotWeapons()};
+}

@@ -1,0 +1,220 @@
+// The toolkit without a game: a tree on a small canvas, worked with keys and mouse.
+#include <gtest/gtest.h>
+
+#include "game/gui/array.h"
+#include "game/gui/dialog.h"
+#include "game/gui/edit.h"
+#include "game/gui/lists.h"
+#include "game/gui/root.h"
+#include "game/gui/text.h"
+
+namespace {
+
+using t_Heard = std::vector<std::pair<u32, GUI_PARAM>>;
+
+struct c_Listener : c_GUI_AppObject {
+  using c_GUI_AppObject::c_GUI_AppObject;
+  int OnChildMessage(c_GUI_BasicObject*, u32 msg, GUI_PARAM p1, GUI_PARAM) override {
+    heard.push_back({msg, p1});
+    return takes;
+  }
+  t_Heard heard;
+  int takes = 1;
+};
+
+class Toolkit : public testing::Test {
+ protected:
+  template <class T>
+  T* Add(i32 height = 20, c_GUI_BasicObject* parent = nullptr) {
+    const s_GUI_Rect place{10, next_y, 200, height};
+    next_y += height + 4;
+    return new T({.parent = parent ? parent : panel, .rect = place});
+  }
+  void Press(std::initializer_list<u32> keys, u32 mods = 0) {
+    for (const u32 key : keys) root.PressKey({key, mods}), root.Settle();
+  }
+  void Type(std::u16string_view text) {
+    root.Settle();
+    for (const char16_t c : text) root.TypeChar(c);
+  }
+  void Click(const c_GUI_BasicObject* object, i32 x = 5, i32 y = 5) {
+    const s_GUI_Rect place = object->GetCanvasRect();
+    root.PressMouse(place.x + x, place.y + y, 0);
+    root.ReleaseMouse(place.x + x, place.y + y);
+    root.Settle();
+    root.Tick(1000);
+  }
+
+  c_GUI_Root root{400, 300, c_GUI_Style()};
+  c_Listener* panel = new c_Listener({.parent = &root, .rect = root.GetArea()});
+  i32 next_y = 4;
+};
+
+TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) {
+  auto* const inner = new c_Listener({.parent = panel, .rect = root.GetArea()});
+  inner->takes = 0;
+  auto* const box = Add<c_GUI_CheckBox>(20, inner);
+  auto* const button = Add<c_GUI_Button>(20, inner);
+  int presses = 0;
+  button->On(GUI_APP_BUTTON, [&] { presses++; });
+
+  box->SetState(c_GUI_CheckBox::UNDECIDED);
+  Click(box), Click(box), Click(button);
+  button->Enable(0);
+  Click(button);
+  EXPECT_EQ(presses, 1);
+  EXPECT_EQ(inner->heard, (t_Heard{{GUI_APP_CHECKBOX, 1}, {GUI_APP_CHECKBOX, 0}}));
+  EXPECT_EQ(panel->heard, inner->heard);
+  EXPECT_EQ(box->NotifyApp(GUI_APP_BUTTON, 0, 0), 0);
+  EXPECT_EQ(panel->heard.size(), 2u);
+}
+
+TEST_F(Toolkit, TheFocusGoesRoundWhatIsUsableAndIsNeverLost) {
+  c_GUI_Button* b[5];
+  for (auto& button : b) button = Add<c_GUI_Button>();
+  b[1]->Enable(0), b[3]->Show(0);
+  root.Settle();
+  for (const int expected : {2, 4, 0}) {
+    Press({GUI_KEY_TAB});
+    EXPECT_EQ(root.GetFocus(), b[expected]);
+  }
+  Press({GUI_KEY_TAB}, GUI_MOD_SHIFT);
+  EXPECT_EQ(root.GetFocus(), b[4]);
+  b[4]->On(GUI_APP_BUTTON, [&] { b[4]->Release(); });  // in its own handler
+  Press({GUI_KEY_ENTER});
+  EXPECT_EQ(root.GetFocus(), b[0]);
+  b[0]->Enable(0);
+  root.Settle();
+  EXPECT_EQ(root.GetFocus(), b[2]);
+}
+
+TEST_F(Toolkit, AMessageBoxAloneGetsInputAndGivesTheFocusBack) {
+  Add<c_GUI_Button>();
+  auto* const behind = Add<c_GUI_Button>();
+  behind->SetFocus();
+  std::vector<u32> answers;
+  c_GUI_MessageBox* const box = GUI_MessageBoxW(panel, u"title", u"text", GUI_MB_YES | GUI_MB_NO, nullptr);
+  box->On(GUI_APP_MSGBOX, [&] {
+    answers.push_back(box->GetAnswer());
+    GUI_MessageBoxW(panel, u"second", u"", GUI_MB_OK, nullptr)->On(GUI_APP_MSGBOX, [&] { answers.push_back(0); });
+  });
+  Click(behind);
+  Press({GUI_KEY_TAB, GUI_KEY_TAB, GUI_KEY_TAB, GUI_KEY_ENTER, GUI_KEY_ESCAPE});
+  EXPECT_EQ(answers, (std::vector<u32>{GUI_MB_YES, 0}));
+  EXPECT_TRUE(panel->heard.empty());
+  EXPECT_FALSE(root.HasModal());
+  EXPECT_EQ(root.GetFocus(), behind);
+}
+
+TEST_F(Toolkit, AnEditBoxKeepsItsLengthAndCutsWhatItHandsOut) {
+  auto* const edit = Add<c_GUI_EditBox>();
+  edit->SetMaxLength(5);
+  Type(u"ab\u0416defg");
+  Press({GUI_KEY_HOME, GUI_KEY_BACKSPACE, GUI_KEY_DELETE, GUI_KEY_RIGHT});
+  Type(u"x");
+  EXPECT_EQ(edit->GetTextA(), "bx?de");
+  EXPECT_EQ(panel->heard.size(), 7u);
+  char small[3];
+  EXPECT_EQ(edit->GetTextA(small, sizeof small), 2u);
+  EXPECT_STREQ(small, "bx");
+}
+
+TEST_F(Toolkit, ANumberStaysInsideItsRangeAndCanBeTypedThroughSmallerOnes) {
+  auto* const number = Add<c_GUI_NumberEdit>();
+  const i32 good[] = {1, 2, 50, 2000, 9999, 10, 100}, bad[] = {1, 2, 5, 4, 4, 1, 1};
+  EXPECT_EQ(number->SetParams(good), 0);
+  EXPECT_EQ(number->SetParams(bad), c_GUI_NumberEdit::BAD_RANGE);
+  EXPECT_EQ(number->GetValue(), 2000);
+  Type(u"1x20");
+  EXPECT_EQ(number->GetValue(), 120);
+  Press({GUI_KEY_LEFT, GUI_KEY_PAGE_DOWN});
+  Type(u"99999999999999");
+  EXPECT_EQ(panel->heard[2].second, 110);
+  EXPECT_EQ(panel->heard[3].second, 50);
+  EXPECT_LE(number->GetValue(), 2000);
+}
+
+TEST_F(Toolkit, AListScrollsToItsSelectionAndReportsItemData) {
+  auto* const list = Add<c_GUI_ListBox>(62);  // three rows
+  for (u32 i = 0; i < 10; i++) list->SetItemData(static_cast<u32>(list->AddItemA("row")), 100 + i);
+  EXPECT_EQ(list->GetSelectedRow(), GUI_NO_ROW);
+  Press({GUI_KEY_END, GUI_KEY_DOWN});
+  Click(list);  // the top row of those shown
+  Press({GUI_KEY_ENTER});
+  EXPECT_EQ(panel->heard, (t_Heard{{GUI_APP_LISTSEL, 109}, {GUI_APP_LISTSEL, 107}, {GUI_APP_LISTPICK, 107}}));
+  list->DeleteItem(0);
+  EXPECT_EQ(list->GetItemData(list->GetSelectedRow()), 107u);
+
+  list->SetListFlags(GUI_LIST_MULTIPLE);
+  Press({GUI_KEY_UP}, GUI_MOD_SHIFT);
+  EXPECT_TRUE(list->IsSelected(5) && list->IsSelected(6));
+  Press({GUI_KEY_UP});
+  EXPECT_FALSE(list->IsSelected(5) || list->IsSelected(6));
+}
+
+TEST_F(Toolkit, AComboBoxReportsOnlyWhatWasChosen) {
+  auto* const combo = Add<c_GUI_ComboBox>();
+  auto* const covered = Add<c_GUI_Button>();
+  for (const char* const item : {"a", "b", "c"}) combo->AddItemA(item);
+  combo->Select(3);
+  EXPECT_EQ(combo->GetSelected(), GUI_NO_ROW);
+  combo->Select(0);
+  Press({GUI_KEY_LEFT, GUI_KEY_ENTER, GUI_KEY_DOWN, GUI_KEY_ESCAPE});
+  EXPECT_TRUE(panel->heard.empty());
+  Click(combo);
+  Click(covered, 5, 19);  // the dropped list lies over it
+  Press({GUI_KEY_RIGHT, GUI_KEY_RIGHT});
+  EXPECT_EQ(panel->heard, (t_Heard{{GUI_APP_COMBOSEL, 1}, {GUI_APP_COMBOSEL, 2}}));
+}
+
+TEST_F(Toolkit, AScrollPanelKeepsTheFocusInSight) {
+  auto* const scroll = new c_GUI_ScrollPanel({.parent = panel, .rect = {0, 30, 300, 70}});
+  for (int i = 0; i < 8; i++) Add<c_GUI_Button>(20, scroll);
+  scroll->SetContentHeight(next_y);
+  for (int i = 0; i < 10; i++) {
+    Press({GUI_KEY_DOWN});
+    EXPECT_EQ(root.GetFocus()->GetCanvasRect().Common(scroll->GetCanvasRect()).h, 20) << i;
+  }
+}
+
+TEST_F(Toolkit, DrawingOnlyWhatChangedGivesTheSamePictureAsDrawingAll) {
+  auto* const combo = Add<c_GUI_ComboBox>();
+  combo->AddItemA("one"), combo->AddItemA("two");
+  Add<c_GUI_EditBox>(), Add<c_GUI_Slider>(), Add<c_GUI_NumberEdit>(), Add<c_GUI_CheckBox>();
+  Add<c_GUI_Button>()->On(GUI_APP_BUTTON, [&] { GUI_MessageBoxW(panel, u"title", u"text", GUI_MB_OK, nullptr); });
+  const t_GUIB_BitmapRef kept(new c_GUIB_Bitmap(400, 300)), fresh(new c_GUIB_Bitmap(400, 300));
+  for (const u32 key : {GUI_KEY_ENTER, GUI_KEY_END, GUI_KEY_ENTER, GUI_KEY_TAB, GUI_KEY_TAB, GUI_KEY_RIGHT, GUI_KEY_TAB,
+                        GUI_KEY_RIGHT, GUI_KEY_TAB, GUI_KEY_SPACE, GUI_KEY_TAB, GUI_KEY_ENTER, GUI_KEY_ESCAPE}) {
+    Press({key});
+    Type(u"7");
+    root.Tick(600);
+    root.Draw(kept.get());
+    root.Invalidate(root.GetArea());
+    root.Draw(fresh.get());
+    ASSERT_TRUE(std::equal(kept->GetPixels(), kept->GetPixels() + 400 * 300, fresh->GetPixels())) << key;
+  }
+  EXPECT_TRUE(root.Draw(kept.get()).IsEmpty());
+}
+
+TEST(ToolkitTexts, AreCutAndWrappedToTheirCells) {
+  EXPECT_EQ(GUI_Cut(u"12345678", 8), u"12345678");
+  EXPECT_EQ(GUI_Cut(u"123456789", 8), u"12345...");
+  EXPECT_EQ(GUI_Cut(u"123", 2), u"..");
+  EXPECT_EQ(GUI_Cut(u"123", -4), u"");
+  EXPECT_EQ(GUI_Wrap(u"one two three\n\nunbreakable", 7),
+            (std::vector<std::u16string>{u"one two", u"three", u"", u"unbreak", u"able"}));
+}
+
+TEST(ToolkitArray, RefusesPlacesThatAreNotThereAndKeepsWholePointers) {
+  c_DwordArray array;
+  int here = 0;
+  EXPECT_EQ(array.InsertAt(&here, 1), 0u);
+  for (u32 i = 0; i < 65; i++) EXPECT_EQ(array.InsertAt(i ? nullptr : &here, 0), i + 1);
+  EXPECT_EQ(array.buffer[64], &here);
+  EXPECT_EQ(array.RemoveAt(65), 0u);
+  EXPECT_EQ(array.RemoveAt(0), 64u);
+  EXPECT_EQ(array.SetCapacity(3, 1), 1);
+  EXPECT_EQ(array.count, 3u);
+}
+
+}  // namespace

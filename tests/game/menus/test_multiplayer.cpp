@@ -1,0 +1,248 @@
+#include "engine/net/winsock.h"
+#include "game/discovery/filters.h"
+#include "game/discovery/online/account_page.h"
+#include "game/discovery/online/profile.h"
+#include "game/frame/manager.h"
+#include "game/menus/multiplayer/join_page.h"
+#include "game/menus/score_window.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
+#include "tests/game/menus/menus.h"
+
+namespace {
+
+using namespace ServerEnumeration;
+using t_Keys = std::map<std::string, std::string>;
+
+ServerEntry* AddServer(ServerList* list, u16 port, const t_Keys& keys) {
+  ServerEntry* const entry = list->Add(std::make_unique<ServerEntry>(ws::htonl(0x7F000001), port));
+  for (const auto& [key, value] : keys) entry->keys.SetString(key, value);
+  return entry;
+}
+
+// Never ends; the test says what it finds.
+struct c_Search : Enumerator {
+  void Enumerate(const char*) override {}
+  void Stop() override {}
+  bool IsDone() const override { return false; }
+  void HeartBeat() override {}
+  void Announce(ServerEntry* entry) { added->Execute(entry); }
+};
+
+c_GUIM_EnumFilter* MakeFilter(c_GMENU_Screen& screen, const char* list, const char* definition) {
+  return new c_GUIM_EnumFilter({.parent = screen.GetRoot(), .rect = {0, 0, 200, 300}}, screen.GetWindow(), list,
+                               definition);
+}
+
+TEST_F(Menus, FiltersTestTheKeysOfServers) {
+  const struct {
+    const char* definition;
+    t_Keys keys;
+    int passes;
+  } cases[] = {
+      {"", {}, 1},
+      {"unknown 1\r\n \r\n", {}, 1},
+      {"ping 0 900", {}, 1},
+      {"ping x 900", {{"ping", "500"}}, 1},
+      {"ping 0 900", {{"ping", "501"}}, 0},
+      {"ping\t0 900 0x10", {{"ping", "17"}}, 0},
+      {"ping 0 900 10", {{"ping", "slow"}}, 1},
+      {"number_of_players 0 64 0", {}, 0},
+      {"number_of_players 0 64 2", {{"numplayers", "2"}}, 1},
+      {"number_of_players 0 64 3", {{"numplayers", "2"}}, 0},
+      {"game_type", {}, 1},
+      {"server_not_full 1", {}, 0},
+      {"server_not_full 1", {{"numplayers", "3"}, {"maxplayers", "4"}}, 1},
+      {"server_not_full", {}, 1},
+      {"compatible_server 1", {{"uver", "101"}}, 0},
+      {"compatible_server 1\nvietnam_mode 1", {{"uver", "100"}}, 0},
+      {"dedicated_server 1\nvietnam_mode 1", {{"dedic", "2"}, {"vietnam", "1"}}, 1},
+      {"opened_server 1", {}, 1},
+      {"opened_server 1", {{"password", "1"}}, 0},
+  };
+  int number = 0;
+  for (const auto& c : cases) {
+    ServerList list;
+    const c_GMENU_Host host(&list, AddServer(&list, 1, c.keys)->address, 1);
+    const std::unique_ptr<c_GUIM_EnumFilter> filter(
+        MakeFilter(MainScreen(), std::to_string(number++).c_str(), c.definition));
+    EXPECT_EQ(filter->TestAll(&host), c.passes) << c.definition;
+  }
+}
+
+TEST_F(Menus, FiltersAreKeptForEachListAndReset) {
+  GMENU_SaveDir_WriteText("join\\lan\\filters", "game-type", "gone");
+  GMENU_SaveDir_WriteText("join\\lan\\filters", "ping", "123");  // not four bytes
+  Use({"mp_join"});
+  EXPECT_EQ(Find<c_GUI_ComboBox>("game_type")->GetSelected(), 0u);
+  GoTo("ping"), Press(GUI_KEY_LEFT);
+  Use({"join_internet"});
+  EXPECT_EQ(Find<c_GUI_NumberEdit>("ping")->GetValue(), 1000);
+  Press(GUI_KEY_ESCAPE);
+  Use({"mp_join"});
+  EXPECT_EQ(Find<c_GUI_NumberEdit>("ping")->GetValue(), 990);
+  Use({"filter_reset"});
+  Press(GUI_KEY_ESCAPE);
+  EXPECT_EQ(GMENU_SaveDir_ReadInt("join\\lan\\filters", "ping"), 1000);
+}
+
+TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
+  Use({"mp_join"});
+  auto* const list = new ServerList;
+  auto* const search = new c_Search;
+  Find<c_GUIM_JoinMain>("join_page")->StartSearch(std::make_unique<c_GMENU_HostListEnumerator>(list, search));
+  desk::TakeLog();
+  for (u16 port = 1; port <= 20; port++)
+    search->Announce(
+        AddServer(list, port,
+                  {{"hostname", port == 3 ? "100%s\tof a name that is much too long" : FMT_Text("Server %d", port)},
+                   {"mapname", "ford"},
+                   {"gametype", port % 2 ? "dm" : "flag"},
+                   {"numplayers", "12"},
+                   {"maxplayers", "16"},
+                   {"ping", port == 5 ? "?" : "40"},
+                   {"password", port == 3 ? "1" : "0"},
+                   {"uver", "100"}}));
+  Frames(1);
+  Press(GUI_KEY_DOWN, 2);
+  Picture("servers");
+  auto* const rows = Find<c_GUI_ListBox>("join_list");
+  EXPECT_EQ(rows->GetCount(), 20u);
+  GoTo("game_type"), Press(GUI_KEY_RIGHT);
+  list->Remove(ws::htonl(0x7F000001), 1);
+  Frames(1);
+  EXPECT_EQ(rows->GetCount(), 9u);
+  EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
+            "* 100%s of a name that is much too long\tford\tdm\t12/16\t40");
+  EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
+
+  Use({"join_list"});
+  Write("password", "secret");
+  Picture("password");
+  Press(GUI_KEY_ENTER);
+  EXPECT_EQ(GM_manager.mode, GM_MODE_CLIENT);
+  Press(GUI_KEY_ESCAPE);
+  EXPECT_TRUE(Until([] { return Find("main") && GM_manager.mode == GM_MODE_IDLE; }));
+}
+
+TEST_F(Menus, TheAccountPageKnowsGoodTexts) {
+  const struct {
+    const char *email, *password, *nick;
+    bool signs_in, creates;
+  } cases[] = {
+      {"a@b.cd", "p", "~~~", true, true},     {"a@b.cd", "p", "", true, false},
+      {"a@b.cd", "", "abc", false, false},    {"a@b.cd", "1234567890123456789012345678901", "abc", false, false},
+      {"a@b.c", "p", "abc", false, false},    {"a.b@cd", "p", "abc", false, false},
+      {"@b.cd", "p", "abc", false, false},    {"a@b@c.de", "p", "abc", false, false},
+      {"a@.cd", "p", "abc", false, false},    {"a b@c.de", "p", "abc", false, false},
+      {"a@b.cd", "p", "ab", false, false},    {"a@b.cd", "p", "1abc", false, false},
+      {"a@b.cd", "p", "ab!", false, false},   {"a@b.cd", "p", "ab\\", false, false},
+      {"a@b.cd", "p", "listed", true, false}, {"a@b.cd", "p", "a23456789012345678901", false, false},
+  };
+  Use({"options", "opt_account"});
+  Find<c_OPT_OnLineAccount>("account_page")->AddProfile({7, "", "listed"});
+  for (const auto& c : cases) {
+    SCOPED_TRACE(FMT_Text("%s %s %s", c.email, c.password, c.nick));
+    Find<c_GUI_EditBox>("account_password")->SetTextA(c.password);
+    Find<c_GUI_EditBox>("account_nick")->SetTextA(c.nick);
+    Write("account_email", c.email);
+    EXPECT_EQ(Find("account_sign_in")->IsEnabled(), c.signs_in);
+    EXPECT_EQ(Find("account_new")->IsEnabled(), c.creates);
+  }
+  EXPECT_EQ(Find("account_nick")->GetTextColor(), 0xFFB03030);
+  Picture("account");
+
+  Write("account_nick", "fresh");
+  Use({"account_new"});
+  Write("password", "other"), Press(GUI_KEY_ENTER);
+  EXPECT_EQ(Find("box_text")->GetText(), std::u16string(WTXT_Get(1362)));
+}
+
+// Finds one profile and signs in with it, when the test lets it.
+struct c_SignIn : c_Process {
+  c_SignIn(c_OPT_OnLineAccount* owner, const int* answer) : c_Process(owner), outcome(answer) {}
+  bool Tick() override {
+    if (*outcome < 0) return true;
+    page->AddProfile({77, "", "nick"});
+    page->SelectProfile(page->GetProfiles().rbegin()->first);
+    result = *outcome;
+    return false;
+  }
+  const int* outcome;
+};
+
+TEST_F(Menus, OnlyAFinishedSignInIsStoredAndNothingStartsMeanwhile) {
+  Use({"options", "opt_account"});
+  auto* const page = Find<c_OPT_OnLineAccount>("account_page");
+  Write("account_email", "a@b.cd");
+  for (const int success : {0, 1}) {
+    int outcome = -1;
+    page->StartProcess(std::make_unique<c_SignIn>(page, &outcome), true);
+    Write("account_password", "p");
+    EXPECT_FALSE(Find("account_sign_in")->IsEnabled());
+    outcome = success;
+    Frames(1);
+    EXPECT_EQ(GAM_ONLINE_ReadProfileId(), success ? 77 : -1);
+    EXPECT_EQ(page->GetProfiles().size(), static_cast<size_t>(success));
+  }
+  Use({"box_ok"});
+  EXPECT_TRUE(Find("options_page"));
+}
+
+TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
+  GM_menus.CloseMain();
+  ASSERT_TRUE(GMENU_CreateMasterMenu_Dedicated());
+  const auto run = [](std::initializer_list<const char*> clicks) {
+    const std::unique_ptr<c_GM_CommonMenu> menu(GMENU_OpenDedicatedHost());
+    for (const char* const name : clicks) {
+      EXPECT_TRUE(Master().Click(name)) << name;
+      menu->DoTick(0.5f), menu->DoPoll();
+    }
+    s_GMENU_ResHost host;
+    if (!menu->GetData(2, &host, sizeof host)) return FMT_Text("result %d", menu->GetResult());
+    return FMT_Text("%u maps, %u mutators", host.settings->rotation.size(), host.settings->mutators.size());
+  };
+  EXPECT_EQ(run({"host_maps", "host_map_remove", "host_start", "box_ok", "back"}), "result 3");
+  EXPECT_EQ(run({"host_maps", "host_map_add", "host_mutators", "host_mutator_add", "host_mutator_add", "host_start"}),
+            "2 maps, 1 mutators");
+  EXPECT_EQ(run({"host_start"}), "2 maps, 1 mutators");
+  EXPECT_FALSE(std::filesystem::exists(written + "/ini"));
+}
+
+TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
+  Use({"mp_host"});
+  Write("srv.ip", "127.0.0.1");
+  for (const char* const port : {"srv.port", "srv.remconport"}) GoTo(port), Press(GUI_KEY_HOME);  // any that is free
+  Use({"host_maps", "host_map_remove"});
+  GoTo("host_mode"), Press(GUI_KEY_RIGHT);
+  Use({"host_map_add", "host_start"});
+  ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
+  Frames(60);
+  GoTo("limbo_sides"), Press(GUI_KEY_DOWN);
+  GoTo("limbo_classes"), Press(GUI_KEY_DOWN);
+  Picture("limbo_class");
+  Use({"limbo_map"});
+  Picture("limbo_map");
+  Use({"limbo_confirm"});
+  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  ASSERT_TRUE(Until([&] { return own->info.side == 1; }));
+  EXPECT_EQ(own->info.class_index, 4u);
+
+  c_GMENU_ScoreWindow scores(620, 511);
+  EXPECT_TRUE(scores.Render());
+  Seconds(0.3f);
+  EXPECT_FALSE(scores.Render());
+  ASSERT_EQ(scores.GetContent().tables.size(), 2u);
+  EXPECT_EQ(scores.GetContent().tables[1].own_row, 0u);
+  Do("key Tab 0.5"), Frames(2);
+  Picture("scores");
+  Seconds(0.5f);
+
+  Press(GUI_KEY_ESCAPE);
+  Use({"limbo_main"});
+  Picture("netgame");
+  Use({"leave", "box_yes"});
+  EXPECT_TRUE(Until([] { return Find("mp_host") && !GNT_main.client; }));
+}
+
+}  // namespace

@@ -1,0 +1,226 @@
+#include <set>
+
+#include "engine/render/i3d_driver.h"
+#include "game/characters/player.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/frame/settings/profiles.h"
+#include "game/frame/settings/settings.h"
+#include "game/menus/file_system.h"
+#include "game/menus/options/stored.h"
+#include "game/menus/player_props.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
+#include "tests/game/menus/menus.h"
+
+namespace {
+
+TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
+  const struct {
+    std::vector<const char*> way;
+    const char* shows;
+    u32 escapes = 1;
+  } screens[] = {
+      {{"sp_new"}, "new_page"},
+      {{"sp_new", "sp_difficulty"}, "new_page", 2},
+      {{"sp_single"}, "single_page"},
+      {{"sp_load"}, "load_page"},
+      {{"mp_join"}, "ping"},
+      {{"mp_join", "join_internet"}, "ping"},
+      {{"mp_host"}, "srv.name"},
+      {{"mp_host", "host_maps"}, "mode.timelimit"},
+      {{"mp_host", "host_mutators", "host_mutator_add"}, "airstriketime.mult"},
+      {{"options"}, "opt.gfx.gamma"},
+      {{"options", "opt_general"}, "opt.gen.subtitles"},
+      {{"options", "opt_audio"}, "audio_music"},
+      {{"options", "opt_controls"}, "controls_list"},
+      {{"options", "opt_inventory"}, "inventory_list"},
+      {{"options", "opt_player"}, "player_name"},
+      {{"options", "opt_account"}, "account_page", 2},
+      {{"profiles"}, "profiles_page"},
+      {{"quit"}, "box"},
+  };
+  Picture("main");
+  for (const auto& screen : screens) {
+    SCOPED_TRACE(screen.way.back());
+    for (const char* const step : screen.way) Use({step});
+    EXPECT_TRUE(Find(screen.shows));
+    EXPECT_NE(Focus(), "(none)");
+    Picture(screen.way.back());
+    Press(GUI_KEY_ESCAPE, screen.escapes);
+    ASSERT_TRUE(Find("main"));
+    EXPECT_EQ(Focus(), screen.way.front());
+  }
+}
+
+TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
+  const auto plays = [] { return GNT_main.local_character && !GM_menus.IsAnyOpen() && GNT_main.frames > 80; };
+  EXPECT_FALSE(Find("sp_continue")->IsEnabled());
+  Use({"sp_new"});
+  GoTo("sp_campaign"), Press(GUI_KEY_RIGHT);
+  GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
+  Use({"sp_start"});
+  ASSERT_TRUE(Until(plays));
+  EXPECT_STREQ(GM_manager.level_path, TEST_LEVEL);
+  EXPECT_EQ(GM_manager.difficulty, 2u);
+  Picture("game");
+  Do("key F5"), Seconds(1);
+
+  Press(GUI_KEY_ESCAPE);
+  ASSERT_TRUE(Find("resume")) << "the key that opens the menu must not close it";
+  Picture("pause");
+  Press(GUI_KEY_ESCAPE);
+  EXPECT_FALSE(GM_menus.IsAnyOpen()) << "nor the key that closes it open it again";
+  Press(GUI_KEY_ESCAPE);
+  Use({"leave", "box_yes"});
+  ASSERT_TRUE(Until([] { return Find("sp_continue"); }));
+
+  Use({"sp_load"});
+  EXPECT_EQ(Find<c_GUI_ListBox>("sp_saves")->GetCount(), 1u);
+  Picture("saves");
+  Press(GUI_KEY_ESCAPE);
+  Use({"sp_continue"});
+  ASSERT_TRUE(Until(plays));
+
+  Press(GUI_KEY_ESCAPE);
+  Use({"sp_load", "sp_delete", "box_yes"});
+  EXPECT_EQ(Find<c_GUI_ListBox>("sp_saves")->GetCount(), 0u);
+  EXPECT_FALSE(Find("sp_start")->IsEnabled());
+}
+
+TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
+  Use({"sp_single"});
+  EXPECT_FALSE(Find("sp_start")->IsEnabled());
+  c_GM_Campaign campaign;
+  campaign.Load("ini\\sp\\campaign1.txt");
+  campaign.UnlockAll();
+  Press(GUI_KEY_ESCAPE);
+  Use({"sp_single"});
+  GoTo("sp_weapon1"), Press(GUI_KEY_RIGHT);
+  Picture("single");
+  GoTo("sp_start");
+  Master().Press(GUI_KEY_ENTER);
+  MainScreen().DoPoll();
+  s_GMENU_ResSingle chosen;
+  ASSERT_TRUE(MainScreen().GetData(GMENU_SINGLE, &chosen, sizeof chosen));
+  EXPECT_EQ(chosen.campaign->name, campaign.name);
+  EXPECT_EQ(chosen.weapon[0], 0u);
+  EXPECT_EQ(chosen.weapon[1], 255u);
+  GM_menus.CloseMain();
+}
+
+TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
+  const auto change = [this] {
+    Use({"options", "opt.gfx.texmanager"});
+    EXPECT_FALSE(Find("opt.gfx.texscenehigh")->IsEnabled());
+    Use({"opt_player"});
+    Write("player_name", "Ann Lee");
+    Use({"opt_inventory", "inventory_down", "opt_audio"});
+    GoTo("audio_music"), Press(GUI_KEY_HOME);
+  };
+  const auto state = [] {
+    u32 order[16], count = 16;
+    s_GUI_OPT_AUDIO_Settings audio;
+    GUI_OPT_AUDIO_GetSettings(&audio);
+    return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.texmanager", -1),
+                    GAM_PROFILE_ReadPlayer(), GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
+  };
+  change();
+  Press(GUI_KEY_ESCAPE);
+  EXPECT_EQ(state(), "0 '' 0 80");
+  change();
+  Use({"opt_ok"});
+  EXPECT_EQ(state(), "1 'Ann Lee' 1 0");
+  Stop();
+  SetUp();
+  EXPECT_EQ(state(), "1 'Ann Lee' 1 0");
+}
+
+TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
+  Use({"options", "opt_controls", "controls_list"});
+  Frames(3);
+  Picture("binding");
+  Do("key Esc"), Seconds(0.3f);
+  ASSERT_TRUE(Find("controls_list")) << "Esc only ends the waiting";
+  Press(GUI_KEY_ENTER), Frames(3);
+  Do("key Down"), Seconds(0.3f);
+  EXPECT_EQ(Find<c_GUI_ListBox>("controls_list")->GetSelectedRow(), 0u);
+  EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, INP_ScanFromName("W"));
+  Use({"opt_ok"});
+  EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, KEY_DOWN);
+  EXPECT_EQ(GAM_controls.ctl[CTL_KEY_PITCH_PLUS].device, INP_DEV_NONE);
+}
+
+TEST(ControlSchemes, GiveEachActionAKeyOfItsOwn) {
+  for (u32 scheme = 0; scheme < OPT_SCHEME_CUSTOM; scheme++) {
+    s_OPT_Controls controls;
+    controls.SetScheme(scheme);
+    std::set<u32> used;
+    for (const s_OPT_Action& action : GAM_OPT_GetActions()) {
+      const s_INP_UniControl key = controls[action.item].control;
+      EXPECT_TRUE(key.code && used.insert(key.device * 256u + key.code).second) << scheme << " " << action.item;
+    }
+  }
+}
+
+TEST_F(Menus, ProfilesKeepTheirStoresApart) {
+  GMENU_SaveDir_WriteText("player\\online_profile", "nick", "of-hidden");
+  Use({"profiles"});
+  for (const char* const name : {"hidden", "   "}) {
+    Write("profile_name", name);
+    EXPECT_FALSE(Find("profile_create")->IsEnabled()) << name;
+  }
+  Write("profile_name", ".."), Press(GUI_KEY_ENTER);
+  Use({"box_ok"});
+  Write("profile_name", " Ann "), Press(GUI_KEY_ENTER);
+  EXPECT_EQ(GUI_Narrow(Find("profile_info")->GetText()).find("of-hidden"), std::string::npos);
+  EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\hidden\\") << "looking at a profile does not choose it";
+  Picture("profile");
+  Press(GUI_KEY_ENTER);
+  EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\");
+  EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "");
+
+  GM_menus.CloseMain();
+  GAM_MENUS_Profiles();
+  Frames(1);
+  Use({"profile_delete", "box_yes"});
+  EXPECT_EQ(GAM_PROFILES_CurrentProfile()->name, PROFILE_HIDDEN);
+  EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "of-hidden");
+  EXPECT_FALSE(std::filesystem::exists(written + "/profiles/ann"));
+  Write("profile_name", "Bob"), Press(GUI_KEY_ENTER, 2);
+  EXPECT_TRUE(GM_menus.IsMainOpen());
+}
+
+TEST_F(Menus, TheStoreIsPrivateAndABrokenOneIsEmpty) {
+  namespace fs = std::filesystem;
+  GMENU_SaveDir_WriteText("a", "b", std::string("x\0y", 3));
+  ASSERT_TRUE(GMENU_GetFileSystem()->Flush());
+  const std::string path = written + "/profiles/hidden/cfg/menu.cbf";
+  EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+  const auto whole = fs::file_size(path);
+  for (auto size = whole + 1; size-- > 0;) {
+    fs::resize_file(path, size);
+    c_GMENU_FileSystem store;
+    store.SetDirectory("profiles\\hidden");
+    EXPECT_EQ(store.Read("a", "b").value_or("").size(), size == whole ? 3u : 0u) << size;
+  }
+}
+
+TEST_F(Menus, TheConsoleKeepsItsKeys) {
+  Do("key `"), Seconds(0.5f);
+  ASSERT_TRUE(CNS_IsOpen());
+  const std::string before = Focus();
+  Press(GUI_KEY_DOWN), Press(GUI_KEY_ENTER);
+  EXPECT_EQ(Focus(), before);
+}
+
+TEST_F(Menus, TheMouseWorksThroughTheWindow) {
+  const s_GUI_Rect place = Find("options")->GetCanvasRect();
+  for (const int buttons : {0, 1, 0}) desk::Mouse(place.x + 4, place.y + 4, buttons), Frames(1);
+  ASSERT_TRUE(Find("options_page"));
+  Master().Click("back");
+  Frames(1);
+  EXPECT_TRUE(Find("main"));
+}
+
+}  // namespace

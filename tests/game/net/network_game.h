@@ -1,0 +1,114 @@
+// A dedicated server and two players, each a process of its own, that meet on the loopback.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "engine/console/console.h"
+#include "game/characters/player.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "tests/drive/machine.h"
+#include "tests/drive/multiplayer.h"
+
+// ---- on a machine ----
+
+inline c_TST_Program program;
+
+inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
+inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
+inline bool IsAlive(u32 player) {
+  const c_GM_player* const character = Character(player);
+  return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
+}
+inline bool HasPrinted(const char* words) {
+  char line[CNS_LINE_SIZE];
+  for (u32 i = 0; i < CNS_GetHistoryEnd(); i++)
+    if (CNS_GetHistoryline(i, line, sizeof line) == 1 && strstr(line, words)) return true;
+  return false;
+}
+
+class NetworkGame : public testing::Test {
+ protected:
+  struct s_Player : c_TST_Machine {
+    u32 id = 0;
+    bool started = false;
+  };
+
+  void TearDown() override {
+    for (s_Player* machine : {&ann, &ben, &server}) {
+      EXPECT_TRUE(!machine->started || machine->Do([] { return program.Stop(); }));
+      EXPECT_TRUE(machine->End());
+    }
+  }
+
+  void Start(s_Player& player) {
+    if (std::exchange(player.started, true)) return;
+    player.Do([name = &player == &ann ? "Ann" : "Ben"] {
+      program.Start({}, RATE);
+      GAM_MpPublic_SetNickName(name, "");
+    });
+  }
+
+  void Serve(const char* mode, const char* settings = "srv.respinvulner = 0") {
+    server.started = server.Do([=, ip = address] { return program.Serve(ip, mode, settings, RATE); });
+    if (!server.started) throw std::runtime_error("the server does not start");
+  }
+
+  void Connect(s_Player& player, const char* password = "") {
+    Start(player);
+    player.Do([=, ip = address] { GAM_CmdLineJoin(ip, TST_GAME_PORT, password); });
+  }
+
+  // As a spectator.
+  void Join(s_Player& player, const char* password = "") {
+    Connect(player, password);
+    AwaitOwnPlayer(player);
+  }
+  void AwaitOwnPlayer(s_Player& player) {
+    Await(player, "its own player", [] { return Own() && Own()->id && !GAM_IsLevelLoading(); });
+    player.id = player.Do([] { return GM_menus.CloseLimbo(), Own()->id; });
+  }
+
+  void Enter(s_Player& player, u32 side) {
+    player.Do([side] {
+      const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side);
+      GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
+    });
+    Await(player, "its character", [id = player.id] { return IsAlive(id); });
+  }
+
+  // The server brings the character there, as a mode's script would.
+  void Put(s_Player& player, const c_Vector3& place, float heading) {
+    server.Do([=, id = player.id] {
+      s_GNT_SrvClient* client = nullptr;
+      s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(id, &client);
+      record->Respawn({place, heading}, client);
+    });
+    Await(player, "its new place", [=, id = player.id] { return Character(id)->pos.DistXY(place) < 0.5f; });
+  }
+
+  void Type(s_Player& machine, const std::string& line) {
+    std::array<char, 100> text{};
+    line.copy(text.data(), text.size() - 1);
+    machine.Do([text] { CNS_AddCmdTxt(text.data(), 0, nullptr); });
+  }
+
+  void Play(u32 frames) {
+    while (frames--)
+      for (s_Player* machine : {&server, &ann, &ben})
+        if (machine->started) machine->Do([] { program.session->Frame(); });
+  }
+
+  // Plays on until it holds on that machine. Frames are counted, not seconds: the loopback loses nothing.
+  template <class F>
+  void Await(s_Player& machine, const char* what, F holds, u32 frames = 1000) {
+    for (; !machine.Do(holds); Play(1))
+      if (!frames--) throw std::runtime_error(std::string("a machine waited in vain for ") + what);
+  }
+
+  static constexpr u32 RATE = 25;
+  const u32 address = TST_OwnAddress();
+  s_Player server, ann, ben;
+};

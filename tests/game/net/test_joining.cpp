@@ -1,0 +1,65 @@
+// Who gets in over the network: players, and administrators at the remote console.
+#include "game/net/rules/remote_console.h"
+#include "tests/drive/network_client.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+std::unique_ptr<c_TestClient> caller;  // on Ben's machine
+std::string heard;
+
+void ListenToConsole() {
+  constexpr u32 head = 5;
+  caller->Receive([](const u8* line, u32 length) { heard.append(line + head, line + length); });
+}
+
+}  // namespace
+
+TEST_F(NetworkGame, RefusalsNameTheirReason) {
+  Serve("dm", "srv.password = secret\nsrv.maxclns = 1");
+  Start(ben);
+  const auto refusal = [&](const char* password, u32 version) {
+    ben.Do([=, ip = address] {
+      caller = std::make_unique<c_TestClient>("Ben");
+      caller->Join(ip, TST_GAME_PORT, password, version);
+    });
+    Await(ben, "an answer", [] { return caller->Receive(), caller->id || caller->refusal >= 0; });
+    return ben.Do([] { return std::exchange(caller, nullptr)->refusal; });
+  };
+  EXPECT_EQ(refusal("secret", GNT_GAME_VERSION - 1), GNT_REFUSED_VERSION);
+  EXPECT_EQ(refusal("Secret", GNT_GAME_VERSION), GNT_REFUSED_PASSWORD);
+  Join(ann, "secret");
+  EXPECT_EQ(refusal("secret", GNT_GAME_VERSION), GNT_REFUSED_FULL) << "the server's own client takes no place";
+
+  // The game makes its error of the answer.
+  Connect(ben, "secret");
+  Await(ben, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_JOIN_FULL; });
+  Await(ben, "the end of the attempt", [] { return GM_manager.mode == GM_MODE_IDLE; });
+}
+
+TEST_F(NetworkGame, TheRemoteConsoleServesWhoKnowsThePassword) {
+  Serve("dm", "srv.adminpassword = key");
+  Start(ben);
+  const auto log_in = [&](const char* password) {
+    ben.Do([=, ip = address] {
+      const std::string request = std::string{1, static_cast<char>(strlen(password))} + password;
+      caller = std::make_unique<c_TestClient>("");
+      caller->Connect(ip, TST_CONSOLE_PORT, request.data(), static_cast<u32>(request.size()));
+    });
+    Await(ben, "an answer", [] { return ListenToConsole(), caller->id || caller->refusal >= 0; });
+    return ben.Do([] { return caller->id ? int{REMCON_OK} : caller->refusal; });
+  };
+  ASSERT_EQ(log_in("key"), REMCON_OK);
+  ben.Do([] {
+    constexpr std::string_view command = "mrot.list";
+    s_GNT_Message<32> message(e_GNT_MsgType{1});
+    message.WriteBits(command.size(), 32), message.WriteData(command.data(), command.size() * 8);
+    caller->Send(message);
+  });
+  Await(ben, "the answer", [] { return ListenToConsole(), heard.find("1) ford - flag") != std::string::npos; });
+
+  for (u32 i = 0; i < GNT_REMCON_FAILURES; i++) EXPECT_EQ(log_in("kez"), REMCON_PASSWORD);
+  EXPECT_EQ(log_in("key"), REMCON_LOCKED);
+  EXPECT_FALSE(server.Do([] { return HasPrinted("kez"); }));
+  ben.Do([] { caller.reset(); });
+}

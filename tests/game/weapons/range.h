@@ -1,0 +1,73 @@
+// The firing range, with the player at its middle, a rifle in his hands.
+#pragma once
+
+#include <cmath>
+
+#include "engine/scene/search.h"
+#include "game/characters/player.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/save_game.h"
+#include "game/script/objects.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon.h"
+#include "tests/drive/played_game.h"
+
+enum : u32 { PISTOL = 2, RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, RIFLE_ROUNDS = 2 };
+
+class c_Range : public c_PlayedGame {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(StartLevel("levels\\range\\range.sco"));
+    ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Me().GetCurWeapon(); }));
+    // Whatever the profile says, each control has a key of its own.
+    GAM_controls.mouse_look = 0;
+    for (s_INP_UniControl& control : GAM_controls.ctl) control = {};
+    for (size_t i = 0; i < std::size(USED); i++)
+      GAM_controls.ctl[USED[i]] = {INP_DEV_KEYBOARD, 0, static_cast<u8>(FIRST_KEY + i), 0};
+    Seconds(1.5f);
+  }
+
+  static c_GM_player& Me() { return *GM_LocalCharacter(); }
+  static c_GM_player& Target() { return *GNT_main.FindNearestCharacter({}, &Me(), &s_distance); }
+  static s_NOD* Nod(const char* entity, const char* part = nullptr) {
+    s_NOD* const root = BES_GetNodEntity(ED_ent_list.root_nod, entity);
+    return part ? BES_GetNod(root, part) : root;
+  }
+
+  static void Key(e_GAM_CTL control, int down) {
+    desk::Key(static_cast<int>(INP_VkFromScan(GAM_controls.ctl[control].code)), down);
+  }
+  void Hold(e_GAM_CTL control, float seconds = 0.04f) {
+    Key(control, 1), Seconds(seconds);
+    Key(control, 0), Frames(2);
+  }
+  void LookAt(const c_Vector3& point) {
+    for (int i = 0; i < 3; i++) {  // the eye moves with the head
+      c_Vector3 eye;
+      Me().GetWorldViewPos(&eye);
+      const c_Vector3 way = point - eye;
+      Me().yaw = std::atan2(way.x, way.y), Me().pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
+      Frames(3);
+    }
+  }
+  void StandAt(const c_Vector3& at, const c_Vector3& facing) {
+    Me().SetPos_FromScript(&at, nullptr, nullptr, 0);
+    Seconds(0.3f);
+    LookAt(facing);
+  }
+  void SaveAndLoad() {
+    ASSERT_TRUE(GAM_SAV_Save("range.k3g", nullptr));
+    ASSERT_TRUE(GAM_SAV_LoadFresh("range.k3g"));
+    ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_SAV_IsLoading(); }));
+    const float loaded = GNT_main.time;
+    ASSERT_TRUE(Until([loaded] { return GNT_main.time > loaded; }));  // it stands still while it settles
+  }
+
+ private:
+  static constexpr u8 FIRST_KEY = 0x10;  // Q, and on along its row
+  static constexpr e_GAM_CTL USED[] = {CTL_FORWARD,   CTL_BACK,   CTL_LEFT, CTL_RIGHT,          CTL_FIRE,
+                                       CTL_FIRE_MODE, CTL_RELOAD, CTL_USE,  CTL_WEAPON_SPECIAL, CTL_AIM};
+  static inline float s_distance = 0;
+};

@@ -1,0 +1,52 @@
+#include <gtest/gtest.h>
+
+#include "game/weapons/definition_compiler.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+class Definitions : public testing::Test {
+ protected:
+  ~Definitions() override { GM_weapons.Release(); }
+  static u32 Compile(const char* text) {
+    c_GM_WeapCompiler compiler;
+    compiler.CompileText(text);
+    return compiler.errors;
+  }
+};
+
+TEST_F(Definitions, FillTheRecordThatWasBegunLast) {
+  ASSERT_EQ(Compile("`w_new 7 100 101 // a comment ends with a plain line feed too\n"
+                    "`w_model RIFLE `w_slot 3 `w_animgroup c `w_aim_zoom 4 0\n"
+                    "`w_b_new 0 1 `w_b_shot 0 3 0 `w_b_shot_force2_stand 1 2 3 5 70  0 0 0 0 0  0\n"
+                    "`w_b_new 1 2 `w_b_repeat 10 `w_b_shot 0.5 4 0 `w_b_shot_snd 11 12 13\n"
+                    "`w_new 8 0 0 `w_b_shot_snd 21 22 23\n"
+                    "`m_new 3 `m_piercing 2 7 `m_damage 50 0.5 1"),
+            0u);
+  const c_tweap& type = *GM_weapons.GetTweap(7);
+  EXPECT_EQ(type.model, "rifle");
+  EXPECT_EQ(type.slot, 2u);
+  EXPECT_EQ(type.anim_group, 2u);
+  EXPECT_EQ(type.aim_zoom, 0.25f);
+  EXPECT_EQ(type.hands_aim_zoom, 1);
+  ASSERT_EQ(type.batches.size(), 2u);
+  const s_GM_RecoilForce& kick = type.batches[0].shots[0].recoil[RECOIL_STAND];
+  EXPECT_NEAR(kick.pitch.negative + kick.pitch.negative_range, -5 * k_pi / 180, 1e-6);
+  EXPECT_EQ(kick.rate, 1000);
+  EXPECT_EQ(type.FindShotEvent(4, 1)->sounds.far, 13u);  // not what stands below the next weapon
+  EXPECT_EQ(type.FindShotEvent(4, 0), nullptr);
+  EXPECT_FLOAT_EQ(GM_weapons.GetMissileType(3)->GetDamage(20, 0.5f), 6.25f);
+}
+
+TEST_F(Definitions, ReportEachFaultAndGoOn) {
+  for (const char* fault :
+       {"`w_new 256 0 0 `w_b_new 0 0 `w_b_shot 0 1 0", "`w_slot 9", "`w_animgroup x", "`qf_map", "`nonsense", "stray",
+        "`w_magazine 2 1 1 1", "`w_magazine 0 64 1 1", "`w_b_magazine 2 1", "`w_mag_reload -1 1 1",
+        "`a_ammotype 64 0 0 0 0", "`m_new 64", "`m_trace 32", "`m_dropext 3", "`w_b_new_bayonet"}) {
+    GM_weapons.Release();
+    EXPECT_EQ(Compile((std::string("`w_new 1 0 0 `w_b_new 0 0 ") + fault + " `w_new 2 55 0").c_str()), 1u) << fault;
+    EXPECT_EQ(GM_weapons.GetTweap(2)->name_text, 55u) << fault;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,100 @@
+#include "engine/physics/bodies.h"
+#include "game/weapons/items.h"
+#include "tests/game/weapons/range.h"
+
+namespace {
+
+enum : u32 { RIFLE_ITEM = 1, MACHINE_GUN_ITEM = 3, ROUNDS_ITEM = 5 };
+
+class Items : public c_Range {
+ protected:
+  static s_GM_item* Lying(u32 type) {
+    s_GM_item* found = nullptr;
+    GM_items.FindInSphere({{}, 30}, &type, 1, &found, 1);
+    return found;
+  }
+  static s_GM_itemcreate Record(const c_Vector3& at, u32 flags = 0) {
+    return {.flags = flags, .type = RIFLE_ITEM, .pos = at};
+  }
+};
+
+TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
+  Me().SetAmmo(RIFLE_ROUNDS, 10, 0);
+  StandAt({-2, -6.3f, 0}, {0, 0, 1});
+  EXPECT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
+  EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), 50u);
+
+  s_Tesmor_obj_state lies;
+  COM_Tesmor_GetState(Lying(MACHINE_GUN_ITEM)->body, &lies, 1);
+  StandAt({2.6f, -6, 0}, lies.pos);
+  Hold(CTL_USE), Seconds(3);
+  ASSERT_TRUE(Me().HasWeapon(MACHINE_GUN));
+  EXPECT_EQ(Me().GetWeapon(MACHINE_GUN)->rounds[0], 100u);
+  SaveAndLoad();
+  EXPECT_EQ(Lying(ROUNDS_ITEM), nullptr);
+  EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
+}
+
+TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
+  Me().GetCurWeapon()->rounds[0] = 7;
+  ASSERT_TRUE(Me().DropWeapon(0));
+  ASSERT_TRUE(Until([] { return Lying(RIFLE_ITEM) && COM_Tesmor_IsSleeping(Lying(RIFLE_ITEM)->body); }));
+  EXPECT_FALSE(Me().HasWeapon(RIFLE));
+  const c_Vector3 place = GM_PartPos(Lying(RIFLE_ITEM)->body);
+  Lying(RIFLE_ITEM)->life = 2;
+  SaveAndLoad();
+  ASSERT_NE(Lying(RIFLE_ITEM), nullptr);
+  EXPECT_NE(Lying(ROUNDS_ITEM), nullptr);
+  EXPECT_EQ(Lying(RIFLE_ITEM)->data[0], 7);
+  EXPECT_LT(GM_PartPos(Lying(RIFLE_ITEM)->body).Dist(place), 0.01f);
+  EXPECT_TRUE(Until([] { return !Lying(RIFLE_ITEM); }, 3));
+}
+
+TEST_F(Items, AreMadeOnlyWhereTheyFitAndEndOnce) {
+  const u32 before = GM_items.Count();
+  EXPECT_EQ(GM_items.Create(Record({0, 12, 1}, ITEM_C_TEST), 1), nullptr);  // in the wall
+  EXPECT_EQ(GM_items.Create({.type = 99}, 1), nullptr);
+  EXPECT_EQ(GM_items.Create({.type = RIFLE_ITEM, .data = std::vector<u8>(ITEM_DATA + 1)}, 1), nullptr);
+  s_GM_item* const placed = GM_items.Create(Record({5, 0, 1}, ITEM_C_GROUND_TURNED), 1);
+  ASSERT_NE(placed, nullptr);
+  EXPECT_TRUE(COM_Tesmor_IsSleeping(placed->body));
+  EXPECT_LT(GM_PartPos(placed->body).z, 0.2f);
+
+  s_GM_item* const second = GM_items.Create(Record({6, 0, 1}), 1);
+  placed->life = 0.001f;
+  for (s_GM_item* const item : {placed, placed, second}) GM_items.QueueRemoval(item);
+  GM_items.Remove(second, 0);
+  Frames(1);
+  EXPECT_EQ(GM_items.Count(), before);
+}
+
+TEST_F(Items, RequestsOfClientsAreChecked) {
+  const struct {
+    const char* what;
+    s_GM_itemcreate record;
+    int accepted;
+  } cases[] = {
+      {"plain", {.type = 1, .velocity = {200, 0, 0}, .data = {1, 2}, .net = {7, 3, 1000000, -100}}, 1},
+      {"model", {.model = "g\\items\\rifle.bes"}, 1},
+      {"no model", {.model = "ini\\items.txt"}, 0},
+      {"outside", {.model = "g\\..\\g\\items\\rifle.bes"}, 0},
+      {"missing", {.model = "g\\items\\none.bes"}, 0},
+      {"deep", {.pos = {0, 0, -400}}, 0},
+      {"no place", {.pos = {NAN, 0, 0}}, 0},
+      {"fast", {.velocity = {201, 0, 0}}, 0},
+      {"spinning", {.spin = {0, 0, 201}}, 0},
+      {"heavy", {.net = {ITEM_NET_MASS, 0, 1000001}}, 0},
+      {"strong", {.net = {ITEM_NET_FORCE, 0, 0, -101}}, 0},
+  };
+  for (const auto& c : cases) {
+    u8 bytes[256] = {};
+    s_GNT_BitStream stream(bytes, sizeof bytes);
+    s_GM_item::WriteCreate(&stream, c.record, 9);
+    stream.position = 32;
+    s_GM_itemcreate got;
+    EXPECT_EQ(s_GM_item::ReadCreate(&stream, &got), c.accepted) << c.what;
+    EXPECT_EQ(got.data, c.record.data) << c.what;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,130 @@
+#include "engine/physics/bodies.h"
+#include "game/weapons/definition_compiler.h"
+#include "game/weapons/items.h"
+#include "game/weapons/weapon_system.h"
+#include "tests/game/weapons/range.h"
+
+namespace {
+
+class Shooting : public c_Range {
+ protected:
+  static u32 Loaded() { return Me().GetCurWeapon()->rounds[0]; }
+  static c_Vector3 Chest() { return Target().pos + c_Vector3(0, 0, 1.2f); }
+
+  // As a client reports a shot from there that hit the target.
+  static int Report(const c_Vector3& from, float damage, u32 part, e_GM_ShotTag tag) {
+    u8 bytes[64] = {};
+    s_GNT_BitStream record(bytes, sizeof bytes);
+    GNT_Write(&record, s_GM_ShotHead{Me().GetNetID(), 2, 0, 1, 0, from});
+    record.WriteBits(SHOT_ENERGY, 3), record.WritePackedFloat(0.01f), record.WritePackedFloat(100);
+    record.WriteBits(tag, 3);
+    if (tag == SHOT_LAST_HIT) GNT_Write(&record, s_GM_ShotSurfaces{});
+    GNT_Write(&record, s_GM_ShotHit{Target().GetNetID(), part, damage, 2, RIFLE, Chest()});
+    record.WriteBits(SHOT_CLOSED, 3);
+    record.position = 0;
+    return GM_weapons.ProcessShot(&record, nullptr, SHOT_SERVER_REPLAY & ~SHOT_O_STATISTICS);
+  }
+};
+
+TEST_F(Shooting, TriggerFireModeAndReload) {
+  EXPECT_EQ(GM_weapon_compiler.errors, 0u);
+  const u32 reserve = Me().GetAmmo(RIFLE_ROUNDS);
+  Hold(CTL_FIRE, 1);
+  EXPECT_EQ(Loaded(), 19u);  // single shots
+  Hold(CTL_FIRE_MODE), Seconds(1.5f);
+  Hold(CTL_FIRE, 0.5f);
+  EXPECT_NEAR(Loaded(), 14, 1);
+  const u32 spent = 20 - Loaded();
+  Seconds(0.2f), Hold(CTL_RELOAD), Hold(CTL_FIRE, 0.2f);
+  EXPECT_EQ(Loaded(), 20 - spent);  // nothing leaves during a reload
+  SaveAndLoad();
+  EXPECT_TRUE(Until([] { return !Me().GetCurWeapon()->IsBusy(); }));
+  EXPECT_EQ(Loaded(), 20u);
+  EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), reserve - spent);
+  EXPECT_EQ(Me().GetCurWeapon()->batch, 1u);
+}
+
+TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
+  const float whole = Target().health;
+  StandAt({-4, 16, 0}, Chest());  // behind the wall
+  Hold(CTL_FIRE), Seconds(0.5f);
+  EXPECT_EQ(Loaded(), 19u);
+  EXPECT_EQ(Target().health, whole);
+  StandAt({-4, 6, 0}, Chest());
+  Hold(CTL_FIRE), Seconds(0.5f);
+  EXPECT_LT(Target().health, whole);
+
+  s_NOD* const gun = Nod("mgun", "item");
+  ASSERT_TRUE(COM_Tesmor_IsSleeping(gun));
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(gun, &state, 1);
+  GM_weapons.SendShot({2, &Me(), state.pos + c_Vector3(0, 0, 1), {0, 0, -1}});
+  EXPECT_FALSE(COM_Tesmor_IsSleeping(gun));
+}
+
+TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
+  const float whole = Target().health;
+  const c_Vector3 clear{-4, 5, 1.2f};
+  Report(clear, -50, PL_PART_BODY, SHOT_LAST_HIT);
+  Report(clear, 10, 7, SHOT_LAST_HIT);
+  const c_Vector3 crate = GM_PartPos(Nod("crate", "crate"));
+  Report(crate + (crate - Chest()) * 0.1f, 10, PL_PART_BODY, SHOT_LAST_HIT);
+  EXPECT_EQ(Target().health, whole);
+  EXPECT_EQ(Report(clear, 10, PL_PART_BODY, SHOT_HIT), 0);  // closed without an end point
+  EXPECT_LT(Target().health, whole);
+}
+
+TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
+  const u32 items = GM_items.Count();
+  Me().SelectWeapon(GRENADE), Seconds(2.5f);
+  Hold(CTL_FIRE);
+  ASSERT_EQ(GM_items.Count(), items + 1);
+  EXPECT_EQ(Me().GetAmmo(4), 1u);
+  Seconds(2.5f);
+  const c_Vector3 lies = GM_PartPos(GM_items.Get(items)->body), beside = lies + c_Vector3(2, 0, 0);
+  EXPECT_GT(lies.y, 5);
+  Target().SetPos_FromScript(&beside, nullptr, nullptr, 0);
+  SaveAndLoad();
+  EXPECT_TRUE(Until([&] { return GM_items.Count() == items; }, 1.5f));
+  Frames(2);
+  EXPECT_LT(Target().health, Target().TotalHP);
+}
+
+TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
+  const auto blast = [this](const c_Vector3& at) {
+    s_GM_explosion explosion{.center = at, .radius = 6, .damage = 30, .impulse = 5000, .budget = 10};
+    explosion.ComputeDirs();
+    GM_weapons.AddEffect(explosion);
+    Frames(1);
+  };
+  blast({-4, 14, 1});
+  EXPECT_EQ(Target().health, Target().TotalHP);
+  blast({-4, 8, 1});
+  EXPECT_LT(Target().health, Target().TotalHP);
+  s_NOD* const crate = Nod("crate", "crate");
+  const float height = GM_PartPos(crate).z;
+  blast(GM_PartPos(crate) + c_Vector3(0, -1, 2));  // from above
+  Seconds(0.2f);
+  EXPECT_GT(GM_PartPos(crate).z, height + 0.2f);
+}
+
+TEST(Explosion, ConesSurviveTheNetworkAndBadRecordsAreRefused) {
+  const auto send = [](const s_GM_explosion& from, s_GM_explosion* to) {
+    u8 bytes[128] = {};
+    s_GNT_BitStream stream(bytes, sizeof bytes);
+    from.WriteBits(&stream);
+    stream.position = 0;
+    return to->ReadBits(&stream);
+  };
+  s_GM_explosion got;
+  ASSERT_TRUE(
+      send({.radius = 5, .elevation = -0.5f, .elevation_half = 0.3f, .heading = k_pi / 2, .heading_half = 0.5f}, &got));
+  EXPECT_TRUE(got.IsInCone({2, 0, 1}));
+  EXPECT_TRUE(got.IsInCone({}));
+  EXPECT_FALSE(got.IsInCone({2, 0, -1}));
+  EXPECT_FALSE(got.IsInCone({0, 2, 1}));
+  EXPECT_FALSE(send({.radius = 0}, &got));
+  EXPECT_FALSE(send({.center = {NAN, 0, 0}, .radius = 5}, &got));
+}
+
+}  // namespace

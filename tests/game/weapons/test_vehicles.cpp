@@ -1,0 +1,167 @@
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/vehicles/recorder.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "tests/game/weapons/range.h"
+
+namespace {
+
+class Jeep : public c_Range {
+ protected:
+  static c_GM_vehicle& Car() { return *GM_vehicles.Get(0); }
+  static c_Vector3 Place() { return GM_PartPos(Car().root); }
+  void GetIn() {
+    StandAt({12.3f, 0, 0}, Place() + c_Vector3(0, 0, 0.2f));
+    Hold(CTL_USE), Seconds(1.2f);  // until the engine runs
+    ASSERT_EQ(Car().GetDriver(), &Me());
+  }
+};
+
+TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
+  GetIn();
+  Hold(CTL_FORWARD, 5);
+  EXPECT_GT(Place().y, 15);
+  EXPECT_NEAR(Place().x, 14, 0.5f);
+  EXPECT_GT(Car().engine.gear, 1u);
+  const float speed = Car().engine.speed;
+  SaveAndLoad();
+  ASSERT_EQ(Car().GetDriver(), &Me());
+  Frames(4);
+  EXPECT_NEAR(Car().engine.speed, speed, 1);
+  Hold(CTL_RIGHT, 0.6f);
+  EXPECT_GT(GM_PartHeading(Car().root), 0.1f);
+
+  Key(CTL_BACK, 1);
+  ASSERT_TRUE(Until([] { return Car().engine.speed < 0.05f; }));
+  Key(CTL_BACK, 0), Seconds(0.2f);
+  Hold(CTL_BACK, 2);
+  EXPECT_LT(Car().GetVelocity().Dot(GM_PartAxis(Car().root, AXIS_Y)), -1);
+  Hold(CTL_FORWARD, 4);
+  EXPECT_GT(Car().GetVelocity().Dot(GM_PartAxis(Car().root, AXIS_Y)), 1);
+
+  Hold(CTL_BACK, 3), Hold(CTL_USE);
+  EXPECT_EQ(Me().link.type, PL_LINK_NONE);
+  EXPECT_LT(Me().pos.DistXY(Place()), 2.5f);
+  EXPECT_TRUE(Until([] { return Car().engine.level == 0 && COM_Tesmor_IsSleeping(Car().root); }));
+}
+
+TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
+  Target().link.EnterVehicle(&Car(), 1, 0);
+  EXPECT_EQ(Car().GetEntryStatus(&Me()), VEH_ENTRY_HOSTILE);
+  Target().damageTakenMult = 0;
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(Car().root, &state, 1);
+  state.pos.z += 2;
+  COM_Tesmor_EulerXYZAnglesToQuaternion(0, k_pi, 0, state.rot);
+  COM_Tesmor_SetState(Car().root, &state, 1);
+  c_GM_player& victim = Target();
+  Seconds(0.2f);
+  EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::dead);
+  Me().link.EnterVehicle(&Car(), 0, 0);
+  ASSERT_TRUE(c_GM_vehicle::Remove(Car().script_nod));
+  EXPECT_EQ(Me().link.type, PL_LINK_NONE);
+  EXPECT_EQ(victim.link.type, PL_LINK_NONE);
+  Seconds(0.2f);
+}
+
+TEST_F(Jeep, RepeatsARecordedDrive) {
+  GetIn();
+  c_GM_VehRecorder recorder;
+  recorder.Init(&Car());
+  Key(CTL_FORWARD, 1);
+  for (int i = 0; i < 10; i++) recorder.AddFrame(static_cast<float>(i) * 0.2f), Seconds(0.2f);
+  Key(CTL_FORWARD, 0);
+  std::vector<u8> bytes;
+  ASSERT_TRUE(recorder.SaveManm("drive.manm") && FS_ReadAll("drive.manm", &bytes));
+  EXPECT_EQ(bytes.size(), 433u);
+  EXPECT_FALSE(recorder.SaveVa("no\\such\\folder\\drive.va"));
+  ASSERT_TRUE(recorder.SaveVa("drive.va") && FS_ReadAll("drive.va", &bytes));
+  fwriteall_safe("cut.va", bytes.data(), bytes.size() - 1);
+  Car().StartAnim("cut.va", 0);
+  EXPECT_FALSE(Car().IsAnimating());
+
+  Car().StartAnim("drive.va", 0);
+  Frames(4);
+  EXPECT_NEAR(Place().y, 0, 0.1f);
+  SaveAndLoad();
+  ASSERT_FLOAT_EQ(Car().GetAnimLength(), 1.8f);
+  Car().SetAtEndAndStopAnim();
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(Car().root, &state, 1);
+  EXPECT_EQ(state.pos, recorder.frames.back().state.pos);
+  EXPECT_FALSE(Car().IsAnimating());
+}
+
+TEST_F(Jeep, ItsStateReachesAClient) {
+  u8 bytes[256] = {};
+  s_GNT_BitStream stream(bytes, sizeof bytes);
+  EXPECT_EQ(Car().WriteNetState(&stream, 0, 0), 0);
+  Car().wheels.resize(VEH_WHEELS);
+  Car().steering.value = -0.5f, Car().engine.rpm = 30000, Car().engine.gear = 3, Car().health = 0.5f;
+  for (u32 step = 0; step < 5; step++) {
+    s_GM_veh_snapshot snapshot;
+    Car().controls[VC_LEFT] = step >= 3;
+    Car().FillNetSnapshot(&snapshot, nullptr);
+    Car().PushNetSnapshot(snapshot);
+    Car().engine.gear = 4;
+  }
+  ASSERT_EQ(Car().WriteNetState(&stream, 1, 1), 1);
+  const u32 end = std::exchange(stream.position, 0);
+  s_GM_veh_netstate got;
+  s_GNT_TesmorPose pose;
+  ASSERT_TRUE(c_GM_vehicle::ReadNetState(&stream, &got) && stream.ReadBits(1) && GNT_Read(&stream, &pose));
+  EXPECT_EQ(stream.position, end);
+  EXPECT_NEAR(pose.position.x, 14, 0.1f);
+  Car().SetReplayRecord(&got);
+  for (u32 step = 0; step < 5; step++) {
+    Car().PlayReplayStep();
+    EXPECT_EQ(Car().controls[VC_LEFT], step >= 3);
+  }
+  EXPECT_EQ(Car().engine.gear, 3u);  // as at the first of the five steps
+  EXPECT_NEAR(Car().steering.value, -0.5f, 0.01f);
+  EXPECT_NEAR(Car().engine.rpm, 20000, 1);
+  EXPECT_NEAR(Car().health, 0.5f, 0.02f);
+}
+
+TEST_F(Jeep, ATrackFollowsItsWheelsAndIsPutBack) {
+  s_NOD* const belt = Nod("jeep", "steer");
+  const s_POS_Transform rest = GM_PartPlace(belt);
+  const s_SC_Vehicle_TrackWheel drive{Nod("jeep", "flag"), 0};
+  const s_SC_Vehicle_TrackSegment segment{belt, Nod("jeep", "wheel1"), Nod("jeep", "wheel3")};
+  Car().steering.nod = nullptr;
+  ASSERT_EQ(Car().AddTrack({Car().script_nod, 1, &drive, 1, &segment, 0.1f}), 1u);
+  GetIn();
+  Hold(CTL_FORWARD, 1.5f);
+  EXPECT_NEAR(Car().tracks[0]->speed, Car().engine.speed, 1);
+  EXPECT_GT(Car().tracks[0]->phase[1], 0);
+  EXPECT_NE(GM_PartPlace(belt).position.z, rest.position.z);
+  EXPECT_EQ(GM_PartPlace(drive.nod).rotation.x, 0);  // without a radius it can't turn
+  SaveAndLoad();
+  ASSERT_EQ(Car().tracks.size(), 1u);
+  c_GM_vehicle::Remove(Car().script_nod);
+  EXPECT_EQ(GM_PartPlace(Nod("jeep", "steer")).position, rest.position);
+}
+
+TEST(Gearbox, ShiftsByEngineSpeedAndWaitsBeforeItGoesBack) {
+  s_GM_veh_engine engine;
+  engine.gear_count = 3, engine.final_drive = 1, engine.shift_delay = 1, engine.drives = 1;
+  for (u32 gear = 1; gear <= 3; gear++)
+    engine.gears[gear] = static_cast<float>(gear), engine.shift_up[gear] = 3000, engine.shift_down[gear] = 2000;
+  u32 controls[VEH_CONTROLS] = {};
+  const struct {
+    float dt, wheel_rpm;
+    u32 gear;
+  } steps[] = {{0.1f, 100, 1}, {0.1f, 3100, 2}, {0.1f, 2500, 2}, {0.1f, 1900, 2}, {1, 1900, 1}, {0.1f, 50000, 3}};
+  for (const auto& step : steps) {
+    engine.Gearbox(step.dt, controls, step.wheel_rpm);
+    EXPECT_EQ(engine.gear, step.gear) << step.wheel_rpm;
+  }
+  controls[VC_GEARBOX] = 1;
+  for (int i = 0; i < 5; i++) controls[VC_SHIFT_DOWN] = 1, engine.Gearbox(0.1f, controls, 100);
+  EXPECT_EQ(engine.gear, 0u);
+  EXPECT_EQ(engine.GetTorque(), 0);  // a ratio of 0
+  EXPECT_EQ(engine.rpm, engine.rpm_driving);
+}
+
+}  // namespace
