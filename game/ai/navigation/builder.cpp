@@ -167,7 +167,7 @@ void c_GM_AiArrayBuilder::GrowRing(t_Ring* ring) const {
 
 void c_GM_AiArrayBuilder::SubtractAll(const s_Polygon& ground, std::span<const s_bound> blocked_bounds) {
   constexpr float HEIGHT_MARGIN = 1.5f;
-  constexpr float ALMOST_TOUCHES = 0.01f;  // such a corner splits a shared edge, and must do so on both of its sides
+  constexpr float ALMOST_TOUCHES = 0.02f;  // such a corner splits a shared edge, and must do so on both of its sides
   const s_bound own = Bounds(ground.points);
   std::vector<t_Points> cutters;
   for (size_t i = 0; i < blocked.size(); i++) {

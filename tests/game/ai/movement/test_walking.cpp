@@ -1,6 +1,7 @@
 // Soldiers find and walk their ways in a running level.
 #include "engine/files/save_blocks.h"
 #include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/scene/entity_list.h"
