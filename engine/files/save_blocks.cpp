@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/box.h"
 #include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -133,3 +134,8 @@ int GAM_SAV_GetStr(char* dst, u32 cap, const u8* data, u32* pos) {
 
 char* GAM_SAV_GetStrAlloc(const u8* data, u32* pos) { return TakeText<char>(data, pos); }
 char16_t* GAM_SAV_GetStrUAlloc(const u8* data, u32* pos) { return TakeText<char16_t>(data, pos); }
+
+void c_BoxOriented::Save() const { s_SAV_Writer()(center, axis_x, axis_y, axis_z, half_x, half_y, half_z); }
+void c_BoxOriented::Load(const u8* data, u32* position) {
+  s_SAV_Reader{data, position}(center, axis_x, axis_y, axis_z, half_x, half_y, half_z);
+}

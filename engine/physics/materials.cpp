@@ -61,7 +61,7 @@ void DefineBuiltIn() {
     c_COM_ColMat* mat = Define(Code(b.name));
     for (auto& g : mat->group) {
       g.cost = b.cost, g.ricCos = b.ric_cos, g.ricSpread = b.ric_spread, g.ricChance = b.ric_chance;
-      g.markReach = 1;
+      g.markReach = 30 * 30;
     }
     mat->isWater = !strcmp(b.name, "WA");
     if (mat->isWater) mat->water[4] = 5;

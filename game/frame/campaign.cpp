@@ -50,7 +50,9 @@ bool ReadLevel(const s_COM_IFB* ini, int number, s_GM_CampaignLevel* out) {
 
 }  // namespace
 
-int c_GM_Campaign::Load(const char* file) {
+int c_GM_Campaign::Load(const char* path) {
+  const std::string kept = path;  // it may be `definition` itself
+  const char* const file = kept.c_str();
   Release();
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;

@@ -140,18 +140,13 @@ void GAM_Manager_InitProfileFolder() {
   GM_manager.UpdateSettingAfterProfileChange();
 }
 
-static void LoadWhenPresent(s_OPT_Table* table, const std::string& path) {
-  if (BF_FileExist(path.c_str())) table->LoadValues(path.c_str(), "opt");
-}
-
 void c_GM_Manager::UpdateSettingAfterProfileChange() {
   const std::string& folder = GetProfileFolder();
   if (folder == applied_folder) return;
   SaveProfileSettings(applied_folder);
   applied_folder = folder;
   if (!g_OPT_VideoSettings.settings.empty()) {
-    LoadWhenPresent(&g_OPT_VideoSettings, folder + "cfg\\gfx.ini");
-    LoadWhenPresent(&g_OPT_GeneralSettings, folder + "cfg\\gen.ini");
+    GAM_OPT_LoadProfileValues(folder);
     ApplyTextureOptions();
   }
   GAM_OPT_ApplyStoredControls();
@@ -160,9 +155,7 @@ void c_GM_Manager::UpdateSettingAfterProfileChange() {
 
 // Changes made on the console belong to the profile that was current then.
 void c_GM_Manager::SaveProfileSettings(const std::string& folder) const {
-  if (folder.empty() || !BF_FileExist((folder + "profile.ini").c_str())) return;
-  g_OPT_VideoSettings.SaveValues((folder + "cfg\\gfx.ini").c_str(), "opt");
-  g_OPT_GeneralSettings.SaveValues((folder + "cfg\\gen.ini").c_str(), "opt");
+  if (!folder.empty() && BF_FileExist((folder + "profile.ini").c_str())) GAM_OPT_SaveProfileValues(folder);
 }
 
 void c_GM_Manager::RestartSound() const {

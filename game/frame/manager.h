@@ -159,7 +159,7 @@ class c_GM_Manager {
   void DoTick_SP(float dt);
   void StartLevel();
   void EndTick(float dt);
-  int FailedTick(float before);
+  void FailedTick(float before);
   void SwitchToEndCamera();
   int IsEndDone(float before);
   void AfterLevel();

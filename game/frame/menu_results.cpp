@@ -54,7 +54,7 @@ void StartNewCampaign(c_GM_CommonMenu* menu) {
 void LoadSave(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResLoad>(menu);
   const s_GM_CampaignSave* const save = data.campaign ? data.campaign->GetSave(data.save) : nullptr;
-  if (!save) return;
+  if (!save) return CloseScreen(GM_SLOT_MAIN, menu);
   const std::string path = data.campaign->GetSaveFolder() + save->file;
   CloseScreen(GM_SLOT_MAIN, menu);
   GAM_SAV_Load(path.c_str());
@@ -77,7 +77,7 @@ bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
 
 void ContinueCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResContinue>(menu);
-  if (!data.campaign) return;
+  if (!data.campaign) return CloseScreen(GM_SLOT_MAIN, menu);
   const s_GM_CampaignSave* const newest = data.campaign->GetSave(0);
   const std::string save = newest ? data.campaign->GetSaveFolder() + newest->file : "";
   const bool started = StartReachedLevel(*data.campaign, save);
@@ -126,6 +126,12 @@ void OpenWebPage(c_GM_CommonMenu* menu) {
   PostQuitMessage(0);
 }
 
+// A game that did not start must not leave the player before an empty screen.
+void ReopenWithoutGame() {
+  const bool starts = GM_manager.mode == GM_MODE_SINGLE && GM_manager.state == GM_SP_START;
+  if (!starts && !GAM_IsGameMode() && !GM_menus.IsAnyOpen()) GM_menus.OpenMain(GMENU_MAIN_FRONT);
+}
+
 void HandleMain(c_GM_CommonMenu* menu) {
   constexpr u32 DISCONNECTED = 3;
   switch (menu->GetResult()) {
@@ -135,14 +141,18 @@ void HandleMain(c_GM_CommonMenu* menu) {
       return HostServer(menu);
     case GMENU_SINGLE:
       StartSingleMission(menu);
-      break;
+      CloseScreen(GM_SLOT_MAIN, menu);
+      return ReopenWithoutGame();
     case GMENU_LOADSAVE:
-      return LoadSave(menu);
+      LoadSave(menu);
+      return ReopenWithoutGame();
     case GMENU_NEWCAMPAIGN:
       StartNewCampaign(menu);
-      break;
+      CloseScreen(GM_SLOT_MAIN, menu);
+      return ReopenWithoutGame();
     case GMENU_CONTINUE:
-      return ContinueCampaign(menu);
+      ContinueCampaign(menu);
+      return ReopenWithoutGame();
     case GMENU_RESUME:
       INP_ClearKey(KEY_ESCAPE);
       break;

@@ -11,6 +11,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/discovery/online/statistics.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/frame.h"
@@ -114,16 +115,6 @@ void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   server_settings = std::move(start->settings);
 }
 
-int GM_MPDED_ReleaseStart(const char* settings_file) {
-  s_GM_ServerStart start;
-  start.dedicated = 1;
-  start.settings = std::make_unique<c_GM_MP_ServerSettings>();
-  if (!FS_FileExists(settings_file) || !start.settings->Load(settings_file)) return 0;
-  GM_manager.StartMpServer(&start);
-  GM_manager.DoTick(0.1f);
-  return GM_manager.mode != GM_MODE_IDLE;
-}
-
 void c_GM_Manager::MpSrv_Tick() {
   if (state == MPSRV_START)
     StartServer();
@@ -202,6 +193,7 @@ void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode)
 void c_GM_Manager::MpSrv_NextMap(int keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
+  GNT_main.stats->EndGame();
   map_is_changing = 1;
   GAM_ReleaseAfterLevel(1);
   GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP);
@@ -242,6 +234,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;
   } else {
+    GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
     server->ResetScores(SCORES);
     GNT_main.client->ResetPlayerScores(SCORES);
@@ -258,7 +251,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round != 0)});
   server->AskForRespawns();
   GM_PL_scripts.Restart();
-  GNT_main.StartStatsGame();
+  if (!round) GNT_main.StartStatsGame();
   GAM_Mark("c_GM_Manager::MpSrv_Restart end");
   return 1;
 }

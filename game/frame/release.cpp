@@ -32,6 +32,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/options.h"
 #include "game/frame/settings/settings.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
@@ -133,9 +134,7 @@ void ReleaseScene() {
 }
 
 void SaveSettings() {
-  const std::string& folder = GM_manager.GetProfileFolder();
-  g_OPT_VideoSettings.SaveValues((folder + "cfg\\gfx.ini").c_str(), "opt");
-  g_OPT_GeneralSettings.SaveValues((folder + "cfg\\gen.ini").c_str(), "opt");
+  GAM_OPT_SaveProfileValues(GM_manager.GetProfileFolder());
   g_OPT_VideoSettings.Release();
   g_OPT_GeneralSettings.Release();
 }

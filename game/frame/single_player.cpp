@@ -76,11 +76,14 @@ void c_GM_Manager::EndTick(float dt) {
   const float before = end_time;
   if (end_type == GM_END_NONE) return;
   end_time += dt;
-  if (end_type == GM_END_FAILED ? FailedTick(before) : IsEndDone(before)) state = GM_SP_AFTER;
+  if (end_type == GM_END_FAILED)
+    FailedTick(before);
+  else if (IsEndDone(before))
+    state = GM_SP_AFTER;
 }
 
 // A lost mission waits for the player to restart it or to load a save. Never done by itself.
-int c_GM_Manager::FailedTick(float before) {
+void c_GM_Manager::FailedTick(float before) {
   if (Passes(0.1f, before, end_time)) COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
   if (Passes(0.2f, before, end_time)) COM_MusicMng_Play("ini\\sp\\failedmusic.ini", nullptr);
   if (Passes(END_FADE, before, end_time) && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) SwitchToEndCamera();
@@ -88,7 +91,7 @@ int c_GM_Manager::FailedTick(float before) {
     COM_SndExt_PlayerFade_All(4, 0);
     COM_SndExt_PlayerFade_Set(SUPERVISED_PLAYER, 1, 1, 0);
   }
-  if (end_time < END_CHOICE) return 0;
+  if (end_time < END_CHOICE) return;
   if (quick_load_offer == 1 && IsPressed(CTL_FIRE)) {
     std::string save;
     quick_load_offer = 0;
@@ -96,14 +99,13 @@ int c_GM_Manager::FailedTick(float before) {
       state = GM_SP_PLAYING;
       end_type = GM_END_NONE;
     }
-    return 0;
+    return;
   }
-  if (!IsPressed(CTL_USE)) return 0;
+  if (!IsPressed(CTL_USE)) return;
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   friendly_fire = 0;
-  ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0);
-  return 0;
+  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
 }
 
 void c_GM_Manager::SwitchToEndCamera() {

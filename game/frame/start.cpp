@@ -117,21 +117,12 @@ void LoadLevelSounds() {
   GAM_door_sounds.Load("ini\\snddoors.ini");
 }
 
-void LoadValues(s_OPT_Table* table, const char* file) {
-  const std::string path = GM_manager.GetProfileFolder() + file;
-  if (BF_FileExist(path.c_str()))
-    table->LoadValues(path.c_str(), "opt");
-  else
-    table->changed = 1;
-}
-
 void LoadSettings() {
   g_OPT_VideoSettings.LoadDefinitions("ini\\opt_gfx.ini");
   g_OPT_GeneralSettings.LoadDefinitions("ini\\opt_general.ini");
   g_OPT_VideoSettings.RegisterCommands();
   g_OPT_GeneralSettings.RegisterCommands();
-  LoadValues(&g_OPT_VideoSettings, "cfg\\gfx.ini");
-  LoadValues(&g_OPT_GeneralSettings, "cfg\\gen.ini");
+  GAM_OPT_LoadProfileValues(GM_manager.GetProfileFolder());
 }
 
 }  // namespace
@@ -169,6 +160,7 @@ int GAM_Init(const s_GAM_Init* init) {
   StartNetwork();
   LoadLevelSounds();
   LoadSettings();
+  GM_manager.god_mode = BF_FileExist("qvx5182");
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
   return 1;

@@ -6,6 +6,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/system.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/physics/level_faces.h"
 #include "game/ai/hideout.h"
@@ -132,6 +133,7 @@ bool c_GM_Entities::HasCrowdedHideouts() {
 
 void c_GM_Entities::ComputeExtData() {
   const std::string log = FMT_Text("%s\\%s", GAM_GetLevelSubDir(), "hos_log.txt");
+  COM_CreateDirForFile(log.c_str());
   FS_SetWritable(log.c_str());
   FS_Delete(log.c_str());
   SYSTEMTIME now;

@@ -160,6 +160,7 @@ void KeepMode(float dt) {
 
 int TakeForeignCamera(I3D_CameraProp* camera) {
   if (GAM_TakeScriptCamera(camera)) {
+    GAM_script_camera.active = 0;  // it is set anew for every frame
     REN_GetVideoOpt()->cam_factor = 9;
     GAM_script_camera_used = 1;
   } else if (!CAM_GetViewCamera(camera)) {

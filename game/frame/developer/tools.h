@@ -7,7 +7,6 @@
 #include "base/types.h"
 
 class c_GM_player;
-class c_GM_VehRecorder;
 
 struct s_GM_DBG_Player {
   std::string title, info;
@@ -25,5 +24,3 @@ struct s_GM_DamageSettings {
 extern s_GM_DamageSettings GM_damage_settings;
 
 int GAM_DBG_WriteStateLog(std::string* file);  // 0: it cannot be created
-
-extern c_GM_VehRecorder* GAM_vehicle_recorder;  // null: nothing is recorded

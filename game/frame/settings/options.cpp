@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "engine/core/texts.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
@@ -89,6 +91,22 @@ int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table) {
   return 1;
 }
 
+void GAM_OPT_LoadProfileValues(const std::string& folder) {
+  for (const s_Page& page : pages) {
+    const std::string path = folder + page.values;
+    page.live->changed = 1;
+    // The next saving replaces the file: a broken one stays beside it, to be mended.
+    if (BF_FileExist(path.c_str()) && !page.live->LoadValues(path.c_str(), "opt"))
+      COM_CopyFile(path.c_str(), (path + ".broken").c_str());
+  }
+  GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);
+}
+
+void GAM_OPT_SaveProfileValues(const std::string& folder) {
+  for (const s_Page& page : pages)
+    if (page.live->GetCount()) page.live->SaveValues((folder + page.values).c_str(), "opt");
+}
+
 int GAM_OPT_GetItemState(u32 page, s_OPT_Table* table, u32 item, s_OPT_ItemState* out) {
   *out = {};
   if (!IsPage(page)) return NoPage(page);
@@ -148,11 +166,8 @@ void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
   constexpr const char* MANAGER_FILE = "cfg\\tm.dat";
   if (!table->Find("opt.gfx.texmanager")) return;
   const i32 manager = table->GetFirstValue("opt.gfx.texmanager", 0);
-  FS_SetWritable(MANAGER_FILE);
-  if (FILE* const file = fopen_safe(MANAGER_FILE, "wb")) {
-    fwrite_safe(&manager, sizeof manager, file);
-    fclose_safe(file);
-  }
+  COM_CreateDirForFile(MANAGER_FILE);
+  fwriteall_safe(MANAGER_FILE, &manager, sizeof manager);
 }
 
 int GAM_OPT_GetControlSchemes(u32* ids, u32* count) {

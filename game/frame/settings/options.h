@@ -21,6 +21,9 @@ int GAM_OPT_CopyPageValues(u32 page, s_OPT_Table* table);
 int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table);
 int GAM_OPT_GetItemState(u32 page, s_OPT_Table* table, u32 item, s_OPT_ItemState* out);
 int GAM_OPT_ApplyItemAtOnce(u32 page, s_OPT_Table* table, u32 item);
+// Both live tables and their files in a profile; its folder ends with a backslash. Loading applies the video settings.
+void GAM_OPT_LoadProfileValues(const std::string& folder);
+void GAM_OPT_SaveProfileValues(const std::string& folder);
 void GAM_OPT_LimitAnisotropy(s_OPT_Table* table);
 void GAM_OPT_ApplyVideo(s_OPT_Table* table);
 

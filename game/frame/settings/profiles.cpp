@@ -40,7 +40,7 @@ int WriteWhole(const char* path, const std::string& text) {
 // year-month-day; anything else leaves the date alone.
 void ReadDate(const char* text, s_W_Time* date) {
   constexpr u32 PARTS = 3;
-  char parts[130];
+  char parts[130] = {};
   if (W_STR_Split(parts, text, "-/ ") > PARTS) return;
   i32 words[PARTS] = {};
   const char* part = parts;

@@ -122,7 +122,7 @@ struct s_OPT_Table {
   void ClearChanged();
   void WriteAll(FILE* file, const char* group) const;
   int SaveValues(const char* path, const char* group) const;
-  void LoadValues(const char* path, const char* group);
+  int LoadValues(const char* path, const char* group);  // 0: the file is broken, and the user was told
   void ReadValues(const s_COM_IFB* ini, const char* group);
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, int with_secrets) const;

@@ -106,10 +106,11 @@ int s_OPT_Table::SaveValues(const char* path, const char* group) const {
   return fclose_safe(file);
 }
 
-void s_OPT_Table::LoadValues(const char* path, const char* group) {
+int s_OPT_Table::LoadValues(const char* path, const char* group) {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
   ReadValues(&ini, group);
+  return 1;
 }
 
 void s_OPT_Table::ReadValues(const s_COM_IFB* ini, const char* group) {

@@ -10,7 +10,7 @@ u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits) {
   const u8* from = static_cast<const u8*>(source);
   u32 at = *position;
   *position = at + bits;
-  if (at % 8 == 0) {
+  if (at % 8 == 0 && bits) {
     memcpy(buffer + at / 8, from, bits / 8);
     at += bits & ~7u, from += bits / 8, bits %= 8;
   }
@@ -31,7 +31,7 @@ void GNT_BITS_Read(const u8* buffer, u32* position, void* destination, u32 bits)
   u8* to = static_cast<u8*>(destination);
   u32 at = *position;
   *position = at + bits;
-  if (at % 8 == 0) {
+  if (at % 8 == 0 && bits) {
     memcpy(to, buffer + at / 8, bits / 8);
     at += bits & ~7u, to += bits / 8, bits %= 8;
   }

@@ -1,6 +1,7 @@
 // Messages from the server: which handler gets them.
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
+#include "game/frame/manager.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -39,6 +40,15 @@ e_Result Call(M C::*handler, s_GNT_BitStream* m) {
   return GNT_Handle(handler, Part<C>(), 0, m) ? e_Result::done : e_Result::malformed;
 }
 
+// What goes to all clients also reaches one that is still on its way in, or between two maps.
+bool WorksWithoutLevel(u8 type) {
+  constexpr u8 types[] = {
+      SRV_LOADMAP,     SRV_GOINGTOLOADNEWMAP, SRV_SETTINGSLISTCHANGE, SRV_SYSTEM,        SRV_CLN_COMMAND,
+      SRV_CONSOLE_TXT, SRV_CONSOLE_TXTID,     SRV_BECAME_ADMIN,       SRV_UPLOAD,        SRV_VOTING,
+      SRV_PING,        SRV_PINGANSWER,        SRV_NETTEST_ANSWER,     SRV_DBG_SETTIMEOUT};
+  return std::find(std::begin(types), std::end(types), type) != std::end(types);
+}
+
 e_Result Handle(u8 type, s_GNT_BitStream* m) {
   switch (type) {
 #define SRV_MSG(number, name, delivery, handler) \
@@ -62,6 +72,7 @@ int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
+  if (owner->IsMultiplayer() && !WorksWithoutLevel(type) && !GM_manager.GetMap()) return dropped_messages++, 0;
   GNT_TakeDropped();
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);

@@ -48,6 +48,7 @@ void c_GNT_player::SetRank(u32 new_rank) {
 
 int c_GNT_player::Init(const s_GNT_PlayerInfo& source) {
   info = source;
+  info.FillDefaults();
   if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
   CompleteNames(&info);
   if (info.script) info.script->player = this;

@@ -60,12 +60,15 @@ int s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
   if (control == e_GM_pl_control::local_human) control = e_GM_pl_control::remote_human;
   if (control == e_GM_pl_control::local_ai) control = e_GM_pl_control::remote_ai;
   if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return 0;
-  if (side == GNT_SIDE_NONE) return 1;
+  if (side != GNT_SIDE_NONE) FillDefaults();
+  return 1;
+}
+
+void s_GNT_PlayerInfo::FillDefaults() {
   if (stamina < 0.01f) stamina = 100;
   if (sprint_cost < 0.01f) sprint_cost = 1;
   if (speed < 0.01f) speed = 1;
   if (health < 0.1f) health = 0;
-  return 1;
 }
 
 // ---- in saved games: words of 32 bits; texts with their length, terminating zero included ----

@@ -194,16 +194,17 @@ void c_GNT_clnmain::Msg_LoadMap(s_GNT_BitStream* m) {
   const u32 user_map = is_user_map ? m->ReadBits(32) : 0;
   if (!is_user_map) m->ReadString(path, sizeof path);
   const u32 mode = m->ReadBits(8);
-  if (m->failed) return;
+  if (!GNT_IsWhole(m) || owner->server) return;
   s_GM_MP_Map* const map = is_user_map ? GM_MP_maps.FindByUserMapId(user_map) : GM_MP_maps.FindByIniName(path);
   if (!map || !map->GetMode(mode) || map->level.empty()) {
     owner->SetNetError(is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, user_map);
     return;
   }
+  if (GM_manager.GetMap()) Msg_ReleaseForNextMap(nullptr);
   GM_menus.CloseMain();
   GAM_SwitchLevelBF(map->archive.empty() ? nullptr : map->archive.c_str());
   GM_manager.SetMap(map, mode);
-  ED_SCN_Init(map->level.c_str(), 0, 0);
+  if (!ED_SCN_Init(map->level.c_str(), 0, 0)) return void(owner->SetNetError(GNT_ERR_NO_MAP, 0));
   SetWindowText(I3D_driver->MainWindow(), GAM_GetAppWindowName());
   GM_manager.MpSrv_InitModeSettings();
   GM_hud.ReleasePlayerListPanel();
@@ -218,7 +219,10 @@ void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) {
 
 void c_GNT_clnmain::Msg_RestartNotice(s_GNT_BitStream*) { GM_manager.OnRestartNotice(); }
 void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) { GM_manager.OnRestart(m.value); }
-void c_GNT_clnmain::Msg_ReleaseForNextMap(s_GNT_BitStream*) { GM_manager.OnReleaseForNextMap(); }
+void c_GNT_clnmain::Msg_ReleaseForNextMap(s_GNT_BitStream*) {
+  GM_manager.OnReleaseForNextMap();
+  GM_manager.SetMap(nullptr, 0);
+}
 void c_GNT_clnmain::Msg_Settings(s_GNT_BitStream* m) { g_OPT_MpSettings.OnMessage(m); }
 
 void c_GNT_clnmain::Msg_ResultsMode(s_GNT_BitStream* m) {

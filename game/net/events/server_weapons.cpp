@@ -78,7 +78,7 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
 void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
-  if (!weapon || GM_items.GetType(m.item_type)->weapon != m.weapon) return GNT_DropMessage();
+  if (!weapon || GM_items.GetType(m.item_type)->model_file.empty()) return GNT_DropMessage();
   const auto is_this = [&](const s_GNT_Drop& d) { return d.player == m.player && d.item_type == m.item_type; };
   if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // it falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};

@@ -308,7 +308,7 @@ void c_GNT_UploadManager::OnParts(u32 client, s_GNT_BitStream* m) {
 
 void c_GNT_UploadManager::OnAck(u32 client) {
   c_GNT_Upload* const transfer = Find(client);
-  if (!transfer) return;
+  if (!transfer || transfer->state == UPLOAD_LISTED) return;  // for the last piece of the transfer before
   if (transfer->state == UPLOAD_SENT) {
     transfer->state = UPLOAD_READY;
     return;

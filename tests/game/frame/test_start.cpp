@@ -1,7 +1,12 @@
-#include "game/net/core/network_game.h"
-#include "tests/drive/played_game.h"
+#include <unistd.h>
 
-using Module = c_PlayedGame;
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "tests/game/frame/game_files.h"
+
+using Module = c_GameWithFiles;
 
 TEST_F(Module, StartsAgainAfterItsRelease) {
   for (int run = 0; run < 2; run++) {
@@ -9,5 +14,71 @@ TEST_F(Module, StartsAgainAfterItsRelease) {
     Seconds(1);
     EXPECT_NE(GNT_main.GetLocalNetPlayer(), nullptr);
     EXPECT_EQ(Stop(), EXIT_GOOD);
+  }
+}
+
+TEST_F(Module, ReleasesARunningLevelInOrder) {
+  ASSERT_TRUE(StartLevel());
+  Frames(600);
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+  const std::string log = Get("kren_log.txt");
+  size_t at = 0;
+  for (const char* step :
+       {"GAM_Release()", "GAM_ReleaseAfterLevel()", "ED_Release()", "GAM_PLS_Release()", "SKE_Release()",
+        "COL_Release()", "PTC_Release()", "Release scene end", "W_Exit()", "GAM_Release() end"})
+    ASSERT_NE(at = log.find(step, at), log.npos) << step;
+}
+
+TEST_F(Module, GameTimeIsScaledLimitedAndStopsWithoutTheWindow) {
+  ASSERT_TRUE(StartLevel());
+  Seconds(0.2f);
+  const struct {
+    float real, scale;
+    int active;
+    float dt;
+  } cases[] = {{1, 1, 1, 0.1f}, {0.04f, 2, 1, 0.08f}, {0.06f, 2, 1, 0.1f}, {0.04f, 1, 0, 0}};
+  for (const auto& c : cases) {
+    GAM_properties.time_scale = c.scale;
+    clk::Advance(static_cast<u64>(c.real * 1e9));
+    EXPECT_EQ(GAM_DoTick(c.active, nullptr), c.active);
+    EXPECT_NEAR(GAM_time.real_dt, c.real, 1e-4);
+    EXPECT_NEAR(GAM_time.dt, c.dt, 1e-4);
+  }
+}
+
+TEST_F(Module, DedicatedServerStaysUpAndChangesItsMap) {
+  const std::string ip = FMT_Text("127.11.%d.%d", getpid() / 250 % 250, getpid() % 250 + 1);
+  Put("own.srv", "[ServerSettings]\nsrv.ip = " + ip + "\nsrv.remconip = " + ip +
+                     "\n[Map 1]\nmap = ford.ini, dm\n[Map 2]\nmap = ford.ini, flag\n");
+  ASSERT_TRUE(Start({"--server", "own.srv"}));
+  for (const u32 entry : {1u, 0u}) {
+    Seconds(2);
+    TST_Command("mrot.next");
+    EXPECT_TRUE(Until([&] { return GM_manager.rotation == entry && !GAM_IsLevelLoading(); }));
+  }
+  EXPECT_TRUE(session->Frame());
+  EXPECT_TRUE(GNT_main.IsMpServer());
+}
+
+TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
+  Put("lost.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = gone.ini, dm\n");
+  for (const char* file : {"none.srv", "lost.srv"}) {
+    EXPECT_FALSE(Start({"--server", file})) << file;
+    EXPECT_EQ(Stop(), EXIT_LEVEL) << file;
+  }
+}
+
+TEST(CommandLine, FindsDedicatedAndAddon) {
+  const struct {
+    const char* line;
+    int query, found;
+    const char* addon;
+  } cases[] = {{"-dedicated", 1, 1, ""},     {"x  --DEDICATED y", 1, 1, ""},  {"-addon a", 1, 0, ""},
+               {"\"-dedicated\"", 1, 0, ""}, {"-dedicated", 2, 0, ""},        {"-addon \"a b\" -x c", 2, 1, "a b"},
+               {"-addon 1234567", 2, 0, ""}, {"-addon \"open", 2, 1, "open"}, {"---", 1, 0, ""}};
+  for (const auto& c : cases) {
+    char addon[8] = "";
+    EXPECT_EQ(GAM_DED_CheckCmdLine(c.line, c.query, addon, sizeof addon), c.found) << c.line;
+    EXPECT_STREQ(addon, c.addon) << c.line;
   }
 }

@@ -4,11 +4,16 @@
 #include <gtest/gtest.h>
 
 #include "engine/console/console.h"
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
+#include "game/script/functions/multiplayer.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 
@@ -16,11 +21,19 @@
 
 inline c_TST_Program program;
 
+inline void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
+inline void Walk(int on) { Hold(CTL_FORWARD, on); }
+inline void Trigger(int down) { INP_HostButton(0, down); }
+
 inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
 inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
   return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
+}
+inline void Write(const char* path, const std::string& text) {
+  COM_CreateDirForFile(path);
+  fwriteall_safe(path, text.data(), text.size());
 }
 inline bool HasPrinted(const char* words) {
   char line[CNS_LINE_SIZE];
@@ -89,10 +102,21 @@ class NetworkGame : public testing::Test {
     Await(player, "its new place", [=, id = player.id] { return Character(id)->pos.DistXY(place) < 0.5f; });
   }
 
+  // Behind the jeep's wheel.
+  void Seat(s_Player& player) {
+    server.Do([id = player.id] { SC_MP_RespawnPlayer_Vehicle(id, GM_vehicles.Get(0)->script_nod, 0); });
+    Play(5);
+  }
+
   void Type(s_Player& machine, const std::string& line) {
     std::array<char, 100> text{};
     line.copy(text.data(), text.size() - 1);
     machine.Do([text] { CNS_AddCmdTxt(text.data(), 0, nullptr); });
+  }
+
+  void Press(s_Player& player, u32 control) {
+    player.Do([control] { Hold(control, 1); }), Play(2);
+    player.Do([control] { Hold(control, 0); }), Play(1);
   }
 
   void Play(u32 frames) {

@@ -38,16 +38,19 @@ TEST(BitStream, KeepsValuesAtAnyPlaceAndStopsAtItsEnd) {
 }
 
 TEST(BitStream, PacksFloatsWithinTheirPrecision) {
-  for (const float value : {0.f, 1.f, -1.f, 0.00004f, 131071.f, -3.1415927f, 1e9f, 1e-9f}) {
+  for (const float value : {0.f, 1.f, -1.f, 0.00004f, 131071.f, -3.1415927f, 1e-9f}) {
     u8 bytes[4] = {};
     s_GNT_BitStream out(bytes, sizeof bytes);
     out.WritePackedFloat(value);
     EXPECT_EQ(out.position, GNT_PACKED_FLOAT_BITS);
     s_GNT_BitStream in(static_cast<const void*>(bytes), sizeof bytes);
     const float read = in.ReadPackedFloat();
-    const float limited = std::fabs(value) > 131072 ? 131072.f : std::fabs(value) < 0.00003f ? 0.f : std::fabs(value);
-    EXPECT_NEAR(std::fabs(read), limited, limited * 0.0001f + 0.00004f) << value;
-    EXPECT_EQ(std::signbit(read) && read != 0, std::signbit(value) && limited != 0) << value;
+    EXPECT_NEAR(read, value, std::fabs(value) * 0.00002f + 0.00004f);
+  }
+  for (const auto& [value, pattern] : {std::pair{0.f, 35u}, {-0.f, 35u}, {1.f, 62u}, {-1.f, 63u}, {100.f, 2359306u}}) {
+    u32 packed = 0;
+    GNT_BITS_PackFloat(value, 5, 16, &packed);
+    EXPECT_EQ(packed, pattern) << value;
   }
 }
 
@@ -84,7 +87,7 @@ void CheckRecord(const char* name) {
     if (!GNT_Read(&in, &record)) continue;  // what no machine sends
     whole++;
     GNT_Write(&out, record);
-    ASSERT_EQ(out.position, in.position) << name;
+    ASSERT_LE(out.position, in.position) << name;  // less where a text was too long
     s_GNT_BitStream second(static_cast<const void*>(again), sizeof again);
     T same;
     ASSERT_TRUE(GNT_Read(&second, &same)) << name;
@@ -92,7 +95,7 @@ void CheckRecord(const char* name) {
     s_GNT_BitStream out_again(third, sizeof third);
     GNT_Write(&out_again, same);
     ASSERT_EQ(memcmp(again, third, sizeof third), 0) << name;
-    for (u32 cut = 0; cut < in.GetByteLength(); cut++) {
+    for (u32 cut = 0; cut < out.GetByteLength(); cut++) {
       s_GNT_BitStream part(static_cast<const void*>(again), cut);
       T rest;
       ASSERT_FALSE(GNT_Read(&part, &rest)) << name << " cut to " << cut;

@@ -58,6 +58,8 @@ class c_Mutator {
     at.position = kind < 5 ? Below(std::min(bits / 8, 5u)) * 8 : kind < 8 ? Below(bits / 8) * 8 : Below(bits);
     if (kind < 5 && !players.empty())
       at.WriteBits(players[Below(players.size())], 12);
+    else if (kind == 5)  // the numbers of vehicles, objects, doors and seats are small
+      at.WriteBits(Below(20), std::min(Below(2) ? 8u : 32u, at.BitsLeft()));
     else if (kind < 9)
       at.WriteBits(numbers[Below(std::size(numbers))], std::min(Below(2) ? 8u : 32u, at.BitsLeft()));
     else
@@ -126,8 +128,9 @@ TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
   for (u32 round = Wanted("NETWORK_ROUNDS", 2); round--;) {
     Join(ben), Enter(ben, 1);
     Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-27, 0, 0}, -k_pi / 2);
+    if (round % 2) Seat(ben);
     for (u32 frame = 0; frame < 100; frame++) {
-      ann.Do([frame] { INP_HostButton(0, frame % 20 == 10); });
+      ann.Do([frame] { Trigger(frame % 20 == 10); });
       server.Do(+Listen), ben.Do(+Listen);
       if (frame > 20) server.Do([b = ben.id] { AttackServer(b); });
       if (frame > 50) ben.Do(+AttackClient);

@@ -1,19 +1,18 @@
 // Two players on a dedicated server.
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "game/frame/module.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
+#include "game/scene/physics/doors.h"
+#include "game/weapons/items.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
 
-void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
-void Trigger(int down) { INP_HostButton(0, down); }
 c_Vector3 PlaceOf(u32 object) {
   c_Vector3 place;
   c_GNT_Tesmor& list = GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor;
@@ -32,9 +31,9 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
   Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-18, 0, 0}, -k_pi / 2);
   Play(30);
 
-  ann.Do([] { Hold(CTL_FORWARD, 1); });
+  ann.Do([] { Walk(1); });
   Await(ben, "Ann coming", [a] { return Character(a)->pos.x > -26; });
-  ann.Do([] { Hold(CTL_FORWARD, 0); });
+  ann.Do([] { Walk(0); });
   Play(30);
   const auto ann_stands = [a] { return Character(a)->pos; };
   EXPECT_LT(ben.Do(ann_stands).Dist(ann.Do(ann_stands)), 0.1f);
@@ -110,6 +109,50 @@ TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
       ben, "the crate's place", [place] { return PlaceOf(crate).Dist(place) < 0.01f; }, 50);
 }
 
+TEST_F(NetworkGame, AJeepDrivesForEverybody) {
+  const auto jeep = [] { return PlaceOf(GM_vehicles.Get(0)->net_object); };
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Seat(ann);
+  Join(ben);
+  EXPECT_TRUE(ben.Do([a = ann.id] { return GM_vehicles.Get(0)->GetDriver() == Character(a); }));
+  const c_Vector3 before = server.Do(jeep);
+  ann.Do([] { Walk(1); });
+  for (s_Player* player : {&ann, &ben}) Await(*player, "the drive", [=] { return jeep().Dist(before) > 6; });
+  ann.Do([] { Walk(0); });
+  Press(ann, CTL_USE);
+  Await(ben, "Ann getting out", [a = ann.id] { return Character(a)->link.type != PL_LINK_VEHICLE; });
+  Await(server, "rest", [] {
+    return COM_Tesmor_IsSleeping(GNT_main.server->tesmor->FindById(GM_vehicles.Get(0)->net_object)->current);
+  });
+  const c_Vector3 after = server.Do(jeep);
+  Await(
+      ben, "the jeep's place", [=] { return jeep().Dist(after) < 0.1f; }, 50);
+}
+
+TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
+  constexpr u32 rifle = 22;
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, k_pi / 2);
+  Play(20);
+  Press(ann, CTL_USE);
+  Await(ann, "the open door", [] { return GNT_main.doors->doors.at(0).open > 0.3f; });
+  server.Do([] { GNT_main.doors->doors.at(0).SetState(DOOR_LOCKED); });
+  Await(ann, "the locked door", [] { return GNT_main.doors->doors[0].state == DOOR_LOCKED; });
+
+  Put(ann, {-20, 0, 0}, 0);
+  Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
+  Await(ann, "the rifle on the ground", [] { return GM_items.Count() == 1 && !Own()->character->HasWeapon(rifle); });
+  Join(ben);
+  EXPECT_TRUE(ben.Do([a = ann.id] {
+    return GM_items.Count() == 1 && !Character(a)->HasWeapon(rifle) && GNT_main.doors->doors.at(0).state == DOOR_LOCKED;
+  }));
+  ann.Do([] {
+    GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,
+                          s_MSG_ItemPickup{Own()->id, GM_items.Get(0)->net_object->id, PL_ITEM_WEAPON, 1});
+  });
+  Await(ben, "the rifle in her hands", [a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); });
+}
+
 TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   Serve("flag", "srv.chatspectator = 0\nsrv.adminpassword = key");
   Join(ann), Join(ben), Enter(ann, 0);
@@ -147,7 +190,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   const u32 a = ann.id;
   Type(ben, "rep.start walk");
   Play(30);
-  ann.Do([] { Hold(CTL_FORWARD, 1); });
+  ann.Do([] { Walk(1); });
   Await(ben, "Ann walking", [a] { return Character(a)->pos.x > -25; });
   Type(ben, "rep.end");
   Play(1);

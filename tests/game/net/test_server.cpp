@@ -75,10 +75,10 @@ TEST_F(Server, TellsWhyItRefusesAPlayer) {
   EXPECT_EQ(Join("Ann", "secret"), 0u);
   EXPECT_EQ(Join("Benjamin", "secret"), 0u);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_FULL) << "two are on their way in";
-  s_GNT_SrvClient banned;
+  s_GNT_BanEntry banned;
   const u8 identity[k_NET_identity_size] = {1, 2, 3};
   banned.identity.SetIdentity(identity);
-  server().bans.Add(&banned, 1);
+  server().bans.entries.push_back(banned);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_BANNED);
   const u8 nonsense[] = {0, 1};
   EXPECT_EQ(server().CheckJoin({nonsense, sizeof nonsense, identity}), GNT_REFUSED_VERSION);

@@ -1,0 +1,108 @@
+// One file that tells how the game is doing right now: frame rate, network, profiler, physics.
+#include "engine/core/profiler.h"
+#include "engine/files/folders.h"
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "game/frame/developer/report.h"
+#include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
+#include "game/frame/system/time.h"
+#include "game/net/core/network_game.h"
+#include "game/net/core/server.h"
+#include "game/weapons/items.h"
+
+namespace {
+
+void PutConnection(c_GAM_Report* log, const std::string& name, const s_NET_Stats& s) {
+  log->Put("%s: %d s, packets sent / received: %d / %d, queued: %d bytes, ping: %dms\n", name, s.seconds,
+           s.sent_packets, s.recv_packets, s.queued_bytes, s.ping_ms);
+}
+
+void PutNetwork(c_GAM_Report* log) {
+  c_GNT_srvmain* const server = GNT_main.server.get();
+  c_GNT_clnmain* const client = GNT_main.client.get();
+  if (server) server->WriteStateLog(log->file), log->Put("\n\n\n");
+  if (client) client->WriteStateLog(log->file), log->Put("\n\n\n");
+  s_NET_Stats stats;
+  for (size_t i = 0; server && i < server->clients.size(); i++) {
+    const u32 id = server->clients[i]->id;
+    if (server->GetClientQos(id, &stats)) PutConnection(log, FMT_Text("Connection to client %d", id), stats);
+  }
+  if (client && client->GetServerQos(&stats)) PutConnection(log, "Connection to the server", stats);
+}
+
+std::string DescribeItem(const s_NOD* nod) {
+  if (!(nod->gflags & NG_ITEM_BODY)) return "";
+  const s_GM_item* const item = GM_items.FindByPhysNod(nod);
+  if (!item) return " - Item, unable to find, error";
+  return FMT_Text(" - Item type:%d bes:%s", item->type, item->model.empty() ? "null" : item->model.c_str());
+}
+
+std::string Describe(s_NOD* nod) {
+  const auto name = [](const s_NOD* n) { return n ? n->dev_name : ""; };
+  const auto triple = [](const c_Vector3& v) { return FMT_Text("[%2.2f %2.2f %2.2f]", v.x, v.y, v.z); };
+  s_Tesmor_obj_state state;
+  COM_Tesmor_GetState(nod, &state, 1);
+  return FMT_Text("%s [%s][%s]%s %spos%s lin%s ang%s", name(nod), name(nod->parent),
+                  name(nod->parent ? nod->parent->parent : nullptr), DescribeItem(nod),
+                  COM_Tesmor_IsGnawed(nod) ? "!GNAWED! " : "", triple(state.pos), triple(state.linVel),
+                  triple(state.angVel));
+}
+
+std::vector<s_NOD*> HingeGroup(s_NOD* nod) {
+  u32 count = 256;
+  std::vector<s_NOD*> group(count);
+  if (!COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(nod, group.data(), &count)) count = 0;
+  group.resize(std::min<size_t>(count, group.size()));
+  return group;
+}
+
+std::string DescribeGroup(const std::vector<s_NOD*>& group) {
+  constexpr u32 UNKNOWN = 666;
+  u32 postponed = 0, forced = 0;
+  if (!COM_Tesmor_GetObjectHingeGroupPausing(group[0], &postponed, &forced)) postponed = forced = UNKNOWN;
+  std::string text = FMT_Text("H: %d objects, postponed: %d (force: %d)\n", group.size(), postponed, forced);
+  for (s_NOD* const member : group) text += "     " + Describe(member) + "\n";
+  return text;
+}
+
+// A hinge group comes once for each of its members.
+void PutSimulatedObjects(c_GAM_Report* log) {
+  std::vector<s_NOD*> bodies(COM_Tesmor_GetNumSimulated());
+  const u32 count = COM_Tesmor_GetSimulatedList(bodies.data(), static_cast<u32>(bodies.size()));
+  if (count > bodies.size()) return;
+  bodies.resize(count);
+  size_t total = 0, singles = 0;
+  std::string lines;
+  for (s_NOD* const body : bodies) {
+    const std::vector<s_NOD*> group = HingeGroup(body);
+    total += std::max<size_t>(group.size(), 1);
+    singles += group.empty();
+    lines += group.empty() ? "S: " + Describe(body) + "\n" : DescribeGroup(group);
+  }
+  log->Put("============== Simulated Tesmor objects ==============\n");
+  log->Put("Total: %d\nSingle: %d\nHinge groups: %d\n\n%s", total, singles, count - singles, lines);
+}
+
+}  // namespace
+
+int GAM_DBG_WriteStateLog(std::string* file) {
+  s_W_Time t;
+  W_GetLocalTime(&t);
+  const std::string name =
+      FMT_Text("dev\\logs\\statelog-%d-%02d-%02d_%d_%02d_%02d.txt", t.year, t.month, t.day, t.hour, t.minute, t.second);
+  if (file) *file = name;
+  COM_CreateDirForFile(name.c_str());
+  {
+    c_GAM_Report log(name.c_str());
+    if (!log.file) return 0;
+    log.Put("Current fps: %2.2f\n\n", GAM_fps.current);
+    PutNetwork(&log);
+    log.Put("\n\n\n\n");
+  }
+  PROF3_AppendToFile(name.c_str());
+  c_GAM_Report log(name.c_str(), "ab");
+  log.Put("\n\n\n\n\n");
+  PutSimulatedObjects(&log);
+  return 1;
+}

@@ -1,0 +1,142 @@
+#include "engine/skeleton/bones.h"
+#include "tests/game/characters/course.h"
+
+class Moving : public c_Course {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Enter()); }
+  static float Height(u32 bone) {
+    c_Vector3 at;
+    EXPECT_TRUE(Me().GetWorldBonePos(bone, &at));
+    return at.z - Me().pos.z;
+  }
+};
+
+TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
+  const struct {
+    std::vector<const char*> keys;
+    c_Vector3 velocity;  // looking east
+    i32 animation;
+  } cases[] = {
+      {{}, {}, 0},
+      {{"W"}, {1.7f, 0, 0}, 30},
+      {{"S"}, {-1.4f, 0, 0}, 31},
+      {{"D"}, {0, -1.5f, 0}, 32},
+      {{"A"}, {0, 1.5f, 0}, 33},
+      {{"W", "S"}, {}, 0},
+      {{"W", "Left Shift"}, {4.4f, 0, 0}, 70},
+      {{"S", "Left Shift"}, {-1.4f, 0, 0}, 31},
+      {{"W", "C"}, {1.2f, 0, 0}, 230},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.animation);
+    Put({-10, -5, 0}, k_pi / 2);
+    for (const char* key : c.keys) Do(std::string("key ") + key + " 1.4");
+    Seconds(1.2f);
+    EXPECT_LT(Me().vel.Dist(c.velocity), 0.05f);
+    EXPECT_EQ(Shown(), c.animation);
+    EXPECT_NEAR(Me().pos.z, 0, 0.03f);
+    Seconds(1);
+    EXPECT_EQ(Me().vel.Length2(), 0);
+  }
+}
+
+TEST_F(Moving, BonesFollowTheStancesAndTheFeetStayOnTheGround) {
+  const struct {
+    const char* key;
+    u32 stance;
+    float head;
+  } steps[] = {{"C", PL_CROUCH, 1.15f}, {"X", PL_PRONE, 0.35f}, {"Space", PL_STAND, 1.6f}};
+  for (const auto& step : steps) {
+    Hold(step.key, 0.1f);
+    Seconds(1.5f);
+    EXPECT_EQ(Me().stance, step.stance);
+    EXPECT_NEAR(Height(SKE_HEAD), step.head, 0.2f);
+    EXPECT_NEAR(Height(SKE_L_FOOT), 0.1f, 0.1f);
+    EXPECT_NEAR(Me().pos.z, 0, 0.05f);
+  }
+}
+
+TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
+  Hold("W", 4);
+  EXPECT_NEAR(Me().pos.y, 4 - 0.33f, 0.05f);
+
+  Put({5, 3, 0});
+  Hold("W", 1.5f);
+  EXPECT_LT(Me().pos.y, 4);
+  Hold("C", 0.1f);
+  Hold("W", 1.8f);
+  ASSERT_GT(Me().pos.y, 4.8f);
+  Hold("C", 0.1f);
+  Seconds(1);
+  EXPECT_EQ(Me().stance, PL_CROUCH);
+  Hold("W", 3);
+  EXPECT_EQ(Me().stance, PL_STAND);
+}
+
+TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
+  Put({10, 2, 0});
+  Do("key W 1.8");
+  Seconds(0.7f);
+  Do("key Space");
+  Seconds(0.2f);
+  EXPECT_EQ(Shown(), 790);
+  Seconds(1.5f);
+  EXPECT_NEAR(Me().pos.z, 0.6f, 0.03f);
+
+  Put({-7, 3.4f, 0});
+  Hold("Space", 0.1f);
+  EXPECT_TRUE(Me().barMove.active);
+  Seconds(2);
+  EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
+
+  Put({-14, 3, 0});
+  Me().pitch = -0.3f;
+  Do("key W 10");
+  ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
+  ASSERT_TRUE(Until([] { return !Me().ladder.ladder; }, 7));
+  Seconds(0.5f);
+  EXPECT_NEAR(Me().pos.z, 4, 0.05f);
+}
+
+TEST_F(Moving, OnlyAHighFallHurts) {
+  for (const auto& [height, hurts] : {std::pair{3.0f, false}, {6.0f, true}}) {
+    Put({0, -10, height});
+    Seconds(1);
+    EXPECT_NEAR(Me().pos.z, 0, 0.03f);
+    EXPECT_EQ(Me().health < Me().TotalHP, hurts) << height;
+  }
+  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  Put({60, 0, 0});  // beside the world
+  EXPECT_TRUE(Until([&] { return own->character->GetPhase() == e_GM_pl_phase::dead; }, 3));
+}
+
+TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
+  Put({0, -30, -3.5f});
+  EXPECT_TRUE(Me().stateFlags & PL_SWIMMING);
+  EXPECT_EQ(Shown(), 772);
+  Do("key W 1.5");
+  Seconds(1.2f);
+  EXPECT_NEAR(Me().vel.y, 0.85f, 0.05f);
+  EXPECT_TRUE(Until([] { return Me().health < Me().TotalHP; }, 12));
+  Hold("Space", 4);
+  EXPECT_FALSE(Me().underwater);
+}
+
+TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
+  Do("key W 2");
+  Seconds(1);
+  const c_Vector3 pos = Me().pos, vel = Me().vel;
+  Me().DoTick(0, 0);
+  EXPECT_EQ(Me().pos, pos);
+  EXPECT_EQ(Me().vel, vel);
+}
+
+TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {
+  c_GM_player* const other = Add({0.3f, 10, 0});  // behind the wall
+  ASSERT_TRUE(other);
+  Hold("W", 3.5f);
+  EXPECT_LT(other->pos.Dist({0.3f, 10, 0}), 0.05f);
+  Put({0, 8, 0});
+  Hold("W", 2);
+  EXPECT_GT(other->pos.x, 0.5f);
+}

@@ -1,0 +1,124 @@
+#include "engine/files/save_blocks.h"
+#include "game/net/core/bit_stream.h"
+#include "game/scene/level/save_game.h"
+#include "game/weapons/weapon.h"
+#include "tests/game/characters/course.h"
+
+class Saves : public c_Course {
+ protected:
+  static constexpr u32 HEAD = 8;
+  void SetUp() override { ASSERT_TRUE(Enter()); }
+
+  static std::vector<u8> Record(const c_GM_player& player) {
+    GAM_SAV_Begin(0);
+    player.Save();
+    u32 size;
+    u8* const block = GAM_SAV_GetBlockCopy(&size);
+    std::vector<u8> bytes(block + HEAD, block + size);
+    free(block);
+    return bytes;
+  }
+  // Into a new character of that player, as a saved game does it.
+  static bool Read(c_GNT_player* player, const std::vector<u8>& bytes) {
+    player->InitGMplayer();
+    u32 position = 0;
+    GAM_SAV_SetReadData(bytes.data(), u32(bytes.size()));
+    const bool read = player->character->Load(bytes.data(), &position) && position == bytes.size();
+    GAM_SAV_SetReadData(nullptr, 0);
+    if (player->IsHuman()) GNT_main.local_character = player->character;
+    return read;
+  }
+};
+
+TEST_F(Saves, EveryStateComesBackAsItWas) {
+  const std::pair<const char*, std::function<void()>> states[] = {
+      {"running", [&] { Do("key W 1"), Do("key Left Shift 1"), Seconds(0.8f); }},
+      {"lying", [&] { Hold("X", 0.1f), Hold("W", 1.5f); }},
+      {"on the fence",
+       [&] {
+         Put({-7, 3.4f, 0}), Hold("Space", 0.5f);
+       }},
+      {"with animations of his own",
+       [&] {
+         Me().anims.SetSystemAnim('X', 0, "g\\anims\\system\\a001_look_round.stg");
+         s_SC_P_Play3pvAnim gesture{};
+         gesture.file = "g\\anims\\system\\a006_wipe_face.stg";
+         Me().anims.PlayUserAnimExt(&gesture);
+         Frames(3);
+       }},
+      {"on the ladder",
+       [&] {
+         Put({-14, 3, 0}), Me().pitch = -0.3f, Hold("W", 2.2f);
+       }},
+      {"dead", [&] { Me().Kill(nullptr, 0, 1000), Frames(10); }},
+  };
+  c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  for (const auto& [name, reach] : states) {
+    SCOPED_TRACE(name);
+    if (Me().IsFreeToMove()) Put({0, -10, 0});
+    reach();
+    const std::vector<u8> saved = Record(*own->character);
+    ASSERT_TRUE(Read(own, saved));
+    const std::vector<u8> again = Record(*own->character);
+    ASSERT_EQ(again.size(), saved.size());
+    for (size_t at = 0; at < saved.size(); at++) ASSERT_EQ(again[at], saved[at]) << at;
+    Seconds(1.5f);
+  }
+}
+
+TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
+  Me().SelectWeaponOfType(PISTOL, 1);
+  Me().GetCurWeapon()->rounds[0] = 3;
+  Hold("X", 0.1f);
+  Hold("W", 2);
+  const c_Vector3 place = Me().pos;
+  ASSERT_TRUE(GAM_SAV_Save("lying.k3g", nullptr));
+  Put({10, -10, 0});
+  ASSERT_TRUE(GAM_SAV_LoadFresh("lying.k3g"));
+  Seconds(1.5f);
+  EXPECT_LT(Me().pos.Dist(place), 0.15f);
+  EXPECT_TRUE(Me().crawlBody);
+  EXPECT_EQ(Me().GetCurWeapon()->rounds[0], 3u);
+  Hold("Space", 1.5f);
+  Hold("W", 3);
+  EXPECT_NEAR(Me().pos.y, 4 - 0.33f, 0.05f);
+}
+
+TEST_F(Saves, DamagedRecordsAreRefusedOrMadeHarmless) {
+  c_GM_player* const other = Add({3, -3, 0});
+  ASSERT_TRUE(other);
+  c_GNT_player* const player = other->gntPlayer;
+  const std::vector<u8> good = Record(*other);
+  const size_t first = 4 + other->name.size();
+  for (size_t at = first; at + 4 <= good.size(); at += 4) {
+    SCOPED_TRACE(at);
+    std::vector<u8> bad = good;
+    std::fill_n(&bad[at], 4, 0xFF);
+    if (Read(player, bad)) player->DoTick(0.02f, 0);
+  }
+  EXPECT_FALSE(Read(player, {good.begin(), good.end() - 1}));
+  EXPECT_TRUE(Read(player, good));
+}
+
+TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
+  c_GM_player* const from = Add({3, -3, 0});
+  c_GM_player* const to = Add({6, -3, 0});
+  ASSERT_TRUE(from && to);
+  from->health = 42;
+  from->RemoveWeapon(PISTOL), from->AddWeapon(RIFLE), from->SelectWeapon(RIFLE);
+  from->moveProps.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
+  u8 bytes[512] = {};
+  s_GNT_BitStream out(bytes, sizeof bytes);
+  from->WriteWeaponState(&out);
+
+  s_GNT_BitStream cut(bytes, 5);
+  to->ReadNetInventory(&cut);
+  EXPECT_TRUE(to->HasWeapon(PISTOL));
+
+  s_GNT_BitStream in(bytes, sizeof bytes);
+  to->ReadNetInventory(&in);
+  EXPECT_EQ(to->health, 42);
+  EXPECT_FALSE(to->HasWeapon(PISTOL));
+  EXPECT_EQ(to->GetCurWeapon()->type->id, RIFLE);
+  EXPECT_NEAR(to->moveProps.speed[PL_CROUCH][PL_SPEED_WALK], 0.5f, 0.01f);
+}

@@ -1,0 +1,91 @@
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/scene/level/script_camera.h"
+#include "tests/game/characters/course.h"
+
+class Views : public c_Course {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Enter()); }
+  static const I3D_CameraProp& Camera() { return GAM_last_camera; }
+  // The strongest alpha with which this frame drew from that texture; 0 = not at all.
+  u32 Drawn(const char* texture) {
+    u32 alpha = 0;
+    for (const s_DrawRec& drawn : Screen().Log())
+      if (drawn.texture.find(texture) != std::string::npos) alpha = std::max(alpha, drawn.argb >> 24);
+    return alpha;
+  }
+};
+
+TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
+  EXPECT_LT(Camera().pos.Dist({0, 0, 1.66f}), 0.03f);
+  Do("look 60 40");
+  Frames(5);
+  EXPECT_GT(Camera().dir.x, 0.05f);
+  EXPECT_LT(Camera().dir.z, -0.05f);
+
+  Put({0, 0, 0});
+  Do("key E 1");
+  Seconds(0.5f);
+  EXPECT_NEAR(Camera().pos.x, 0.35f, 0.02f);
+  EXPECT_GT(Camera().up.x, 0.1f);
+  Put({1.8f, 4.2f, 0}, k_pi);  // the end of the wall is at his right
+  Do("key E 1");
+  Seconds(0.5f);
+  EXPECT_GT(Camera().pos.x, 1.5f + 0.15f);
+
+  const float fov = Camera().fov;
+  Do("button 2 1");
+  Seconds(0.5f);
+  EXPECT_LT(Camera().fov, fov);
+}
+
+TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
+  EXPECT_FALSE(Drawn("stin64"));
+  GAM_options.SetViewMode(GAM_VIEW_THIRD_PERSON);
+  GAM_camera_snap = 1;
+  Frames(2);
+  EXPECT_NEAR(Camera().pos.y, -1.9f, 0.1f);
+  EXPECT_TRUE(Drawn("stin64"));
+  Put({0, 3, 0}, k_pi);  // the wall is 1 m behind him
+  Seconds(1);
+  EXPECT_NEAR(Camera().pos.y, 4 - 0.2f, 0.05f);
+
+  // The arrows fly the free camera, and the body stays.
+  GAM_options.SetViewMode(GAM_VIEW_FREE);
+  GAM_free_camera = {.position = {0, -9, 2}};
+  Do("key W 0.5");
+  Hold("Up", 0.5f);
+  EXPECT_NEAR(Camera().pos.y, -5, 0.3f);
+  EXPECT_NEAR(Me().pos.y, 3, 0.01f);
+
+  GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
+  c_Matrix place;
+  GAM_MAT_FromEulerPos(&place, 0, 0, 0, 7, 8, 9);
+  GAM_script_camera.SetFromMatrix(place, 1);
+  Frames(1);
+  EXPECT_EQ(Camera().pos, c_Vector3(7, 8, 9));
+  EXPECT_FALSE(Drawn("hud_01"));
+  Frames(2);
+  EXPECT_NEAR(Camera().pos.z, 1.66f, 0.03f);
+}
+
+TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
+  Seconds(2);
+  EXPECT_TRUE(Screen().HasText("20"));
+  EXPECT_EQ(GM_hud.values[HUD_VALUE_HEALTH].Steady(1), 170);
+  s_GM_pl_hit hit;
+  hit.dir = {1, 0, 0}, hit.damage = 40;
+  Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  Frames(2);
+  EXPECT_TRUE(Drawn("vysec"));
+  EXPECT_LT(Me().speedFactor, 0.8f);
+
+  const u32 id = Me().GetNetID();
+  Me().Kill(nullptr, 0, 1000);
+  Frames(3);
+  EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_SPECTATOR);
+  EXPECT_EQ(GAM_options.spectator_target, id);
+  EXPECT_FALSE(Drawn("hud_01"));
+}

@@ -1,0 +1,197 @@
+// Tools and testers of those who make content.
+#include "engine/render/particles.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/player.h"
+#include "game/frame/developer/particle_editor.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_switch.h"
+#include "game/frame/menu_slots.h"
+#include "game/net/core/network_game.h"
+#include "game/script/functions/players.h"
+#include "tests/game/frame/game_files.h"
+
+using Tools = c_GameWithFiles;
+
+static void ClickIn(const char* dialog, std::vector<int> controls) {
+  desk::OnDialog(dialog, [=](s_WND* window) {
+    for (const int id : controls) EXPECT_TRUE(desk::Click(window, id)) << id;
+  });
+}
+
+TEST_F(Tools, ParticleEditorKeepsItsChoices) {
+  ASSERT_TRUE(Start());
+  GM_menus.CloseMain();
+  GAM_InitParticleEditor();
+  std::string chosen;
+  desk::OnDialog("IDD_CHOOSETEFF", [&](s_WND* dialog) {
+    chosen = desk::Rows(dialog, 1014).at(2);
+    desk::Choose(dialog, 1014, 2);
+    desk::Click(dialog, IDCANCEL);
+  });
+  for (const u32 key : {28, 3, 27, 39, 57}) TST_Press(key);  // chooser, one sub-effect, faster, value down, start
+  GAM_InitParticleEditor();
+  GAM_InitParticleEditor();
+  const s_GAM_ParticleEditor& editor = GAM_particle_editor;
+  EXPECT_EQ(chosen, FMT_Text("%d) %s", editor.effect, teff[editor.effect].name));
+  EXPECT_EQ(editor.mode, PTCED_SUB_EFFECT);
+  EXPECT_EQ(editor.speed, 1.2f);
+  EXPECT_EQ(editor.value, 0u);
+}
+
+TEST_F(Tools, ALevelGoesOnAfterReloadingAndForgetsTheChosenPlayer) {
+  Put("cfg/dev_reload.cfg", std::string("\1\0\0\0\1\0\0\0\1\0\0\0\1\0\0\0", 16));
+  ASSERT_TRUE(StartLevel());
+  ClickIn("IDD_RELOAD_WIZARD", {1035, IDOK});
+  GAM_ReloadFiles();
+  EXPECT_EQ(Get("cfg/dev_reload.cfg"), std::string("\1\0\0\0\0\0\0\0\1\0\0\0\1\0\0\0", 16));
+  ClickIn("IDD_RELOAD_WIZARD", {1034, IDOK});
+  GAM_ReloadFiles();
+  Seconds(0.5f);
+
+  desk::OnDialog("#184", [](s_WND* dialog) {
+    desk::Click(dialog, IDOK);
+    EXPECT_EQ(Told("No player selected"), 1);
+    desk::Choose(dialog, 1244, 0);
+    EXPECT_EQ(desk::Rows(dialog, 1265).size(), 2u);
+    desk::Click(dialog, IDOK);
+  });
+  GM_PLSINFO_SelectPlayerProps();
+  EXPECT_EQ(GM_debug_player, GNT_main.local_character);
+  EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_FREE);
+  GAM_LeaveGame();
+  EXPECT_EQ(GM_debug_player, nullptr);
+}
+
+TEST_F(Tools, TextureOptimiserDeletesOnlyWhatIsRedundantOrMisplaced) {
+  const std::pair<const char*, bool> stays[] = {
+      {"levels/a/tex/twin.tga", false},      {"levels/a/tex/twin.dds", true},
+      {"levels/a/tex/shared.tga", true},     {"g/shared.dds", true},
+      {"levels/a/stray.bmp", false},         {"levels/a/data/b/level.tga", true},
+      {"levels/a/data/b/tex/only.jpg", true}};
+  for (const auto& file : stays) Put(file.first, "x");
+  ASSERT_TRUE(Start());
+  ClickIn("IDD_GAM_TEXOPTIM", {1185, 1186, 1187});
+  GAM_TexOptim();
+  for (const auto& [file, expected] : stays) EXPECT_EQ(Has(file), expected) << file;
+  EXPECT_PRED2(Holds, Get("TexOptim_info.txt"), "DELETED: levels\\a\\tex\\twin.tga  (levels\\a\\tex\\twin.dds found)");
+  EXPECT_PRED2(Holds, Get("TexOptim_errors.txt"), "dds not found: levels\\a\\tex\\shared.tga");
+}
+
+TEST_F(Tools, PatchHoldsWhatDiffersAndTellsWhatItLacks) {
+  const std::string large(1500000, 'a');
+  Put("same.bin", large), Put("new/same.bin", large);
+  Put("sub/last.bin", large + "1"), Put("new/sub/last.bin", large + "2");
+  Put("new/blocked", "x"), Put("out/blocked/by a folder", "");
+  ASSERT_TRUE(Start());
+  desk::OnDialog("IDD_PATCHER", [&](s_WND* dialog) {
+    desk::Type(dialog, 1193, ("..\\" + written.substr(written.rfind('/') + 1) + "\\new").c_str());
+    desk::Type(dialog, 1057, "out");
+    desk::Click(dialog, IDOK);
+    EXPECT_EQ(desk::Text(dialog, 1192), "copied / checked / total files :   1 / 3 / 3");
+    desk::Click(dialog, IDCANCEL);
+  });
+  GAM_PatchDataCreate();
+  EXPECT_EQ(Told("Not copied:\nblocked"), 1);
+  EXPECT_FALSE(Has("out/same.bin"));
+  EXPECT_TRUE(Get("out/sub/last.bin") == large + "2");
+}
+
+TEST_F(Tools, ScriptsAreCompiledPastABrokenOneAndThenCleanedAway) {
+  Put("ini/a.c", "this is no script");
+  Put("ini/b.c", "int OnEvent(int* event) { return 1; }");
+  ASSERT_TRUE(Start());
+  GAM_RecompileAllScripts();
+  EXPECT_EQ(Told("ini\\a.c("), 1);
+  GAM_DeleteAll_SCC_MAX_PSD_C_SDB();
+  EXPECT_FALSE(Has("ini/b.c"));
+  EXPECT_TRUE(Has("ini/b.scr"));
+}
+
+TEST_F(Tools, CollisionsCalculatorGoesPastMissingScenes) {
+  Put("collist.txt", FMT_Text("COMP = levels\\gone.sco\nCOMP = %s\n", TEST_LEVEL));
+  Put("levels/test/data/test/ldt/old.lcp", "x");
+  ASSERT_TRUE(Start());
+  desk::Answer(IDYES);
+  GAM_CollisionsCalculator();
+  EXPECT_FALSE(Has("levels/test/data/test/ldt/old.lcp"));
+  EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
+}
+
+TEST_F(Tools, RespawnPointsOfTheSampleMapAreFree) {
+  ASSERT_TRUE(StartLevel("levels\\ford\\ford.sco"));
+  ClickIn("IDD_GAM_WPTEST", {1039, IDCANCEL});
+  GAM_AiArrayTester();
+  EXPECT_FALSE(Holds(Get("mprespawns.txt"), "Tested respawns: 0"));
+  EXPECT_PRED2(Holds, Get("mprespawns.txt"), "Errors found: 0\n");
+}
+
+TEST_F(Tools, OneAiAloneWalksTheEdgesOfTheGround) {
+  ASSERT_TRUE(StartLevel());
+  GM_CreateDefaultPlayer(0, 0);
+  Seconds(0.2f);
+  ClickIn("IDD_GAM_WPTEST", {1036, IDCANCEL});
+  GAM_AiArrayTester();
+  EXPECT_EQ(Told("Only 1 AI player"), 1);
+
+  SC_P_Release(GNT_main.GetLocalNetPlayer());
+  Seconds(0.2f);
+  desk::OnDialog("IDD_GAM_WPTEST", [](s_WND* dialog) {
+    desk::Click(dialog, 1036);
+    EXPECT_EQ(desk::Text(dialog, 1181), "Testing finished, 4 edges tested");
+    desk::Click(dialog, IDCANCEL);
+  });
+  GAM_AiArrayTester();
+  EXPECT_EQ(Get("aiarraytest.txt"), "");
+}
+
+TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
+  const std::string path = "levels/test/data/test/fpstester.dat";
+  ASSERT_TRUE(StartLevel());
+  desk::OnDialog("IDD_GAM_FPSTEST", [](s_WND* dialog) {
+    desk::Type(dialog, 1122, "17");
+    desk::Type(dialog, 1123, "60");
+    desk::Click(dialog, 1465);
+    EXPECT_EQ(Told("critical > ok"), 1);
+    desk::Type(dialog, 1123, "20");
+    desk::Click(dialog, 1465);
+  });
+  ClickIn("IDD_GAM_FPSRESULT", {1467});
+  GAM_FPS_Tester();
+  const size_t points = GAM_fps_test.points.size();
+  const std::string stored = Get(path);
+  ASSERT_GT(points, 0u);
+  EXPECT_EQ(stored.size(), 316 + points * 36);
+  ASSERT_TRUE(GAM_FPSTEST_Load());
+  EXPECT_EQ(GAM_fps_test.critical, 20);
+  Frames(1);  // with wedges
+
+  GAM_fps_test.points.assign(20, {{}, {55, 55, 55, 55, 55, 5000}});
+  GAM_fps_test.points[3].fps[0] = 5;
+  EXPECT_PRED2(Holds, GAM_FPSTEST_Report(), "0-10fps: <1%\n10-20fps: 0%\n");
+  EXPECT_PRED2(Holds, GAM_FPSTEST_Report(), "140 and more: 16%\n");
+
+  for (const std::string& bad : {stored.substr(0, stored.size() - 1), "\3" + stored.substr(1)}) {
+    Put(path, bad);
+    EXPECT_FALSE(GAM_FPSTEST_Load());
+    EXPECT_EQ(GAM_fps_test.critical, 30);
+  }
+}
+
+TEST_F(Tools, LogosFollowTheirScheduleAndEndEarly) {
+  const std::string one_pixel("\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\0abc", 21);
+  for (int i = 0; i < 5; i++) Put(FMT_Text("g/textures/logo/logo%d.tga", i), one_pixel);
+  ASSERT_TRUE(Start());
+  GAM_LGS_init_info area = {0, 0, 800, 600};
+  ASSERT_EQ(GAM_LGS_Init(&area), 0);
+  GAM_LGS_DoTick(12);
+  const size_t before = Screen().Log().size();
+  GAM_LGS_Render();
+  EXPECT_EQ(Screen().Log().size() - before, 4u);
+  EXPECT_FALSE(GAM_LGS_WholeDone());
+  GAM_LGS_SetBreak(0);
+  GAM_LGS_Render();
+  EXPECT_TRUE(GAM_LGS_WholeDone());
+  GAM_LGS_Release();
+}

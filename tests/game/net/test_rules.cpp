@@ -1,0 +1,100 @@
+// Rules of a server that show with several players, and files that it sends.
+#include "engine/files/paths.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+void Ask(u32 side, u32 class_index) {
+  GNT_main.client->RequestSideClass(side, class_index, GM_MP_classes.classes[class_index].GetSlotWeapons(), 0);
+}
+
+std::string Read(const char* path) {
+  std::vector<u8> bytes;
+  return FS_ReadAll(path, &bytes) ? std::string(bytes.begin(), bytes.end()) : "(none)";
+}
+
+std::string NewMap() {
+  std::string text;
+  for (u32 i = 0; text.size() < 50000; i++) text += std::to_string(i);
+  return text;
+}
+
+}  // namespace
+
+TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
+  constexpr u32 blue_rifleman = 0, blue_medic = 1, red_rifleman = 3, red_medic = 4;
+  Serve("flag", "srv.autobalance = 1");
+  Join(ann), Enter(ann, 0), Join(ben);
+  const u32 b = ben.id;
+  const auto class_of_ben = [b] { return GNT_main.client->FindPlayer(b)->info.class_index; };
+
+  ben.Do([] { Ask(0, blue_medic); });
+  Await(ann, "Ben", [b] { return IsAlive(b); });
+  EXPECT_EQ(ann.Do(class_of_ben), red_medic);
+  EXPECT_GT(ann.Do([b] { return Character(b)->pos.x; }), 30) << "among his new friends";
+
+  server.Do([] { GM_MP_classes.classes[red_rifleman].limit = 0; });
+  for (const u32 wanted : {blue_rifleman, red_rifleman}) {  // of the other side; full by the time that he enters
+    ben.Do([wanted] { Ask(1, wanted); });
+    Play(5);
+    Put(ben, {20, static_cast<float>(wanted), 0}, 0);
+    EXPECT_EQ(ann.Do(class_of_ben), red_medic);
+    EXPECT_EQ(ben.Do([] { return GNT_main.client->local.class_index; }), red_medic);
+  }
+}
+
+TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
+  constexpr u32 red_radioman = 5;
+  Serve("flag", "srv.respinvulner = 0\nsrv.rpg = 1");
+  Join(ann), Enter(ann, 0), Join(ben);
+  ben.Do([] { Ask(1, red_radioman); });
+  Await(ann, "Ben", [b = ben.id] { return IsAlive(b); });
+  server.Do([] {
+    s_GM_MP_AirstrikeKind& kind = GM_MP_main.airstrike.kinds[1][0];
+    kind.drop_time = 1, kind.spread = 1, kind.bombs = 2;
+  });
+  const c_Vector3 target = ann.Do([] { return Own()->character->pos; });
+  ben.Do([target] { GM_MP_main.airstrike.Request(Own()->id, 1, 0, target); });
+  Await(ann, "the warning", [b = ben.id] { return GM_MP_main.airstrike.FindRun(b) != nullptr; });
+  Await(ben, "his point", [] { return Own()->score.rank_points == 1 && GM_MP_main.airstrike.runs.empty(); });
+
+  ben.Do([] { GAM_LeaveGame(); });
+  Await(ann, "Ben leaving", [b = ben.id] { return !GNT_main.client->FindPlayer(b); });
+  Join(ben);
+  Await(
+      ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);
+}
+
+TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
+  static constexpr const char* map = "maps\\hill.jt2m";
+  Serve("dm");
+  Join(ann);
+  server.Do([] { Write(map, NewMap()); });
+  ann.Do([] { Write(map, "old"); });
+  const auto send = [&](const char* target) {
+    Await(server, "the last transfer's end", [] { return GNT_uploads[0].transfers.empty(); });
+    server.Do([target, a = ann.id] {
+      s_GNT_UploadRequest request;
+      request.client = GNT_main.server->FindClientOfPlayer(a)->id;
+      request.sources = {map}, request.targets = {target};
+      GNT_uploads[0].Add(request, nullptr);
+    });
+  };
+
+  send("ini\\weapons.jt2m");
+  send(map);
+  Await(ann, "a part", [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; });
+  ann.Do([] { GNT_uploads[0].OnCancelKey(1), GNT_uploads[0].OnCancelKey(2); });
+  Play(2);
+  EXPECT_EQ(ann.Do([] { return Read(map) + Read("ini\\weapons.jt2m"); }), "old(none)");
+
+  send(map);
+  Await(ann, "it to go on", [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->resumed; });
+  Await(ann, "the new file", [] { return !GNT_uploads[0].receiving && Read(map) == NewMap(); });
+  send(map);  // needs no data, and ends all the same
+  Await(
+      server, "the end", [] { return GNT_uploads[0].transfers.empty(); }, 50);
+  EXPECT_FALSE(ann.Do([] { return GNT_uploads[0].receiving != nullptr; }));
+}
