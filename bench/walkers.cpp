@@ -1,4 +1,4 @@
-// What 40 soldiers who walk about the yard add to a frame (1 ms): thinking, ways, collisions and animation.
+// What 40 soldiers who walk about the outpost add to a frame (1 ms): thinking, ways, collisions and animation.
 // Run from the root of the checkout.
 #include <chrono>
 #include <cstdio>
@@ -50,7 +50,7 @@ int main() {
   char folder[] = "/tmp/game_bench_XXXXXX";
   s_OPTIONS options;
   std::string error;
-  ReadOptions({"--write", mkdtemp(folder), "--rate", "50", "--seed", "1", "--level", "levels\\yard\\yard.sco"},
+  ReadOptions({"--write", mkdtemp(folder), "--rate", "50", "--seed", "1", "--level", "levels\\outpost\\outpost.sco"},
               &options, &error);
   c_Session session(options);
   if (!session.Start()) return 1;

@@ -2,13 +2,13 @@
 
 #include "engine/files/paths.h"
 #include "game/scene/entity_list.h"
-#include "tests/game/ai/movement/yard.h"
+#include "tests/game/ai/movement/outpost.h"
 
 static std::string InLevel(const char* file) { return FMT_Text("%s\\%s", GAM_GetLevelSubDir(), file); }
 
 static const s_GM_HideExtended& Corner() { return *GM_entities.hideouts.at(0).Extended(); }
 
-TEST_F(Yard, HideoutsAreMeasuredAgainstTheLevel) {
+TEST_F(Outpost, HideoutsAreMeasuredAgainstTheLevel) {
   ASSERT_EQ(GM_entities.hideouts.size(), 5u);
   EXPECT_TRUE(GAM_VEC_IsNear(Corner().pos, {-3.4f, -6.9f, 0}, 0.02f));
   EXPECT_TRUE(GAM_VEC_IsNear(Corner().ends[0], {0, 2.15f, 0}, 0.01f));
@@ -35,7 +35,7 @@ TEST_F(Yard, HideoutsAreMeasuredAgainstTheLevel) {
   EXPECT_EQ(GM_entities.GetHideoutsInArea(&box, found, &count, 0), 1u) << "the circle, in a corner of the box";
 }
 
-TEST_F(Yard, HideoutCacheIsUsedOnlyWhenItIsWholeAndUpToDate) {
+TEST_F(Outpost, HideoutCacheIsUsedOnlyWhenItIsWholeAndUpToDate) {
   const std::string cache = InLevel("hos.dat"), log = InLevel("hos_log.txt");
   std::vector<u8> good, text;
   ASSERT_TRUE(FS_ReadAll(cache.c_str(), &good));

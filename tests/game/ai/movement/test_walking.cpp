@@ -6,7 +6,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/physics/doors.h"
-#include "tests/game/ai/movement/yard.h"
+#include "tests/game/ai/movement/outpost.h"
 
 static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }
 
@@ -27,7 +27,7 @@ static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   return ai.move.wayCallback;
 }
 
-TEST_F(Yard, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
+TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
   c_GM_player* const soldier = Soldier({8, -5, 0});
   ASSERT_LT(Door().open, 0.05f);
   const c_Vector3 stations[] = {IN_THE_HUT, ON_THE_TOWER, {6, 0, 0}};
@@ -39,7 +39,7 @@ TEST_F(Yard, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
   }
 }
 
-TEST_F(Yard, GoesRoundCratesAndThoseWhoStandAndWhatIsPutInItsWay) {
+TEST_F(Outpost, GoesRoundCratesAndThoseWhoStandAndWhatIsPutInItsWay) {
   const c_GM_player* const idler = Soldier({4, -12, 0});
   c_GM_player* const soldier = Soldier({-5, -12, 0});
   Seconds(1);
@@ -70,7 +70,7 @@ TEST_F(Yard, GoesRoundCratesAndThoseWhoStandAndWhatIsPutInItsWay) {
   EXPECT_TRUE(Until([&] { return AIGA_DynamicArray->SetStart(crate); }, 1));
 }
 
-TEST_F(Yard, CallerHearsWhyAMoveEnded) {
+TEST_F(Outpost, CallerHearsWhyAMoveEnded) {
   c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
   Send(soldier, {0, 15, 0});
   EXPECT_EQ(Outcome(), "failed 2");
@@ -96,7 +96,7 @@ TEST_F(Yard, CallerHearsWhyAMoveEnded) {
   EXPECT_EQ(Outcome(), "failed 1");
 }
 
-TEST_F(Yard, GivesUpAtADoorThatItCannotGetAt) {
+TEST_F(Outpost, GivesUpAtADoorThatItCannotGetAt) {
   c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
   const c_Vector3 porch[] = {{-6, -7, 0}, {-3.1f, -7, 0}, {-3.1f, -1, 0}, {-6, -1, 0}};
   s_GM_AiObstaclePoly crowd(porch);
@@ -106,7 +106,7 @@ TEST_F(Yard, GivesUpAtADoorThatItCannotGetAt) {
   EXPECT_TRUE(soldier->ai->move.pushed.empty());
 }
 
-TEST_F(Yard, OrderAtADoorReplacesTheMoveThatWaits) {
+TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
   c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
   for (const u32 state : {AI_DOOR_FIND_PLACE, AI_DOOR_WALK, AI_DOOR_PUSH}) {
     Send(soldier, IN_THE_HUT);
@@ -117,7 +117,7 @@ TEST_F(Yard, OrderAtADoorReplacesTheMoveThatWaits) {
   }
 }
 
-TEST_F(Yard, SecondOneWaitsAtTheDoorAndSavedMovesGoOn) {
+TEST_F(Outpost, SecondOneWaitsAtTheDoorAndSavedMovesGoOn) {
   c_GM_player *const first = Soldier({-6, -4, 0}), *const second = Soldier({-8, -4, 0});
   Send(first, {1, -5, 0});
   Send(second, {-1, -3, 0});
@@ -133,7 +133,7 @@ TEST_F(Yard, SecondOneWaitsAtTheDoorAndSavedMovesGoOn) {
   EXPECT_EQ(Reload(first, 5), nullptr);
 }
 
-TEST_F(Yard, HoldsTheHideoutItGoesToAndTheOneItLeaves) {
+TEST_F(Outpost, HoldsTheHideoutItGoesToAndTheOneItLeaves) {
   c_GM_Hideout* const point = GM_entities.FindNearestHideout({3.6f, -4, 0}, 0.3f);
   c_GM_Hideout* const bush = GM_entities.FindHideout(HIDE_CIRCLE, {-10, 0, 0});
   ASSERT_TRUE(point && bush);
@@ -162,7 +162,7 @@ TEST_F(Yard, HoldsTheHideoutItGoesToAndTheOneItLeaves) {
   EXPECT_EQ(bush->occupant, other);
 }
 
-TEST_F(Yard, TakesItsPlaceAtACorner) {
+TEST_F(Outpost, TakesItsPlaceAtACorner) {
   c_GM_Hideout* const corner = GM_entities.FindNearestHideout({-3.4f, -6.9f, 0}, 0.3f);
   ASSERT_TRUE(corner && corner->Extended());
   c_GM_player* const soldier = Soldier({-2, -10, 0});

@@ -1,4 +1,4 @@
-// The level "yard" running, with soldiers who go where a test sends them.
+// The level "outpost" running, with soldiers who go where a test sends them.
 #pragma once
 
 #include "game/ai/agent.h"
@@ -8,9 +8,9 @@
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 
-class Yard : public c_PlayedGame {
+class Outpost : public c_PlayedGame {
  protected:
-  static constexpr const char* LEVEL = "levels\\yard\\yard.sco";
+  static constexpr const char* LEVEL = "levels\\outpost\\outpost.sco";
   static constexpr c_Vector3 IN_THE_HUT{0, -4, 0}, BEFORE_THE_HUT{-8, -4, 0}, ON_THE_TOWER{12, 6.2f, 4};
   static inline std::vector<std::string> heard;  // by the callbacks of the moves
 
