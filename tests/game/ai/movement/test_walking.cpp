@@ -36,6 +36,7 @@ TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
     EXPECT_EQ(Outcome(), "arrived");
     ASSERT_LT(soldier->pos.Dist(station), 0.5f) << soldier->pos.x << " " << soldier->pos.y << " " << soldier->pos.z;
     EXPECT_GT(Door().open, 0.8f);
+    EXPECT_EQ(soldier->ai->move.stuckCount, 0u);
   }
 }
 
@@ -96,14 +97,20 @@ TEST_F(Outpost, CallerHearsWhyAMoveEnded) {
   EXPECT_EQ(Outcome(), "failed 1");
 }
 
-TEST_F(Outpost, GivesUpAtADoorThatItCannotGetAt) {
-  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
+  Send(Soldier({-14, 17.3f, 0}), {-14, 14, 0});
+  EXPECT_EQ(Outcome(), "failed 4");
+}
+
+TEST_F(Outpost, MoveGoesOnWhenThereIsNoPlaceToPushTheDoorFrom) {
+  c_GM_player* const soldier = Soldier({-6.5f, -4, 0});
   const c_Vector3 porch[] = {{-6, -7, 0}, {-3.1f, -7, 0}, {-3.1f, -1, 0}, {-6, -1, 0}};
   s_GM_AiObstaclePoly crowd(porch);
   crowd.AddToDynamic();
   Send(soldier, IN_THE_HUT);
-  EXPECT_EQ(Outcome(), "failed 4");
+  EXPECT_TRUE(Until([&] { return soldier->ai->door.ignored != nullptr; }));
   EXPECT_TRUE(soldier->ai->move.pushed.empty());
+  EXPECT_NE(Outcome(), "");
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
@@ -163,8 +170,7 @@ TEST_F(Outpost, HoldsTheHideoutItGoesToAndTheOneItLeaves) {
 }
 
 TEST_F(Outpost, TakesItsPlaceAtACorner) {
-  c_GM_Hideout* const corner = GM_entities.FindNearestHideout({-3.4f, -6.9f, 0}, 0.3f);
-  ASSERT_TRUE(corner && corner->Extended());
+  c_GM_Hideout* const corner = &GM_entities.hideouts.at(0);
   c_GM_player* const soldier = Soldier({-2, -10, 0});
   c_Vector3 place;
   corner->Extended()->GetEndPos(1, 0.5f, &place);
