@@ -8,7 +8,8 @@
 #include "base/random.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
-#include "game/exports.h"
+#include "game/frame/frame.h"
+
 #include "game/net/core/network_game.h"
 #include "game/script/functions/players.h"
 #include "host/session.h"
@@ -41,7 +42,8 @@ static double MillisecondsPerFrame(int frames) {
       soldier->ai->MoveTo("stroll", to, 0, nullptr, Count, nullptr, 0, -1, 0);
     });
     clk::Advance(20'000'000);
-    GAM_DoTick(0, nullptr);
+    GAM_FrameTime_Update();
+    GAM_Simulation_DoTick();
   }
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() / frames;
 }
@@ -55,6 +57,8 @@ int main() {
   c_Session session(options);
   if (!session.Start()) return 1;
   while (!session.Shows() && session.Frame()) continue;
+  session.Driver()->SetRaster(0);
+  for (int i = 0; i < 50; i++) session.Frame();
 
   MillisecondsPerFrame(50);
   const double empty = MillisecondsPerFrame(500);
