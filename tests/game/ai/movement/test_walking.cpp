@@ -86,6 +86,12 @@ TEST_F(Outpost, CallerHearsWhyAMoveEnded) {
   soldier->ai->FinishMove();
   EXPECT_EQ(Outcome(), "Go - errand, enough");
 
+  const c_Vector3 against_the_wall{-3.33f, -6.1f, 0};
+  soldier->SetPos_FromScript(&against_the_wall, nullptr, nullptr, 0);
+  Frames(2);
+  Send(soldier, {-3.3f, -5.3f, 0});
+  EXPECT_EQ(Outcome(), "arrived") << "both ends lie just off the ground";
+
   Door().SetState(DOOR_LOCKED);
   Send(soldier, IN_THE_HUT);
   EXPECT_EQ(Outcome(), "failed 3");
