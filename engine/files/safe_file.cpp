@@ -70,7 +70,9 @@ FILE* fopen_safe(const char* path, const char* mode) {
   return file;
 }
 
-int fwrite_safe(const void* data, u32 size, FILE* file) { return file && fwrite(data, 1, size, file) == size; }
+int fwrite_safe(const void* data, u32 size, FILE* file) {
+  return file && (!size || fwrite(data, 1, size, file) == size);
+}
 
 int fclose_safe(FILE* file) {
   if (!file) return 0;

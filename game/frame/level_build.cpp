@@ -171,7 +171,6 @@ void StartObjects(int from_save) {
 
 void ApplyWaterTypes() {
   constexpr int DEPTH = 4;
-  GAM_LevelWaterDepth = 0;
   for (const s_ED_WaterType& water : ED_water_types) {
     GAM_LevelWaterDepth = std::max(GAM_LevelWaterDepth, water.values[DEPTH]);
     c_COM_ColMat* const material = COM_COLMAT_GetFromName(water.material, 1);

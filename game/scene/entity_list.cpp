@@ -72,8 +72,7 @@ void c_ED_ent_list::Release() {
   selection.clear();
   last_picked = 0;
   marked = {};
-  if (root_nod && !root_nod->children.empty())
-    LG(LOG_ERROR, "c_ED_ent_list::Release: this->root_nod->children!=0");
+  if (root_nod && !root_nod->children.empty()) LG(LOG_ERROR, "c_ED_ent_list::Release: this->root_nod->children!=0");
   BES_ReleaseNOD(root_nod);
   root_nod = nullptr;
 }
@@ -322,7 +321,7 @@ static void LightSector(s_NOD* nod) {
   if (sector && sector->spo && !SPO_GetSectorUserData(sector->spo)) BES_NOD_SetWorldSectorDefaultUserData(nod);
 }
 
-void c_ED_entity::UpdateBounds() {
+void c_ED_entity::UpdateOwnBounds() {
   if (!nod || nod->kind == NK_BACKGROUND) return;
   if (nod->kind == NK_SECTOR) LightSector(nod);
   if (!bes.empty()) {
@@ -334,6 +333,11 @@ void c_ED_entity::UpdateBounds() {
     if (ED_scene_state.update_sector_lists) BES_UpdateSecList(nod);
   }
   Measure(*this);
+}
+
+void c_ED_entity::UpdateBounds() {
+  if (!nod) return;
+  UpdateOwnBounds();
   for (const s_NOD* above = nod->parent; above && above->flags & NF_ENTITY; above = above->parent) {
     c_ED_entity* entity = ED_ent_list.Get(above->entity);
     if (entity && entity->nod == above) Measure(*entity);
@@ -356,8 +360,7 @@ void c_ED_ent_list::LoadAllLM() {
   for (const char* mask : {"*.vlt", "*.ldt"}) {
     s_BF_FindFile find;
     const std::string pattern = folder + "\\" + mask;
-    for (const char* file = BF_FindFirstFile(pattern.c_str(), 0, &find); file && *file;
-         file = BF_FindNextFile(&find)) {
+    for (const char* file = BF_FindFirstFile(pattern.c_str(), 0, &find); file && *file; file = BF_FindNextFile(&find)) {
       LG(LOG_INFO, "%s", file);
       if (TakeLightmap(file)) continue;
       // A model that is missing today would lose its light for ever.

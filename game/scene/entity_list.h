@@ -85,6 +85,7 @@ class c_ED_entity {
   int Create(u32 index, u32 kind, const char* path, u32 parameter);
   void Release();
   void UpdateBounds();  // and of the entity roots above
+  void UpdateOwnBounds();
 
   // The editor's.
   int Command(u32 command, s_NOD* sub, void* argument);
@@ -144,9 +145,9 @@ void ED_UpdateSectorItemsOfNod(s_NOD*);
 // Every object and light of the subtree is added to the sector or taken out of it.
 void ED_NOD_LinkSector(s_NOD*, c_SPO_Sector*);
 void ED_NOD_UnlinkSector(s_NOD*, c_SPO_Sector*);
-void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);  // without what is below the node
+void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);                      // without what is below the node
 void ED_NOD_MarkMaterialSlots(s_NOD*, u8* mask, u32 size, int recurse);  // 1 for each texture in use
-void ED_NOD_NameDoorsConstraints(s_NOD*, u32 counter);       // names and ids for physics constraints that have none
+void ED_NOD_NameDoorsConstraints(s_NOD*, u32 counter);  // names and ids for physics constraints that have none
 
 // Lights and sectors of nodes that another version of them stands in for.
 class c_ED_SecLinkStore {

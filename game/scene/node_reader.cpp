@@ -42,7 +42,8 @@ static bool LoadModel(std::string* name) {
   if (IsNoFile(*name)) return true;
   while (!BF_FileExist(name->c_str())) {
     std::string chosen;
-    if (!ED_SelectBESFileDialog(I3D_driver ? I3D_driver->MainWindow() : nullptr, name->c_str(), &chosen)) return false;
+    if (!ED_SelectBESFileDialog(I3D_driver ? I3D_driver->MainWindow() : nullptr, name->c_str(), &chosen))
+      return COM_message("File not found: %s", *name), false;
     COM_TXT_ReleativeToDir(chosen.data(), FS_GetCurrent());
     *name = chosen.c_str();
   }
@@ -80,7 +81,7 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateBounds();
+      entity->UpdateOwnBounds();
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);
@@ -127,15 +128,21 @@ bool IsBackground(const s_NOD* nod) {
   return false;
 }
 
+bool IsPossible(const s_POS_Transform& place) {
+  constexpr float LARGEST = 1e6f;  // far beyond any level, and still safe to compute with
+  return place.position.Length() <= LARGEST && place.rotation.Length() <= LARGEST && place.scale.Length() <= LARGEST;
+}
+
 void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
   in.Skip(2 * sizeof(u32) + sizeof(c_Vector3));  // flags and world scale: both are found anew
   const s_POS_Transform place{in.Vec3(), in.Vec3(), in.Vec3()};
+  if (!IsPossible(place)) in.failed = true;
   if (!nod->pos) {
     nod->pos = new c_POS;
     nod->pos->Init(nod->parent ? nod->parent->pos : nullptr, 0);
   }
-  if (IsFinite(place.position) && IsFinite(place.rotation) && IsFinite(place.scale) && nod->pos->transform) {
+  if (!in.failed && nod->pos->transform) {
     nod->pos->SetPos(place.position);
     nod->pos->SetRot(place.rotation);
     nod->pos->SetScale(place.scale.x, place.scale.y, place.scale.z);
@@ -452,7 +459,7 @@ void ReadChunks(s_NOD* nod, s_NodeLoad& load) {
     }
     ReadChunk(nod, tag, load);
   }
-  load.ended = true;
+  load.in.failed = true;  // the file ends among its nodes
 }
 
 // ---- nodes ----
@@ -511,11 +518,30 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
-s_NOD* MakeBuiltIn(const s_Head& head) {
-  if (head.kind == NK_SECTOR) return BES_NOD_CreateWorldSector();
-  if (head.kind == NK_DUMMY) return BES_NOD_CreateDummy();
+// Portals and occluders that were drawn in the editor belong to no model.
+s_NOD* MakeSectorPart(s_NOD* parent, const s_Head& head) {
   auto* nod = new s_NOD;
   nod->kind = head.kind;
+  nod->flags = head.flags;
+  nod->pos = new c_POS;
+  nod->pos->Init(nullptr, 0);
+  Apply(nod, head);
+  Hang(nod, parent);
+  NOD_CreateData(nod, 0);
+  if (head.kind == NK_PORTAL)
+    BES_NOD_CreateWorldSectorPortalNodData(nod);
+  else
+    BES_NOD_CreateWorldSectorOccluderNodData(nod);
+  return nod;
+}
+
+s_NOD* MakeBuiltIn(s_NOD* parent, const s_Head& head) {
+  if (head.kind == NK_PORTAL || head.kind == NK_OCCLUDER) return MakeSectorPart(parent, head);
+  s_NOD* nod = head.kind == NK_SECTOR  ? BES_NOD_CreateWorldSector()
+               : head.kind == NK_DUMMY ? BES_NOD_CreateDummy()
+                                       : new s_NOD;
+  nod->kind = head.kind;
+  Hang(nod, parent);
   return nod;
 }
 
@@ -531,31 +557,13 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
   if (!entity->bes.empty()) {
     nod = MakeModel(*entity, parent, head);
     if (nod) flags |= nod->flags & NF_SPECIAL_OBJECT;
-  } else if (parent || (head.kind != NK_PORTAL && head.kind != NK_OCCLUDER)) {
-    nod = MakeBuiltIn(head);
-    Hang(nod, parent);
+  } else {
+    nod = MakeBuiltIn(parent, head);
   }
   if (!nod) return nullptr;
   Apply(nod, head);
   nod->flags = flags;
   nod->entity = head.entity;
-  return nod;
-}
-
-// Portals and occluders that were drawn in the editor belong to no model.
-s_NOD* MakeSectorPart(s_NOD* parent, const s_Head& head) {
-  auto* nod = new s_NOD;
-  nod->kind = head.kind;
-  nod->flags = head.flags;
-  nod->pos = new c_POS;
-  nod->pos->Init(nullptr, 0);
-  Apply(nod, head);
-  Hang(nod, parent);
-  NOD_CreateData(nod, 0);
-  if (head.kind == NK_PORTAL)
-    BES_NOD_CreateWorldSectorPortalNodData(nod);
-  else
-    BES_NOD_CreateWorldSectorOccluderNodData(nod);
   return nod;
 }
 
@@ -576,7 +584,7 @@ s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_Head& head) {
 }
 
 s_NOD* MakeRoot(const s_Head& head) {
-  if (head.kind != NK_MODEL) return nullptr;
+  if (head.kind != NK_MODEL || head.entity) return nullptr;
   auto* root = new s_NOD;
   Apply(root, head);
   root->flags = head.flags;
@@ -591,7 +599,25 @@ void AddWorldSector(s_NOD* root, size_t place) {
   root->children.insert(root->children.begin() + static_cast<i64>(place), sector);
 }
 
-struct s_Place {  // where a record hangs
+// Why an entity cannot stay after its chunks were read; null = it is whole.
+const char* FindFlaw(const s_NOD* nod) {
+  if (!nod->pos && nod->kind != NK_BACKGROUND) return "has no place";
+  switch (nod->kind) {
+    case NK_WAYPOINT:
+      return nod->value ? nullptr : "has a waypoint number that is not possible or used twice";
+    case NK_LIGHT:
+    case UDK_AIA_POLY:
+      return nod->data ? nullptr : "lacks its data";
+    case NK_OBJECT:
+    case NK_LOD:
+    case NK_CONSTRAINT:
+      return "is of a kind that only models hold";
+    default:
+      return nullptr;
+  }
+}
+
+struct s_Place {              // where a record hangs
   s_NOD* parent = nullptr;    // nearest node above that was made
   s_NOD* instance = nullptr;  // model whose parts follow
   bool dropped = false;       // part of something that could not be made
@@ -616,22 +642,25 @@ s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   if (is_root && !nod) return nullptr;
 
   ReadChunks(nod, load);
-  if (nod && nod->kind == NK_WAYPOINT && !nod->value) {
-    LG(LOG_ERROR, "Scene file: the number of waypoint %s is not possible or used twice", nod->dev_name);
+  if (const char* flaw = nod && head.entity ? FindFlaw(nod) : nullptr) {
+    LG(LOG_ERROR, "Scene file: %s %s", nod->dev_name, flaw);
+    std::erase_if(load.sector_refs, [nod](const s_SectorRef& ref) { return ref.nod == nod; });
     BES_ReleaseNOD(nod);
     nod = nullptr;
   }
   if (nod && head.entity) ED_ent_list.ent[head.entity]->nod = nod;
 
   const bool is_model = nod && head.entity && !ED_ent_list.ent[head.entity]->bes.empty();
-  s_Place below{nod ? nod : place.parent, is_model ? nod : head.entity ? nullptr : place.instance, !nod,
-                place.depth + 1};
+  s_Place below{nod ? nod : place.parent,
+                is_model      ? nod
+                : head.entity ? nullptr
+                              : place.instance,
+                !nod, place.depth + 1};
   for (u32 i = 0; i < head.plain && !load.ended && !in.failed; i++) ReadNode(below, load);
   below = {below.parent, nullptr, false, below.depth};
   const size_t first = nod ? nod->children.size() : 0;
   for (u32 i = 0; i < head.entities && !load.ended && !in.failed; i++) ReadNode(below, load);
-  if (is_root && (first == nod->children.size() || nod->children[first]->kind != NK_SECTOR))
-    AddWorldSector(nod, first);
+  if (is_root && (first == nod->children.size() || nod->children[first]->kind != NK_SECTOR)) AddWorldSector(nod, first);
   return nod;
 }
 
@@ -648,6 +677,7 @@ void LinkSectors(const s_NodeLoad& load) {
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   s_NodeLoad load{in, version, false, {}};
   s_NOD* root = ReadNode({}, load);
+  if (!load.ended) in.failed = true;  // the counts of children and the records disagree
   if (root) LinkSectors(load);
   return root;
 }

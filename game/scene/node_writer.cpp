@@ -202,7 +202,8 @@ struct s_Row {
   void (*add)(s_NOD*);
   bool in_place = false;  // the data is a value and may be 0
 };
-const s_Row rows[] = {  // in the order of the file
+const s_Row rows[] = {
+    // in the order of the file
     {NK_OBJECT, CH_OBJECT, EVERY_NODE, AddObject},
     {NK_OBJECT, CH_OBJECT_SECTORS, EVERY_NODE, AddObjectSectors},
     {NK_SECTOR, CH_SECTOR, EVERY_NODE, AddSector},
@@ -299,10 +300,6 @@ void ED_SCN2_Save_Nod(s_NOD* nod, FILE* file) {
 
 // ---- entity table ----
 
-static void Write(const s_ByteWriter& out, FILE* file) {
-  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
-}
-
 void ED_SCN2_Save_Entities(FILE* file) {
   std::vector<std::string> names;
   std::unordered_map<std::string, u32> known;  // by lower-case name
@@ -331,6 +328,6 @@ void ED_SCN2_Save_Entities(FILE* file) {
     out.Block(name.data(), name.size());
   }
   out.U32(entities);
-  Write(out, file);
-  Write(table, file);
+  SCO_Write(out, file);
+  SCO_Write(table, file);
 }

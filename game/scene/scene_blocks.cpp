@@ -17,7 +17,7 @@
 #include "game/scene/scene_file.h"
 #include "game/scene/scenes.h"
 
-static void Write(const s_ByteWriter& out, FILE* file) {
+void SCO_Write(const s_ByteWriter& out, FILE* file) {
   fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
 }
 
@@ -32,7 +32,7 @@ void ED_SCN2_Save_LevelBlock(FILE* file) {
   out.Text(GAM_sub_level, SUB_LEVEL_SIZE);
   out.F32(ED_scene_state.bitmap_scale);
   out.U32(ED_scene_state.detail_level);
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 // Its name becomes a folder in which files are written and deleted.
@@ -63,7 +63,7 @@ void ED_SCN2_Save_ShowSwitches(FILE* file) {
   s_ByteWriter out;
   out.U32(SHOW_SWITCHES);
   for (u32 on : ED_show_switches.now) out.U32(on);
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 void ED_SCN2_Load_ShowSwitches(s_ByteReader& in, u32 version) {
@@ -90,7 +90,7 @@ void ED_SCN2_Save_SelGroups(FILE* file, int old_form) {
     for (const s_ED_SelItem& member : group.members) out.U32(member.entity), out.U64(member.nod ? member.nod->id : 0);
     if (!old_form) out.U32(group.detail);
   }
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 void ED_SCN2_Load_SelGroups(s_ByteReader& in) {
@@ -118,7 +118,7 @@ void ED_SCN2_Load_SelGroups(s_ByteReader& in) {
 void ED_SCN2_Save_SoundAreas(FILE* file) {
   s_ByteWriter out;
   out.U32(2), out.I32(-1);
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 int ED_SAREA_Load(s_ByteReader& in) {
@@ -176,8 +176,8 @@ void ED_SCN2_Save_MpGameTypes(const s_ED_MpGameTypes* record, FILE* file) {
   s_ByteWriter out;
   out.U32(SCO_GAME_TYPES);
   out.U32(static_cast<u32>(data.bytes.size()));
-  Write(out, file);
-  Write(data, file);
+  SCO_Write(out, file);
+  SCO_Write(data, file);
 }
 
 static u32 Peek(const s_ByteReader& in) {
@@ -225,7 +225,7 @@ void ED_SCN2_Save_RespawnGroups(FILE* file) {
     out.U32(static_cast<u32>(group.name.size()) + 1);
     out.TextZ(group.name);
   }
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 int ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
@@ -259,7 +259,7 @@ void ED_SCN2_Save_Water(FILE* file) {
     LayoutWater(out, water);
     out.F32(water.value6), out.F32(water.value7);
   }
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 int ED_SCN2_Load_Water(s_ByteReader& in) {

@@ -124,7 +124,7 @@ void ED_SCN2_Save_Info(const char* path, FILE* file) {
   s_InfoRecord old;
   if (ReadRecord(path, &old_bytes, &old)) info.created = old.created;
   Layout(out, info);
-  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
+  SCO_Write(out, file);
 }
 
 // ---- reading ----

@@ -155,6 +155,7 @@ static int OpenScn(const char* path) {
   ED_scene.Clear();
   COM_SHM_Release();
   GAM_Set_LoadedFilename(path);
+  GAM_SAV_SetCurrentLevel(path);
   COM_INFW_Create();
   COM_INFW_SetText("Loading scene");
   const int read = ReadScn(path);
@@ -171,6 +172,20 @@ static int OpenScn(const char* path) {
 
 // ---- opening ----
 
+// Says so when it is none.
+static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header* header) {
+  if (!FS_ReadAll(path, bytes)) return false;
+  s_ByteReader in(*bytes);
+  Layout(in, *header);
+  if (bytes->size() >= SCO_HEADER_SIZE && (header->version & 0xFFFFFF00) == SCO_VERSION_BASE &&
+      FromRoot(path).size() < sizeof GM_manager.level_path)
+    return true;
+  COM_message("%s is no scene file that can be opened", path);
+  return false;
+}
+
+static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&);
+
 int ED_SCN_Open(const char* path) {
   const int format = ED_SCN_GetFormat(path);
   if (format == SCENE_UNKNOWN) {
@@ -182,6 +197,10 @@ int ED_SCN_Open(const char* path) {
       COM_message("Cannot open scene '%s' : some included BESes are missing, look at 'c:\\kren_log.txt'", path);
     return 0;
   }
+  // The open scene must not take the name of a file that is then refused.
+  std::vector<u8> bytes;
+  s_SCO_Header header;
+  if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return 0;
   GAM_I3D_SuspendScene();
   GAM_LF_Add(path);
   ED_SCN_SetLevelDirFromFile(path);
@@ -191,7 +210,7 @@ int ED_SCN_Open(const char* path) {
   COM_EXCP_SetProc(BC_TIME_SLOT, timeGetTime());
   Silence();
   SNDS_Music_StopAll();
-  return format == SCENE_SCO ? ED_SCN2_Open(path) : OpenScn(path);
+  return format == SCENE_SCO ? OpenSco(path, bytes, header) : OpenScn(path);
 }
 
 static void EmptyScene() {
@@ -199,11 +218,17 @@ static void EmptyScene() {
   ED_scene.Reset();
 }
 
+// An empty scene must not be saved over the file, nor be taken for its level by a saved game.
+static void ForgetFileName() {
+  GAM_Set_LoadedFilename("");
+  GAM_SAV_SetCurrentLevel("");
+}
+
 static void RemoveNiGMarks() {
   if (ED_ent_list.root_nod) GAM_PREP_ClearMarks(ED_ent_list.root_nod);
 }
 
-// Everything behind the entity table. 0 = the file has no tree.
+// Everything behind the entity table. 0 = the file is damaged.
 static int ReadScene(s_ByteReader& in, u32 version) {
   ED_scene_state.background_fog_set = 0;
   s_NOD* root = ED_SCN2_Load_Nod(in, version);
@@ -228,6 +253,7 @@ static int ReadScene(s_ByteReader& in, u32 version) {
   // The game types stand before the sound areas or behind them.
   int has_types = ED_SCN2_Load_MpGameTypes(in);
   const bool goes_on = version < 5 || ED_SAREA_Load(in);
+  if (in.failed) return COM_message("Scene file is damaged: settings"), 0;
   ED_SCN2_DeleteFailedEntities();
   Mark(9100048);
   ED_ent_list.LoadAllLM();
@@ -237,6 +263,7 @@ static int ReadScene(s_ByteReader& in, u32 version) {
   if (!has_types && in.Left()) has_types = ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
+  if (in.failed) return COM_message("Scene file is damaged: game types, respawn groups or water"), 0;
   return 1;
 }
 
@@ -271,16 +298,12 @@ static void LoadLevelSounds() {
 
 int ED_SCN2_Open(const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
-  s_ByteReader in(bytes);
   s_SCO_Header header;
-  Layout(in, header);
-  const std::string name = FromRoot(path);
-  if (bytes.size() < SCO_HEADER_SIZE || (header.version & 0xFFFFFF00) != SCO_VERSION_BASE ||
-      name.size() >= sizeof GM_manager.level_path) {
-    COM_message("%s is no scene file that can be opened", path);
-    return 0;
-  }
+  return ReadSceneFile(path, &bytes, &header) && OpenSco(path, bytes, header);
+}
+
+static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header& header) {
+  s_ByteReader in(bytes);
   COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
   Mark(9100040);
   GAM_time.countdown = GAM_START_COUNTDOWN;
@@ -292,7 +315,7 @@ int ED_SCN2_Open(const char* path) {
   Mark(9100041);
   ED_scene.Clear();
   ED_MP_FreeGameTypes();
-  FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", name);
+  FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", FromRoot(path));
   COM_TXT_ConvertToSmallCaseString(GM_manager.level_path);
   ED_scene_state.camera = header.camera, ED_scene_state.yaw = header.yaw, ED_scene_state.pitch = header.pitch;
   ED_scene_state.incomplete = 0;
@@ -304,7 +327,10 @@ int ED_SCN2_Open(const char* path) {
   int result = ED_SCN2_Load_Entities(in, version, header.flags);
   Mark(9100043);
   if (result) result = ReadScene(in, version);
-  if (!result) EmptyScene();
+  if (!result) {
+    EmptyScene();
+    ForgetFileName();
+  }
 
   Mark(9100050);
   ED_scene.ClearUiChanged();
@@ -381,7 +407,7 @@ void ED_SCN_New(int wizard) {
   EmptyScene();
   PTC_Release(0);
   ED_scene_state.detail_level = 0;
-  GAM_Set_LoadedFilename("");
+  ForgetFileName();
   if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
   ED_SCN_CreateBackground();
   ED_scene_state.description.clear();

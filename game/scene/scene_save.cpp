@@ -18,15 +18,12 @@
 #include "game/exports.h"
 #include "game/frame/level_folder.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level/save_game.h"
 #include "game/scene/scene_file.h"
 #include "game/scene/scenes.h"
 
 constexpr int BACKUPS = 3;
 constexpr u32 SCN_VERSION = 2;
-
-static void Write(const s_ByteWriter& out, FILE* file) {
-  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
-}
 
 // ---- header ----
 
@@ -50,7 +47,7 @@ static void WriteHeader(const s_SCO_Header& header, FILE* file) {
   s_ByteWriter out;
   Layout(out, header);
   out.bytes.resize(SCO_HEADER_SIZE);
-  Write(out, file);
+  SCO_Write(out, file);
 }
 
 // ---- the file ----
@@ -77,7 +74,7 @@ int ED_SCN2_Save(const char* path, int old_groups) {
   ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
   s_ByteWriter end;
   end.U32(CH_END);
-  Write(end, file);
+  SCO_Write(end, file);
   ED_SCS_Write(file);
   ED_SCN2_Save_LevelBlock(file);
   ED_SCN2_Save_ShowSwitches(file);
@@ -118,11 +115,7 @@ static std::string BackupPath(int number, const char* extension) {
 }
 
 static bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
-  FS_SetWritable(path.c_str());
-  FILE* file = fopen_safe(path.c_str(), "wb");
-  if (!file) return false;
-  fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
-  return fclose_safe(file);
+  return fwriteall_safe(path.c_str(), bytes.data(), bytes.size());
 }
 
 static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension) {
@@ -144,6 +137,8 @@ void ED_SCN_Save(const char* path, int old_groups) {
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) return;
+  if (format == SCENE_SCO) GAM_SAV_SetCurrentLevel(path);
   if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
-  OSI_Set(format == SCENE_SCO ? "Scene saved ..." : "Scene saved without its entities: this form has no place for them");
+  OSI_Set(format == SCENE_SCO ? "Scene saved ..."
+                              : "Scene saved without its entities: this form has no place for them");
 }

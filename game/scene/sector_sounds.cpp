@@ -61,7 +61,8 @@ void c_GAM_SectorSounds::Init() {
     if (!Read(ini, group, "radius_end", 0, &end)) return;
     d.radius_range = std::max(end - d.radius, 0.0f);
     if (!Read(ini, group, "time_min", 0, &d.pause) || !Read(ini, group, "rnd_time", 0, &d.pause_random)) return;
-    const u32 sounds = std::min(static_cast<u32>(COM_IFB_GetGroupKeyNumParams(&ini, group.c_str(), "playsound")), MOST_SOUNDS);
+    const u32 sounds =
+        std::min(static_cast<u32>(COM_IFB_GetGroupKeyNumParams(&ini, group.c_str(), "playsound")), MOST_SOUNDS);
     for (u32 i = 0, sound = 0; i < sounds; i++)
       if (Read(ini, group, "playsound", static_cast<int>(i), &sound)) d.sounds.push_back(sound);
   });
@@ -129,7 +130,7 @@ void c_GAM_SectorSounds::TickLoops(const c_SNDEXT_SectorPtr* listener) {
 
   std::vector<u32> started;
   for (const s_Loop& loop : wanted)
-    if (GetLoopWeight(loop.sound) == 0) started.push_back(loop.sound);
+    if (std::ranges::find(loops, loop.sound, &s_Loop::sound) == loops.end()) started.push_back(loop.sound);
   loops = std::move(wanted);  // first: a new sound asks for its weight at once
   for (u32 sound : started)
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sound, COM_SndCtrl_Create(uptr{sound}, SND_CTRL_LEVEL_LOOP, 0),

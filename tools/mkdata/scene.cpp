@@ -199,9 +199,26 @@ class c_SceneReader {
   void Area(const std::string& name) {  // a box that scripts ask for
     s_SceneEntity& e = Add(name, NK_SCRIPT_HELPER);
     const c_Vector3 size = text_->Vector();
+    std::string script;
+    Rest(&e, [&] { return text_->Take("script") && (script = text_->Word(), true); });
+    AddChunk(&e, 30, [&](s_ByteWriter* out) {
+      out->F32(size.Length() / 2), out->Vec3(size * 0.5f), out->U32(1);
+      out->U32(script.empty() ? 0 : static_cast<u32>(script.size()) + 1);
+      if (!script.empty()) out->TextZ(script);
+    });
+  }
+
+  // "rain NAME SPACING": it falls from the square around its place, as wide as its scale.
+  void Rain(const std::string& name) {
+    s_SceneEntity& e = Add(name, NK_MODEL);
+    e.model = "dev\\editor\\rain.bes";
+    e.flags = NF_SPECIAL_OBJECT;
+    const float spacing = text_->Number();
     Rest(&e);
-    AddChunk(&e, 30,
-             [&](s_ByteWriter* out) { out->F32(size.Length() / 2), out->Vec3(size * 0.5f), out->U32(1), out->U32(0); });
+    AddChunk(&e, 42, [&](s_ByteWriter* out) {
+      for (const float v : {10.0f, spacing, 6.0f, 0.1f, 0.02f, 12.0f, 1.0f, 0.6f, 0.006f}) out->F32(v);
+      out->U32(0xA0E6DCD2);  // red in the lowest byte
+    });
   }
 
   void Dummy(const std::string& name) { Rest(&Add(name, NK_DUMMY)); }
@@ -439,6 +456,7 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"respawn", &c_SceneReader::Respawn}, {"camera", &c_SceneReader::Camera},   {"helper", &c_SceneReader::Helper},
     {"way", &c_SceneReader::Waypoint},    {"path", &c_SceneReader::Path},       {"walk", &c_SceneReader::Walk},
     {"hole", &c_SceneReader::Hole},       {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
+    {"rain", &c_SceneReader::Rain},
 };
 
 void c_SceneReader::Statement(c_ModelText* text) {

@@ -31,7 +31,17 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_RESTORED = 3,
   OBJECT_TICK = 4,
   OBJECT_HIT = 5,   // hit_kind: HIT_...
+  OBJECT_MESSAGE = 6,
+  OBJECT_MOVES = 8,  // p1: 1 it woke, 0 it rests
   OBJECT_USED = 11  // param: by whom
+};
+enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
+enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
+  HELPER_LOADED = 1,
+  HELPER_END = 2,
+  HELPER_TICK = 3,
+  HELPER_RESTORED = 4,
+  HELPER_MESSAGE = 5
 };
 enum e_HitKind { HIT_SHOT = 1, HIT_TOUCH = 2, HIT_EXPLOSION = 3 };
 

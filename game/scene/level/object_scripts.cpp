@@ -9,6 +9,7 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/loader.h"
+#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/scene/model_file.h"
@@ -32,12 +33,12 @@ static bool BeginsWith(const std::string& text, const char* begin, std::string* 
   return true;
 }
 
-// Path without extension; empty = the model's own script.
+// Path without extension; empty = it is to lie beside a model, and the node has none.
 static std::string ScriptPath(const s_NOD* nod) {
   std::string name;
-  if (nod->text.empty()) return {};
   if (BeginsWith(nod->text, "*this:", &name)) {
     const std::string model = nod->model_root->model ? nod->model_root->model->path : "";
+    if (model.empty()) return {};
     const size_t end = model.find_last_of("\\/");
     return (end == std::string::npos ? "" : model.substr(0, end + 1)) + name;
   }
@@ -47,6 +48,7 @@ static std::string ScriptPath(const s_NOD* nod) {
 
 static u32 LoadNamed(const s_NOD* nod) {
   const std::string path = ScriptPath(nod);
+  if (path.empty()) return LG(LOG_WARNING, "%s has no model to find '%s' beside", nod->dev_name, nod->text), 0;
   const std::string label = FMT_Text("OBJ : %s  [editor: %s.c]", nod->dev_name, path);
   COM_INFW_SetText("%s", label);
   const u32 script = GAM_SCR_Load(path.c_str(), label.c_str());
@@ -100,7 +102,8 @@ void GAM_OBJSCR_Bind(s_NOD* nod, int from_save) {
       if (!from_save) GM_level.ObjScr_Init(nod);
     }
   }
-  for (size_t i = 0; i < nod->children.size(); i++) GAM_OBJSCR_Bind(nod->children[i], from_save);  // scripts insert more
+  for (size_t i = 0; i < nod->children.size(); i++)
+    GAM_OBJSCR_Bind(nod->children[i], from_save);  // scripts insert more
 }
 
 void GAM_OBJSCR_BindScene(int from_save) { GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save); }
@@ -131,14 +134,15 @@ void GAM_OBJSCR_ReleaseScene() {
 int c_GM_Level::ObjScr_Raise(s_NOD* nod, s_GAM_ObjScriptEvent& event) {
   if (!nod || !nod->obj_script || !nod->obj_script->script) return 0;
   const u32 script = nod->obj_script->script;
-  event.nod = SCR_H(nod);
+  const u32 handle = event.nod = SCR_H(nod);
   event.owner = event.code == OEV_REPAIR ? 0 : nod->obj_script->owner;
   event.elapsed = nod->obj_script->elapsed;
   event.interval = nod->obj_script->interval;
   COM_EXCP_SetProc(7, event.code);
   const int result = SCR_ExecScript(script, &event);
   COM_EXCP_SetProc(7, 0);
-  nod = SCR_P<s_NOD>(event.nod);
+  event.nod = handle;  // the script may have written there
+  nod = SCR_P<s_NOD>(handle);
   if (nod && nod->obj_script && nod->obj_script->script == script) nod->obj_script->interval = event.interval;
   return result;
 }
@@ -242,7 +246,9 @@ int c_GM_Level::ObjScr_DataChanged(s_NOD* item, const void* data, u32 size) {
 int c_GM_Level::ObjScr_NetMessageToServer(s_NOD* nod, const void* data, u32 size) {
   return RaiseData(OEV_NET_TO_SERVER, nod, data, size);
 }
-int c_GM_Level::ObjScr_Event(u32 code, s_NOD* nod, const void* data, u32 size) { return RaiseData(code, nod, data, size); }
+int c_GM_Level::ObjScr_Event(u32 code, s_NOD* nod, const void* data, u32 size) {
+  return RaiseData(code, nod, data, size);
+}
 
 // ---- vehicles: asked many times in a second, their timers stay as they are ----
 

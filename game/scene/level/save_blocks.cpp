@@ -239,6 +239,8 @@ int GAM_SAV_WriteBlocks(FILE* file) {
   return 1;
 }
 
+bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(blocks, id, &s_Block::id) != std::end(blocks); }
+
 int GAM_SAV_ReadBlock(u32 id, const u8* data, u32* position, u32 end) {
   for (const s_Block& block : blocks) {
     if (block.id != id || !block.load) continue;

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 #include <utility>
 #include <vector>
 
+#include "base/bytes.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -32,7 +34,7 @@
 #include "game/scene/level/level_script.h"
 #include "game/scene/level/save_blocks.h"
 
-constexpr u32 MOST_FLUSHES = 100;   // scripts may answer each message with another
+constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another
 constexpr u32 SETTLING_ROUNDS = 200;
 constexpr u32 BLOCK_HEAD = 8;
 
@@ -105,7 +107,7 @@ int GAM_SAV_Save(const char* file_name, const u32 words[3]) {
 
 // The scene that is loaded already is only built anew.
 static int StartLevel(const std::string& path) {
-  if (path == current_level) return GAM_RestartForSave();
+  if (!path.empty() && path == current_level) return GAM_RestartForSave();
   if (!FS_CheckForeign(path.c_str(), "")) return 0;
   return ED_SCN_Init(path.c_str(), 1, 1);
 }
@@ -121,43 +123,45 @@ static void Settle() {
   }
 }
 
-static int ReadBlocks(const std::vector<u8>& bytes, u32 start) {
-  const u32 size = static_cast<u32>(bytes.size());
-  u32 at = start;
-  while (size - at >= BLOCK_HEAD) {
-    u32 id = 0, length = 0;
-    memcpy(&id, bytes.data() + at, sizeof id);
-    memcpy(&length, bytes.data() + at + sizeof id, sizeof length);
-    if (length < BLOCK_HEAD || length > size - at) length = BLOCK_HEAD, id = 0;
-    const u32 next = at + length;
-    u32 position = at + BLOCK_HEAD;
-    if (id == SAV_LEVEL_PATH) {
-      const char* path = reinterpret_cast<const char*>(bytes.data()) + position;
-      if (!StartLevel(std::string(path, length - BLOCK_HEAD))) {
-        LG(LOG_ERROR, "GAM_SAV_Load: the level does not start");
-        return 0;
-      }
-      position = next;
-    } else if (!id) {
-      if (next != size) LG(LOG_ERROR, "GAM_SAV_Load: damaged file");
-      return 0;
-    } else {
-      GAM_SAV_SetReadData(bytes.data(), next);
-      if (!GAM_SAV_ReadBlock(id, bytes.data(), &position, next)) {
-        LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", id);
-        position = next;
-      }
-      GAM_SAV_SetReadData(nullptr, 0);
-    }
-    if (position != next || GAM_SAV_ReadFailed()) {
-      LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", next, position, id);
-      COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]", next, position);
-      return 0;
-    }
-    at = next;
+struct s_BlockPlace {
+  u32 id = 0, begin = 0, end = 0;  // of its data
+};
+
+// False: the blocks do not fill the file, or something of a level comes before the level is named, or comes twice.
+static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s_BlockPlace>* blocks) {
+  s_ByteReader in(bytes);
+  in.position = start;
+  std::set<u32> met;
+  while (in.Left()) {
+    const u32 id = in.U32(), length = in.U32(), begin = static_cast<u32>(in.position);
+    in.Skip(length - BLOCK_HEAD);
+    if (in.failed || length < BLOCK_HEAD) return false;
+    blocks->push_back({id, begin, static_cast<u32>(in.position)});
+    if (!GAM_SAV_IsKnownBlock(id)) continue;
+    if (!met.insert(id).second || (id != SAV_MANAGER && !met.contains(SAV_LEVEL_PATH))) return false;
   }
-  LG(LOG_INFO, "GameSave reading done  [ %d / %d]", at, size);
-  return 1;
+  return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
+}
+
+static int ReadBlock(const std::vector<u8>& bytes, const s_BlockPlace& block) {
+  if (block.id == SAV_LEVEL_PATH) {
+    const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
+    if (StartLevel(path)) return 1;
+    COM_message("GAM_SAV_Load(), level %s does not start", path);
+    return 0;
+  }
+  u32 position = block.begin;
+  GAM_SAV_SetReadData(bytes.data(), block.end);
+  if (!GAM_SAV_ReadBlock(block.id, bytes.data(), &position, block.end)) {
+    LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", block.id);
+    position = block.end;
+  }
+  const bool fits = position == block.end && !GAM_SAV_ReadFailed();
+  GAM_SAV_SetReadData(nullptr, 0);
+  if (fits) return 1;
+  LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, position, block.id);
+  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]", block.end, position);
+  return 0;
 }
 
 static int Load(const char* file_name) {
@@ -172,7 +176,11 @@ static int Load(const char* file_name) {
   }
   LG(LOG_INFO, "Reading GameSave: %s", file_name);
   LG(LOG_INFO, "datasize: %d", bytes.size());
-  if (!ReadBlocks(bytes, static_cast<u32>(start))) return 0;
+  std::vector<s_BlockPlace> blocks;
+  if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), 0;
+  for (const s_BlockPlace& block : blocks)
+    if (!ReadBlock(bytes, block)) return 0;
+  LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
   loading = 1;
   Settle();
   loading = 0;

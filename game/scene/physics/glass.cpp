@@ -24,8 +24,8 @@
 #include "game/scene/physics/physics_objects.h"
 #include "game/weapons/weapon_system.h"
 
-constexpr u32 MOST_SAVED = 1023;      // panes in a stream
-constexpr u32 KEY_G = 34;             // shows how the fragments hang together
+constexpr u32 MOST_SAVED = 1023;  // panes in a stream
+constexpr u32 KEY_G = 34;         // shows how the fragments hang together
 constexpr u32 DRAW_FRAGMENT = 0x10000;
 
 c_GAM_DSTR_Manager::c_GAM_DSTR_Manager(u32 most, float delay, float life)
@@ -90,6 +90,7 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
   if (event.kind == DSTR_BREAK_PANE) {
     s_NOD* pane = event.fragment;
     if (!pane || !pane->obj || pane->dstr != pane || FindBroken(pane)) return;
+    if (!pane->phs || pane->phs->glass.empty()) return;
     COM_Tesmor_SetState(pane, &event.state, 1);
     if (s_GAM_DSTR_Broken* pieces = Break(pane)) {
       MakeFragments(*pieces);
@@ -167,7 +168,7 @@ static bool IsUsable(const s_NOD* parent) {
 }
 
 s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
-  if (!pane->phs || !pane->mesh || !pane->pos) return nullptr;
+  if (!pane->obj || !pane->phs || !pane->mesh || !pane->pos) return nullptr;
   const s_BES_memory_buffer* buffer = GetTemplate(pane->phs->glass);
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
   s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, nullptr, 0, 0) : nullptr;
@@ -202,8 +203,8 @@ void c_GAM_DSTR_Manager::MakeFragments(s_GAM_DSTR_Broken& pieces) {
     fragment->broken = &pieces;
     pieces.fragments.push_back(fragment.get());
     fragments.insert(fragments.begin(), std::move(fragment));
-    const s_Tesmor_insert insert{nod,      nod, GAM_PHS_GroupFlagsToMask(PHS_GROUP_1), 0, nullptr,
-                                 sound_id, TM_GRAVITY | TM_HELD};
+    const s_Tesmor_insert insert{
+        nod, nod, GAM_PHS_GroupFlagsToMask(PHS_GROUP_1), 0, nullptr, sound_id, TM_GRAVITY | TM_HELD};
     COM_Tesmor_Add(&insert);
     COM_Tesmor_GoSleep(nod);
   }
@@ -262,10 +263,12 @@ void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& e
     s_GAM_DSTR_Fragment* fragment = pieces.fragments[i];
     if (fragment->loose) return false;
     const float distance = CentreOf(fragment->nod).Dist(event.point);
-    if (!(i == first && event.kind == DSTR_HIT) && !(distance < event.knock_out_radius) && Hangs(pieces, i)) return false;
+    if (!(i == first && event.kind == DSTR_HIT) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
+      return false;
     ReleaseFragment(pieces, i, &event.push);
     if (i != first && distance >= event.drop_radius) {
-      fragment->delay = -static_cast<float>(crt_rand() % 100) * 0.01f * drop_delay;
+      // Never 0: that counts as having dropped, and it would hang in the air.
+      fragment->delay = -static_cast<float>(std::max(crt_rand() % 100, 1)) * 0.01f * drop_delay;
       return true;
     }
     c_Vector3 impulse = event.push * force(fragment->nod, i == first);

@@ -78,7 +78,8 @@ bool ReadStates(s_ByteReader& in) {
     if (entity == END) return true;
     const u64 id = in.U64();
     const u32 length = in.U32();
-    if (length > STATE_SIZE || length > in.Left()) return false;
+    s_ByteReader state = in;  // begins with its length once more, and is read by that
+    if (length > STATE_SIZE || length > in.Left() || state.U32() != length || state.failed) return false;
     u32 used = 0;
     COM_Tesmor_LoadObjectState(ED_ent_list.GetSubEntity(entity, id), in.data + in.position, &used);
     in.Skip(length);
@@ -180,11 +181,8 @@ void WriteFile(const std::vector<s_Object>& objects) {
     out.U32(GM_vehicles.Get(i)->entity);
     GM_vehicles.Get(i)->WriteWheelCompressions(&out.bytes);
   }
-  FS_SetWritable(FilePath().c_str());
-  FILE* file = fopen_safe(FilePath().c_str(), "wb");
-  if (!file) return;
-  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
-  if (fclose_safe(file)) COM_INFW_SetText("TesmorStartState Saved...");
+  if (fwriteall_safe(FilePath().c_str(), out.bytes.data(), out.bytes.size()))
+    COM_INFW_SetText("TesmorStartState Saved...");
 }
 
 }  // namespace

@@ -1,0 +1,146 @@
+#include "game/scene/level/object_scripts.h"
+#include "game/scene/level/script_helpers.h"
+#include "game/scene/physics/line_collide.h"
+#include "game/scene/physics/physics_objects.h"
+#include "tests/game/scene/yard.h"
+
+class Level : public c_Yard {
+ protected:
+  void SetUp() override { ASSERT_TRUE(StartLevel(YARD)); }
+};
+
+TEST_F(Level, TellsItsScriptsInOrderAndTicksThemAsTheyAsk) {
+  Seconds(1);
+  EXPECT_EQ(Events(), "watch 1, level 5, crate 1, level 10, crate 6, watch 5, level 10, level 9, ");
+  const auto before = GAM_script_globals;
+  Seconds(4);
+  EXPECT_NEAR(GAM_script_globals[LEVEL_TICKS] - before[LEVEL_TICKS], 8, 1);
+  EXPECT_NEAR(GAM_script_globals[CRATE_TICKS] - before[CRATE_TICKS], 16, 1);
+  EXPECT_NEAR(GAM_script_globals[WATCH_TICKS] - before[WATCH_TICKS], 4, 1);
+  GM_level.skip_enabled = 1;
+  Do("key SPACE 0.1"), Seconds(0.3f), Do("key SPACE 0.1"), Seconds(0.3f);
+  EXPECT_EQ(Events(), "level 17, ");
+  GAM_ChangeEditor_Game(1, 1, 1, 0);
+  EXPECT_EQ(Events(), "crate 2, watch 2, level 6, ");
+}
+
+TEST_F(Level, CrateFallsRestsAndIsBackAtItsPlaceAfterwards) {
+  s_NOD* crate = Body("crate");
+  c_Vector3 start, end;
+  crate->pos->GetWorldPos(&start);
+  Seconds(1), Events();
+  Throw(crate, {8, 8, 3});
+  ASSERT_TRUE(Until([&] { return COM_Tesmor_IsSleeping(crate); }));
+  Frames(2);
+  EXPECT_NEAR(State(crate).pos.z, 0.4f, 0.02f);
+  EXPECT_EQ(Events(), "crate wakes, crate rests, ");
+  GAM_ChangeEditor_Game(1, 1, 1, 0);
+  crate->pos->GetWorldPos(&end);
+  EXPECT_LT(end.Dist(start), 0.02f);
+}
+
+TEST_F(Level, DoorOpensLatchesAndStaysShutWhenLocked) {
+  const c_Vector3 eye(4, 0.7f, 1.2f), look(2, 0, 0);
+  EXPECT_EQ(Door().CanUse(eye, look), 1u);
+  EXPECT_EQ(GNT_main.doors->FindDoorOnSegment({4, 0.7f, 0}, {6, 0.7f, 0}), &Door());
+  EXPECT_EQ(GNT_main.doors->FindDoorOnSegment({4, 2, 0}, {6, 2, 0}), nullptr);
+  AskToOpenDoor();
+  ASSERT_TRUE(Until([] { return Door().open > 0.5f; }));
+  Seconds(2);
+  Door().SendAction(DOOR_PULL, 2);
+  ASSERT_TRUE(Until([] { return Door().latched; }));
+  Door().SetState(DOOR_LOCKED);
+  Door().SendAction(DOOR_PUSH, 2);
+  Seconds(1);
+  EXPECT_LT(Door().open, 0.01f);
+  EXPECT_EQ(Door().CanUse(eye, look), 3u);
+}
+
+TEST_F(Level, PaneBreaksWhereItIsHitAndItsFragmentsFallAndFade) {
+  HitPane();
+  Seconds(2);
+  ASSERT_EQ(Fragments(), "lHHHHHHH");
+  EXPECT_EQ(Body("window")->dstr, nullptr);
+  const auto& fragments = GM_level.destructibles->FindBroken(Body("window"))->fragments;
+  EXPECT_LT(State(fragments[0]->nod).pos.z, 0.5f);
+  EXPECT_LT(State(fragments[1]->nod).pos.Dist({-2.15f, 5, 1.725f}), 0.02f);
+  GM_level.destructibles->Tick(25);
+  EXPECT_EQ(Fragments(), "-HHHHHHH");
+  GAM_ChangeEditor_Game(1, 1, 1, 0);
+  EXPECT_TRUE(Body("window")->obj);
+}
+
+TEST_F(Level, PaneBreaksUnderACrateButNothingElseBreaksLikeGlass) {
+  GM_level.pane_tree->BreakAlongSweep({{2, 5, 0.4f}, 0.5f}, 1, 1, {0, 0.1f, 0}, 1);
+  Frames(2);
+  ASSERT_EQ(Body("crate")->dstr, Body("crate"));
+  Throw(Body("crate"), {-2, 4, 1.6f}, {0, 8, 0});
+  Seconds(1);
+  EXPECT_NE(Fragments().find('l'), std::string::npos) << Fragments();
+}
+
+TEST_F(Level, StageTakesThePlaceOfAnObjectAndGivesItBack) {
+  s_NOD *crate = Body("crate"), *boards = BES_GetNod(crate, "crate_broken");
+  s_Tesmor_obj_state state;
+  for (s_NOD* stage : {boards, static_cast<s_NOD*>(nullptr), crate}) {
+    ED_BES_NOD_ChangeDSTR(crate, stage, nullptr, 0, 0);
+    Frames(2);
+    EXPECT_EQ(crate->obj != nullptr, stage == crate);
+    EXPECT_EQ(boards->obj != nullptr, stage == boards);
+    EXPECT_EQ(COM_Tesmor_GetState(crate, &state, 1) != 0, stage == crate);
+  }
+}
+
+TEST_F(Level, LineGoesAsFarAsItsBudget) {
+  const c_Vector3 start(2, 5, 2), down(0, 0, -4);  // through the crate's wood into the floor
+  const u32 all = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC;
+  const struct {
+    u32 flags;
+    float budget;
+    const char* hits;  // kinds, each with '>' when the missile goes on
+  } cases[] = {{all, 1000, "3>2"}, {all, 3, "3"}, {COLF_GEOMETRY, 1000, "2"}, {all, 0, ""}, {0, 1000, ""}};
+  for (const auto& [flags, budget, expected] : cases) {
+    s_COM_COL_info_col hits[16];
+    s_GAM_COL_LineCollide query;
+    query.flags = flags, query.budget = budget, query.start = &start, query.segment = &down;
+    query.results = hits, query.capacity = std::size(hits);
+    EXPECT_EQ(GAM_COL_GetLineCollide(&query), *expected != 0);
+    std::string found;
+    for (u32 i = 0; i < query.count; i++) found += std::to_string(hits[i].kind) + (hits[i].passes ? ">" : "");
+    EXPECT_EQ(found, expected);
+  }
+}
+
+TEST_F(Level, ObjectIsUsedWithinItsRangeAndNotThroughOthers) {
+  GM_level.CreateActiveObject(Body("crate"), 2, 0);
+  const auto uses = [](const c_Vector3& eye, const c_Vector3& look) {
+    u32 flag = 0;
+    std::u16string text;
+    return GM_level.FindUseObject(eye, look, nullptr, &flag, &text) != nullptr;
+  };
+  EXPECT_TRUE(uses({2, 3.5f, 0.5f}, {0, 5, 0}));
+  EXPECT_FALSE(uses({2, 2, 0.5f}, {0, 5, 0}));
+  EXPECT_FALSE(uses({2, 5, -1.5f}, {0, 0, 1}));
+}
+
+TEST_F(Level, PushedObjectLetsCharactersThroughForAWhile) {
+  GAM_phs_objects.AddSleeper(Body("crate"));
+  Seconds(1.5f);
+  GAM_phs_objects.AddSleeper(Body("crate"));
+  Seconds(1.5f);
+  EXPECT_FALSE(State(Body("crate")).flags & TM_PUSHABLE);
+  Seconds(1);
+  EXPECT_TRUE(State(Body("crate")).flags & TM_PUSHABLE);
+}
+
+TEST_F(Level, RestingPlacesAreFoundAnewWhenTheirFileDoesNotFit) {
+  const std::string path = "levels\\test\\data\\yard\\tesmor.mss";
+  const t_Bytes good = Read(path);
+  const size_t first_state = 8 + Word(good, 4) * 48 + 12;
+  for (const t_Bytes& bad : {WithWord(good, 0, 3), WithWord(good, 28, 0x42000000),
+                             WithWord(good, first_state + 4, 4000), Cut(good, first_state + 9)}) {
+    Write(path, bad);
+    ASSERT_TRUE(ED_SCN_Init(YARD, 1, 0));
+    EXPECT_EQ(Read(path), good);
+  }
+}

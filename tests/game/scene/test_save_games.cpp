@@ -1,0 +1,113 @@
+#include "game/characters/player.h"
+#include "game/scene/level/save_game.h"
+#include "tests/game/scene/yard.h"
+
+class SaveGames : public c_Yard {
+ protected:
+  static constexpr const char* SAVE = "Saves\\save0.k3g";
+  static constexpr size_t FIRST_BLOCK = SAV_HEADER_SIZE + SAV_PICTURE_SIZE;
+
+  // The door swings, the crate is in the air, the pane has a hole.
+  void SetUp() override {
+    ASSERT_TRUE(StartLevel(YARD));
+    Seconds(1);
+    Do("key W 0.5");
+    Seconds(1);
+    AskToOpenDoor(), HitPane(), Throw(Body("crate"), {8, 8, 5}, {2, 0, 0});
+    Seconds(0.2f);
+    ASSERT_TRUE(GAM_SAV_Save(nullptr, nullptr));
+  }
+
+  struct s_Outcome {
+    c_Vector3 crate, player;
+    float door;
+    u32 ticks[3];
+  };
+  s_Outcome PlayOn() {
+    Seconds(3);
+    const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+    return {State(Body("crate")).pos,
+            player && player->character ? player->character->GetPos() : c_Vector3(99, 99, 99),
+            Door().open,
+            {GAM_script_globals[LEVEL_TICKS], GAM_script_globals[CRATE_TICKS], GAM_script_globals[WATCH_TICKS]}};
+  }
+  void ExpectToGoOnAs(const s_Outcome& first) {
+    const s_Outcome second = PlayOn();
+    EXPECT_LT(second.crate.Dist(first.crate), 0.05f);
+    EXPECT_LT(second.player.Dist(first.player), 0.05f);
+    EXPECT_NEAR(second.door, first.door, 0.02f);
+    for (int i = 0; i < 3; i++) EXPECT_NEAR(second.ticks[i], first.ticks[i], 1) << i;
+    EXPECT_EQ(Fragments(), "-HHHHHHH");
+    EXPECT_EQ(GNT_main.doors->FindDoor(Body("door")), &Door());
+  }
+  static size_t BlockAt(const t_Bytes& bytes, u32 id) {
+    size_t at = FIRST_BLOCK;
+    while (Word(bytes, at) != id) at += Word(bytes, at + 4);
+    return at;
+  }
+};
+
+TEST_F(SaveGames, GoOnFromTheSameState) {
+  const s_Outcome first = PlayOn();
+  ASSERT_GT(first.door, 0.3f);
+  ASSERT_GT(first.player.y, 0.5f);
+  Events();
+  ASSERT_TRUE(GAM_SAV_Load(SAVE));
+  EXPECT_EQ(Events(), "crate 2, watch 2, level 6, watch 1, level 7, crate 3, watch 4, ");
+  ExpectToGoOnAs(first);
+
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+  GAM_script_globals = {};
+  ASSERT_TRUE(Start({"--load", SAVE}));
+  ExpectToGoOnAs(first);
+}
+
+TEST_F(SaveGames, ThatAreDamagedAreRefusedWhileTheGameGoesOn) {
+  const t_Bytes good = Read(SAVE);
+  const size_t doors = BlockAt(good, SAV_DOORS);
+  const struct {
+    const char* message;
+    t_Bytes bytes;
+  } cases[] = {
+      {"obsolete", WithWord(good, 4, 195)},
+      {"obsolete", WithWord(good, 0, 0xFFFFFFF0)},
+      {"obsolete", Cut(good, 100)},
+      {"damaged", Cut(good, good.size() - 1)},
+      {"damaged", Cut(good, doors)},
+      {"damaged", WithWord(good, doors + 4, 0)},
+      {"damaged", WithWord(good, doors, SAV_BODIES)},
+      {"damaged", WithWord(good, BlockAt(good, SAV_LEVEL_PATH), 99)},
+  };
+  Events();
+  for (const auto& [message, bytes] : cases) {
+    Write(SAVE, bytes);
+    EXPECT_FALSE(GAM_SAV_Load(SAVE));
+    EXPECT_TRUE(Told(message)) << message;
+  }
+  EXPECT_EQ(Events(), "");
+}
+
+TEST_F(SaveGames, SkipUnknownBlocksAndStopAtOneThatLies) {
+  const t_Bytes good = Read(SAVE);
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_VISIBILITY), 33));
+  EXPECT_TRUE(GAM_SAV_Load(SAVE));
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_DETECTORS) + 16, 1000000));
+  EXPECT_FALSE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Told("next_ptr!=ptr"));
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_LEVEL_PATH) + 8, 0x5C2E2E5C));
+  EXPECT_FALSE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Told("does not start"));
+}
+
+TEST_F(SaveGames, TakeTheNextFreeNameAndLeaveTheOldFileWhenTheyFail) {
+  const t_Bytes old = Read(SAVE);
+  const u32 words[3] = {3170, 3171, 0};
+  ASSERT_TRUE(GAM_SAV_Save(nullptr, words));
+  s_GAM_SAV_Header header;
+  ASSERT_TRUE(GAM_SAV_ReadHeader("Saves\\save1.k3g", &header));
+  EXPECT_EQ(header.text2, 3171u);
+  FILE* in_the_way = fopen_safe(SAVE, "wb");
+  EXPECT_FALSE(GAM_SAV_Save(SAVE, nullptr));
+  fcancel_safe(in_the_way);
+  EXPECT_EQ(Read(SAVE), old);
+}

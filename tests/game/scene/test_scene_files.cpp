@@ -1,0 +1,134 @@
+#include "game/frame/level_folder.h"
+#include "game/scene/scene_file.h"
+#include "game/scene/scenes.h"
+#include "tests/game/scene/yard.h"
+
+class SceneFiles : public c_Yard {
+ protected:
+  static constexpr const char* COPY = "levels\\test\\copy.sco";
+  void SetUp() override { ASSERT_TRUE(Start({"--editor", YARD})); }
+
+  static t_Bytes WithoutTimes(t_Bytes bytes) {
+    std::fill_n(bytes.begin() + 4, 16, 0);
+    std::fill_n(bytes.end() - SCO_INFO_SIZE + 20, 16, 0);
+    return bytes;
+  }
+  static u32 Entities() {
+    return static_cast<u32>(
+        std::ranges::count_if(ED_ent_list.ent, [](const auto& entity) { return entity != nullptr; }));
+  }
+  // Where the fields of a node's head begin: kind, children, entities below, entity index ...
+  static size_t HeadOf(const t_Bytes& bytes, const std::string& name) {
+    return Find(bytes, static_cast<char>(name.size()) + name) - 32;
+  }
+};
+
+TEST_F(SceneFiles, AreTheSameAfterOpeningAndSavingAgain) {
+  for (const char* level : {YARD, "levels\\camp\\camp.sco", "levels\\ford\\ford.sco"}) {
+    SCOPED_TRACE(level);
+    ASSERT_TRUE(ED_SCN_Open(level));
+    for (u32 kind = 0; kind < ENT_AIA_VERTEX; kind++) {
+      if (kind == ENT_WORLD_SECTOR) continue;
+      const u32 index = ED_ent_list.AllocEntity(0);
+      ASSERT_TRUE(ED_ent_list.Get(index)->Create(index, kind, "", 0)) << kind;
+    }
+    ED_scene_state.description = "by the river";
+    const u32 entities = Entities();
+    ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
+    const t_Bytes first = Read(COPY);
+    ED_SCN_New(0);
+    ASSERT_TRUE(ED_SCN2_Open(COPY));
+    EXPECT_EQ(Entities(), entities);
+    ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
+    const t_Bytes a = WithoutTimes(first), b = WithoutTimes(Read(COPY));
+    EXPECT_TRUE(a == b) << "from byte " << std::ranges::mismatch(a, b).in1 - a.begin() << " of " << a.size();
+  }
+}
+
+TEST_F(SceneFiles, KeepThreeGenerationsAndLoseNoneToAFailedSave) {
+  const auto description = [](const std::string& path) {
+    s_GAM_SCO_OPEN_info info;
+    EXPECT_TRUE(GAM_SCO_OPEN_ReadInfo(path.c_str(), &info)) << path;
+    DeleteObject(info.thumbnail);
+    return std::string(info.description);
+  };
+  for (const char* text : {"1", "2", "3", "4", "5"}) {
+    ED_scene_state.description = text;
+    ED_SCN_Save(COPY, 0);
+  }
+  FILE* in_the_way = fopen_safe(COPY, "wb");
+  ED_scene_state.description = "6";
+  ED_SCN_Save(COPY, 0);
+  fcancel_safe(in_the_way);
+  EXPECT_TRUE(Told("Cannot save scene"));
+  std::string kept = description(COPY);
+  for (int i = 1; i <= 3; i++) kept += description(FMT_Text("levels\\test\\backup\\yard\\ks2_save_backup%d.sco", i));
+  EXPECT_EQ(kept, "5432");
+}
+
+TEST_F(SceneFiles, ThatAreNoneLeaveTheOpenSceneAsItIs) {
+  const t_Bytes good = Read(YARD);
+  Write("levels\\other\\short.sco", Cut(good, 99));
+  Write("levels\\other\\false.sco", WithWord(good, 0, 7));
+  for (const char* name : {"short.sco", "false.sco", "missing.sco", "missing.scn", "short.sc"}) {
+    EXPECT_FALSE(ED_SCN_Open(FMT_Text("levels\\other\\%s", name).c_str())) << name;
+    EXPECT_TRUE(Entity("crate")) << name;
+    EXPECT_EQ(GAM_level_dir, "levels\\test") << name;
+  }
+}
+
+TEST_F(SceneFiles, ThatAreDamagedSaySoAndLeaveAnEmptyScene) {
+  const t_Bytes good = Read(YARD);
+  const size_t lamp = HeadOf(good, "lamp"), root = HeadOf(good, "KS2_Root_Nod");
+  t_Bytes other_model = good;
+  other_model[Find(good, "crate.bes")] = 'x';
+  const struct {
+    const char *what, *message;
+    t_Bytes bytes;
+  } cases[] = {
+      {"too many names", "entity table", WithWord(good, SCO_HEADER_SIZE, 0x7FFFFFFF)},
+      {"missing model", "File not found: g\\objects\\xrate.bes", other_model},
+      {"cut inside a node", "nodes", Cut(good, lamp + 10)},
+      {"cut between nodes", "nodes", Cut(good, lamp - 8)},
+      {"cut in the settings", "settings", Cut(good, Find(good, std::string("yard\0", 5)) + 70)},
+      {"root is a portal", "nodes", WithWord(good, root, NK_PORTAL)},
+      {"root is an entity", "nodes", WithWord(good, root + 12, 5000)},
+      {"too few children", "nodes", WithWord(good, root + 8, 2)},
+      {"unknown chunk without length", "nodes", WithWord(WithWord(good, lamp - 8, 99), lamp - 4, 0)},
+  };
+  for (const auto& [what, message, bytes] : cases) {
+    SCOPED_TRACE(what);
+    Write(COPY, bytes);
+    EXPECT_FALSE(ED_SCN_Init(COPY, 1, 0));
+    EXPECT_TRUE(Told(message));
+    EXPECT_FALSE(GAM_IsGameMode());
+    EXPECT_EQ(Entities(), 2u);  // world and background
+    EXPECT_EQ(Read(COPY), bytes);
+  }
+}
+
+TEST_F(SceneFiles, LeaveOutAnEntityThatCannotBeMadeAndKeepThoseBelowIt) {
+  const t_Bytes good = Read(YARD);
+  const u32 entities = Entities();
+  Entity("crate")->dev_name[0] = 'C';
+  BES_NOD_SetParent(Entity("lamp"), Entity("crate"));
+  const u32 taken = Entity("sky")->entity;
+  ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
+  const t_Bytes saved = Read(COPY);
+  for (const u32 index : {taken, 4000000000u}) {
+    Write(COPY, WithWord(saved, HeadOf(saved, "Crate") + 12, index));
+    ASSERT_TRUE(ED_SCN_Open(COPY));
+    EXPECT_TRUE(Told("deleting entity 'g\\objects\\crate.bes'"));
+    EXPECT_EQ(Entities(), entities - 1);
+    EXPECT_EQ(Entity("lamp")->parent, ED_ent_list.root_nod);
+  }
+}
+
+TEST_F(SceneFiles, OfTheOlderFormBringBackTheLevelsSettings) {
+  ED_scene_state.bitmap_scale = 2.5f;
+  ED_SCN_Save("levels\\test\\old.scn", 0);
+  ED_scene_state.bitmap_scale = 1;
+  ASSERT_TRUE(ED_SCN_Open("levels\\test\\old.SCN"));
+  EXPECT_EQ(GAM_sub_level, "yard");
+  EXPECT_EQ(ED_scene_state.bitmap_scale, 2.5f);
+}
