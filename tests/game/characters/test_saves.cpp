@@ -57,6 +57,7 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
     SCOPED_TRACE(name);
     if (Me().IsFreeToMove()) Put({0, -10, 0});
     reach();
+    own->character->plFlags |= PL_FIRE_LATCH;  // as after every load
     const std::vector<u8> saved = Record(*own->character);
     ASSERT_TRUE(Read(own, saved));
     const std::vector<u8> again = Record(*own->character);
