@@ -132,10 +132,12 @@ void DrawGlyph(s_GlyphSize size, const char* strokes, u8* out) {
   // An odd number of columns puts the middle stem on a pixel; a quarter of the cell parts the letters.
   const u32 columns = size.w * 3 / 4 | 1;
   const float unit_x = static_cast<float>(std::min(columns, size.w) - 1) / 4;
-  const float unit_y = (static_cast<float>(size.h) - 2) / 8;
   const float half = std::max(0.62f, unit_x * 0.4f);
+  const float margin = std::max(std::ceil(half - 0.85f), 0.0f);  // thick strokes stay inside the cell
+  const float unit_y = (static_cast<float>(size.h) - 2 - margin) / 8;
   const auto place = [&](const char* p) {
-    return s_Point{0.5f + static_cast<float>(p[0] - '0') * unit_x, 1.5f + static_cast<float>(p[1] - '0') * unit_y};
+    return s_Point{margin + 0.5f + static_cast<float>(p[0] - '0') * unit_x,
+                   1.5f + static_cast<float>(p[1] - '0') * unit_y};
   };
   for (const char* p = strokes; *p;) {
     if (*p == ' ') p++;

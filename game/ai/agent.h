@@ -18,6 +18,7 @@
 
 class c_GM_vehicle;
 class c_weap;
+struct c_ske_stream;
 struct s_GM_pl_animstate;
 struct s_GM_pl_input;
 
@@ -153,7 +154,8 @@ class c_GM_pl_ai {
   u32 CountEnemies() const { return situation.known.count + situation.suspects.count; }
   void Say(u32 speech_group) const;
   c_Vector3 GetEye() const;
-  u32 GetAnimClass() const;  // of the weapon in hand
+  c_ske_stream* FindAnim(u32 number) const;  // for the weapon in hand; null: there is none
+  u32 GetAnimClass() const;                  // of the weapon in hand
 
   // --- agent/peace.cpp ---
   void _DoTick_Peace(float dt);
@@ -175,6 +177,7 @@ class c_GM_pl_ai {
 
   // --- agent/trigger.cpp ---
   void SetShootReq(const s_GM_pl_ai_shootreq& request);
+  bool HasPosture(u32 parts, u32 stance, float aim, float lean) const;  // parts: e_GM_pl_ai_reqflag
   int _Fill_Shoot(s_GM_pl_input* input, float dt);
   void SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity);
   int GetLastTarget(c_Vector3* point, c_GM_player** target) const;
@@ -194,7 +197,7 @@ class c_GM_pl_ai {
   static int ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   // The script hears it after the character's tick, when it can order the next move.
   void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
-  static bool DeliverAnswers(c_GM_player* character);  // there were some
+  static bool DeliverAnswers(c_GNT_player* to);  // there were some
   int GetStatus(s_SC_P_AI_status* out) const;
 
   // --- agent/save.cpp ---
@@ -235,7 +238,7 @@ class c_GM_pl_ai {
   void FakeDanger_Step();
   int FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
   static int OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  void FakeDanger_WatchStep(float dt, u32 variant);
+  void FakeDanger_WatchStep(float dt, u32 has_cover);
 
   // --- combat/shooting.cpp ---
   void Battle_Shoot(float dt, u32 covered);
@@ -330,7 +333,7 @@ class c_GM_pl_ai {
   void _DoTick_SpecTask_Supply(float dt);
   void _DoTick_MedicCheck(float dt);
   void MoveAwayAfterUse(const c_GM_player* target);
-  u32 TakeItemInHand(u32 type);  // 1 it begins to, 2 it holds it, 3 it has none
+  u32 TakeItemInHand(u32 type);  // e_GM_pl_ai_itemresult
   void GetMedikProps(s_SC_P_Ai_Medik* out) const { *out = medic; }
   void SetMedikProps(const s_SC_P_Ai_Medik* record) { medic = *record; }
   void SpecTask_SearchKilled(float factor);
@@ -351,6 +354,8 @@ class c_GM_pl_ai {
   void PressKeys(s_GM_pl_input* input, float dt);
   int _Fill_SpecTask(s_GM_pl_input* input);
   void _Fill_Linked(s_GM_pl_input* input, float dt);
+  void _Fill_Standing();
+  void TakePose(const s_GM_pl_ai_firepose& pose);
   void _Fill_SpeechLook();
   void _Fill_LookPoint();
   void _Fill_Peace();
@@ -359,3 +364,5 @@ class c_GM_pl_ai {
   void _Fill_Script();
   int _Fill_WatchPlace();
 };
+
+bool AI_IsUnnoticeable(const c_GM_player& character);  // no mind sees or hears of him

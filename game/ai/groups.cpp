@@ -1,18 +1,237 @@
 #include "game/ai/groups.h"
 
-#include "engine/files/save_blocks.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/level/save_fields.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/net/core/player.h"
+#include "game/scene/level/level.h"
+#include "game/script/objects.h"
 
-void s_GM_AiSide::Release() { groups.clear(); }
+static bool IsAlive(const c_GM_player* character) { return character && character->GetPhase() == e_GM_pl_phase::alive; }
+
+// ---- members ----
+
+int c_GM_Level::AIGroup_AddPlayer(c_GNT_player* player) {
+  c_GM_AiGroup* const group = GetAIGroup(player->info.side, player->info.group);
+  return group && group->AddMember(player);
+}
+
+int c_GM_Level::AIGroup_RemovePlayer(c_GNT_player* player) {
+  c_GM_AiGroup* const group = player ? GetAIGroup(player->info.side, player->info.group) : nullptr;
+  return group && group->RemoveMember(player);
+}
+
+int c_GM_AiGroup::AddMember(c_GNT_player* player) {
+  if (!std::ranges::count(members, player)) members.push_back(player);
+  ClearMoveOrders();
+  return 1;
+}
+
+int c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
+  ClearMoveOrders();
+  const auto found = std::ranges::find(members, player);
+  if (found == members.end()) return 0;
+  *found = members.back();
+  members.pop_back();
+  return 1;
+}
+
+c_GNT_player* c_GM_AiGroup::FindMember(u32 member) const {
+  const auto found =
+      std::ranges::find_if(members, [member](const c_GNT_player* p) { return p->info.member == member; });
+  return found == members.end() ? nullptr : *found;
+}
+
+c_GM_player* c_GM_AiGroup::GetLocalPlayer() const {
+  const c_GNT_player* const human = GM_LocalPlayer();
+  return human && human->info.side == side && human->info.group == index ? GM_CharacterInPlay(human) : nullptr;
+}
+
+template <class Test>
+static c_GM_player* FindNearest(const std::vector<c_GNT_player*>& members, const s_sphere& sphere, Test qualifies) {
+  c_GM_player* nearest = nullptr;
+  float best = AI_Square(sphere.radius);
+  for (const c_GNT_player* const member : members) {
+    c_GM_player* const character = GM_CharacterInPlay(member);
+    if (!IsAlive(character) || !qualifies(character)) continue;
+    c_Vector3 body;
+    character->GetBodyPos(&body);
+    if (body.Dist2(sphere.center) < best) nearest = character, best = body.Dist2(sphere.center);
+  }
+  return nearest;
+}
+
+c_GM_player* c_GM_AiGroup::FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without) {
+  return FindNearest(members, sphere, [without](const c_GM_player* character) { return character != without; });
+}
+
+c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count,
+                                             const u8* voices, u32 voice_count) const {
+  return FindNearest(members, sphere, [&](c_GM_player* character) {
+    return character->ai && character->GetSpeechBusyTime() <= 0 && !std::count(skip, skip + skip_count, character) &&
+           (!voice_count || std::count(voices, voices + voice_count, character->GetVoiceSet())) &&
+           GM_Speech.GetTalkTime(character) <= 0;
+  });
+}
+
+int c_GM_AiGroup::HasMainTask(u32 id) const {
+  return std::ranges::any_of(members, [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->taskId == id; });
+}
+
+// ---- the hindmost move first ----
+
+int c_GM_Level::AIGroup_CanStartMove(c_GM_player* character) {
+  c_GM_AiGroup* const group = character->GetAIGroup();
+  return !group || group->CanStartMove(character);
+}
+
+// Null: no order is needed, or none can be made; `answer` says which.
+s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
+  const c_GM_pl_ai& ai = *member->ai;
+  std::vector<std::pair<float, const c_GM_player*>> walkers;
+  for (const c_GNT_player* const other : members) {
+    const c_GM_pl_ai* const mind = GM_AiOf(other);
+    if (mind && mind->taskId == ai.taskId && !(mind->taskFlags & AI_MAIN_DONE))
+      walkers.push_back({0, other->character});
+  }
+  *answer = walkers.size() < 2;
+  if (*answer) return nullptr;
+  c_Vector3 way[1024];
+  u32 count = 0;
+  if (!GM_AIGA_FindWayPoints(member->pos, ai.taskPos, way, &count, std::size(way), member, 1, 0) || count < 2)
+    return nullptr;
+
+  for (auto& [left, walker] : walkers) left = GM_AIGA_RemainingWayLength(walker->pos, way, count);
+  std::ranges::stable_sort(walkers, {}, [](const auto& walker) { return walker.first; });
+  s_GM_AiMoveOrder& order = moveOrders.emplace_back(s_GM_AiMoveOrder{ai.taskId, AI_About(2, 0.5f), {}});
+  for (const auto& walker : walkers) order.members.push_back(walker.second->GetNetID());
+  return &order;
+}
+
+int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
+  const c_GM_pl_ai& ai = *member->ai;
+  const u32 id = member->GetNetID();
+  const auto kept = std::ranges::find(moveOrders, ai.taskId, &s_GM_AiMoveOrder::task);
+  const s_GM_AiMoveOrder* order = kept == moveOrders.end() ? nullptr : &*kept;
+  if (order && !std::ranges::count(order->members, id)) order = nullptr, ClearMoveOrders();
+  int answer = 0;
+  if (!order && !(order = AddMoveOrder(member, &answer))) return answer;
+
+  const auto is_checking = [](u32 other) {
+    const c_GM_pl_ai* const mind = GM_AiOf(GM_PlayerById(other));
+    return mind && mind->danger.danger && mind->danger.danger->IsChecking();
+  };
+  if (ai.taskFlags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return 0;
+  const float place = static_cast<float>(std::ranges::find(order->members, id) - order->members.begin() + 1);
+  return 100 - ai.taskPercent <= place * 100 / static_cast<float>(order->members.size());
+}
+
+// ---- the frame ----
+
+void c_GM_AiGroup::DoTick(float dt) {
+  DoTick_Perils(dt);
+  DoTick_MoveOrders(dt);
+  ShareEnemyInfo(dt);
+  DoTick_FakeDangers(dt);
+  DoTick_Speech(dt);
+}
+
+void c_GM_AiGroup::DoTick_MoveOrders(float dt) {
+  for (s_GM_AiMoveOrder& order : moveOrders) order.timer -= dt;
+  std::erase_if(moveOrders, [](const s_GM_AiMoveOrder& order) { return order.timer <= 0; });
+}
+
+void c_GM_AiGroup::ShareEnemyInfo(float dt) {
+  if ((shareTimer -= dt) > 0) return;
+  shareTimer = AI_About(1.3f, 0.5f);
+  if (props.flags & AI_GROUP_NO_SHARE) return;
+  for (const c_GNT_player* const member : members) {
+    c_GM_pl_ai* const giver = GM_AiOf(member);
+    if (!giver || !(giver->situation.flags & AI_NEW_SIGHTING) || giver->props.flags & AI_PROP_NO_SHARE) continue;
+    for (const c_GNT_player* const other : members) {
+      c_GM_pl_ai* const taker = GM_AiOf(other);
+      if (!taker || taker == giver || taker->props.flags & AI_PROP_NO_RECEIVE) continue;
+      if (props.shareDist <= 0.1f || taker->player->pos.Dist(giver->player->pos) < props.shareDist)
+        taker->situation.TakeGroupSightings(giver->situation);
+    }
+    giver->situation.flags &= ~AI_NEW_SIGHTING;
+    for (s_GM_pl_ai_knownenemy& enemy : giver->situation.known) enemy.seen = 0;
+  }
+}
+
+void c_GM_AiGroup::OnMemberKill(c_GM_player* victim) {
+  speechTimer = AI_About(3.5f, 0.5f);
+  for (const c_GNT_player* const member : members)
+    if (c_GM_pl_ai* const ai = GM_AiOf(member)) ai->situation.AddLossReport(victim);
+}
+
+// When the last enemy has fallen, somebody says so.
+void c_GM_AiGroup::DoTick_Speech(float dt) {
+  if (speechTimer <= 0 || (speechTimer -= dt) > 0 || members.empty()) return;
+  if (std::ranges::any_of(members,
+                          [](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->situation.known.count; }))
+    return;
+  const size_t first = AI_Pick(static_cast<u32>(members.size()));
+  for (size_t i = 0; i < members.size(); i++) {
+    c_GM_player* const speaker = members[(first + i) % members.size()]->character;
+    if (!IsAlive(speaker) || speaker->IsLocalHuman()) continue;
+    GM_GenSpeech.Play(AI_SAY_ALL_CLEAR, speaker);
+    return;
+  }
+}
+
+// ---- saved games: the members join again when they are restored ----
+
+template <class IO>
+static void Layout(const IO& io, c_GM_AiGroup& group) {
+  io(group.side, group.index);
+  io.Size(group.moveOrders, 12);
+  for (s_GM_AiMoveOrder& order : group.moveOrders) {
+    io(order.task, order.timer);
+    io.Size(order.members, 4);
+    for (u32& id : order.members) io(id);
+  }
+  io(group.fakeDangerId);
+  io.Size(group.fakeDangers, 60);
+  for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fakeDangers) {
+    if (IO::reads) d = std::make_unique<s_GM_AiFakeDanger>();
+    io(d->id, d->deactivated, d->reserved, d->name, d->checkTime, d->totalTime, d->timeOut, d->state, d->pos);
+    io.Area(d->activation), io.Area(d->deactivation);
+  }
+  io(group.perilId);
+  io.Size(group.perils, 20);
+  io(group.perilVersion);
+  for (s_GM_AiPeril& peril : group.perils) {
+    io(peril.id);
+    if (AI_LayoutPresence(io, peril.point)) io(*peril.point);
+    io(peril.radius2);
+    if (AI_LayoutPresence(io, peril.area)) io.Area(*peril.area);
+    io(peril.time);
+  }
+  io(group.props.flags, group.props.shareDist, group.shareTimer, group.areaTimer, group.stealthMode, group.speechTimer);
+}
+
+void c_GM_AiGroup::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_AiGroup&>(*this)); }
+
+void c_GM_AiGroup::Load(const u8* data, u32* position) {
+  FakeDanger_ReleaseAll();
+  Layout(s_GM_AiReader{{data, position}}, *this);
+}
+
+void s_GM_AiSide::Release() {
+  for (const auto& group : groups) group->FakeDanger_ReleaseAll();
+  groups.clear();
+}
 
 void s_GM_AiSide::Load(const u8* data, u32* position) {
-  groups.clear();
-  GAM_SAV_Get(&id, data, position, sizeof id);
+  Release();
+  const s_GM_AiReader in{{data, position}};
   u32 count = 0;
-  GAM_SAV_Get(&count, data, position, sizeof count);
-  GAM_SAV_Get(ally, data, position, sizeof ally);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
-    groups.push_back(std::make_unique<c_GM_AiGroup>());
-    groups.back()->side = id, groups.back()->index = i;
-    groups.back()->Load(data, position);
-  }
+  in(id, count, ally);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++)
+    groups.emplace_back(std::make_unique<c_GM_AiGroup>())->Load(data, position);
 }

@@ -40,7 +40,6 @@ class c_GM_CallbackDB {
  public:
   static constexpr u32 SLOTS = 32;
   static constexpr u32 TESTER_SLOT = 9;  // of the developers' tester of ways, which sets it
-  static void Init();
   static void Set(u32 id, t_GM_MoveCallback callback);
   static u32 GetId(t_GM_MoveCallback callback);
   static t_GM_MoveCallback Get(u32 id);

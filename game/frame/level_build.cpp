@@ -38,6 +38,7 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/level_info.h"
+#include "game/scene/level/light_switch.h"
 #include "game/scene/level/object_scripts.h"
 #include "game/scene/level/rain.h"
 #include "game/scene/level/vegetation.h"
@@ -78,6 +79,7 @@ void SilenceScene(int single) {
 
 void ResetForLevel(int from_save) {
   if (!from_save) GM_level.SnapshotGlobals();
+  GAM_light_switch.SaveLevelLighting();
   GAM_ResetSceneVisibility();
   GAM_time.countdown = GAM_START_COUNTDOWN;
   GAM_time.from_save = from_save;
@@ -278,4 +280,5 @@ void GAM_StartPhysicsObjects() {
     COM_Tesmor_MakeItDynamic(nod);
     COM_Tesmor_GoSleep(nod);
   });
+  GAM_obj_events.Release();  // nothing has moved for the scripts
 }

@@ -45,3 +45,5 @@ struct c_GUI_Array {
 
 using c_GUI_PtrArray = c_GUI_Array<void*>;
 using c_DwordArray = c_GUI_PtrArray;  // holds owned pointers, so it is as wide as they are
+template <class T>
+using c_QwordArray = c_GUI_Array<T>;  // of small records

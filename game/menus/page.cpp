@@ -142,6 +142,7 @@ void c_GMENU_Screen::Poll() {
   if (!master || !shown) return;
   master->Attach(root.get());
   GMENU_RunPollHook();
+  if (deaf_polls) deaf_polls--, master->DropInput();
   while (result == GMENU_RUNNING && master->DispatchNext()) Settle();
   master->DropInput();
   Settle();
@@ -163,7 +164,7 @@ void c_GMENU_Screen::CaptureControl(std::function<void(const s_GMENU_BoundContro
 int c_GMENU_Screen::SetData(u32 code, const void* data, u32 size) {
   if (code != GMENU_BINDCONTROL || !capture || size != sizeof(s_GMENU_BoundControl)) return 0;
   result = GMENU_RUNNING;
-  if (c_GMENU_MasterMenu* const master = GMENU_GetMasterMenu()) master->DropInput();  // the captured key is among it
+  deaf_polls = 2;  // the window tells of the captured key too, at the latest in the next frame
   std::exchange(capture, {})(*static_cast<const s_GMENU_BoundControl*>(data));
   return 1;
 }

@@ -138,6 +138,7 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   int shown = 1, result = GMENU_RUNNING, result_of_leaving;
   std::string record;  // of the result
   std::function<void(const s_GMENU_BoundControl&)> capture;
+  u32 deaf_polls = 0;
   float spare_ms = 0;
 };
 

@@ -82,7 +82,8 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
   new_name->SetMaxLength(PROFILE_NAME_LENGTH + 1);
   create_button =
       AddButton("profile_create", {216, 376, 80, 24}, TEXT_CREATE, TEXT_CREATE + 1, [this] { CreateProfile(); });
-  picture = Add<c_GUI_Background>("profile_picture", {312, 62, 192, 120});
+  Add<c_GUI_Background>(nullptr, {312, 62, 304, 120});
+  picture = Add<c_GUI_Background>("profile_picture", {368, 62, 192, 120});
   info = Add<GMenuGui::c_TextView>("profile_info", {312, 190, 304, 210});
   AddBack(TEXT_BACK, TEXT_BACK + 1);
   delete_button = AddAction(
@@ -148,6 +149,7 @@ void c_OPT_Profiles::ShowProfile() {
   delete_button->Enable(profile != nullptr);
   use_button->Enable(profile != nullptr);
   picture->SetBitmap(summary.thumbnail.get());
+  picture->Show(summary.thumbnail != nullptr);
   info->SetText(profile ? InfoText(*profile, summary).c_str() : u"");
 }
 

@@ -52,7 +52,8 @@ struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to
 
   c_Vector3 GetOffset() const;
   c_Vector3 NewOffset(const c_GM_player* target) const;
-  void DoTick(float dt, const c_GM_player* target = nullptr);
+  void DoTick(float dt);
+  void Wander(const c_GM_player* target);
   void Restart(float new_distance, const c_GM_player* target);
   void SetDistance(float new_distance, const c_GM_player* target);
 };

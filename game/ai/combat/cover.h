@@ -140,5 +140,6 @@ struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds 
   void EndPeek();
   void StartLookOut(float stay) { phase = AI_CORNER_LOOK_OUT, progress = 0, tilt = stay; }
   void CountUncovered(float dt);
-  float GetPeekAmount(const c_Vector3& target) const;  // the sideways aim that faces it; below 0: it is out of view
+  bool IsAroundCorner(const c_Vector3& target) const;
+  float GetPeekAmount(const c_Vector3& target) const;  // the sideways aim that faces it, 0 to 1
 };

@@ -129,6 +129,7 @@ class c_GM_pl_ai_situation {
 
  private:
   void MeasureKnown();
+  s_GM_pl_ai_suspect* AddSuspect(u32 kind, c_GM_player* enemy, const c_Vector3& pos);
   void AnnounceEnemy(const c_GM_player* enemy) const;
   void DoTick_Reaction(float dt);
   void DoTick_Suspects(float dt);
@@ -142,5 +143,5 @@ class c_GM_pl_ai_situation {
   void SeeKnownEnemy(const float times[4]);
   void LookAt(c_GM_player* target, const c_Vector3& eye, float attention);
   float GetConspicuity(const c_GM_player& target);
-  void Upkeep(float elapsed);
+  void Upkeep();
 };

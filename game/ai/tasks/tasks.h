@@ -5,11 +5,10 @@
 #include "base/types.h"
 
 class c_GM_Hideout;
-class c_GM_mwp;
 class c_GM_pl_ai;
 class c_GM_player;
 struct s_GM_pl_ai_knownenemy;
-struct s_GM_veh_seat;
+struct s_SC_P_Ai_MainTask;
 
 enum e_GM_pl_ai_taskflag : u32 {  // of a main task
   AI_MAIN_ANY_COVER = 1,          // when none hides
@@ -45,6 +44,7 @@ enum e_GM_pl_ai_specstage : u32 {
   AI_STAGE_ACTING = 4,
   AI_STAGE_FINISHING = 5,
 };
+enum e_GM_pl_ai_itemresult : u32 { AI_ITEM_TAKEN = 1, AI_ITEM_HELD = 2, AI_ITEM_MISSING = 3 };
 enum e_GM_pl_ai_bodyaction : u32 { AI_BODY_SEARCH = 0, AI_BODY_SEARCH_AND_SHOOT = 1, AI_BODY_SHOOT = 2 };
 
 enum e_GM_pl_ai_teammode : u32 {
@@ -74,6 +74,7 @@ class c_GM_pl_ai_teamcmd {  // what the local human has ordered
 
  private:
   void ClearOrders();
+  void Start(const s_SC_P_Ai_MainTask& task);
   void StartHold();
   void Finish();
   bool HasArrived() const;
@@ -107,11 +108,8 @@ struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a sea
 
  private:
   void FollowOrder(float dt);
-  void PickTarget();
-  void Aim(float dt);
-  c_GM_player* PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const;
-  c_GM_player* PickSeatTarget(c_Vector3* point) const;
-  int CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
-  int CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded = nullptr) const;
-  int CanSeatHit(s_GM_veh_seat* seat, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
+  c_GM_player* PickTarget();
+  bool Aim(float dt);
+  bool CanHit(const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
+  bool CanHitPoint(const c_Vector3& point, const c_GM_player* enemy) const;
 };

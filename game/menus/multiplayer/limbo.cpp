@@ -138,6 +138,7 @@ class c_LimboPage : public c_GMENU_Page {
     }
     about = panel->Add<GMenuGui::c_TextView>("limbo_about", {220, 134, 216, PANEL.h - 134});
     preview = panel->Add<c_GUI_Background>("limbo_preview", {444, 0, 148, PANEL.h});
+    preview->SetColor(GUI_Mix(style.Colour(GUI_ST_FRAME), style.Colour(GUI_ST_NOTE), 70));  // uniforms are dark
     return panel;
   }
 

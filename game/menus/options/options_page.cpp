@@ -137,7 +137,8 @@ class c_OPT_Inventory : public c_OPT_Panel {
     std::u16string names;
     for (u32 id = 0; id < WEAP_TYPES; id++) {
       const c_tweap* const type = GM_weapons.GetTweap(id);
-      if (type && type->slot == category) names += (names.empty() ? u"" : u", ") + std::u16string(type->GetUserName());
+      if (!type || type->slot != category || names.find(type->GetUserName()) != names.npos) continue;
+      names += (names.empty() ? u"" : u", ") + std::u16string(type->GetUserName());
     }
     return names;
   }

@@ -16,7 +16,7 @@ s_GUI_Rect c_GMENU_Form::NextLine() {
   const i32 margin = style.Line() / 2;
   const s_GUI_Rect line{margin, next_y, rows->GetArea().w - 2 * margin - style.Stroke(), style.Line()};
   rows->SetContentHeight(line.Bottom());
-  next_y = line.Bottom() + style.Line() / 5;
+  next_y = line.Bottom() + style.Line() * 3 / 20;
   return line;
 }
 

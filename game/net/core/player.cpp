@@ -7,6 +7,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/ai/agent.h"
+#include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
@@ -150,6 +151,7 @@ void c_GNT_player::DoTick(float dt, u32 flags) {
     TickLocal(dt, flags);
   else
     TickRemote(dt, flags);
+  if (!guard.IsGone()) c_GM_pl_ai::DeliverAnswers(this);
   if (guard.IsGone() || !IsInPlay() || !character) return;  // scripts may end it in its own tick
   COM_EXCP_SetTxtPtrProc(3, "gntpldt_links");
   character->UpdateSkeleton();

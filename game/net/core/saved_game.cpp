@@ -114,8 +114,9 @@ void c_GNT_clnmain::LoadAi(const u8* data, u32* position) {
   const s_In in{data, position};
   for (u32 left = in.GetCount(); left && !GAM_SAV_ReadFailed(); left--) {
     const u32 id = in.GetWord();
-    c_GM_player* const character = id ? FindGMPlayer(id) : nullptr;
-    if (character && character->ai) character->ai->Load(data, position);
+    if (!id) continue;
+    c_GM_player* const character = FindGMPlayer(id);
+    if (!(character && character->ai ? character->ai->Load(data, position) : c_GM_pl_ai::Skip(data, position))) return;
   }
 }
 

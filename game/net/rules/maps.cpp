@@ -145,7 +145,7 @@ void s_GM_MP_Map::ExtractUserMap() {
 }
 
 void s_GM_MP_MapMode::PrepareUserMapSettings(const char* archive, u32 user_map) {
-  const std::string extracted = std::string(MP_TEMP_FOLDER) + "mode.scr";
+  const std::string extracted = FMT_Text("%smode.scr", MP_TEMP_FOLDER);
   const bool packed = COM_LgToF(archive, (script + ".scr").c_str(), extracted.c_str()) ||
                       COM_LgToF(archive, script.c_str(), extracted.c_str());
   GM_MP_main.mode_settings_file.clear();

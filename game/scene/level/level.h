@@ -79,7 +79,7 @@ class c_GM_Level {
   int AIGroup_AddPlayer(c_GNT_player*);
   int AIGroup_RemovePlayer(c_GNT_player*);
   int AIGroup_CanStartMove(c_GM_player*);
-  void AIGroup_AssignFakeDangers(u32 side, u32 group);
+  int AIGroup_AssignFakeDangers(c_GM_player*, const c_Vector3& point);
 
   // ---- switches for the player ----
   s_SC_PC_Control* GetPcControl() { return pc_control.get(); }

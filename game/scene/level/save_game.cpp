@@ -21,6 +21,7 @@
 #include "engine/script/script.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
+#include "game/ai/agent.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player_script.h"
 #include "game/exports.h"
@@ -57,6 +58,8 @@ static void Flush() {
     int sent = GNT_main.Flush();
     sent |= GM_level_script.DispatchMessages();
     sent |= GM_PL_scripts.DeliverMessages();
+    for (size_t i = 0; GNT_main.client && i < GNT_main.client->players.size(); i++)
+      sent |= c_GM_pl_ai::DeliverAnswers(GNT_main.client->players[i]);
     quiet = sent ? 0 : quiet + 1;
   }
 }

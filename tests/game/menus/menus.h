@@ -17,8 +17,8 @@ class Menus : public c_PlayedGame {
   void Picture(const std::string& name) {
     if (!getenv("MENU_PICTURES")) return;
     Screen().SetRaster(1);
-    Do("shot " + std::string(getenv("MENU_PICTURES")) + "/" + name + ".png");
     Frames(1);
+    Do("shot " + std::string(getenv("MENU_PICTURES")) + "/" + name + ".bmp");
     Screen().SetRaster(0);
   }
 

@@ -209,6 +209,15 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
   EXPECT_FALSE(std::filesystem::exists(written + "/ini"));
 }
 
+TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
+  GM_menus.CloseMain();
+  GMENU_SetPollHook([] { desk::Press(GUI_KEY_ESCAPE); });
+  EXPECT_EQ(GM_MPDED_StartWindow(), 0);
+  GMENU_SetPollHook({});
+  EXPECT_FALSE(GMENU_GetMasterMenu());
+  EXPECT_FALSE(GMENU_OpenMain({}));
+}
+
 TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   Use({"mp_host"});
   Write("srv.ip", "127.0.0.1");

@@ -2,6 +2,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
+#include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/module.h"
 #include "game/frame/settings/profiles.h"
@@ -54,14 +55,16 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
 }
 
 TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
-  const auto plays = [] { return GNT_main.local_character && !GM_menus.IsAnyOpen() && GNT_main.frames > 80; };
+  const auto plays = [] {
+    return GNT_main.local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+  };
   EXPECT_FALSE(Find("sp_continue")->IsEnabled());
   Use({"sp_new"});
   GoTo("sp_campaign"), Press(GUI_KEY_RIGHT);
   GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
-  EXPECT_STREQ(GM_manager.level_path, TEST_LEVEL);
+  EXPECT_STREQ(GM_manager.level_path, "levels\\range\\range.sco");
   EXPECT_EQ(GM_manager.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);
@@ -206,6 +209,17 @@ TEST_F(Menus, TheStoreIsPrivateAndABrokenOneIsEmpty) {
   }
 }
 
+TEST_F(Menus, ALostServerIsToldAndLeadsToTheServerList) {
+  Use({"options"});
+  GM_menus.OpenMain(GMENU_MAIN_FRONT, GNT_MENU_LOST, u"title", std::u16string(u"lost, 100%s").c_str());
+  Frames(1);
+  EXPECT_EQ(GUI_Narrow(Find("box_text")->GetText()), "lost, 100%s");
+  Press(GUI_KEY_ENTER);
+  EXPECT_EQ(Focus(), "join_list");
+  GM_menus.OpenMain(GMENU_MAIN_FRONT, GNT_MENU_NO_USER_MAP, u"title", u"text", 4711);
+  EXPECT_NE(GUI_Narrow(Find("box_text")->GetText()).find("4711"), std::string::npos);
+}
+
 TEST_F(Menus, TheConsoleKeepsItsKeys) {
   Do("key `"), Seconds(0.5f);
   ASSERT_TRUE(CNS_IsOpen());
@@ -216,7 +230,9 @@ TEST_F(Menus, TheConsoleKeepsItsKeys) {
 
 TEST_F(Menus, TheMouseWorksThroughTheWindow) {
   const s_GUI_Rect place = Find("options")->GetCanvasRect();
-  for (const int buttons : {0, 1, 0}) desk::Mouse(place.x + 4, place.y + 4, buttons), Frames(1);
+  POINT at{place.x + 4, place.y + 4};
+  ClientToScreen(I3D_driver->MainWindow(), &at);
+  for (const int buttons : {0, 1, 0}) desk::Mouse(at.x, at.y, buttons), Frames(1);
   ASSERT_TRUE(Find("options_page"));
   Master().Click("back");
   Frames(1);

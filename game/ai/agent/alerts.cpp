@@ -1,0 +1,60 @@
+// Tells the characters that think on this machine of noises, shots and hits near them, and bodies of what touches them.
+#include "engine/physics/shapes.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/player.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+static constexpr u32 THINKERS = GNT_F_IN_PLAY | GNT_F_LOCAL_AI;
+static constexpr u32 MOST_ALERTED = 256;
+
+void c_GNT_main::AlertEnemiesInSphere(u32, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector) {
+  if (!source || AI_IsUnnoticeable(*source)) return;
+  c_GM_player* near[MOST_ALERTED];
+  for (c_GM_player* const hearer : std::span(near, GetPlayersInSphere(near, MOST_ALERTED, THINKERS, sphere)))
+    if (hearer != source && hearer->ai) hearer->ai->OnNoise(*sphere, source, sector);
+}
+
+void c_GNT_main::AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter) {
+  constexpr float REACH2 = 8 * 8;
+  if (!shooter || delta->Length2() == 0) return;
+  c_GM_player* near[MOST_ALERTED];
+  for (c_GM_player* const hearer :
+       std::span(near, GetPlayersNearLine(near, MOST_ALERTED, THINKERS, start, delta, REACH2)))
+    if (hearer != shooter && hearer->ai) hearer->ai->OnShotLine(*start, *delta, shooter);
+}
+
+void c_GNT_main::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from) {
+  s_sphere around{{}, 15};
+  if (!attacker || AI_IsUnnoticeable(*attacker) || !victim->GetWorldHipsPos(&around.center)) return;
+  c_GM_player* near[MOST_ALERTED];
+  for (c_GM_player* const witness : std::span(near, GetPlayersInSphere(near, MOST_ALERTED, THINKERS, &around)))
+    if (witness != victim && witness != attacker && witness->ai)
+      witness->ai->OnPlayerHit(victim, around.center, attacker, *from);
+}
+
+static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s_NOD*> group) {
+  constexpr float HEAVY = 200;
+  bool heavy = false;
+  c_GM_player* driver = nullptr;
+  for (s_NOD* const other : group) {
+    if (other == body) continue;
+    if (other->gflags & NG_SYNCHRONISED) character->AddTouchedNode(other);
+    heavy |= other->phs && other->phs->mass > HEAVY;
+    const c_GM_vehicle* const vehicle = driver ? nullptr : GM_vehicles.FindByNod(other);
+    if (vehicle && (driver = vehicle->GetDriver())) character->physBody.SetIgnoredObject(driver->GetNetID());
+  }
+  if (heavy) character->MergeHeavyPush(driver);
+}
+
+void GM_PL_OnTesmorContact(u32 count, s_NOD** nodes) {
+  if (!GNT_main.client) return;
+  const std::span group(nodes, count);
+  for (const s_NOD* const body : group) {
+    c_GM_player* const character =
+        body->gflags & NG_CHARACTER_BODY ? GNT_main.client->FindGMPlayerByNod(body) : nullptr;
+    if (character) OnBodyTouched(character, body, group);
+  }
+}

@@ -1,0 +1,262 @@
+// From wishes to keys: each frame one behaviour has its way with the body.
+#include "game/characters/record/input.h"
+
+#include "base/numbers.h"
+#include "engine/core/angles.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/speech.h"
+#include "game/script/objects.h"
+#include "game/weapons/vehicles/seat.h"
+#include "game/weapons/weapon.h"
+
+// Presses the key that turns by `angle`, or by `most` of it.
+static void Turn(float angle, float most, float* negative, float* positive) {
+  constexpr float PER_RADIAN = 100;
+  if (std::fabs(angle) > 0.001f) angle = std::clamp(angle, -most, most);
+  *(angle < 0 ? negative : positive) = std::fabs(angle) * PER_RADIAN;
+}
+
+void c_GM_pl_ai::Fill_UserInput(s_GM_pl_input* input, float dt) {
+  *input = {};
+  input->lookRate = 1;
+  shootReq.kind = AI_REQ_NONE;
+  watchRate = 1;
+  if (player->link.type != PL_LINK_NONE) return _Fill_Linked(input, dt);
+  if (player->ladder.ladder) {
+    input->forward = ladderDir == AI_LADDER_UP;
+    input->backward = ladderDir == AI_LADDER_DOWN;
+    input->ladderAbsolute = input->forward | input->backward;
+    return;
+  }
+  if (ChooseWishes(input, dt)) PressKeys(input, dt);
+}
+
+// False: an animation has the body.
+bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
+  if (door.IsPushing()) return wantYaw = door.value, true;
+  if (_Fill_SpecTask(input)) return true;
+  if (player->specMove.active) return false;
+
+  if (!move.Fill_UserInput(input, this)) {
+    const int order = _Fill_WatchShoot();
+    if (order == AI_ORDER_HIDDEN) return true;
+    if (order == AI_ORDER_IDLE) _Fill_Standing();
+  }
+  if (!_Fill_Shoot(input, dt)) _Fill_WatchPlace();
+  return true;
+}
+
+void c_GM_pl_ai::_Fill_Standing() {
+  const c_weap* const weapon = player->GetCurWeapon();
+  if (weapon && weapon->reload_left > 0) wantPitch = 0.2f;
+  _Fill_SpeechLook();
+  peril.GetForcedStance(&wantStance);
+  if (IsScriptMode()) return _Fill_Script();
+  _Fill_LookPoint();
+  if (IsFighting())
+    _Fill_Battle();
+  else if (mode == AI_DANGER)
+    _Fill_Danger();
+  else
+    _Fill_Peace();
+}
+
+void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
+  if (!move.directState) peril.GetForcedStance(&wantStance);
+  if (hidePose.hideout) {
+    wantYaw = hidePose.hideout->Extended()->headings[hidePose.end];
+    wantPitch = watchRate = 0;
+  }
+
+  const float most = GetMaxTurnRate() * dt;
+  const float turn = COM_hlp_GetAnglesDiff(player->yaw, wantYaw);
+  StartTurnAnim(turn);
+  Turn(turn, most, &input->turnLeft, &input->turnRight);
+  Turn(COM_hlp_GetAnglesDiff(player->pitch, wantPitch), most, &input->lookUp, &input->lookDown);
+
+  input->crouchHeld = wantStance == PL_CROUCH || barrier.duck;
+  input->proneHeld = wantStance == PL_PRONE;
+  input->sprint = wantSprint != 0;
+  input->aimHeld = wantAim != 0;
+  input->leanLeft = wantLean<0, input->leanRight = wantLean> 0;
+  input->climbOver = barrier.climb;
+
+  if (!turnAnim.id) return;
+  input->turnLeft = input->turnRight = 0;
+  input->forward = input->backward = input->strafeLeft = input->strafeRight = 0;
+  input->sprint = input->crouchHeld = 0;
+}
+
+float c_GM_pl_ai::GetMaxTurnRate() const { return IsFighting() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2; }
+
+void c_GM_pl_ai::Face(const c_Vector3& from, const c_Vector3& point) {
+  wantYaw = AI_Heading(point - from);
+  wantPitch = AI_Pitch(point - from);
+}
+
+// ---- the stages ----
+
+int c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
+  if (specTask == AI_TASK_SEARCH_BODY && specStage == AI_STAGE_ARRIVED) {
+    wantAim = 0;
+    wantPitch = wantLean = 0;
+    c_Vector3 hips = specTarget->pos;
+    specTarget->GetWorldHipsPos(&hips);  // the search begins once it faces them
+    wantYaw = AI_Heading(hips - player->pos);
+    return 0;
+  }
+  if (specTask != AI_TASK_HEAL && specTask != AI_TASK_GIVE_AMMO) return 0;
+  if (specStage != AI_STAGE_PREPARING && specStage != AI_STAGE_ACTING) return 0;
+  if (specStage == AI_STAGE_ACTING) {
+    input->fireHeld = input->firePressed = 1;
+    input->useTarget = specTarget->gntPlayer;
+  }
+  if (specTarget != player) wantYaw = AI_Heading(specTarget->pos - player->pos);
+  return 1;
+}
+
+void c_GM_pl_ai::_Fill_Linked(s_GM_pl_input* input, float dt) {
+  constexpr float ON_TARGET = 0.17453292f, TURN_RATE = 8;
+  const s_GM_pl_link& link = player->link;
+  const s_GM_veh_seat* const seat = link.GetSeat();
+  if (link.type == PL_LINK_VEHICLE && (!seat || link.state != PL_SEAT_SEATED)) return;
+  const bool may_fire = !(props.flags & AI_PROP_NO_FIRE);
+  if (!seat || seat->gun) {
+    input->fireHeld = may_fire && (vehicle.target || vehicle.fire);
+    return;
+  }
+  const float yaw = COM_hlp_GetAnglesDiff(link.yaw, vehicle.wishYaw), pitch = vehicle.wishPitch - link.pitch;
+  input->fireHeld = may_fire && vehicle.target && std::fabs(yaw) <= ON_TARGET && std::fabs(pitch) <= ON_TARGET;
+  Turn(yaw, TURN_RATE * dt, &input->turnLeft, &input->turnRight);
+  Turn(pitch, TURN_RATE * dt, &input->lookUp, &input->lookDown);
+}
+
+int c_GM_pl_ai::_Fill_WatchShoot() {
+  const s_SC_P_AI_WatchShoot& order = watchShoot;
+  c_GM_player* const target = GM_CharacterInPlay(order.player);
+  if (order.time <= 0 || (order.player && !target)) return AI_ORDER_IDLE;
+
+  s_GM_pl_ai_shootreq request{target ? AI_REQ_PLAYER : AI_REQ_POINT, AI_REQ_POSTURE, target,
+                              target ? target->pos : order.point};
+  if (!(order.flags & AI_ORDER_SHOOT))
+    request.flags |= AI_REQ_LOOK_ONLY;
+  else if (target)
+    target->GetSightPos(&request.point);
+  if (order.flags & AI_ORDER_FOUR_LINES)
+    request.flags |= AI_REQ_FOUR_LINES;
+  else if (!(order.flags & AI_ORDER_CHECK_LINE))
+    request.flags |= AI_REQ_BLIND;
+  request.aim = static_cast<float>(order.aim), request.lean = static_cast<float>(order.lean);
+  request.stance = order.stance;
+
+  if (order.flags & AI_ORDER_IN_SIGHT && !AI_IsLineFree(GetEye(), request.point)) {
+    wantStance = order.stance, wantAim = order.aim, wantLean = request.lean;
+    return AI_ORDER_HIDDEN;
+  }
+  SetShootReq(request);
+  return AI_ORDER_REQUESTED;
+}
+
+void c_GM_pl_ai::_Fill_SpeechLook() {
+  const s_GM_SpeechItem* const line = GM_Speech.FindPlaying(s_GM_speech_author::Of(player));
+  c_Vector3 listener;
+  if (line && GM_Speech.GetSayToPos(*line, &listener)) Face(player->pos, listener);
+}
+
+void c_GM_pl_ai::_Fill_LookPoint() {
+  c_Vector3 point;
+  float offset = 0;
+  if (situation.GetActiveLookPoint(&point, &offset)) wantYaw = AI_Heading(point - player->pos) + offset;
+}
+
+void c_GM_pl_ai::_Fill_Peace() {
+  enum : u32 { STANCE = 1, AIM = 2, LEAN = 4 };
+  if (standStyle.flags & STANCE) wantStance = static_cast<u32>(standStyle.stance);
+  if (standStyle.flags & AIM) wantAim = static_cast<u32>(standStyle.aim);
+  if (standStyle.flags & LEAN) wantLean = static_cast<float>(standStyle.lean);
+}
+
+void c_GM_pl_ai::_Fill_Script() {
+  wantStance = scriptModeProps.stance;
+  wantAim = scriptModeProps.aim;
+  wantLean = static_cast<float>(scriptModeProps.lean);
+}
+
+void c_GM_pl_ai::TakePose(const s_GM_pl_ai_firepose& pose) {
+  wantStance = pose.stance, wantAim = pose.aim == 1, wantLean = pose.lean;
+}
+
+void c_GM_pl_ai::_Fill_Danger() {
+  if (IsDangerWatchPose()) {
+    TakePose(danger.watchPose);
+    watchRate = 0.1f;
+    return Face(GetEye(), danger.point);
+  }
+  if (!danger.HasView() && !danger.IsBlind()) return;
+  if (danger.kind == AI_DANGER_OPEN_BLIND)
+    wantStance = PL_CROUCH;
+  else if (danger.HasView() ? danger.subKind == AI_DANGER_HIDING : !peril.GetForcedStance())
+    wantStance = danger.hidingPose.stance;
+  wantAim = 0, wantLean = 0;
+}
+
+void c_GM_pl_ai::_Fill_Battle() {
+  if (battle.state == AI_BATTLE_MOVING) watchRate = 4;
+  if (!battle.IsInPlace()) return;
+  const s_GM_pl_ai_shooting& shot = battle.shooting;
+  if (shot.HasTarget()) {
+    const u32 flags = AI_REQ_POSTURE | (shot.firePhase == AI_FIRE_FIRING ? 0u : AI_REQ_LOOK_ONLY);
+    const s_GM_pl_ai_firepose& pose = shot.firePose;
+    SetShootReq({AI_REQ_PLAYER, flags, shot.shootPlayer, shot.shootPos, pose.aim, pose.lean, pose.stance});
+    watchRate = 0.1f;
+  } else if (shot.shootState == AI_SHOOT_CHOOSING) {
+    watchRate = 2;
+    wantLean = 0;
+    if (battle.state == AI_BATTLE_OPEN) {
+      wantStance = PL_CROUCH;
+      return;
+    }
+    if (!peril.GetForcedStance()) wantStance = battle.pose.stance;
+    wantAim = 0;
+  }
+}
+
+int c_GM_pl_ai::_Fill_WatchPlace() {
+  const int index = watchPlaces.FindLooking();
+  if (index < 0) return 0;
+  const s_GM_pl_ai_watchplace& place = watchPlaces.places[static_cast<u32>(index)];
+  SetLastTarget(place.point, place.player, 5);
+  Face(GetEye(), place.point);
+  if (place.flags & AI_PLACE_POSE)
+    TakePose(place.pose);
+  else
+    wantLean = 0;
+  return 1;
+}
+
+// ---- turning in place ----
+
+void c_GM_pl_ai::StartTurnAnim(float angle) {
+  constexpr float LEAST = 1.9634954f, ABOUT_FACE = 2.7488936f, THREE_EIGHTHS = 2.3561945f;
+  if (player->stance != PL_STAND) return;
+  if (player->plFlags & PL_LOOK_LOCKED) turnAnim.id = 0;
+  if (player->plFlags & PL_LOOK_LOCKED || turnAnim.id || std::fabs(angle) < LEAST) return;
+
+  const bool half = std::fabs(angle) > ABOUT_FACE;
+  const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
+  const c_ske_stream* const anim = FindAnim(id);
+  if (!anim) return;
+  const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
+  turnAnim = {id, player->yaw, player->yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
+}
+
+void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
+  if (!turnAnim.id) return;
+  turnAnim.elapsed += dt;
+  const float done = std::min(Ratio(turnAnim.elapsed, turnAnim.length, 1), 1.0f);
+  if (done == 1) turnAnim.id = 0;
+  player->yaw = player->bodyYaw = player->legYaw =
+      COM_hlp_SetZero2Pi(std::lerp(turnAnim.startYaw, turnAnim.endYaw, done));
+}

@@ -1,0 +1,189 @@
+// Keeping out of the places that scripts call dangerous, and running from what comes flying.
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/groups.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/net/core/player.h"
+#include "game/scene/level/level.h"
+
+static constexpr float CHECK_PERIOD = 0.5f;
+
+std::span<const s_GM_AiPeril> c_GM_pl_ai::GetPerils() const {
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  return group ? group->perils : std::span<const s_GM_AiPeril>{};
+}
+
+s_GM_pl_ai_coverreq c_GM_pl_ai::NewCoverRequest(float radius, float height) const {
+  s_GM_pl_ai_coverreq request;
+  request.centre = player->pos;
+  request.radius = radius;
+  request.maxHeightDiff = height;
+  request.perils = GetPerils();
+  if (taskId && taskFlags & AI_MAIN_DONE) request.area = taskArea.get();
+  return request;
+}
+
+bool c_GM_pl_ai::RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout) {
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  if (!group || !group->IsWayInPeril(player->pos, to, player, 1)) return false;
+  if (hideout) peril.Reject(hideout);
+  return true;
+}
+
+// To the nearest hideout outside all perils. False: there is none.
+static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq* request, i32 stance,
+                          t_GM_MoveCallback callback) {
+  request->flags = AI_COVER_HIDE_ONLY;
+  if (!ai->FindHideout(request, 0, 0)) return false;
+  ai->taskHideout = nullptr;
+  const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
+  ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, 1, -1, 0);
+  return true;
+}
+
+// ---- the perils of its group ----
+
+u32 s_GM_pl_ai_peril::GroupVersion() const {
+  const c_GM_AiGroup* const group = owner->player->GetAIGroup();
+  return group ? group->GetPerilVersion() : 0;
+}
+
+void s_GM_pl_ai_peril::DoTick(float dt) {
+  if ((checkTimer -= dt) >= 0) return;
+  checkTimer = CHECK_PERIOD;
+  c_GM_player* const player = owner->player;
+  const bool changed = version != GroupVersion();
+  version = GroupVersion();
+  if (state == AI_PERIL_FLEEING) {
+    if (changed) Flee();
+    return;
+  }
+  if (!changed && player->pos.Dist2(checkPos) <= AI_Square(0.05f)) return;
+  checkPos = player->pos;
+
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  if (!group || !group->IsPointInPeril(player, checkPos, PL_STAND))
+    state = AI_PERIL_IDLE;
+  else if (group->IsPointInPeril(player, checkPos, PL_CROUCH))
+    Flee();
+  else
+    state = AI_PERIL_HOLDING, stance = PL_CROUCH;
+}
+
+void s_GM_pl_ai_peril::Flee() {
+  s_GM_pl_ai_coverreq request = owner->NewCoverRequest(20, 3);
+  if (RunForShelter(owner, "Peril", &request, PL_STAND, OnMoveEvent)) state = AI_PERIL_FLEEING, stance = request.stance;
+}
+
+int s_GM_pl_ai_peril::OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+  if (event != AI_MOVE_PARAMS) ai->peril.state = event == AI_MOVE_FINISHED ? AI_PERIL_HOLDING : AI_PERIL_IDLE;
+  return 1;
+}
+
+int s_GM_pl_ai_peril::GetForcedStance(u32* out) const {
+  if (state != AI_PERIL_HOLDING || stance == PL_STAND) return 0;
+  if (out) *out = stance;
+  return 1;
+}
+
+int s_GM_pl_ai_peril::IsRejectListValid() const {
+  return rejected.count && rejectVersion == GroupVersion() && owner->player->pos.Dist2(rejectPos) < AI_Square(0.3f);
+}
+
+bool s_GM_pl_ai_peril::IsRejected(const c_GM_Hideout* hideout) const {
+  return std::count(rejected.begin(), rejected.end(), hideout) && IsRejectListValid();
+}
+
+void s_GM_pl_ai_peril::Reject(c_GM_Hideout* hideout) {
+  if (!IsRejectListValid()) rejected.count = 0, rejectVersion = GroupVersion(), rejectPos = owner->player->pos;
+  rejected.Add(hideout);
+}
+
+// ---- moving perils ----
+
+static bool IsFriendly(const s_GM_AiMovingPeril& peril, const c_GM_player& to) {
+  return peril.side < GM_SIDES && !GM_level.GetSideAlly(to.GetSide(), peril.side);
+}
+
+void s_GM_pl_ai_moveperil::DoTick(float dt) {
+  if ((checkTimer += dt) < CHECK_PERIOD) return;
+  checkTimer = 0;
+  known.RemoveIf([](u32 id) { return !GM_level.MovingPeril_Find(id); });
+  Notice();
+  BuildAreas();
+  if (!owner->IsScriptMode()) Flee();
+}
+
+void s_GM_pl_ai_moveperil::Notice() {
+  if (GM_level.moving_perils.empty()) return;
+  c_GM_player* const player = owner->player;
+  const c_Vector3 eye = owner->GetEye();
+  c_Vector3 view;
+  player->GetViewDir(&view);
+  for (size_t i = 0; i < GM_level.moving_perils.size() && !known.IsFull(); i++) {
+    const s_GM_AiMovingPeril& peril = GM_level.moving_perils[i];
+    const float distance2 = eye.Dist2(peril.start);
+    if (distance2 >= peril.reach2[0] || std::count(known.begin(), known.end(), peril.id)) continue;
+    const bool hidden = (peril.flags & MOVING_PERIL_ONLY_AHEAD && view.Dot(peril.start - eye) <= 0) ||
+                        (peril.flags & MOVING_PERIL_ONLY_IN_SIGHT && !AI_IsLineFree(eye, peril.start, peril.nod));
+    if (hidden) {
+      if (distance2 >= peril.reach2[1]) continue;
+      owner->situation.AddLookPoint(peril.start, AI_About(0.4f, 0.2f), 0.7f);
+      checkTimer = AI_About(0.2f, 0.05f);
+    } else {
+      known.Add(peril.id);
+      if (!IsFriendly(peril, *player)) owner->Say(peril.speech_group);
+    }
+    constexpr u32 EVENT_MOVING_PERIL = 1;
+    c_GM_PL_script* const script = player->gntPlayer ? player->gntPlayer->info.script : nullptr;
+    if (script && owner->IsScriptMode()) script->_Call_AI_ScriptMode_Event(EVENT_MOVING_PERIL, hidden);
+  }
+}
+
+void s_GM_pl_ai_moveperil::BuildAreas() {
+  areas.count = 0;
+  for (const u32 id : known) {
+    const s_GM_AiMovingPeril* const peril = GM_level.MovingPeril_Find(id);
+    if (!peril) continue;
+    const u32 speech = peril->friendly && IsFriendly(*peril, *owner->player) ? peril->speech_friendly : 0;
+    s_GM_pl_ai_perilarea area;
+    if (BuildArea(&area, owner->player->pos, *peril, speech)) areas.Add(area);
+  }
+}
+
+int s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril,
+                                    u32 speech) {
+  c_Vector3 points[128];
+  u32 count = std::size(points);
+  peril.GetTrajectory(points, &count);
+  if (!count) return 0;
+  const auto distance2 = [&](const c_Vector3& point) { return point.Dist2(pos); };
+  const u32 nearest = static_cast<u32>(std::ranges::min_element(points, points + count, {}, distance2) - points);
+  if (distance2(points[nearest]) > AI_Square(peril.radius)) return 0;
+
+  out->spheres.count = 0;
+  out->speech = speech;
+  const u32 first = std::min(nearest + 1, count - 1);
+  for (const u32 index : {first, first + 2})
+    if (index < count) out->spheres.Add({points[index], peril.radius});
+  return 1;
+}
+
+const s_GM_pl_ai_perilarea* s_GM_pl_ai_moveperil::IsInArea(const s_sphere& sphere) const {
+  for (const s_GM_pl_ai_perilarea& area : areas)
+    for (const s_sphere& part : area.spheres)
+      if (part.center.Dist2(sphere.center) < AI_Square(part.radius + sphere.radius)) return &area;
+  return nullptr;
+}
+
+void s_GM_pl_ai_moveperil::Flee() {
+  const s_GM_pl_ai_perilarea* const area = IsInArea({owner->player->pos, 1.5f});
+  if (!area) return;
+  if (area->speech) owner->Say(area->speech);
+  c_Vector3 destination;
+  if (owner->GetMoveTarget(&destination) && !IsInArea({destination, 0})) return;
+  const float radius = area->spheres[0].radius;
+  s_GM_pl_ai_coverreq request = owner->NewCoverRequest(radius + 15, radius + 3);
+  RunForShelter(owner, "moveperil", &request, static_cast<i32>(AI_Pick(2)), nullptr);
+}

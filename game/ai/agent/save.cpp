@@ -1,0 +1,293 @@
+// A mind in a saved game. The record has no lengths: whoever reads it must read all of it.
+#include "engine/core/log.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/level/save_fields.h"
+#include "game/characters/player.h"
+#include "game/net/core/player.h"
+#include "game/scene/level/save_game.h"
+#include "game/script/objects.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+void Require(bool sound) {
+  if (!sound) GAM_SAV_MarkFailed();
+}
+
+void Marker(const auto& io, u32 value) { io(value); }
+
+// False: it named somebody who is no longer there.
+template <class IO>
+bool Character(const IO& io, c_GM_player*& character) {
+  u32 id = character ? character->GetNetID() : 0;
+  io(id);
+  if (IO::reads) character = id ? GM_CharacterById(id) : nullptr;
+  return character || !id;
+}
+
+s_NOD* Node(const s_GM_AiWriter&, s_NOD* nod) { return GAM_SAV_ExtendNod(nod), nod; }
+s_NOD* Node(const s_GM_AiReader& io, s_NOD*) { return GAM_SAV_GetNod(io.data, io.position); }
+
+bool Part(const s_GM_AiWriter&, auto& part) { return part.Save(), true; }
+bool Part(const s_GM_AiReader& io, s_GM_pl_ai_door& door) { return door.Load(io.data, io.position), true; }
+bool Part(const s_GM_AiReader& io, c_GM_pl_ai_move& move) { return move.Load(io.data, io.position); }
+
+void Layout(const auto& io, s_GM_pl_ai_firepose& pose) { io(pose.valid, pose.stance, pose.aim, pose.lean, pose.yaw); }
+
+template <class IO>
+void LayoutSpecialTask(const IO& io, c_GM_pl_ai& ai) {
+  io(ai.specTask);
+  if (IO::reads) Require(ai.specTask <= AI_TASK_SEARCH_BODY);
+  if (ai.specTask == AI_TASK_ENTER_VEHICLE || ai.specTask == AI_TASK_ENTER_GUN) {
+    io(ai.specStage, ai.specTimer, ai.specGoal, ai.specSeat);
+    const s_NOD* const nod = Node(io, ai.specVehicle ? ai.specVehicle->script_nod
+                                      : ai.specMwp   ? ai.specMwp->nod
+                                                     : nullptr);
+    if (IO::reads && nod && ai.specTask == AI_TASK_ENTER_VEHICLE) ai.specVehicle = GM_vehicles.FindById(nod);
+    if (IO::reads && nod && ai.specTask == AI_TASK_ENTER_GUN) ai.specMwp = GM_mwps.FindByNod(nod);
+  } else if (ai.HasSpecialTask()) {
+    io(ai.specStage, ai.specTimer, ai.specGoal, ai.specTries);
+    Character(io, ai.specTarget);
+    if (ai.specTask == AI_TASK_SEARCH_BODY) io(ai.specSide, ai.specLookDist2, ai.specAction);
+  }
+  io(ai.specDelay);
+}
+
+void Layout(const auto& io, c_GM_pl_ai_situation& s) {
+  io(s.passCount, s.flags, s.passElapsed, s.passNeed, s.passTicket, s.passIndex, s.classTime, s.suppression,
+     s.resortTimer);
+  io.Size(s.known);
+  for (auto& e : s.known) Character(io, e.player), io(e.pos, e.memory, e.stamp, e.dist2, e.seen, e.deadConfirm);
+  io.Size(s.glimpses);
+  for (auto& e : s.glimpses) Character(io, e.player), io(e.pos, e.level, e.stamp);
+  io.Size(s.suspects);
+  for (auto& e : s.suspects) {
+    io(e.kind);
+    Character(io, e.player);
+    io(e.pos, e.lifetime, e.promotion, e.age, e.alarm, e.stamp, e.dist2, e.lifetimeFull);
+  }
+  io.Size(s.reports);
+  for (auto& e : s.reports) Character(io, e.player), io(e.pos, e.delay, e.kind);
+}
+
+template <class IO>
+void LayoutProps(const IO& io, c_GM_pl_ai& ai) {
+  s_SC_P_AI_props props = ai.props;
+  io(props);
+  if (IO::reads) ai.SetProps(&props);
+}
+
+void Layout(const auto& io, s_GM_pl_ai_shootreq& r) {
+  io(r.kind, r.flags);
+  if (r.kind == AI_REQ_PLAYER) Character(io, r.player);
+  io(r.point, r.aim, r.lean, r.stance, r.recheck, r.visible);
+}
+
+void Layout(const auto& io, s_GM_pl_ai_watchplaces& watched) {
+  io.Size(watched.places);
+  for (s_GM_pl_ai_watchplace& place : watched.places) {
+    io(place.kind, place.flags);
+    if (!Character(io, place.player)) place.kind = 0;
+    io(place.point, place.delay, place.lookTime, place.checkDelay);
+    Layout(io, place.pose);
+    io(place.recheckTimer, place.blockedCount);
+  }
+}
+
+template <class IO>
+void LayoutFireEntry(const IO& io, const s_GM_AiUse*& entry, const c_weap* weapon) {
+  u32 batch = 0, index = 0;
+  if (!io.Flag(entry && weapon && weapon->type->FindBatchEntry(entry, &batch, &index))) return;
+  io(batch, index);
+  if (IO::reads && weapon) entry = weapon->type->GetBatchEntry(batch, index);
+}
+
+void Layout(const auto& io, s_GM_pl_ai_battle& b, const c_weap* weapon) {
+  io(b.state, b.moveTimer, b.ticketTimer, b.ticket);
+  Layout(io, b.pose);
+  s_GM_pl_ai_shooting& s = b.shooting;
+  io(s.shootState, s.quickShot, s.shootTimer);
+  Layout(io, s.firePose);
+  Character(io, s.shootPlayer);
+  io(s.shootPos);
+  LayoutFireEntry(io, s.fireEntry, weapon);
+  io(s.firePhase, s.phaseTimer, s.burstsLeft);
+  Character(io, b.target);
+  io(b.targetPos, b.targetIsSuspect, b.speechTimer, b.coverHold, b.glanceDelay, b.glanceCooldown);
+}
+
+template <class IO>
+void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
+  io(d.kind, d.stepTimer, d.settleSteps, d.holdTimer, d.moveTimer, d.elapsed);
+  for (s_GM_AiFakeDanger** const kept : {&d.elapsedDanger, &d.danger}) {
+    std::string name = *kept ? (*kept)->name : "";
+    io(name);
+    if (IO::reads && group && !name.empty()) *kept = group->FindFakeDanger(name);
+  }
+  Layout(io, d.hidingPose), Layout(io, d.watchPose);
+  io(d.point, d.subKind, d.reserved, d.subTimer);
+}
+
+template <class IO>
+void LayoutMainTask(const IO& io, c_GM_pl_ai& ai) {
+  io(ai.taskState, ai.taskStepTimer);
+  io.Hideout(ai.taskHideout);
+  io(ai.taskApproach, ai.taskWait, ai.taskId);
+  if (!ai.taskId) return;
+  io(ai.taskFlags);
+  const bool has_goal = Character(io, ai.taskPlayer);
+  io(ai.taskPos);
+  if (io.Flag(ai.taskArea != nullptr)) {
+    if (IO::reads) ai.taskArea = std::make_unique<s_GM_area>();
+    io.Area(*ai.taskArea);
+  }
+  io(ai.taskStepDist, ai.taskRadius, ai.taskHeight, ai.taskKeepNear, ai.taskArriveDist, ai.taskArriveHeight,
+     ai.taskBattleMoveDist, ai.taskBattleHoldDist, ai.taskAlertMoveDist, ai.taskAlertHoldDist, ai.taskPercent,
+     ai.taskLeash2);
+  if (!has_goal) ai.DropMainTask();
+}
+
+template <class IO>
+void Layout(const IO& io, s_SC_P_AI_WatchShoot& order) {
+  io(order.time);
+  if (order.time <= 0) return;
+  u32 id = order.player ? order.player->GetPlayerId() : 0;
+  io(order.flags, order.point, order.stance, order.aim, order.lean, id);
+  if (IO::reads && id && !(order.player = GM_PlayerById(id))) order = {};
+}
+
+void Layout(const auto& io, s_GM_pl_ai_peril& p) {
+  io(p.state, p.stance, p.checkTimer, p.version, p.checkPos, p.rejectVersion, p.rejectPos);
+  io.Size(p.rejected);
+  for (c_GM_Hideout*& hideout : p.rejected) io.Hideout(hideout);
+}
+
+template <class IO>
+void Layout(const IO& io, s_GM_pl_ai_moveperil& p) {
+  io(p.checkTimer);
+  io.Size(p.known);
+  for (u32& id : p.known) io(id);
+  io.Size(p.areas);
+  for (s_GM_pl_ai_perilarea& area : p.areas) {
+    io.Size(area.spheres);
+    for (s_sphere& sphere : area.spheres) io(sphere.center, sphere.radius);
+    const bool has_boxes = io.Flag(false);
+    if (IO::reads) Require(area.spheres.count && !has_boxes);
+  }
+}
+
+void Layout(const auto& io, s_GM_pl_ai_hidepose& place) {
+  io.Hideout(place.hideout);
+  io(place.end, place.param, place.phase, place.progress, place.tilt, place.holdTimer);
+}
+
+void Layout(const auto& io, c_GM_pl_ai_teamcmd& command) {
+  io(command.mode, command.type, command.serial);
+  Character(io, command.target);
+  io(command.pos);
+  io.Hideout(command.hideout);
+  io(command.timer, command.state);
+}
+
+void LayoutBody(const auto& io, c_GM_pl_ai& ai) {
+  s_GM_pl_ai_barrier& barrier = ai.barrier;
+  io(ai.burstSoundTimer, barrier.duckTimer, barrier.climbTimer, barrier.climbDir, barrier.climb, barrier.duck);
+  io(ai.vehicle.repickTimer, ai.vehicle.aimTimer, ai.vehicle.aimPos);
+  Character(io, ai.vehicle.target);
+  io(ai.ladderDir, ai.medicTimer, ai.medic, ai.weaponChoice.periodTimer, ai.weaponChoice.nowTimer);
+  s_GM_pl_ai_turnanim& turn = ai.turnAnim;
+  io(turn.id, turn.startYaw, turn.endYaw, turn.rest, turn.elapsed, turn.length, ai.steadiness.value,
+     ai.steadiness.lastYaw);
+}
+
+void Layout(const auto& io, c_GM_pl_ai& ai) {
+  Marker(io, 1233);
+  Part(io, ai.door);
+  LayoutSpecialTask(io, ai);
+  if (!Part(io, ai.move)) return GAM_SAV_MarkFailed();
+  Marker(io, 1234);
+  io(ai.wantStance, ai.wantSprint, ai.wantYaw, ai.wantPitch, ai.wantAim, ai.wantLean, ai.note);
+  Marker(io, 1235);
+  Layout(io, ai.situation);
+  Marker(io, 1236);
+  LayoutProps(io, ai);
+  io(ai.mode, ai.lastTargetValid, ai.lastTargetPos);
+  Character(io, ai.lastTargetPlayer);
+  io(ai.moveAtCallback);
+  Marker(io, 8980);
+  Layout(io, ai.shootReq);
+  s_GM_pl_ai_aimpoint& aim = ai.aimPoint;
+  io(aim.holdTime, aim.distance, aim.blendTime, aim.blendLen, aim.from, aim.to);
+  Marker(io, 8990);
+  Layout(io, ai.watchPlaces);
+  Marker(io, 8991);
+  Layout(io, ai.battle, ai.player->GetCurWeapon());
+  Marker(io, 8995);
+  Layout(io, ai.danger, ai.player->GetAIGroup());
+  s_GM_pl_ai_peace& peace = ai.peace;
+  io(peace.glanceTimer, peace.chatTimer, peace.peaceTime, peace.wasMoving, peace.standUpTimer, peace.searchTimer);
+  Marker(io, 9990);
+  LayoutMainTask(io, ai);
+  io(ai.debugLog, ai.scriptModeProps);
+  Layout(io, ai.watchShoot);
+  io(ai.moveStyle);
+  Layout(io, ai.peril);
+  Layout(io, ai.movePeril);
+  LayoutBody(io, ai);
+  Layout(io, ai.hidePose);
+  io(ai.mwpTimer);
+  Layout(io, ai.teamCmd);
+  io(ai.coverFireMark.active, ai.coverFireMark.point, ai.coverFireMark.radius, ai.mwpState.leaveTimer,
+     ai.mwpState.moveAway);
+  Marker(io, 9999);
+}
+static_assert(sizeof(s_GM_pl_ai_log) == 2756 && sizeof(s_SC_P_AI_props) == 344);
+
+bool IsSound(const c_GM_pl_ai& ai) {
+  const s_GM_pl_ai_log& log = ai.debugLog;
+  for (u32 i = 0; i < log.LINES; i++)
+    if (log.textStart[i] >= log.LINE_SIZE || log.lines[i][log.LINE_SIZE - 1]) return false;
+  const s_GM_pl_ai_hidepose& place = ai.hidePose;
+  if (place.hideout &&
+      (!place.hideout->Extended() || place.end > 1 || !place.phase || place.phase > AI_CORNER_STEP_OUT))
+    return false;
+  return log.next < log.LINES && ai.note.size() < 128 && (ai.mode <= AI_BATTLE || ai.IsScriptMode()) &&
+         ai.peril.stance <= PL_PRONE;
+}
+
+// Whatever concerned somebody or something that is no longer there.
+void DropOrphans(c_GM_pl_ai* ai) {
+  ai->situation.ForgetPlayer(nullptr);
+  ai->watchPlaces.places.RemoveIf([](const s_GM_pl_ai_watchplace& place) { return !place.kind; });
+  if (!ai->specVehicle && !ai->specMwp && !ai->specTarget) ai->specTask = AI_TASK_NONE;
+  if (!ai->teamCmd.target) ai->teamCmd.LoseTarget();
+  s_GM_pl_ai_shooting& shot = ai->battle.shooting;
+  if (shot.HasTarget() && !shot.shootPlayer) shot.shootState = AI_SHOOT_CHOOSING;
+  if (ai->shootReq.kind == AI_REQ_PLAYER && !ai->shootReq.player) ai->shootReq = {};
+}
+}  // namespace
+
+void c_GM_pl_ai::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_pl_ai&>(*this)); }
+
+int c_GM_pl_ai::Load(const u8* data, u32* position) {
+  move.OccHO_Release();
+  Init(player);
+  Layout(s_GM_AiReader{{data, position}}, *this);
+  if (!GAM_SAV_ReadFailed() && IsSound(*this)) return DropOrphans(this), 1;
+  LG(LOG_WARNING, "c_GM_pl_ai::Load() damaged record of player %d", player->GetNetID());
+  move.OccHO_Release();
+  Init(player);
+  ResetInput();
+  return 0;
+}
+
+int c_GM_pl_ai::Skip(const u8* data, u32* position) {
+  c_GM_player nobody;
+  c_GM_pl_ai scratch;
+  scratch.Init(&nobody);
+  const int read = scratch.Load(data, position);
+  scratch.move.OccHO_Release();
+  return read;
+}

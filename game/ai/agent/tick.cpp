@@ -1,0 +1,157 @@
+// The life of a mind: how it starts, what it does in a frame and in which order, what it forgets.
+#include "base/numbers.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/frame/breadcrumb.h"
+
+void c_GM_pl_ai::Init(c_GM_player* owner) {
+  *this = c_GM_pl_ai();
+  player = barrier.owner = owner;
+  aimPoint.owner = watchPlaces.owner = peril.owner = vehicle.owner = this;
+  movePeril.owner = weaponChoice.owner = teamCmd.owner = this;
+  SetDefaultProps();
+  situation.Init(this);
+  move.Init(this);
+  // Spread, so that characters made together don't think in the same frames.
+  peace.searchTimer = AI_About(5, 2);
+  peace.glanceTimer = AI_About(1.5f, 0.7f);
+  peril.checkTimer = GAM_FRand();
+  weaponChoice.periodTimer = AI_About(5, 2);
+  medic = {30, 30, 0.8f, 20, 0, 0.3f};
+}
+
+void c_GM_pl_ai::ResetInput() {
+  wantSprint = wantAim = 0;
+  wantLean = 0;
+  watchRate = 1;
+  note.clear();
+  wantStance = player->stance;
+  wantYaw = player->yaw, wantPitch = player->pitch;
+  steadiness = {0, player->yaw};
+}
+
+void c_GM_pl_ai::Say(u32 speech_group) const { GM_GenSpeech.Play(speech_group, player); }
+
+c_Vector3 c_GM_pl_ai::GetEye() const {
+  c_Vector3 eye;
+  player->GetWorldViewPos(&eye);
+  return eye;
+}
+
+u32 c_GM_pl_ai::GetAnimClass() const { return player->anims.GetWeaponAnimClass(); }
+
+c_ske_stream* c_GM_pl_ai::FindAnim(u32 number) const {
+  u32 anim_class = GetAnimClass();
+  return player->anims.HasAnim(&anim_class, number) ? player->anims.GetAnim(anim_class, number) : nullptr;
+}
+
+// ---- the frame ----
+
+// Scripts that hear of a finished task may kill the character or take it out of play.
+static bool IsActive(const c_GM_player& player) {
+  return player.gntPlayer && player.GetPhase() == e_GM_pl_phase::alive;
+}
+
+void c_GM_pl_ai::DoTick_OnFoot(float dt) {
+  _DoTick_MedicCheck(dt);
+  if (door.active) {
+    DoTick_Door(dt);
+  } else if (!_DoTick_SpecTask(dt)) {
+    _DoTick_MwpSearch(dt);
+    teamCmd.DoTick(dt);
+    GAM_Measured(4199, [&] { _DoTick_MainTask(dt); });
+    if (!IsActive(*player)) return;
+    UpdateMode(dt);
+  }
+  GAM_Measured(4204, [&] { move.DoTick(dt); });
+  GAM_Measured(4205, [&] { watchPlaces.DoTick(dt); });
+  GAM_Measured(4206, [&] { barrier.DoTick(dt); });
+}
+
+static void LookWhereItShoots(s_GM_pl_face* face, const s_GM_pl_ai_shootreq& request) {
+  if (request.kind == AI_REQ_NONE) return;
+  const bool at_player = request.kind == AI_REQ_PLAYER;
+  face->SetLookRequest(0, at_player ? nullptr : &request.point, at_player ? 0.5f : 0.3f, 0);
+  face->lookPlayer = at_player ? request.player : nullptr;
+}
+
+void c_GM_pl_ai::DoTick(float dt) {
+  const bool blocked_ways = player->blocker && player->blocker->inArray;
+  GAM_Measured(4198, [&] { situation.DoTick(dt); });
+
+  const u32 link = player->link.type;
+  if (link == PL_LINK_NONE)
+    DoTick_OnFoot(dt);
+  else if (!IsScriptMode() && (link == PL_LINK_VEHICLE || _DoTick_OnMwp(dt)))
+    vehicle.DoTick(dt);
+  if (!IsActive(*player)) return;
+
+  aimPoint.DoTick(dt);
+  steadiness.DoTick(*this, dt);
+  if (player->link.type != PL_LINK_VEHICLE) GAM_Measured(4207, [&] { peril.DoTick(dt), movePeril.DoTick(dt); });
+  if (!IsActive(*player)) return;
+  if (!IsScriptMode()) weaponChoice.DoTick(dt);
+  if (watchShoot.time > 0) watchShoot.time -= dt;
+
+  // Searches for cover take its own body off the ground.
+  if (blocked_ways && player->blocker && !player->blocker->inArray && move.wayState == AI_WAY_NONE)
+    player->blocker->Add();
+  DoTick_TurnAnim(dt);
+  Corner_DoTick(dt);
+  LookWhereItShoots(&player->face, shootReq);
+  burstSoundTimer -= dt;
+}
+
+void c_GM_pl_ai::UpdateMode(float dt) {
+  DecayCoverHold(dt);
+  if (!IsScriptMode()) {
+    mode = situation.known.count     ? AI_BATTLE
+           : situation.CountAlarms() ? AI_ALERT
+           : danger.danger           ? AI_DANGER
+                                     : AI_PEACE;
+    if (IsFighting())
+      GAM_Measured(mode == AI_BATTLE ? 4200 : 4201, [&] { _DoTick_Battle(dt); });
+    else if (mode == AI_DANGER)
+      GAM_Measured(4202, [&] { _DoTick_Danger(dt); });
+    else
+      GAM_Measured(4203, [&] { _DoTick_Peace(dt); });
+  }
+  if (mode != AI_BATTLE) battle.speechTimer = AI_NOT_STARTED;
+  if (mode != AI_PEACE) peace.chatTimer = AI_NOT_STARTED;
+  if (mode != AI_PEACE && mode != AI_DANGER) peace.peaceTime = 0;
+}
+
+// ---- what happens to it ----
+
+void c_GM_pl_ai::OnDamaged(const s_GM_pl_hit* hit) {
+  situation.OnDamaged(*hit);
+  battle.coverHold = 0;
+  battle.ticketTimer = std::min(battle.ticketTimer, 0.3f);
+}
+
+void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
+  if (!gone) return;
+  situation.ForgetPlayer(gone);
+  watchPlaces.RemovePlayer(gone);
+  if (lastTargetPlayer == gone) lastTargetValid = 0, lastTargetPlayer = nullptr;
+  if (shootReq.player == gone) shootReq = {};
+  if (battle.shooting.shootPlayer == gone) {
+    battle.shooting = {};
+    // Only a change of place would wake the idle block again: with other enemies about it would never fire.
+    if (battle.IsInPlace()) battle.shooting.shootState = AI_SHOOT_CHOOSING;
+  }
+  if (battle.target == gone) battle.target = nullptr, battle.targetPos = {}, battle.targetIsSuspect = 0;
+  if (taskPlayer == gone) DropMainTask();
+  if (vehicle.target == gone) vehicle.target = nullptr;
+  if (move.watch.player == gone) move.watch.status = AI_WATCH_NOTHING, move.watch.player = nullptr;
+  if (specTarget == gone) specTask = AI_TASK_NONE, specTarget = nullptr;
+  if (teamCmd.target == gone) teamCmd.LoseTarget();
+  if (player->face.lookPlayer == gone) player->face.lookPlayer = nullptr;
+}
+
+void c_GM_pl_ai::ForgetFakeDanger(const s_GM_AiFakeDanger* gone) {
+  for (s_GM_AiFakeDanger** kept : {&danger.elapsedDanger, &danger.danger})
+    if (*kept == gone) *kept = nullptr, danger.kind = AI_DANGER_NONE;
+}

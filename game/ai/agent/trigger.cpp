@@ -1,0 +1,189 @@
+// Aiming at what was asked for, how badly, and when the trigger is pulled.
+#include "base/numbers.h"
+#include "engine/core/angles.h"
+#include "engine/skeleton/hit_volumes.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/groups.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/net/core/network_game.h"
+#include "game/script/objects.h"
+
+void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
+  shootReq = request;
+  if (request.kind == AI_REQ_PLAYER && !(request.flags & AI_REQ_LOOK_ONLY)) Say(AI_SAY_FIRING);
+}
+
+void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity) {
+  lastTargetPos = point, lastTargetPlayer = target, lastTargetValid = validity;
+}
+
+int c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
+  if (lastTargetValid <= 0) return 0;
+  *point = lastTargetPos, *target = lastTargetPlayer;
+  return 1;
+}
+
+int c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const {
+  constexpr float REACH = 15, NEAR2 = 9;
+  const c_Vector3 along = AI_Unit(direction), line = along * std::min(direction.Length(), REACH);
+  c_GM_player* friends[128];
+  const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_IN_PLAY;
+  u32 count = GNT_main.GetPlayersNearLine(friends, std::size(friends), filter, &start, &line, NEAR2);
+  c_GM_player* const human = GM_CharacterInPlay(GM_LocalPlayer());
+  if (human && !player->IsEnemy(human) && count < std::size(friends) && !std::count(friends, friends + count, human))
+    friends[count++] = human;
+
+  for (c_GM_player* const other : std::span(friends, count)) {
+    if (other == player || other == excluded) continue;
+    c_Vector3 chest;
+    other->GetSightPos(&chest);
+    if (AI_Unit(chest - start).Dot(along) <= 0.1f) continue;
+    const float width = 0.1f * (1 + (props.aimErrorXY + 0.03f) * player->pos.Dist(other->pos));
+    s_ISKE_LineQuery query{&start, &line, other == human ? 4 * width : width};
+    if (other->LineCollide(&query)) return 0;
+  }
+  return 1;
+}
+
+// ---- the shooting stage ----
+
+namespace {
+constexpr float RECHECK_TIME = 0.3f;
+
+struct s_Aim {
+  c_Vector3 eye, point;
+  bool confirmed = false;  // the line has been found free
+};
+
+// At the player while he can be seen and hit, else at where he was.
+void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
+  s_GM_pl_ai_shootreq& request = ai->shootReq;
+  c_Vector3 chest;
+  request.player->GetSightPos(&chest);
+  if (ai->hidePose.IsPeeking()) {
+    ai->hidePose.progress = ai->hidePose.GetPeekAmount(chest);
+    ai->hidePose.tilt = AI_Pitch(chest - aim->eye) / (k_pi / 2);
+    aim->eye = ai->GetEye();
+  }
+  const bool only_looks = request.flags & AI_REQ_LOOK_ONLY;
+  const c_Vector3 point = only_looks ? request.player->pos : chest;
+  if (request.recheck > 0) {
+    aim->point = request.visible ? point : request.point;
+    aim->confirmed = true;
+    return;
+  }
+  aim->confirmed =
+      AI_IsLineFree(aim->eye, point) && (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
+  aim->point = aim->confirmed ? point : request.point;
+  if (aim->confirmed) request.visible = 1, request.recheck = RECHECK_TIME;
+}
+
+bool AreFourLinesFree(const s_Aim& aim) {
+  constexpr float OFF = 0.2f;
+  const c_Vector3 way = aim.point - aim.eye, across = AI_Unit({way.y, -way.x, 0}) * OFF;
+  const c_Vector3 starts[] = {aim.eye + across, aim.eye - across, AI_Raised(aim.eye, OFF), AI_Raised(aim.eye, -OFF)};
+  c_Vector3 lines[std::size(starts)];
+  for (u32 i = 0; i < std::size(starts); i++) lines[i] = aim.point - starts[i];
+  return COL_GetLinesCollision(starts, lines, std::size(starts), 2 * OFF, 0, 0, 0);
+}
+
+bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
+  s_GM_pl_ai_shootreq& request = ai->shootReq;
+  if (!(request.flags & AI_REQ_BLIND) &&
+      !(AI_IsLineFree(aim.eye, aim.point) && ai->IsFireLineFree(aim.eye, aim.point - aim.eye, request.player)))
+    return false;
+  if (request.flags & AI_REQ_FOUR_LINES && !AreFourLinesFree(aim)) return false;
+  request.visible = 0;
+  request.recheck = request.flags & AI_REQ_RECHECK ? 0.001f : RECHECK_TIME;
+  return true;
+}
+}  // namespace
+
+bool c_GM_pl_ai::HasPosture(u32 parts, u32 stance, float aim, float lean) const {
+  return !(parts & AI_REQ_STANCE && (player->stance != stance || player->stanceChange)) &&
+         !(parts & AI_REQ_AIM && player->aimPosture != aim) && !(parts & AI_REQ_LEAN && player->viewLean != lean);
+}
+
+int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
+  constexpr float ON_TARGET = 0.31415927f;
+  s_GM_pl_ai_shootreq& request = shootReq;
+  if (request.kind == AI_REQ_NONE || !player->GetCurWeapon()) return 0;
+  request.recheck -= dt;
+  s_Aim aim{GetEye(), request.point};
+  if (request.player) AimAtPlayer(this, &aim);
+  SetLastTarget(aim.point, request.player, request.player ? 6 : 4);
+
+  const bool only_looks = request.flags & AI_REQ_LOOK_ONLY, peeks = hidePose.IsPeeking();
+  if (!only_looks) aim.point += aimPoint.GetOffset();
+  if (!peeks) {
+    watchRate = 0.1f;
+    Face(aim.eye, aim.point);
+    if (request.flags & AI_REQ_STANCE) wantStance = request.stance;
+    if (request.flags & AI_REQ_AIM) wantAim = request.aim > 0;
+    if (request.flags & AI_REQ_LEAN) wantLean = request.lean;
+  }
+  if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return 1;
+
+  aimPoint.SetDistance(aim.eye.Dist(aim.point), request.player);
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  if (props.flags & AI_PROP_NO_FIRE || (group && group->stealthMode)) return 1;
+  if (!steadiness.CanFire(*this, aim.eye, aim.point)) return 1;
+  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->yaw, wantYaw)) >= ON_TARGET) return 1;
+  if (!aim.confirmed && !ConfirmLine(this, aim)) return 1;
+  input->firePressed = 1;
+  situation.reactionPending = static_cast<u32>(situation.IsReactionPending(request.player));
+  return 1;
+}
+
+// ---- the error of the aim ----
+
+c_Vector3 s_GM_pl_ai_aimpoint::GetOffset() const {
+  return blendLen > 0 ? from + (to - from) * (blendTime / blendLen) : from;
+}
+
+c_Vector3 s_GM_pl_ai_aimpoint::NewOffset(const c_GM_player* target) const {
+  constexpr float NEAR = 12;
+  const s_SC_P_AI_props& props = owner->props;
+  float scale = 0.1f * distance * (distance < NEAR ? (NEAR - distance) / NEAR : 1);
+  if (owner->situation.reactionPending || owner->situation.IsReactionPending(target)) scale *= props.earlyShotScatter;
+  return c_Vector3{GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorZ)} *
+         scale;
+}
+
+void s_GM_pl_ai_aimpoint::DoTick(float dt) {
+  if ((holdTime -= dt) >= 0 && blendLen != 0 && (blendTime += dt) >= blendLen) Wander(nullptr);
+}
+
+void s_GM_pl_ai_aimpoint::Wander(const c_GM_player* target) {
+  from = to;
+  to = NewOffset(target);
+  blendTime = 0;
+  blendLen = AI_Between(owner->props.aimBlendMin, owner->props.aimBlendMax);
+}
+
+void s_GM_pl_ai_aimpoint::Restart(float new_distance, const c_GM_player* target) {
+  distance = new_distance;
+  from = to = NewOffset(target);
+  blendLen = 0;
+  if (owner->props.aimBlendMin != 0) Wander(target);
+}
+
+void s_GM_pl_ai_aimpoint::SetDistance(float new_distance, const c_GM_player* target) {
+  if (holdTime > 0 && std::fabs(new_distance - distance) < 6)
+    distance = new_distance;
+  else
+    Restart(new_distance, target);
+  holdTime = 1;
+}
+
+void s_GM_pl_ai_steadiness::DoTick(const c_GM_pl_ai& ai, float dt) {
+  value += std::fabs(COM_hlp_GetAnglesDiff(lastYaw, ai.player->yaw)) * ai.props.turnUnsteady;
+  lastYaw = ai.player->yaw;
+  value = std::max(std::min(value - dt, ai.props.unsteadyMax), 0.0f);
+}
+
+int s_GM_pl_ai_steadiness::CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const {
+  return value < ai.props.unsteadyFire || eye.Dist2(target) < ai.props.closeRange2;
+}

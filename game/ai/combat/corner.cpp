@@ -1,0 +1,154 @@
+// Standing with the back to a wall, next to its corner, and leaning around it.
+#include "engine/core/messages.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/characters/player.h"
+
+namespace {
+constexpr float LEAN_REACH = 0.9f;  // of the eye, along the wall
+constexpr float FULLY_OUT = 1.34f;  // seconds into the animation of looking out
+constexpr u32 ANIM_LOOK_OUT = 118;
+
+const s_GM_HideExtended& CornerOf(const s_GM_pl_ai_cornerref& place) { return *place.hideout->Extended(); }
+const c_Vector3& OwnArm(const s_GM_pl_ai_cornerref& place) { return CornerOf(place).units[2 + place.end]; }
+const c_Vector3& OtherArm(const s_GM_pl_ai_cornerref& place) { return CornerOf(place).units[place.end]; }
+
+c_Vector3 DirectionTo(const s_GM_pl_ai_cornerref& place, const c_Vector3& target) {
+  return AI_Unit(AI_Flat(target - CornerOf(place).pos));
+}
+}  // namespace
+
+bool s_GM_pl_ai_hidepose::IsAroundCorner(const c_Vector3& target) const {
+  const c_Vector3 direction = DirectionTo(*this, target);
+  return direction.Dot(OwnArm(*this)) < 0.05f && direction.Dot(OtherArm(*this)) > 0.25f;
+}
+
+float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
+  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (k_pi / 2);
+}
+
+float s_GM_pl_ai_hidepose::StartPeek(float hold) {
+  if (phase != AI_CORNER_REST) return static_cast<float>(phase) - 1;
+  phase = AI_CORNER_LEAN_OUT, progress = tilt = 0;
+  return holdTimer = hold;
+}
+
+void s_GM_pl_ai_hidepose::EndPeek() {
+  if (phase == AI_CORNER_PEEK) phase = AI_CORNER_LEAN_BACK, progress = 0;
+}
+
+void s_GM_pl_ai_hidepose::CountUncovered(float dt) {
+  if (uncoveredTime > 0.2f)
+    hideout = nullptr;
+  else
+    uncoveredTime += dt;
+}
+
+void c_GM_pl_ai::Corner_DoTick(float dt) {
+  s_GM_pl_ai_hidepose& place = hidePose;
+  if (!place.hideout) return;
+  const auto rest_after = [&](float length) {
+    if (place.progress > length) place.phase = AI_CORNER_REST, place.progress = 0;
+  };
+  switch (place.phase) {
+    case AI_CORNER_LEAN_OUT:
+      if ((place.progress += 2.5f * dt) > 1) place.phase = AI_CORNER_PEEK, place.progress = 0.5f;
+      return;
+    case AI_CORNER_PEEK:
+      if ((place.holdTimer -= dt) < 0) place.EndPeek();
+      return;
+    case AI_CORNER_LEAN_BACK:
+      place.progress += dt * 5 / 3;
+      return rest_after(1);
+    case AI_CORNER_LOOK_OUT:
+      place.progress += 1.5f * dt;
+      if (place.progress > FULLY_OUT && place.tilt > 0) place.progress = FULLY_OUT, place.tilt -= dt;
+      return rest_after(GAM_ANIM_PlayLength(FindAnim(ANIM_LOOK_OUT)));
+    case AI_CORNER_STEP_IN:
+    case AI_CORNER_STEP_OUT:
+      place.progress += 2 * dt;
+      return rest_after(1);
+  }
+}
+
+// ---- the eye ----
+
+void c_GM_pl_ai::Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place) {
+  CornerOf(place).GetEndPos(place.end, place.param, pos);
+  *pos = AI_Raised(*pos, 1.65f) + OtherArm(place) * 0.2f;
+  if (direction) *direction = -OtherArm(place);
+}
+
+void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place) {
+  c_Vector3 resting;
+  Corner_GetBasePos(pos, &resting, place);
+  if (angles) *angles = {AI_Pitch(resting), 0, AI_Heading(resting)};
+  const auto lean = [&](float out, float off_wall, float down, float turn, float pitch) {
+    const s_GM_HideExtended& corner = CornerOf(place);
+    *pos = AI_Raised(*pos, -down) - OwnArm(place) * (LEAN_REACH * out) - OtherArm(place) * off_wall;
+    if (angles) *angles = {pitch, 0, corner.headings[place.end] + corner.signs[place.end] * turn};
+  };
+  switch (place.phase) {
+    case AI_CORNER_REST:
+    case AI_CORNER_STEP_IN:
+    case AI_CORNER_STEP_OUT:
+      return;
+    case AI_CORNER_LEAN_OUT:
+    case AI_CORNER_LEAN_BACK: {
+      const float out = place.phase == AI_CORNER_LEAN_OUT ? place.progress : 1 - place.progress;
+      return lean(out, 0, 0.5f * out, out * 3 * k_pi / 4, 0);
+    }
+    case AI_CORNER_PEEK:
+      return lean(1, 0.15f, 0.5f, (place.progress + 1) * k_pi / 2, place.tilt * k_pi / 2);
+    case AI_CORNER_LOOK_OUT: {
+      const float out = std::max(1 - std::fabs(place.progress / FULLY_OUT - 1), 0.0f);
+      return lean(out, 0.15f, 0.2f, out * k_pi, 0);
+    }
+    default:
+      COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", place.phase);
+  }
+}
+
+int c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
+  if (!hidePose.hideout) return 0;
+  Corner_GetWorldViewPos(eye, angles, hidePose);
+  return 1;
+}
+
+// The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
+u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
+  if (!GetCornerView(&out[0], nullptr)) return 0;
+  out[1] = AI_Raised(player->pos, 0.9f);
+  out[2] = (out[0] + out[1]) * 0.5f;
+  out[3] = AI_Raised(player->pos, 0.2f);
+  return 4;
+}
+
+// ---- the body ----
+
+int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
+  constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
+  const s_GM_pl_ai_hidepose& place = hidePose;
+  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return 0;
+  s_GM_pl_animstate state;
+  const auto add = [&](u32 number, float phase, float weight) {
+    u32 anim_class = GetAnimClass();
+    if (place.end) number -= OTHER_ARM;
+    if (!player->anims.HasAnim(&anim_class, number)) return;
+    s_GM_pl_animitem& item = state.items[state.count++];
+    item.flags = PL_ITEM_POS | PL_ITEM_ROT | (place.phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
+    item.stream = player->anims.GetAnim(anim_class, number);
+    item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = number;
+    item.phase = phase, item.weight = weight;
+    item.placePos = player->pos, item.placeRot = {0, 0, CornerOf(place).headings[place.end]};
+  };
+  const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
+  add(BY_PHASE[place.phase], phase, 1);
+  if (!state.count) return 0;
+  if (place.IsPeeking()) {
+    add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
+    state.blendSpeed = 10;
+  }
+  *out = std::move(state);
+  return 1;
+}

@@ -1,0 +1,208 @@
+// Whether one spot hides the character, and whom it can hit from there.
+#include "engine/render/sectors.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/level/dangers.h"
+#include "game/ai/level_services.h"
+#include "game/characters/player.h"
+
+bool s_GM_pl_ai_exposure::Counts(u32 threat, const c_Vector3& spot) const {
+  if (threatSkip && threatSkip[threat]) return false;
+  return !threatAreas || !threatAreas[threat] || threatAreas[threat]->IsInside(spot);
+}
+
+int MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask) {
+  std::fill_n(mask, points.size(), 0);
+  int any = 0;
+  for (size_t i = 0; i < points.size(); i++) {
+    if (mask[i]) continue;
+    const c_Vector3 direction = AI_Unit(points[i] - reference);
+    for (size_t j = i + 1; j < points.size(); j++)
+      if (direction.Dot(AI_Unit(points[j] - reference)) > 0.999f) mask[j] = 1, any = 1;
+  }
+  return any;
+}
+
+// ---- hiding ----
+
+int c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
+                           const s_GM_pl_ai_cornerref* corner) {
+  c_Vector3 spot = pos;
+  if (corner) corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &spot), stance = PL_STAND;
+  bool seen = false;
+  if (!to.threats.empty()) {
+    player->TeleportWalker(spot, stance);
+    for (u32 i = 0; i < to.threats.size() && !seen; i++)
+      seen = to.Counts(i, spot) && (corner ? player->IsVisibleFromPoint(to.threats[i], corner, 1)
+                                           : player->IsVisibleFromPointEx(to.threats[i], spot, stance, 1));
+    player->RestoreWalker();
+  }
+  return !seen && std::ranges::none_of(
+                      to.perils, [&](const s_GM_AiPeril& one) { return one.Threatens(player, spot, stance, corner); });
+}
+
+// ---- shooting ----
+
+static bool IsSkipped(const s_GM_pl_ai_targets& at, u32 target) { return at.targetSkip && at.targetSkip[target]; }
+
+static bool CanHit(const c_Vector3& eye, const s_GM_pl_ai_targets& at, u32 target) {
+  const c_Vector3& point = at.targets[target];
+  if (at.targetSectors) {
+    c_SPO_Sector*& sector = at.targetSectors[target];
+    if (!sector) sector = COM_SPO_FindSectorFromPoint(&point);
+    const bool open = COM_SPO_IsPointVisibleFromPoint(&eye, COM_SPO_FindSectorFromPoint(&eye), &point, sector);
+    if (!GM_ai_stats.Count(AI_STAT_SECTORS, open)) return false;
+  }
+  return AI_IsLineFree(eye, point);
+}
+
+int c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
+                             u32* index) {
+  const bool turns_eye = pose->lean != 0 || pose->stance == PL_PRONE;
+  s_sphere head{{}, 0.2f};
+  if (!turns_eye) player->GetEyePos(&head.center, pos, pose->stance, pose->aim, 0, 0, 0, 0, nullptr);
+  for (u32 i = 0; i < at.targets.size(); i++) {
+    if (IsSkipped(at, i)) continue;
+    if (turns_eye)
+      player->GetEyePos(&head.center, pos, pose->stance, pose->aim, pose->lean, AI_Heading(at.targets[i] - pos), 0, 0,
+                        nullptr);
+    if ((pose->lean != 0 && COM_COL_SphereCollide(&head)) || !CanHit(head.center, at, i)) continue;
+    pose->yaw = AI_Heading(at.targets[i] - head.center);
+    *index = i;
+    return 1;
+  }
+  return 0;
+}
+
+int c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index) {
+  s_GM_pl_ai_hidepose peek{corner, AI_CORNER_PEEK};
+  for (u32 i = 0; i < at.targets.size(); i++) {
+    if (IsSkipped(at, i) || !peek.IsAroundCorner(at.targets[i])) continue;
+    peek.progress = peek.GetPeekAmount(at.targets[i]);
+    c_Vector3 eye;
+    Corner_GetWorldViewPos(&eye, nullptr, peek);
+    if (CanHit(eye, at, i)) return *index = i, 1;
+  }
+  return 0;
+}
+
+// ---- both ----
+
+static bool Allows(const s_GM_pl_ai_spottest& test, u32 stance) { return test.stances & 1u << stance; }
+
+static bool FindHidingStance(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
+  u32& stance = test->hidingPose.stance;
+  if (test->flags & AI_COVER_NO_HIDING) return stance = test->flags & AI_COVER_UPRIGHT ? PL_STAND : PL_CROUCH, true;
+  for (const u32 tried : {PL_STAND, PL_CROUCH})
+    if (Allows(*test, tried) && ai->IsHiddenAt(test->pos, tried, *test, corner)) return stance = tried, true;
+  return false;
+}
+
+static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) {
+  const float side = AI_OneIn(2) ? 1 : -1;
+  for (const float lean : {0.0f, side, -side}) {
+    if (lean != 0 && test->flags & AI_COVER_NO_LEAN) break;
+    s_GM_pl_ai_firepose pose{0, stance, test->flags & AI_COVER_FROM_HIP ? 0.0f : 1.0f, lean};
+    if (ai->CanShootFrom(test->pos, &pose, *test, &test->targetIndex)) return test->firePose = pose, true;
+  }
+  return false;
+}
+
+int c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
+  test->firePose = test->hidingPose = {};
+  test->canShoot = 0;
+  if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return 0;
+  const u32 stance = test->hidingPose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
+  if (test->flags & AI_COVER_HIDE_ONLY)
+    test->firePose.stance = stance, test->canShoot = 1;
+  else if (corner)
+    test->firePose.valid = test->canShoot = static_cast<u32>(CanShootFromCorner(*corner, *test, &test->targetIndex));
+  else
+    test->canShoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
+  return 1;
+}
+
+int c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms) {
+  const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
+  test->pos = player->pos;
+  test->threats = test->targets = enemies;
+  const int hides = IsInHideout(test, hidePose.Place());
+  test->threats = test->targets = {};
+  return GM_ai_stats.Count(AI_STAT_OWN_SPOT, hides);
+}
+
+// ---- choosing a target ----
+
+namespace {
+constexpr u32 MOST_TARGETS = 9;
+struct s_Candidate {
+  c_GM_player* player = nullptr;
+  c_Vector3 pos;
+  u32 isSuspect = 0;
+  float distance = 0, weight = 0;
+};
+using t_Candidates = t_GM_AiTable<s_Candidate, 2 * AI_TABLE_SIZE>;
+
+t_Candidates ListCandidates(const c_GM_pl_ai& ai, const s_GM_pl_ai_targetreq& request) {
+  t_Candidates list;
+  const auto add = [&](c_GM_player* who, const c_Vector3& pos, u32 is_suspect) {
+    const s_GM_pl_ai_firemark& mark = ai.coverFireMark;
+    const float distance = ai.player->pos.Dist(pos);
+    const float interest = mark.active && mark.point.Dist(pos) < mark.radius ? 3 : 1;
+    list.Add({who, pos, is_suspect, distance, interest / std::max(distance, 2.0f)});
+  };
+  const float range = std::min(request.maxDist, ai.GetSightRange(1));
+  for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
+    if (ai.player->pos.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, 0);
+  for (const s_GM_pl_ai_suspect& suspect : ai.situation.suspects)
+    if (request.flags & AI_TARGET_ALARMS && suspect.IsAlarm()) add(suspect.player, suspect.pos, 1);
+  list.SortBy([](const s_Candidate& candidate) { return candidate.distance; });
+  list.count = std::min(list.count, request.maxTargets);
+  if (request.flags & AI_TARGET_PREFERRED && !std::ranges::count(list, request.prefPlayer, &s_Candidate::player))
+    add(request.prefPlayer, request.prefPos, request.prefIsSuspect);
+  return list;
+}
+
+s_Candidate DrawByWeight(t_Candidates* list) {
+  float left = 0;
+  for (const s_Candidate& candidate : *list) left += candidate.weight;
+  left *= GAM_FRand();
+  const s_Candidate* drawn = list->begin();
+  while (drawn + 1 != list->end() && (left -= drawn->weight) >= 0) drawn++;
+  const s_Candidate result = *drawn;
+  list->Remove(drawn);
+  return result;
+}
+}  // namespace
+
+int c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
+  request->maxTargets = std::min(request->maxTargets, MOST_TARGETS);
+  if (request->maxDist < 0.1f) request->maxDist = FLT_MAX;
+  for (t_Candidates list = ListCandidates(*this, *request); list.count;) {
+    const s_Candidate candidate = DrawByWeight(&list);
+    u32 aims = !(request->flags & AI_TARGET_FROM_HIP);
+    if (request->filter) request->filter(this, candidate.pos, &aims);
+
+    c_SPO_Sector* sector = nullptr;
+    s_GM_pl_ai_spottest test;
+    test.flags = AI_COVER_NO_HIDING | (aims ? 0u : AI_COVER_FROM_HIP) | (request->filter ? AI_COVER_NO_LEAN : 0u) |
+                 (request->flags & AI_TARGET_UPRIGHT ? AI_COVER_UPRIGHT : 0u);
+    test.pos = player->pos;
+    test.stances = request->stances;
+    test.targets = {&candidate.pos, 1};
+    test.targetSectors = &sector;
+    IsInHideout(&test, hidePose.Place());
+    if (!test.canShoot) continue;
+    request->firePose = test.firePose;
+    request->player = candidate.player, request->pos = candidate.pos, request->isSuspect = candidate.isSuspect;
+    return 1;
+  }
+  return 0;
+}
+
+// On the move it raises its weapon only at middling distances.
+int c_GM_pl_ai::LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) {
+  const float distance = ai->player->pos.Dist(point);
+  *aim = (distance >= AI_About(4, 1) && distance < AI_About(9, 2)) || ai->player->aimPosture == 1;
+  return 1;
+}

@@ -1,0 +1,57 @@
+// Areas in which the level script listens for shots.
+#include "game/ai/level/save_fields.h"
+#include "game/ai/level_services.h"
+#include "game/characters/player.h"
+#include "game/scene/level/level_script.h"
+
+namespace {
+struct s_GM_LoudShot {
+  s_GM_area area;
+  u32 value = 0;
+  u32 flags = 0;
+  u32 serial = 0;  // values need not be unique
+};
+std::vector<s_GM_LoudShot> records;
+u32 last_serial = 0;
+
+void Layout(const auto& io) {
+  io.Size(records, 12);
+  for (s_GM_LoudShot& record : records) io(record.value), io.Area(record.area);
+}
+}  // namespace
+
+void c_GM_LoudShots::Add(const s_GM_area* area, u32 value, u32 flags) {
+  records.push_back({*area, value, flags, ++last_serial});
+}
+
+int c_GM_LoudShots::Remove(u32 value) {
+  const auto found = std::ranges::find(records, value, &s_GM_LoudShot::value);
+  if (found == records.end()) return 0;
+  records.erase(found);
+  return 1;
+}
+
+void c_GM_LoudShots::ReleaseAll() { records.clear(); }
+
+// The script may add and remove records whenever it is told: each is looked up anew.
+void c_GM_LoudShots::OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind) {
+  const bool by_human = shooter && shooter->IsLocalHuman();
+  std::vector<u32> hit;
+  for (const s_GM_LoudShot& record : records)
+    if ((by_human || !(record.flags & LOUD_SHOT_LOCAL_HUMAN)) && record.area.IsInside(at)) hit.push_back(record.serial);
+  for (const u32 serial : hit) {
+    const auto record = std::ranges::find(records, serial, &s_GM_LoudShot::serial);
+    if (record == records.end()) continue;
+    const u32 value = record->value;
+    if (!(record->flags & LOUD_SHOT_STAYS)) records.erase(record);
+    GM_level_script.OnLoudShot(value, shooter, at, kind);
+  }
+}
+
+void c_GM_LoudShots::Save() { Layout(s_GM_AiWriter{}); }
+
+void c_GM_LoudShots::Load(const u8* data, u32* position) {
+  ReleaseAll();
+  Layout(s_GM_AiReader{{data, position}});
+  for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
+}

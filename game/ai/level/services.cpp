@@ -1,0 +1,150 @@
+// What all minds of a level share: the queues for thinking, the statistics, the numbers of callbacks.
+#include "engine/core/messages.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/level/save_fields.h"
+#include "game/ai/level_ai.h"
+#include "game/ai/level_services.h"
+#include "game/characters/player.h"
+#include "game/frame/forget.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/save_game.h"
+
+s_GM_AiTickets GM_ai_tickets;
+s_GM_AiStats GM_ai_stats;
+
+// ---- queues ----
+
+// No credit builds up while nobody waits.
+void s_GM_AiTickets::s_Channel::DoTick(float dt) {
+  if (served >= issued || (acc += dt) <= period) return;
+  served += static_cast<u32>(std::min(acc / period, static_cast<float>(issued - served)));
+  acc = Wrap(acc, period);
+}
+
+static void SetPeriod(s_GM_AiTickets::s_Channel* channel, float period) {
+  if (period > 0 && IsFinite(period)) channel->period = period;
+}
+
+void s_GM_AiTickets::GetRates(s_SC_AI_props* out) {
+  *out = {1 / GM_ai_tickets.sight.period, 1 / GM_ai_tickets.battle.period};
+}
+
+void s_GM_AiTickets::SetRates(const s_SC_AI_props* props) {
+  SetPeriod(&GM_ai_tickets.sight, Ratio(1, props->perceptionRate, 0));
+  SetPeriod(&GM_ai_tickets.battle, Ratio(1, props->battleRate, 0));
+}
+
+void s_GM_AiTickets::Save() const {
+  s_SAV_Writer{}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, sight.period,
+                 battle.period);
+}
+
+void s_GM_AiTickets::Load(const u8* data, u32* position) {
+  float periods[2] = {};
+  s_SAV_Reader{data, position}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued,
+                               periods);
+  SetPeriod(&sight, periods[0]);
+  SetPeriod(&battle, periods[1]);
+}
+
+// ---- statistics ----
+
+const char* const s_GM_AiStats::names[ENTRIES] = {nullptr,         "BattleMoveToCover",
+                                                  "FindHideout",   "FindHideoutBestCover",
+                                                  "CanUseHideout", "IsInHideout_FillActual",
+                                                  "IsInHideout",   "SeeKnownEnemy",
+                                                  "VisT1",         "VisT2",
+                                                  "VisT3",         "VisT4",
+                                                  "LineSPO"};
+
+void s_GM_AiStats::Reset() { *this = {}; }
+
+void s_GM_AiStats::DoTick(float dt) {
+  if ((acc += dt) > 1) {
+    std::ranges::copy(current, lastSecond);
+    std::ranges::fill(current, s_Count{});
+    acc = 0;
+  }
+  std::ranges::copy(current, shown);
+}
+
+// ---- callbacks ----
+
+// Saved games hold the places: new ones go to the end.
+static t_GM_MoveCallback callbacks[c_GM_CallbackDB::SLOTS] = {
+    nullptr,
+    c_GM_pl_ai_move::DirectEventCallback,
+    c_GM_pl_ai::OnBattleMoveEvent,
+    c_GM_pl_ai::OnDangerMoveEvent,
+    c_GM_pl_ai::MainTaskMoveCallback,
+    c_GM_pl_ai::SpecTaskMoveCallback,
+    c_GM_pl_ai::DoorMoveCallback,
+    s_GM_pl_ai_peril::OnMoveEvent,
+    c_GM_pl_ai::ScriptMoveCallback,
+};
+
+void c_GM_CallbackDB::Set(u32 id, t_GM_MoveCallback callback) {
+  if (id && id < SLOTS) callbacks[id] = callback;
+}
+
+u32 c_GM_CallbackDB::GetId(t_GM_MoveCallback callback) {
+  const auto found = std::ranges::find(callbacks, callback);
+  if (found != std::end(callbacks)) return static_cast<u32>(found - callbacks);
+  COM_message("c_GM_CallbackDB::GetId() failed");
+  return 0;
+}
+
+t_GM_MoveCallback c_GM_CallbackDB::Get(u32 id) { return id < SLOTS ? callbacks[id] : nullptr; }
+
+// ---- the level ----
+
+static void Forget(e_GM_Gone kind, const void* gone) {
+  if (kind != e_GM_Gone::player && kind != e_GM_Gone::vehicle && kind != e_GM_Gone::gun) return;
+  if (kind == e_GM_Gone::player)
+    for (const s_GM_AiSide& side : GM_level.sides)
+      for (const auto& group : side.groups) std::erase(group->members, gone);
+  if (!GNT_main.client) return;
+  GNT_main.client->ForEachGMPlayer([gone](c_GM_player* character) {
+    c_GM_pl_ai* const ai = character->ai;
+    if (!ai) return;
+    if (ai->watchShoot.player == gone) ai->watchShoot = {};
+    if (ai->specVehicle == gone) ai->specVehicle = nullptr;
+    if (ai->specMwp == gone) ai->specMwp = nullptr;
+  });
+}
+
+void GM_AI_OnLevelStart() {
+  GM_OnForget(Forget);
+  c_GM_AiBlockers::Reset();
+}
+
+void GM_AI_OnLevelEnd() {
+  c_GM_AiBlockers::ReleaseAll();
+  c_GM_LoudShots::ReleaseAll();
+  GM_ai_stats.Reset();
+}
+
+void GM_AI_DoTick(float dt) {
+  GM_ai_tickets.DoTick(dt);
+  GM_ai_stats.DoTick(dt);
+}
+
+void GM_AI_SaveBlock(u32 block) {
+  if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Save();
+  if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Save();
+  if (block == SAV_AI) GM_ai_tickets.Save();
+}
+
+void GM_AI_LoadBlock(u32 block, const u8* data, u32* position) {
+  if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Load(data, position);
+  if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Load(data, position);
+  if (block == SAV_AI) GM_ai_tickets.Load(data, position);
+}
+
+void GM_AI_OnLoudShot(const c_Vector3& at, c_GM_player* shooter, u32 kind) {
+  c_GM_LoudShots::OnShot(at, shooter, kind);
+}
+
+u32 GM_AI_GetMode(const c_GM_player* player) { return player && player->ai ? player->ai->mode : 0; }

@@ -1,0 +1,164 @@
+// Mounted guns and seats: when to take a gun and when to leave it, and aiming from either.
+#include <utility>
+
+#include "base/placement.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/player.h"
+#include "game/script/objects.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/seat.h"
+
+static bool IsShotFree(const c_GM_pl_ai& ai, const c_Vector3& from, const c_Vector3& to, const c_GM_player* target) {
+  return AI_IsLineFree(from, to) && ai.IsFireLineFree(from, to - from, target);
+}
+
+// ---- taking and leaving a gun ----
+
+int c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target) {
+  c_GM_player* const player = owner->player;
+  c_Vector3 entry, muzzle;
+  float heading = 0;
+  if (!gun->GetEntryPoint(&entry, &heading)) return 0;
+  if (owner->taskId && !(owner->taskArea && owner->taskArea->IsInside(entry))) return 0;
+  if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, 0)) return 0;
+  const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
+    return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);
+  };
+  if (need_target && std::ranges::none_of(known, can_hit)) return 0;
+
+  c_Vector3 eye, forward, up;
+  gun->GetCameraAndAim(player, &eye, &forward, &up, 0);
+  const auto flanks = [&](const auto& enemy) {
+    return !gun->AimAt(enemy.pos, &muzzle) && AI_IsLineFree(eye, enemy.pos);
+  };
+  return std::ranges::none_of(known, flanks) && std::ranges::none_of(suspects, flanks);
+}
+
+void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
+  if (mwpState.leaveTimer > 0) {
+    mwpState.leaveTimer -= dt;
+    return;
+  }
+  if (props.mwpRange <= 0 || (mwpTimer -= dt) >= 0) return;
+  mwpTimer = AI_About(5, 1);
+  if (!player->IsFreeToMove() || (!situation.known.count && !situation.CountAlarms())) return;
+  c_GM_mwp* guns[8];
+  for (c_GM_mwp* const gun :
+       std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), 1))) {
+    if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
+    if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, 1)) continue;
+    mwpTimer = 3;
+    return SpecTask_EnterMwp(gun);
+  }
+}
+
+int c_GM_pl_ai::_DoTick_OnMwp(float dt) {
+  c_GM_mwp* const gun = player->link.gun;
+  if (props.mwpRange <= 0) return 1;  // a script has put it there
+  const bool asked = mwpState.leaveTimer > 0;
+  if (!asked) {
+    if ((mwpTimer -= dt) >= 0) return 1;
+    mwpTimer = AI_About(2.5f, 0.5f);
+    if (situation.CanMwpCoverEnemies(gun, 0, 0)) return 1;
+  }
+  player->link.UnlinkMwp(1);
+  if (asked && std::exchange(mwpState.moveAway, 0)) MoveAwayFromMwp(gun);
+  return 0;
+}
+
+int c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
+  s_GM_pl_ai_coverreq request;
+  request.centre = player->pos;
+  request.radius = 8;
+  if (!FindHideoutBestCover(&request, 1)) return 0;
+  s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
+  if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
+  order.point += gun->GetAimDir() * 8;
+  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.cornerParam,
+         0);
+  SetWatchShoot(&order);
+  return 1;
+}
+
+// ---- aiming ----
+
+// Null in a seat without one.
+static c_GM_mwp* GunOf(const s_GM_pl_link& link) { return link.GetSeat() ? link.GetSeat()->gun : link.gun; }
+
+// From the gun, or without one from the seat.
+bool s_GM_pl_ai_vehicle::CanHitPoint(const c_Vector3& point, const c_GM_player* enemy) const {
+  const s_GM_pl_link& link = owner->player->link;
+  c_GM_mwp* const gun = GunOf(link);
+  c_Vector3 from;
+  const bool reaches =
+      gun ? gun->AimAt(point, &from) : link.GetSeat()->GetAimAngles(nullptr, point, &from, nullptr, nullptr);
+  return reaches && IsShotFree(*owner, from, point, enemy);
+}
+
+// The enemy himself, or for a moment the place where he was last seen.
+bool s_GM_pl_ai_vehicle::CanHit(const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
+  constexpr u32 FRESH_PASSES = 4;
+  c_Vector3 chest;
+  enemy.player->GetSightPos(&chest);
+  if (CanHitPoint(chest, enemy.player)) return *point = chest, true;
+  if (owner->situation.passCount >= enemy.stamp + FRESH_PASSES || !CanHitPoint(enemy.pos, enemy.player)) return false;
+  return *point = enemy.pos, true;
+}
+
+c_GM_player* s_GM_pl_ai_vehicle::PickTarget() {
+  const s_GM_pl_link& link = owner->player->link;
+  const c_GM_mwp* const gun = GunOf(link);
+  const s_GM_veh_seat* const seat = link.GetSeat();
+  if ((seat && link.state != PL_SEAT_SEATED) || (!gun && !seat->CanShoot())) return nullptr;
+  const c_Vector3 from = gun ? gun->GetMuzzlePos() : owner->GetEye();
+  const float range = owner->GetSightRange(1);
+  for (const s_GM_pl_ai_knownenemy& enemy : owner->situation.known)
+    if (enemy.pos.Dist(from) < range && CanHit(enemy, &aimPos)) return enemy.player;
+  return nullptr;
+}
+
+void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
+  const s_SC_P_AI_WatchShoot& order = owner->watchShoot;
+  c_GM_mwp* const gun = GunOf(owner->player->link);
+  const c_GM_player* const ordered = GM_CharacterInPlay(order.player);
+  target = nullptr;  // or the trigger would stay down whatever the order says
+  if (!gun || (order.player && !ordered)) return;
+  c_Vector3 point = order.point;
+  if (ordered) ordered->GetSightPos(&point);
+  const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(ordered);
+  if (known ? !CanHit(*known, &point) : !CanHitPoint(point, nullptr)) return;
+  fire = gun->TurnToTarget(&point, dt, nullptr, 0) == MWP_TURN_DONE && order.flags & AI_ORDER_SHOOT;
+}
+
+// False: the target is lost.
+bool s_GM_pl_ai_vehicle::Aim(float dt) {
+  const s_GM_pl_link& link = owner->player->link;
+  const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(target);
+  if (!known || !CanHit(*known, &aimPos)) return false;
+  const c_Vector3 point = aimPos + owner->aimPoint.GetOffset();
+  c_GM_mwp* const gun = GunOf(link);
+  if (!gun) return link.GetSeat()->GetAimAngles(nullptr, point, nullptr, &wishYaw, &wishPitch);
+  gun->TurnToTarget(&point, dt, nullptr, 0);
+  return true;
+}
+
+void s_GM_pl_ai_vehicle::DoTick(float dt) {
+  const s_GM_pl_link& link = owner->player->link;
+  fire = 0;
+  if (!link.gun && !link.GetSeat()) return;
+  if (owner->watchShoot.time > 0) return FollowOrder(dt);
+
+  const bool picks = (repickTimer -= dt) < 0;
+  if (picks) {
+    target = PickTarget();
+    repickTimer = AI_About(1.4f, 0.3f);
+  }
+  if (picks || (target && (aimTimer -= dt) < 0)) {
+    owner->aimPoint.SetDistance(aimPos.Dist(owner->player->pos), target);
+    aimTimer = AI_About(0.3f, 0.1f);
+  }
+  if (target && !Aim(dt)) target = nullptr;
+}

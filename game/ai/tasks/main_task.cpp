@@ -1,0 +1,300 @@
+// The standing order to get somewhere: step by step, from cover to cover, as the enemy and the group allow.
+#include "base/numbers.h"
+#include "engine/physics/geometry.h"
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/groups.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/level_script.h"
+#include "game/script/functions/area.h"
+#include "game/script/objects.h"
+
+static constexpr float NO_APPROACH = FLT_MAX;
+
+// ---- beginning and end ----
+
+void c_GM_pl_ai::DropMainTask() {
+  taskId = 0;
+  taskHideout = nullptr;
+  taskPlayer = nullptr;
+  taskArea.reset();
+}
+
+void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
+  DropMainTask();
+  taskState = AI_MAIN_WAITING;
+  taskStepTimer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
+  if (!r->id || (r->player && !r->player->character) || !IsFinite(r->pos)) return;
+  taskId = r->id;
+  taskFlags = r->flags | AI_MAIN_FRESH;
+  taskPlayer = GM_CharacterOf(r->player);
+  taskPos = r->pos;
+  if (r->area) taskArea = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
+  taskStepDist = r->stepDist, taskRadius = r->radius, taskHeight = r->height, taskKeepNear = r->keepNear;
+  taskArriveDist = r->arriveDist, taskArriveHeight = r->arriveHeight;
+  taskBattleMoveDist = r->battleMoveDist, taskBattleHoldDist = r->battleHoldDist;
+  taskAlertMoveDist = r->alertMoveDist, taskAlertHoldDist = r->alertHoldDist;
+  taskPercent = r->percent, taskLeash2 = AI_Square(r->leashDist);
+  taskWaitMin = r->waitMin, taskWaitRand = r->waitRand;
+}
+
+int c_GM_pl_ai::IsMainTaskDone() const {
+  if (taskPlayer) return taskArea && taskArea->IsInside(taskPlayer->pos);
+  const c_Vector3& pos = player->pos;
+  return pos.Dist(taskPos) < taskRadius && (taskHeight < 0.1f || std::fabs(pos.z - taskPos.z) < taskHeight) &&
+         (!taskArea || taskArea->IsInside(pos));
+}
+
+int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
+  const u32 flags = taskFlags;  // scripts that hear of the end may set the next task
+  if (!IsMainTaskDone()) {
+    if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
+    return 0;
+  }
+  taskStepTimer = 25;
+  if (!(flags & AI_MAIN_KEEP))
+    EndMainTask(0);
+  else if (flags & AI_MAIN_DONE)
+    return 1;
+  else
+    taskFlags |= AI_MAIN_DONE;
+  if (!(flags & AI_MAIN_QUIET_DONE) && player->gntPlayer) Say(AI_SAY_TASK_DONE);
+  return 1;
+}
+
+void c_GM_pl_ai::EndMainTask(u32 silent) {
+  const u32 id = taskId;
+  DropMainTask();
+  if (!id || !player->gntPlayer || !GNT_main.client || GNT_main.client->quiet_tasks) return;
+  const u32 side = player->GetSide(), number = player->GetGroup();
+  c_GM_PL_script* const script = player->gntPlayer->info.script;
+  if (!silent && script) script->_Call_AI_MainTask_Finished(id);
+  const c_GM_AiGroup* const group = GM_level.GetAIGroup(side, number);
+  if (!group || !group->HasMainTask(id)) GM_level_script.OnMainTaskFinished(side, number, id);
+}
+
+int c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+  if (event == AI_MOVE_PARAMS) return 1;
+  ai->taskState = AI_MAIN_WAITING;
+  if (!ai->taskId) return 1;
+  if (event != AI_MOVE_FINISHED)
+    ai->taskStepTimer = AI_About(1.5f, 0.5f);
+  else if (!ai->CheckMainTaskDone(0))
+    ai->taskStepTimer = ai->taskWaitMin > 0 ? ai->taskWaitMin + GAM_FRand() * ai->taskWaitRand : AI_About(5, 2);
+  return 1;
+}
+
+// ---- whether to step ----
+
+namespace {
+bool HeedsSuspects(const c_GM_pl_ai& ai) {
+  return ai.mode == AI_ALERT || (ai.mode == AI_BATTLE && ai.taskFlags & AI_MAIN_ALERT_TESTS);
+}
+
+template <class Table>
+bool IsAnyWithin(const Table& enemies, const c_Vector3& point, float distance) {
+  return std::ranges::any_of(enemies, [&](const auto& enemy) { return enemy.pos.Dist(point) < distance; });
+}
+
+bool IsHeldByEnemies(const c_GM_pl_ai& ai) {
+  if (!ai.IsFighting()) return false;
+  if (ai.taskFlags & AI_MAIN_ONLY_CALM) return true;
+  if (ai.taskPlayer) return false;
+  return (ai.mode == AI_BATTLE && IsAnyWithin(ai.situation.known, ai.player->pos, ai.taskBattleHoldDist)) ||
+         (HeedsSuspects(ai) && IsAnyWithin(ai.situation.suspects, ai.player->pos, ai.taskAlertHoldDist));
+}
+
+bool DoEnemiesForbid(const c_GM_pl_ai& ai, const c_Vector3& target) {
+  const auto forbid = [&](const auto& enemies, float distance, u32 no_retreat) {
+    const auto is_left_behind = [&](const auto& enemy) {
+      return enemy.pos.Dist2(ai.player->pos) < enemy.pos.Dist2(target);
+    };
+    return IsAnyWithin(enemies, target, distance) ||
+           (ai.taskFlags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
+  };
+  return (ai.mode == AI_BATTLE && forbid(ai.situation.known, ai.taskBattleMoveDist, AI_MAIN_TOWARDS_ENEMIES)) ||
+         (HeedsSuspects(ai) && forbid(ai.situation.suspects, ai.taskAlertMoveDist, AI_MAIN_TOWARDS_SUSPECTS));
+}
+
+struct s_Step {
+  c_Vector3 goal;    // of the task
+  c_Vector3 target;  // of this step
+  bool inArea = true;
+  t_GM_AiTable<c_Vector3, 256> wayOn;  // from the target to the goal, when the step ends short of it
+  s_GM_pl_ai_cover cover;              // where it really goes
+  float approach = NO_APPROACH;
+  bool mayRun = true;
+};
+
+// False: there is no way.
+bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
+  auto& way = step->wayOn;
+  if (!GM_AIGA_FindWayPoints(ai->player->pos, step->goal, way.items, &way.count, way.capacity, ai->player, 1, 0)) {
+    ai->debugLog.Add(AI_LOG_WARNING, "_MainTask_Move() cannot find a way");
+    return false;
+  }
+  c_Vector3 end;
+  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->taskStepDist, &end)) return way.count = 0, true;
+  step->target = end;
+  step->inArea = false;
+  for (float left = ai->taskStepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;) way.Remove(way.begin());
+  way[0] = end;
+  return true;
+}
+
+bool IsWithTargetPlayer(const c_GM_pl_ai& ai) {
+  if (!ai.taskPlayer) return false;
+  const c_Vector3 apart = ai.taskPlayer->pos - ai.player->pos;
+  return apart.Length() < ai.taskArriveDist && (ai.taskArriveHeight == 0 || std::fabs(apart.z) < ai.taskArriveHeight);
+}
+
+// It doesn't run ahead of the human; it may catch up with one who is further along its way.
+bool IsWithinLeash(const c_GM_pl_ai& ai, const s_Step& step) {
+  const c_GM_player* const human = GM_CharacterOf(GM_LocalPlayer());
+  if (ai.taskLeash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.taskLeash2) return true;
+  for (u32 i = 1; ai.taskFlags & AI_MAIN_LEASH_WAY && i < step.wayOn.count; i++) {
+    const c_Vector3 stretch = step.wayOn[i] - step.wayOn[i - 1];
+    c_Vector3 nearest;
+    CALC_NearestPointLineSegment(&human->pos, &step.wayOn[i - 1], &stretch, &nearest);
+    if (nearest.Dist2(human->pos) < ai.taskLeash2) return true;
+  }
+  return false;
+}
+
+// ---- where to ----
+
+// The other places nearby that nobody has checked yet.
+t_GM_AiPoints ListOtherDangers(const c_GM_pl_ai& ai, const s_sphere& near) {
+  t_GM_AiPoints points;
+  s_GM_AiFakeDanger* found[8];
+  const c_GM_AiGroup* const group = ai.player->GetAIGroup();
+  for (const s_GM_AiFakeDanger* other : std::span(found, group ? group->GetFakeDangersInSphere(found, near, 1) : 0))
+    if (other != ai.player->fakeDanger && !other->deactivated && !other->TouchesDeactivation(near))
+      points.Add(other->pos);
+  return points;
+}
+
+// With a view of its own danger, and hidden from it until it is checked.
+bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
+  s_GM_AiFakeDanger* const own = ai->player->fakeDanger;
+  t_GM_AiPoints threats = ListOtherDangers(*ai, {request->centre, request->radius / 2});
+  const u32 others = request->mainThreat = threats.count;
+  if (!own->IsDone()) threats.Add(own->pos);
+  request->threats = threats;
+  request->targets = {&own->pos, 1};
+  request->flags = own->IsDone() ? u32{AI_COVER_NO_LEAN} : AI_COVER_ELSE_HIDE | AI_COVER_FACE_MAIN;
+  bool found = ai->FindHideout(request, 0, 1);
+  if (!found && !own->IsChecking()) {
+    request->threats = request->threats.first(others);
+    request->flags = AI_COVER_NO_LEAN;
+    if (own->IsDone()) request->flags |= AI_COVER_ELSE_HIDE, request->targets = {};
+    found = ai->FindHideout(request, 0, 1);
+  }
+  request->threats = request->targets = {};
+  if (found && own->state == FAKE_DANGER_PENDING) own->Activate();
+  return found;
+}
+
+bool FindBattleCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
+  const t_GM_AiPoints enemies = ai->situation.GetDangerPoints(ai->mode == AI_ALERT);
+  request->threats = request->targets = enemies;
+  request->flags = AI_COVER_ELSE_HIDE;
+  const bool found = ai->FindHideout(request, AI_MASK_THREATS | AI_MASK_TARGETS, 1);
+  request->threats = request->targets = {};
+  return found;
+}
+
+bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
+  if (ai->taskKeepNear > 0.1f) request->AddWayCheck(step->target, ai->taskKeepNear);
+  const bool approaches = ai->taskFlags & AI_MAIN_APPROACH;
+  if (approaches) {
+    const float before = ai->taskHideout ? std::min(ai->taskApproach, AIA_UNBOUNDED) : AIA_UNBOUNDED;
+    request->AddWayCheck(step->goal, before >= 1.2f ? before - 1 : before);
+  }
+  if (ai->mode == AI_DANGER ? FindWatchCover(ai, request) : FindBattleCover(ai, request)) {
+    if (approaches) step->approach = request->wayLen[request->wayCount - 1];
+  } else {
+    if (!(ai->taskFlags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
+    s_GM_AiFakeDanger* const own = ai->player->fakeDanger;
+    if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // not to be seen
+  }
+  step->cover = *request;
+  step->mayRun = request->stance == PL_STAND;
+  return true;
+}
+
+void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
+  s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->taskRadius, ai->taskHeight);
+  request.centre = step->target;
+  request.area = step->inArea ? ai->taskArea.get() : nullptr;
+  if (ai->mode == AI_PEACE)
+    step->cover.hideout = ai->FindHideoutNear(request, ai->taskKeepNear, &step->cover.spot);
+  else if (!FindCover(ai, &request, step))
+    step->mayRun = AI_OneIn(2);
+  if (!step->cover.hideout) step->cover.spot = step->target;
+}
+
+void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
+  c_GM_player* const player = ai->player;
+  const c_GM_AiGroup* const group = player->GetAIGroup();
+  s_GM_AiFakeDanger* const passed =
+      ai->mode == AI_PEACE && group ? group->FindFakeDangerOnWay(player->pos, destination, player, 1) : nullptr;
+  if (passed) {
+    player->fakeDanger = passed;
+    ai->mode = AI_DANGER;
+    ai->danger.holdTimer = AI_About(8, 1);
+  }
+  ai->danger.danger = ai->mode == AI_DANGER ? player->fakeDanger : nullptr;
+}
+}  // namespace
+
+int c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
+  return !hideout || hideout != taskHideout || player->pos.Dist(pos) >= 0.05f;
+}
+
+void c_GM_pl_ai::_DoTick_MainTask(float dt) {
+  if (!taskId || taskFlags & AI_MAIN_DONE) return;
+  if (taskFlags & AI_MAIN_FRESH) {
+    taskFlags &= ~AI_MAIN_FRESH;
+    if (CheckMainTaskDone(1)) return;
+  }
+  if ((taskWait -= dt) > 0 || taskState != AI_MAIN_WAITING || (taskStepTimer -= dt) >= 0) return;
+  taskStepTimer = AI_About(0.8f, 0.2f);
+  if (IsFollowingWay() || IsScriptMode() || IsHeldByEnemies(*this)) return;
+  if (!taskPlayer && !GM_level.AIGroup_CanStartMove(player)) return;
+  if (!_MainTask_Move()) return;
+  taskState = AI_MAIN_STEPPING;
+  ResetSubStates();
+}
+
+int c_GM_pl_ai::_MainTask_Move() {
+  if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return 0;
+  s_Step step;
+  step.goal = step.target = taskPlayer ? taskPlayer->pos : taskPos;
+  if (taskPlayer && taskArea) step.inArea = taskArea->IsInside(step.goal);
+  if (taskStepDist > 0.1f && !ShortenStep(this, &step)) return 0;
+  if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return 0;
+  if (!IsFighting()) {
+    if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return 0;
+    mode = player->fakeDanger ? AI_DANGER : AI_PEACE;
+  }
+
+  ChooseDestination(this, &step);
+  const s_GM_pl_ai_cover& cover = step.cover;
+  if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return 0;
+  taskHideout = cover.hideout;
+  taskApproach = step.approach;
+  WatchForDangers(this, cover.spot);
+
+  s_GM_pl_ai_moveparams params{PL_CROUCH, step.mayRun && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL, 0.16f, 0.0625f};
+  MoveStyle_Apply(&params.pace, &params.stance, -1);
+  MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
+         1, cover.cornerParam, 0);
+  move.Watch_Repick(static_cast<u32>(params.pace), 1);
+  return 1;
+}

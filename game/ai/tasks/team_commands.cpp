@@ -1,0 +1,162 @@
+// Carrying out what the local human orders his squad to do.
+#include "game/ai/agent.h"
+#include "game/ai/agent/measures.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/player.h"
+
+static constexpr float ARRIVED = 2;  // metres from the spot
+
+void c_GM_pl_ai_teamcmd::ClearOrders() {
+  const s_SC_P_Ai_MainTask none;
+  owner->SetMainTask(&none);
+  owner->coverFireMark.active = 0;
+}
+
+void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
+  if (mode == AI_TEAM_JOINED && to != AI_TEAM_JOINED) ClearOrders();
+  mode = to;
+  type = TEAMCMD_HOLD;
+}
+
+void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover) {
+  ClearOrders();
+  type = task, target = at, serial = command, hideout = cover;
+  state = 0, timer = 0;
+  if (to) pos = *to;
+  if (!target) LoseTarget();
+  if (cover) owner->StopMove("c_GM_pl_ai_teamcmd::SetTask");
+  DoTick(0.01f);
+}
+
+bool c_GM_pl_ai_teamcmd::GivesCoverFire() const { return mode == AI_TEAM_JOINED && type == TEAMCMD_COVER_FIRE; }
+
+void c_GM_pl_ai_teamcmd::LoseTarget() {
+  target = nullptr;
+  if (type == TEAMCMD_FOLLOW || type == TEAMCMD_COVER_FIRE || type == TEAMCMD_CHARGE) type = TEAMCMD_HOLD;
+}
+
+void c_GM_pl_ai_teamcmd::DoTick(float dt) {
+  if (mode != AI_TEAM_JOINED) return;
+  switch (type) {
+    case TEAMCMD_HOLD:
+      if (!state) StartHold();
+      return;
+    case TEAMCMD_FOLLOW:
+      return _DoTick_Follow();
+    case TEAMCMD_MOVE:
+      return _DoTick_Move();
+    case TEAMCMD_SPRINT:
+      return _DoTick_MoveFast();
+    case TEAMCMD_COVER_FIRE:
+      return _DoTick_CoverFire(dt);
+    case TEAMCMD_CHARGE:
+      return _DoTick_Attack(dt);
+  }
+}
+
+void c_GM_pl_ai_teamcmd::Start(const s_SC_P_Ai_MainTask& task) {
+  owner->SetMainTask(&task);
+  state = 1;
+}
+
+// It stays around here, in whatever cover there is.
+void c_GM_pl_ai_teamcmd::StartHold() {
+  const s_sphere around{owner->player->pos, 6};
+  const s_SC_Area area{.nSpheres = 1, .spheres = &around};
+  Start({.id = 0xFFFF,
+         .flags = AI_MAIN_KEEP | AI_MAIN_QUIET_DONE | AI_MAIN_QUIET_STEP,
+         .pos = around.center,
+         .area = &area,
+         .radius = around.radius,
+         .height = 1.5f,
+         .keepNear = 8,
+         .percent = 100});
+}
+
+void c_GM_pl_ai_teamcmd::Finish() {
+  type = TEAMCMD_HOLD;
+  StartHold();
+}
+
+bool c_GM_pl_ai_teamcmd::HasArrived() const { return owner->player->pos.Dist(pos) < ARRIVED; }
+
+void c_GM_pl_ai_teamcmd::_DoTick_Follow() {
+  if (state || !target->gntPlayer) return;
+  Start({.id = serial,
+         .flags = AI_MAIN_ANY_COVER | AI_MAIN_KEEP | AI_MAIN_APPROACH | AI_MAIN_QUIET_STEP,
+         .player = target->gntPlayer,
+         .pos = {},
+         .stepDist = 20,
+         .radius = 15,
+         .height = 2,
+         .keepNear = 20,
+         .arriveDist = 5,
+         .arriveHeight = 2,
+         .percent = 100});
+}
+
+// Of those that the character may take and that are no farther from the spot on foot. Null: there is none.
+static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sphere& around) {
+  t_GM_AiTable<c_GM_Hideout*, 64> near{64};
+  GM_entities.GetHideouts(around, near.items, &near.count, character, nullptr, 0);
+  const c_GM_Hideout* nearest = nullptr;
+  float best = FLT_MAX;
+  for (const c_GM_Hideout* const hideout : near) {
+    c_Vector3 spot;
+    hideout->GetNearestPos(around.center, &spot);
+    const float distance2 = spot.Dist2(around.center);
+    if (distance2 <= best && GM_AIGA_GetWayLength(around.center, spot, around.radius, nullptr, character, 1))
+      nearest = hideout, best = distance2;
+  }
+  return nearest;
+}
+
+void c_GM_pl_ai_teamcmd::_DoTick_Move() {
+  if (owner->taskId) return;
+  if (HasArrived()) return Finish();
+  const float distance = owner->player->pos.Dist(pos);
+  float radius = 7;
+  const c_GM_Hideout* const nearest = distance < 10 ? FindNearestHideout(owner->player, {pos, radius}) : nullptr;
+  if (nearest && nearest->occupant) return Finish();  // it has the best place already
+  if (nearest)
+    radius = 0.2f;
+  else if (distance < radius)
+    radius = ARRIVED;  // or the task would be done before it began, and be given again in every frame
+  Start({.id = serial,
+         .flags = AI_MAIN_ANY_COVER | AI_MAIN_APPROACH | AI_MAIN_QUIET_STEP,
+         .pos = pos,
+         .stepDist = 20,
+         .radius = radius,
+         .height = 2,
+         .keepNear = 10,
+         .percent = 80});
+}
+
+void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
+  if (!state) owner->StopMove("teamcmd::_DoTick_MoveFast");
+  if (owner->IsFollowingWay()) return;
+  if (state && HasArrived()) return Finish();
+  state = 1;
+  const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
+  owner->MoveTo("TeamCmd MoveFast", pos, hideout ? AI_MOVE_EXACT : 0, &params, nullptr, hideout, 1, -1, 0);
+}
+
+void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
+  if (!state) StartHold();
+  if ((timer -= dt) > 0) return;
+  timer = 2;
+  owner->coverFireMark = {1, {}, 5};
+  target->GetBodyPos(&owner->coverFireMark.point);
+}
+
+void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
+  if ((timer -= dt) > 0) return;
+  timer = AI_About(2, 1);
+  if (target->GetPhase() != e_GM_pl_phase::alive) return Finish();
+  if (owner->IsFollowingWay()) return;
+  target->GetBodyPos(&pos);
+  if (state && HasArrived()) return Finish();
+  state = 1;
+  const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};
+  owner->MoveTo("TeamCmd Attack", pos, 0, &params, nullptr, nullptr, 1, -1, 0);
+}
