@@ -28,29 +28,28 @@ void KrenLanEnumerator::Stop() {
   CloseSocket();
 }
 
-// The error is made first: closing may change the socket layer's last one.
-template <class E>
-void KrenLanEnumerator::GiveUp(const E& error) {
-  Stop();
+int OpenBroadcastSocket(const char* where) {
+  const int socket = SOCK_UDPSocket();
+  if (socket == ws::k_no_socket) throw SocketSetupError(where, "can't open socket");
+  const char* const failure = SOCK_SetBlocking(socket, false)   ? "can't set socket to non-blocking"
+                              : SOCK_SetBroadcast(socket, true) ? "can't enable broadcasting on socket"
+                                                                : nullptr;
+  if (!failure) return socket;
+  const SocketSetupError error(where, failure);  // first: closing may change the socket layer's last error
+  SOCK_CloseSocket(socket);
   throw error;
-}
-
-void KrenLanEnumerator::SetupSocket() {
-  constexpr const char* where = "KrenLanEnumerator::SetupSocket()";
-  socket = SOCK_UDPSocket();
-  if (socket == ws::k_no_socket) GiveUp(SocketSetupError(where, "can't open socket"));
-  if (SOCK_SetBlocking(socket, false)) GiveUp(SocketSetupError(where, "can't set socket to non-blocking"));
-  if (SOCK_SetBroadcast(socket, true)) GiveUp(SocketSetupError(where, "can't enable broadcasting on socket"));
 }
 
 void KrenLanEnumerator::Enumerate(const char*) {
   constexpr u32 everybody = 0xFFFFFFFF;
   constexpr u8 probe = 0;
-  if (socket == ws::k_no_socket) SetupSocket();
+  if (socket == ws::k_no_socket) socket = OpenBroadcastSocket("KrenLanEnumerator::SetupSocket()");
   for (u16 port = LAN_FIRST_PORT; port < LAN_FIRST_PORT + LAN_PORTS; port++) {
     const ws::s_Address to{ws::k_inet, ws::htons(port), everybody};
-    if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) != 1)
-      GiveUp(CannotSend("KrenLanEnumerator::Enumerate()", to.ip, to.port));
+    if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) == 1) continue;
+    const CannotSend error("KrenLanEnumerator::Enumerate()", to.ip, to.port);
+    Stop();
+    throw error;
   }
   running = true;
   start_time = W_GetTime();

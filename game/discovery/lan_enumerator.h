@@ -10,6 +10,8 @@ namespace ServerEnumeration {
 constexpr u16 LAN_FIRST_PORT = 19966, LAN_PORTS = 16;
 constexpr u32 LAN_REPLY_HEAD = 8;  // bytes: mark, game port, two unused; then keys and values, each with a zero
 
+int OpenBroadcastSocket(const char* where);  // one that never waits; throws a SocketSetupError
+
 class KrenLanEnumerator : public Enumerator {
  public:
   explicit KrenLanEnumerator(ServerList* found);
@@ -21,10 +23,7 @@ class KrenLanEnumerator : public Enumerator {
   void HeartBeat() override;
 
  private:
-  void SetupSocket();
   void CloseSocket();
-  template <class E>
-  [[noreturn]] void GiveUp(const E& error);
   void ReadReply(u32 address, std::string_view reply, u32 ping);
 
   ServerList* list;

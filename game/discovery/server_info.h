@@ -1,6 +1,8 @@
 // What a running server tells those who look for servers, on the local network and on the internet.
 #pragma once
 
+#include <memory>
+
 #include "base/types.h"
 
 namespace ServerEnumeration {
@@ -11,7 +13,7 @@ class Listener;
 
 class c_GNT_SrvListeners {
  public:
-  c_GNT_SrvListeners() = default;
+  c_GNT_SrvListeners();
   ~c_GNT_SrvListeners();  // ends both listeners
   c_GNT_SrvListeners(const c_GNT_SrvListeners&) = delete;
   c_GNT_SrvListeners& operator=(const c_GNT_SrvListeners&) = delete;
@@ -23,10 +25,9 @@ class c_GNT_SrvListeners {
 
  private:
   void FillServerInfo(ServerEnumeration::Listener* listener);
-  void RefreshDynamic(ServerEnumeration::Listener* listener);
 
-  ServerEnumeration::KrenListener* lan = nullptr;
-  ServerEnumeration::GridseekListener* internet = nullptr;
+  std::unique_ptr<ServerEnumeration::KrenListener> lan;
+  std::unique_ptr<ServerEnumeration::GridseekListener> internet;
   i32 vietnam_mode = 0;  // last seen
   float refresh = 0;
 };

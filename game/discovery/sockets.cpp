@@ -34,6 +34,10 @@ int SOCK_UDPSocket() {
 
 int SOCK_CloseSocket(int socket) { return Checked("SOCK_CloseSocket", ws::closesocket(socket)); }
 
+int SOCK_Bind(int socket, const ws::s_Address* address, int size) {
+  return Checked("SOCK_Bind", ws::bind(socket, address, size));
+}
+
 int SOCK_SetBlocking(int socket, bool blocking) {
   u32 non_blocking = !blocking;
   return Checked("SOCK_SetBlocking", ws::ioctlsocket(socket, ws::k_non_blocking, &non_blocking));

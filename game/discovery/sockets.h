@@ -9,6 +9,7 @@ int SOCK_Exit();
 
 int SOCK_UDPSocket();  // the socket
 int SOCK_CloseSocket(int socket);
+int SOCK_Bind(int socket, const ws::s_Address* address, int size);
 int SOCK_SetBlocking(int socket, bool blocking);
 int SOCK_SetBroadcast(int socket, bool on);
 

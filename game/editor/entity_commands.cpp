@@ -26,7 +26,7 @@ static void GatherSelection(u32 index) {
   }
   if (!n) return;
   ED_ent_list.GetNod(index)->pos->SetPos(sum * (1.0f / static_cast<float>(n)));
-  ED_ent_list.SetParentOfSelected({index, nullptr});
+  ED_ent_list.SetParentOfSelected(static_cast<i32>(index));
 }
 
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {

@@ -2,7 +2,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/desktop/windows.h"
 
-int ED_SelectBESFileDialog(HWND owner, const char* missing, std::string* chosen);  // 0 = cancelled
+// 0 = cancelled. `current`: the file that the choice stands in for, may be null.
+int ED_SelectBESFileDialog(HWND owner, const char* current, std::string* chosen);
+int ED_ANIM_ChooseStgFile(HWND owner, std::vector<std::string>* chosen);  // whole paths
+
+// The 64 x 64 picture that a model file holds; a square of that grey when it has none.
+void ED_BESPREVIEW_Paint(s_DC*, const char* file, u8 grey);

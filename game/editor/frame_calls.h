@@ -4,13 +4,13 @@
 #include "base/types.h"
 
 void ED_Init();
-void ED_Release(int final);
+void ED_Release();
+void ED_BeginFrame();  // of the editor state
 void ED_SCN_Clear();
 void ED_SCN_RenderEditorView(int scene_pass);  // 0: what lies over the scene
 void ED_EditorViewTick(int before_scene);      // of the animation editor's state
 int ED_PROFILER_Keys(int open_close, int change_focus);
 void ED_TB_Close();  // an open toolbar comes back with its new settings
-void ED_WIN_RefreshSceneProps();
 
 void ED_ANIMED_Open();
 void ED_ANIMED_Close();

@@ -1,17 +1,96 @@
 // The editor's journal: what was changed since the scene was saved, and how to take it back.
 #pragma once
 
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/math.h"
 #include "base/types.h"
+#include "engine/scene/node.h"
+
+// The kinds of records that are kept. Every other change only marks the scene: c_ED_scene::MarkChanged.
+enum e_ED_JournalType : u32 {
+  JT_SELECT = 4,
+  JT_DESELECT = 5,
+  JT_SELECT_SUB = 6,
+  JT_DESELECT_SUB = 7,
+  JT_SET_POS = 10,  // from here to 17 and from 30 to 37: the odd number is the same for a node inside the entity
+  JT_SET_POS_SUB = 11,
+  JT_MOVE = 12,
+  JT_MOVE_SUB = 13,
+  JT_SET_SCALE = 14,
+  JT_SET_SCALE_SUB = 15,
+  JT_MULT_SCALE = 16,
+  JT_MULT_SCALE_SUB = 17,
+  JT_SEL_ROTATE_AROUND = 19,
+  JT_SEL_MOVE = 20,
+  JT_SEL_ROTATE = 21,
+  JT_SEL_MULT_SCALE = 22,
+  JT_SET_ROT = 30,
+  JT_SET_ROT_SUB = 31,
+  JT_ROTATE = 32,
+  JT_ROTATE_SUB = 33,
+  JT_ROTATE_AROUND = 34,
+  JT_ROTATE_AROUND_SUB = 35,
+  JT_ROTATE_AROUND_LOCAL = 36,
+  JT_ROTATE_AROUND_LOCAL_SUB = 37,
+  JT_SEL_WORLD_ROT = 85,
+  JT_SEL_LOCAL_ROT = 86,
+  JT_SEL_ROTATE_AROUND_LOCAL = 107,
+};
+int ED_IsJournalledType(u32 type);
+
+struct s_ED_JournalRecord {
+  u32 type = 0;
+  c_Vector3 vector{}, pivot{};
+  s_NodRef node{};  // of records for one entity or node
+  u32 group = 0;    // the undo step; stamped by the journal
+  // Of JT_SEL_*: what was changed; noted by the journal. A record without them acts on whatever is selected.
+  std::optional<std::vector<s_NodRef>> targets{};
+};
+
+enum e_ED_JournalFlag : u32 { JF_UI_CHANGED = 1, JF_MODIFIED = 2 };
 
 class c_ED_scene {
  public:
+  u32 flags = 0;
+  std::vector<s_ED_JournalRecord> records;
+  size_t cursor = 0;  // the records from here on were undone
+
+  // The new flags, 0 for a type that is not kept; the scene counts as changed either way. Drops what was undone.
+  // After a selection-wide operation: Add({JT_SEL_MOVE, offset}).
+  u32 Add(s_ED_JournalRecord);
   void Clear();
   void Reset();  // a scene was opened or begun
   void ClearUiChanged();
   void MarkSaved();
-  void MarkChanged();  // after whatever a scene file stores
-  void NextGroup();    // a new undo step begins
+  void MarkChanged();            // after whatever a scene file stores
+  void NextGroup();              // a new undo step begins, if the last one holds anything
+  void ForgetEntity(u32 index);  // the number is about to mean another entity
+  int ChangedFromSave() const;
+
+  void Undo();
+  void Redo();
   void ReplayAll();
+  int GetUndoName(std::string* caption) const;  // 0 = nothing to name
+  int GetRedoName(std::string* caption) const;
+
+ private:
+  u64 clean_hash = 0;
 };
 extern c_ED_scene ED_scene;
+extern u32 ED_CommandGroup;
 extern u32 ED_ReplayDepth;  // above 0 nothing is recorded
+
+// Nothing is recorded while one of these lives.
+struct s_ED_Unrecorded {
+  s_ED_Unrecorded() { ED_ReplayDepth++; }
+  ~s_ED_Unrecorded() { ED_ReplayDepth--; }
+  s_ED_Unrecorded(const s_ED_Unrecorded&) = delete;
+  s_ED_Unrecorded& operator=(const s_ED_Unrecorded&) = delete;
+};
+
+u64 ED_SCN_GetCleanStateHash();  // of the scene's lighting
+void ED_ExecuteJournalRecord(const s_ED_JournalRecord&);
+std::string ED_HISTORY_Text(const s_ED_JournalRecord&);

@@ -6,9 +6,8 @@
 
 struct s_NOD;
 
-void ED_ENT_GetSceneBBox(s_bound*);
-s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind);  // from that entity on; null = none
-int ED_NOD_IsKindHidden(const s_NOD*);              // by the show switches
-void ED_ENT_GetBoxCorners(const s_bound*, s_NOD*, c_Vector3 out[8]);  // world
-void ED_STBAR_SetProgressText(const char* text);
-extern u32 ED_selection_changed;  // until the properties page has seen it
+void ED_ENT_GetSceneBBox(s_bound*);                 // of the models; without any, each minimum lies above its maximum
+s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind);  // node kind; from that entity on; null = none
+// In the world: round the lower face from the lowest corner, first along x, then the upper face likewise.
+void ED_ENT_GetBoxCorners(const s_bound*, s_NOD*, c_Vector3 out[8]);
+int ED_NOD_GetOwnBox(const s_NOD*, s_bound* out);  // of its mesh; 0 = it has none

@@ -7,6 +7,5 @@ c_ED_SelGroupList ED_sel_groups;
 
 void c_ED_SelGroupList::ClearMemberFlag() {
   for (const s_ED_SelGroup& group : groups)
-    for (const s_ED_SelItem& member : group.members)
-      if (s_NOD* nod = member.nod ? member.nod : ED_ent_list.GetNod(member.entity)) nod->flags &= ~NF_HIERARCHY_OFF;
+    for (s_NOD* nod : group.Nodes()) nod->flags &= ~NF_HIERARCHY_OFF;
 }

@@ -4,18 +4,30 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/node.h"
 #include "game/editor/selection.h"
 
+constexpr u32 ED_GROUP_NO_DETAIL = 10;
+
 struct s_ED_SelGroup {
-  std::string name;  // at most 31 characters
-  std::vector<s_ED_SelItem> members;
-  u32 detail = 10;  // 0 low, 1 medium, 2 high
+  std::string name;                   // at most 31 characters
+  std::vector<s_NodRef> members;      // see ED_SEL_Find
+  u32 detail = ED_GROUP_NO_DETAIL;    // 0 low, 1 medium, 2 high
+  std::vector<s_NOD*> Nodes() const;  // of the members that still exist
 };
 
+// An index that names no group does nothing.
 class c_ED_SelGroupList {
  public:
   std::vector<s_ED_SelGroup> groups;
+
+  u32 Add(const char* name);  // of the present selection
+  void SetMembers(u32 index);
+  void Remove(u32 index);
   void Clear() { groups.clear(); }
-  void ClearMemberFlag();  // hidden members are shown again
+  void AddToSelection(u32 index);
+  void SelectOnly(u32 index);
+  void ClearMemberFlag();        // hidden members are shown again
+  void ForgetEntity(u32 index);  // the number is about to mean another entity
 };
 extern c_ED_SelGroupList ED_sel_groups;

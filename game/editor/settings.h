@@ -1,6 +1,8 @@
 // What the level designer set once and for all scenes: "cfg\edit.cfg".
 #pragma once
 
+#include <string>
+
 #include "base/types.h"
 
 struct s_ED_EditorSettings {
@@ -14,8 +16,18 @@ struct s_ED_EditorSettings {
   u32 third_switch = 1;
   u32 collision_option = 1;  // see COL_BuildOCT_from_NOD_2
   u32 level_option = 1;
+  // Shown by the properties dialog and kept in the file; nothing acts on them.
+  u32 stored_switch = 0;
+  float stored_seconds = 300;
+  u32 stored_count = 9;
 
   int HasRights(u32 classes) const;
   int HasClassRights(u32 classes) const;  // the master switch does not count
 };
 extern s_ED_EditorSettings ED_settings;
+
+void ED_CFG_Load();
+void ED_CFG_Save();
+void ED_BESDIR_Set(const char* model_file);  // its folder is where the model chooser starts
+std::string ED_BESDIR_Get();
+const std::string& ED_GetRootDir();  // lower case, ends in a backslash

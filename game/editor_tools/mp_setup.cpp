@@ -3,7 +3,7 @@
 #include "engine/core/text_helpers.h"
 
 std::unique_ptr<s_ED_MpGameTypes> ED_mp_game_types;
-std::vector<s_ED_RespawnGroup> ED_respawn_groups;
+c_ED_NamedIdList ED_respawn_groups;
 
 void ED_MP_FreeGameTypes() { ED_mp_game_types = nullptr; }
 

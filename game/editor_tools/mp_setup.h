@@ -8,6 +8,8 @@
 
 #include "base/types.h"
 
+struct s_WND;
+
 using t_ED_Text = std::optional<std::string>;  // none differs from empty in files
 
 struct s_ED_MpGameType {
@@ -33,9 +35,24 @@ struct s_ED_RespawnGroup {
   i32 limit = 64;         // most respawn points
   std::string name;
 };
-extern std::vector<s_ED_RespawnGroup> ED_respawn_groups;
+// Names are unique whatever their letter case; a new group gets the smallest id that is free.
+struct c_ED_NamedIdList : std::vector<s_ED_RespawnGroup> {
+  using vector::vector;
+  using vector::operator=;
+  int Add(const char* name, u32 colour, i32 limit);          // 0 = the name is taken
+  int Remove(const char* name);                              // 0 = no such name
+  int Set(i32 id, const char* name, u32 colour, i32 limit);  // 0 = no such id, or the name is empty or another's
+  const s_ED_RespawnGroup* Find(const char* name) const;
+};
+extern c_ED_NamedIdList ED_respawn_groups;
 int ED_RESPAWN_FindGroup(const char* name, i32* id);
 
 void ED_MPHELPERS_ToGame();
 void ED_MPHELPERS_RemoveGameObjects();
 void ED_MPHELPERS_RenderPreviews();
+void ED_MPHELPERS_ReleasePreviews();  // the models kept for level items
+
+// 1 = within the limit of its kind. Out values and the window may be null.
+int ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit);
+int ED_RESPGRP_ShowCount(i32 group, s_WND* text);
+int ED_SPECCAM_CheckEntity(u32 entity);

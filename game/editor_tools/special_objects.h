@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/bytes.h"
+#include "base/math.h"
 #include "base/types.h"
 
 struct s_NOD;
@@ -64,6 +65,11 @@ int ED_NOD_HasSpecialData(const s_NOD*);
 int ED_SpecialObj_IsKindHidden(const s_NOD*);
 void ED_SpecialObj_SetKindShown(const s_NOD*, int hide);
 void ED_SpecialObj_DrawHelpers(s_NOD*);
+void ED_SpecialObj_RefreshHelpers();  // after each change of the selection
+u32 ED_SpecialObj_GetTypeRights(u32 type);
+u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
+u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
+int ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
 extern u32 ED_special_shown[9];  // corner, danger, interest, sector and portal, dummy, occluder, includer, rain, scene box
 
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);

@@ -15,12 +15,14 @@
 #include "engine/scene/search.h"
 #include "game/characters/camera/camera.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/panel.h"
 #include "game/editor/scene_queries.h"
 #include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_bitmap.h"
 #include "game/frame/module.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
 
 int GAM_camera_editor_open = 0;
@@ -64,7 +66,7 @@ void GAM_SwitchToAnimEditor() {
 
 static s_NOD* FindNorthMarker() {
   if (s_NOD* const marker = BES_GetNod(ED_ent_list.root_nod, "!northstar!")) return marker;
-  return ED_ENT_FindNextOfKind(0, ENT_NORTHSTAR);
+  return ED_ENT_FindNextOfKind(0, UDK_NORTHSTAR);
 }
 
 float GAM_GetNorthAngle() {

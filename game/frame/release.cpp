@@ -39,6 +39,7 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/level/ground_effects.h"
 #include "game/scene/level/level.h"
+#include "game/scene/level/save_game.h"
 #include "game/scene/level/vegetation.h"
 #include "game/scene/sector_sounds.h"
 #include "game/weapons/items.h"
@@ -81,7 +82,7 @@ void ReleaseEditor() {
   Note("COM_BURN_Release()");
   Note("GAM_Status.Release()");
   Note("ED_Release()");
-  ED_Release(1);
+  ED_Release();
 }
 
 void ReleaseSounds() {
@@ -125,6 +126,7 @@ void ReleaseScene() {
   UTXT_Release();
   Note("Release scene");
   ED_ent_list.Release();
+  GAM_SAV_SetCurrentLevel("");
   Note("Release scene end");
   XBES_Release();
   COM_DebugerRelease();

@@ -8,7 +8,7 @@
 
 #include "base/box.h"
 #include "base/types.h"
-#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 
 struct c_SPO_Sector;
 struct s_NOD;
@@ -88,15 +88,16 @@ class c_ED_entity {
   void UpdateOwnBounds();
 
   // The editor's.
-  int Command(u32 command, s_NOD* sub, void* argument);
-  u32 Duplicate(u32 index);
+  void Command(u32 command, s_NOD* sub, void* argument);  // e_ED_EntCommand, on `sub` or else the root
+  void Command(u32 command, s_NOD* sub, c_Vector3 argument) { Command(command, sub, &argument); }
+  u32 Duplicate(u32 index);  // into that slot, 0 = the first free one; the copy's index, 0 = failed
   int IsLocked(s_NOD* sub) const;
 };
 
 // Entity indices come from files, so they have an end; slot 0 means "no entity" everywhere.
 constexpr u32 ED_MAX_ENTITY = 1048575;
 
-class c_ED_ent_list : public c_ED_Selection {
+class c_ED_ent_list : public c_ED_SelectionProperties {
  public:
   struct s_LoadedBES {
     std::string name;  // lower case
@@ -128,10 +129,11 @@ class c_ED_ent_list : public c_ED_Selection {
 
   // The editor's.
   void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
-  void SetParentOfSelected(const s_ED_SelItem& parent);
   void MakeUniqueName(u32 index);
-  // What the scene has below a pixel; `normal` may be null. 0 = nothing.
-  int PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);
+  // Another model in the same slot and place. Unless `model_settings`, objects keep what the scene set for them.
+  // 0 = the file can't be loaded, and nothing has changed.
+  int ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name);
+  int ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name);
 };
 extern c_ED_ent_list ED_ent_list;
 

@@ -4,6 +4,8 @@
 #include "engine/render/effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node_geometry.h"
+#include "game/editor/modes.h"
+#include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_nodes.h"
@@ -296,7 +298,7 @@ uptr GAM_UDNOD_Callback(s_NOD* nod, u32 operation, void* data) {
     case UD_BUILD_SOUND_SECTORS:
       return static_cast<uptr>(GAM_SNDSEC_BuildScene(static_cast<s_ISNDSEC_scene*>(data)));
     case UD_IS_HIDDEN:
-      return static_cast<uptr>(ED_NOD_IsKindHidden(nod));
+      return static_cast<uptr>(ED_IsNodeKindHidden(nod));
     case UD_GET_WATER_FOG:
       *static_cast<float*>(data) = GAM_LevelWaterDepth;
       break;

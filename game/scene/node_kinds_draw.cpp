@@ -5,6 +5,7 @@
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_paths.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/exports.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr u32 NO_COLOUR = 0x44000000;
-constexpr e_AIA_command AIA_DRAW{2}, AIA_GET_COLOUR{501};
 
 struct s_CameraColour {
   char character = 0;
@@ -100,7 +100,7 @@ u32 CameraColour(i32 character) {
 
 u32 VertexColour(s_NOD* nod) {
   u32 argb = 0x888888;
-  GAM_ED_AIARRAY_Manager(AIA_GET_COLOUR, nod, &argb);
+  GAM_ED_AIARRAY_Manager(AIA_COMMAND_GET_POLY_COLOR, nod, &argb);
   return (argb & 0xFFFFFF) | NO_COLOUR;
 }
 
@@ -158,7 +158,7 @@ void GAM_UDNOD_Draw(s_NOD* nod) {
       if (shown(SHOW_AI_ARRAY)) BES_DoRenderDummy(nod->pos, SHAPE, VertexColour(nod), 0.1f, 0);
       break;
     case UDK_AIA_POLY:
-      if (shown(SHOW_AI_ARRAY)) GAM_ED_AIARRAY_Manager(AIA_DRAW, nod, nullptr);
+      if (shown(SHOW_AI_ARRAY)) GAM_ED_AIARRAY_Manager(AIA_COMMAND_RENDER, nod, nullptr);
       break;
     default:
       break;

@@ -87,7 +87,7 @@ void ED_SCN2_Save_SelGroups(FILE* file, int old_form) {
   for (const s_ED_SelGroup& group : ED_sel_groups.groups) {
     out.Text(group.name, GROUP_NAME_SIZE);
     out.U32(static_cast<u32>(group.members.size()));
-    for (const s_ED_SelItem& member : group.members) out.U32(member.entity), out.U64(member.nod ? member.nod->id : 0);
+    for (const s_NodRef& member : group.members) out.U32(member.entity), out.U64(member.id);
     if (!old_form) out.U32(group.detail);
   }
   SCO_Write(out, file);
@@ -103,10 +103,9 @@ void ED_SCN2_Load_SelGroups(s_ByteReader& in) {
     in.Text(group.name, GROUP_NAME_SIZE);
     const u32 members = in.Count(MEMBER_SIZE);
     for (u32 k = 0; k < members; k++) {
-      s_ED_SelItem member{in.U32(), nullptr};
-      const u64 id = in.U64();
-      if (id) member.nod = ED_ent_list.GetSubEntity(member.entity, id);
-      if (ED_ent_list.Get(member.entity) && (member.nod || !id)) group.members.push_back(member);
+      const s_NodRef member{in.U32(), in.U64()};
+      if (ED_ent_list.Get(member.entity) && (!member.id || ED_ent_list.GetSubEntity(member.entity, member.id)))
+        group.members.push_back(member);
     }
     group.detail = current ? std::min(in.U32(), HIGHEST_DETAIL) : OLD_FORM_DETAIL;
     if (!in.failed) ED_sel_groups.groups.push_back(std::move(group));

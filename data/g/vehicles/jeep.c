@@ -85,6 +85,7 @@ void Make(unsigned long me) {
   s_SC_Vehicle_Wheel wheels[4];
   int i;
   g_health = 100;
+  SC_ObjScript_SetFlags(me, 3);  // it hears of shots and blasts
   car.name_text = 12087;
   car.script_nod = me;
   car.root = SC_NOD_Get(me, "body");

@@ -139,7 +139,10 @@ static bool PlaceEnd(c_GM_AiArray* array, int (c_GM_AiArray::*set)(const c_Vecto
   c_Vector3 nearest;
   if (!array->GetNearestPoint(*point, nullptr, &nearest)) return false;
   const c_Vector3 above = nearest + c_Vector3(0, 0, 0.6f);
-  if (point->Dist2(above) >= NEAR2 || !c_GM_pl_ai_move::CanReach({*point, PROBE_RADIUS}, above)) return false;
+  if (point->Dist2(above) >= NEAR2) return false;
+  // Where only somebody stands, a probe would be stuck in him from the start.
+  const bool is_ground = array != AIGA_StaticArray && (AIGA_StaticArray->*set)(*point);
+  if (!is_ground && !c_GM_pl_ai_move::CanReach({*point, PROBE_RADIUS}, above)) return false;
   if (!(array->*set)(nearest)) return false;
   *point = nearest;
   return true;

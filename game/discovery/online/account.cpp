@@ -1,4 +1,113 @@
 #include "game/discovery/online/account.h"
 
-c_OnLineAccount::c_OnLineAccount() = default;
-c_OnLineAccount::~c_OnLineAccount() = default;
+#include "engine/core/log.h"
+#include "game/discovery/online/availability.h"
+
+static i32 GS_MapPresenceError(i32 code) {
+  if (code >= 1 && code <= 7) return code + 8;
+  if (code >= 257 && code <= 264) return GS_CAUSE_TIMEOUT + code - 257;
+  switch (code) {
+    case GSPR_NEW_NICK_EXISTS:
+      return GS_CAUSE_NICK;
+    case GSPR_NEW_BAD_PASSWORD:
+      return GS_CAUSE_PASSWORD;
+    case GSPR_SEARCH_FAILED:
+      return GS_CAUSE_NO_SERVICE;
+    case 1025:
+      return GS_CAUSE_NEW_USER;
+    default:
+      return GS_CAUSE_UNKNOWN;
+  }
+}
+
+// Why the kit did not take a call; none when it did.
+static i32 Refusal(int result) {
+  return result == GSPR_NO_MEMORY ? GS_CAUSE_NO_MEMORY : result == GSPR_BAD_ARG ? GS_CAUSE_BAD_ARGUMENT : GS_CAUSE_NONE;
+}
+
+static s_OnLineAccountStatus StatusAfterCall(int result) {
+  return Refusal(result) ? s_OnLineAccountStatus{0, Refusal(result)} : s_OnLineAccountStatus{1, GS_CAUSE_READY};
+}
+
+c_OnLineAccount::c_OnLineAccount() {
+  if (const i32 cause = Refusal(GSPR_Initialize(&connection, GS_PRODUCT, 0))) {
+    event = {DISCONNECTED, cause, {}};
+    return;
+  }
+  event = {READY, GS_CAUSE_READY, {}};
+  GSPR_SetErrorCallback(&connection, ErrorCallback, this);
+}
+
+c_OnLineAccount::~c_OnLineAccount() { GSPR_Destroy(&connection); }
+
+i32 c_OnLineAccount::GetState() const { return event.state; }
+i32 c_OnLineAccount::GetCause() const { return event.cause; }
+i32 c_OnLineAccount::GetProfileId() const { return event.state == CONNECTED ? profile_id : 0; }
+
+int c_OnLineAccount::HeartBeat() {
+  const int result = GSPR_Process(&connection);
+  if (result) LG(LOG_WARNING, "HeartBeat() error!!!");
+  return result;
+}
+
+void c_OnLineAccount::Connect(const char* email, const char* password, const char* nick) {
+  if (event.state != READY) return;
+  const i32 cause = Refusal(GSPR_Connect(&connection, nick, email, password, 0, 0, ConnectCallback, this));
+  event = {cause ? READY : CONNECTING, cause ? cause : GS_CAUSE_DONE, {}};
+}
+
+void c_OnLineAccount::ConnectCallback(GSPR_CONN*, const s_GSPR_ConnectAnswer* answer, void* account) {
+  auto* const self = static_cast<c_OnLineAccount*>(account);
+  LG(LOG_INFO, "ConnectCallback(): result=%d, profile_id=%d", answer->result, answer->profileId);
+  if (self->event.state != CONNECTING || answer->result) return;
+  self->profile_id = answer->profileId;
+  self->event = {CONNECTED, GS_CAUSE_DONE, {}};
+}
+
+void c_OnLineAccount::Disconnect() {
+  if (event.state != CONNECTED) return;
+  GSPR_Disconnect(&connection);
+  event = {READY, GS_CAUSE_SIGNED_OUT, {}};
+}
+
+void c_OnLineAccount::ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void* account) {
+  auto* const self = static_cast<c_OnLineAccount*>(account);
+  LG(LOG_INFO, "ErrorCallback(): result=%d, error_code=%d, errorString=%s", error->result, error->code, error->text);
+  const i32 code = error->code, cause = GS_MapPresenceError(code);
+  const bool ends_connection = code < 768 && error->fatal;  // and with it whatever is under way
+  if (ends_connection) self->event = {READY, cause, error->text};
+  if ((code >= 1024 && code < 1280) || (ends_connection && self->new_user_status.state))
+    self->new_user_status = {0, cause};
+  if ((code >= GSPR_SEARCH_FAILED && code < 3584) || (ends_connection && self->search_status.state))
+    self->search_status = {0, cause};
+}
+
+const s_OnLineAccountStatus* c_OnLineAccount::StartNewUser(const char* email, const char* password, const char* nick) {
+  if (new_user_status.state) return nullptr;
+  new_user_status =
+      StatusAfterCall(GSPR_NewUser(&connection, nick, nullptr, email, password, nullptr, 0, NewUserCallback, this));
+  return &new_user_status;
+}
+
+void c_OnLineAccount::NewUserCallback(GSPR_CONN*, const s_GSPR_NewUserAnswer* answer, void* account) {
+  LG(LOG_INFO, "NewUserCallback(): result=%d", answer->result);
+  static_cast<c_OnLineAccount*>(account)->new_user_status = {0,
+                                                             answer->result ? GS_MapPresenceError(answer->result) : 0};
+}
+
+const s_OnLineAccountStatus* c_OnLineAccount::StartProfileSearch(const char* email) {
+  found_profiles.clear();
+  search_status = StatusAfterCall(
+      GSPR_Search(&connection, nullptr, nullptr, email, nullptr, nullptr, 0, 0, NewProfileCallback, this));
+  return &search_status;
+}
+
+void c_OnLineAccount::NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* answer, void* account) {
+  auto* const self = static_cast<c_OnLineAccount*>(account);
+  LG(LOG_INFO, "NewProfileCallback(): result=%d  got %d matches", answer->result, answer->count);
+  if (!self->search_status.state) return;
+  if (answer->result) return void(self->search_status = {0, GS_MapPresenceError(answer->result)});
+  for (i32 i = 0; i < answer->count; i++)
+    self->found_profiles.push_back({answer->matches[i].profileId, answer->matches[i].email, answer->matches[i].nick});
+  if (answer->more == k_GSPR_search_done) self->search_status = {0, GS_CAUSE_NONE};
+}

@@ -3,7 +3,26 @@
 #include <string>
 #include <vector>
 
-#include "base/types.h"
+#include "engine/online/presence.h"
+
+enum e_GS_Cause : i32 {  // why the state is what it is
+  GS_CAUSE_NONE = 0,
+  GS_CAUSE_DONE = 1,
+  GS_CAUSE_UNKNOWN = 2,
+  GS_CAUSE_READY = 3,
+  GS_CAUSE_NO_MEMORY = 4,
+  GS_CAUSE_BAD_ARGUMENT = 5,
+  GS_CAUSE_SIGNED_OUT = 6,
+  GS_CAUSE_NEW_USER = 8,
+  GS_CAUSE_TIMEOUT = 16,
+  GS_CAUSE_NICK = 17,
+  GS_CAUSE_EMAIL = 18,
+  GS_CAUSE_PASSWORD = 19,
+  GS_CAUSE_PROFILE = 20,
+  GS_CAUSE_PROFILE_DELETED = 21,
+  GS_CAUSE_NO_SERVICE = 22,
+  GS_CAUSE_SERVICE_REFUSED = 23,
+};
 
 struct s_OnLineAccountEvent {
   i32 state = 0, cause = 0;
@@ -11,8 +30,8 @@ struct s_OnLineAccountEvent {
 };
 
 struct s_OnLineAccountStatus {
-  i32 state = 0;  // 1 busy, 0 done
-  i32 code = 3;   // a cause, 0 = success
+  i32 state = 0;              // 1 busy, 0 done
+  i32 code = GS_CAUSE_READY;  // a cause, none = success
 };
 
 struct s_OnLineProfile {
@@ -43,6 +62,13 @@ class c_OnLineAccount {
   std::vector<s_OnLineProfile> found_profiles;  // of the last search
 
  private:
-  std::vector<s_OnLineAccountEvent> events;  // the newest is the state
+  static void ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void* account);
+  static void ConnectCallback(GSPR_CONN*, const s_GSPR_ConnectAnswer* answer, void* account);
+  static void NewUserCallback(GSPR_CONN*, const s_GSPR_NewUserAnswer* answer, void* account);
+  static void NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* answer, void* account);
+
+  GSPR_CONN connection = nullptr;
+  i32 profile_id = 0;
+  s_OnLineAccountEvent event;  // the latest
   s_OnLineAccountStatus new_user_status, search_status;
 };

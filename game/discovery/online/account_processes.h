@@ -6,62 +6,84 @@
 
 class c_OPT_OnLineAccount;
 
+enum e_GS_JobResult : i32 { JOB_DONE, JOB_FAILED, JOB_BAD_EMAIL, JOB_BAD_NICK, JOB_BAD_PASSWORD };
+
 class c_Job {
  public:
   explicit c_Job(c_OPT_OnLineAccount* owner) : page(owner) {}
   virtual ~c_Job() = default;
   virtual bool Tick() = 0;  // true while it runs
 
-  i32 result = 1;  // 0 success, 1 failure, 2 bad e-mail or no profile, 3 nick or profile, 4 bad password
+  u32 GetErrorText() const;  // its number
+
+  e_GS_JobResult result = JOB_FAILED;
 
  protected:
+  bool End(i32 cause);  // false
+
   c_OPT_OnLineAccount* page;
+  u32 error_text = 0;  // 0: that of the result
 };
 
 class c_DisconnectJob : public c_Job {
  public:
   explicit c_DisconnectJob(c_OPT_OnLineAccount* owner);
-  ~c_DisconnectJob() override;
   bool Tick() override;
 };
 
 class c_Process {
  public:
-  explicit c_Process(c_OPT_OnLineAccount* owner) : page(owner) {}
   virtual ~c_Process() = default;
-  virtual bool Tick() = 0;  // true while it runs
+  bool Tick();  // true while it runs
 
   i32 result = 0;  // 1 success
 
  protected:
+  explicit c_Process(c_OPT_OnLineAccount* owner) : page(owner) {}
+  virtual void OnJobEnded(u32 step) = 0;  // starts the next job or ends
+  template <class Job>
+  void Start() {
+    job = std::make_unique<Job>(page);
+  }
+  void End(bool succeeded, u32 text);
+  bool Failed();  // ends it when the job has failed
+
   c_OPT_OnLineAccount* page;
-  std::unique_ptr<c_Job> job;
+  std::unique_ptr<c_Job> job;  // null: it has ended
+
+ private:
+  u32 steps = 0;
 };
 
 class c_NewAccountProcess : public c_Process {
  public:
   explicit c_NewAccountProcess(c_OPT_OnLineAccount* owner);
-  ~c_NewAccountProcess() override;
-  bool Tick() override;
+
+ private:
+  void OnJobEnded(u32 step) override;
+  bool existed = false;
 };
 
 class c_EnumAccountAndSignInProcess : public c_Process {
  public:
   explicit c_EnumAccountAndSignInProcess(c_OPT_OnLineAccount* owner);
-  ~c_EnumAccountAndSignInProcess() override;
-  bool Tick() override;
+
+ private:
+  void OnJobEnded(u32 step) override;
 };
 
 class c_ChangeProfileProcess : public c_Process {
  public:
   explicit c_ChangeProfileProcess(c_OPT_OnLineAccount* owner);
-  ~c_ChangeProfileProcess() override;
-  bool Tick() override;
+
+ private:
+  void OnJobEnded(u32 step) override;
 };
 
 class c_EnumAccountProcess : public c_Process {
  public:
   explicit c_EnumAccountProcess(c_OPT_OnLineAccount* owner);
-  ~c_EnumAccountProcess() override;
-  bool Tick() override;
+
+ private:
+  void OnJobEnded(u32 step) override;
 };

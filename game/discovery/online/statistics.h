@@ -1,7 +1,7 @@
 // Reports the games of a server to the online statistics service, and identifies players there.
 #pragma once
 
-#include <map>
+#include <memory>
 #include <string>
 
 #include "base/types.h"
@@ -9,6 +9,7 @@
 class c_GNT_GsRankRequest;
 class c_GNT_GsStatsConnection;
 class c_OnLineAccount;
+struct s_GNT_BitStream;
 struct s_GNT_SrvClient;
 
 enum e_GNT_GsLoginState : i32 {
@@ -18,10 +19,20 @@ enum e_GNT_GsLoginState : i32 {
   GS_LOGIN_SENT = 4,
 };
 
+enum e_GNT_GsSystem : u32 {  // what a system message of the statistics is about
+  GS_SYSTEM_CHALLENGE = 1,   // from the server; from a client: its answer
+  GS_SYSTEM_NO_PROFILE = 7,
+  GS_SYSTEM_RANK = 8,
+  GS_SYSTEM_NO_STATISTICS = 10,
+};
+// Challenge and answer travel with their length. One of more than 118 characters does not; reading it fails.
+bool GS_WriteText(s_GNT_BitStream* message, const std::string& text);
+std::string GS_ReadText(s_GNT_BitStream* message);
+
 class c_GNT_GsStats {
  public:
-  c_GNT_GsStats() = default;
-  ~c_GNT_GsStats() { Release(); }
+  c_GNT_GsStats();
+  ~c_GNT_GsStats();
   c_GNT_GsStats(const c_GNT_GsStats&) = delete;
   c_GNT_GsStats& operator=(const c_GNT_GsStats&) = delete;
 
@@ -45,31 +56,35 @@ class c_GNT_GsStats {
   void LoadOnlineProfile();
   void StartLogin(const char* email, const char* password, const char* nick);
   void SetChallenge(const char* text);
+  void OnNewMap() { challenge_of_map.clear(); }
 
   int available = 0;
   i32 profile_id = 0;  // 0 = not logged in
   e_GNT_GsLoginState login_state = GS_LOGIN_NONE;
 
  private:
+  void AnswerChallenge();
   void TickLogin();
   void TickRetry(float dt);
 
-  c_OnLineAccount* account = nullptr;  // during the login
+  std::unique_ptr<c_OnLineAccount> account;  // during the login
   std::string email, nick, password;
   std::string challenge;  // of the server; not empty: it waits for an answer
+  std::string challenge_of_map;
   int game_active = 0;
   i64 game_start = 0;  // seconds since 1970
-  c_GNT_GsStatsConnection* connection = nullptr;
-  c_GNT_GsStatsConnection* retry = nullptr;  // one that is being made
-  float retry_timer = 0;                     // 0 = none is planned
+  std::unique_ptr<c_GNT_GsStatsConnection> connection;
+  std::unique_ptr<c_GNT_GsStatsConnection> retry;  // one that is being made
+  float retry_timer = 0;                           // 0 = none is planned
 };
 
 // Rank points of a player that the service is asked for.
 class c_GNT_GsRankRequest {
  public:
   enum e_State : i32 { DROPPED = 0, PENDING = 1, ANSWERED = 2 };
+  ~c_GNT_GsRankRequest();
   void Start(u32 player, i32 profile, const char* key);
-  i32 GetState() const;
+  i32 GetState();  // looks for the answer
   const char* GetValue() const { return value.c_str(); }
 
   i32 state = PENDING;

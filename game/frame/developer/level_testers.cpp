@@ -154,7 +154,8 @@ class c_EdgeTest {
     constexpr int MOST_TICKS = 600;
     if (!IsAlive()) return;
     c_GM_pl_ai* const ai = player->ai;
-    ai->move.Halt();
+    ai->ReleaseMove();
+    ai->move.Init(ai);
     ai->specTask = AI_TASK_NONE;
     ai->door = {};
     walk = WALK_UNDER_WAY;

@@ -29,6 +29,9 @@ u32 W_WSTR_FromStr(char16_t* to, const char* from);
 u32 W_WSTR_ToFloat(float* out, const char16_t* text);
 
 constexpr u32 W_FORMAT_ROOM = 0x10000;  // callers know their buffers
+inline int W_STR_FormatV(char* out, const char* format, const s_FMT_Arg* args, u32 count) {
+  return FMT_8V(out, W_FORMAT_ROOM, format, args, count);
+}
 template <class... A>
 int W_STR_Format(char* out, const char* format, const A&... args) {
   return FMT_8(out, W_FORMAT_ROOM, format, args...);

@@ -98,7 +98,7 @@ class c_LimboPage : public c_GMENU_Page {
 
   // The frame draws the character after the menu, at the origin: the camera brings it into its box.
   void PlacePreview() {
-    constexpr float DISTANCE = 8, SHOWN_HEIGHT = 2.2f, MIDDLE = 0.92f;
+    constexpr float DISTANCE = 8, SHOWN_HEIGHT = 2.5f, MIDDLE = 0.92f;
     const bool shown = Find("limbo_preview") && !root->HasModal() && I3D_driver;
     ShowPreview(shown ? class_index : GUI_NO_ROW, GetShownWeapon());
     if (previewed.first == GUI_NO_ROW) return;
@@ -240,7 +240,9 @@ class c_LimboPage : public c_GMENU_Page {
     if (wanted == previewed) return;
     previewed = wanted;
     if (shown_class == GUI_NO_ROW) return GAM_PL_ClassPreview_Release();
-    GAM_PL_ClassPreview_Create(shown_class, 0, nullptr, weapon);
+    s_GM_pl_previewpose looks;
+    if (GNT_main.client) std::ranges::copy(GNT_main.client->profile.appearance, looks.appearance);
+    GAM_PL_ClassPreview_Create(shown_class, 0, &looks, weapon);
   }
 
   // ---- texts ----

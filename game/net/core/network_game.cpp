@@ -149,6 +149,7 @@ void c_GNT_main::ReleaseForNextMap() {
   ReleaseLadders();
   doors->Release();
   if (client) client->ClearForNextMap();
+  stats->OnNewMap();
   if (server) server->SaveRankDb();
 }
 

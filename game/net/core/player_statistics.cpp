@@ -10,8 +10,6 @@
 #include "game/net/rules/classes.h"
 #include "game/weapons/weapon.h"
 
-enum e_SystemOperation : u32 { SYS_RANK = 8 };
-
 // The way of playing that a second counts for; null: none.
 static const char* GetModeKey(u32 side) {
   const bool vietnam = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0;
@@ -62,7 +60,7 @@ void s_GNT_SrvPlayer::TickRankRequest() {
     stats.rank_points = std::max(atoi(stats.request->GetValue()), 1);
     stats.rank = GNT_GetOnlineRank(stats.rank_points);
     s_GNT_Message<8> message(SRV_SYSTEM);
-    message.WriteBits(SYS_RANK, 8), message.WriteBits(id, 12), message.WriteBits(stats.rank, 5);
+    message.WriteBits(GS_SYSTEM_RANK, 8), message.WriteBits(id, 12), message.WriteBits(stats.rank, 5);
     GNT_main.server->Send(s_GNT_To::All(), message, GNT_DELIVERY_GUARANTEED);
   }
   delete std::exchange(stats.request, nullptr);
@@ -81,18 +79,13 @@ void s_GNT_SrvPlayer::ReportEndStats() {
 }
 
 void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m) {
-  constexpr u32 longest = 127;
-  char answer[longest + 1] = {};
   const i32 profile = static_cast<i32>(m->ReadBits(32));
-  const u32 length = m->ReadBits(32);
-  m->failed |= length > longest;
-  if (m->failed) return;
-  m->ReadData(answer, length * 8);
+  const std::string answer = GS_ReadText(m);
   if (m->failed) return;
   client->profile_id = profile;
   s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   if (!player) return;
   owner->stats->SetPlayerInt(player->id, "pid", profile);
-  owner->stats->SetPlayerText(player->id, "auth", answer);
+  owner->stats->SetPlayerText(player->id, "auth", answer.c_str());
   delete std::exchange(player->stats.request, owner->stats->RequestRankPoints(player->id));
 }

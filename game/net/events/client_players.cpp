@@ -10,6 +10,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/discovery/online/statistics.h"
 #include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -218,7 +219,10 @@ void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) {
 }
 
 void c_GNT_clnmain::Msg_RestartNotice(s_GNT_BitStream*) { GM_manager.OnRestartNotice(); }
-void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) { GM_manager.OnRestart(m.value); }
+void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) {
+  owner->stats->OnNewMap();
+  GM_manager.OnRestart(m.value);
+}
 void c_GNT_clnmain::Msg_ReleaseForNextMap(s_GNT_BitStream*) {
   GM_manager.OnReleaseForNextMap();
   GM_manager.SetMap(nullptr, 0);

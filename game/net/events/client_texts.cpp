@@ -165,9 +165,8 @@ void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
   };
   switch (m->ReadBits(8)) {
     case CHALLENGE: {
-      char text[120];
-      m->ReadString(text, sizeof text);
-      if (!m->failed) owner->stats->SetChallenge(text);
+      const std::string text = GS_ReadText(m);
+      if (!m->failed) owner->stats->SetChallenge(text.c_str());
       return;
     }
     case NO_STATISTICS:

@@ -70,7 +70,8 @@ void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
 }
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
-  if (GNT_Named(GM_mwps.FindById(m.number))) GM_mwps.Remove(m.number, 1);
+  const auto* const gun = GNT_Named(GM_mwps.FindById(m.number));
+  if (gun && gun->placed) GM_mwps.Remove(m.number, 1);  // those of the level stay
 }
 
 // ---- vehicles ----

@@ -7,6 +7,7 @@
 #include "base/clock.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/bodies.h"
@@ -15,6 +16,7 @@
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/object_scripts.h"
+#include "game/scene/physics/physics_objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -181,6 +183,7 @@ void WriteFile(const std::vector<s_Object>& objects) {
     out.U32(GM_vehicles.Get(i)->entity);
     GM_vehicles.Get(i)->WriteWheelCompressions(&out.bytes);
   }
+  COM_CreateDirForFile(FilePath().c_str());
   if (fwriteall_safe(FilePath().c_str(), out.bytes.data(), out.bytes.size()))
     COM_INFW_SetText("TesmorStartState Saved...");
 }
@@ -194,6 +197,7 @@ void TesmorStartState::Init() {
   std::vector<s_Object> objects;
   Collect(ED_ent_list.root_nod, &objects);
   if (ReadFile(objects)) return;
+  GAM_phs_objects.RestoreAll();  // at the restart of a map they lie wherever the game has left them
   Settle(objects);
   WriteFile(objects);
 }

@@ -9,6 +9,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/scene/node.h"
+#include "game/frame/forget.h"
 #include "game/scene/level/level_script.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -33,6 +34,20 @@ int Write(const char* path, const s_ByteWriter& out) {
 
 // ---- recording ----
 
+static c_GM_VehRecorder* recording = nullptr;
+
+c_GM_VehRecorder::~c_GM_VehRecorder() {
+  if (recording == this) recording = nullptr;
+}
+
+void c_GM_VehRecorder::Init(c_GM_vehicle* recorded) {
+  vehicle = recorded, name = recorded->root->dev_name, frames.clear();
+  recording = this;
+  GM_OnForget([](e_GM_Gone, const void* gone) {
+    if (recording && recording->vehicle == gone) recording->vehicle = nullptr;
+  });
+}
+
 void c_GM_VehRecorder::AddFrame(float time) {
   s_GM_veh_frame frame;
   if (!vehicle || !COM_Tesmor_GetState(vehicle->root, &frame.state, 1)) return;
@@ -49,7 +64,6 @@ int c_GM_VehRecorder::SaveVa(const char* path) const {
 }
 
 int c_GM_VehRecorder::SaveManm(const char* path) const {
-  const std::string name = vehicle && vehicle->root ? vehicle->root->dev_name : "";
   const u32 count = static_cast<u32>(frames.size()), block = static_cast<u32>(name.size()) + 36 * count + 53;
   const auto key_of = [](const s_GM_veh_frame& frame) { return static_cast<u32>(frame.time * KEYS_PER_SECOND + 0.5f); };
   s_ByteWriter out;

@@ -1,6 +1,7 @@
 // Records how a vehicle moves, and plays such recordings (".va") back.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "base/types.h"
@@ -20,13 +21,19 @@ struct s_GM_veh_frame {
 
 class c_GM_VehRecorder {
  public:
-  void Init(c_GM_vehicle* recorded) { vehicle = recorded, frames.clear(); }
+  c_GM_VehRecorder() = default;
+  ~c_GM_VehRecorder();
+  c_GM_VehRecorder(const c_GM_VehRecorder&) = delete;
+  c_GM_VehRecorder& operator=(const c_GM_VehRecorder&) = delete;
+
+  void Init(c_GM_vehicle* recorded);  // one records at a time
   void AddFrame(float time);
   int SaveVa(const char* path) const;    // 1 = written
   int SaveManm(const char* path) const;  // for the animation tools
   void FreeFrames() { frames.clear(); }
 
-  c_GM_vehicle* vehicle = nullptr;
+  c_GM_vehicle* vehicle = nullptr;  // null once it is removed: the recording has ended, and can still be saved
+  std::string name;                 // of its body
   std::vector<s_GM_veh_frame> frames;
 };
 

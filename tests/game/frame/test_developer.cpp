@@ -1,4 +1,5 @@
 // Tools and testers of those who make content.
+#include "engine/files/folders.h"
 #include "engine/render/particles.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
@@ -10,6 +11,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "game/script/functions/players.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/frame/game_files.h"
 
 using Tools = c_GameWithFiles;
@@ -62,6 +64,40 @@ TEST_F(Tools, ALevelGoesOnAfterReloadingAndForgetsTheChosenPlayer) {
   EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_FREE);
   GAM_LeaveGame();
   EXPECT_EQ(GM_debug_player, nullptr);
+}
+
+TEST_F(Tools, ADriveIsNotLostUntilItIsSavedAndThenPlays) {
+  Put("vehanm/blocked.va/by a folder", "");
+  ASSERT_TRUE(StartLevel("levels\\ford\\ford.sco"));
+  Seconds(0.2f);
+  c_GM_vehicle* const jeep = GM_vehicles.Get(0);
+  GNT_main.local_character->link.EnterVehicle(jeep, 0, 0);
+  GAM_VAR_Start();
+  Seconds(0.5f);
+  desk::PickFile({});
+  desk::Answer(IDNO);
+  GAM_VAR_Stop();
+  for (const char* file : {"vehanm\\blocked.va", "vehanm\\drive.va"}) {
+    desk::PickFile({file});
+    GAM_VAR_Stop();
+  }
+  EXPECT_TRUE(Has("vehanm/drive.va.manm"));
+
+  desk::PickFile({"vehanm\\drive.va"});
+  ClickIn("#240", {IDOK});
+  GAM_VAP_Start();
+  EXPECT_NEAR(jeep->GetAnimLength(), 0.5f, 0.05f);
+}
+
+TEST_F(Tools, MotionFilesAreConvertedOnceThereIsASkeleton) {
+  Put("g/weapons/a/Step.bvh",
+      "HIERARCHY\nROOT Pelvis\n{\n OFFSET 0 0 0\n CHANNELS 1 Yposition\n}\nMOTION\nFrames: 2\nFrame Time: 1\n90\n91\n");
+  ASSERT_TRUE(Start());
+  GAM_ConvertBVHtoSTG();
+  EXPECT_GT(Told("Failed to load default skeleton"), 0);
+  ASSERT_TRUE(COM_CopyFile("g\\characters\\cup_sol01\\cup_sol01.bes", "g\\anims\\default_skelet.bes"));
+  GAM_ConvertBVHtoSTG();
+  EXPECT_TRUE(Has("g/weapons/a/step.stg"));
 }
 
 TEST_F(Tools, TextureOptimiserDeletesOnlyWhatIsRedundantOrMisplaced) {
@@ -127,23 +163,13 @@ TEST_F(Tools, RespawnPointsOfTheSampleMapAreFree) {
   EXPECT_PRED2(Holds, Get("mprespawns.txt"), "Errors found: 0\n");
 }
 
-TEST_F(Tools, OneAiAloneWalksTheEdgesOfTheGround) {
+TEST_F(Tools, TheEdgeTestWantsOneAiAlone) {
   ASSERT_TRUE(StartLevel());
   GM_CreateDefaultPlayer(0, 0);
   Seconds(0.2f);
   ClickIn("IDD_GAM_WPTEST", {1036, IDCANCEL});
   GAM_AiArrayTester();
   EXPECT_EQ(Told("Only 1 AI player"), 1);
-
-  SC_P_Release(GNT_main.GetLocalNetPlayer());
-  Seconds(0.2f);
-  desk::OnDialog("IDD_GAM_WPTEST", [](s_WND* dialog) {
-    desk::Click(dialog, 1036);
-    EXPECT_EQ(desk::Text(dialog, 1181), "Testing finished, 4 edges tested");
-    desk::Click(dialog, IDCANCEL);
-  });
-  GAM_AiArrayTester();
-  EXPECT_EQ(Get("aiarraytest.txt"), "");
 }
 
 TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {

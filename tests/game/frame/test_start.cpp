@@ -1,9 +1,12 @@
 #include <unistd.h>
 
+#include "engine/desktop/system.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
 #include "tests/game/frame/game_files.h"
 
 using Module = c_GameWithFiles;
@@ -66,6 +69,21 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
     EXPECT_FALSE(Start({"--server", file})) << file;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << file;
   }
+}
+
+TEST_F(Module, AServerStartsFromSettingsInMemory) {
+  Put("own.srv",
+      "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n");
+  ASSERT_TRUE(Start());
+  GM_menus.CloseMain();
+  {
+    c_GM_MP_ServerSettings settings;
+    ASSERT_TRUE(settings.Load("own.srv"));
+    ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
+  }
+  EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_main.GetLocalNetPlayer(); }));
+  EXPECT_PRED2(Holds, TST_Command("list.srvset"), "srv.name = a, b");
+  EXPECT_TRUE(FindFiles("__mpsrv_*").empty());
 }
 
 TEST(CommandLine, FindsDedicatedAndAddon) {

@@ -1,5 +1,3 @@
-#include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
 #include "game/weapons/mounted_weapon.h"
 #include "tests/game/weapons/range.h"
 
@@ -7,7 +5,6 @@ namespace {
 
 class MountedGun : public c_Range {
  protected:
-  MountedGun() { std::filesystem::create_directories(written + "/g/weapons/!mwp"); }
   static c_GM_mwp& Gun() { return *GM_mwps.Get(0); }
   void TakeGun() {
     StandAt({-8, -1.5f, 0}, GM_PartPos(Gun().use_nod));
@@ -73,11 +70,6 @@ TEST_F(MountedGun, OfAWeaponThatIsGoneLeavesTheSavedGameReadable) {
 TEST_F(MountedGun, IsSetDownAndTakenUpAgain) {
   EXPECT_FALSE(GM_mwps.Create("..\\..\\mwp\\mgun_tripod.bes", {}, 0, 1, 0, 0, 0));
   EXPECT_FALSE(GM_mwps.Create("none.bes", {}, 0, 1, 0, 0, 0));
-  for (const std::string extension : {".bes", ".scr"}) {
-    std::vector<u8> bytes;
-    ASSERT_TRUE(FS_ReadAll(("g\\mwp\\mgun_tripod" + extension).c_str(), &bytes));
-    ASSERT_TRUE(fwriteall_safe(("g\\weapons\\!mwp\\tripod" + extension).c_str(), bytes.data(), bytes.size()));
-  }
   Me().RemoveWeapon(RIFLE);
   ASSERT_TRUE(GM_mwps.Create("tripod.bes", {0, 2, 0}, 0, 1, Me().GetNetID(), 0, MACHINE_GUN));
   SaveAndLoad();

@@ -1,4 +1,7 @@
+#include "engine/desktop/steps.h"
 #include "engine/physics/bodies.h"
+#include "engine/scene/model_file.h"
+#include "game/script/sc_records.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -106,6 +109,48 @@ TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
   blast(GM_PartPos(crate) + c_Vector3(0, -1, 2));  // from above
   Seconds(0.2f);
   EXPECT_GT(GM_PartPos(crate).z, height + 0.2f);
+}
+
+TEST_F(Shooting, TracersAndCasesAreRefusedWhenTheyCannotBeShownAndEndByThemselves) {
+  s_GM_TracerPath path{.count = 2, .points = {{}, {0, 4.9f, 0}}, .speed = 100, .length = 5};
+  path.style = &GM_weapons.GetTracerSettings().styles[1];
+  EXPECT_FALSE(GM_weapons.AddTracer(path));  // it would never have faded in
+  path.points[1].y = 20;
+  u32 taken = 0;
+  while (taken < 100 && GM_weapons.AddTracer(path)) taken++;
+  EXPECT_EQ(taken, WEAP_TRACERS);
+  Seconds(0.3f);
+  EXPECT_TRUE(GM_weapons.AddTracer(path));
+  path.speed = 0;
+  EXPECT_FALSE(GM_weapons.AddTracer(path));
+
+  const auto cases = [] {
+    s_NOD* found[8];
+    const s_sphere around{{4, 5, 0}, 2};
+    return COM_Tesmor_EnumerateObjectsInSphere(&around, found, 8);
+  };
+  GM_weapons.GetTweap(RIFLE)->cartridge = BES_Load("g\\items\\pistol.bes", 0, nullptr);
+  s_NOD* const ejector = BES_NOD_CreateDummy();
+  ejector->pos->SetPos(4, 5, 1);
+  GM_weapons.AddFlyOffCartridge({.weapon = RIFLE, .nod = ejector, .pos = {1, 0, 1}});
+  BES_ReleaseNOD(ejector);
+  Seconds(0.5f);
+  EXPECT_EQ(cases(), 1u);
+  GM_weapons.TickCartridges(15);
+  EXPECT_EQ(cases(), 0u);
+}
+
+TEST_F(Shooting, TheDevelopersListGivesTheWeaponOfItsRow) {
+  desk::c_Steps steps({}, [](const desk::s_STEP& step, const std::string& why) { FAIL() << step.text << ": " << why; });
+  std::string error;
+  for (const char* step : {"on IDD_WEAPONS", "choose 1013 [37] mgun", "click 1", "end"})
+    ASSERT_TRUE(steps.Add(step, 1, &error)) << error;
+  steps.RunNext();
+  GM_ChoosePlayerWeapon();
+  Seconds(0.5f);
+  EXPECT_TRUE(Me().HasWeapon(MACHINE_GUN));
+  EXPECT_FALSE(Me().HasWeapon(RIFLE));
+  EXPECT_EQ(Me().GetAmmo(3), 400u);
 }
 
 TEST(Explosion, ConesSurviveTheNetworkAndBadRecordsAreRefused) {

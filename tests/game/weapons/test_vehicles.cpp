@@ -3,6 +3,7 @@
 #include "game/script/sc_records.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/weapons/range.h"
 
 namespace {
@@ -65,6 +66,22 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   Seconds(0.2f);
 }
 
+TEST_F(Jeep, BlownUpItTakesItsCrewAlongAndStaysAWreck) {
+  c_GM_player& victim = Target();
+  victim.link.EnterVehicle(&Car(), 1, 0);
+  for (int i = 0; i < 2; i++) {
+    EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::alive);
+    GM_weapons.AddEffect({.center = Place() + c_Vector3(0, 2, 0), .radius = 1.5f, .damage = 1, .budget = 10});
+    Frames(4);
+  }
+  EXPECT_EQ(victim.GetPhase(), e_GM_pl_phase::dead);
+  SaveAndLoad();
+  EXPECT_TRUE(Car().destroyed);
+  EXPECT_EQ(Car().health, 0);
+  EXPECT_EQ(Car().root->dstr, Nod("jeep", "wreck"));
+  EXPECT_FALSE(Car().AimTest(Place() + c_Vector3(-2, 0, 0), {1, 0, 0}, nullptr));
+}
+
 TEST_F(Jeep, RepeatsARecordedDrive) {
   GetIn();
   c_GM_VehRecorder recorder;
@@ -91,6 +108,8 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
   COM_Tesmor_GetState(Car().root, &state, 1);
   EXPECT_EQ(state.pos, recorder.frames.back().state.pos);
   EXPECT_FALSE(Car().IsAnimating());
+  recorder.AddFrame(2);  // the vehicle that it knew went with the loading
+  EXPECT_EQ(recorder.frames.size(), 10u);
 }
 
 TEST_F(Jeep, ItsStateReachesAClient) {

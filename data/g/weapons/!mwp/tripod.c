@@ -1,0 +1,2 @@
+// It is served like the one that levels place.
+#include "../../mwp/mgun_tripod.c"

@@ -1,0 +1,230 @@
+#include "game/discovery/internet/list.h"
+
+#include <algorithm>
+
+#include "base/random.h"
+#include "engine/desktop/system.h"
+
+namespace {
+
+constexpr size_t BUFFER_SIZE = 4096, MOST_SERVERS = 20000;
+constexpr u32 PATIENCE_MS = 5000;
+enum e_Push : u8 { PUSH_KEYS = 1, PUSH_SERVER, PUSH_KEEP_ALIVE, PUSH_DELETE };
+
+u32 ListServerOf(const std::string& game) {
+  constexpr u32 list_servers = 20;
+  u32 hash = 0;
+  for (const char c : game)
+    hash = static_cast<u32>(c >= 'A' && c <= 'Z' ? c + 32 : static_cast<i8>(c)) - hash * 0x63306CE7;
+  return hash % list_servers;
+}
+
+}  // namespace
+
+void c_GSBR_List::Clear() {
+  socket.Close();
+  received.clear(), servers.clear(), news.clear();
+}
+
+void c_GSBR_List::Fail(const std::string& why) {
+  error = why;
+  news.push_back({s_GSBR_ListNews::ERROR, nullptr});
+  socket.Close();
+}
+
+e_GSBR_Result c_GSBR_List::Request(const std::string& filter, const std::string& key_names, bool end_with_list) {
+  constexpr size_t longest = 256;
+  if (filter.size() > longest || key_names.size() > longest) return GSBR_TOO_LONG;
+  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(game)), k_GS_list_port);
+  if (!host) return GSBR_NO_HOST;
+  if (!socket.Open(ws::k_stream)) return GSBR_NO_SOCKET;
+  if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK)
+    return socket.Close(), GSBR_NO_CONNECTION;
+
+  GetSystemRandom(challenge.data(), challenge.size());
+  for (u8& c : challenge) c = '!' + c % ('~' - '!' + 1);
+  s_ByteWriter body;
+  body.U8(0), body.U8(1), body.U8(3), body.U32(0);  // a list request; versions of protocol, encoding and game
+  body.TextZ(game), body.TextZ(game);
+  body.Block(challenge.data(), challenge.size());
+  body.TextZ(filter), body.TextZ(key_names);
+  body.U32(0);  // no options
+  const size_t size = body.bytes.size() + 2;
+  request = {static_cast<u8>(size >> 8), static_cast<u8>(size)};
+  for (const u8 byte : body.bytes) request.push_back(byte);
+
+  received.clear();
+  step = CONNECTING, ends_with_list = end_with_list, last_heard = GetTickCount();
+  return GSBR_OK;
+}
+
+void c_GSBR_List::SendRequest() {
+  int writable = 0, failed = 0;
+  if (ws::select(socket.handle, nullptr, &writable, &failed) == 0) return;
+  const int size = static_cast<int>(request.size());
+  if (failed || ws::send(socket.handle, request.data(), size, 0) != size) return Fail("no connection");
+  step = CIPHER;
+}
+
+void c_GSBR_List::Think() {
+  if (socket.IsOpen() && step == CONNECTING) SendRequest();
+  if (step != CONNECTING && socket.CanRead()) Receive();
+  if (!IsOver() && GetTickCount() - last_heard > PATIENCE_MS) Fail("no answer");
+}
+
+void c_GSBR_List::Receive() {
+  const size_t had = received.size();
+  received.resize(BUFFER_SIZE);
+  const int got =
+      had < BUFFER_SIZE ? ws::recv(socket.handle, &received[had], static_cast<int>(BUFFER_SIZE - had), 0) : 0;
+  received.resize(had + static_cast<size_t>(std::max(got, 0)));
+  if (got <= 0) {
+    constexpr std::string_view refusal = "Query Error: ";
+    const std::string left(received.begin(), received.end());
+    return left.starts_with(refusal) ? Fail(left.c_str() + refusal.size()) : socket.Close();
+  }
+  last_heard = GetTickCount();
+  if (step != CIPHER) cipher.Decipher(&received[had], static_cast<u32>(got));
+  s_ByteReader in(received);
+  while (socket.IsOpen()) {
+    s_ByteReader piece = in;
+    ReadPiece(&piece);
+    if (piece.failed) break;
+    in = piece;
+    if (step == PUSHES && ends_with_list) socket.Close();
+  }
+  received.erase(received.begin(), received.begin() + static_cast<std::ptrdiff_t>(in.position));
+}
+
+void c_GSBR_List::ReadPiece(s_ByteReader* in) {
+  switch (step) {
+    case CONNECTING:
+    case CIPHER:
+      return ReadCipher(in);
+    case ADDRESS:
+      return ReadAddress(in);
+    case KEYS:
+      return ReadKeys(in);
+    case POPULAR_VALUES:
+      return ReadPopularValues(in);
+    case SERVERS:
+      return ReadServer(in);
+    case PUSHES:
+      return ReadPush(in);
+  }
+}
+
+void c_GSBR_List::ReadCipher(s_ByteReader* in) {
+  in->Skip(in->U8() ^ 0xEC);
+  const u8 salt_size = in->U8() ^ 0xEA;
+  const u8* const salt = in->data + in->position;
+  in->Skip(salt_size);
+  if (in->failed) return;
+  cipher.Init(challenge, salt, salt_size, secret);
+  cipher.Decipher(received.data() + in->position, static_cast<u32>(in->Left()));
+  step = ADDRESS;
+}
+
+void c_GSBR_List::ReadAddress(s_ByteReader* in) {
+  constexpr u16 refused = 0xFFFF;
+  const u32 address = in->U32();
+  const u16 port = in->U16();
+  const std::string why = port == refused ? in->TextZ() : "";
+  if (in->failed) return;
+  if (port == refused) return Fail(why);
+  public_address = address, default_port = port, step = KEYS;
+}
+
+void c_GSBR_List::ReadKeys(s_ByteReader* in) {
+  std::vector<s_Key> read(in->U8());
+  for (s_Key& key : read) key = {in->U8(), in->TextZ()};
+  if (in->failed) return;
+  keys = std::move(read);
+  if (step == KEYS) step = POPULAR_VALUES;
+}
+
+void c_GSBR_List::ReadPopularValues(s_ByteReader* in) {
+  popular_values.resize(in->U8());
+  for (std::string& value : popular_values) value = in->TextZ();
+  if (!in->failed) step = SERVERS;
+}
+
+std::string c_GSBR_List::ReadValue(s_ByteReader* in, u8 type) const {
+  constexpr u8 text_follows = 0xFF;
+  if (type == KEY_BYTE) return std::to_string(in->U8());
+  if (type == KEY_SHORT) return std::to_string(ws::ntohs(in->U16()));
+  in->failed |= type != KEY_TEXT;
+  const u8 popular = step == PUSHES ? text_follows : in->U8();
+  return popular == text_follows ? in->TextZ() : popular < popular_values.size() ? popular_values[popular] : "";
+}
+
+s_GSBR_Server c_GSBR_List::ReadEntry(s_ByteReader* in) const {
+  s_GSBR_Server server;
+  server.entry = in->U8();
+  server.address.ip = in->U32();
+  if (server.address.ip == ws::k_no_address) return server;
+  server.address.port = server.entry & GSBR_PORT ? in->U16() : default_port;
+  if (server.entry & GSBR_PRIVATE_ADDRESS) server.private_address.ip = in->U32();
+  server.private_address.port = server.entry & GSBR_PRIVATE_PORT ? in->U16() : default_port;
+  if (server.entry & GSBR_ICMP_ADDRESS) in->Skip(4);
+  if (server.entry & GSBR_VALUES) {
+    for (const s_Key& key : keys) GSBR_ServerSetKey(&server, key.name, ReadValue(in, key.type));
+    server.state |= GSBR_BASIC_KEYS;
+  }
+  if (server.entry & GSBR_RULES) {
+    for (std::string key; !(key = in->TextZ()).empty();) GSBR_ServerSetKey(&server, key, in->TextZ());
+    server.state |= GSBR_FULL_KEYS;
+  }
+  return server;
+}
+
+void c_GSBR_List::Add(s_GSBR_Server server) {
+  if (servers.size() == MOST_SERVERS) return Fail("too many servers");
+  servers.push_back(std::make_shared<s_GSBR_Server>(std::move(server)));
+  news.push_back({s_GSBR_ListNews::ADDED, servers.back()});
+}
+
+t_GSBR_Server c_GSBR_List::Find(const ws::s_Address& address) const {
+  for (const t_GSBR_Server& server : servers)
+    if (GSU_SameAddress(server->address, address)) return server;
+  return nullptr;
+}
+
+void c_GSBR_List::ReadServer(s_ByteReader* in) {
+  s_GSBR_Server server = ReadEntry(in);
+  if (in->failed) return;
+  if (server.address.ip != ws::k_no_address) return Add(std::move(server));
+  step = PUSHES;
+}
+
+void c_GSBR_List::ReadPush(s_ByteReader* in) {
+  constexpr size_t head = 3;
+  const u8* const message = in->data + in->position;
+  const size_t size = ws::ntohs(in->U16());
+  if (!in->failed && (size < head || size > BUFFER_SIZE)) return Fail("broken message");
+  in->Skip(size - 2);
+  if (in->failed) return;
+  if (message[2] == PUSH_KEEP_ALIVE) return void(ws::send(socket.handle, message, static_cast<int>(size), 0));
+  s_ByteReader data(message + head, size - head);
+  TakePush(message[2], &data);
+  if (data.failed) Fail("broken message");
+}
+
+void c_GSBR_List::TakePush(u8 type, s_ByteReader* data) {
+  if (type == PUSH_KEYS) return ReadKeys(data);
+  if (type == PUSH_SERVER) {
+    const s_GSBR_Server pushed = ReadEntry(data);
+    if (data->failed) return;
+    if (!Find(pushed.address)) Add(pushed);
+    const t_GSBR_Server server = Find(pushed.address);
+    if (!server) return;
+    server->entry = pushed.entry, server->private_address = pushed.private_address, server->state |= pushed.state;
+    for (const auto& [key, value] : pushed.keys) GSBR_ServerSetKey(server.get(), key, value);
+    news.push_back({s_GSBR_ListNews::PUSHED, server});
+  } else if (type == PUSH_DELETE) {
+    ws::s_Address address;
+    address.ip = data->U32(), address.port = data->U16();
+    const t_GSBR_Server server = data->failed ? nullptr : Find(address);
+    if (std::erase(servers, server)) news.push_back({s_GSBR_ListNews::DELETED, server});
+  }
+}

@@ -1,0 +1,131 @@
+#include "game/discovery/internet/queries.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "engine/desktop/system.h"
+#include "game/discovery/internet/keys.h"
+
+namespace {
+
+constexpr u32 PATIENCE_MS = 2500;
+constexpr u8 ALL_PACKETS = 0xFF;
+
+// One behind our own router is reached by its private address.
+const ws::s_Address& AddressOf(const s_GSBR_QueryEngine& engine, const s_GSBR_Server& server) {
+  const bool near = server.address.ip == engine.public_address && server.entry & GSBR_PRIVATE_ADDRESS;
+  return near ? server.private_address : server.address;
+}
+
+void SendQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
+  s_ByteWriter query;
+  query.U16(0xFDFE), query.U8(0), query.U32(server->time);
+  if (server->state & GSBR_BASIC_PENDING) {
+    query.U8(static_cast<u8>(engine->basic_keys.size()));
+    query.Block(engine->basic_keys.data(), engine->basic_keys.size());
+    query.U16(0);
+  } else {
+    query.U32(0x01FFFFFF);  // all keys of server, players and teams; the answer may be split
+  }
+  engine->socket.SendTo(query.bytes, AddressOf(*engine, *server));
+  server->time = GetTickCount();
+  engine->pending.push_back(server);
+}
+
+// Calls `take` with each text up to an empty one.
+template <class F>
+void ReadList(s_ByteReader* in, F take) {
+  for (std::string text; !(text = in->TextZ()).empty();) take(text);
+}
+
+void ReadValue(s_ByteReader* in, const std::string& key, s_GSBR_Server* server) {
+  if (const std::string value = in->TextZ(); !in->failed) GSBR_ServerSetKey(server, key, value);
+}
+
+void ReadWhole(s_ByteReader* in, s_GSBR_Server* server) {
+  ReadList(in, [&](const std::string& key) { ReadValue(in, key, server); });
+  for (int section = GSQR_PLAYER_KEY; section < GSQR_KEY_KINDS && in->Left() > 1; section++) {
+    const u32 items = ws::ntohs(in->U16());
+    std::vector<std::string> keys;
+    ReadList(in, [&](const std::string& key) { keys.push_back(key); });
+    for (u32 item = 0; item < items && !in->failed; item++)
+      for (const std::string& key : keys) ReadValue(in, key + std::to_string(item), server);
+  }
+}
+
+void ReadSplit(s_ByteReader* in, s_GSBR_Server* server) {
+  const u8 word = in->U8(), number = word & 0x7F;
+  if (in->failed || number > 7) return;
+  server->packets |= static_cast<u8>((word & 0x80 ? ALL_PACKETS : 1) << number);
+  while (in->Left()) {
+    const u8 section = in->U8();
+    if (section >= GSQR_KEY_KINDS) return;
+    ReadList(in, [&](const std::string& key) {
+      if (section == GSQR_SERVER_KEY) return ReadValue(in, key, server);
+      u32 item = in->U8();
+      ReadList(in, [&](const std::string& value) { GSBR_ServerSetKey(server, key + std::to_string(item++), value); });
+    });
+  }
+}
+
+// True when the answer is complete.
+bool ReadReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_Server* server) {
+  const u8 type = in.U8();
+  in.Skip(4);
+  if (type != 0 || in.failed) return false;
+  if (server->state & GSBR_BASIC_PENDING) {
+    for (const u8 key : engine.basic_keys)
+      ReadValue(&in, ServerEnumeration::GridseekKeyRegistry::NameById(key), server);
+    return true;
+  }
+  s_ByteReader split = in;
+  if (split.TextZ() != "splitnum") return ReadWhole(&in, server), true;
+  ReadSplit(&split, server);
+  return server->packets == ALL_PACKETS;
+}
+
+void EndQuery(s_GSBR_QueryEngine* engine, t_GSBR_Server server, bool answered) {
+  const u8 learnt = GSBR_VALID_PING | GSBR_BASIC_KEYS | (server->state & GSBR_FULL_PENDING ? GSBR_FULL_KEYS : 0);
+  server->state |= answered ? learnt : u8{GSBR_FAILED};
+  server->time = answered ? GetTickCount() - server->time : PATIENCE_MS;
+  GSBR_RemoveQuery(engine, server);
+  engine->on_end(server, answered);
+}
+
+void ReadAnswers(s_GSBR_QueryEngine* engine) {
+  constexpr u32 most_datagrams = 100;
+  for (u32 i = 0; i < most_datagrams && engine->socket.CanRead(); i++) {
+    u8 room[2047];
+    ws::s_Address from;
+    const std::span<const u8> reply = engine->socket.ReceiveFrom(room, &from);
+    const auto asked = std::find_if(engine->pending.begin(), engine->pending.end(), [&](const t_GSBR_Server& server) {
+      return GSU_SameAddress(from, server->address) || GSU_SameAddress(from, AddressOf(*engine, *server));
+    });
+    if (asked != engine->pending.end() && ReadReply(*engine, {reply.data(), reply.size()}, asked->get()))
+      EndQuery(engine, *asked, true);
+  }
+}
+
+}  // namespace
+
+void GSBR_AddQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
+  server->state &= static_cast<u8>(~GSBR_FAILED);
+  server->state |= engine->basic_keys.empty() ? GSBR_FULL_PENDING : GSBR_BASIC_PENDING;
+  server->packets = 0;
+  if (engine->pending.size() < engine->most_pending) return SendQuery(engine, server);
+  engine->waiting.push_back(server);
+}
+
+void GSBR_RemoveQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
+  server->state &= static_cast<u8>(~GSBR_PENDING);
+  std::erase(engine->pending, server);
+  std::erase(engine->waiting, server);
+}
+
+void GSBR_EngineThink(s_GSBR_QueryEngine* engine) {
+  ReadAnswers(engine);
+  while (!engine->pending.empty() && GetTickCount() - engine->pending.front()->time > PATIENCE_MS)
+    EndQuery(engine, engine->pending.front(), false);
+  for (; engine->pending.size() < engine->most_pending && !engine->waiting.empty(); engine->waiting.pop_front())
+    SendQuery(engine, engine->waiting.front());
+}

@@ -1,0 +1,79 @@
+#include "game/discovery/online/availability.h"
+
+#include <memory>
+
+#include "base/bytes.h"
+#include "engine/desktop/system.h"
+#include "game/discovery/internet/socket.h"
+#include "game/exports.h"
+
+namespace {
+
+constexpr u8 PACKET_TYPE = 9;
+
+struct s_Check {
+  c_GSU_Socket socket;
+  ws::s_Address service;
+  u32 sent_at = 0;  // milliseconds
+  u32 sendings = 0;
+
+  void Ask() {
+    s_ByteWriter query;
+    query.U8(PACKET_TYPE), query.U32(0), query.TextZ(Gridseek::GameName());
+    socket.SendTo(query.bytes, service);
+    sent_at = GetTickCount(), sendings++;
+  }
+
+  e_GSAV_Result ReadAnswer() const {
+    u8 room[64];
+    ws::s_Address from;
+    const std::span<const u8> answer = socket.ReceiveFrom(room, &from);
+    if (answer.size() < 7 || !GSU_SameAddress(from, service)) return GSAV_WAITING;
+    if (answer[0] != 0xFE || answer[1] != 0xFD || answer[2] != PACKET_TYPE) return GSAV_WAITING;
+    return answer[6] & 1 ? GSAV_UNAVAILABLE : answer[6] & 2 ? GSAV_TEMPORARILY_UNAVAILABLE : GSAV_AVAILABLE;
+  }
+};
+
+std::unique_ptr<s_Check> check;  // while it waits
+e_GSAV_Result result = GSAV_AVAILABLE;
+
+}  // namespace
+
+const std::string& Gridseek::GameName() {
+  static const std::string name = k_GS_game_name;
+  return name;
+}
+
+const std::string& Gridseek::SecretKey() {
+  static const std::string key = k_GS_secret_key;
+  return key;
+}
+
+void GAM_GS_SetUp() {
+  result = GSAV_AVAILABLE;
+  check = std::make_unique<s_Check>();
+  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), k_GS_master_port);
+  if (!service || !check->socket.Open(ws::k_datagram)) return check.reset();
+  result = GSAV_WAITING;
+  check->service = *service;
+  check->Ask();
+}
+
+e_GSAV_Result GSAV_Think() {
+  constexpr u32 patience_ms = 2000, sendings = 2;
+  if (!check) return result;
+  if (check->socket.CanRead()) result = check->ReadAnswer();
+  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > patience_ms) {
+    if (check->sendings < sendings)
+      check->Ask();
+    else
+      result = GSAV_AVAILABLE;
+  }
+  if (result != GSAV_WAITING) check.reset();
+  return result;
+}
+
+int GAM_GS_WaitAvailable(u32 ms) {
+  for (const u32 start = timeGetTime(); GSAV_Think() == GSAV_WAITING && timeGetTime() - start < ms;) {}
+  return result == GSAV_AVAILABLE;
+}

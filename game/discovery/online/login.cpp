@@ -1,0 +1,67 @@
+// The client's share of the statistics: it signs in with the stored profile and proves that to the server.
+#include <utility>
+
+#include "engine/core/texts.h"
+#include "engine/online/service_hosts.h"
+#include "game/characters/hud/hud.h"
+#include "game/discovery/online/account.h"
+#include "game/discovery/online/profile.h"
+#include "game/discovery/online/statistics.h"
+#include "game/net/core/network_game.h"
+
+constexpr u32 TEXT_TITLE = 3280, TEXT_SIGNED_IN = 3281;
+
+static u32 TextOfFailure(i32 cause) {
+  constexpr u32 texts[] = {3282, 3283, 3284, 3285, 3286, 3289, 3287, 3288}, other = 3290;
+  const u32 index = static_cast<u32>(cause - GS_CAUSE_TIMEOUT);
+  return index < std::size(texts) ? texts[index] : other;
+}
+
+void c_GNT_GsStats::LoadOnlineProfile() {
+  if (!available || GNT_main.dedicated || GAM_ONLINE_ReadProfileId() == -1) return;
+  StartLogin(GAM_ONLINE_ReadEmail().c_str(), GAM_ONLINE_ReadPassword().c_str(), GAM_ONLINE_ReadNick().c_str());
+}
+
+void c_GNT_GsStats::StartLogin(const char* its_email, const char* its_password, const char* its_nick) {
+  constexpr size_t longest = 127;
+  const auto cut = [](const char* text) { return std::string_view(text).substr(0, longest); };
+  email = cut(its_email), password = cut(its_password), nick = cut(its_nick);
+  account = std::make_unique<c_OnLineAccount>();
+  account->Connect(email.c_str(), password.c_str(), nick.c_str());
+}
+
+void c_GNT_GsStats::TickLogin() {
+  constexpr u32 hud_list = 2;
+  constexpr float seconds = 15;
+  if (account->GetState() == c_OnLineAccount::CONNECTING) return void(account->HeartBeat());
+  profile_id = account->GetProfileId();
+  const i32 cause = account->GetCause();
+  char16_t outcome[256], line[512];
+  if (account->GetState() == c_OnLineAccount::CONNECTED)
+    WTXT_Format(outcome, std::size(outcome), TEXT_SIGNED_IN, profile_id);
+  else
+    WTXT_Format(outcome, std::size(outcome), TextOfFailure(cause), cause == GS_CAUSE_NICK ? nick : email);
+  FMT_16(line, std::size(line), u"%s: %s", WTXT_Get(TEXT_TITLE), outcome);
+  GM_hud.AddMessage(hud_list, line, seconds, 0xFFFFFFFF);
+  account.reset();
+}
+
+// One for each map: a server that sends more is trying passwords out.
+void c_GNT_GsStats::SetChallenge(const char* text) {
+  if (challenge_of_map.empty() || GNT_main.server) challenge_of_map = text;
+  if (challenge_of_map == text) challenge = text;
+}
+
+void c_GNT_GsStats::AnswerChallenge() {
+  const std::string proof = password + std::exchange(challenge, "");
+  s_GNT_Message<64> message(CLN_SYSTEM);
+  message.WriteBits(profile_id ? GS_SYSTEM_CHALLENGE : GS_SYSTEM_NO_PROFILE, 8);
+  if (profile_id) {
+    char answer[33];
+    GSU_MD5Hex(proof.data(), static_cast<u32>(proof.size()), answer);
+    message.WriteBits(static_cast<u32>(profile_id), 32);
+    GS_WriteText(&message, answer);
+  }
+  login_state = profile_id ? GS_LOGIN_SENT : GS_LOGIN_FAILED;
+  if (GNT_main.client) GNT_main.client->Send(message, GNT_DELIVERY_ORDERED);
+}

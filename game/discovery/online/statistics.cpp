@@ -1,0 +1,184 @@
+#include "game/discovery/online/statistics.h"
+
+#include <ctime>
+
+#include "base/random.h"
+#include "engine/console/console.h"
+#include "game/characters/player.h"
+#include "game/discovery/online/account.h"
+#include "game/discovery/online/availability.h"
+#include "game/discovery/online/statistics_connection.h"
+#include "game/frame/manager.h"
+#include "game/frame/settings/settings.h"
+#include "game/frame/system/time.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
+
+constexpr u32 TEXT_ROOM = 119;  // of a challenge or its answer, with the zero
+
+static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
+
+bool GS_WriteText(s_GNT_BitStream* message, const std::string& text) {
+  const u32 size = static_cast<u32>(text.size()) + 1;
+  if (size > TEXT_ROOM) return false;
+  message->WriteBits(size, 32), message->WriteData(text.c_str(), size * 8);
+  return true;
+}
+
+std::string GS_ReadText(s_GNT_BitStream* message) {
+  char text[TEXT_ROOM + 1] = {};
+  const u32 size = message->ReadBits(32);
+  message->failed |= !size || size > TEXT_ROOM;
+  if (!message->failed) message->ReadData(text, size * 8);
+  return text;
+}
+
+c_GNT_GsStats::c_GNT_GsStats() = default;
+c_GNT_GsStats::~c_GNT_GsStats() { Release(); }
+
+int c_GNT_GsStats::Init(int open_stats) {
+  constexpr u32 wait_ms = 2000;
+  constexpr float first_retry = 30;
+  Release();
+  available = GAM_GS_WaitAvailable(wait_ms);
+  CNS_AddTxt("GridSeek: %s", available ? "available" : "not available");
+  if (!available || !open_stats) return available;
+  if (std::string error; Connect(1, &error)) {
+    CNS_AddTxt("Srv GsStats - Initialized");
+  } else {
+    CNS_AddTxt("Srv GsStats - Init failed, %s", error);
+    retry_timer = first_retry;
+  }
+  return 1;
+}
+
+void c_GNT_GsStats::Release() {
+  connection.reset(), retry.reset(), account.reset();
+  for (std::string* text : {&email, &nick, &password, &challenge, &challenge_of_map}) {
+    explicit_bzero(text->data(), text->size());
+    text->clear();
+  }
+  profile_id = 0, game_active = 0, retry_timer = 0;
+  login_state = GS_LOGIN_NONE;
+}
+
+void c_GNT_GsStats::DoTick(float dt) {
+  if (!GNT_main.IsMultiplayer()) return;
+  if (account)
+    TickLogin();
+  else if (!challenge.empty())
+    AnswerChallenge();
+  if (available && GNT_main.IsMpServer()) TickRetry(dt);
+  if (!available && (available = GAM_GS_WaitAvailable(0))) CNS_AddTxt("GridSeek Reinited: available");
+}
+
+int c_GNT_GsStats::Connect(int blocking, std::string* error) {
+  constexpr u32 timeout_ms = 5000, longest_wait_ms = 6000;
+  if (connection) return 1;
+  auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), timeout_ms);
+  if (!blocking) return retry = std::move(fresh), 1;
+  const u32 start = W_GetTime();
+  while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < longest_wait_ms) {}
+  const auto state = fresh->Think();
+  if (state == c_GNT_GsStatsConnection::CONNECTED) return connection = std::move(fresh), 1;
+  if (error) *error = state == c_GNT_GsStatsConnection::CONNECTING ? "timeout" : "no connection";
+  return 0;
+}
+
+void c_GNT_GsStats::TickRetry(float dt) {
+  constexpr float interval = 60;
+  if (retry_timer <= 0 || connection) return;
+  if ((retry_timer -= dt) <= 0) {
+    retry_timer = interval;
+    Connect(0, nullptr);
+    return;
+  }
+  if (!retry || retry->Think() == c_GNT_GsStatsConnection::CONNECTING) return;
+  if (retry->Think() == c_GNT_GsStatsConnection::FAILED) return retry.reset();
+  CNS_AddTxt("Srv GsStats - Initialized (v2)");
+  connection = std::move(retry);
+  retry_timer = 0;
+  GNT_main.StartStatsGame();
+}
+
+void c_GNT_GsStats::StartGame() {
+  if (game_active) EndGame();
+  if (Connect(1, nullptr)) {
+    connection->NewGame();
+    game_active = 1;
+    game_start = time(nullptr);
+    SetServerKeys();
+  }
+  GNT_main.server->ForEachPlayer([this](s_GNT_SrvClient* client, s_GNT_SrvPlayer* player) {
+    if (player->info.IsHuman()) AddPlayer(player->id, player->info.name.c_str(), client);
+  });
+}
+
+void c_GNT_GsStats::SetServerKeys() {
+  const auto number = [this](const char* key, u32 value) {
+    GSST_GameInt(connection->game, key, GSST_SET, static_cast<i32>(value), 0);
+  };
+  const auto text = [this](const char* key, const std::string& value) {
+    GSST_GameText(connection->game, key, GSST_SET, value.c_str(), 0);
+  };
+  const u32 ip = GNT_main.server->address;
+  number("gamever", 100);
+  text("hostname", g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", ""));
+  text("hostip", FMT_Text("%d.%d.%d.%d", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255));
+  number("hostport", static_cast<u32>(Setting("srv.port")));
+  number("rpg", Setting("srv.rpg") != 0);
+  const s_GM_MP_Map* const map = GM_manager.GetMap();
+  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  if (!map || !mode) return;
+  text("mapname", map->name);
+  text("gametype", mode->name);
+  number("usermapid", map->user_map_id);
+  number("maxplayers", mode->limit[0] + mode->limit[1]);
+}
+
+void c_GNT_GsStats::EndGame() {
+  constexpr int blur_seconds = 30;
+  if (!game_active || !GNT_main.server) return;
+  GNT_main.server->ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) { player->ReportEndStats(); });
+  game_active = 0;
+  const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % blur_seconds;
+  GSST_GameInt(connection->game, "gamedur", GSST_SET, length, 0);
+  connection->EndGame();
+  connection.reset();
+}
+
+void c_GNT_GsStats::AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client) {
+  s_GNT_Message<128> message(SRV_SYSTEM);
+  message.WriteBits(game_active ? GS_SYSTEM_CHALLENGE : GS_SYSTEM_NO_STATISTICS, 8);
+  if (game_active) {
+    connection->AddPlayer(player, name);
+    if (!GS_WriteText(&message, GSST_GetChallenge(connection->game))) return;
+  }
+  GNT_main.server->Send(s_GNT_To::Client(client->id), message, GNT_DELIVERY_ORDERED);
+}
+
+void c_GNT_GsStats::RemovePlayer(u32 player) {
+  if (game_active) connection->RemovePlayer(player);
+}
+
+void c_GNT_GsStats::SetPlayerInt(u32 player, const char* key, i32 value) {
+  if (game_active) connection->ChangePlayerInt(player, key, GSST_SET, value);
+}
+
+void c_GNT_GsStats::SetPlayerText(u32 player, const char* key, const char* text) {
+  if (game_active) GSST_PlayerText(connection->game, key, GSST_SET, text, static_cast<i32>(player));
+}
+
+void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only) {
+  if (!game_active) return;
+  const c_GM_player* const character = GNT_main.client ? GNT_main.client->GetGMPlayer(player) : nullptr;
+  if (!humans_only || (character && character->IsHuman())) connection->ChangePlayerInt(player, key, GSST_ADD, value);
+}
+
+c_GNT_GsRankRequest* c_GNT_GsStats::RequestRankPoints(u32 player) {
+  const i32 profile = connection ? connection->GetProfile(player) : 0;
+  if (!profile) return nullptr;
+  auto* const request = new c_GNT_GsRankRequest;
+  request->Start(player, profile, "rankpoints");
+  return request;
+}

@@ -1,0 +1,73 @@
+#include "game/discovery/online/statistics_connection.h"
+
+#include <string_view>
+#include <utility>
+
+#include "engine/online/service_hosts.h"
+#include "game/discovery/online/statistics.h"
+#include "game/exports.h"
+
+static c_GNT_GsStatsConnection::e_State StateOf(int result) {
+  using enum c_GNT_GsStatsConnection::e_State;
+  return result == GSST_OK ? CONNECTED : result == GSST_PENDING ? CONNECTING : FAILED;
+}
+
+c_GNT_GsStatsConnection::c_GNT_GsStatsConnection(u16 game_port, u32 timeout_ms)
+    : kit(GSST_New(GSU_ServiceHost(GS_SVC_STATS, 0), Gridseek::GameName().c_str(), Gridseek::SecretKey().c_str())),
+      state(StateOf(GSST_Connect(kit, game_port, timeout_ms))) {}
+
+c_GNT_GsStatsConnection::e_State c_GNT_GsStatsConnection::Think() {
+  if (state == CONNECTING) state = StateOf(GSST_ConnectResult(kit));
+  return state;
+}
+
+void c_GNT_GsStatsConnection::EndGame() {
+  while (!profiles.empty()) RemovePlayer(profiles.begin()->first);
+  GSST_SendSnapshot(game, 1);
+  GSST_FreeGame(std::exchange(game, nullptr));
+}
+
+void c_GNT_GsStatsConnection::AddPlayer(u32 player, const char* name) {
+  GSST_AddPlayer(game, static_cast<i32>(player), name);
+  profiles[player] = 0;
+}
+
+void c_GNT_GsStatsConnection::RemovePlayer(u32 player) {
+  if (profiles.erase(player)) GSST_PlayerLeft(game, static_cast<i32>(player));
+}
+
+void c_GNT_GsStatsConnection::ChangePlayerInt(u32 player, const char* key, e_GSST_Op operation, i32 value) {
+  const auto found = profiles.find(player);
+  if (found == profiles.end()) return;
+  if (std::string_view(key) == "pid") found->second = value;
+  GSST_PlayerInt(game, key, operation, value, static_cast<i32>(player));
+}
+
+i32 c_GNT_GsStatsConnection::GetProfile(u32 player) const {
+  const auto found = profiles.find(player);
+  return found == profiles.end() ? 0 : found->second;
+}
+
+// ---- rank points ----
+
+static void GS_RankPointsCallback(i32, i32, int, const char* data, int length, void* user) {
+  auto* const request = static_cast<c_GNT_GsRankRequest*>(user);
+  const std::string_view answer(data, static_cast<size_t>(length));
+  request->value = answer.substr(answer.rfind('\\') + 1);
+  request->state = c_GNT_GsRankRequest::ANSWERED;
+}
+
+c_GNT_GsRankRequest::~c_GNT_GsRankRequest() { GSST_CancelData(this); }
+
+void c_GNT_GsRankRequest::Start(u32 player, i32 profile, const char* key) {
+  constexpr int public_data = 2, index = 1;
+  value.clear();
+  state = GSST_DataUp() ? PENDING : DROPPED;
+  if (state == PENDING)
+    GSST_GetPublicData(static_cast<i32>(player), profile, public_data, index, key, GS_RankPointsCallback, this);
+}
+
+i32 c_GNT_GsRankRequest::GetState() {
+  const bool down = GSST_DataThink() != 0;
+  return down && state == PENDING ? DROPPED : state;
+}

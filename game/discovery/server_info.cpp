@@ -1,0 +1,107 @@
+#include "game/discovery/server_info.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/log.h"
+#include "engine/core/text_helpers.h"
+#include "game/discovery/enumeration_errors.h"
+#include "game/discovery/internet_listener.h"
+#include "game/discovery/lan_enumerator.h"
+#include "game/discovery/lan_listener.h"
+#include "game/frame/manager.h"
+#include "game/net/core/join.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/server_settings.h"
+
+using namespace ServerEnumeration;
+using ServerEnumerationPrivate::KeyValueDictionary;
+
+constexpr float REFRESH_SECONDS = 50;
+
+static const s_OPT_Table& Settings() { return *g_OPT_MpSettings.Get(0); }
+
+static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
+  s_GM_MP_Map* const map = GM_manager.GetMap();
+  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  if (!map || !mode) return;
+  keys->SetString("mapname", map->name);
+  keys->SetString("gametype", mode->name);
+  keys->SetUnsigned("maxplayers", std::min(mode->limit[0] + mode->limit[1], most_clients));
+  if (!map->user_map_id) return;
+  char description[101], author[51];
+  keys->SetInt("usermapid", static_cast<i32>(map->user_map_id));
+  keys->SetString("usermapdesc", UNI_UniToAnsi(map->GetDescription(), description, sizeof description));
+  keys->SetString("usermapauthor", UNI_UniToAnsi(map->author.c_str(), author, sizeof author));
+}
+
+static void AddClients(KeyValueDictionary* keys) {
+  constexpr u32 most_profiles = 63;
+  const u32 clients = GNT_main.server->CountClients();
+  keys->SetUnsigned("numplayers", clients && GNT_main.dedicated ? clients - 1 : clients);
+  u32 profiles = 0;
+  for (const auto& client : GNT_main.server->clients)
+    if (client->profile_id && profiles < most_profiles) keys->SetInt(FMT_Text("pid%d", profiles++), client->profile_id);
+}
+
+static KeyValueDictionary DescribeServer() {
+  KeyValueDictionary keys;
+  const i32 most_clients = Settings().GetFirstValue("srv.maxclns", 0);
+  keys.SetString("hostname", Settings().GetFirstValue("srv.name", ""));
+  keys.SetInt("hostport", Settings().GetFirstValue("srv.port", 0));
+  keys.SetUnsigned("gamever", GNT_GAME_VERSION);
+  keys.SetUnsigned("uver", 100);
+  keys.SetInt("maxclients", most_clients);
+  if (*Settings().GetFirstValue("srv.password", "")) keys.SetUnsigned("password", 1);
+  if (GNT_main.dedicated) keys.SetUnsigned("dedic", 1);
+  if (Settings().GetFirstValue("srv.vietnammode", 0)) keys.SetUnsigned("vietnam", 1);
+  char settings[200];
+  if (u32 room = sizeof settings; c_GM_MP_ServerSettings::EncodeForQuery(&Settings(), settings, &room))
+    keys.SetString("extinfo", settings);
+  AddMap(&keys, static_cast<u32>(most_clients));
+  AddClients(&keys);
+  return keys;
+}
+
+c_GNT_SrvListeners::c_GNT_SrvListeners() = default;
+c_GNT_SrvListeners::~c_GNT_SrvListeners() = default;
+
+void c_GNT_SrvListeners::CreateIfMissing() {
+  if (!internet) Create();
+}
+
+void c_GNT_SrvListeners::Create() {
+  const char* const own = Settings().GetFirstValue("srv.ip", "");
+  const u32 address = ws::inet_addr(own);
+  const bool is_bound = address && address != ws::k_no_address;
+  // A server that only this machine can join is not offered to others.
+  const u32 heard = is_bound && ws::ntohl(address) >> 24 == 127 ? ws::inet_addr("127.255.255.255") : 0;
+  try {
+    lan = std::make_unique<KrenListener>(Settings().GetFirstValue("srv.port", 0), LAN_FIRST_PORT, heard);
+  } catch (const EnumerationException& error) {
+    LG(LOG_ERROR, "%s", error.what());
+  }
+  internet = std::make_unique<GridseekListener>(GS_QUERY_PORT, is_bound ? own : nullptr);
+  FillAll();
+}
+
+void c_GNT_SrvListeners::FillAll() {
+  FillServerInfo(lan.get());
+  FillServerInfo(internet.get());
+  refresh = REFRESH_SECONDS;
+}
+
+void c_GNT_SrvListeners::FillServerInfo(Listener* listener) {
+  if (!listener || !GNT_main.server) return;
+  KeyValueDictionary keys = DescribeServer();
+  const Listener::Locked locked(listener);
+  listener->dictionary = std::move(keys);
+}
+
+void c_GNT_SrvListeners::DoTick(float dt) {
+  if (!internet) return;
+  const i32 mode = Settings().GetFirstValue("srv.vietnammode", vietnam_mode);
+  refresh -= dt;
+  if (std::exchange(vietnam_mode, mode) != mode || refresh <= 0) FillAll();
+}

@@ -1,0 +1,24 @@
+// What the editor draws over the scene.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+struct s_ED_RubberBand {  // pixels of the view
+  int active = 0;
+  i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+  bool IsRectangle() const;  // a smaller drag is a click
+};
+extern s_ED_RubberBand ED_rubber_band;
+void ED_RUBBERBAND_Draw(u32 argb);
+
+struct s_ED_LodPreview {  // written by the properties page
+  int on = 0;
+  i32 stage = 0;
+  u32 second_switch = 0;
+};
+extern s_ED_LodPreview ED_lod_preview;
+void ED_PROPTAB_ApplyLodPreview(int apply);  // 0: the first selected object chooses its level by distance again
+
+void ED_DrawLine(c_Vector3 from, c_Vector3 to, u32 argb);
+void ED_DrawArrow(c_Vector3 position, c_Vector3 direction);
