@@ -9,10 +9,10 @@
 #include "engine/scene/search.h"
 
 constexpr float BEFORE_RUNGS = 0.4f, BEHIND_RUNGS = 0.5f;  // where a body has room at the two ends
-constexpr float END_REACH = 0.5f;       // how near a move passes an end
-constexpr float JUMP_REACH = 0.7f;      // how near a jump passes the axis
-constexpr float AI_REACH = 1.5f;        // how far from an end characters without a player start
-constexpr float ABOVE_TOP_RUNG = 0.9f;  // the climber's height above the rung under his feet
+constexpr float END_REACH = 0.5f;                          // how near a move passes an end
+constexpr float JUMP_REACH = 0.7f;                         // how near a jump passes the axis
+constexpr float AI_REACH = 1.5f;                           // how far from an end characters without a player start
+constexpr float ABOVE_TOP_RUNG = 0.9f;                     // the climber's height above the rung under his feet
 
 // Callers keep pointers over frames, so ladders don't move when one of them goes.
 static std::vector<std::unique_ptr<c_BES_Ladder>> ladders;
