@@ -1,6 +1,7 @@
 #include "engine/files/save_io.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/array.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/ai/mind/field.h"
 
 TEST_F(Field, SuspiciousPlacesAreSharedOutAndOthersWaitForACheck) {
@@ -47,4 +48,13 @@ TEST_F(Field, ALoadedBlockerClosesTheGroundUntilItIsRemoved) {
   EXPECT_FALSE(AIGA_StaticArray->SetStart(middle) || AIGA_DynamicArray->SetStart(middle));
   EXPECT_TRUE(c_GM_AiBlockers::Remove(5));
   EXPECT_TRUE(AIGA_StaticArray->SetStart(middle) && AIGA_DynamicArray->SetStart(middle));
+}
+
+TEST_F(Field, AThrownGrenadeIsAPerilUntilItGoesOff) {
+  c_GM_player* const thrower = Dummy(BLUE, {12, -16, 0});
+  thrower->GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
+  Seconds(2);
+  ASSERT_EQ(GM_level.moving_perils.size(), 1u);
+  EXPECT_GT(GM_level.moving_perils[0].start.y, -10);
+  EXPECT_TRUE(Until([] { return GM_level.moving_perils.empty(); }, 3));
 }

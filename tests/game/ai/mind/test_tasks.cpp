@@ -78,6 +78,18 @@ TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
 }
 
+TEST_F(Field, BringsAmmunition) {
+  constexpr u32 BOX = 61, SUPPLIES = 23, RIFLE_ROUNDS = 2;
+  c_GM_player *const carrier = Soldier(RED, {10, -12, 0}, WEST), *const receiver = Dummy(RED, {12, -10, 0});
+  carrier->AddWeapon(BOX);
+  carrier->ammo[SUPPLIES] = 2;
+  receiver->ammo[RIFLE_ROUNDS] = 0;
+  carrier->ai->SpecTask_GiveAmmo(receiver);
+  EXPECT_TRUE(Until([&] { return !carrier->ai->HasSpecialTask(); }));
+  EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);
+  EXPECT_EQ(carrier->GetAmmo(SUPPLIES), 1u);
+}
+
 static std::vector<u8> RecordOf(const c_GM_pl_ai& ai) {
   GAM_SAV_Begin(6);
   ai.Save();
@@ -160,7 +172,7 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
 }
 
-TEST_F(Range, GetsIntoASeatAndGivesUpOnAGunThatIsRemoved) {
+TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   c_GM_player* const soldier = Soldier(RED, {20, -5, 0}, NORTH);
   soldier->ai->SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));
   Seconds(0.5f);
@@ -171,6 +183,9 @@ TEST_F(Range, GetsIntoASeatAndGivesUpOnAGunThatIsRemoved) {
 
   soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1);
   EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 20));
+  const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
+  soldier->ai->situation.UpdateEnemy(enemy->gntPlayer);
+  EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
 }
 
 // The first mission, where scripts make the soldiers and give them their tasks.
