@@ -172,3 +172,23 @@ TEST_F(Range, GetsIntoASeatAndGivesUpOnAGunThatIsRemoved) {
   soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1);
   EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 20));
 }
+
+// The first mission, where scripts make the soldiers and give them their tasks.
+class Camp : public c_Field {};
+
+TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
+  ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
+  const auto any_guard = [](auto test) {
+    return std::ranges::any_of(Group(RED).members, [&](const c_GNT_player* guard) { return test(*guard->character); });
+  };
+  EXPECT_TRUE(
+      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
+  EXPECT_TRUE(Until([&] { return any_guard([](const c_GM_player& guard) { return guard.ai->IsFollowingWay(); }); }));
+
+  c_GM_player* const player = GM_LocalCharacter();
+  const c_Vector3 bridge{47, 0, 0.5f};
+  player->SetPos_FromScript(&bridge, nullptr, nullptr, 0);
+  EXPECT_TRUE(Until([&] { return any_guard([&](const c_GM_player& guard) { return Knows(&guard, player); }); }, 30));
+  EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
+}
