@@ -1,4 +1,5 @@
 // How long a level takes: opening a scene of 5,000 entities (1 s), a line among 64 characters and 500 bodies (5 us).
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstring>

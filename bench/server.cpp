@@ -4,6 +4,7 @@
 #include <chrono>
 #include <map>
 #include <thread>
+#include <utility>
 
 #include "game/weapons/shot.h"
 #include "tests/drive/machine.h"

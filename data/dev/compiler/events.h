@@ -46,6 +46,7 @@ enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
 enum e_HitKind { HIT_SHOT = 1, HIT_TOUCH = 2, HIT_EXPLOSION = 3 };
 
 enum e_WeaponEvent {  // s_SC_Weapscr_info
+  WEAPON_TICK = 5,
   WEAPON_USE = 11,
   WEAPON_FIRES = 13
 };

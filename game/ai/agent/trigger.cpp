@@ -63,7 +63,8 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   c_Vector3 chest;
   request.player->GetSightPos(&chest);
   if (ai->hidePose.IsPeeking()) {
-    ai->hidePose.progress = ai->hidePose.GetPeekAmount(chest);
+    // The direction from the eye, which is a little off the corner.
+    ai->hidePose.progress = ai->hidePose.GetPeekAmount(ai->hidePose.hideout->Extended()->pos + chest - aim->eye);
     ai->hidePose.tilt = AI_Pitch(chest - aim->eye) / (k_pi / 2);
     aim->eye = ai->GetEye();
   }

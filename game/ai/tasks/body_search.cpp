@@ -14,14 +14,18 @@ int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* si
   if (!AIGA_DynamicArray || !other->GetWorldBonePos(1, &hips) || !other->GetWorldBonePos(3, &chest)) return 0;
   const c_Vector3 left = AI_Unit({hips.y - chest.y, chest.x - hips.x, 0});
   const auto beside = [&](u32 which, float distance) { return hips + left * (which ? -distance : distance); };
-  if (!from) return AIGA_DynamicArray->SetEnd(*out = beside(*side, 0.5f));
+  const auto take = [&](const c_Vector3& spot) {
+    if (player->blocker) player->blocker->ReleaseIfNear(spot);  // it may stand there already
+    return AIGA_DynamicArray->SetEnd(*out = spot);
+  };
+  if (!from) return take(beside(*side, 0.5f));
 
   const c_Vector3 spots[] = {beside(0, 0.57f), beside(1, 0.57f)};
   const u32 nearer = spots[1].Dist2(*from) <= spots[0].Dist2(*from);
   for (const u32 which : {nearer, 1 - nearer}) {
     if (!GM_AIGA_GetWayLength(*from, spots[which], props.besideWayLimit, nullptr, player, 0)) continue;
     *side = which;
-    return AIGA_DynamicArray->SetEnd(*out = spots[which]);
+    return take(spots[which]);
   }
   return 0;
 }

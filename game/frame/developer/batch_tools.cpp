@@ -20,6 +20,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/system/time.h"
+#include "game/script/api.h"
 
 namespace {
 
@@ -226,6 +227,7 @@ void GAM_DeleteAll_SCC_MAX_PSD_C_SDB() {
 }
 
 void GAM_RecompileAllScripts() {
+  GAM_SCR_DeclareApi();
   COM_INFW_Create();
   t_Names sources;
   for (const char* const mask : {"levels\\*.c", "g\\*.c", "dev\\UniPage_Scripts\\*.c", "ini\\*.c"}) {

@@ -21,6 +21,8 @@ s_GNT_SrvPlayer::~s_GNT_SrvPlayer() { delete stats.request; }
 
 static c_GNT_player* FindPlayer(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
 
+static bool HasCharacter(u32 id) { return GNT_main.client && GNT_main.client->FindGMPlayer(id); }
+
 // ---- life of the record ----
 
 int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
@@ -75,7 +77,7 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
 
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   ApplyPendingChange(owner);
-  if (info.side == GNT_SIDE_NONE) return;  // nobody who could appear
+  if (!HasCharacter(id)) return;  // nobody who could appear
   EnterPlay(point, owner);
   const s_MSG_Respawn message{0, static_cast<u16>(id), point};
   GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWN, message);
@@ -84,7 +86,7 @@ void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* o
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
   ApplyPendingChange(owner);
-  if (info.side == GNT_SIDE_NONE) return;
+  if (!HasCharacter(id)) return;
   EnterPlay({GNT_FAR_AWAY}, owner);
   const s_MSG_RespawnVehicle message{static_cast<u8>(seat), static_cast<u16>(id), vehicle->entity};
   GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWNVEHICLE, message);

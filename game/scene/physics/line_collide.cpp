@@ -91,7 +91,7 @@ bool s_Query::AddPlayers() {
       result.kind = GAM_COL_HIT_PLAYER;
       result.factor = line.hit[k].t * cut;
       result.player = player;
-      result.part = k == chosen ? line.hit[k].part : -1;
+      result.part = k == 0 ? line.hit[chosen].part : -1;  // where it enters: it may get no further
       result.passes = 1;
       result.cost = PLAYER_COST;
     }

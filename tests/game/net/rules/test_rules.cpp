@@ -1,7 +1,10 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/files/paths.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
+#include "game/net/rules/voting.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -22,6 +25,62 @@ std::string NewMap() {
 }
 
 }  // namespace
+
+TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
+  Serve("flag");
+  Join(ann), Enter(ann, 1);
+  EXPECT_GT(ann.Do([] { return Own()->character->pos.x; }), 30) << "red enters in the east";
+  Type(server, "mode.capturetime 1");
+  Put(ann, {5, 0, 0}, 0);
+  Await(ann, "a point", [] { return GM_MP_classes.GetSidePoints(1) == 1; });
+  Join(ben);
+  Await(ben, "who holds the flag", [] {
+    char16_t text[MP_TEXT_LENGTH];
+    GM_MP_main.mode_script._Call_GetSide_Stats(1, text);
+    return *text && GM_MP_classes.GetSidePoints(1) > 0;
+  });
+
+  Type(server, "mrot.restartmap");
+  Await(ben, "the restart",
+        [a = ann.id] { return !GM_MP_classes.GetSidePoints(1) && IsAlive(a) && Character(a)->pos.x > 30; });
+
+  Type(server, "mrot.next");
+  for (s_Player* player : {&ann, &ben}) {
+    Await(*player, "the next map", [] { return GM_manager.GetMode()->name == "dm"; });
+    AwaitOwnPlayer(*player), Enter(*player, 0);
+  }
+  Await(ann, "Ben on the next map", [b = ben.id] { return IsAlive(b); });
+}
+
+TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
+  Serve("flag", "srv.chatspectator = 0\nsrv.adminpassword = key");
+  Join(ann), Join(ben), Enter(ann, 0);
+  for (s_Player* player : {&ann, &ben}) player->Do([] { GAM_chat_to_console = 1; });
+  ben.Do([] { GNT_main.client->SendChat(Own()->id, "behind the hut", 0); });
+  Play(5);
+  ann.Do([] { GNT_main.client->SendChat(Own()->id, " 100%s fair ", 0); });
+  Await(ben, "Ann's line", [] { return HasPrinted("*Ann : 100%s fair"); });
+  EXPECT_FALSE(ann.Do([] { return HasPrinted("behind the hut"); })) << "spectators tell no tales";
+
+  Type(ann, "pl.ban " + std::to_string(ben.id) + " 2");
+  Await(ben, "the vote", [] { return GM_MP_voting.kind == VOTE_BAN; });
+  ann.Do([] {
+    for (u32 i = 0; i < 3; i++) GNT_main.client->Send(CLN_VOTING, s_MSG_Byte{VOTE_YES});
+  });
+  ben.Do([] { program.session->AddStep("key F2"); });
+  Await(ann, "one choice of each", [] { return GM_MP_voting.cast == 2 && GM_MP_voting.yes == 1; });
+  Await(ben, "the end of his game", [] { return !GNT_main.client; });
+  EXPECT_EQ(server.Do([] { return GNT_main.server->bans.entries.at(0).minutes_left; }), 120u);
+  Connect(ben);
+  Await(server, "the refusal", [] { return HasPrinted("[Ben] failed - banned"); });
+  Await(ben, "the refusal", [] { return GM_manager.mode == GM_MODE_IDLE; });
+
+  Type(ann, "admin.start key");
+  Await(ann, "her rights", [] { return GNT_main.client->admin != 0; });
+  Type(ann, "ban.clear 0");
+  Await(server, "the empty list", [] { return GNT_main.server->bans.entries.empty(); });
+  Join(ben);
+}
 
 TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   constexpr u32 blue_rifleman = 0, blue_medic = 1, red_rifleman = 3, red_medic = 4;

@@ -1,0 +1,209 @@
+#include "engine/files/save_blocks.h"
+#include "engine/scene/search.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "tests/game/ai/mind/field.h"
+
+TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
+  c_GM_player *const front = Soldier(RED, {12, -6, 0}, SOUTH), *const rear = Soldier(RED, {12, 0, 0}, SOUTH);
+  const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 8, .radius = 2, .waitMin = 0.1f};
+  front->ai->SetMainTask(&task), rear->ai->SetMainTask(&task);
+  EXPECT_FALSE(GM_level.AIGroup_CanStartMove(front));
+  ASSERT_TRUE(Until([&] { return rear->ai->IsFollowingWay(); }));
+  EXPECT_NEAR(rear->ai->move.wayTarget.y, -8, 0.3);
+  EXPECT_TRUE(Until([&] { return !Group(RED).HasMainTask(7); }, 60));
+  EXPECT_LT(front->pos.Dist(task.pos), 2);
+}
+
+TEST_F(Field, ChecksASuspiciousPlaceOnItsWay) {
+  c_GM_player* const soldier = Soldier(RED, {12, 0, 0}, SOUTH);
+  s_GM_AiFakeDanger& danger = *Group(RED).fakeDangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>());
+  danger = {.id = 1, .name = "bush", .checkTime = 2, .totalTime = 2, .pos = {16, -14, 1}};
+  danger.activation.spheres = {{{12, -6, 0}, 4}};
+  const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 6, .radius = 1, .percent = 100};
+  soldier->ai->SetMainTask(&task);
+  ASSERT_TRUE(Until([&] { return danger.IsChecking(); }, 20));
+  EXPECT_EQ(soldier->ai->mode, AI_DANGER);
+  ASSERT_TRUE(Until([&] { return danger.IsDone(); }, 4));
+  EXPECT_NEAR(soldier->pos.y, -6, 1);
+
+  EXPECT_TRUE(Group(RED).FakeDanger_Remove(1));
+  EXPECT_TRUE(Until([&] { return !soldier->ai->HasMainTask(); }, 40));
+}
+
+TEST_F(Field, AnswersAboutScriptedMovesWaitForTheEndOfTheTick) {
+  c_GM_pl_ai& ai = *Dummy(RED, {8, 0, 0})->ai;
+  const c_Vector3 one{8, -3, 0}, other{10, 0, 0};
+  ai.FromScript_MoveAt(&one, nullptr, 11);
+  ai.FromScript_MoveAt(&other, nullptr, 12);
+  ASSERT_EQ(ai.answers.size(), 1u);
+  EXPECT_EQ(ai.answers[0].number, 11u);
+  EXPECT_EQ(ai.answers[0].result, 3u);
+  EXPECT_TRUE(Until([&] { return !ai.moveAtCallback; }));
+  EXPECT_TRUE(ai.answers.empty());
+  EXPECT_LT(ai.player->pos.Dist(other), 0.5f);
+}
+
+TEST_F(Field, FollowsTeamCommands) {
+  c_GM_player* const soldier = Soldier(RED, {10, -12, 0}, WEST, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
+  c_GM_pl_ai_teamcmd& command = soldier->ai->teamCmd;
+  command.SetMode(AI_TEAM_JOINED);
+  const auto holds = [&] { return command.type == TEAMCMD_HOLD; };
+  for (const auto& [type, spot] : {std::pair{TEAMCMD_MOVE, c_Vector3{14, -14, 0}}, {TEAMCMD_SPRINT, {6, -15, 0}}}) {
+    command.SetTask(type, &spot, nullptr, 1, nullptr);
+    EXPECT_TRUE(Until(holds, 20)) << type;
+    EXPECT_LT(soldier->pos.Dist(spot), 2) << type;
+  }
+  c_GM_player* const leader = Dummy(RED, {-4, -15, 0});
+  command.SetTask(TEAMCMD_CHARGE, nullptr, leader, 2, nullptr);
+  EXPECT_TRUE(Until([&] { return soldier->pos.Dist(leader->pos) < 2; }, 20));
+
+  command.SetTask(TEAMCMD_FOLLOW, nullptr, leader, 3, nullptr);
+  EXPECT_EQ(soldier->ai->taskPlayer, leader);
+  const s_SC_P_AI_WatchShoot watch{.player = leader->gntPlayer, .time = 10};
+  soldier->ai->SetWatchShoot(&watch);
+  GNT_main.client->RemovePlayer(leader->gntPlayer, 0);
+  Seconds(1);
+  EXPECT_TRUE(holds() && !soldier->ai->taskPlayer && !soldier->ai->watchShoot.player);
+}
+
+TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
+  c_GM_player *const medic = Soldier(RED, {10, -12, 0}, WEST), *const patient = Dummy(RED, {14, -8, 0});
+  const c_weap* const rifle = medic->GetCurWeapon();
+  const u32 kits = medic->GetAmmo(22);
+  patient->health = patient->TotalHP / 4;
+  EXPECT_TRUE(Until([&] { return patient->health > patient->TotalHP / 2; }, 30));
+  EXPECT_EQ(medic->GetAmmo(22), kits - 1);
+  EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
+}
+
+TEST_F(Field, BringsAmmunition) {
+  constexpr u32 BOX = 61, SUPPLIES = 23, RIFLE_ROUNDS = 2;
+  c_GM_player *const carrier = Soldier(RED, {10, -12, 0}, WEST), *const receiver = Dummy(RED, {12, -10, 0});
+  carrier->AddWeapon(BOX);
+  carrier->ammo[SUPPLIES] = 2;
+  receiver->ammo[RIFLE_ROUNDS] = 0;
+  carrier->ai->SpecTask_GiveAmmo(receiver);
+  EXPECT_TRUE(Until([&] { return !carrier->ai->HasSpecialTask(); }));
+  EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);
+  EXPECT_EQ(carrier->GetAmmo(SUPPLIES), 1u);
+}
+
+static std::vector<u8> RecordOf(const c_GM_pl_ai& ai) {
+  GAM_SAV_Begin(6);
+  ai.Save();
+  u32 size = 0;
+  u8* const block = GAM_SAV_GetBlockCopy(&size);
+  const std::vector<u8> record(block + 8, block + size);
+  free(block);
+  GAM_SAV_Release();
+  return record;
+}
+
+TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {
+  c_GM_pl_ai& ai = *Soldier(RED, {16, -14, 0}, WEST, AI_PROP_NO_FIRE)->ai;
+  ai.props.coverSearchMax = 0;
+  Dummy(BLUE, {8, -14, 0});
+  ai.teamCmd.SetMode(AI_TEAM_JOINED);
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.taskArea; }));
+  const std::vector<u8> record = RecordOf(ai);
+  const auto read = [&](const std::vector<u8>& bytes, auto reader) {
+    u32 position = 0;
+    GAM_SAV_SetReadData(bytes.data(), static_cast<u32>(bytes.size()));
+    const bool whole = reader(bytes.data(), &position) && position == bytes.size();
+    GAM_SAV_SetReadData(nullptr, 0);
+    return whole;
+  };
+  const auto load = [&](const u8* data, u32* position) { return ai.Load(data, position); };
+  EXPECT_TRUE(read(record, c_GM_pl_ai::Skip));
+  EXPECT_TRUE(read(record, load));
+  EXPECT_EQ(RecordOf(ai), record);
+
+  EXPECT_FALSE(read({record.begin(), record.end() - 9}, load));
+  EXPECT_EQ(ai.CountEnemies(), 0u);
+  for (size_t at = 0; at < record.size(); at += 4) {
+    if (at > 1100 && at + 400 < record.size()) continue;  // the lines of its log
+    std::vector<u8> damaged = record;
+    std::fill_n(&damaged[at], 4, 0xFF);
+    read(damaged, load);
+    ai.DoTick(0.02f);
+  }
+}
+
+TEST_F(Field, AFightAndATaskGoOnAfterLoading) {
+  c_GM_player* const shooter = Soldier(RED, {16, -14, 0}, WEST, AI_PROP_NO_FIRE);
+  c_GM_player* const walker = Soldier(RED, {-14, 2, 0}, SOUTH, AI_PROP_NO_SIGHT | AI_PROP_NO_RECEIVE | AI_PROP_DEAF);
+  const c_GM_player* const enemy = Dummy(BLUE, {8, -14, 0});
+  shooter->ai->props.coverSearchMax = 0;
+  const c_Vector3 far_off{90, 90, 0};
+  const s_SC_AI_Peril peril{.point = &far_off, .radius = 3};
+  Group(RED).Peril_Add(&peril);
+  Send(walker, {-14, -10, 0});
+  ASSERT_TRUE(Until([&] { return Knows(shooter, enemy) && walker->ai->IsFollowingWay(); }));
+  shooter->ai->props.flags = 0;
+  const u32 walker_id = walker->GetNetID(), enemy_id = enemy->GetNetID();
+
+  ASSERT_TRUE(GAM_SAV_Save("fight.k3g", nullptr));
+  ASSERT_TRUE(GAM_SAV_LoadFresh("fight.k3g"));
+  ASSERT_TRUE(Until([&] { return GM_CharacterById(walker_id) && !GAM_SAV_IsLoading(); }));
+  EXPECT_EQ(Group(RED).members.size(), 2u);
+  ASSERT_EQ(Group(RED).perils.size(), 1u);
+  EXPECT_EQ(Group(RED).perils[0].point, far_off);
+  EXPECT_TRUE(Until([&] { return IsDead(GM_CharacterById(enemy_id)) && !Group(RED).HasMainTask(7); }, 40));
+  EXPECT_NEAR(GM_CharacterById(walker_id)->pos.y, -10, 1);
+}
+
+// A gun at (-8, 0) that looks north, and a jeep.
+class Range : public c_Field {
+ protected:
+  void SetUp() override { Open("levels\\range\\range.sco"); }
+  static s_NOD* Nod(const char* name) { return BES_GetNodEntity(ED_ent_list.root_nod, name); }
+};
+
+TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
+  c_GM_player* const gunner = Soldier(RED, {-11, -4, 0}, NORTH, AI_PROP_NO_FIRE);
+  gunner->ai->props.mwpRange = 10;
+  const c_GM_player* const enemy = Dummy(BLUE, {-10, 10, 0});
+  ASSERT_TRUE(Until([&] { return gunner->link.type == PL_LINK_GUN; }, 20));
+  gunner->ai->props.flags = 0;
+  EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
+  gunner->ai->GiveUpGun();
+  EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
+}
+
+TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
+  c_GM_player* const soldier = Soldier(RED, {20, -5, 0}, NORTH);
+  soldier->ai->SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));
+  Seconds(0.5f);
+  ASSERT_TRUE(soldier->ai->HasSpecialTask());
+  ASSERT_TRUE(GM_mwps.RemoveFromScript(Nod("gun")));
+  Frames(2);
+  EXPECT_FALSE(soldier->ai->HasSpecialTask());
+
+  soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1);
+  EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 20));
+  const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
+  soldier->ai->situation.UpdateEnemy(enemy->gntPlayer);
+  EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
+}
+
+// The first mission, where scripts make the soldiers and give them their tasks.
+class Camp : public c_Field {};
+
+TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
+  ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
+  const auto any_guard = [](auto test) {
+    return std::ranges::any_of(Group(RED).members, [&](const c_GNT_player* guard) { return test(*guard->character); });
+  };
+  EXPECT_TRUE(
+      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
+  EXPECT_TRUE(Until([&] { return any_guard([](const c_GM_player& guard) { return guard.ai->IsFollowingWay(); }); }));
+
+  c_GM_player* const player = GM_LocalCharacter();
+  const c_Vector3 bridge{47, 0, 0.5f};
+  player->SetPos_FromScript(&bridge, nullptr, nullptr, 0);
+  EXPECT_TRUE(Until([&] { return any_guard([&](const c_GM_player& guard) { return Knows(&guard, player); }); }, 30));
+  EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
+}

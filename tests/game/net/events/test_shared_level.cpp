@@ -1,0 +1,104 @@
+// What moves in a level is the same on all machines, also for who comes late or watches a recording.
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "game/net/events/replay.h"
+#include "game/net/events/tesmor.h"
+#include "game/scene/physics/doors.h"
+#include "game/weapons/items.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+c_Vector3 PlaceOf(u32 object) {
+  c_Vector3 place;
+  c_GNT_Tesmor& list = GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor;
+  list.FindById(object)->current->pos->GetWorldPos(&place);
+  return place;
+}
+
+}  // namespace
+
+// The second push starts the numbering of states anew.
+TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
+  constexpr u32 crate = 2;  // after the door
+  Serve("dm");
+  Join(ann);
+  for (u32 push = 0; push < 2; push++) {
+    const c_Vector3 before = server.Do([] { return PlaceOf(crate); });
+    server.Do([before] {
+      const c_Vector3 impulse(0, -150, 150);
+      COM_Tesmor_ApplyExternalImpulse(GNT_main.server->tesmor->FindById(crate)->current, &impulse, &before);
+    });
+    Play(10);
+    Await(server, "rest", [] { return !(GNT_main.server->tesmor->FindById(crate)->flags & TESMOR_ACTIVE); });
+    const c_Vector3 after = server.Do([] { return PlaceOf(crate); });
+    EXPECT_GT(after.Dist(before), 1);
+    Await(
+        ann, "the crate's place", [after] { return PlaceOf(crate).Dist(after) < 0.01f; }, 50);
+  }
+  Join(ben);
+  const c_Vector3 place = server.Do([] { return PlaceOf(crate); });
+  Await(
+      ben, "the crate's place", [place] { return PlaceOf(crate).Dist(place) < 0.01f; }, 50);
+}
+
+TEST_F(NetworkGame, AJeepDrivesForEverybody) {
+  const auto jeep = [] { return PlaceOf(GM_vehicles.Get(0)->net_object); };
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Seat(ann);
+  Join(ben);
+  EXPECT_TRUE(ben.Do([a = ann.id] { return GM_vehicles.Get(0)->GetDriver() == Character(a); }));
+  const c_Vector3 before = server.Do(jeep);
+  ann.Do([] { Walk(1); });
+  for (s_Player* player : {&ann, &ben}) Await(*player, "the drive", [=] { return jeep().Dist(before) > 6; });
+  ann.Do([] { Walk(0); });
+  Press(ann, CTL_USE);
+  Await(ben, "Ann getting out", [a = ann.id] { return Character(a)->link.type != PL_LINK_VEHICLE; });
+  Await(server, "rest", [] {
+    return COM_Tesmor_IsSleeping(GNT_main.server->tesmor->FindById(GM_vehicles.Get(0)->net_object)->current);
+  });
+  const c_Vector3 after = server.Do(jeep);
+  Await(
+      ben, "the jeep's place", [=] { return jeep().Dist(after) < 0.1f; }, 50);
+}
+
+TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
+  constexpr u32 rifle = 22;
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, k_pi / 2);
+  Play(20);
+  Press(ann, CTL_USE);
+  Await(ann, "the open door", [] { return GNT_main.doors->doors.at(0).open > 0.3f; });
+  server.Do([] { GNT_main.doors->doors.at(0).SetState(DOOR_LOCKED); });
+  Await(ann, "the locked door", [] { return GNT_main.doors->doors[0].state == DOOR_LOCKED; });
+
+  Put(ann, {-20, 0, 0}, 0);
+  Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
+  Await(ann, "the rifle on the ground", [] { return GM_items.Count() == 1 && !Own()->character->HasWeapon(rifle); });
+  Join(ben);
+  EXPECT_TRUE(ben.Do([a = ann.id] {
+    return GM_items.Count() == 1 && !Character(a)->HasWeapon(rifle) && GNT_main.doors->doors.at(0).state == DOOR_LOCKED;
+  }));
+  ann.Do([] {
+    GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,
+                          s_MSG_ItemPickup{Own()->id, GM_items.Get(0)->net_object->id, PL_ITEM_WEAPON, 1});
+  });
+  Await(ben, "the rifle in her hands", [a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); });
+}
+
+TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, k_pi / 2);
+  Join(ben);
+  const u32 a = ann.id;
+  Type(ben, "rep.start walk");
+  Play(30);
+  ann.Do([] { Walk(1); });
+  Await(ben, "Ann walking", [a] { return Character(a)->pos.x > -25; });
+  Type(ben, "rep.end");
+  Play(1);
+  Type(ben, "rep.play walk");
+  Await(ben, "the replay's start",
+        [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
+  Await(ben, "Ann walking again", [a] { return Character(a)->pos.x > -26; });
+}
