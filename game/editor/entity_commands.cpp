@@ -151,7 +151,8 @@ void c_ED_ent_list::MakeUniqueName(u32 index) {
     const s_NOD* other = GetNod(i);
     if (!other || i == index || !COM_TXT_strings_same_len(other->dev_name, base.c_str(), static_cast<u32>(base.size())))
       continue;
-    if (const s_NumberedName name = Split(other->dev_name); name.base.size() == base.size()) taken.push_back(name.number);
+    if (const s_NumberedName name = Split(other->dev_name); name.base.size() == base.size())
+      taken.push_back(name.number);
     clash = clash || COM_TXT_strings_same(other->dev_name, root->dev_name);
   }
   if (!clash) return;

@@ -46,7 +46,8 @@ s_ED_SelGroup* CurrentGroup(s_WND* page) {
 
 void ShowDetail(s_WND* page) {
   const s_ED_SelGroup* group = CurrentGroup(page);
-  LST_SetSel(GetDlgItem(page, DETAIL), group && group->detail < std::size(DETAILS) ? static_cast<int>(group->detail) : -1);
+  LST_SetSel(GetDlgItem(page, DETAIL),
+             group && group->detail < std::size(DETAILS) ? static_cast<int>(group->detail) : -1);
 }
 
 void ED_SELGRP_FillList(s_WND* page, u32 current) {
@@ -76,7 +77,7 @@ void NewGroup(s_WND* page) {
   ED_SELGRP_FillList(page, ED_sel_groups.Add(name.c_str()));
 }
 
-void ShowRuler(s_WND* page) {
+void ED_HELPTAB_UpdateRuler(s_WND* page) {
   static constexpr const char* labels[] = {"Distance from pin:", "Dx:", "Dy:", "Dz:", "X:", "Y:", "Z:", "SumDistance:"};
   std::optional<float> values[std::size(labels)];
   if (const auto& [pin, measured, sum] = ED_ruler; measured && ED_mode.mode == MODE_RULER) {
@@ -88,7 +89,8 @@ void ShowRuler(s_WND* page) {
     values[7] = sum + values[0].value_or(0);
   }
   for (int i = 0; i < std::ssize(labels); i++)
-    SetDlgItemText(page, FIRST_READOUT + i, values[i] ? FMT_Text("%s %2.3f", labels[i], *values[i]).c_str() : labels[i]);
+    SetDlgItemText(page, FIRST_READOUT + i,
+                   values[i] ? FMT_Text("%s %2.3f", labels[i], *values[i]).c_str() : labels[i]);
 }
 
 void ShowLightCounts(s_WND* page) {
@@ -122,7 +124,7 @@ void OnCommand(s_WND* page, u32 id, u32 code) {
       return ShowDetail(page);
     case CLEAR_SUM:
       ED_ruler.sum = 0;
-      return ShowRuler(page);
+      return ED_HELPTAB_UpdateRuler(page);
     case SELECT_LIGHTS:
       return ED_SEL_SelectLightsOfSelection();
     case SWITCH:
@@ -138,14 +140,10 @@ void OnCommand(s_WND* page, u32 id, u32 code) {
 
 }  // namespace
 
-void ED_HELPTAB_UpdateRuler() {
-  ShowRuler(ED_win.page);
-  ShowLightCounts(ED_win.page);
-}
-
 void ED_HELPTAB_Follow() {
   ED_SELGRP_FillList(ED_win.page, ED_SELGRP_GetCurrent(ED_win.page));  // opening and importing bring groups
-  ED_HELPTAB_UpdateRuler();
+  ED_HELPTAB_UpdateRuler(ED_win.page);
+  ShowLightCounts(ED_win.page);
 }
 
 iptr ED_SELGRP_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
@@ -155,7 +153,7 @@ iptr ED_SELGRP_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
   ED_WIN_PlaceWindow(page);
   ED_SELGRP_FillList(page, ED_SELGRP_GetCurrent(page));
   CheckDlgButton(page, SWITCH, page_switch);
-  ShowRuler(page);
+  ED_HELPTAB_UpdateRuler(page);
   ShowLightCounts(page);
   EnableWindow(GetDlgItem(page, SELECT_LIGHTS), ED_settings.HasRights(RIGHTS_OF_LIGHTS));
   SetFocus(GetDlgItem(page, GROUPS));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/editor/modes.h"
 #include "game/editor/nodes.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/exports.h"
@@ -43,6 +44,7 @@ u32 c_ED_scene::Add(s_ED_JournalRecord record) {
 }
 
 void c_ED_scene::Clear() {
+  ED_MOUSE_EndDrag();
   flags |= JF_UI_CHANGED;
   MarkSaved();
   records.clear();

@@ -60,12 +60,10 @@ void ED_Init() {
 }
 
 void ED_BeginFrame() {
-  static u32 followed_selection;
   ED_scene.NextGroup();
   ED_MODE_BeginFrame();
   ED_ent_list.marked_weight = std::max(ED_ent_list.marked_weight - GAM_time.real_dt, 0.0f);
-  if (followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
-  followed_selection = ED_selection_serial;
+  if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
   ED_scene.ClearUiChanged();
   ED_WIN_FollowScene();
 }

@@ -84,6 +84,7 @@ void ChooseCursor() {
 
 void Enter(i32 mode, bool press, bool with_page) {
   if (ED_mode.align_lock > 0) return;
+  ED_MOUSE_EndDrag();
   GAM_ED_AIARRAY_Manager(AIA_COMMAND_FINISH, nullptr, nullptr);
   if (mode == MODE_MOVE || mode == MODE_SNAP) mode = ED_mode.snap == 1 ? MODE_SNAP : MODE_MOVE;
   if (mode != MODE_PIPETA) pick.runs = false;

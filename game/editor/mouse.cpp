@@ -11,6 +11,7 @@
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
 #include "game/editor/picking.h"
+#include "game/editor/scene_queries.h"
 #include "game/editor/toolbar.h"
 #include "game/editor/view_rendering.h"
 #include "game/exports.h"
@@ -63,7 +64,8 @@ u32 RecordTypeOfDrag(u32 keys) {
   if (ED_mode.mode != MODE_ROTATE) return JT_SEL_MOVE;
   const bool local = ED_mode.rotate_axis >= 3;
   // As the view draws the axis: several entries turn about their middle, with Ctrl each about its own.
-  if (ED_ent_list.selection.size() > 1 && !(keys & CTRL)) return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
+  if (ED_ent_list.selection.size() > 1 && !(keys & CTRL))
+    return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
   return local ? JT_SEL_LOCAL_ROT : JT_SEL_WORLD_ROT;
 }
 
@@ -107,7 +109,8 @@ void ContinueDrag(const s_Mouse& mouse) {
   if (step.type == JT_SEL_MOVE) {
     whole += step.vector = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
   } else if (step.type == JT_SEL_MULT_SCALE) {
-    for (int i = 0; i < 3; i++) whole[i] *= step.vector[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
+    for (int i = 0; i < 3; i++)
+      whole[i] *= step.vector[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
   } else {
     step.vector = {};
     whole[drag->axis] += step.vector[drag->axis] = right * PER_PIXEL;
@@ -137,9 +140,12 @@ s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
 }
 
 void TakeTarget(s_ED_SelItem target) {
-  if (ED_mode.mode == MODE_SET_PARENT) ED_ent_list.SetParentOfSelected(static_cast<i32>(target.entity));
-  else if (ED_mode.mode == MODE_SELECT_SECTOR) ED_ent_list.ComSel_AddToSector(target.Node());
-  else ED_ALIGN_Run(ALIGN_TARGET, &target);
+  if (ED_mode.mode == MODE_SET_PARENT)
+    ED_ent_list.SetParentOfSelected(static_cast<i32>(target.entity));
+  else if (ED_mode.mode == MODE_SELECT_SECTOR)
+    ED_ent_list.ComSel_AddToSector(target.Node());
+  else
+    ED_ALIGN_Run(ALIGN_TARGET, &target);
 }
 
 void Measure(e_Event event, const s_Mouse& mouse) {

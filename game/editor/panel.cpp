@@ -12,6 +12,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection.h"
 #include "game/exports.h"
 
 s_ED_WinTabs ED_win;
@@ -86,7 +87,8 @@ void StartPanel(s_WND* panel) {
   COM_WPOS_Get(PLACE_SLOT, place, &mask);
   const i64 width = i64{place[2]} - place[0], height = i64{place[3]} - place[1];
   const auto fits = [](i64 size) { return size > 0 && size <= INT16_MAX; };
-  if (fits(width) && fits(height)) MoveWindow(panel, place[0], place[1], static_cast<int>(width), static_cast<int>(height));
+  if (fits(width) && fits(height))
+    MoveWindow(panel, place[0], place[1], static_cast<int>(width), static_cast<int>(height));
 
   ED_win = {};
   ED_win.panel = panel;
@@ -115,7 +117,8 @@ void RemoveTabAtCursor() {
   POINT cursor;
   GetCursorPos(&cursor);
   ScreenToClient(ED_win.tabs, &cursor);
-  if (const int slot = TAB_Hit(ED_win.tabs, cursor); slot >= 0) ED_TAB_RemoveTab(ED_win.slots[static_cast<size_t>(slot)]);
+  if (const int slot = TAB_Hit(ED_win.tabs, cursor); slot >= 0)
+    ED_TAB_RemoveTab(ED_win.slots[static_cast<size_t>(slot)]);
 }
 
 }  // namespace
@@ -233,10 +236,11 @@ void ED_WIN_RefreshSceneProps() {
 }
 
 void ED_WIN_FollowScene() {
+  ED_win.followed_selection = ED_selection_serial;
   ED_WIN_UpdateSelectionInfo();
   const s_Page* page = ED_win.page ? PageOf(ED_win.open_kind) : nullptr;
   if (!page || !page->follow) return;
-  // A page takes the focus when it is made anew; the designer who works in the view keeps his keys.
+  // A page takes the focus when it is made anew; whoever works in the view keeps the keys.
   const bool in_view = GetFocus() == ED_MainWindow();
   page->follow();
   if (in_view) ED_FocusView();

@@ -37,7 +37,8 @@ void ForPickable(s_NOD* nod, const Visit& visit) {
 }
 
 bool Meet(s_NOD* nod, const s_ED_RayPick& ray, float* share, c_Vector3* normal) {
-  if (nod->kind != UDK_AIA_POLY) return BES_NOD_LineIntersectCfaces(nod, &ray.start, &ray.segment, share, nullptr, normal);
+  if (nod->kind != UDK_AIA_POLY)
+    return BES_NOD_LineIntersectCfaces(nod, &ray.start, &ray.segment, share, nullptr, normal);
   s_AIA_RayTest test{ray.start, ray.segment, static_cast<const s_AIA_PolyData*>(nod->data)};
   GAM_ED_AIARRAY_Manager(AIA_COMMAND_RAY_TEST, &test, nullptr);
   *share = test.result, *normal = test.normal;

@@ -164,9 +164,9 @@ c_Vector3 ED_NOD_OffsetInParent(const s_NOD* nod, c_Vector3 world_offset) {
 }
 
 void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* argument) {
-  static constexpr u32 types[] = {JT_ROTATE,  JT_ROTATE,        JT_ROTATE,              JT_ROTATE,
-                                  JT_SET_ROT, JT_ROTATE_AROUND, JT_ROTATE_AROUND_LOCAL, JT_MOVE,
-                                  JT_SET_POS, JT_SET_SCALE};  // of the commands from EC_ROTATE_X on
+  static constexpr u32 types[] = {
+      JT_ROTATE, JT_ROTATE,  JT_ROTATE,   JT_ROTATE, JT_SET_ROT, JT_ROTATE_AROUND, JT_ROTATE_AROUND_LOCAL,
+      JT_MOVE,   JT_SET_POS, JT_SET_SCALE};  // of the commands from EC_ROTATE_X on
   if (!Places(command)) return;
   if (command > EC_MULT_SCALE) return ED_scene.MarkChanged();
   const u32 type = command == EC_MULT_SCALE ? JT_MULT_SCALE : types[command - EC_ROTATE_X];
@@ -233,7 +233,8 @@ void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>& entries, u32 command, co
   for (const s_ED_SelItem& entry : entries) {
     s_ED_Turn copy = values;
     sectors.Collect(entry.Root());
-    ED_ent_list.Get(entry.entity)->Command(command, entry.nod, HasPivot(command) ? static_cast<void*>(&copy) : &copy.turn);
+    ED_ent_list.Get(entry.entity)
+        ->Command(command, entry.nod, HasPivot(command) ? static_cast<void*>(&copy) : &copy.turn);
     sectors.Collect(entry.Root());
   }
   sectors.Update();

@@ -7,6 +7,7 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
+#include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
 
 constexpr s_bound NO_BOX{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
@@ -66,4 +67,12 @@ s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind) {
   for (u32 i = std::max(start, 1u); i < ED_ent_list.count; i++)
     if (s_NOD* root = ED_ent_list.GetNod(i); root && root->kind == kind) return root;
   return nullptr;
+}
+
+c_Vector3 ED_SEL_GetPivot() {
+  c_Vector3 sum;
+  float count = 0;
+  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+    if (entry.Node()->pos) sum += ED_NOD_WorldPos(entry.Node()), count++;
+  return count > 0 ? sum.DivBy(count) : sum;
 }

@@ -133,8 +133,12 @@ const char* c_ED_Selection::GetFirstName() const { return selection.empty() ? nu
 static void GetPart(const s_NOD* nod, c_Vector3 s_POS_Transform::*part, c_Vector3* out) {
   if (nod && nod->pos && nod->pos->transform) *out = *nod->pos->transform.*part;
 }
-void c_ED_Selection::GetFirstPosition(c_Vector3* out) const { GetPart(GetFirstNode(), &s_POS_Transform::position, out); }
-void c_ED_Selection::GetFirstRotation(c_Vector3* out) const { GetPart(GetFirstNode(), &s_POS_Transform::rotation, out); }
+void c_ED_Selection::GetFirstPosition(c_Vector3* out) const {
+  GetPart(GetFirstNode(), &s_POS_Transform::position, out);
+}
+void c_ED_Selection::GetFirstRotation(c_Vector3* out) const {
+  GetPart(GetFirstNode(), &s_POS_Transform::rotation, out);
+}
 void c_ED_Selection::GetFirstScale(c_Vector3* out) const { GetPart(GetFirstNode(), &s_POS_Transform::scale, out); }
 
 // ---- what operations must not touch ----

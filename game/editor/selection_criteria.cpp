@@ -55,7 +55,8 @@ void ED_SelectObjForLM() {
 }
 
 void ED_SelectObjWithLM() {
-  SelectObjects([](const I3D_obj& obj) { return StandsStill(obj) && obj.flags & I3D_OBJ_LIGHTMAPS && !obj.baked.empty(); });
+  SelectObjects(
+      [](const I3D_obj& obj) { return StandsStill(obj) && obj.flags & I3D_OBJ_LIGHTMAPS && !obj.baked.empty(); });
 }
 
 void ED_SelectObj_SubDynFlNoPHS() {

@@ -37,8 +37,12 @@ std::vector<Data*> DataOf(u32 kind) {
   });
 }
 
-auto Nodes() { return Gather([](const s_ED_SelItem& entry) { return entry.Node(); }); }
-auto Objects() { return Gather([](const s_ED_SelItem& entry) { return entry.Node()->obj; }); }
+auto Nodes() {
+  return Gather([](const s_ED_SelItem& entry) { return entry.Node(); });
+}
+auto Objects() {
+  return Gather([](const s_ED_SelItem& entry) { return entry.Node()->obj; });
+}
 auto Events() { return DataOf<s_BES_Event>(NK_EVENT); }
 auto Fauna() { return DataOf<s_GAM_FaunaNod>(UDK_FAUNA); }
 auto Lights() { return DataOf<s_lig_light>(NK_LIGHT); }
@@ -76,11 +80,13 @@ void SetBits(u32* word, u32 bits, bool on) { *word = on ? *word | bits : *word &
 
 template <class T>
 T SharedProp(u32 property, T mixed) {
-  return Shared(Objects(), [property](I3D_obj* obj) {
-           T value{};
-           obj->Prop(property, &value);
-           return value;
-         }).value_or(mixed);
+  return Shared(Objects(),
+                [property](I3D_obj* obj) {
+                  T value{};
+                  obj->Prop(property, &value);
+                  return value;
+                })
+      .value_or(mixed);
 }
 
 void ReportOtherKinds(const char* setter) {
@@ -114,7 +120,8 @@ u32 UnusedRanges(u32 types) {
 }
 
 i32 SharedLightFlag(u32 flag) {
-  return Shared(Lights(), [flag](const s_lig_light* light) { return static_cast<i32>(light->flags & flag); }).value_or(-1);
+  return Shared(Lights(), [flag](const s_lig_light* light) { return static_cast<i32>(light->flags & flag); })
+      .value_or(-1);
 }
 
 void SetLightColour(int component, float value) {
@@ -178,7 +185,8 @@ void P::ComSel_SetNodeFlag31(int on) {
 }
 
 void P::ComSel_AddToSector(s_NOD* sector) {
-  if (c_SPO_Sector* spo = ED_NOD_GetSector(sector)) ChangeAll(Nodes(), [spo](s_NOD* nod) { ED_NOD_LinkSector(nod, spo); });
+  if (c_SPO_Sector* spo = ED_NOD_GetSector(sector))
+    ChangeAll(Nodes(), [spo](s_NOD* nod) { ED_NOD_LinkSector(nod, spo); });
 }
 
 void P::ComSel_RemoveFromSector(s_NOD* sector) {
@@ -289,9 +297,15 @@ void P::ComSel_SetLodDist(u32 index, float squared_distance) {
 i32 P::ComSel_GetEvent_Sound() const { return Shared(Events(), &s_BES_Event::sound).value_or(-1); }
 i32 P::ComSel_GetEvent_Teff() const { return Shared(Events(), &s_BES_Event::teff).value_or(-1); }
 i32 P::ComSel_GetEvent_Param() const { return Shared(Events(), &s_BES_Event::param).value_or(-1); }
-i32 P::ComSel_GetEvent_Impulse() const { return static_cast<i32>(Shared(Events(), &s_BES_Event::impulse).value_or(~0u)); }
-float P::ComSel_GetEvent_Value1() const { return Shared(Events(), &s_BES_Event::value1, NEARLY).value_or(MIXED_FACTOR); }
-float P::ComSel_GetEvent_Value2() const { return Shared(Events(), &s_BES_Event::value2, NEARLY).value_or(MIXED_FACTOR); }
+i32 P::ComSel_GetEvent_Impulse() const {
+  return static_cast<i32>(Shared(Events(), &s_BES_Event::impulse).value_or(~0u));
+}
+float P::ComSel_GetEvent_Value1() const {
+  return Shared(Events(), &s_BES_Event::value1, NEARLY).value_or(MIXED_FACTOR);
+}
+float P::ComSel_GetEvent_Value2() const {
+  return Shared(Events(), &s_BES_Event::value2, NEARLY).value_or(MIXED_FACTOR);
+}
 
 void P::ComSel_SetEvent_Sound(i32 sound) {
   ChangeAll(Events(), [sound](s_BES_Event* event) { event->sound = sound, event->playing = 0; });
@@ -306,8 +320,12 @@ void P::ComSel_SetEvent_Value2(float value) { SetAll(Events(), &s_BES_Event::val
 
 u32 P::ComSel_GetWP_Flags() const { return Shared(Waypoints(), &COM_WP_GetFlags).value_or(0); }
 float P::ComSel_GetWP_Radius() const { return Shared(Waypoints(), &COM_WP_GetRadius).value_or(0); }
-void P::ComSel_SetWP_Flags(u32 flags) { ChangeAll(Waypoints(), [flags](u32 id) { COM_WP_SetFlags(id, flags); }); }
-void P::ComSel_SetWP_Radius(float radius) { ChangeAll(Waypoints(), [radius](u32 id) { COM_WP_SetRadius(id, radius); }); }
+void P::ComSel_SetWP_Flags(u32 flags) {
+  ChangeAll(Waypoints(), [flags](u32 id) { COM_WP_SetFlags(id, flags); });
+}
+void P::ComSel_SetWP_Radius(float radius) {
+  ChangeAll(Waypoints(), [radius](u32 id) { COM_WP_SetRadius(id, radius); });
+}
 
 // ---- fauna ----
 
@@ -335,8 +353,12 @@ int P::ComSel_GetFauna_AlertRadiusKoef(float* out) const { return SharedOfFauna(
 int P::ComSel_GetFauna_RespawnTime(float* out) const { return SharedOfFauna(&F::respawn_time, out); }
 int P::ComSel_GetFauna_AiMakesAlert(u8* out) const { return SharedOfFauna(&F::ai_makes_alert, out); }
 
-void P::ComSel_AddFaunaTypes(u32 types) { ChangeAll(Fauna(), [types](F* fauna) { fauna->types |= types; }); }
-void P::ComSel_RemoveFaunaTypes(u32 types) { ChangeAll(Fauna(), [types](F* fauna) { fauna->types &= ~types; }); }
+void P::ComSel_AddFaunaTypes(u32 types) {
+  ChangeAll(Fauna(), [types](F* fauna) { fauna->types |= types; });
+}
+void P::ComSel_RemoveFaunaTypes(u32 types) {
+  ChangeAll(Fauna(), [types](F* fauna) { fauna->types &= ~types; });
+}
 
 static void SetPositive(float F::*member, float value) {
   if (value > 0) SetAll(Fauna(), member, value);
@@ -382,8 +404,12 @@ void P::ComSel_SetLight_ConstF(float value) { SetOfLights(LIG_LIGHT_SetConstF, v
 void P::ComSel_SetLight_LinearF(float value) { SetOfLights(LIG_LIGHT_SetLinearF, value); }
 void P::ComSel_SetLight_CosTheta(float value) { SetOfLights(LIG_LIGHT_SetCosTheta, value); }
 void P::ComSel_SetLight_CosPhi(float value) { SetOfLights(LIG_LIGHT_SetCosPhi, value); }
-void P::ComSel_SetLightFlags(u32 bits) { ChangeAll(Lights(), [bits](s_lig_light* light) { light->flags |= bits; }); }
-void P::ComSel_ClearLightFlags(u32 bits) { ChangeAll(Lights(), [bits](s_lig_light* light) { light->flags &= ~bits; }); }
+void P::ComSel_SetLightFlags(u32 bits) {
+  ChangeAll(Lights(), [bits](s_lig_light* light) { light->flags |= bits; });
+}
+void P::ComSel_ClearLightFlags(u32 bits) {
+  ChangeAll(Lights(), [bits](s_lig_light* light) { light->flags &= ~bits; });
+}
 
 void P::ComSel_SetLightLM(u32 changes) {
   ComSel_SetLightFlags((changes & (LLM_SET_10 | LLM_SET_20 | LLM_SET_40)) << 4);
@@ -403,7 +429,9 @@ void P::ComSel_SetLightDrvProp3(float value) {
 // ---- portals ----
 
 float P::ComSel_GetPortal_ClosingDist() const { return Shared(Portals(), &s_BES_Portal::closing).value_or(-1); }
-float P::ComSel_GetPortal_ItemsClosingDist() const { return Shared(Portals(), &s_BES_Portal::itemsClosing).value_or(-1); }
+float P::ComSel_GetPortal_ItemsClosingDist() const {
+  return Shared(Portals(), &s_BES_Portal::itemsClosing).value_or(-1);
+}
 float P::ComSel_GetPortal_StartFadingDist() const { return Shared(Portals(), &s_BES_Portal::startFading).value_or(-1); }
 float P::ComSel_GetPortal_Dist4() const { return Shared(Portals(), &s_BES_Portal::dist4).value_or(-1); }
 int P::ComSel_GetPortal_ColorR(u8* out) const { return SharedOfPortals(&s_BES_Portal::r, out); }
@@ -416,17 +444,27 @@ int P::ComSel_GetPortal_DrawState(u8* out) const {
   return SharedOfPortals([](const s_BES_Portal* p) { return !(p->flags & PF_NOT_DRAWN); }, out);
 }
 
-void P::ComSel_SetPortal_ClosingDist(float value) { ChangePortals([=](s_BES_Portal& p) { p.closing = value; }); }
+void P::ComSel_SetPortal_ClosingDist(float value) {
+  ChangePortals([=](s_BES_Portal& p) { p.closing = value; });
+}
 void P::ComSel_SetPortal_ItemsClosingDist(float value) {
   ChangePortals([=](s_BES_Portal& p) { p.itemsClosing = std::min(p.closing, value); });
 }
 void P::ComSel_SetPortal_StartFadingDist(float value) {
   ChangePortals([=](s_BES_Portal& p) { p.startFading = std::min(p.closing, value); });
 }
-void P::ComSel_SetPortal_Dist4(float value) { ChangePortals([=](s_BES_Portal& p) { p.dist4 = value; }); }
-void P::ComSel_SetPortal_ColorR(u8 value) { ChangePortals([=](s_BES_Portal& p) { p.r = value; }); }
-void P::ComSel_SetPortal_ColorG(u8 value) { ChangePortals([=](s_BES_Portal& p) { p.g = value; }); }
-void P::ComSel_SetPortal_ColorB(u8 value) { ChangePortals([=](s_BES_Portal& p) { p.b = value; }); }
+void P::ComSel_SetPortal_Dist4(float value) {
+  ChangePortals([=](s_BES_Portal& p) { p.dist4 = value; });
+}
+void P::ComSel_SetPortal_ColorR(u8 value) {
+  ChangePortals([=](s_BES_Portal& p) { p.r = value; });
+}
+void P::ComSel_SetPortal_ColorG(u8 value) {
+  ChangePortals([=](s_BES_Portal& p) { p.g = value; });
+}
+void P::ComSel_SetPortal_ColorB(u8 value) {
+  ChangePortals([=](s_BES_Portal& p) { p.b = value; });
+}
 void P::ComSel_SetPortal_CloseState(u32 state) {
   ChangePortals([=](s_BES_Portal& p) { SetBits(&p.flags, PF_OPEN, state != 1); });
 }

@@ -66,8 +66,10 @@ std::vector<u32*> WordsOf(u32 version, s_FileOnly* own) {
 }
 
 void Read(s_ByteReader& in, u32 version) {
-  if (in.Left() >= DIR_SIZE) in.Text(bes_dir, DIR_SIZE);
-  else in.Skip(DIR_SIZE);
+  if (in.Left() >= DIR_SIZE)
+    in.Text(bes_dir, DIR_SIZE);
+  else
+    in.Skip(DIR_SIZE);
   bes_dir.resize(std::min<size_t>(bes_dir.size(), DIR_SIZE - 1));
   s_FileOnly own;
   for (u32* word : WordsOf(version, &own))

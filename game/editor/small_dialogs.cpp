@@ -10,7 +10,8 @@
 #include "game/editor/panel.h"
 
 iptr ED_RunDialog(const char* templ, DLGPROC proc, void* param, s_WND* owner) {
-  const iptr result = DialogBoxParam(nullptr, templ, owner ? owner : ED_MainWindow(), proc, reinterpret_cast<iptr>(param));
+  const iptr result =
+      DialogBoxParam(nullptr, templ, owner ? owner : ED_MainWindow(), proc, reinterpret_cast<iptr>(param));
   INP_Clear(1);
   if (!owner) ED_FocusView();
   return result;
@@ -125,7 +126,9 @@ int ED_AskValue(float* value) {
   return 1;
 }
 
-u32 ED_AskFaunaTypes(s_WND* owner) { return static_cast<u32>(ED_RunDialog("#172", ED_FAUNA_TypesDlgProc, nullptr, owner)); }
+u32 ED_AskFaunaTypes(s_WND* owner) {
+  return static_cast<u32>(ED_RunDialog("#172", ED_FAUNA_TypesDlgProc, nullptr, owner));
+}
 
 e_ED_LightChoice ED_AskLightForm() {
   return static_cast<e_ED_LightChoice>(ED_RunDialog("IDD_ED_CREATELIGHT", ED_CREATELIGHT_DlgProc));
@@ -160,8 +163,10 @@ s_BMP* ED_CreateBitmapFromFile(const char* path, int* width, int* height, int bi
     std::vector<u8> rows(pitch * image.h);  // the lowest first, blue first
     for (size_t y = 0; y < image.h; y++)
       for (size_t x = 0; x < packed; x += 3)
-        for (size_t part = 0; part < 3; part++) rows[(image.h - 1 - y) * pitch + x + part] = image.pix[y * packed + x + 2 - part];
-    if (SetDIBits(bitmap, 0, bitmap->h, rows.data()) < bitmap->h) COM_message("ED_CreateBitmapFromFile: SetDIBits() failed");
+        for (size_t part = 0; part < 3; part++)
+          rows[(image.h - 1 - y) * pitch + x + part] = image.pix[y * packed + x + 2 - part];
+    if (SetDIBits(bitmap, 0, bitmap->h, rows.data()) < bitmap->h)
+      COM_message("ED_CreateBitmapFromFile: SetDIBits() failed");
   }
   IMG_Free(&image);
   return bitmap;

@@ -7,6 +7,7 @@
 #include "engine/desktop/controls.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/exports.h"
@@ -15,8 +16,8 @@
 namespace {
 
 enum e_Inverse {
-  NONE,       // the value before is not known
-  OPPOSITE,   // of selecting and deselecting
+  NONE,      // the value before is not known
+  OPPOSITE,  // of selecting and deselecting
   NEGATED,
   RECIPROCAL,
 };
@@ -155,11 +156,13 @@ void c_ED_scene::ReplayAll() {
 }
 
 void ED_Undo() {
+  ED_MOUSE_EndDrag();
   ED_scene.Undo();
   ED_WIN_FollowScene();
 }
 
 void ED_Redo() {
+  ED_MOUSE_EndDrag();
   ED_scene.Redo();
   ED_WIN_FollowScene();
 }

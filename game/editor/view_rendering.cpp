@@ -55,7 +55,9 @@ bool s_ED_RubberBand::IsRectangle() const {
 void ED_RUBBERBAND_Draw(u32 argb) {
   const s_ED_RubberBand& band = ED_rubber_band;
   if (!band.IsRectangle()) return;
-  const auto at = [argb](i32 x, i32 y) { return s_I3D_VtxSC{static_cast<float>(x), static_cast<float>(y), 0, 1, argb}; };
+  const auto at = [argb](i32 x, i32 y) {
+    return s_I3D_VtxSC{static_cast<float>(x), static_cast<float>(y), 0, 1, argb};
+  };
   const s_I3D_VtxSC strip[] = {at(band.x0, band.y0), at(band.x1, band.y0), at(band.x1, band.y1), at(band.x0, band.y1),
                                at(band.x0, band.y0)};
   I3D_driver->Draw(strip, 4, I3D_FMT_SCREEN, I3D_LINESTRIP, 0, I3D_MODE_PLAIN, 1, 1);
@@ -66,7 +68,8 @@ void ED_RUBBERBAND_Draw(u32 argb) {
 static void DrawOutline(const c_ED_entity& entity, s_NOD* sub, u32 argb, u32 polygon_argb) {
   constexpr u32 STANDS_ON_EDGE = 3;  // of an object's DB types
   if (!sub && entity.nod->kind == UDK_AIA_POLY)
-    return void(GAM_ED_AIARRAY_Manager(AIA_COMMAND_DRAW_OUTLINE, entity.nod, reinterpret_cast<void*>(uptr{polygon_argb})));
+    return void(
+        GAM_ED_AIARRAY_Manager(AIA_COMMAND_DRAW_OUTLINE, entity.nod, reinterpret_cast<void*>(uptr{polygon_argb})));
   s_bound box;
   u32 type = 0;
   if (sub && sub->obj) sub->obj->Prop(I3D_PROP_GET_DB_TYPE, &type);
@@ -129,14 +132,6 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   ED_DrawLine(through - way, through + way, colours[axis]);
 }
 
-c_Vector3 ED_SEL_GetPivot() {
-  c_Vector3 sum;
-  float count = 0;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
-    if (entry.Node()->pos) sum += ED_NOD_WorldPos(entry.Node()), count++;
-  return count > 0 ? sum.DivBy(count) : sum;
-}
-
 void c_ED_Selection::RenderSelection() {
   constexpr int MOST_EVENT_RADII = 10;
   constexpr float JUST_LINKED = 0.5f;
@@ -171,10 +166,10 @@ void ED_PROPTAB_ApplyLodPreview(int apply) {
 }
 
 static u32 HiddenKinds() {
-  constexpr std::pair<u32, u32> FLAGS_OF_SWITCHES[] = {
-      {0, 0x2},      {1, 0x4},      {2, 0x8},      {3, 0x10},     {4, 0x40},      {5, 0x80},
-      {7, 0x800},    {9, 0x1000},   {10, 0x2000},  {11, 0x8000},  {12, 0x10000},  {13, 0x20000},
-      {14, 0x40000}, {16, 0x80000}, {17, 0x400000}, {20, 0x800000}};
+  constexpr std::pair<u32, u32> FLAGS_OF_SWITCHES[] = {{0, 0x2},      {1, 0x4},      {2, 0x8},       {3, 0x10},
+                                                       {4, 0x40},     {5, 0x80},     {7, 0x800},     {9, 0x1000},
+                                                       {10, 0x2000},  {11, 0x8000},  {12, 0x10000},  {13, 0x20000},
+                                                       {14, 0x40000}, {16, 0x80000}, {17, 0x400000}, {20, 0x800000}};
   constexpr u32 NO_LODS = 0x400;
   u32 flags = ED_used_lods ? 0 : NO_LODS;
   for (const auto& [show, flag] : FLAGS_OF_SWITCHES)
@@ -185,8 +180,6 @@ static u32 HiddenKinds() {
 static void ScenePass(bool editor) {
   constexpr u32 HIDE_HELPERS = 0x1CFFADC;
   if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
-  // A page that still shows another selection would preview that one's levels.
-  if (editor && ED_win.followed_selection != ED_selection_serial) ED_WIN_FollowScene();
   if (editor) ED_PROPTAB_ApplyLodPreview(1);
   BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS);
 }
@@ -197,7 +190,7 @@ static void OverlayPass(bool editor) {
     if (ED_rubber_band.active) ED_RUBBERBAND_Draw(GREEN);
     if (ED_ruler.pin && ED_ruler.measured) ED_DrawLine(*ED_ruler.pin, *ED_ruler.measured, WHITE);
   }
-  if (ED_view_debug[ED_MVD_WPPATHS].state && AIARRAY) AIARRAY->DebugDraw();
+  if (ED_view_debug[ED_MVD_WPPATHS].state && AIGA_DynamicArray) AIGA_DynamicArray->DebugDraw();
   if (!ED_view_debug[ED_MVD_HIDEOUTS].state) return;
   const I3D_CameraProp* camera = REN_Get_REN_camera();
   editor ? COM_WPs_RenderWays() : GM_entities.DrawHideouts({camera->pos, camera->far_});
