@@ -1,11 +1,13 @@
 // The editor's start, frames and end.
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/lightmaps.h"
 #include "engine/scene/waypoints.h"
+#include "game/characters/camera/camera.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/grid.h"
@@ -41,6 +43,7 @@ void ED_Init() {
   BES_AddReleaseListener(ED_SEL_ForgetNode);
   ED_MODE_Reset();
   ED_sub_select = 0;
+  ED_scene_state.camera_waits = 0;
   ED_scene_state.update_sector_lists = 1;
   ED_SCN_New(0);
   root_dir = std::string(FS_GetCurrent()) + "\\";
@@ -62,6 +65,10 @@ void ED_Init() {
 void ED_BeginFrame() {
   ED_scene.NextGroup();
   ED_MODE_BeginFrame();
+  if (std::exchange(ED_scene_state.camera_waits, 0)) {
+    GAM_free_camera.position = ED_scene_state.camera;
+    GAM_free_camera.yaw = ED_scene_state.yaw, GAM_free_camera.pitch = ED_scene_state.pitch;
+  }
   ED_ent_list.marked_weight = std::max(ED_ent_list.marked_weight - GAM_time.real_dt, 0.0f);
   if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
   ED_scene.ClearUiChanged();

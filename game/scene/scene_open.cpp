@@ -23,7 +23,6 @@
 #include "engine/scene/waypoints.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/characters/camera/camera.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
@@ -78,11 +77,12 @@ static void Silence() {
   COM_SndExt_StopPlayers();
 }
 
-static void PlaceCamera(const s_SCO_Header& header) {
+static void KeepCamera(const s_SCO_Header& header) {
   if (!IsFinite(header.camera) || !IsFinite(header.yaw) || !IsFinite(header.pitch)) return;
-  GAM_free_camera.position = ED_scene_state.camera = header.camera;
-  GAM_free_camera.yaw = ED_scene_state.yaw = header.yaw;
-  GAM_free_camera.pitch = ED_scene_state.pitch = header.pitch;
+  ED_scene_state.camera = header.camera;
+  ED_scene_state.yaw = header.yaw;
+  ED_scene_state.pitch = header.pitch;
+  ED_scene_state.camera_waits = 1;
 }
 
 // ---- a level starts ----
@@ -148,7 +148,7 @@ static int ReadScn(const char* path) {
   s_SCO_Header header;
   Layout(in, header);
   if (header.version != SCN_VERSION) COM_message("Old version of SCN format but trying to load...");
-  PlaceCamera(header);
+  KeepCamera(header);
   in.position = SCO_HEADER_SIZE;
   SkipHistory(in);
   if (in.Left()) ReadLighting(in);
@@ -326,7 +326,7 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   ED_MP_FreeGameTypes();
   FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", FromRoot(path));
   COM_TXT_ConvertToSmallCaseString(GM_manager.level_path);
-  PlaceCamera(header);
+  KeepCamera(header);
   ED_scene_state.incomplete = 0;
   Mark(9100042);
 

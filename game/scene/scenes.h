@@ -20,6 +20,7 @@ struct s_ED_SceneState {
   int update_sector_lists = 0;  // while set, new entities are linked with their sectors
   c_Vector3 camera;             // where the editor's camera starts
   float yaw = 0, pitch = 0;
+  int camera_waits = 0;  // until the editor's next frame has taken these
 };
 extern s_ED_SceneState ED_scene_state;
 extern float GAM_SceneClock;  // seconds since the level started
