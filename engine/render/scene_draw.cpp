@@ -83,7 +83,7 @@ void AddObject(s_NOD* nod) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
   stats.scene_objects++;
-  if (nod->flags & NF_BACKGROUND) return background.push_back({&obj, nod, 0, 255});
+  if (REN_IsBackground(nod)) return background.push_back({&obj, nod, 0, 255});
   const s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
