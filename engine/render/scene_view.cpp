@@ -137,6 +137,7 @@ void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDr
   draw.world = &world;
   draw.light = light.empty() ? nullptr : light.data();
   draw.alpha = obj.alpha * how.alpha / 255;
+  draw.items = how.items;
   draw.background = background;
   draw.in_front = how.in_front;
   draw.tex = how.tex;

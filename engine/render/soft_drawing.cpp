@@ -184,7 +184,8 @@ void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {
   for (size_t i = 0; i < draw.mesh->items.size(); i++) {
     const s_I3D_Item& item = draw.mesh->items[i];
     const I3D_TEX t = draw.tex ? draw.tex[i] : item.mat ? item.mat->tex[0] : 0;
-    DrawItem(item, to_view, light, draw, t);
+    if (draw.items & (IsSeeThrough(t) ? I3D_ITEMS_SEE_THROUGH : I3D_ITEMS_SOLID))
+      DrawItem(item, to_view, light, draw, t);
     if (light) light += item.pos.size();
   }
   raster.far_z = far_z;

@@ -63,6 +63,17 @@ TEST_F(SceneTest, TheSkyShowsBeyondTheViewAndBehindEverything) {
   EXPECT_EQ(Middle(), of_wall);
 }
 
+TEST_F(SceneTest, WaterAndGlassTintWhatLiesBehindThem) {
+  Put(Data("g/glass.tga"), Tga(2, 2, 0x800000FF));
+  const t_Node pane = Model("bes 1\nmaterial 0 glass\nnode object pane\nuse 0\nbox 5 0.1 5  0 5 0\nend\n");
+  const t_Node wall = Wall(20);
+  Frame({wall.get()});
+  const u32 plain = Middle();
+  EXPECT_EQ(Frame({pane.get(), wall.get()}), 2u);
+  EXPECT_LT(Middle() >> 16 & 255, plain >> 16 & 255);
+  EXPECT_GT(Middle() >> 16 & 255, 0u);
+}
+
 TEST_F(SceneTest, TexturesGoWithTheLastCopyOfTheirModel) {
   const auto load = [&](const char* level) {
     driver.SetLevelFolder(level);
