@@ -142,6 +142,7 @@ int I3D_obj::Prop(u32 num, void* io) {
       return GetOrSet(num, I3D_PROP_GET_CAST, &cast, io);
     case I3D_PROP_SET_SWITCH:
       sw = *static_cast<u32*>(io);
+      flags = sw ? flags | I3D_OBJ_NO_SMOOTHING : flags & ~I3D_OBJ_NO_SMOOTHING;
       return 1;
     case I3D_PROP_GET_DIRECTIONAL:
     case I3D_PROP_GET_DIRECTIONAL + 1:
