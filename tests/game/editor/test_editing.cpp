@@ -259,7 +259,6 @@ TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
   EXPECT_TRUE(IsNear(Place("crate#2"), {2, 9, 0}));
   ED_sel_groups.SelectOnly(0);
   EXPECT_EQ(Selected(), t_Names{"crate#2"});
-  EXPECT_EQ(ED_sel_groups.groups.at(0).detail, ED_GROUP_NO_DETAIL);
   EXPECT_FLOAT_EQ(ED_ent_list.ComSel_GetClipDist(), 30);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/menus.h"
 #include "engine/desktop/system.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor/editor_files.h"
@@ -196,6 +197,7 @@ TEST_F(Panel, PromptsAndChoosersGiveWhatWasChosen) {
   desk::PickFile({"g\\objects\\crate.bes"});
   EXPECT_TRUE(ED_SelectBESFileDialog(nullptr, nullptr, &model));
   EXPECT_EQ(ED_BESDIR_Get() + "\\crate.bes", model);
+  COM_CreateDirectory("own");
   for (const t_Names& files : {t_Names{"own\\a.stg"}, t_Names{"own\\a.stg", "own\\b.stg"}}) {
     for (const std::string& file : files) Write(file.c_str(), "");
     t_Names chosen;
@@ -207,6 +209,7 @@ TEST_F(Panel, PromptsAndChoosersGiveWhatWasChosen) {
 }
 
 TEST_F(Panel, ToolsReadTheirFiles) {
+  for (const char* folder : {"dev\\editor", "own\\below"}) COM_CreateDirectory(folder);
   Write("dev\\editor\\itemgrps.ini", "rifles 2  1 10  2 20\r\nhuge 2000000000 1 1\n");
   EXPECT_FALSE(ED_ITEMGRP_Load());
   ASSERT_EQ(ED_item_groups.size(), 1u);
