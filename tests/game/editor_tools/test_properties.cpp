@@ -157,8 +157,12 @@ TEST_F(Properties, ObjectsKeepTheirLightingAndLevelsOfDetail) {
   SelectParts({"wall"});
   Choose(1060, 1);
   Enter(1072, "-5");
+  EXPECT_EQ(Text(1072), "100");
+  Enter(1072, "40");
+  Enter(1119, "7");
   Enter(1070, "4");
   Enter(1073, "2");
+  EXPECT_EQ(Text(1073), "4.000");
   Choose(1118, 3);
   EXPECT_EQ(Rows(1090), (t_Names{"0: 30.00", "1: infinity"}));
   desk::OnDialog("IDD_ED_LODEDIT", [](s_WND* dialog) { desk::Type(dialog, 1091, "12"), desk::Click(dialog, IDOK); });
@@ -173,8 +177,8 @@ TEST_F(Properties, ObjectsKeepTheirLightingAndLevelsOfDetail) {
   SaveAndOpen();
   SelectParts({"wall"});
   Press(1049);
-  EXPECT_EQ((t_Names{Text(1060), Text(1072), Text(1073), Text(1118)}),
-            (t_Names{"Vertex colors", "100", "4.000", "Reflection"}));
+  EXPECT_EQ((t_Names{Text(1060), Text(1072), Text(1119), Text(1118)}),
+            (t_Names{"Vertex colors", "40", "7", "Reflection"}));
   EXPECT_EQ(Rows(1090), (t_Names{"0: 12.00", "1: infinity"}));
 }
 
