@@ -77,7 +77,9 @@ void Run(const s_Waiting& what) {
   // The callback may remove its own command.
   const auto callback = entry->command.callback;
   const uptr context = entry->command.context;
-  if (!callback || !callback(call.get(), context)) console.unhandled.push_back(std::move(call));
+  if (callback && callback(call.get(), context)) return;
+  // They leave one a frame, and other machines can send more than that.
+  if (console.unhandled.size() < MAX_WAITING) console.unhandled.push_back(std::move(call));
 }
 
 void SetTyped(std::string text) {

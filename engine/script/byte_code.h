@@ -23,6 +23,8 @@ constexpr u32 SCR_MAX_STACK = 256 << 10;
 constexpr u32 SCR_STACK = 16 << 10;
 constexpr u32 SCR_MAX_REGISTERS = 250;
 constexpr u32 SCR_VECTOR_WORDS = 3;  // a native function may answer a vector in its first three registers
+// A step of the budget pays for 32 instructions, so that long loops and functions cannot stretch it into hours.
+constexpr u32 SCR_STEP_SHIFT = 5;
 
 struct s_SCR_Op {
   u8 op = 0, a = 0, b = 0, c = 0;
@@ -138,6 +140,7 @@ struct s_SCR_Function {
   u16 arguments = 0;
   u32 frame = 0;  // bytes on the stack
   u32 name = 0;
+  u32 steps = 0;  // what a call costs; not stored, it follows from the length
 };
 
 struct s_SCR_Import {
@@ -172,6 +175,7 @@ struct s_SCR_Program {
   u32 fingerprint = 0;  // of the variables' names, types and places
 
   const char* Name(u32 offset) const { return names.c_str() + offset; }
+  u32 EndOf(u32 function) const;  // the instruction behind its last
   u32 FunctionAt(u32 instruction) const;
   const s_SCR_Line* LineAt(u32 instruction) const;
 };

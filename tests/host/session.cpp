@@ -100,6 +100,7 @@ void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
 void ED_SCN_Save(const char* path, int) {
   Note(std::string("save ") + path);
   game.changed = false;
+  if (auto* file = FS_fopen(path, "wb")) fclose(file);
 }
 
 namespace {
@@ -145,6 +146,7 @@ TEST_F(Session, ALevelIsPlayedForItsTime) {
 
 TEST_F(Session, WhatDidNotHappenIsAFailure) {
   const std::string level = "levels\\a.sco";
+  std::ofstream(root / "waits.txt") << "on IDD_WEAPONS\nclick 1\nend\n";
   const struct {
     std::vector<std::string> args;
     int code;
@@ -163,6 +165,9 @@ TEST_F(Session, WhatDidNotHappenIsAFailure) {
        [] { game.each_frame = [](int frame) { frame == 50 ? PostQuitMessage(0) : void(); }; }},
       {{"--editor", level, "--strict", "--call", "ED_RunCollector"}, EXIT_UNANSWERED, nullptr},
       {{"--editor", level, "--call", "ED_Undo,5"}, EXIT_ACTION, nullptr},
+      {{"--editor", level, "--save", "nowhere\\b.sco"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--desk", root / "waits.txt"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--frames", "5", "--console", "hello", "--console", "hello"}, EXIT_ACTION, nullptr},
   };
   for (const auto& c : cases) {
     game = {};
@@ -196,7 +201,7 @@ TEST_F(Session, TheEditorTakesStepsAndKeepsChanges) {
     game.changed = true;
     if (frame == 30) raise(SIGINT);
   };
-  Run({"--editor", "levels\\a.sco"});
+  EXPECT_EQ(Run({"--editor", "levels\\a.sco"}), EXIT_GOOD);
   EXPECT_TRUE(Did("save levels\\a.sco")) << "a signal cannot be asked whether to save";
 }
 
