@@ -22,6 +22,7 @@
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "game/exports.h"
+#include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
 namespace {
@@ -146,7 +147,7 @@ bool c_Session::Frame() {
   frame++;
   ReleaseHeld(false);
   RunSteps();
-  if (!DrawFrame()) return false;
+  if (!DrawFrame() || HasLostServer()) return false;
   Watch();
   SavePictures(false);
   PrintNews();
@@ -185,6 +186,15 @@ void c_Session::DrawLogos() {
   GAM_LGS_Release();
   GAM_ReturnedFromPause();  // the game has had no frame meanwhile
   GAM_MainMenu_Init(0);
+}
+
+// Refused, not answered or sent away: the game would go on in its menu, but the run was about that server.
+bool c_Session::HasLostServer() {
+  const std::string why = GAM_TakeNetFailure();
+  if (why.empty() || options.task != e_TASK::join) return false;
+  PrintNews();
+  Fail(EXIT_LEVEL, options.target + ": " + why);
+  return stopping = true;
 }
 
 // Notes when that which was asked for shows.
@@ -293,10 +303,9 @@ void c_Session::CheckOutcome() {
     Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
   if (options.task == e_TASK::server && !stopped && !IsOver())
     Fail(EXIT_LEVEL, server_ended ? "the server's window was closed" : "the server ended by itself");
-  // Where no length was given, the user may end the run; a server that sends its client away may not.
+  // Where no length was given, the user may end the run.
   const bool has_length = options.frames || options.seconds > 0;
-  if (!stopping && !IsOver() && (has_length || (options.task == e_TASK::join && !stopped)))
-    Fail(EXIT_ACTION, "ended before its time");
+  if (!stopping && !IsOver() && has_length) Fail(EXIT_ACTION, "ended before its time");
   SavePictures(true);
   if (shots_done < options.shots.size()) Fail(EXIT_ACTION, "the run ended before the frame of a picture");
   if (!stopping && (HasSteps() || console_next < options.console.size()))

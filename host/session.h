@@ -49,6 +49,7 @@ class c_Session {
   // session.cpp
   bool DrawFrame();
   void DrawLogos();
+  bool HasLostServer();
   void Watch();
   bool IsOver() const;
   void RunSteps();

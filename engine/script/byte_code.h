@@ -35,20 +35,18 @@ inline float SCR_F(u32 bits) { return std::bit_cast<float>(bits); }
 inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
 
 // Each of these is two instructions: NAME a b c with register c, and NAME_I a b x with a constant.
-#define SCR_BINARY(X)                                       \
-  X(ADD, B + C)                                             \
-  X(SUB, B - C)                                             \
-  X(MUL, B* C)                                              \
-  X(AND, B& C)                                              \
-  X(OR, B | C)                                              \
-  X(XOR, B ^ C)                                             \
-  X(SHL, B << (C & 31))                                     \
-  X(SHR, B >> (C & 31))                                     \
-  X(SAR, static_cast<u32>(static_cast<i32>(B) >> (C & 31))) \
-  X(FADD, SCR_Bits(SCR_F(B) + SCR_F(C)))                    \
-  X(FSUB, SCR_Bits(SCR_F(B) - SCR_F(C)))                    \
-  X(FMUL, SCR_Bits(SCR_F(B) * SCR_F(C)))                    \
-  X(FDIV, SCR_Bits(SCR_F(B) / SCR_F(C)))
+#define SCR_WHOLE(X)    \
+  X(ADD, B + C)         \
+  X(SUB, B - C)         \
+  X(MUL, B* C)          \
+  X(AND, B& C)          \
+  X(OR, B | C)          \
+  X(XOR, B ^ C)         \
+  X(SHL, B << (C & 31)) \
+  X(SHR, B >> (C & 31)) \
+  X(SAR, static_cast<u32>(static_cast<i32>(B) >> (C & 31)))
+#define SCR_REAL(X) X(FADD, +) X(FSUB, -) X(FMUL, *) X(FDIV, /)
+#define SCR_BINARY(X) SCR_WHOLE(X) SCR_REAL(X)
 
 // Conditions: NAME a b c and NAME_I a b x answer 0 or 1. J_NAME a b x and JN_NAME a b x jump by x when it holds, or
 // does not (a number that is none makes that a difference); J_NAME_I and JN_NAME_I compare r[a] with x and jump by b
@@ -103,7 +101,9 @@ inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
   X(CALL, "af")                                                                                                 \
   X(NAT, "an")                                                                                                  \
   X(NATV, "av") /* import in b and c; x: a one, then two bits for each further argument, the last one lowest */ \
-  X(RET, "a")
+  X(RET, "a")                                                                                                   \
+  X(LA, "abx") /* word r[b] of an array at the address x */                                                     \
+  X(SA, "abx")
 
 enum e_SCR_Op : u8 {
 #define X(name, ...) OP_##name, OP_##name##_I,

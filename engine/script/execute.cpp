@@ -55,6 +55,16 @@
     goto failed;                     \
   } while (0)
 
+// The way of a real number through memory is slow, and an operand is mostly the result just before it. As in JUMP_TO,
+// the processor goes on with the remembered one and checks later.
+static inline float Real(u32 bits, float recent) {
+  u32 differs = bits ^ SCR_Bits(recent);
+  asm("" : "+r"(differs));
+  if (!differs) return recent;
+  asm volatile("");  // keeps it a branch
+  return SCR_F(bits);
+}
+
 const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   static const void* const bodies[] = {
 #define X(name, ...) &&do_##name, &&do_##name##_I,
@@ -87,6 +97,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   const s_SCR_Op* pc = code + functions[program.entry].first;
   u64 w = 0;
   const s_SCR_Op* usual = nullptr;
+  float recent = 0;  // result of the last instruction on real numbers
 
   sp += functions[program.entry].frame;
   if (sp > own_end) {
@@ -106,7 +117,19 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
     RA = result;                              \
     NEXT;                                     \
   }
-  SCR_BINARY(X)
+  SCR_WHOLE(X)
+#undef X
+
+#define X(name, sign)                                       \
+  do_##name:                                                \
+    recent = Real(RB, recent) sign Real(RC, recent);        \
+    RA = SCR_Bits(recent);                                  \
+    NEXT;                                                   \
+  do_##name##_I:                                            \
+    recent = Real(RB, recent) sign SCR_F(CONSTANT);         \
+    RA = SCR_Bits(recent);                                  \
+    NEXT;
+  SCR_REAL(X)
 #undef X
 
 #define X(name, holds)                        \
@@ -162,6 +185,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   do_##name##_X: LOAD(type, RB + RC * static_cast<u32>(sizeof(type)) + CONSTANT)
   SCR_LOADS(X)
 #undef X
+do_LA: LOAD(u32, RB * 4 + CONSTANT)
 
 #define STORE(type, address)                                                  \
   {                                                                           \
@@ -181,6 +205,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   do_##name##_X: STORE(type, RB + RC * static_cast<u32>(sizeof(type)) + CONSTANT)
   SCR_STORES(X)
 #undef X
+do_SA: STORE(u32, RB * 4 + CONSTANT)
 
 #define X(name, result)                       \
   do_##name: {                                \
