@@ -8,10 +8,11 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 
-constexpr float END_REACH = 0.5f;       // how near a move passes an end
-constexpr float JUMP_REACH = 0.7f;      // how near a jump passes the axis
-constexpr float AI_REACH = 1.5f;        // how far from an end characters without a player start
-constexpr float ABOVE_TOP_RUNG = 0.9f;  // the climber's height above the rung under his feet
+constexpr float BEFORE_RUNGS = 0.4f, BEHIND_RUNGS = 0.5f;  // where a body has room at the two ends
+constexpr float END_REACH = 0.5f;                          // how near a move passes an end
+constexpr float JUMP_REACH = 0.7f;                         // how near a jump passes the axis
+constexpr float AI_REACH = 1.5f;                           // how far from an end characters without a player start
+constexpr float ABOVE_TOP_RUNG = 0.9f;                     // the climber's height above the rung under his feet
 
 // Callers keep pointers over frames, so ladders don't move when one of them goes.
 static std::vector<std::unique_ptr<c_BES_Ladder>> ladders;
@@ -31,11 +32,11 @@ static void Collect(s_NOD* nod) {
     c_Vector3 axis = world.Row(2);
     const float height = def.height * axis.Length();
     axis.Normalize();
-    ladder->bottom = world.Row(3);
-    ladder->top = ladder->bottom + axis * height;
     ladder->step = axis * LADDER_RUNG;
     ladder->normal = world.Row(1);
     ladder->normal.Normalize();
+    ladder->bottom = world.Row(3) + ladder->normal * BEFORE_RUNGS;
+    ladder->top = world.Row(3) + axis * height - ladder->normal * BEHIND_RUNGS;
     ladder->heading = std::atan2(ladder->normal.x, ladder->normal.y);
     ladder->topRung = static_cast<u32>(std::max(0.0f, (height - ABOVE_TOP_RUNG) / LADDER_RUNG));
     ladders.push_back(std::move(ladder));
@@ -89,7 +90,9 @@ c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c
     const bool at_top = top < bottom;
     if (std::min(bottom, top) > END_REACH) continue;
     // From below one looks at the ladder, from above away from the wall that it leans on.
-    if (view && (view->Dot(l->normal) > 0) != at_top) continue;
+    // Without a view the move must lead there, or one who has just got off would get on again.
+    const float outwards = (view ? *view : *to - *from).Dot(l->normal);
+    if (at_top ? outwards <= 0 : outwards >= 0) continue;
     if (atTop) *atTop = at_top;
     return l.get();
   }
@@ -102,7 +105,7 @@ c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, c
     if (!l->enabled || (view && view->Dot(l->normal) >= 0)) continue;
     c_Vector3 axis = l->step;
     axis.Normalize();
-    const float height = (*to - l->bottom).Dot(axis), length = l->top.Dist(l->bottom);
+    const float height = (*to - l->bottom).Dot(axis), length = (l->top - l->bottom).Dot(axis);
     if (height < LADDER_RUNG || height > length) continue;
     if (Distance(*from, *to, l->bottom + axis * height) > JUMP_REACH) continue;
     if (rung) *rung = height / LADDER_RUNG;

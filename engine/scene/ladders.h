@@ -13,10 +13,10 @@ struct c_BES_Ladder {
   u32 enabled = 1;    // the game switches it; a disabled one is not found by the searches below
   i32 listIndex = 0;  // the game's
   s_NOD* nod = nullptr;
-  c_Vector3 bottom{0, 0, 0}, top{0, 0, 0};
-  c_Vector3 step{0, 0, 0};    // one rung along the axis
-  c_Vector3 normal{0, 0, 0};  // outwards, towards the climber
-  float heading = 0;          // of the normal; a climber looks the other way
+  c_Vector3 bottom{0, 0, 0}, top{0, 0, 0};  // where one stands before and after climbing
+  c_Vector3 step{0, 0, 0};                  // one rung along the axis
+  c_Vector3 normal{0, 0, 0};                // outwards, towards the climber
+  float heading = 0;                        // of the normal; a climber looks the other way
   u32 topRung = 0;
 };
 

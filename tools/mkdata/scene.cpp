@@ -302,6 +302,13 @@ class c_SceneReader {
   void Walk(const std::string& name) { Ring(name, 0); }
   void Hole(const std::string& name) { Ring(name, 1); }
 
+  // "slope NAME X Y Z ...": walkable, with a height for each corner; stairs, and the way up a ladder.
+  void Slope(const std::string& name) {
+    std::vector<c_Vector3> points;
+    while (text_->More() && !text_->Failed()) points.push_back(text_->Vector());
+    EndRing(name, 0, std::move(points));
+  }
+
   void Ring(const std::string& name, u32 kind) {
     const float z = text_->Number();
     std::vector<c_Vector3> points;
@@ -309,6 +316,10 @@ class c_SceneReader {
       const float x = text_->Number(), y = text_->Number();
       points.push_back({x, y, z});
     }
+    EndRing(name, kind, std::move(points));
+  }
+
+  void EndRing(const std::string& name, u32 kind, std::vector<c_Vector3> points) {
     if (text_->Failed()) return;
     if (points.size() < 3) return text_->Fail("a ring has at least three corners");
     AddRing(name, kind, std::move(points));
@@ -456,7 +467,7 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"respawn", &c_SceneReader::Respawn}, {"camera", &c_SceneReader::Camera},   {"helper", &c_SceneReader::Helper},
     {"way", &c_SceneReader::Waypoint},    {"path", &c_SceneReader::Path},       {"walk", &c_SceneReader::Walk},
     {"hole", &c_SceneReader::Hole},       {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
-    {"rain", &c_SceneReader::Rain},
+    {"slope", &c_SceneReader::Slope},     {"rain", &c_SceneReader::Rain},
 };
 
 void c_SceneReader::Statement(c_ModelText* text) {

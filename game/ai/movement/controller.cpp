@@ -115,6 +115,7 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
 
 // ---- planning ----
 
+// Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
 int c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
   constexpr int MAX_STEPS = 8;
   constexpr float SKIN = 0.02f, NEAR2 = 0.0009f;
@@ -124,7 +125,7 @@ int c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
     const c_Vector3 before = at, rest = target - at;
     COL_OBJ_SetPos(probe, &at);
     COL_OBJ_SetDir(probe, &rest);
-    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, "ai test way", 0);
+    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, "ai test way", 1);
     COL_OBJ_GetPos(probe, &at);
     if (at.Dist2(before) < NEAR2) break;
   }
@@ -139,10 +140,9 @@ static bool PlaceEnd(c_GM_AiArray* array, int (c_GM_AiArray::*set)(const c_Vecto
   c_Vector3 nearest;
   if (!array->GetNearestPoint(*point, nullptr, &nearest)) return false;
   const c_Vector3 above = nearest + c_Vector3(0, 0, 0.6f);
-  if (point->Dist2(above) >= NEAR2) return false;
-  // Where only somebody stands, a probe would be stuck in him from the start.
-  const bool is_ground = array != AIGA_StaticArray && (AIGA_StaticArray->*set)(*point);
-  if (!is_ground && !c_GM_pl_ai_move::CanReach({*point, PROBE_RADIUS}, above)) return false;
+  // Half sunk into the floor, the probe could come out on its lower side.
+  const s_sphere probe{*point + c_Vector3(0, 0, PROBE_RADIUS), PROBE_RADIUS};
+  if (point->Dist2(above) >= NEAR2 || !c_GM_pl_ai_move::CanReach(probe, above)) return false;
   if (!(array->*set)(nearest)) return false;
   *point = nearest;
   return true;

@@ -52,6 +52,9 @@ void c_GM_pl_ai_move::DoTick_Direct(float dt) {
     return;
   }
 
+  // On a ladder the position stays where the character got on, however far it has climbed.
+  const s_GM_pl_ladder& climb = Player().ladder;
+  if (climb.ladder && climb.phase != PL_LADDER_IDLE) return;
   noProgressTime += dt;
   if (noProgressTime <= CHECK_AFTER) return;
   if (prevPos.Dist2(directTarget) < bestDist2) {

@@ -85,11 +85,11 @@ static std::optional<std::pair<u32, u32>> FindSharedEdge(const s_GM_AiArrayPoly&
 void c_GM_AiArray::JoinNeighbours(s_GM_AiArrayPoly* polygon) {
   for (s_GM_AiArrayPoly* other : Query(polygon->sphere)) {
     if (other <= polygon) continue;
-    const auto edge = FindSharedEdge(*polygon, *other);
-    if (!edge) continue;
-    polygon->neighbours[edge->first] = other;
-    other->neighbours[edge->second] = polygon;
-    LinkWhole(polygon, edge->first);
+    while (const auto edge = FindSharedEdge(*polygon, *other)) {
+      polygon->neighbours[edge->first] = other;
+      other->neighbours[edge->second] = polygon;
+      LinkWhole(polygon, edge->first);
+    }
   }
 }
 

@@ -167,12 +167,12 @@ void c_GM_AiArrayBuilder::GrowRing(t_Ring* ring) const {
 
 void c_GM_AiArrayBuilder::SubtractAll(const s_Polygon& ground, std::span<const s_bound> blocked_bounds) {
   constexpr float HEIGHT_MARGIN = 1.5f;
+  constexpr float ALMOST_TOUCHES = 0.02f;  // such a corner splits a shared edge, and must do so on both of its sides
   const s_bound own = Bounds(ground.points);
   std::vector<t_Points> cutters;
   for (size_t i = 0; i < blocked.size(); i++) {
     const s_bound& b = blocked_bounds[i];
-    if (own.min_x <= b.max_x && b.min_x <= own.max_x && own.min_y <= b.max_y && b.min_y <= own.max_y &&
-        own.min_z <= b.max_z + HEIGHT_MARGIN && b.min_z - HEIGHT_MARGIN <= own.max_z)
+    if (Meet(own, b, ALMOST_TOUCHES) && own.min_z <= b.max_z + HEIGHT_MARGIN && b.min_z - HEIGHT_MARGIN <= own.max_z)
       cutters.push_back(blocked[i].points);
   }
   if (cutters.empty()) return result.push_back(ground);

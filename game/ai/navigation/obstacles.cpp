@@ -89,45 +89,39 @@ void c_GM_AiArray::RebuildPolygon(s_GM_AiArrayPoly* polygon) {
   LinkPieces(polygon);
 }
 
-// The longest stretch along which the two touch, in the direction in which it runs around the first.
-static std::optional<std::pair<c_Vector3, c_Vector3>> FindContact(t_Points ring, t_Points other) {
+// A portal for each stretch along which the two touch.
+static void AddContacts(c_GM_AiArray_WayGraph* graph, s_GM_AiArrayPiece* piece, s_GM_AiArrayPiece* other) {
   constexpr float GAP = 0.005f;  // more than the cuts round off, less than any obstacle is thick
-  std::optional<std::pair<c_Vector3, c_Vector3>> contact;
-  float longest = GAP;
-  for (size_t i = 0; i < ring.size(); i++) {
-    const c_Vector3 &a = ring[i], &b = After(ring, i);
+  for (size_t i = 0; i < piece->vertices.size(); i++) {
+    const c_Vector3 &a = piece->vertices[i], &b = After(piece->vertices, i);
     const float length = a.DistXY(b);
-    for (size_t k = 0; k < other.size() && length > longest; k++) {
-      const c_Vector3 &c = After(other, k), &d = other[k];
+    for (size_t k = 0; k < other->vertices.size() && length > GAP; k++) {
+      const c_Vector3 &c = After(other->vertices, k), &d = other->vertices[k];
       const float from = std::max(0.0f, Dot(c - a, b - a) / length), to = std::min(length, Dot(d - a, b - a) / length);
-      if (to - from <= longest) continue;
+      if (to - from <= GAP) continue;
       const c_Vector3 first = Lerp(a, b, from / length), last = Lerp(a, b, to / length);
-      if (std::max(std::fabs(Turn(c, d, first)), std::fabs(Turn(c, d, last))) > GAP * c.DistXY(d)) continue;
-      longest = to - from;
-      contact = {first, last};
+      if (std::max(std::fabs(Turn(c, d, first)), std::fabs(Turn(c, d, last))) <= GAP * c.DistXY(d))
+        graph->AddNode(first, last, piece, other);
     }
   }
-  return contact;
 }
 
 // A neighbour that is still dirty makes the portals to this polygon when its own turn comes.
 void c_GM_AiArray::LinkPieces(s_GM_AiArrayPoly* polygon) {
-  const auto link = [&](s_GM_AiArrayPiece& piece, std::span<s_GM_AiArrayPiece> others) {
-    for (s_GM_AiArrayPiece& other : others)
-      if (const auto contact = FindContact(piece.vertices, other.vertices))
-        graph.AddNode(contact->first, contact->second, &piece, &other);
-  };
-  const std::span pieces(polygon->pieces);
-  for (size_t i = 0; i < pieces.size(); i++) link(pieces[i], pieces.subspan(i + 1));
+  auto& pieces = polygon->pieces;
+  for (size_t i = 0; i < pieces.size(); i++)
+    for (size_t k = i + 1; k < pieces.size(); k++) AddContacts(&graph, &pieces[i], &pieces[k]);
 
-  for (u32 edge = 0; edge < polygon->neighbours.size(); edge++) {
-    s_GM_AiArrayPoly* const neighbour = polygon->neighbours[edge];
+  const auto& neighbours = polygon->neighbours;
+  for (u32 edge = 0; edge < neighbours.size(); edge++) {
+    s_GM_AiArrayPoly* const neighbour = neighbours[edge];
     if (!neighbour || neighbour->dirty) continue;
     if (!polygon->cut && !neighbour->cut) {
       LinkWhole(polygon, edge);
-      continue;
+    } else if (std::ranges::find(neighbours, neighbour) == neighbours.begin() + edge) {
+      for (s_GM_AiArrayPiece& piece : pieces)
+        for (s_GM_AiArrayPiece& other : neighbour->pieces) AddContacts(&graph, &piece, &other);
     }
-    for (s_GM_AiArrayPiece& piece : pieces) link(piece, neighbour->pieces);
   }
 }
 

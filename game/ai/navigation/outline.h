@@ -44,6 +44,9 @@ t_Ring ConvexHull(t_Ring points);  // counter-clockwise
 c_Vector3 Mean(t_Points points);
 s_sphere BoundingSphere(t_Points points);  // in space
 s_bound Bounds(t_Points points);
+inline bool Meet(const s_bound& a, const s_bound& b, float gap) {
+  return a.min_x <= b.max_x + gap && b.min_x <= a.max_x + gap && a.min_y <= b.max_y + gap && b.min_y <= a.max_y + gap;
+}
 bool OverlapsHeight(t_Points a, t_Points b);  // they come within 1 m of each other in z
 
 // Of convex counter-clockwise rings.

@@ -2,17 +2,14 @@
 #include "game/ai/navigation/subtraction.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace outline {
 namespace {
 
-constexpr float ON_EDGE = 0.004f;  // metres; more than a point moves when it is taken for one that is there already
-
-bool Meet(const s_bound& a, const s_bound& b) {
-  return a.min_x <= b.max_x + ON_EDGE && b.min_x <= a.max_x + ON_EDGE && a.min_y <= b.max_y + ON_EDGE &&
-         b.min_y <= a.max_y + ON_EDGE;
-}
+// In metres. A point that lies on two edges of a corner is near enough to it to be taken for the corner.
+constexpr float ON_EDGE = 0.002f, SAME_POINT = 0.008f;
 
 class c_Overlay {
  public:
@@ -29,7 +26,7 @@ class c_Overlay {
   s_Region GetFreeRegion() {
     for (size_t i = 0; i < rings.size(); i++)
       for (size_t k = i; k < rings.size(); k++)
-        if (Meet(rings[i].bounds, rings[k].bounds)) AddCrossings(rings[i], rings[k]);
+        if (Meet(rings[i].bounds, rings[k].bounds, SAME_POINT)) AddCrossings(rings[i], rings[k]);
     for (s_Ring& ring : rings) SplitEdges(&ring);
 
     std::vector<s_Edge> border;
@@ -51,7 +48,7 @@ class c_Overlay {
   bool IsGround(const s_Ring& ring) const { return &ring == &rings[0]; }
 
   u32 AddPoint(const c_Vector3& point) {
-    const auto same = std::ranges::find_if(points, [&](const c_Vector3& p) { return Dist2(p, point) < SAME_POINT2; });
+    const auto same = std::ranges::find_if(points, [&](const c_Vector3& p) { return p.DistXY(point) < SAME_POINT; });
     const u32 index = static_cast<u32>(same - points.begin());
     if (same == points.end()) points.push_back(point);
     return index;
@@ -61,8 +58,9 @@ class c_Overlay {
     for (const s_Edge& a : first.edges)
       for (const s_Edge& b : second.edges) {
         const auto at = IntersectLines(points[a.from], points[a.to], points[b.from], points[b.to]);
-        if (at && at->s > 0 && at->s < 1 && at->t > 0 && at->t < 1)
-          AddPoint(Lerp(points[a.from], points[a.to], static_cast<float>(at->s)));
+        if (!at || at->s <= 0 || at->s >= 1 || at->t <= 0 || at->t >= 1) continue;
+        const u32 point = AddPoint(Lerp(points[a.from], points[a.to], static_cast<float>(at->s)));
+        crossings.insert({{a, point}, {b, point}});
       }
   }
 
@@ -71,10 +69,12 @@ class c_Overlay {
     std::vector<std::pair<float, u32>> stops;
     for (const s_Edge& edge : ring->edges) {
       const c_Vector3 a = points[edge.from], b = points[edge.to];
-      const double beside = ON_EDGE * a.DistXY(b);
+      const float length = a.DistXY(b);
       stops.clear();
       for (u32 i = 0; i < points.size(); i++) {
-        if (std::fabs(Turn(a, b, points[i])) > beside || i == edge.from || i == edge.to) continue;
+        const double off = std::fabs(Turn(a, b, points[i])) / length;
+        if (off > 2 * SAME_POINT || i == edge.from || i == edge.to) continue;
+        if (off > ON_EDGE && !crossings.contains({edge, i})) continue;
         const float t = Dot(points[i] - a, b - a) / Dist2(a, b);
         if (t > 0 && t < 1) stops.push_back({t, i});
       }
@@ -114,7 +114,7 @@ class c_Overlay {
     const auto [ground_left, ground_right] = GetWindings(rings[0], edge);
     bool left = ground_left > 0, right = ground_right > 0;
     for (const s_Ring& cutter : rings) {
-      if (IsGround(cutter) || !Meet(cutter.bounds, place)) continue;
+      if (IsGround(cutter) || !Meet(cutter.bounds, place, SAME_POINT)) continue;
       const auto [cut_left, cut_right] = GetWindings(cutter, edge);
       left &= cut_left <= 0, right &= cut_right <= 0;
     }
@@ -122,7 +122,8 @@ class c_Overlay {
   }
 
   t_Ring points;
-  std::vector<s_Ring> rings;  // the ground first
+  std::vector<s_Ring> rings;                   // the ground first
+  std::set<std::pair<s_Edge, u32>> crossings;  // they split their edges also when they became a point beside them
 };
 
 }  // namespace

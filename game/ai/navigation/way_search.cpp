@@ -86,15 +86,13 @@ int c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** pol
 
 static float Cross(const c_Vector3& a, const c_Vector3& b) { return a.x * b.y - a.y * b.x; }
 
-// Where the shortest line between two points passes through a portal.
+// Where the shortest way between two points meets a portal; when both lie on one side of it, it is mirrored there.
 static c_Vector3 ViaPoint(const c_Vector3& from, const c_Vector3& to, const s_GM_AiWayNode& portal) {
-  constexpr float SLACK = 0.0001f;  // one of the points may lie on the portal
   const c_Vector3 &a = portal.endA, &b = portal.endB;
-  const float slope = Cross(to - from, b - a);
-  const float along = slope ? Cross(a - from, b - a) / slope : -1;
-  if (along < -SLACK || along > 1 + SLACK) return from.DistXY(b) + b.DistXY(to) > from.DistXY(a) + a.DistXY(to) ? a : b;
-  const float across = Cross(a - from, to - from) / slope;
-  return across <= 0 ? a : across >= 1 ? b : Lerp(a, b, across);
+  const float from_off = std::fabs(Cross(b - a, from - a)), to_off = std::fabs(Cross(b - a, to - a));
+  const c_Vector3 level = from_off > 0 ? Lerp(from, to, from_off / (from_off + to_off)) : from;
+  const float across = Dot(level - a, b - a), width2 = Dist2(a, b);
+  return across <= 0 ? a : across >= width2 ? b : Lerp(a, b, across / width2);
 }
 
 constexpr auto IS_LONGER = [](const auto& a, const auto& b) { return a.total > b.total; };
@@ -158,19 +156,16 @@ void c_GM_AiArray::FindWay(float bound) {
 
 // ---- the result ----
 
+// The pieces meet only within this, so a point this near to a portal may lie on either side of it.
+constexpr float TOUCHES2 = 4 * SAME_POINT2;
+
+static bool Touches(const c_Vector3& point, const s_GM_AiWayNode& portal) {
+  return Dist2(ViaPoint(point, point, portal), point) < TOUCHES2;
+}
+
 // The way points between two that are fixed lie where the straight line crosses their portals.
 void c_GM_AiArray::StraightenWay(u32 first, u32 last) {
-  const c_Vector3 line = wayPoints[last] - wayPoints[first];
-  for (u32 i = first + 1; i < last; i++) {
-    const c_Vector3 &a = pathNodes[i - 1]->endA, &b = pathNodes[i - 1]->endB;
-    const c_Vector3 to_before = wayPoints[i - 1] - a;
-    // Along a portal that lies on the line, the way stays as near to the point before as it can.
-    constexpr float PARALLEL2 = 1.0e-6f;
-    const float slope = Cross(b - a, line), width2 = Dist2(a, b);
-    const bool crosses = slope * slope > PARALLEL2 * width2 * Dot(line, line);
-    const float across = crosses ? Cross(wayPoints[first] - a, line) / slope : Dot(to_before, b - a) / width2;
-    wayPoints[i] = Lerp(a, b, std::clamp(across, 0.0f, 1.0f));
-  }
+  for (u32 i = first + 1; i < last; i++) wayPoints[i] = ViaPoint(wayPoints[i - 1], wayPoints[last], *pathNodes[i - 1]);
 }
 
 // A funnel opens from the last fixed point and narrows with each portal; where its sides cross, the way bends.
@@ -188,15 +183,14 @@ void c_GM_AiArray::MakeWayPoints() {
   u32 apex = 0;
   u32 limit_at[2] = {};
   c_Vector3 limit[2];
-  for (u32 i = 1; i <= last; i++)
+  for (u32 i = 1; i <= last; i++) {
+    if (i < last && Touches(wayPoints[apex], *pathNodes[i - 1])) continue;
     for (const u32 side : {RIGHT, LEFT}) {
-      // Portals that meet at the apex do so only within the tolerance of shared edges.
-      c_Vector3 ray = portal_end(i, side) - wayPoints[apex];
-      if (Dot(ray, ray) < 4 * SAME_POINT2) ray = {};
+      const c_Vector3 ray = portal_end(i, side) - wayPoints[apex];
       const float inwards = side == RIGHT ? 1 : -1;
       if (Cross(limit[side], ray) * inwards < 0) continue;
       const u32 other = side ^ 1;
-      if (!(Cross(limit[other], ray) * inwards > 0) || limit_at[other] == i) {
+      if (Cross(limit[other], ray) * inwards <= 0) {
         limit[side] = ray, limit_at[side] = i;
         continue;
       }
@@ -206,6 +200,7 @@ void c_GM_AiArray::MakeWayPoints() {
       limit[RIGHT] = limit[LEFT] = {};
       break;
     }
+  }
   StraightenWay(apex, last);
 }
 

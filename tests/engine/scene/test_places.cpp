@@ -66,7 +66,7 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   EXPECT_EQ(COM_LADDER_Get(3, 5), ladder);
   EXPECT_EQ(COM_LADDER_Get(2, 5), nullptr);
   EXPECT_EQ(ladder->topRung, 4u);
-  EXPECT_TRUE(GAM_VEC_IsNear(ladder->top, {10, 0, 7}, 1e-4f));
+  EXPECT_TRUE(GAM_VEC_IsNear(ladder->top, {10, 0.5f, 7}, 1e-4f));
   EXPECT_TRUE(GAM_VEC_IsNear(ladder->normal, {0, -1, 0}, 1e-4f));  // climbed from the south
 
   const c_Vector3 far(10, -2, 1), near(10, -0.3f, 1), north(0, 1, 0), south(0, -1, 0);
@@ -77,6 +77,7 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   const c_Vector3 roof(10, 1, 7), edge(10, 0, 7);
   EXPECT_EQ(COM_LADDER_Get(&roof, &edge, &south, &at_top), ladder);
   EXPECT_EQ(at_top, 1);
+  EXPECT_EQ(COM_LADDER_Get(&ladder->top, &ladder->top, nullptr, &at_top), nullptr) << "stands where he got off";
 
   const c_Vector3 leap(10, -1, 3), caught(10, -0.4f, 4);
   float rung = 0;

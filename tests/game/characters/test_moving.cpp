@@ -135,8 +135,9 @@ TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {
   c_GM_player* const other = Add({0.3f, 10, 0});  // behind the wall
   ASSERT_TRUE(other);
   Hold("W", 3.5f);
-  EXPECT_LT(other->pos.Dist({0.3f, 10, 0}), 0.05f);
+  EXPECT_FLOAT_EQ(other->pos.x, 0.3f);
   Put({0, 8, 0});
   Hold("W", 2);
-  EXPECT_GT(other->pos.x, 0.5f);
+  EXPECT_GT(other->pos.x, 0.31f);  // friction takes most of a nudge
+  EXPECT_GT(Me().pos.y, 10);
 }

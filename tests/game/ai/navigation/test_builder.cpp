@@ -43,6 +43,11 @@ TEST(AiBuilder, KeepsABodyAwayFromBordersAndHoles) {
       {"a hole", {yard}, {Rect(4, 4, 6, 6)}, SQUARE - 2.68f * 2.68f, 1},
       {"a notch", {yard}, {Rect(4, -1, 6, 2)}, SQUARE - 2.68f * 2, 1},
       {"a hole over a shared edge", {yard, Rect(10, 0, 20, 10)}, {Rect(9, 4, 11, 6)}, 19.32f * SIDE - 2.68f * 2.68f, 1},
+      {"a hole that all but touches a shared edge",
+       {yard, Rect(10, 0, 20, 10)},
+       {Rect(7, 4, 9.658f, 6)},
+       19.32f * SIDE - 3.34f * 2.68f,
+       1},
       {"a closed room",
        {yard},
        {Rect(2, 2, 8, 3), Rect(2, 7, 8, 8), Rect(2, 2, 3, 8), Rect(7, 2, 8, 8)},
@@ -149,8 +154,8 @@ t_Ring RandomWall(std::mt19937& random) {
 }  // namespace
 
 TEST(AiBuilder, RandomWallsAndObstaclesAgreeWithAPlainModel) {
-  const u32 rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 12;
-  for (u32 seed = 0; seed < rounds; seed++) {
+  // The later ones have corners within a millimetre of a shared edge, and ways that turn back around a point.
+  for (const u32 seed : {0, 1, 2, 3, 4, 5, 130, 143, 905, 1603, 3152, 3374}) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     s_Model model;
@@ -176,7 +181,7 @@ TEST(AiBuilder, RandomWallsAndObstaclesAgreeWithAPlainModel) {
       for (size_t k = 1; length != NO_WAY && k < way.size(); k++) ASSERT_LT(model.DeepestOn(way[k - 1], way[k]), 0.02f);
       if (std::max(model.DeepestOn(from, over), model.DeepestOn(over, to)) > -0.07f) continue;
       ASSERT_NE(length, NO_WAY);
-      ASSERT_LT(length, (from.Dist(over) + over.Dist(to)) * 1.15f);
+      ASSERT_LT(length, (from.Dist(over) + over.Dist(to)) * 1.05f);
     }
   }
 }

@@ -1,0 +1,253 @@
+// Soldiers find and walk their ways in a running level.
+#include "engine/files/save_blocks.h"
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/ai/navigation/array.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/physics/doors.h"
+#include "tests/game/ai/movement/outpost.h"
+
+static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }
+
+static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
+  c_GM_pl_ai& ai = *soldier->ai;
+  GAM_SAV_Begin(0);
+  ai.door.Save(), ai.move.Save();
+  u32 size = 0, position = 8;
+  u8* const block = GAM_SAV_GetBlockCopy(&size);
+  ai.door = {};
+  ai.move.Init(&ai);
+  GAM_SAV_SetReadData(block, size - static_cast<u32>(cut));
+  ai.door.Load(block, &position);
+  EXPECT_EQ(ai.move.Load(block, &position), cut == 0);
+  EXPECT_EQ(position, size - cut);
+  GAM_SAV_SetReadData(nullptr, 0);
+  free(block);
+  return ai.move.wayCallback;
+}
+
+TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
+  c_GM_player* const soldier = Soldier({8, -5, 0});
+  ASSERT_LT(Door().open, 0.05f);
+  const c_Vector3 stations[] = {IN_THE_HUT, ON_THE_TOWER, {6, 0, 0}};
+  for (const c_Vector3& station : stations) {
+    Send(soldier, station);
+    EXPECT_EQ(Outcome(), "arrived");
+    ASSERT_LT(soldier->pos.Dist(station), 0.5f) << soldier->pos.x << " " << soldier->pos.y << " " << soldier->pos.z;
+    EXPECT_GT(Door().open, 0.8f);
+    EXPECT_EQ(soldier->ai->move.stuckCount, 0u);
+  }
+}
+
+TEST_F(Outpost, GoesRoundCratesAndThoseWhoStandAndWhatIsPutInItsWay) {
+  const c_GM_player* const idler = Soldier({4, -12, 0});
+  c_GM_player* const soldier = Soldier({-5, -12, 0});
+  Seconds(1);
+  const c_Vector3 idles_at = idler->pos, crate{0, -12, 0}, later{9, -12, 0};
+  Send(soldier, {15, -12, 0});
+  Seconds(0.2f);
+  const c_Vector3 corners[] = {{8, -13.5f, 0}, {10, -13.5f, 0}, {10, -10.5f, 0}, {8, -10.5f, 0}};
+  s_GM_AiObstaclePoly barricade(corners);
+  barricade.AddToBoth();
+  float to_crate = 99, to_idler = 99, to_barricade = 99;
+  Until(
+      [&] {
+        to_crate = std::min(to_crate, soldier->pos.DistXY(crate)),
+        to_idler = std::min(to_idler, soldier->pos.DistXY(idles_at));
+        to_barricade = std::min(to_barricade, soldier->pos.DistXY(later));
+        return !heard.empty();
+      },
+      30);
+  EXPECT_EQ(Outcome(), "arrived");
+  EXPECT_GT(to_crate, 0.4f);
+  EXPECT_GT(to_idler, 0.3f);
+  EXPECT_GT(to_barricade, 1.1f);
+
+  EXPECT_FALSE(AIGA_DynamicArray->SetStart(crate));
+  EXPECT_TRUE(AIGA_StaticArray->SetStart(crate));
+  const c_Vector3 kick{0, -300, 100}, middle = crate + c_Vector3(0, 0, 0.4f);
+  COM_Tesmor_ApplyExternalImpulse(BES_GetNodEntity(ED_ent_list.root_nod, "crate")->children.at(0), &kick, &middle);
+  EXPECT_TRUE(Until([&] { return AIGA_DynamicArray->SetStart(crate); }, 1));
+}
+
+TEST_F(Outpost, CallerHearsWhyAMoveEnded) {
+  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+  Send(soldier, {0, 15, 0});
+  EXPECT_EQ(Outcome(), "failed 2");
+  Send(soldier, {-14, 14, 0});
+  EXPECT_EQ(Outcome(), "failed 3");
+  Send(soldier, soldier->pos);
+  EXPECT_EQ(Outcome(1, 0.04f), "arrived");
+
+  Send(soldier, {-8, -10, 0});
+  Send(soldier, {-8, -12, 0});
+  soldier->ai->StopMove("enough");
+  soldier->ai->FinishMove();
+  EXPECT_EQ(Outcome(), "Go - errand, enough");
+
+  const c_Vector3 against_the_wall{-3.33f, -6.1f, 0};
+  soldier->SetPos_FromScript(&against_the_wall, nullptr, nullptr, 0);
+  Frames(2);
+  Send(soldier, {-3.3f, -5.3f, 0});
+  EXPECT_EQ(Outcome(), "arrived") << "both ends lie just off the ground";
+
+  Door().SetState(DOOR_LOCKED);
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "failed 3");
+  Door().SetState(DOOR_FREE);
+
+  const c_Vector3 far_off{0, 15, 0};
+  soldier->SetPos_FromScript(&far_off, nullptr, nullptr, 0);
+  Send(soldier, IN_THE_HUT);
+  EXPECT_EQ(Outcome(), "failed 1");
+}
+
+TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
+  Send(Soldier({-14, 17.3f, 0}), {-14, 14, 0});
+  EXPECT_EQ(Outcome(), "failed 4");
+}
+
+TEST_F(Outpost, MoveGoesOnWhenThereIsNoPlaceToPushTheDoorFrom) {
+  c_GM_player* const soldier = Soldier({-6.5f, -4, 0});
+  const c_Vector3 porch[] = {{-6, -7, 0}, {-3.1f, -7, 0}, {-3.1f, -1, 0}, {-6, -1, 0}};
+  s_GM_AiObstaclePoly crowd(porch);
+  crowd.AddToDynamic();
+  Send(soldier, IN_THE_HUT);
+  EXPECT_TRUE(Until([&] { return soldier->ai->door.ignored != nullptr; }));
+  EXPECT_TRUE(soldier->ai->move.pushed.empty());
+  EXPECT_NE(Outcome(), "");
+}
+
+TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
+  c_GM_player* const soldier = Soldier({-5, -4, 0});
+  const s_GM_pl_ai_door& task = soldier->ai->door;
+  Send(soldier, IN_THE_HUT);
+  const auto holds_it_shut = [&] {
+    Door().SetOpenState(0);
+    return task.push == 5 && task.timer > 4.9f;
+  };
+  EXPECT_TRUE(Until(holds_it_shut, 15));
+  EXPECT_TRUE(Until([&] { return Door().open > 0.9f; }, 0.3f));
+  EXPECT_EQ(Outcome(), "arrived");
+}
+
+TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
+  c_GM_player *const enemy = Soldier({8, -16, 0}), *const soldier = Soldier({8, -8, 0});
+  Send(soldier, {16, -8, 0});
+  soldier->ai->situation.known.Add({enemy, enemy->pos + c_Vector3(0, 0, 1.3f), 20});
+  soldier->ai->move.Watch_Battle(0, 1);
+  ASSERT_EQ(soldier->ai->move.watch.player, enemy);
+  soldier->ai->move.watch.alert = 0;  // unarmed, it would look away from a fresh contact
+  Seconds(0.5f);
+  EXPECT_EQ(soldier->ai->shootReq.player, enemy);
+  EXPECT_GT(soldier->pos.x, 8.2f);
+}
+
+TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetres) {
+  c_GM_player* const soldier = Soldier({-14, 17.2f, 0});
+  // The sample has no jump that makes a way, so its stand serves as one of two metres.
+  constexpr u32 JUMP = 51;
+  c_ske_stream* const own = std::exchange(GAM_AnimDB.Get(0, JUMP)->stream, GAM_AnimDB.Get(0, 0)->stream);
+  GAM_AnimDB.motionsB[0].list[0] = {{JUMP, 2, PL_STAND, {}}};
+  const c_Vector3 beyond{-14, 15.2f, 0};
+  Send(soldier, beyond);
+  EXPECT_TRUE(Until([&] { return soldier->specMove.active != 0; }, 2));
+  EXPECT_EQ(Outcome(1, 5), "arrived");
+  EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
+  GAM_AnimDB.Get(0, JUMP)->stream = own;
+}
+
+TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
+  c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
+  for (const u32 state : {AI_DOOR_FIND_PLACE, AI_DOOR_WALK, AI_DOOR_PUSH}) {
+    Send(soldier, IN_THE_HUT);
+    ASSERT_TRUE(Until([&] { return soldier->ai->door.active && soldier->ai->door.state == state; }));
+    Send(soldier, BEFORE_THE_HUT);
+    EXPECT_EQ(Outcome(2), "Go - errand, arrived");
+    EXPECT_LT(soldier->pos.Dist(BEFORE_THE_HUT), 0.5f);
+  }
+}
+
+TEST_F(Outpost, SecondOneWaitsAtTheDoorAndSavedMovesGoOn) {
+  c_GM_player *const first = Soldier({-6, -4, 0}), *const second = Soldier({-8, -4, 0});
+  Send(first, {1, -5, 0});
+  Send(second, {-1, -3, 0});
+  Seconds(0.1f);
+  EXPECT_EQ(Reload(second), Listen);
+  ASSERT_TRUE(Until([&] { return second->ai->door.active; }));
+  EXPECT_EQ(second->ai->door.state, AI_DOOR_WAIT);
+  ASSERT_TRUE(first->ai->door.active);
+  Reload(first), Reload(second);
+  EXPECT_EQ(Outcome(2), "arrived, arrived");
+
+  Send(first, IN_THE_HUT);
+  EXPECT_EQ(Reload(first, 5), nullptr);
+}
+
+TEST_F(Outpost, HoldsTheHideoutItGoesToAndTheOneItLeaves) {
+  c_GM_Hideout* const point = GM_entities.FindNearestHideout({3.6f, -4, 0}, 0.3f);
+  c_GM_Hideout* const bush = GM_entities.FindHideout(HIDE_CIRCLE, {-10, 0, 0});
+  ASSERT_TRUE(point && bush);
+  c_GM_player *const soldier = Soldier({6, -4, 0}), *const other = Soldier({10, -10, 0});
+  Send(soldier, point->Point()->pos, point);
+  EXPECT_EQ(point->occupant, soldier);
+  EXPECT_EQ(Outcome(), "arrived");
+  Seconds(0.4f);
+  EXPECT_LT(soldier->pos.DistXY(point->Point()->pos), 0.02f);
+
+  Send(soldier, {-14, 14, 0}, bush);
+  EXPECT_EQ(Outcome(), "failed 3");
+  EXPECT_EQ(bush->occupant, nullptr);
+  EXPECT_EQ(soldier->ai->move.hideout, point);
+
+  Send(soldier, {-8.5f, 0, 0}, bush);
+  Frames(3);
+  EXPECT_EQ(point->occupant, soldier);
+  EXPECT_TRUE(Until([&] { return !point->occupant; }));
+  EXPECT_NEAR(soldier->pos.Dist(point->Point()->pos), 1.5f, 0.3f);
+
+  Send(other, {-8.5f, 0, 0}, bush);
+  Reload(soldier);
+  EXPECT_EQ(soldier->ai->move.hideout, nullptr);
+  soldier->ai->StopMove("");
+  EXPECT_EQ(bush->occupant, other);
+}
+
+TEST_F(Outpost, TakesItsPlaceAtACorner) {
+  c_GM_Hideout* const corner = &GM_entities.hideouts.at(0);
+  c_GM_player* const soldier = Soldier({-2, -10, 0});
+  c_Vector3 place;
+  corner->Extended()->GetEndPos(1, 0.5f, &place);
+  Send(soldier, place, corner, 0.5f);
+  EXPECT_EQ(Outcome(), "arrived");
+  EXPECT_EQ(soldier->ai->hidePose.hideout, corner);
+  EXPECT_EQ(soldier->ai->hidePose.end, 1u);
+  EXPECT_LT(soldier->pos.Dist(place), 0.4f);
+
+  corner->Extended()->GetEndPos(1, 0.2f, &place);
+  Send(soldier, place, corner, 0.2f);
+  EXPECT_EQ(soldier->ai->hidePose.phase, AI_CORNER_STEP_IN);
+  Send(soldier, {-2, -10, 0});
+  EXPECT_EQ(soldier->ai->hidePose.hideout, nullptr);
+}
+
+TEST(MoveStyle, CrouchingIsDecidedAfterLyingDown) {
+  const struct {
+    s_SC_AI_ModeStyle style;
+    i32 stance, pace_after, stance_after;
+  } cases[] = {
+      {{0, 1, 1, 1}, 2, 2, 2}, {{7, 2, 2, 2}, 0, 1, 1}, {{7, 0, 2, 0}, 1, 0, 2},
+      {{2, 0, 0, 0}, 1, 2, 1}, {{6, 0, 0, 0}, 2, 2, 0}, {{6, 0, 2, 2}, -1, 2, -1},
+  };
+  c_GM_pl_ai ai;
+  for (const auto& each : cases) {
+    ai.moveStyle.mode[AI_ALERT] = each.style;
+    i32 pace = 2, stance = each.stance;
+    ai.mode = AI_SCRIPT;
+    ai.MoveStyle_Apply(&pace, &stance, -1);
+    ai.mode = AI_ALERT;
+    ai.MoveStyle_Apply(&pace, &stance, -1);
+    EXPECT_EQ(std::pair(pace, stance), std::pair(each.pace_after, each.stance_after)) << &each - cases;
+  }
+}
