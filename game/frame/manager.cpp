@@ -1,6 +1,7 @@
 #include "game/frame/manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
