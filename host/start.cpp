@@ -14,6 +14,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
+#include "engine/input/input.h"
 #include "engine/net/connections.h"
 #include "engine/online/services_file.h"
 #include "game/exports.h"
@@ -167,6 +168,8 @@ bool c_Session::HasFile(const std::string& path) {
 // A game without the pictures goes on to its menu at once.
 void c_Session::StartLogos() {
   GAM_LGS_init_info area = {0, 0, static_cast<float>(options.width), static_cast<float>(options.height)};
+  s_INP_UniControl earlier;
+  INP_UC_SetAsync(&earlier);  // only a key from now on ends them
   if (GAM_LGS_Init(&area) == 0)
     logos_at = clk::Now();
   else
