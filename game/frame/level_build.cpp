@@ -280,5 +280,8 @@ void GAM_StartPhysicsObjects() {
     COM_Tesmor_MakeItDynamic(nod);
     COM_Tesmor_GoSleep(nod);
   });
-  GAM_obj_events.Release();  // nothing has moved for the scripts
+  if (GNT_main.doors)
+    for (c_GNT_Door& door : GNT_main.doors->doors)
+      if (door.latched) door.Latch();  // else whoever walks against it pushes it open
+  GAM_obj_events.Release();            // nothing has moved for the scripts
 }
