@@ -281,7 +281,7 @@ void GAM_StartPhysicsObjects() {
     COM_Tesmor_GoSleep(nod);
   });
   if (GNT_main.doors)
-    for (c_GNT_Door& door : GNT_main.doors->doors)
-      if (door.latched) door.Latch();  // else whoever walks against it pushes it open
-  GAM_obj_events.Release();            // nothing has moved for the scripts
+    for (const c_GNT_Door& door : GNT_main.doors->doors)
+      if (door.latched) COM_Tesmor_MakeItStatic(door.nod);  // else a locked door would swing when it is shot at
+  GAM_obj_events.Release();                                 // nothing has moved for the scripts
 }

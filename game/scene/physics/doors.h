@@ -56,7 +56,6 @@ class c_GNT_Door {
   // ---- set-up and state, by the network game ----
   void Init(s_NOD*, u32 index, int restoring);
   void SetState(u32 state);
-  void Latch();  // shuts it and holds it so
   void Load(const u8* data, u32* position);
 
   // ---- behaviour ----
@@ -83,6 +82,7 @@ class c_GNT_Door {
   void TickHandle(float dt);
   void Unlatch();
   void PressHandle();
+  void Latch();
   void FindReach();
   friend class c_GNT_Doors;
 };
