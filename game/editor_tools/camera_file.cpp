@@ -107,7 +107,7 @@ c_CAM_Anim* CAM_ANM_Load(const char* path) {
 std::vector<u8> CAM_ANM_Write(const c_CAM_Anim& source) {
   c_CAM_Anim anim = source;
   anim.name = anim.name.substr(0, NAME_FIELD - 1);
-  if (anim.mode != CAM_MODE_TARGET) anim.targetBase = anim.currentTarget = {.ease = 0};
+  if (anim.mode != CAM_MODE_TARGET) anim.targetBase = anim.currentTarget = {0, {}, 0};
   s_Contents contents{anim.posPath.Count(), anim.targetPath.Count(), anim.mode | WITH_TANGENTS};
   s_ByteWriter out;
   HeaderLayout(out, anim, contents, V2);

@@ -42,7 +42,9 @@ i32 IndexOf(const std::vector<t_Key>& keys, i32 frame) {
 }
 
 s_Track<s_CAM_PosKey> CameraTrack(c_CAM_Anim* anim) { return {anim->posKeys, anim->posPath, true}; }
-s_Track<s_CAM_TargetKey> TargetTrack(c_CAM_Anim* anim) { return {anim->targetKeys, anim->targetPath, anim->easesTarget}; }
+s_Track<s_CAM_TargetKey> TargetTrack(c_CAM_Anim* anim) {
+  return {anim->targetKeys, anim->targetPath, anim->easesTarget};
+}
 
 // All keys are lifted before any is put down: one may go where another of them stood.
 template <class t_Key>

@@ -84,7 +84,8 @@ std::unique_ptr<c_ED_XichtEditor> editor;
 
 c_ED_XichtEditor::c_ED_XichtEditor(s_WND* dlg) : window(dlg) {
   constexpr int END = LARGEST_WEIGHT * STEPS_PER_WEIGHT;
-  for (size_t i = 0; i < weights.size(); i++) RNG_SetRange(GetDlgItem(dlg, WEIGHTS[i].slider), -END, END), SetWeight(i, 0);
+  for (size_t i = 0; i < weights.size(); i++)
+    RNG_SetRange(GetDlgItem(dlg, WEIGHTS[i].slider), -END, END), SetWeight(i, 0);
 }
 
 int c_ED_XichtEditor::RowOf(const s_FACE_Set* set) const {

@@ -3,7 +3,6 @@
 #include <array>
 
 #include "base/random.h"
-#include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
@@ -18,7 +17,14 @@ constexpr int TYPES = 10, GROUPS = 5;
 constexpr u32 WM_TYPE_CHANGED = 1246;
 constexpr u32 DARK_GREY = 0x404040;
 
-enum : int { ID_REMOVE_TYPE = 7, ID_TYPE = 1010, ID_GLOBAL_VALUE = 1028, ID_PICTURE = 1036, ID_NAME = 1048, ID_TABS = 1327 };
+enum : int {
+  ID_REMOVE_TYPE = 7,
+  ID_TYPE = 1010,
+  ID_GLOBAL_VALUE = 1028,
+  ID_PICTURE = 1036,
+  ID_NAME = 1048,
+  ID_TABS = 1327
+};
 enum : int { ID_MODELS = 1004, ID_FILES = 1005, ID_ADD_MODELS = 1023, ID_REMOVE_MODELS = 1024 };
 
 struct s_RangeFields {
@@ -97,26 +103,33 @@ void ShowFiles(s_WND* page) {
       LST_Add(GetDlgItem(page, ID_FILES), file.name);
 }
 
-void ChangeModels(s_WND* page, bool add) {
-  s_WND* const list = GetDlgItem(page, add ? ID_FILES : ID_MODELS);
-  std::vector<std::string>& models = grass.Type().models;
-  for (int row = 0; row < LST_Count(list); row++) {
-    if (!LST_IsMarked(list, row)) continue;
-    const std::string name = ED_ListText(list, row);
-    const auto same = [&](const std::string& model) { return COM_TXT_strings_same(model.c_str(), name.c_str()); };
-    if (!add)
-      std::erase_if(models, same);
-    else if (std::ranges::none_of(models, same))
-      models.push_back(name);
+void AddModels(s_WND* page) {
+  s_WND *const files = GetDlgItem(page, ID_FILES), *const list = GetDlgItem(page, ID_MODELS);
+  for (int row = 0; row < LST_Count(files); row++) {
+    const std::string name = ED_ListText(files, row);
+    if (!LST_IsMarked(files, row) || LST_Find(list, name.c_str()) >= 0) continue;
+    grass.Type().models.push_back(name);
+    LST_Add(list, name.c_str());
   }
-  ShowModels(page);
+}
+
+void RemoveModels(s_WND* page) {
+  s_WND* const list = GetDlgItem(page, ID_MODELS);
+  std::vector<std::string>& models = grass.Type().models;
+  for (int row = LST_Count(list) - 1; row >= 0; row--) {
+    if (!LST_IsMarked(list, row)) continue;
+    std::swap(*std::ranges::find(models, ED_ListText(list, row)), models.back());
+    models.pop_back();
+    LST_Delete(list, row);
+  }
 }
 
 iptr ED_GRASS_ModelsPageProc(s_WND* page, u32 message, uptr w, iptr) {
   if (message == WM_INITDIALOG) return ShowFiles(page), ShowModels(page), 0;
   if (message == WM_TYPE_CHANGED) return ShowModels(page), 1;
-  if (message != WM_COMMAND || (w != ID_ADD_MODELS && w != ID_REMOVE_MODELS)) return 0;
-  return ChangeModels(page, w == ID_ADD_MODELS), 1;
+  if (message == WM_COMMAND && w == ID_ADD_MODELS) return AddModels(page), 1;
+  if (message == WM_COMMAND && w == ID_REMOVE_MODELS) return RemoveModels(page), 1;
+  return 0;
 }
 
 // ---- the dialog ----

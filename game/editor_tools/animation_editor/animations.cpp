@@ -29,7 +29,8 @@ u32 ByteSum(const std::string& path) {
 
 // A failure leaves the record as it was.
 bool ED_ANIMED_LoadAnim(s_ED_AnimEdAnim* out, const std::string& path) {
-  s_ED_AnimEdAnim anim{path};
+  s_ED_AnimEdAnim anim;
+  anim.path = path;
   anim.stream.reset(SKE_LoadAnimData(path.c_str()));
   const s_ske_animdata* const data = anim.stream ? anim.stream->data : nullptr;
   if (!data || !data->frameCount || !(data->frameRate > 0)) return false;
@@ -40,8 +41,8 @@ bool ED_ANIMED_LoadAnim(s_ED_AnimEdAnim* out, const std::string& path) {
   const bool fits = anim.table.LoadEvents(file.c_str()) == ByteSum(path);
   for (s_ED_AnmEvent& event : anim.table.events)
     if (!(event.time >= EARLIEST_EVENT)) event.time = TIME_OF_EARLIER_ONES;
-  anim.text = FMT_Text("%s [%d]%s%s", ED_FileNameOf(path), anim.table.events.size(), BF_FileExist(file.c_str()) ? "" : " *",
-                       fits ? "" : " !");
+  anim.text = FMT_Text("%s [%d]%s%s", ED_FileNameOf(path), anim.table.events.size(),
+                       BF_FileExist(file.c_str()) ? "" : " *", fits ? "" : " !");
   COM_TXT_ConvertToSmallCaseString(anim.text.data());
   *out = std::move(anim);
   return true;

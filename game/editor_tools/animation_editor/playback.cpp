@@ -25,7 +25,8 @@ void Fire(const s_ED_AnmEvent& event, c_ske_skelet* skeleton) {
   c_Vector3 at;
   if (!SKE_GetBoneEndLoc(skeleton, event.bone, &at)) return;
   const auto play = [&](u32 sound, u32 flags) {
-    if (sound) SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&at, SND_CTRL_POS, 0), SND_CTRL_POS, &event, flags, nullptr, 0);
+    if (sound)
+      SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&at, SND_CTRL_POS, 0), SND_CTRL_POS, &event, flags, nullptr, 0);
   };
   play(event.sound, PL_SOUND_PLACED);
   const c_COM_ColMat* const material = ED_animed.material;

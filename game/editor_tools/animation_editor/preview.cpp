@@ -23,7 +23,8 @@ constexpr float VIEW_DISTANCE = 3;
 bool LoadModel(const std::string& file, const s_GM_pl_lods& lods, bool is_head, s_ED_AnimEdModel* out) {
   out->name = ED_WithExtension(ED_FileNameOf(file), "");
   c_ISKE* iske = nullptr;
-  out->nod.reset(GAM_PL_common.models.LoadBES(file.c_str(), &iske, &lods, nullptr, is_head ? out->name.c_str() : nullptr));
+  out->nod.reset(
+      GAM_PL_common.models.LoadBES(file.c_str(), &iske, &lods, nullptr, is_head ? out->name.c_str() : nullptr));
   out->iske.reset(iske);
   if (!out->nod) return COM_message("Cannot load file %s", file), false;
   if (!iske) return COM_message("File %s do not include skeletal information", file), false;
@@ -43,14 +44,17 @@ void Pose() {
   c_ISKE& body = *ED_animed.body.iske;
   body.forcedLod = ED_animed.forced_lod;
   body.phaseCount = 1;
-  body.phase[0] = {.stream = (anim ? anim : &ED_animed.default_anim)->stream.get(), .time = anim ? ED_animed.time : 0, .factor = 1};
+  body.phase[0].stream = (anim ? anim : &ED_animed.default_anim)->stream.get();
+  body.phase[0].time = anim ? ED_animed.time : 0;
+  body.phase[0].factor = 1;
   ISKE_Skelet_Set(&body, 0);
 }
 
 void MarkBone(u32 bone, float radius, u32 colour) {
   constexpr u32 SEGMENTS = 10;
   s_sphere mark{{}, radius};
-  if (SKE_GetBoneEndLoc(ED_animed.body.iske->skelet, bone, &mark.center)) COM_RenderSphere(&mark, SEGMENTS, nullptr, colour, 0);
+  if (SKE_GetBoneEndLoc(ED_animed.body.iske->skelet, bone, &mark.center))
+    COM_RenderSphere(&mark, SEGMENTS, nullptr, colour, 0);
 }
 
 void MarkEvents(s_ED_AnimEdAnim& anim) {

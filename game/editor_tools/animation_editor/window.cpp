@@ -46,7 +46,8 @@ void ChooseModel(void (*load)(const std::string&)) {
 
 // Cancelling takes the equipment off.
 void ChooseEquipment(int which) {
-  const std::string chosen = ED_ChooseOpenFile({.filter = "EQP ini file (*.ini)\0*.ini\0", .dir = "G", .def_ext = "ini"});
+  const std::string chosen =
+      ED_ChooseOpenFile({.filter = "EQP ini file (*.ini)\0*.ini\0", .dir = "G", .def_ext = "ini"});
   std::string& name = ED_animed.equipment[which];
   if (chosen.empty() || !FS_Normalize(chosen.c_str(), FS_READ, &name)) name.clear();
   SetDlgItemText(ED_animed.window, ID_EQUIPMENT_NAMES + which, name.c_str());
@@ -112,7 +113,8 @@ constexpr struct {
     {1050, [] { ED_ANIMED_AddAllAnims(), ED_ANIMED_LookAtPreview(); }},
     {ID_EVENT_FOLLOWS, [] { ED_animed.event_follows_time = !ED_animed.event_follows_time; }},
     {ANIMED_ID_TIME, TakeTime},
-    {ANIMED_ID_SPEED, [] { ED_animed.speed = std::max(ED_GetItemFloat(ED_animed.window, ANIMED_ID_SPEED), 1.0f) / 100; }},
+    {ANIMED_ID_SPEED,
+     [] { ED_animed.speed = std::max(ED_GetItemFloat(ED_animed.window, ANIMED_ID_SPEED), 1.0f) / 100; }},
     {1054, ED_ANIMED_LookAtPreview},
     {1055, ED_ANIMED_RevertEvents},
     {1056, ED_ANIMED_RemoveAllAnims},
@@ -173,8 +175,9 @@ void ED_ANIMED_Open() {
   if (!BF_FileExist(DEFAULT_ANIMATION)) return COM_message("%s not found", DEFAULT_ANIMATION);
   ED_ANIMED_LoadBody(DEFAULT_BODY);
   ED_ANIMED_LoadHead(DefaultHead());
-  ShowWindow(CreateDialogParam(I3D_driver->Instance(), "IDD_ED_ANIMEDITOR", I3D_driver->MainWindow(), ED_ANIMED_DlgProc, 0),
-             SW_SHOW);
+  ShowWindow(
+      CreateDialogParam(I3D_driver->Instance(), "IDD_ED_ANIMEDITOR", I3D_driver->MainWindow(), ED_ANIMED_DlgProc, 0),
+      SW_SHOW);
   ED_animed.default_anim.stream.reset(SKE_LoadAnimData(DEFAULT_ANIMATION));
 }
 

@@ -93,7 +93,8 @@ void c_CAM_Anim::EditorTick(const s_CAM_TickInput& input, int line) {
     DrawSphere(currentTarget.pos, KEY_RADIUS, TARGET_DETAIL, target.figure);
     Draw(I3D_LINES, 1, {current.pos, currentTarget.pos}, SIGHT_LINE);
   }
-  if (input.drawShape && (line < 0 || !CAM_editor.lines[line].ShowsObject())) CAM_DrawCameraShape(1, shown, camera.figure);
+  if (input.drawShape && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
+    CAM_DrawCameraShape(1, shown, camera.figure);
   I3D_driver->EndOverlay();
 }
 

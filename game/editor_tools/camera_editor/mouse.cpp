@@ -34,7 +34,8 @@ bool MoveKeyBy(c_CAM_Anim& anim, i32 frame, const c_Vector3& offset) {
   s_CAM_TargetKey target;
   if (anim.editSet == CAM_SET_CAMERA)
     return anim.GetPosKey(frame, &key) == CAM_DONE && (key.pos += offset, anim.SetPosKey(frame, key), true);
-  return anim.GetTargetKey(frame, &target) == CAM_DONE && (target.pos += offset, anim.SetTargetKey(frame, target), true);
+  return anim.GetTargetKey(frame, &target) == CAM_DONE &&
+         (target.pos += offset, anim.SetTargetKey(frame, target), true);
 }
 
 // The key of the current frame and those of the selected marks.

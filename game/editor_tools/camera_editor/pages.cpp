@@ -61,7 +61,8 @@ void ApplyEase(s_WND* slider) {
 
 // What does not convert stays as it is.
 void CAM_ReadKeyFields(s_CAM_PosKey* key) {
-  for (int axis = 0; axis < 3; axis++) key->pos[axis] = CAM_GetFloatField(EditPage(), ID_X + axis).value_or(key->pos[axis]);
+  for (int axis = 0; axis < 3; axis++)
+    key->pos[axis] = CAM_GetFloatField(EditPage(), ID_X + axis).value_or(key->pos[axis]);
   if (const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV)) key->fov = *degrees / DEGREES;
 }
 

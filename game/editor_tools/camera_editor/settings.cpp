@@ -31,9 +31,7 @@ constexpr struct {
                 {1062, &s_CAM_EditorState::option8}};
 
 enum e_Number : int { START, END, COUNT, NUMBERS };
-constexpr struct {
-  int field, spin;
-} CONTROLS[NUMBERS] = {{1052, 1003}, {1122, 1006}, {1124, 1007}};
+constexpr struct { int field, spin; } CONTROLS[NUMBERS] = {{1052, 1003}, {1122, 1006}, {1124, 1007}};
 
 // Three numbers of which any two give the third.
 struct s_Frames {

@@ -122,7 +122,8 @@ void Navigate(int button) {
 bool Command(s_WND* dlg, int id, u32 code) {
   switch (id) {
     case ID_NEW:
-      CAM_NewAnim(ED_GetItemText(dlg, ID_NAME), IsDlgButtonChecked(dlg, ID_MODE_TARGET) ? CAM_MODE_TARGET : CAM_MODE_KEYS);
+      CAM_NewAnim(ED_GetItemText(dlg, ID_NAME),
+                  IsDlgButtonChecked(dlg, ID_MODE_TARGET) ? CAM_MODE_TARGET : CAM_MODE_KEYS);
       return true;
     case ID_DELETE:
       return CAM_DeleteAnim(), true;
@@ -250,7 +251,8 @@ void GAM_CAM_DoTick(float dt) {
   if (INP_GetMouseState()->click) CAM_Pick();
   if (CAM_editor.spaceAddsKey && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
   int number = 0;
-  for (const s_CAM_Line& line : CAM_editor.lines) line.anim->EditorTick(TickInput(&line == CAM_GetCurrentLine()), number++);
+  for (const s_CAM_Line& line : CAM_editor.lines)
+    line.anim->EditorTick(TickInput(&line == CAM_GetCurrentLine()), number++);
   if (CAM_editor.follow) CountFramesByDistance();
 }
 
