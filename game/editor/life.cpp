@@ -4,6 +4,7 @@
 
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/render/lightmaps.h"
 #include "engine/scene/waypoints.h"
@@ -89,6 +90,7 @@ void ED_Release() {
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();
+  COM_CreateDirectory("cfg");
   ED_OnExit_SaveSCS();
   ED_CFG_Save();
   if (ED_win.panel) SendMessage(ED_win.panel, WM_COMMAND, IDCANCEL, 0);

@@ -89,7 +89,7 @@ void Enter(i32 mode, bool press, bool with_page) {
   if (mode == MODE_MOVE || mode == MODE_SNAP) mode = ED_mode.snap == 1 ? MODE_SNAP : MODE_MOVE;
   if (mode != MODE_PIPETA) pick.runs = false;
   ED_mode.mode = mode;
-  ED_ruler = {};
+  if (std::exchange(ED_ruler, {}).measured) ED_WIN_FollowScene();
   ED_ent_list.marked = {};
   OSI_Set("Mode: %s", Current().name);
   if (with_page && Current().page != TAB_NONE) ED_WIN_ShowPage(Current().page);
