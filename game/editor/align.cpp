@@ -85,7 +85,8 @@ void TurnOnto(c_POS* pos, int axis, c_Vector3 wanted) {
   c_Matrix to_parent;
   if (pos->parent) axes.MulAssign(*GAM_MAT_Inverse(WorldAxes(pos->parent), &to_parent));
   c_Vector3 angles, unused;
-  GAM_MAT_Decompose(axes, &angles.x, &angles.y, &angles.z, &unused.x, &unused.y, &unused.z, &unused.x, &unused.y, &unused.z);
+  GAM_MAT_Decompose(axes, &angles.x, &angles.y, &angles.z, &unused.x, &unused.y, &unused.z, &unused.x, &unused.y,
+                    &unused.z);
   pos->SetRot(angles);
 }
 

@@ -19,7 +19,8 @@ using t_ED_DbFiles = std::vector<s_ED_DbFileNode>;
 
 // The packed files below the folder `prefix` (empty = all), named from there on. With `loose` also those on the disk.
 t_ED_DbFiles ED_DB_BuildFileTree(const char* prefix, const char* pattern, bool loose = false);
-t_ED_DbFiles ED_DB_ScanFolder(const char* folder, const char* pattern, const char* extension);  // the disk: "*.*", ".BES"
+t_ED_DbFiles ED_DB_ScanFolder(const char* folder, const char* pattern,
+                              const char* extension);  // the disk: "*.*", ".BES"
 void ED_DB_MergeTrees(t_ED_DbFiles* tree, t_ED_DbFiles more);
 int ED_DB_SaveTreeState(const char* file, const t_ED_DbFiles&);  // 0 = not written
 int ED_DB_LoadTreeState(const char* file, t_ED_DbFiles* out);    // 0 = missing or damaged
@@ -54,7 +55,8 @@ s_IMGLIST* ED_DB_CreateImages(const std::vector<const char*>& pictures);  // fil
 void ED_DB_InsertTreeItems(const t_ED_DbFiles&, s_WND* tree, s_TVITEM* parent, int file_image = DBI_MODEL);
 std::vector<std::string> ED_DB_ItemNames(s_WND* tree, s_TVITEM*);  // from the top level down to the item
 std::string ED_DB_ItemPath(s_WND* tree, s_TVITEM*);                // these joined by backslashes
-s_TVITEM* ED_DB_FindItem(s_WND* tree, s_TVITEM* current, const char* text);  // the next one that holds the text, or null
+s_TVITEM* ED_DB_FindItem(s_WND* tree, s_TVITEM* current,
+                         const char* text);  // the next one that holds the text, or null
 
 // Which items are expanded.
 struct s_ED_DbOpenNode {

@@ -81,7 +81,8 @@ void s_Browser::Show(s_TVITEM* item) {
   const s_ED_Insertable* kind = BuiltIn();
   const std::string file = kind && kind->entity_kind == ENT_BES ? kind->model : File();
   if (file.empty() || !BES_ReadInfo(file.c_str(), &info.emplace())) info.reset();
-  const std::string texts[3] = {info ? info->text1 : "", info ? std::to_string(info->number) : "", info ? info->text2 : ""};
+  const std::string texts[3] = {info ? info->text1 : "", info ? std::to_string(info->number) : "",
+                                info ? info->text2 : ""};
   for (int i = 0; i < 3; i++) SetDlgItemText(window, text_ids[i], texts[i].c_str());
   InvalidateRect(GetDlgItem(window, picture_id), nullptr, 1);
 }
@@ -100,12 +101,21 @@ void s_Browser::Paint(const s_DRAWITEM& item) const {
   const size_t row = info->w * 3, pitch = (row + 3) / 4 * 4;
   std::vector<u8> padded(pitch * info->h);
   for (u32 y = 0; y < info->h; y++) std::copy_n(&info->bgr[y * row], row, &padded[y * pitch]);
-  StretchDIBits(item.dc, 0, 0, item.rc.right - item.rc.left, item.rc.bottom - item.rc.top, padded.data(), info->w, info->h, 1);
+  StretchDIBits(item.dc, 0, 0, item.rc.right - item.rc.left, item.rc.bottom - item.rc.top, padded.data(), info->w,
+                info->h, 1);
 }
 
 // ---- the page ----
 
-enum : u32 { INSERT = IDOK, RESCAN = 1036, TEXTURE_DATABASE = 1038, FIND = 1039, SEARCH_TEXT = 1122, REPLACE_SELECTED = 1234, REPLACE_TYPES = 2345 };
+enum : u32 {
+  INSERT = IDOK,
+  RESCAN = 1036,
+  TEXTURE_DATABASE = 1038,
+  FIND = 1039,
+  SEARCH_TEXT = 1122,
+  REPLACE_SELECTED = 1234,
+  REPLACE_TYPES = 2345
+};
 constexpr u32 HOST_TEXTURE_DATABASE = 40420;
 constexpr const char* LAST_ITEM_FILE = "CFG\\ed_besdb_lsi.tmp";
 
@@ -136,7 +146,8 @@ void PageCommand(u32 id) {
   const std::string file = page.File();
   if (id == INSERT && page.BuiltIn()) ED_InsertBuiltIn(*page.BuiltIn());
   if (id == INSERT && !file.empty()) ED_InsertModel(file.c_str());
-  if ((id == REPLACE_SELECTED || id == REPLACE_TYPES) && !file.empty()) ED_SelectBESesReplace(id == REPLACE_TYPES, file.c_str());
+  if ((id == REPLACE_SELECTED || id == REPLACE_TYPES) && !file.empty())
+    ED_SelectBESesReplace(id == REPLACE_TYPES, file.c_str());
   if (id == RESCAN) page.Rescan();
   if (id == TEXTURE_DATABASE) SendMessage(ED_MainWindow(), WM_COMMAND, HOST_TEXTURE_DATABASE, 0);
   if (id == FIND) Find();

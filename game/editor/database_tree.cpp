@@ -85,12 +85,13 @@ s_IMGLIST* ED_DB_CreateImages(const std::vector<const char*>& pictures) {
 }
 
 s_IMGLIST* ED_DB_CreateImages() {
-  return ED_DB_CreateImages({"ed_db_folder1.bmp", "ed_db_na.bmp", "ed_list_bes.tga", "ed_list_dum.tga",
-                             "ed_list_event.tga", "ed_list_fauna.tga", "ed_list_sndsw.tga", "ed_list_player.tga",
-                             "ed_list_light.tga", "ed_list_wp.tga", "ed_dir_bigfile.tga", "ed_dir_gecko.tga",
-                             "ed_dir_level.tga", "ed_dir_special.tga", "ed_list_scripthlp.tga", "ed_list_levelitem.tga",
-                             "ed_list_recover.tga", "ed_list_speccam.tga", "ed_list_mphelp.tga", "ed_list_north.tga",
-                             "ed_list_bes_do.tga"});
+  return ED_DB_CreateImages({"ed_db_folder1.bmp",     "ed_db_na.bmp",        "ed_list_bes.tga",
+                             "ed_list_dum.tga",       "ed_list_event.tga",   "ed_list_fauna.tga",
+                             "ed_list_sndsw.tga",     "ed_list_player.tga",  "ed_list_light.tga",
+                             "ed_list_wp.tga",        "ed_dir_bigfile.tga",  "ed_dir_gecko.tga",
+                             "ed_dir_level.tga",      "ed_dir_special.tga",  "ed_list_scripthlp.tga",
+                             "ed_list_levelitem.tga", "ed_list_recover.tga", "ed_list_speccam.tga",
+                             "ed_list_mphelp.tga",    "ed_list_north.tga",   "ed_list_bes_do.tga"});
 }
 
 void ED_DB_InsertTreeItems(const t_ED_DbFiles& nodes, s_WND* tree, s_TVITEM* parent, int file_image) {

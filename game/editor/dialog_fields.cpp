@@ -41,10 +41,13 @@ void ED_FillGroupChooser(s_WND* combo, i32 chosen) {
 }
 
 void ED_DrawItemPicture(iptr draw_item, const char* picture) {
-  COM_DrawImageHDC(reinterpret_cast<const s_DRAWITEM*>(draw_item)->dc, FMT_Text("dev\\editor\\%s", picture).c_str(), 0, 0);
+  COM_DrawImageHDC(reinterpret_cast<const s_DRAWITEM*>(draw_item)->dc, FMT_Text("dev\\editor\\%s", picture).c_str(), 0,
+                   0);
 }
 
-void ED_ErrorBox(s_WND* owner, const char* text, const char* caption) { MessageBox(owner, text, caption, MB_ICONERROR); }
+void ED_ErrorBox(s_WND* owner, const char* text, const char* caption) {
+  MessageBox(owner, text, caption, MB_ICONERROR);
+}
 
 bool ED_AskYesNo(s_WND* owner, const char* text, const char* caption) {
   return MessageBox(owner, text, caption, MB_YESNO | MB_ICONQUESTION) == IDYES;
@@ -61,5 +64,9 @@ static std::string ChooseFile(int (*chooser)(s_OPENFILE*), s_OPENFILE what, cons
   return chosen ? path : "";
 }
 
-std::string ED_ChooseOpenFile(s_OPENFILE what, const std::string& preset) { return ChooseFile(GetOpenFileName, what, preset); }
-std::string ED_ChooseSaveFile(s_OPENFILE what, const std::string& preset) { return ChooseFile(GetSaveFileName, what, preset); }
+std::string ED_ChooseOpenFile(s_OPENFILE what, const std::string& preset) {
+  return ChooseFile(GetOpenFileName, what, preset);
+}
+std::string ED_ChooseSaveFile(s_OPENFILE what, const std::string& preset) {
+  return ChooseFile(GetSaveFileName, what, preset);
+}

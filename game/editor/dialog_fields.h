@@ -12,8 +12,8 @@ float ED_GetItemFloat(s_WND* dlg, int id);
 i32 ED_GetItemInt(s_WND* dlg, int id);
 void ED_SetItemNumber(s_WND* dlg, int id, const char* format, s_FMT_Arg number);
 void ED_EnableItem(s_WND* dlg, int id, bool on);
-std::string ED_ListText(s_WND* list, int row);  // empty for no row
-std::string ED_ListChoice(s_WND* dlg, int id);  // the selected row's
+std::string ED_ListText(s_WND* list, int row);       // empty for no row
+std::string ED_ListChoice(s_WND* dlg, int id);       // the selected row's
 void ED_FillGroupChooser(s_WND* combo, i32 chosen);  // "None", which is -1, and the selection groups
 
 void ED_DrawItemPicture(iptr draw_item, const char* picture);  // for WM_DRAWITEM; a file of dev\editor

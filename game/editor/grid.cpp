@@ -15,7 +15,9 @@ constexpr i32 MAX_LINES_ACROSS = 2000;
 
 // ---- the view ----
 
-float s_ED_ScreenPoint::Distance(s_ED_ScreenPoint to) const { return std::max(std::fabs(x - to.x), std::fabs(y - to.y)); }
+float s_ED_ScreenPoint::Distance(s_ED_ScreenPoint to) const {
+  return std::max(std::fabs(x - to.x), std::fabs(y - to.y));
+}
 
 c_Vector3 s_ED_View::Ray(s_ED_ScreenPoint at) const {
   return direction * near + Right() * (at.x / width * near_width) + up * (at.y / height * near_height);
@@ -105,7 +107,8 @@ void ED_GRID_Release() { ED_grid.Reset(); }
 static u32 MinorColour(u32 major) {
   const bool light = major & 0x808080;
   u32 minor = 0xFF000000;
-  for (const u32 shift : {16, 8, 0}) minor |= static_cast<u32>((major >> shift & 255) * (light ? 0.8f : 1.25f)) << shift;
+  for (const u32 shift : {16, 8, 0})
+    minor |= static_cast<u32>((major >> shift & 255) * (light ? 0.8f : 1.25f)) << shift;
   return minor;
 }
 
@@ -164,7 +167,8 @@ const std::vector<s_I3D_VtxW>& c_ED_Grid::BuildLines() {
   const std::optional<c_Vector3> hit = CursorOnPlane();
   if (!hit) return lines;
   const float size = BlockSize(), half = (settings.field / 2) * size;
-  const c_Vector3 middle{std::floor(hit->x / size) * size, std::floor(hit->y / size) * size, settings.level * settings.unit};
+  const c_Vector3 middle{std::floor(hit->x / size) * size, std::floor(hit->y / size) * size,
+                         settings.level * settings.unit};
   static constexpr struct {
     u32 bit;
     int first, second;
@@ -183,7 +187,8 @@ void ED_DrawLineList(const std::vector<s_I3D_VtxW>& vertices) {
   if (vertices.empty()) return;
   I3D_driver->SetTexture(0);
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN,
+                   1, 1);
 }
 
 void c_ED_Grid::Draw() { ED_DrawLineList(BuildLines()); }
@@ -211,5 +216,6 @@ std::optional<s_ED_GridPoint> c_ED_Grid::SnapVertical(float threshold, c_Vector3
   const c_Vector3 hit{reference.x, reference.y, view.position.z - (normal.x * away.x + normal.y * away.y) / normal.z};
   const c_Vector3 nearest{hit.x, hit.y, std::round(hit.z / settings.unit) * settings.unit};
   const auto seen = view.Project(hit), seen_nearest = view.Project(nearest);
-  return seen && seen_nearest && seen->Distance(*seen_nearest) <= threshold ? s_ED_GridPoint{nearest, true} : s_ED_GridPoint{hit};
+  return seen && seen_nearest && seen->Distance(*seen_nearest) <= threshold ? s_ED_GridPoint{nearest, true}
+                                                                            : s_ED_GridPoint{hit};
 }

@@ -13,7 +13,8 @@
 
 static constexpr s_ED_Insertable INSERTABLES[] = {
     {"dummy", "*dummy", "Dummy", NK_DUMMY, ENT_DUMMY, nullptr, DBI_DUMMY},
-    {"scripting helper", "*scripting helper", "Scripting helper", NK_SCRIPT_HELPER, ENT_SCRIPT_HELPER, nullptr, DBI_SCRIPT_HELPER},
+    {"scripting helper", "*scripting helper", "Scripting helper", NK_SCRIPT_HELPER, ENT_SCRIPT_HELPER, nullptr,
+     DBI_SCRIPT_HELPER},
     {"light", "*light", "Light", NK_LIGHT, ENT_LIGHT, nullptr, DBI_LIGHT},
     {"effect", "*effect", "Effect", NK_EVENT, ENT_EVENT, nullptr, DBI_EFFECT},
     {"fauna", "*fauna", "Fauna", UDK_FAUNA, ENT_FAUNA, nullptr, DBI_FAUNA},
@@ -21,18 +22,24 @@ static constexpr s_ED_Insertable INSERTABLES[] = {
     {"sound", "*sound switch", "Sound", NK_EVENT, ENT_SOUND_EVENT, nullptr, DBI_SOUND},
     {"Hideout", "*hideout", "Hideout", NK_WAYPOINT, ENT_WAYPOINT, nullptr, DBI_HIDEOUT},
     {"MP helper", "*mp helper", "MP helper", UDK_MP_HELPER, ENT_MP_HELPER, nullptr, DBI_MP_HELPER},
-    {"Respawn point", "*recovery point", "Respawn point", UDK_RESPAWN_POINT, ENT_RESPAWN_POINT, nullptr, DBI_RESPAWN_POINT},
-    {"Spectator camera", "*spectator camera", "Spectator camera", UDK_SPECTATOR_CAMERA, ENT_SPECTATOR_CAMERA, nullptr, DBI_CAMERA},
+    {"Respawn point", "*recovery point", "Respawn point", UDK_RESPAWN_POINT, ENT_RESPAWN_POINT, nullptr,
+     DBI_RESPAWN_POINT},
+    {"Spectator camera", "*spectator camera", "Spectator camera", UDK_SPECTATOR_CAMERA, ENT_SPECTATOR_CAMERA, nullptr,
+     DBI_CAMERA},
     {"level item", "*level item", "Level item", NK_ITEM, ENT_VARIANT, "g\\weapons\\ak47\\ak47_3pv.bes", DBI_LEVEL_ITEM},
     {"Northstar", nullptr, "Northstar", UDK_NORTHSTAR, ENT_NORTHSTAR, nullptr, DBI_NORTHSTAR},
     {"Corner", "*corner", "Corner", ED_SOT_CORNER, ENT_BES, "dev\\editor\\corner.bes", DBI_NONE},
-    {"ExpectDanger", "*expect danger", "ExpectDanger", ED_SOT_EXPECT_DANGER, ENT_BES, "dev\\editor\\expect_danger.bes", DBI_NONE},
-    {"Interest point", "*interest point", "Interest point", ED_SOT_INTEREST_POINT, ENT_BES, "dev\\editor\\interest_point.bes", DBI_NONE},
+    {"ExpectDanger", "*expect danger", "ExpectDanger", ED_SOT_EXPECT_DANGER, ENT_BES, "dev\\editor\\expect_danger.bes",
+     DBI_NONE},
+    {"Interest point", "*interest point", "Interest point", ED_SOT_INTEREST_POINT, ENT_BES,
+     "dev\\editor\\interest_point.bes", DBI_NONE},
     {"Sound sector", nullptr, "Sound sector", ED_SOT_SOUND_SECTOR, ENT_BES, "dev\\editor\\sndsector.bes", DBI_NONE},
     {"Sound portal", nullptr, "Sound portal", ED_SOT_SOUND_PORTAL, ENT_BES, "dev\\editor\\sndportal.bes", DBI_NONE},
     {"Sound dummy", "*sound dummy", "Sound dummy", ED_SOT_SOUND_DUMMY, ENT_BES, "dev\\editor\\snddummy.bes", DBI_NONE},
-    {"Sound occluder", nullptr, "Sound occluder", ED_SOT_SOUND_OCCLUDER, ENT_BES, "dev\\editor\\sndocluder.bes", DBI_NONE},
-    {"Sound includer", nullptr, "Sound includer", ED_SOT_SOUND_INCLUDER, ENT_BES, "dev\\editor\\sndincluder.bes", DBI_NONE},
+    {"Sound occluder", nullptr, "Sound occluder", ED_SOT_SOUND_OCCLUDER, ENT_BES, "dev\\editor\\sndocluder.bes",
+     DBI_NONE},
+    {"Sound includer", nullptr, "Sound includer", ED_SOT_SOUND_INCLUDER, ENT_BES, "dev\\editor\\sndincluder.bes",
+     DBI_NONE},
     {"Rain", nullptr, "Rain", ED_SOT_RAIN, ENT_BES, "dev\\editor\\rain.bes", DBI_NONE},
     {"Sound space", nullptr, "Sound space", ED_SOT_SCENE_BOX, ENT_BES, "dev\\editor\\scenebbox.bes", DBI_NONE},
 };
@@ -68,7 +75,8 @@ static bool InsertSoundPortal(const char* file) {
 }
 
 bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
-  if (!MayCreate(kind.node_kind)) return COM_message("SORRY: You have NOT valid rights to create %s.", kind.title), false;
+  if (!MayCreate(kind.node_kind))
+    return COM_message("SORRY: You have NOT valid rights to create %s.", kind.title), false;
   if (kind.node_kind == ED_SOT_SOUND_PORTAL) return InsertSoundPortal(kind.model);
   if (kind.model) return Insert(kind.model, kind.entity_kind);
   const u32 selection_before = ED_selection_serial;

@@ -68,12 +68,15 @@ std::optional<s_CreationProps> creation_props;  // none = the defaults
 
 void ShowSettings(s_WND* page) {
   for (const s_PlaceSetting& setting : place_settings) {
-    const char* format = setting.reset_button == RESET_ANGLES ? "%2.1f\xB0" : setting.reset_button == RESET_SIZES ? "%2.1f%%" : "%2.1fm";
+    const char* format = setting.reset_button == RESET_ANGLES  ? "%2.1f\xB0"
+                         : setting.reset_button == RESET_SIZES ? "%2.1f%%"
+                                                               : "%2.1fm";
     ED_SetItemNumber(page, setting.edit, format, setting.value);
     CheckDlgButton(page, setting.check_box, setting.on);
   }
   for (const int id : {FIRST_RADIO, SECOND_RADIO}) CheckDlgButton(page, id, id == radio_choice);
-  for (size_t i = 0; i < std::size(SCENE_EDITS); i++) ED_SetItemNumber(page, SCENE_EDITS[i], "%2.2f", scene_values.values[i]);
+  for (size_t i = 0; i < std::size(SCENE_EDITS); i++)
+    ED_SetItemNumber(page, SCENE_EDITS[i], "%2.2f", scene_values.values[i]);
   CheckDlgButton(page, SCENE_SWITCH, scene_values.on);
   ED_FillGroupChooser(GetDlgItem(page, GROUPS), scene_values.group);
   SetDlgItemText(page, PROPS_LABEL, creation_props ? "Object properties : custom" : "Object properties : default");
@@ -137,7 +140,8 @@ void ShowItems(s_WND* page) {
 }
 
 void ReadMarks(s_WND* page) {
-  for (size_t i = 0; i < ED_lib.items.size(); i++) ED_lib.items[i].marked = LST_IsMarked(GetDlgItem(page, ITEMS), static_cast<int>(i));
+  for (size_t i = 0; i < ED_lib.items.size(); i++)
+    ED_lib.items[i].marked = LST_IsMarked(GetDlgItem(page, ITEMS), static_cast<int>(i));
   UpdatePreview(page);
 }
 
@@ -210,7 +214,8 @@ void Open(s_WND* page) {
   const c_ED_lib before = ED_lib;
   const bool same = RowOf(before.name) < libraries.size();
   OpenLibrary(page, same ? RowOf(before.name) : 0);
-  for (size_t i = 0; same && i < std::min(before.items.size(), ED_lib.items.size()); i++) ED_lib.items[i].marked = before.items[i].marked;
+  for (size_t i = 0; same && i < std::min(before.items.size(), ED_lib.items.size()); i++)
+    ED_lib.items[i].marked = before.items[i].marked;
   ShowItems(page);
   SetFocus(GetDlgItem(page, LIBRARIES));
 }
@@ -218,7 +223,8 @@ void Open(s_WND* page) {
 void Command(s_WND* page, int id) {
   if (id == IDCANCEL) return ED_FocusView();
   if (id == ITEMS) return ReadMarks(page);
-  if (id == DEFAULT_PROPS || id == PROPS_OF_SELECTION || (id >= RESET_ANGLES && id <= RESET_DISTANCE)) return SettingsButton(page, id);
+  if (id == DEFAULT_PROPS || id == PROPS_OF_SELECTION || (id >= RESET_ANGLES && id <= RESET_DISTANCE))
+    return SettingsButton(page, id);
   if (id == LIBRARIES || (id >= NEW_LIBRARY && id <= DELETE_LIBRARY)) return LibraryCommand(page, id);
   SceneValueCommand(page, id);
 }

@@ -50,7 +50,8 @@ void ED_LOG_Fill(s_WND* page, const char* text) {
     const size_t end = std::min(log.find('\n', tab.read), log.size() - 1) + 1;
     std::string_view line = log.substr(tab.read, std::min(end - tab.read, LONGEST_LINE));
     line = line.substr(0, line.find_last_not_of("\r\n") + 1);
-    if (ED_LOG_ClassifyLine(line) & FILTERS[tab.filter - FIRST_FILTER]) LST_Add(GetDlgItem(page, LINES), std::string(line).c_str());
+    if (ED_LOG_ClassifyLine(line) & FILTERS[tab.filter - FIRST_FILTER])
+      LST_Add(GetDlgItem(page, LINES), std::string(line).c_str());
     tab.read = end;
   }
   Follow(page);

@@ -57,7 +57,8 @@ s_ObjectProps PropsOf(const I3D_obj& obj) {
   s_ObjectProps props{obj.flags, obj.lgt_c, obj.lgt_d, obj.lgt_b, obj.lgt_a};
   for (const s_I3D_obj_seclink* link = obj.sectors; link; link = link->next) {
     const s_NOD* sector = COM_SPO_GetSPOSectorNOD(link->sector);
-    if (const i32 entity = ED_GetEntityIndexOfNod(sector); entity > 0) props.sectors.push_back({static_cast<u32>(entity), sector->id});
+    if (const i32 entity = ED_GetEntityIndexOfNod(sector); entity > 0)
+      props.sectors.push_back({static_cast<u32>(entity), sector->id});
   }
   return props;
 }
@@ -114,7 +115,8 @@ void RestoreObject(s_NOD* nod, const s_ObjectProps& saved) {
   ED_NOD_UnlinkAllSectors(nod);
   for (const s_NodRef& name : saved.sectors) {
     const s_NOD* sector = ED_ent_list.GetSubEntity(name.entity, name.id);
-    if (sector && sector->kind == NK_SECTOR && sector->data) ED_NOD_LinkSectorAlone(nod, static_cast<s_BES_Sector*>(sector->data)->spo);
+    if (sector && sector->kind == NK_SECTOR && sector->data)
+      ED_NOD_LinkSectorAlone(nod, static_cast<s_BES_Sector*>(sector->data)->spo);
   }
 }
 
@@ -136,7 +138,8 @@ void ED_RestoreNodeKindProps(u32 index, const s_EntitySnapshot& snapshot) {
   ForSavedNodes(index, snapshot, [](s_NOD* nod, const s_ED_NodeSnapshot& saved) {
     if (nod->kind != saved.kind) return;
     if (saved.object && nod->obj) RestoreObject(nod, *saved.object);
-    if (saved.sector && nod->data) RestoreSector(static_cast<s_BES_Sector*>(nod->data), *saved.sector, saved.sector_light);
+    if (saved.sector && nod->data)
+      RestoreSector(static_cast<s_BES_Sector*>(nod->data), *saved.sector, saved.sector_light);
     if (saved.portal && nod->data) RestorePortal(static_cast<s_BES_Portal*>(nod->data), *saved.portal);
   });
 }
@@ -156,7 +159,8 @@ t_Entities SelectedModels() {
 t_Entities SelectedTypes() {
   t_Entities types;
   for (const u32 index : SelectedModels())
-    if (std::ranges::none_of(types, [&](u32 other) { return COM_TXT_strings_same(FileOf(other), FileOf(index)); })) types.push_back(index);
+    if (std::ranges::none_of(types, [&](u32 other) { return COM_TXT_strings_same(FileOf(other), FileOf(index)); }))
+      types.push_back(index);
   return types;
 }
 
@@ -189,11 +193,13 @@ t_Entities UnloadSelectedTypes() {
 
 // ---- making them anew ----
 
-// `file` null: each from its own. Returns those that were exchanged. An entity that hangs below another one is hung back
-// by the exchange of either, so their order does not matter.
+// `file` null: each from its own. Returns those that were exchanged. An entity that hangs below another one is hung
+// back by the exchange of either, so their order does not matter.
 t_Entities Exchange(t_Entities entities, const char* file, int model_settings, int keep_names) {
   const s_ED_Unrecorded unrecorded;
-  std::erase_if(entities, [&](u32 index) { return !ED_ent_list.ChangeBES_File(index, file ? file : FileOf(index), model_settings, keep_names); });
+  std::erase_if(entities, [&](u32 index) {
+    return !ED_ent_list.ChangeBES_File(index, file ? file : FileOf(index), model_settings, keep_names);
+  });
   return entities;
 }
 
@@ -230,5 +236,6 @@ void ED_SelectBESesReplace(int all, const char* file) {
   std::string model = file ? file : "";
   if (!file && !ED_SelectBESFileDialog(ED_MainWindow(), nullptr, &model)) return;
   const bool keep_names = !ED_AskYesNo(ED_MainWindow(), "To change the entity names?", "That is a serious question!");
-  BindToNewSectors(all ? ED_ReplaceBESOfTypes(model.c_str(), keep_names) : Exchange(SelectedModels(), model.c_str(), 1, keep_names));
+  BindToNewSectors(all ? ED_ReplaceBESOfTypes(model.c_str(), keep_names)
+                       : Exchange(SelectedModels(), model.c_str(), 1, keep_names));
 }

@@ -23,7 +23,8 @@ bool Take(char (&field)[SIZE], const std::string& text) {
 std::vector<std::string> Names(const std::string& mask, bool folders) {
   std::vector<std::string> names;
   for (const s_FINDDATA& entry : FindFiles(mask.c_str()))
-    if (entry.name[0] != '.' && bool(entry.attributes & (FILE_FOLDER | FILE_LINKED_FOLDER)) == folders) names.push_back(entry.name);
+    if (entry.name[0] != '.' && bool(entry.attributes & (FILE_FOLDER | FILE_LINKED_FOLDER)) == folders)
+      names.push_back(entry.name);
   return names;
 }
 
@@ -37,14 +38,16 @@ void ListScenes(s_WND* dlg) {
 void ListModels(s_WND* dlg, int id, const std::string& prefix, const char* chosen) {
   s_WND* list = GetDlgItem(dlg, id);
   for (const std::string& file : Names(FMT_Text("Levels\\%s\\*.bes", Choice(dlg).level), false))
-    if (COM_TXT_strings_same_len(file.c_str(), prefix.c_str(), static_cast<u32>(prefix.size()))) LST_Add(list, file.c_str());
+    if (COM_TXT_strings_same_len(file.c_str(), prefix.c_str(), static_cast<u32>(prefix.size())))
+      LST_Add(list, file.c_str());
   LST_SetSel(list, LST_Find(list, chosen));
 }
 
 bool MayOverwrite(s_WND* dlg) {
   const std::string file = FMT_Text("Levels\\%s\\%s.sco", Choice(dlg).level, Choice(dlg).sub_level);
   return !FS_FileExists(file.c_str()) ||
-         ED_AskYesNo(dlg, FMT_Text("File named '%s' already exists.\n\nOverwite ?", file).c_str(), "This is a serious question!");
+         ED_AskYesNo(dlg, FMT_Text("File named '%s' already exists.\n\nOverwite ?", file).c_str(),
+                     "This is a serious question!");
 }
 
 void LeaveModels(s_WND* dlg, bool confirmed) {

@@ -38,16 +38,11 @@ const struct {
   int id;
   u32* setting;
 } CHECK_BOXES[] = {
-    {1049, &ED_settings.rights[0]},
-    {1050, &ED_settings.rights[1]},
-    {1051, &ED_settings.rights[2]},
-    {1058, &ED_settings.rights[3]},
-    {1059, &ED_settings.all_rights},
-    {CREATE_PLAYERS, &ED_settings.create_players},
-    {USE_SCRIPTS, &ED_settings.use_scripts},
-    {THIRD_SWITCH, &ED_settings.third_switch},
-    {LOW_DETAIL, &ED_settings.low_detail},
-    {1055, &ED_settings.collision_option},
+    {1049, &ED_settings.rights[0]},          {1050, &ED_settings.rights[1]},
+    {1051, &ED_settings.rights[2]},          {1058, &ED_settings.rights[3]},
+    {1059, &ED_settings.all_rights},         {CREATE_PLAYERS, &ED_settings.create_players},
+    {USE_SCRIPTS, &ED_settings.use_scripts}, {THIRD_SWITCH, &ED_settings.third_switch},
+    {LOW_DETAIL, &ED_settings.low_detail},   {1055, &ED_settings.collision_option},
     {1060, &ED_settings.level_option},
 };
 

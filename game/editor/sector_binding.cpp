@@ -17,7 +17,8 @@ static void Grow(s_bound* box, c_Vector3 p) {
 }
 
 static bool Overlap(const s_bound& a, const s_bound& b) {
-  return a.max_x >= b.min_x && a.min_x <= b.max_x && a.max_y >= b.min_y && a.min_y <= b.max_y && a.max_z >= b.min_z && a.min_z <= b.max_z;
+  return a.max_x >= b.min_x && a.min_x <= b.max_x && a.max_y >= b.min_y && a.min_y <= b.max_y && a.max_z >= b.min_z &&
+         a.min_z <= b.max_z;
 }
 
 void c_ED_SectorList::Add(c_SPO_Sector* sector) {
@@ -57,7 +58,8 @@ static void ED_BindObjectToSectors(bool clear_first, const c_ED_SectorList& sect
 
 void ED_BindSubtreeToSectors(s_NOD* nod, bool clear_first, const c_ED_SectorList& sectors) {
   if (nod->flags & NF_BACKGROUND) return;
-  if (nod->kind == NK_OBJECT && nod->obj && nod->mesh && !(nod->flags & NF_NO_SECTORS) && nod->obj->kind != I3D_OBJ_MEMBER)
+  if (nod->kind == NK_OBJECT && nod->obj && nod->mesh && !(nod->flags & NF_NO_SECTORS) &&
+      nod->obj->kind != I3D_OBJ_MEMBER)
     ED_BindObjectToSectors(clear_first, sectors, nod);
   for (s_NOD* child : nod->children) ED_BindSubtreeToSectors(child, clear_first, sectors);
 }

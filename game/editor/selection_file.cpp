@@ -60,7 +60,8 @@ void SelectOnce(u32 index) {
 // Polygons of the AI's ground travel whole.
 void ED_SCE_PrepareSelection() {
   for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
-    if (entry.Root()->kind == UDK_AIA_VERTEX && PolygonOf(entry.Root()->parent)) SelectOnce(entry.Root()->parent->entity);
+    if (entry.Root()->kind == UDK_AIA_VERTEX && PolygonOf(entry.Root()->parent))
+      SelectOnce(entry.Root()->parent->entity);
   for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
     if (const s_AIA_PolyData* polygon = PolygonOf(entry.Root()))
       for (const u32 vertex : polygon->vertices) SelectOnce(vertex);
@@ -120,7 +121,8 @@ u32 ReadEntity(s_ED_SCE_Import* file) {
 void LinkWaypoints(s_ED_SCE_Import* file) {
   std::vector<c_COM_WP*> waypoints;
   for (const u32 index : file->entities)
-    if (const s_NOD* nod = ED_ent_list.GetNod(index); nod->kind == NK_WAYPOINT) waypoints.push_back(COM_WP_Get(static_cast<u32>(nod->value)));
+    if (const s_NOD* nod = ED_ent_list.GetNod(index); nod->kind == NK_WAYPOINT)
+      waypoints.push_back(COM_WP_Get(static_cast<u32>(nod->value)));
   for (c_COM_WP* waypoint : waypoints)
     for (const u16 place : file->waypoint_links[waypoint->nod->entity])
       if (place < waypoints.size()) waypoint->link[waypoint->nlinks++] = waypoints[place]->id;
@@ -190,14 +192,17 @@ int GAM_ED_SCN2_Import() {
   const std::string path = ED_ChooseOpenFile(CHOOSER, SuggestedName());
   if (path.empty()) return 1;
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path.c_str(), &bytes)) return COM_message("ERROR: GAM_ED_SCN2_Import() - cannot open file '%s'", path), 0;
+  if (!FS_ReadAll(path.c_str(), &bytes))
+    return COM_message("ERROR: GAM_ED_SCN2_Import() - cannot open file '%s'", path), 0;
   if (bytes.size() < sizeof VERSION) return 0;
   s_ED_SCE_Import file{s_ByteReader(bytes)};
   if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), 0;
 
   ED_ent_list.DeselectAll();
   if (!ED_SCE_ReadEntities(&file)) return COM_message("ERROR: file '%s' is corrupt.", path), 1;
-  if (ED_AskYesNo(ED_MainWindow(), "Do you want to remap sector affiliations\nof objects in scene?\n", "Serions question!")) RemapSectors();
+  if (ED_AskYesNo(ED_MainWindow(), "Do you want to remap sector affiliations\nof objects in scene?\n",
+                  "Serions question!"))
+    RemapSectors();
   const std::string name = path.substr(path.rfind('\\') + 1);
   ED_sel_groups.Add((name.substr(0, name.rfind('.')) + " import group").c_str());
   COM_message("Scene import successfull.");

@@ -1,6 +1,7 @@
 // Selection files (".sce"): entities as their models' names and what the scene has set for each of their nodes.
 //
-// version, count, then for each entity: model file, kind, the records of its nodes depth first, the place of its parent.
+// version, count, then for each entity: model file, kind, the records of its nodes depth first, the place of its
+// parent.
 #pragma once
 
 #include <map>

@@ -84,7 +84,9 @@ struct s_Nothing {
   static void Layout(auto&, const s_NOD*) {}
 };
 struct s_Sector {
-  static void Layout(auto& io, const s_NOD* nod) { io.Value(Data<s_BES_Sector>(nod).w2), io.Value(Data<s_BES_Sector>(nod).w1); }
+  static void Layout(auto& io, const s_NOD* nod) {
+    io.Value(Data<s_BES_Sector>(nod).w2), io.Value(Data<s_BES_Sector>(nod).w1);
+  }
 };
 struct s_Occluder {
   static void Layout(auto& io, const s_NOD* nod) { io.Value(Data<s_BES_Occluder>(nod).value); }
@@ -265,7 +267,8 @@ void ReadRespawnPoint(s_NOD* nod, u32 version, t_In& file) {
 
 void WriteVertex(const s_NOD* nod, t_Out& file) {
   const s_NOD* polygon = nod->parent;
-  const std::vector<u32> ring = polygon->kind == UDK_AIA_POLY && polygon->data ? Data<s_AIA_PolyData>(polygon).vertices : std::vector<u32>();
+  const std::vector<u32> ring =
+      polygon->kind == UDK_AIA_POLY && polygon->data ? Data<s_AIA_PolyData>(polygon).vertices : std::vector<u32>();
   file.out.U32(static_cast<u32>(std::ranges::find(ring, nod->entity) - ring.begin()));
 }
 
@@ -346,7 +349,8 @@ int ED_SCE_WriteNode(const s_NOD* nod, s_ED_SCE_Export* file) {
     ED_SCE_WriteRecordHead(nod, file->out);
     record->write(nod, *file);
   }
-  return std::ranges::all_of(nod->children, [&](const s_NOD* child) { return child->flags & NF_ENTITY || ED_SCE_WriteNode(child, file); });
+  return std::ranges::all_of(
+      nod->children, [&](const s_NOD* child) { return child->flags & NF_ENTITY || ED_SCE_WriteNode(child, file); });
 }
 
 int ED_SCE_ReadNode(s_NOD* nod, s_ED_SCE_Import* file) {

@@ -127,7 +127,9 @@ void ED_SNAP_DrawMarker(const s_Caught& caught) {
   const auto seen = View().Project(caught.point);
   if (!seen || !caught.colour) return;
   const float x = View().width / 2 + seen->x, y = View().height / 2 - seen->y, half = snap.distance;
-  const auto corner = [&](float right, float down) { return s_I3D_VtxSC{x + right * half, y + down * half, 0, 1, caught.colour}; };
+  const auto corner = [&](float right, float down) {
+    return s_I3D_VtxSC{x + right * half, y + down * half, 0, 1, caught.colour};
+  };
   const s_I3D_VtxSC square[] = {corner(-1, -1), corner(1, -1), corner(1, 1), corner(-1, 1), corner(-1, -1)};
   I3D_driver->Draw(square, 4, I3D_FMT_SCREEN, I3D_LINESTRIP, 0, I3D_MODE_PLAIN, 1, 1);
 }
@@ -165,7 +167,8 @@ void Tick() {
   if (mouse.click) return Press();
   if (mouse.hold && snap.source) return Drag(threshold);
   snap.source.reset();
-  if (const std::optional<s_Caught> caught = Catch(ED_grid.SnapToGrid(threshold), PICK_ALL)) ED_SNAP_DrawMarker(*caught);
+  if (const std::optional<s_Caught> caught = Catch(ED_grid.SnapToGrid(threshold), PICK_ALL))
+    ED_SNAP_DrawMarker(*caught);
 }
 
 // ---- the dialog ----
@@ -174,7 +177,8 @@ const struct {
   u32 id;
   const char* picture;
   bool* on;
-} SWITCHES[] = {{1004, "grid", &snap.grid}, {1006, "vertex", &snap.vertex}, {1007, "edge", &snap.edge}, {1008, "face", &snap.face}};
+} SWITCHES[] = {
+    {1004, "grid", &snap.grid}, {1006, "vertex", &snap.vertex}, {1007, "edge", &snap.edge}, {1008, "face", &snap.face}};
 
 void Command(s_WND* dlg, u32 id) {
   for (const auto& kind : SWITCHES) {

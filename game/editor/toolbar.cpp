@@ -187,7 +187,8 @@ void PlaceFrame(int count, int size) {
   i32 stored[4] = {};
   COM_WPOS_Get(WINDOW_SLOT, stored);
   const POINT corner = stored[0] || stored[2] ? POINT{stored[0], stored[1]} : POINT{window.left, window.top};
-  const POINT inside = GAM_properties.tb_column ? POINT{size + 7, (size + 6) * count + 25} : POINT{(size + 7) * count + 40, size + 6};
+  const POINT inside =
+      GAM_properties.tb_column ? POINT{size + 7, (size + 6) * count + 25} : POINT{(size + 7) * count + 40, size + 6};
   MoveWindow(bar.frame, corner.x, corner.y, inside.x + window.right - window.left - client.right,
              inside.y + window.bottom - window.top - client.bottom + SPARE_HEIGHT);
 }

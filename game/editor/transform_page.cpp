@@ -5,10 +5,10 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
+#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/placements.h"
-#include "game/editor/nodes.h"
 #include "game/editor/small_dialogs.h"
 #include "game/scene/entity_list.h"
 
@@ -22,8 +22,8 @@ constexpr i32 STALE = -1;
 
 struct s_ED_TransformTab {
   s_WND* page = nullptr;
-  i32 mode = STALE;       // how many entries the fields stand for: 1 is shown as it is, more take offsets
-  s_POS_Transform shown;  // what the fields were given last, in their units
+  i32 mode = STALE;            // how many entries the fields stand for: 1 is shown as it is, more take offsets
+  s_POS_Transform shown;       // what the fields were given last, in their units
   s_NOD* shown_nod = nullptr;  // only compared
   bool uniform = false;
 } tab;
@@ -156,7 +156,8 @@ void Command(u32 id) {
 void ED_TRANSFORM_Refresh() {
   if (!tab.page) return;
   const std::vector<s_ED_SelItem>& selection = ED_ent_list.selection;
-  const bool placed = std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_HasTransform(e.Node()); });
+  const bool placed =
+      std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_HasTransform(e.Node()); });
   const i32 mode = placed ? static_cast<i32>(selection.size()) : 0;
   s_NOD* nod = mode == 1 ? selection[0].Node() : nullptr;
   const s_POS_Transform place = nod ? *nod->pos->transform : s_POS_Transform();

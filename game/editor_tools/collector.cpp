@@ -53,8 +53,10 @@ iptr ED_COLLECTOR_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 void CollectTextures(bool sources) {
   std::vector<u8> used(I3D_driver->TextureCount() + 1);
   for (const s_ED_SelItem& entry : ED_ent_list.selection)
-    if (entry.Root()->kind == NK_MODEL) ED_NOD_MarkMaterialSlots(entry.Node(), used.data(), static_cast<u32>(used.size()), !entry.nod);
-  I3D_driver->CollectTextures(options.selected_only ? used.data() : nullptr, options.first_valid && !sources, options.build_tree, sources);
+    if (entry.Root()->kind == NK_MODEL)
+      ED_NOD_MarkMaterialSlots(entry.Node(), used.data(), static_cast<u32>(used.size()), !entry.nod);
+  I3D_driver->CollectTextures(options.selected_only ? used.data() : nullptr, options.first_valid && !sources,
+                              options.build_tree, sources);
 }
 
 bool IsSelected(const std::string& model) {
@@ -63,7 +65,9 @@ bool IsSelected(const std::string& model) {
   });
 }
 
-std::string WithExtension(const std::string& file, const char* extension) { return file.substr(0, file.rfind('.')) + extension; }
+std::string WithExtension(const std::string& file, const char* extension) {
+  return file.substr(0, file.rfind('.')) + extension;
+}
 
 // The names come from a scene file, which anybody may have written.
 bool Copy(const std::string& source, const std::string& target) {

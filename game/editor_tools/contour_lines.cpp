@@ -31,7 +31,9 @@ void CollectTriangles(const s_NOD* nod, std::vector<t_Triangle>* out) {
   }
 }
 
-c_Vector3 AtHeight(c_Vector3 from, c_Vector3 to, float z) { return from + (to - from) * ((z - from.z) / (to.z - from.z)); }
+c_Vector3 AtHeight(c_Vector3 from, c_Vector3 to, float z) {
+  return from + (to - from) * ((z - from.z) / (to.z - from.z));
+}
 
 // The planes lie whole steps above `base`; one that only touches the triangle gives no line.
 void Cut(const t_Triangle& triangle, double base) {

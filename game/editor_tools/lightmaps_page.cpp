@@ -67,8 +67,12 @@ struct s_Run {
     BES_LM_calc_Release(&calc);
     COM_REN_SetHelpLight(ED_help_light);
   }
-  void AddLit(const s_ED_SelItem& entry) { BES_NOD_LM_Add(entry.Node(), &calc.objects, &calc.nobject, !entry.nod, LIT, 1, entry.entity); }
-  void AddObstacle(s_NOD* nod, bool whole) { BES_NOD_LM_Add(nod, &calc.environment, &calc.nenvironment, whole, I3D_OBJ_SHADOW, 0, 0); }
+  void AddLit(const s_ED_SelItem& entry) {
+    BES_NOD_LM_Add(entry.Node(), &calc.objects, &calc.nobject, !entry.nod, LIT, 1, entry.entity);
+  }
+  void AddObstacle(s_NOD* nod, bool whole) {
+    BES_NOD_LM_Add(nod, &calc.environment, &calc.nenvironment, whole, I3D_OBJ_SHADOW, 0, 0);
+  }
 };
 
 std::vector<s_ED_SelItem> Entries(bool all) {
@@ -90,7 +94,8 @@ bool HasFolder() {
 bool ED_LM_DeleteFiles() {
   if (!HasFolder()) return false;
   s_BF_FindFile find;
-  for (const char* file = BF_FindFirstFile((Folder() + "\\*.lcp").c_str(), 0, &find); file; file = BF_FindNextFile(&find)) {
+  for (const char* file = BF_FindFirstFile((Folder() + "\\*.lcp").c_str(), 0, &find); file;
+       file = BF_FindNextFile(&find)) {
     FS_SetWritable(file);
     FS_Delete(file);
   }
@@ -99,7 +104,8 @@ bool ED_LM_DeleteFiles() {
 }
 
 void ED_LM_DeleteLMs(bool all) {
-  for (const s_ED_SelItem& entry : Entries(all)) BES_NOD_LM_Delete(entry.Node(), !entry.nod, entry.entity, Folder().c_str());
+  for (const s_ED_SelItem& entry : Entries(all))
+    BES_NOD_LM_Delete(entry.Node(), !entry.nod, entry.entity, Folder().c_str());
 }
 
 void ED_LM_Compute(bool all, bool shadow_maps) {
@@ -154,7 +160,8 @@ iptr ED_LM_SelectByNameDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 }
 
 void Delete(bool all) {
-  if (ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") && ED_LM_DeleteFiles()) ED_LM_DeleteLMs(all);
+  if (ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") && ED_LM_DeleteFiles())
+    ED_LM_DeleteLMs(all);
 }
 
 void Command(u32 id) {

@@ -30,9 +30,14 @@ std::string Materials(const s_NOD* nod, bool whole_tree) {
 }
 
 const char* TypeName(u32 kind) {
-  static constexpr std::pair<u32, const char*> NAMES[] = {
-      {NK_OBJECT, "Object"}, {NK_COLLISION, "Coll. object"}, {NK_DUMMY, "Dummy"}, {NK_WALK_COLLISION, "Walk-collobject"},
-      {NK_MISSILE_COLLISION, "Missile-collobject"}, {NK_SECTOR, "Sector"}, {NK_PORTAL, "Portal"}, {NK_OCCLUDER, "Occluder"}};
+  static constexpr std::pair<u32, const char*> NAMES[] = {{NK_OBJECT, "Object"},
+                                                          {NK_COLLISION, "Coll. object"},
+                                                          {NK_DUMMY, "Dummy"},
+                                                          {NK_WALK_COLLISION, "Walk-collobject"},
+                                                          {NK_MISSILE_COLLISION, "Missile-collobject"},
+                                                          {NK_SECTOR, "Sector"},
+                                                          {NK_PORTAL, "Portal"},
+                                                          {NK_OCCLUDER, "Occluder"}};
   for (const auto& [known, name] : NAMES)
     if (known == kind) return name;
   return "Unknown <------ ERROR !";
@@ -57,9 +62,13 @@ class c_Report {
  private:
   size_t depth = 0;
 
-  void Line(const char* format, const auto&... values) { text += std::string(depth * 2, ' ') + FMT_Text(format, values...) + "\r\n"; }
+  void Line(const char* format, const auto&... values) {
+    text += std::string(depth * 2, ' ') + FMT_Text(format, values...) + "\r\n";
+  }
   void Switch(const char* name, bool on) { Line("  %s: %s", name, on ? "TRUE" : "FALSE"); }
-  void ClipDistance(const s_NOD* nod) { Line("  Clip dist.: %.2f%s", std::sqrt(nod->clip2), nod->clip2 == 0 ? " (no clipping)" : ""); }
+  void ClipDistance(const s_NOD* nod) {
+    Line("  Clip dist.: %.2f%s", std::sqrt(nod->clip2), nod->clip2 == 0 ? " (no clipping)" : "");
+  }
 
   void Children(const s_NOD* parent) {
     depth++;

@@ -59,12 +59,14 @@ iptr ED_EVSEL_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   if (msg == WM_INITDIALOG) return SetUserData(dlg, l), 1;
   if (msg != WM_COMMAND || (LoWord(w) != IDOK && LoWord(w) != IDCANCEL)) return 0;
   if (LoWord(w) == IDOK)
-    *reinterpret_cast<s_EventFilter*>(GetUserData(dlg)) = {GetDlgItemInt(dlg, SOUND, nullptr, 0), GetDlgItemInt(dlg, EFFECT, nullptr, 0)};
+    *reinterpret_cast<s_EventFilter*>(GetUserData(dlg)) = {GetDlgItemInt(dlg, SOUND, nullptr, 0),
+                                                           GetDlgItemInt(dlg, EFFECT, nullptr, 0)};
   EndDialog(dlg, 0);
   return 1;
 }
 
-constexpr u32 SHADOW_FLAGS = I3D_OBJ_SHADOW | I3D_OBJ_MAP_SHADOW | I3D_OBJ_NO_SMOOTHING | I3D_OBJ_ONLY_LIGHTMAPS | I3D_OBJ_APPLY_SHADOW_MAP;
+constexpr u32 SHADOW_FLAGS =
+    I3D_OBJ_SHADOW | I3D_OBJ_MAP_SHADOW | I3D_OBJ_NO_SMOOTHING | I3D_OBJ_ONLY_LIGHTMAPS | I3D_OBJ_APPLY_SHADOW_MAP;
 constexpr u32 LIGHTING_MODE = I3D_OBJ_LIGHTMAPS | I3D_OBJ_VERTEX_COLOURS | I3D_OBJ_NO_LIGHTING;
 
 // A lower level of detail is lit like the object that it belongs to.
@@ -93,12 +95,14 @@ void ED_LogSceneInfo() {
     const std::optional<s_ED_MeshStat> stat = FirstMeshOf(*entity);
     if (!stat) continue;
     (stat->Instances() > 1 ? multiple : single)++;
-    if (std::ranges::none_of(stats, [&](const s_ED_MeshStat& s) { return s.info.mesh == stat->info.mesh; })) stats.push_back(*stat);
+    if (std::ranges::none_of(stats, [&](const s_ED_MeshStat& s) { return s.info.mesh == stat->info.mesh; }))
+      stats.push_back(*stat);
   }
   LG(LOG_INFO, "objs: %d    singleinst: %d   multiinst: %d", models, single, multiple);
   std::ranges::stable_sort(stats, std::greater(), [](const s_ED_MeshStat& stat) { return stat.info.faces; });
   for (const s_ED_MeshStat& stat : stats)
-    LG(LOG_INFO, " insts: %d   faces: %d   vertices: %d  [%s]", stat.Instances(), stat.info.faces, stat.info.vertices, stat.file);
+    LG(LOG_INFO, " insts: %d   faces: %d   vertices: %d  [%s]", stat.Instances(), stat.info.faces, stat.info.vertices,
+       stat.file);
 }
 
 void ED_SearchForHvezdickaCollisions() {
@@ -108,7 +112,8 @@ void ED_SearchForHvezdickaCollisions() {
     const c_ED_entity* entity = nod->dev_name[0] == '*' ? ED_ent_list.Get(ED_GetEntityIndexOfNod(nod)) : nullptr;
     if (!entity) return;
     count++;
-    list += FMT_Text("*object found:  %s     Entity: %s     BES: %s\n", nod->dev_name, entity->nod->dev_name, entity->bes);
+    list +=
+        FMT_Text("*object found:  %s     Entity: %s     BES: %s\n", nod->dev_name, entity->nod->dev_name, entity->bes);
   });
   if (!ED_WriteTextFile("oldcol.txt", list)) return;
   COM_message(count ? "%d *objects found in scene/nCheck oldcol.txt for the list" : "No *object found in scene", count);
@@ -147,7 +152,8 @@ void ED_EventsSelectator() {
   ED_ent_list.DeselectAll();
   ForNodes(ED_ent_list.root_nod, ALL_BELOW, [&](s_NOD* nod) {
     const auto* event = nod->kind == NK_EVENT ? static_cast<const s_BES_Event*>(nod->data) : nullptr;
-    if (!event || (wanted.sound && event->sound != wanted.sound) || (wanted.effect && event->teff != wanted.effect)) return;
+    if (!event || (wanted.sound && event->sound != wanted.sound) || (wanted.effect && event->teff != wanted.effect))
+      return;
     ED_ent_list.Select({ED_SEL_EntryOf(nod).entity, nullptr});
   });
 }
@@ -180,12 +186,14 @@ void ED_FillDirMultFromSHM() {
     nod->obj->flags &= ~I3D_OBJ_APPLY_SHADOW_MAP;
     ED_scene.MarkChanged();
   };
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) entry.nod ? fill(entry.nod) : ForNodes(entry.Root(), OWN_ENTITY, fill);
+  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+    entry.nod ? fill(entry.nod) : ForNodes(entry.Root(), OWN_ENTITY, fill);
 }
 
 void GAM_ED_ResetPropsForSceneObjects() {
   ForNodes(ED_ent_list.root_nod, ALL_BELOW, [](s_NOD* nod) {
-    if (IsMesh(nod) && nod->dev_name[0] != '&') nod->obj->flags = nod->obj->kind == I3D_OBJ_MEMBER ? MemberFlags(nod) : ObjectFlags(nod);
+    if (IsMesh(nod) && nod->dev_name[0] != '&')
+      nod->obj->flags = nod->obj->kind == I3D_OBJ_MEMBER ? MemberFlags(nod) : ObjectFlags(nod);
   });
   ED_scene.MarkChanged();
 }

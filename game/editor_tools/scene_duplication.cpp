@@ -27,19 +27,22 @@ struct s_Choice {
 void ListScenes(s_WND* dlg) {
   s_WND* list = GetDlgItem(dlg, SCENES);
   LST_Clear(list);
-  for (const s_ED_DbFileNode& node : ED_DB_BuildFileTree(("Levels\\" + ED_ListChoice(dlg, LEVELS)).c_str(), "*.sco", true))
+  for (const s_ED_DbFileNode& node :
+       ED_DB_BuildFileTree(("Levels\\" + ED_ListChoice(dlg, LEVELS)).c_str(), "*.sco", true))
     if (!node.folder) LST_Add(list, node.name.substr(0, node.name.rfind('.')).c_str());
 }
 
 void Confirm(s_WND* dlg) {
-  const s_Choice choice{"Levels\\" + ED_ListChoice(dlg, LEVELS), ED_ListChoice(dlg, SCENES), ED_GetItemText(dlg, NEW_NAME)};
+  const s_Choice choice{"Levels\\" + ED_ListChoice(dlg, LEVELS), ED_ListChoice(dlg, SCENES),
+                        ED_GetItemText(dlg, NEW_NAME)};
   const auto refuse = [dlg](const char* text, int id) {
     if (text) ED_ErrorBox(dlg, text);
     SetFocus(GetDlgItem(dlg, id));
   };
   if (ED_ListChoice(dlg, LEVELS).empty()) return refuse("No level name specified.", LEVELS);
   if (choice.source.empty()) return refuse("No sub-level name specified.", SCENES);
-  if (!FS_IsSafeName(choice.name.c_str()) || choice.name.size() > LONGEST_NAME) return refuse("No destination name specified.", NEW_NAME);
+  if (!FS_IsSafeName(choice.name.c_str()) || choice.name.size() > LONGEST_NAME)
+    return refuse("No destination name specified.", NEW_NAME);
   if (LST_Find(GetDlgItem(dlg, SCENES), choice.name.c_str()) >= 0) return refuse("Name conflict detected.", NEW_NAME);
   if (FS_FileExists(choice.Scene(choice.name).c_str()) &&
       !ED_AskYesNo(dlg, "Destination sub-level already exists.\n\nOverwrite ?", "That is the serious question !"))
@@ -68,8 +71,8 @@ iptr ED_DUPSCN_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 bool MayLeaveScene() {
   if (!ED_SCN_ChangedFromSave()) return true;
-  const int answer = MessageBox(ED_MainWindow(), "Save changes before begin scene duplication process?", "Serious question!",
-                                MB_YESNOCANCEL | MB_ICONQUESTION);
+  const int answer = MessageBox(ED_MainWindow(), "Save changes before begin scene duplication process?",
+                                "Serious question!", MB_YESNOCANCEL | MB_ICONQUESTION);
   if (answer != IDYES) return answer == IDNO;
   SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE, 0);
   return !ED_SCN_ChangedFromSave();

@@ -20,7 +20,8 @@ namespace {
 
 // ---- waypoints ----
 
-constexpr s_OPENFILE WAYPOINT_CHOOSER{.filter = "Kestr-Engine-II Waypoints (*.wpe)\0*.wpe\0", .def_ext = "wpe", .flags = OFN_FILEMUSTEXIST};
+constexpr s_OPENFILE WAYPOINT_CHOOSER{
+    .filter = "Kestr-Engine-II Waypoints (*.wpe)\0*.wpe\0", .def_ext = "wpe", .flags = OFN_FILEMUSTEXIST};
 
 struct s_WaypointRecord {
   u32 flags = 0;
@@ -41,7 +42,8 @@ bool ReadWaypoints(s_ByteReader& in, std::vector<s_WaypointRecord>* records) {
     in.Value(record.link_count);
     for (u16& link : record.links) in.Value(link);
     if (in.failed || !IsPossible(record.place) || record.link_count > WP_MAX_LINKS) return false;
-    if (std::any_of(record.links, record.links + record.link_count, [&](u16 link) { return link >= slots; })) return false;
+    if (std::any_of(record.links, record.links + record.link_count, [&](u16 link) { return link >= slots; }))
+      return false;
   }
   return true;
 }
@@ -80,7 +82,8 @@ u32 WritePlacements(const s_NOD* nod, const std::string& file, s_ByteWriter* out
     out->Block(ED_NOD_WorldMatrix(nod).m, sizeof(c_Matrix));
   }
   for (const s_NOD* child : nod->children)
-    if (!(child->flags & NF_LOD_MEMBER) && (child->kind == NK_OBJECT || child->kind == NK_DUMMY || child->kind == NK_LOD))
+    if (!(child->flags & NF_LOD_MEMBER) &&
+        (child->kind == NK_OBJECT || child->kind == NK_DUMMY || child->kind == NK_LOD))
       WritePlacements(child, "", out);
   return nod->pos && !file.empty();
 }
@@ -129,12 +132,14 @@ int GAM_ED_ExportBst() {
                                               .templ = "#238"});
   if (path.empty()) return 0;
   if (selected_only && ED_ent_list.selection.empty()) {
-    ED_ErrorBox(ED_MainWindow(), "You're trying to export only selected objects, but nothing is selected!", "BST Export error");
+    ED_ErrorBox(ED_MainWindow(), "You're trying to export only selected objects, but nothing is selected!",
+                "BST Export error");
     return 0;
   }
   s_ByteWriter records, out;
   u32 models = 0;
-  for (const u32 index : EntitiesToExport()) models += WritePlacements(ED_ent_list.GetNod(index), ED_ent_list.Get(index)->bes, &records);
+  for (const u32 index : EntitiesToExport())
+    models += WritePlacements(ED_ent_list.GetNod(index), ED_ent_list.Get(index)->bes, &records);
   out.TextZ("BST");
   out.U32(VERSION);
   out.U32(models);

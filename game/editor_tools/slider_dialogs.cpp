@@ -24,7 +24,9 @@ void SetUpBar(s_WND* dlg, int id, int steps, int position) {
 }
 
 // A thousandth that was set here comes back as the same one, although it is not exact.
-int DamagePosition(float value) { return value > 0 ? static_cast<int>(std::min(value, 1.0f) * DAMAGE_STEPS + 0.001f) : 0; }
+int DamagePosition(float value) {
+  return value > 0 ? static_cast<int>(std::min(value, 1.0f) * DAMAGE_STEPS + 0.001f) : 0;
+}
 
 iptr ED_DAMAGE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int SWITCH = 1050, UNUSED_BAR = 1096, FIRST_PRESET = 6, LAST_PRESET = 9, PRESET_STEP = 333;
@@ -86,7 +88,8 @@ int GAM_ED_SaveSysmemTexScaler() {
   s_ByteWriter out;
   out.U32(sizeof scaler);
   for (const u32 value : scaler.w) out.U32(value);
-  return fwriteall_safe(SCALER_FILE, out.bytes.data(), out.bytes.size()) || ScalerFileFailed("Cannot write to file: '%s'");
+  return fwriteall_safe(SCALER_FILE, out.bytes.data(), out.bytes.size()) ||
+         ScalerFileFailed("Cannot write to file: '%s'");
 }
 
 int GAM_ED_LoadSysmemTexScaler() {

@@ -27,7 +27,8 @@ void Preview(s_WND* dlg, s_Dialog* state, const std::string& file) {
   state->previewed = file;
   std::string title = "Preview";
   if (s_IMG_Info info; !file.empty() && IMG_GetImageInfo(file.c_str(), &info))
-    title += FMT_Text(" - %dx%d DXT%d mips:%d", info.w, info.h, info.format & COMPRESSED ? std::countr_zero(info.format) + 1 : 0, info.mips);
+    title += FMT_Text(" - %dx%d DXT%d mips:%d", info.w, info.h,
+                      info.format & COMPRESSED ? std::countr_zero(info.format) + 1 : 0, info.mips);
   SetDlgItemText(dlg, TITLE, title.c_str());
   InvalidateRect(GetDlgItem(dlg, PREVIEW), nullptr, 0);
 }
@@ -43,10 +44,12 @@ void Paint(const s_DRAWITEM& item, const std::string& file) {
   for (size_t i = 0; i < pixels.size(); i++) {
     const u32 alpha = pixels[i] >> 24;
     for (u32 part = 0; part < 3; part++)
-      picture->bits[i * 4 + part] = static_cast<u8>(((pixels[i] >> part * 8 & 255) * alpha + (BEHIND_TEXTURE >> part * 8 & 255) * (255 - alpha)) / 255);
+      picture->bits[i * 4 + part] = static_cast<u8>(
+          ((pixels[i] >> part * 8 & 255) * alpha + (BEHIND_TEXTURE >> part * 8 & 255) * (255 - alpha)) / 255);
   }
   const i32 longer = std::max(picture->w, picture->h);
-  const i32 spare_x = item.rc.right * (longer - picture->w) / longer / 2, spare_y = item.rc.bottom * (longer - picture->h) / longer / 2;
+  const i32 spare_x = item.rc.right * (longer - picture->w) / longer / 2,
+            spare_y = item.rc.bottom * (longer - picture->h) / longer / 2;
   const RECT inside{spare_x, spare_y, item.rc.right - spare_x, item.rc.bottom - spare_y};
   FillRect(item.dc, &item.rc, BEHIND_TEXTURE);
   StretchBlt(item.dc, &inside, picture);

@@ -57,7 +57,8 @@ void ED_WATER_WalkShapes(s_NOD* nod, std::set<u16>* materials) {
 void ED_WATER_AddType(u16 code) {
   const c_COM_ColMat* material = COM_COLMAT_GetFromName(code, 0);
   const auto same = [code](const s_ED_WaterType& type) { return LoWord(type.material) == code; };
-  if (!material || !material->isWater || std::ranges::any_of(ED_water_types, same) || ED_water_types.size() >= ED_MAX_WATER_TYPES)
+  if (!material || !material->isWater || std::ranges::any_of(ED_water_types, same) ||
+      ED_water_types.size() >= ED_MAX_WATER_TYPES)
     return;
   ED_water_types.push_back({code});
   ED_scene.MarkChanged();
@@ -84,7 +85,8 @@ void FollowScene() {
 
 void ShowType() {
   s_ED_WaterType* type = Current();
-  for (size_t n = 0; n < std::size(VALUE_EDITS); n++) page.Show(VALUE_EDITS[n], type ? FMT_Text("%.2f", ValueOf(*type, n)) : "");
+  for (size_t n = 0; n < std::size(VALUE_EDITS); n++)
+    page.Show(VALUE_EDITS[n], type ? FMT_Text("%.2f", ValueOf(*type, n)) : "");
   for (int part = 0; part < 3; part++) page.Show(RED + part, type ? FMT_Text("%d", type->colour[part]) : "");
   InvalidateRect(page.Control(SWATCH), nullptr, 0);
 }
@@ -92,7 +94,8 @@ void ShowType() {
 void ED_WATER_FillPage() {
   s_WND* types = page.Control(TYPES);
   LST_Clear(types);
-  for (const s_ED_WaterType& type : ED_water_types) LST_Add(types, FMT_Text("%c%c", type.material & 255, type.material >> 8 & 255).c_str());
+  for (const s_ED_WaterType& type : ED_water_types)
+    LST_Add(types, FMT_Text("%c%c", type.material & 255, type.material >> 8 & 255).c_str());
   if (!Current()) current = 0;
   LST_SetSel(types, Current() ? static_cast<int>(current) : -1);
   ShowType();
@@ -106,7 +109,8 @@ void ED_WATER_FillPage() {
 
 void TakeRendererEdit(int id) {
   const int* edit = std::ranges::find(RENDERER_EDITS, id);
-  const std::optional<std::string> text = live_edit && edit != std::end(RENDERER_EDITS) ? page.TakeChange(id) : std::nullopt;
+  const std::optional<std::string> text =
+      live_edit && edit != std::end(RENDERER_EDITS) ? page.TakeChange(id) : std::nullopt;
   if (!text) return;
   s_I3D_WaterSettings settings;
   I3D_driver->GetSettings(I3D_SETTINGS_WATER, &settings);
@@ -147,7 +151,8 @@ void Export(s_ED_WaterType* type) {
   const std::string path = ED_ChooseSaveFile(CHOOSER);
   s_ByteWriter out;
   ForFileFields(type, [&](auto field) { out.Value(field); });
-  if (!path.empty() && !fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size())) COM_message("Cannot save: %s", path);
+  if (!path.empty() && !fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size()))
+    COM_message("Cannot save: %s", path);
 }
 
 void Import(s_ED_WaterType* type) {

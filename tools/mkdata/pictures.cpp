@@ -185,7 +185,7 @@ bool MAKE_Pictures(c_Making* making) {
   if (!ReadLines(making, statement)) return false;
   for (const auto& [name, canvas] : pictures) {
     const bool bitmap = name.ends_with(".bmp");
- making->Add(making->Folder() + name + (bitmap ? "" : ".tga"), bitmap ? canvas.ToBmp() : canvas.ToTga());
-}
+    making->Add(making->Folder() + name + (bitmap ? "" : ".tga"), bitmap ? canvas.ToBmp() : canvas.ToTga());
+  }
   return true;
 }
