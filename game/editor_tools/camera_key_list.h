@@ -10,8 +10,8 @@ struct s_CAM_Segment {
   static constexpr u32 SAMPLES = 64;
 
   c_Vector3 p0{}, t0{}, p1{}, t1{};  // start point and tangent, end point and tangent
-  float ease = 1;            // exponent; below 0 it counts from the end
-  std::vector<float> arc{};    // curve parameters at equal steps of length; emptied by whoever changes the curve
+  float ease = 1;                    // exponent; below 0 it counts from the end
+  std::vector<float> arc{};          // curve parameters at equal steps of length; emptied by whoever changes the curve
 
   c_Vector3 Eval(float t) const;
   c_Vector3 EvalSecondDerivative(float t) const;

@@ -1,13 +1,9 @@
 #include "game/editor_tools/tool_windows.h"
 
-#include <cstring>
-
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/registry.h"
 #include "engine/files/safe_file.h"
-#include "engine/input/input.h"
-#include "game/editor/panel.h"
 
 void ED_RestoreWindowPlace(s_WND* window, u32 slot) {
   i32 place[4];
@@ -32,21 +28,6 @@ s_WND* ED_CreateTabPage(s_WND* tabs, int templ, DLGPROC proc) {
   MoveWindow(page, area.left, area.top, area.right - area.left, area.bottom - area.top);
   ShowWindow(page, SW_SHOW);
   return page;
-}
-
-std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE what) {
-  constexpr u32 ROOM = 131332;  // a thousand long names
-  std::vector<char> names(ROOM + 1);
-  what.owner = ED_MainWindow();
-  what.flags |= OFN_ALLOWMULTISELECT;
-  what.file = names.data(), what.file_size = ROOM;
-  const int chosen = GetOpenFileName(&what);
-  INP_Clear(1);
-  if (!chosen) return {};
-  const std::string folder = std::string(names.data(), what.file_offset - 1u) + '\\';
-  std::vector<std::string> paths;
-  for (const char* name = &names[what.file_offset]; *name; name += strlen(name) + 1) paths.push_back(folder + name);
-  return paths;
 }
 
 std::string ED_FolderOf(std::string path) { return COM_TXT_CutFilename(path.data()), path.c_str(); }

@@ -10,7 +10,6 @@ void ED_RestoreWindowPlace(s_WND*, u32 slot);  // its size stays
 void ED_StoreWindowPlace(s_WND*, u32 slot);
 s_WND* ED_CreateTabPage(s_WND* tabs, int templ, DLGPROC);  // fills the tab control's display area
 
-std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE);  // whole paths, none = cancelled
 std::string ED_FolderOf(std::string path);
 std::string ED_FileNameOf(std::string path);
 std::string ED_WithExtension(std::string path, const char* extension);  // in place of its own; with the dot
