@@ -150,6 +150,7 @@ bool c_Session::StartModule() {
 void c_Session::ShowEditorWindows() {
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();
+  GAM_ED_LoadSysmemTexScaler();
   GAM_ED_InitEditorMenuItemStates(driver->MainWindow() ? GetMenu(driver->MainWindow()) : nullptr);
   s_GAM_Properties properties;
   GAM_set_I3D_Properties(&properties);  // fetches the background colour
