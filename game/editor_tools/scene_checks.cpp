@@ -37,7 +37,7 @@ bool IsMesh(const s_NOD* nod) { return nod->kind == NK_OBJECT && nod->obj; }
 struct s_ED_MeshStat {
   std::string file;
   s_I3D_MeshInfo info;
-  u32 Instances() const { return info.references - 1; }  // one is the model's own
+  u32 instances = 0;  // entities that begin with this mesh
 };
 
 std::optional<s_ED_MeshStat> FirstMeshOf(const c_ED_entity& entity) {
@@ -94,14 +94,15 @@ void ED_LogSceneInfo() {
     models++;
     const std::optional<s_ED_MeshStat> stat = FirstMeshOf(*entity);
     if (!stat) continue;
-    (stat->Instances() > 1 ? multiple : single)++;
-    if (std::ranges::none_of(stats, [&](const s_ED_MeshStat& s) { return s.info.mesh == stat->info.mesh; }))
-      stats.push_back(*stat);
+    auto known = std::ranges::find(stats, stat->info.mesh, [](const s_ED_MeshStat& s) { return s.info.mesh; });
+    if (known == stats.end()) known = stats.insert(known, *stat);
+    known->instances++;
   }
+  for (const s_ED_MeshStat& stat : stats) (stat.instances > 1 ? multiple : single) += stat.instances;
   LG(LOG_INFO, "objs: %d    singleinst: %d   multiinst: %d", models, single, multiple);
   std::ranges::stable_sort(stats, std::greater(), [](const s_ED_MeshStat& stat) { return stat.info.faces; });
   for (const s_ED_MeshStat& stat : stats)
-    LG(LOG_INFO, " insts: %d   faces: %d   vertices: %d  [%s]", stat.Instances(), stat.info.faces, stat.info.vertices,
+    LG(LOG_INFO, " insts: %d   faces: %d   vertices: %d  [%s]", stat.instances, stat.info.faces, stat.info.vertices,
        stat.file);
 }
 

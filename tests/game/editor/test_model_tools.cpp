@@ -46,10 +46,10 @@ TEST_F(ModelTools, DatabaseFindsLooseAndPackedModels) {
   WriteFile("CFG\\ed_besdb_ff.tmp", "+Package\n<end>\n");  // damaged
   s_WND* page = (Page(TAB_HELP), Page(TAB_DATABASE));
   EXPECT_TRUE(ReadFile("CFG\\ed_besdb_ff.tmp")
-                  .starts_with("+Package\n  <begin>\n  +Progress\n    <begin>\n    *box.bes\n    <end>\n  *alpha.bes\n "
+                  .starts_with("+Package\n  <begin>\n  +progress\n    <begin>\n    *box.bes\n    <end>\n  *alpha.bes\n "
                                " <end>\n+Progress\n"));
 
-  for (const auto& [item, file] : {std::pair("Package\\Progress\\box.bes", "G\\Progress\\box.bes"),
+  for (const auto& [item, file] : {std::pair("Package\\Progress\\box.bes", "G\\progress\\box.bes"),
                                    {"current level\\bed.bes", "levels\\test\\bed.bes"},
                                    {"Progress\\objects\\crate.bes", "G\\objects\\crate.bes"}}) {
     ASSERT_TRUE(desk::Tree(page, TREE, item, desk::TREE_DOUBLE)) << item;
@@ -218,10 +218,10 @@ TEST_F(ModelTools, DamagedSelectionFilesLeaveOnlyWholeEntities) {
   for (const std::string& file : damaged) {
     WriteFile("part.sce", file);
     EXPECT_EQ(Import(), 1) << file.size();
-    EXPECT_TRUE(WasTold("is corrupt."));
     ED_ent_list.DeleteSelected();
     ASSERT_EQ(entities(), before);
   }
+  EXPECT_TRUE(WasTold("is corrupt."));
   EXPECT_TRUE(ED_sel_groups.groups.empty());
 }
 

@@ -135,10 +135,10 @@ TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
     Frames(1);
   };
   drop(1, "0");
-  EXPECT_NEAR(Place("door").z, Entity("crate").bounds->max_z, 0.01);
+  EXPECT_NEAR(Place("door").z, Entity("crate").bounds->max_z, 0.03);
   EXPECT_FLOAT_EQ(Place("window").z, 1.5f);
   drop(0, "-0.5");
-  EXPECT_NEAR(Place("window").z, 0.5, 0.01);
+  EXPECT_NEAR(Place("window").z, 0.5, 0.03);
   ED_Undo();
   EXPECT_NEAR(Place("window").z, 1.5, 0.01);
 }

@@ -97,7 +97,7 @@ TEST_F(SceneTools, ContoursCutAtWholeStepsAboveTheLowestPoint) {
 }
 
 TEST_F(SceneTools, CollectorCopiesWhatTheSelectionUsesAndStaysInItsFolder) {
-  Insert("g\\..\\..\\game\\g\\odd.bes", CUBE);
+  Insert("g\\..\\g\\odd.bes", CUBE);
   ED_ent_list.Select({Index("crate"), nullptr});
   WriteFile("g\\objects\\crate.c", "script");
   OnDialog("IDD_ED_COLLECTOR", {}, {1053, 1051});
