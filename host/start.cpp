@@ -16,6 +16,7 @@
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/net/connections.h"
+#include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
 #include "game/exports.h"
 #include "host/main_window.h"
@@ -122,7 +123,7 @@ bool c_Session::StartModule() {
   PrepareAnswers();
   const bool server = options.task == e_TASK::server;
   if (!SetInstallationKey()) fprintf(stderr, "game: cannot keep cfg\\install.key in %s\n", options.write.c_str());
-  GSU_ReadServiceFile("cfg\\online.ini");
+  ws::AllowLookups(GSU_ReadServiceFile("cfg\\online.ini"));  // the services' host may be given by its name
 
   driver = std::make_unique<c_SoftDriver>(options.width, options.height);
   if (server)
@@ -149,6 +150,7 @@ bool c_Session::StartModule() {
 void c_Session::ShowEditorWindows() {
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();
+  GAM_ED_LoadSysmemTexScaler();
   GAM_ED_InitEditorMenuItemStates(driver->MainWindow() ? GetMenu(driver->MainWindow()) : nullptr);
   s_GAM_Properties properties;
   GAM_set_I3D_Properties(&properties);  // fetches the background colour

@@ -205,6 +205,7 @@ class I3D_obj {
   float lgt_b = 1, lgt_a = 1;  // factors of the ambient and of the directional light
 
   int Prop(u32 num, void* io);
+  u32 Cast() const;                                  // strength of its shadow, percent
   u32 Items(s_I3D_Item** first);                     // how many
   u32 Lights(int mode, s_lig_light** out, u32 max);  // lights that reach it; null counts only
   void LightCounts(u32* stat, u32* dyn);

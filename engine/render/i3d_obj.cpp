@@ -122,8 +122,11 @@ void I3D_ForgetWalker(const c_SPO_Walker* walker) {
     if (obj->walker == walker) obj->walker = nullptr;
 }
 
+constexpr u32 FULL_CAST = 100;
+
+u32 I3D_obj::Cast() const { return FULL_CAST - std::min(lgt_c & 0xFF, FULL_CAST); }
+
 int I3D_obj::Prop(u32 num, void* io) {
-  constexpr u32 FULL_CAST = 100;
   if (!io && num != I3D_PROP_RESET_FRAME) return 0;
   switch (num) {
     case I3D_PROP_GET_DENSITIES:
@@ -139,7 +142,7 @@ int I3D_obj::Prop(u32 num, void* io) {
       return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, 0, 0) : 0;
     }
     case I3D_PROP_GET_CAST:
-      *static_cast<u32*>(io) = FULL_CAST - std::min(lgt_c & 0xFF, FULL_CAST);
+      *static_cast<u32*>(io) = Cast();
       return 1;
     case I3D_PROP_GET_CAST + 1:
       lgt_c = (lgt_c & ~0xFFu) | (FULL_CAST - std::min(*static_cast<u32*>(io), FULL_CAST));
