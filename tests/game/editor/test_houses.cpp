@@ -1,5 +1,6 @@
 // Sectors and portals under the designer's hands, and long sessions of aimless work.
 #include <random>
+#include <set>
 
 #include "engine/files/safe_file.h"
 #include "engine/render/sectors.h"
@@ -108,10 +109,17 @@ TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
     if (i % 3 == 0) Frames(1);
   }
   const auto entities = [] {
-    return std::ranges::count_if(ED_ent_list.ent, [](const auto& e) { return e != nullptr; });
+    std::set<std::string> all;
+    for (u32 i = 1; i < ED_ent_list.count; i++)
+      if (const s_NOD* root = ED_ent_list.GetNod(i))
+        all.insert(FMT_Text("%d %s below %d", i, root->dev_name, ED_GetEntityIndexOfNod(root->parent)));
+    return all;
   };
   const auto before = entities();
   ED_SCN_Save(YARD, 0);
   ASSERT_TRUE(ED_SCN_Open(YARD));
-  EXPECT_EQ(entities(), before);
+  t_Names differing;
+  std::ranges::set_symmetric_difference(before, entities(), std::back_inserter(differing));
+  EXPECT_EQ(differing, t_Names{});
+  EXPECT_TRUE(ED_GetWorldSector());
 }
