@@ -1,5 +1,7 @@
 #include "game/editor/dialog_fields.h"
 
+#include <cstring>
+
 #include "engine/desktop/controls.h"
 #include "engine/files/images.h"
 #include "engine/input/input.h"
@@ -69,4 +71,19 @@ std::string ED_ChooseOpenFile(s_OPENFILE what, const std::string& preset) {
 }
 std::string ED_ChooseSaveFile(s_OPENFILE what, const std::string& preset) {
   return ChooseFile(GetSaveFileName, what, preset);
+}
+
+std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE what) {
+  constexpr u32 ROOM = 131332;  // a thousand long names
+  std::vector<char> names(ROOM + 1);
+  what.owner = ED_MainWindow();
+  what.flags |= OFN_ALLOWMULTISELECT;
+  what.file = names.data(), what.file_size = ROOM;
+  const int chosen = GetOpenFileName(&what);
+  INP_Clear(1);
+  if (!chosen) return {};
+  const std::string folder = std::string(names.data(), what.file_offset - 1u) + '\\';
+  std::vector<std::string> paths;
+  for (const char* name = &names[what.file_offset]; *name; name += strlen(name) + 1) paths.push_back(folder + name);
+  return paths;
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/format.h"
 #include "engine/desktop/choosers.h"
@@ -22,4 +23,5 @@ bool ED_AskYesNo(s_WND* owner, const char* text, const char* caption);
 
 // The whole path that the user chose, empty = cancelled. The host's window owns the chooser.
 std::string ED_ChooseOpenFile(s_OPENFILE, const std::string& preset = "");
+std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE);
 std::string ED_ChooseSaveFile(s_OPENFILE, const std::string& preset = "");
