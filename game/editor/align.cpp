@@ -40,7 +40,7 @@ void Place(const s_ED_SelItem& entry, const s_POS_Transform& place) { ED_NOD_Set
 
 c_Vector3 ReferencePoint(const s_ED_SelItem& entry, u32 which) {
   s_NOD* nod = entry.Node();
-  const c_Vector3 pivot = ED_NOD_ToWorld(nod);
+  const c_Vector3 pivot = ED_NOD_WorldPos(nod);
   if (which == ALIGN_PIVOT) return pivot;
   s_bound box;
   if (!ED_NOD_GetOwnBox(nod, &box)) {

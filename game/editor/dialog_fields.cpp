@@ -8,18 +8,10 @@
 #include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/small_dialogs.h"
+#include "game/editor_tools/property_page.h"
 
-float ED_GetItemFloat(s_WND* dlg, int id) {
-  float value = 0;
-  FMT_ReadFloat(ED_GetItemText(dlg, id).c_str(), &value);
-  return value;
-}
-
-i32 ED_GetItemInt(s_WND* dlg, int id) {
-  i32 value = 0;
-  FMT_ReadInt(ED_GetItemText(dlg, id).c_str(), &value);
-  return value;
-}
+float ED_GetItemFloat(s_WND* dlg, int id) { return ED_TextToFloat(ED_GetItemText(dlg, id)); }
+i32 ED_GetItemInt(s_WND* dlg, int id) { return ED_TextToInt(ED_GetItemText(dlg, id)); }
 
 void ED_SetItemNumber(s_WND* dlg, int id, const char* format, s_FMT_Arg number) {
   SetDlgItemText(dlg, id, FMT_TextV(format, &number, 1).c_str());

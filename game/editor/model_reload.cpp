@@ -49,7 +49,7 @@ struct s_ED_NodeSnapshot {
 
 struct s_EntitySnapshot {
   std::vector<s_ED_NodeSnapshot> nodes;
-  u32 root_flags = 0, item_type = 0;
+  u32 root_flags = 0;
   std::optional<s_ED_SpecialObjData> special;
 };
 
@@ -78,7 +78,7 @@ void ED_SnapshotNodeProps(const s_NOD* nod, std::vector<s_ED_NodeSnapshot>* out)
 }
 
 s_EntitySnapshot SnapshotOf(const s_NOD* root) {
-  s_EntitySnapshot saved{{}, root->flags, root->item_type, {}};
+  s_EntitySnapshot saved{{}, root->flags, {}};
   ED_SnapshotNodeProps(root, &saved.nodes);
   if (root->special) saved.special = *root->special;
   return saved;
@@ -101,7 +101,6 @@ void ED_RestoreNodePlacements(u32 index, const s_EntitySnapshot& snapshot, bool 
     nod->clip2 = saved.clip2;
   });
   root->flags = snapshot.root_flags;
-  root->item_type = snapshot.item_type;
   if (root->special && snapshot.special) *root->special = *snapshot.special, root->special->nod = root;
   ED_ent_list.Get(index)->UpdateBounds();
   ED_NOD_UpdateSectors(root);
@@ -193,13 +192,20 @@ t_Entities UnloadSelectedTypes() {
 
 // ---- making them anew ----
 
-// `file` null: each from its own. Returns those that were exchanged. An entity that hangs below another one is hung
-// back by the exchange of either, so their order does not matter.
+// A level item stays one. `file` null = its own.
+bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_name) {
+  const s_NOD* old = ED_ent_list.GetNod(index);
+  const u32 kind = old->flags & NF_VARIANT ? ENT_VARIANT : ENT_BES, item_type = old->item_type;
+  if (!ED_ent_list.ChangeBES_File(index, kind, file ? file : FileOf(index), model_settings, keep_name)) return false;
+  ED_ent_list.GetNod(index)->item_type = item_type;
+  return true;
+}
+
+// Returns those that were exchanged. An entity that hangs below another one is hung back by the exchange of either, so
+// their order does not matter.
 t_Entities Exchange(t_Entities entities, const char* file, int model_settings, int keep_names) {
   const s_ED_Unrecorded unrecorded;
-  std::erase_if(entities, [&](u32 index) {
-    return !ED_ent_list.ChangeBES_File(index, file ? file : FileOf(index), model_settings, keep_names);
-  });
+  std::erase_if(entities, [&](u32 index) { return !ExchangeModel(index, file, model_settings, keep_names); });
   return entities;
 }
 

@@ -35,7 +35,8 @@ void ED_PARACHUTE_Drop(const s_ED_ParachuteParams& params) {
   if (IsGroup(params.group)) ground = ED_sel_groups.groups[params.group].Nodes();
   for (const s_ED_SelItem& entry : ED_ent_list.selection) {
     float distance = 1e20f;
-    if (!entry.Node()->pos || !ED_NOD_RayHitFaces(ED_NOD_ToWorld(entry.Node()), ground, falling, params.dir, &distance))
+    if (!entry.Node()->pos ||
+        !ED_NOD_RayHitFaces(ED_NOD_WorldPos(entry.Node()), ground, falling, params.dir, &distance))
       continue;
     ED_ent_list.Get(entry.entity)->Command(EC_MOVE_BY, entry.nod, params.dir * (distance + params.offset));
   }

@@ -3,6 +3,7 @@
 
 #include "base/placement.h"
 #include "engine/scene/node.h"
+#include "game/editor/nodes.h"
 
 inline bool ED_NOD_HasTransform(const s_NOD* nod) { return nod && nod->pos && nod->pos->transform; }
 
@@ -17,7 +18,7 @@ inline c_Matrix ED_NOD_WorldMatrix(const s_NOD* nod) {
   return nod->pos ? *nod->pos->GetWorldMatrixPtr() : *GAM_MAT_Identity(&identity);
 }
 
-inline c_Vector3 ED_NOD_ToWorld(const s_NOD* nod, c_Vector3 point = {}) {
+inline c_Vector3 ED_NOD_ToWorld(const s_NOD* nod, c_Vector3 point) {
   c_Vector3 world = point;
   return nod->pos ? *nod->pos->LocalToWorld(&world, point) : world;
 }

@@ -162,7 +162,7 @@ void ED_EventsSelectator() {
 void ED_SceneCentrator() {
   const s_NOD* first = ED_ent_list.GetFirstNode();
   if (!first || !first->pos) return COM_message("Please select something first");
-  c_Vector3 offset = -ED_NOD_ToWorld(first);
+  c_Vector3 offset = -ED_NOD_WorldPos(first);
   if (!COM_question("Run Scene Centrator?\nAle bacha, undo na to nefunguje")) return;
   if (!COM_question("Move in Z axe too?")) offset.z = 0;
   const std::string path = FMT_Text("%s\\scenemove.txt", GAM_GetLevelSubDir());
@@ -181,7 +181,7 @@ void ED_FillDirMultFromSHM() {
   const c_ED_ShadowCasters casters;
   const auto fill = [](s_NOD* nod) {
     if (!IsMesh(nod)) return;
-    const c_Vector3 place = ED_NOD_ToWorld(nod);
+    const c_Vector3 place = ED_NOD_WorldPos(nod);
     COM_SHM_InitPos(&place);
     nod->obj->lgt_a = COM_SHM_IsLightActive(ALL_LIGHTS);
     nod->obj->flags &= ~I3D_OBJ_APPLY_SHADOW_MAP;

@@ -203,6 +203,26 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
   EXPECT_TRUE(IsNear(corners[1], {18, -18, 0}));
 }
 
+TEST_F(ModelTools, AWholeLevelSurvivesReloadingAndASelectionFile) {
+  ASSERT_TRUE(ED_SCN_Open("levels\\camp\\camp.sco"));
+  const auto select_all = [] {
+    std::vector<s_NOD*> roots;
+    for (u32 index = 1; index < ED_ent_list.count; index++)
+      if (s_NOD* root = ED_ent_list.GetNod(index)) roots.push_back(root);
+    SelectOnly(roots);
+  };
+  select_all();
+  ASSERT_EQ(Export(), 0);
+  const std::string before = ReadFile("part.sce");
+  GAM_ED_ReloadSelectedTypesGeometry(1);
+  Export();
+  EXPECT_TRUE(ReadFile("part.sce") == before);
+  ED_SCN_New(0);
+  ASSERT_EQ(Import(), 0);
+  Frames(1);
+  EXPECT_GT(GAM_ED_GetNumBESes(), 500u);
+}
+
 TEST_F(ModelTools, DamagedSelectionFilesLeaveOnlyWholeEntities) {
   Select({"lamp", "watch", "player", "crate"});
   Export();

@@ -114,6 +114,36 @@ TEST_F(CameraEditor, TheMousePicksACameraAndDragsItsKey) {
   EXPECT_TRUE(GAM_VEC_IsNear(CAM_GetCurrentAnim()->GetPosAtFrame(50).pos, {2, 0, 10}, 1e-4f));
 }
 
+TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
+  desk::Click(window, 1037), desk::Click(window, 1070), New("aimed");
+  AddKey(0, "-4"), AddKey(10, "4");
+  c_CAM_Anim& anim = *CAM_GetCurrentAnim();
+  desk::Click(Page(CAM_PAGE_TOOLS), 1062), desk::Click(Page(CAM_PAGE_TOOLS), 1054);
+  Mouse(10, 10, 0), Mouse(10, 10, 1), Mouse(167, 10, 1), Mouse(167, 10, 0);  // a quarter turn
+  EXPECT_NEAR(std::fabs(anim.GetPosAtFrame(0).pos.y), 4, 0.01f);
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.GetKeysCenter(), {0, 0, 10}, 1e-3f));
+
+  desk::Click(Page(CAM_PAGE_TOOLS), 1059);
+  Mouse(400, 300, 0), Mouse(400, 300, 1);
+  EXPECT_STREQ(OSI_Get(), "Target: aimed");
+  CAM_AddKeyAtFrame();
+  Mouse(450, 300, 1), Mouse(450, 300, 0);
+  desk::Slide(window, 1173, 0);
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.currentTarget.pos, {5, 1, 10}, 1e-3f));
+  EXPECT_GT(anim.current.dir.x, 0.6f);
+}
+
+TEST_F(CameraEditor, FollowingCountsFramesByTheDistanceFlown) {
+  desk::Click(Page(CAM_PAGE_TOOLS), 1051);
+  for (const float y : {0.0f, 7.5f, 11.0f}) {
+    GAM_free_camera.position.y = y;
+    Frames(3), Do("key Space"), Seconds(0.2f);
+  }
+  ASSERT_EQ(CAM_GetCurrentAnim()->posKeys.size(), 3u);
+  EXPECT_EQ(CAM_GetCurrentAnim()->GetPosAtFrame(7).pos.y, 7.5f);
+  EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(2, CAM_SET_CAMERA), 10);
+}
+
 TEST_F(CameraEditor, MovingFilesTakesThemAsTheyAreByThen) {
   AddKey(0, "1");
   Save("a.anm"), Save("b.anm");
