@@ -1,0 +1,26 @@
+// Pictures of a played game, taken at the right moment and from wherever a step says.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/desktop/steps.h"
+
+class c_Album {
+ public:
+  static constexpr const char* USAGE =
+      "picture NAME [in SECONDS] [firing] [from PLACE at PLACE]  for --pictures; the next step does not wait";
+
+  desk::e_STEP Order(const desk::s_STEP& step, std::string* error);
+  // Before a frame: the name of the picture that it is to become, with the camera in its place.
+  std::optional<std::string> Prepare(bool firing);
+
+ private:
+  struct s_Order {
+    std::string name, from, at;
+    u64 due = 0;  // game clock
+    bool firing = false;
+  };
+  std::vector<s_Order> orders;
+};
