@@ -13,6 +13,22 @@ void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   SC_Item_Release(e->owner);
 }
 
+// Soldiers who see it run from where it is.
+unsigned long Warn(s_GAM_ObjScriptEvent *e, unsigned long id) {
+  s_SC_AI_MovingPeril peril;
+  float *life = (float *)&peril.values[0];
+  peril.flags = 2;  // not through walls
+  peril.side = 16;  // nobody's friend
+  peril.nod = SC_Item_GetTesmorNod(e->owner);
+  SC_NOD_GetPivotWorld(peril.nod, &peril.start);
+  peril.radius = 6;
+  peril.reach[0] = 20, peril.reach[1] = 5;
+  *life = 0.5f;
+  if (!id) return SC_AI_MovingPeril_Create(&peril);
+  SC_AI_MovingPeril_Update(id, &peril);
+  return id;
+}
+
 int OnEvent(s_GAM_ObjScriptEvent *e) {
   s_Thrown thrown;
   unsigned long size = sizeof(thrown);
@@ -20,6 +36,7 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
   if (e->code != OBJECT_TICK) return 1;
   SC_Item_GetData(e->owner, (unsigned char *)&thrown, &size);
   thrown.fuse -= e->elapsed;
+  thrown.peril = Warn(e, thrown.peril);
   SC_Item_SetData(e->owner, (unsigned char *)&thrown);
   if (thrown.fuse <= 0) Explode(e, thrown.owner);
   return 1;

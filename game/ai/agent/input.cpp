@@ -129,6 +129,7 @@ void c_GM_pl_ai::_Fill_Linked(s_GM_pl_input* input, float dt) {
   }
   const float yaw = COM_hlp_GetAnglesDiff(link.yaw, vehicle.wishYaw), pitch = vehicle.wishPitch - link.pitch;
   input->fireHeld = may_fire && vehicle.target && std::fabs(yaw) <= ON_TARGET && std::fabs(pitch) <= ON_TARGET;
+  input->firePressed = input->fireHeld;  // not every weapon in hand repeats by itself
   Turn(yaw, TURN_RATE * dt, &input->turnLeft, &input->turnRight);
   Turn(pitch, TURN_RATE * dt, &input->lookUp, &input->lookDown);
 }

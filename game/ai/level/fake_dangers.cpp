@@ -168,7 +168,7 @@ bool AssignRound(std::vector<s_Post>* posts) {
       const s_Member* const member = post->candidates.front();
       auto chosen = post;
       for (auto other = post + 1; other != posts->end(); ++other)
-        if (!other->candidates.empty() && other->candidates.front() == member &&
+        if (other->offers && !other->candidates.empty() && other->candidates.front() == member &&
             other->Distance2() < chosen->Distance2())
           chosen = other;
       member->character->fakeDanger = chosen->danger;

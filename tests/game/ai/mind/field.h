@@ -14,6 +14,7 @@
 class c_Field : public c_PlayedGame {
  protected:
   enum : u32 { RED = 1, BLUE = 2 };
+  enum : u32 { PISTOL = 2, RIFLE = 22, GRENADE = 59, MEDKIT = 60 };
   static constexpr float NORTH = 0, EAST = k_pi / 2, SOUTH = k_pi, WEST = -k_pi / 2;
 
   void Open(const char* level) {
@@ -23,9 +24,8 @@ class c_Field : public c_PlayedGame {
   }
 
   c_GM_player* Soldier(u32 side, c_Vector3 at, float heading, u32 props = 0) {
-    constexpr u32 PISTOL = 2, RIFLE = 22, MEDKIT = 60;
-    const u32 weapons[] = {PISTOL, RIFLE, MEDKIT};
-    const s_SC_P_AmmoRedefine ammo[] = {{1, 24}, {2, 300}, {22, 3}};
+    const u32 weapons[] = {PISTOL, RIFLE, GRENADE, MEDKIT};
+    const s_SC_P_AmmoRedefine ammo[] = {{1, 24}, {2, 300}, {4, 2}, {22, 3}};
     const s_SC_P_RespawnPos start{at, heading};
     s_SC_P_Create who{};
     who.kind = static_cast<u32>(e_GM_pl_control::local_ai);

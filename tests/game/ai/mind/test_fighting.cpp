@@ -83,7 +83,7 @@ TEST_F(Field, TakesCoverAtACornerPeeksAroundItAndHits) {
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 30));
 }
 
-TEST_F(Field, FindsSpotsThatHideOnPointsAndLinesButNoneThatIsTakenOrExposed) {
+TEST_F(Field, FindsSpotsThatHideOnAllShapesButNoneThatIsTakenOrExposed) {
   c_GM_pl_ai& ai = *Dummy(RED, {8, 0, 0})->ai;
   const auto search = [&](c_Vector3 around, c_Vector3 threat) {
     s_GM_pl_ai_coverreq request;
@@ -97,6 +97,8 @@ TEST_F(Field, FindsSpotsThatHideOnPointsAndLinesButNoneThatIsTakenOrExposed) {
   EXPECT_FALSE(search({3.6f, -4, 0}, {15, -4, 1.5f}));
   const c_GM_Hideout* const line = search({1, -0.9f, 0}, {2, -17, 1.5f});
   EXPECT_TRUE(line && line->Line());
+  const c_GM_Hideout* const circle = search({-10, 0, 0}, {10, -8, 1.5f});  // the hut is between
+  EXPECT_TRUE(circle && circle->Circle());
   point->SetOccupant(GM_LocalCharacter());
   EXPECT_FALSE(search({3.6f, -4, 0}, {-15, -4.2f, 1.5f}));
   point->SetOccupant(nullptr);

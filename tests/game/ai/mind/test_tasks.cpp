@@ -78,6 +78,18 @@ TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
 }
 
+TEST_F(Field, BringsAmmunition) {
+  constexpr u32 BOX = 61, SUPPLIES = 23, RIFLE_ROUNDS = 2;
+  c_GM_player *const carrier = Soldier(RED, {10, -12, 0}, WEST), *const receiver = Dummy(RED, {12, -10, 0});
+  carrier->AddWeapon(BOX);
+  carrier->ammo[SUPPLIES] = 2;
+  receiver->ammo[RIFLE_ROUNDS] = 0;
+  carrier->ai->SpecTask_GiveAmmo(receiver);
+  EXPECT_TRUE(Until([&] { return !carrier->ai->HasSpecialTask(); }));
+  EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);
+  EXPECT_EQ(carrier->GetAmmo(SUPPLIES), 1u);
+}
+
 static std::vector<u8> RecordOf(const c_GM_pl_ai& ai) {
   GAM_SAV_Begin(6);
   ai.Save();
@@ -160,7 +172,7 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   EXPECT_TRUE(Until([&] { return gunner->link.type == PL_LINK_NONE; }, 1));
 }
 
-TEST_F(Range, GetsIntoASeatAndGivesUpOnAGunThatIsRemoved) {
+TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   c_GM_player* const soldier = Soldier(RED, {20, -5, 0}, NORTH);
   soldier->ai->SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));
   Seconds(0.5f);
@@ -171,4 +183,27 @@ TEST_F(Range, GetsIntoASeatAndGivesUpOnAGunThatIsRemoved) {
 
   soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1);
   EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 20));
+  const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
+  soldier->ai->situation.UpdateEnemy(enemy->gntPlayer);
+  EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
+}
+
+// The first mission, where scripts make the soldiers and give them their tasks.
+class Camp : public c_Field {};
+
+TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
+  ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
+  const auto any_guard = [](auto test) {
+    return std::ranges::any_of(Group(RED).members, [&](const c_GNT_player* guard) { return test(*guard->character); });
+  };
+  EXPECT_TRUE(
+      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
+  EXPECT_TRUE(Until([&] { return any_guard([](const c_GM_player& guard) { return guard.ai->IsFollowingWay(); }); }));
+
+  c_GM_player* const player = GM_LocalCharacter();
+  const c_Vector3 bridge{47, 0, 0.5f};
+  player->SetPos_FromScript(&bridge, nullptr, nullptr, 0);
+  EXPECT_TRUE(Until([&] { return any_guard([&](const c_GM_player& guard) { return Knows(&guard, player); }); }, 30));
+  EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
 }

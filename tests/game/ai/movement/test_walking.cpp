@@ -119,6 +119,45 @@ TEST_F(Outpost, MoveGoesOnWhenThereIsNoPlaceToPushTheDoorFrom) {
   EXPECT_NE(Outcome(), "");
 }
 
+TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
+  c_GM_player* const soldier = Soldier({-5, -4, 0});
+  const s_GM_pl_ai_door& task = soldier->ai->door;
+  Send(soldier, IN_THE_HUT);
+  const auto holds_it_shut = [&] {
+    Door().SetOpenState(0);
+    return task.push == 5 && task.timer > 4.9f;
+  };
+  EXPECT_TRUE(Until(holds_it_shut, 15));
+  EXPECT_TRUE(Until([&] { return Door().open > 0.9f; }, 0.3f));
+  EXPECT_EQ(Outcome(), "arrived");
+}
+
+TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
+  c_GM_player *const enemy = Soldier({8, -16, 0}), *const soldier = Soldier({8, -8, 0});
+  Send(soldier, {16, -8, 0});
+  soldier->ai->situation.known.Add({enemy, enemy->pos + c_Vector3(0, 0, 1.3f), 20});
+  soldier->ai->move.Watch_Battle(0, 1);
+  ASSERT_EQ(soldier->ai->move.watch.player, enemy);
+  soldier->ai->move.watch.alert = 0;  // unarmed, it would look away from a fresh contact
+  Seconds(0.5f);
+  EXPECT_EQ(soldier->ai->shootReq.player, enemy);
+  EXPECT_GT(soldier->pos.x, 8.2f);
+}
+
+TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetres) {
+  c_GM_player* const soldier = Soldier({-14, 17.2f, 0});
+  // The sample has no jump that makes a way, so its stand serves as one of two metres.
+  constexpr u32 JUMP = 51;
+  c_ske_stream* const own = std::exchange(GAM_AnimDB.Get(0, JUMP)->stream, GAM_AnimDB.Get(0, 0)->stream);
+  GAM_AnimDB.motionsB[0].list[0] = {{JUMP, 2, PL_STAND, {}}};
+  const c_Vector3 beyond{-14, 15.2f, 0};
+  Send(soldier, beyond);
+  EXPECT_TRUE(Until([&] { return soldier->specMove.active != 0; }, 2));
+  EXPECT_EQ(Outcome(1, 5), "arrived");
+  EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
+  GAM_AnimDB.Get(0, JUMP)->stream = own;
+}
+
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {
   c_GM_player* const soldier = Soldier(BEFORE_THE_HUT);
   for (const u32 state : {AI_DOOR_FIND_PLACE, AI_DOOR_WALK, AI_DOOR_PUSH}) {

@@ -70,6 +70,7 @@ void GoTo(int id, char *place, float wait) {
   task.id = id;
   task.flags = id == PATROL ? 0x80 | 0x400 | 0x800 : 0x400 | 0x800;  // a patrol ends when there is a fight
   task.radius = id == PATROL ? 1.5f : 8.0f;
+  task.percent = 100;  // nobody waits for the others
   task.waitMin = wait;
   task.waitRand = wait;
   SC_P_Ai_SetMainTask(g_me, &task);
@@ -113,7 +114,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   switch (e->code) {
     case PERSON_INIT: Create(e->script); break;
-    case PERSON_CREATED: Created(); break;
+    case PERSON_RESPAWNED: Created(); break;  // coming into play gives him a fresh mind
     case PERSON_KILLED: Killed(); break;
     case PERSON_TASK_DONE:
       if (e->p1 == PATROL) Patrol();
