@@ -1,6 +1,7 @@
 #include "host/album.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/format.h"
@@ -49,12 +50,14 @@ desk::e_STEP c_Album::Order(const desk::s_STEP& step, std::string* error) {
 }
 
 std::optional<std::string> c_Album::Prepare(bool firing) {
+  const std::optional<std::string> now = std::exchange(coming, std::nullopt);
   const auto next =
       std::ranges::find_if(orders, [&](const s_Order& o) { return o.due <= clk::Now() && (firing || !o.firing); });
-  if (next == orders.end()) return std::nullopt;
+  if (next == orders.end()) return now;
   const s_Order order = *next;
   orders.erase(next);
   c_Vector3 from, at;
   if (!order.from.empty() && FindPlace(order.from, &from) && FindPlace(order.at, &at)) PlaceCamera(from, at);
-  return order.name;
+  coming = order.name;
+  return now;
 }

@@ -13,7 +13,7 @@ class c_Album {
       "picture NAME [in SECONDS] [firing] [from PLACE at PLACE]  for --pictures; the next step does not wait";
 
   desk::e_STEP Order(const desk::s_STEP& step, std::string* error);
-  // Before a frame: the name of the picture that it is to become, with the camera in its place.
+  // Before a frame: the name of the picture that it is to become.
   std::optional<std::string> Prepare(bool firing);
 
  private:
@@ -23,4 +23,5 @@ class c_Album {
     bool firing = false;
   };
   std::vector<s_Order> orders;
+  std::optional<std::string> coming;  // a frame shows the camera and the shots of the frame before
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <utility>
 
 #include "base/clock.h"
 #include "base/format.h"
@@ -164,7 +165,8 @@ bool FindPlace(const std::string& word, c_Vector3* out) {
   const std::string name = word.substr(0, plus);
   const c_GM_player* const character =
       GNT_main.client ? GM_CharacterInPlay(GNT_main.client->FindPlayerByName(name.c_str())) : nullptr;
-  const s_NOD* const thing = BES_GetNodEntity(ED_ent_list.root_nod, name.c_str());
+  const s_NOD* thing = BES_GetNodEntity(ED_ent_list.root_nod, name.c_str());
+  if (thing && thing->children.size() == 1) thing = thing->children.front();  // a body moves without its entity
   if (!character && !thing) return false;
   *out = character ? character->pos : GM_PartPos(thing);
   if (plus < word.size()) out->z += Number(word.substr(plus + 1), 0);

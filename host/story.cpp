@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "base/format.h"
 #include "engine/core/log.h"
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
+#include "engine/scene/node.h"
 #include "game/characters/player.h"
+#include "game/characters/player_script.h"
 #include "game/characters/speech/speech.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
@@ -17,7 +20,11 @@
 
 namespace {
 
-std::string NameOf(const c_GM_player& character) { return character.gntPlayer->info.name; }
+// Of his place in the scene: many show the same name.
+std::string NameOf(const c_GM_player& character) {
+  const s_GNT_PlayerInfo& info = character.gntPlayer->info;
+  return info.script && info.script->nod ? info.script->nod->dev_name : info.name;
+}
 
 std::string ByWhom(const c_GM_player& victim) {
   const c_GM_player* const attacker = victim.lastAttacker;

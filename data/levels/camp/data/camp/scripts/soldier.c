@@ -4,9 +4,11 @@
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2 };
+enum { GUNNER = 4 };     // the guard who runs to the mounted gun
+enum { IN_BATTLE = 3 };  // mode of an AI
 
 unsigned long g_me;
-int g_role, g_number, g_next;
+int g_role, g_number, g_next, g_reported;
 
 int Begins(char *text, char *with) {
   while (*with)
@@ -37,12 +39,13 @@ void Create(unsigned long script) {
   who.kind = g_role == PLAYER ? 1 : 2;
   who.flags = 2;  // others walk around him
   who.side = ours ? OUR_SIDE : THEIR_SIDE;
-  who.group = g_role == ATTACKER ? WAVE : GUARDS;
+  who.group = ours ? SQUAD_GROUP : g_role == ATTACKER ? WAVE : GUARDS;
   who.member = 256;  // the next that is free
   who.name_text = ours ? 12030 : 12031;
   who.definition = ours ? "sol" : "arv";
   who.head = ours ? "hwm_012" : "hvm_001";
   who.voice = ours ? "va" : "vb";
+  if (g_role == BUDDY) who.health = 600;  // the story needs him
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;
@@ -84,24 +87,51 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-void Created(void) {
-  if (g_role == BUDDY) SC_P_Ai_TeamCmds_Set(g_me, 2);
+void SetSight(float range) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.sightRange = range;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
+// Coming into play gives him a fresh mind, so all is set here.
+void Appeared(void) {
+  if (g_role == BUDDY) {
+    SC_P_Ai_TeamCmds_Set(g_me, 2);
+    SC_P_Ai_TeamCmd_SetModeFollow(g_me);
+    SC_AI_SetGroupStealthMode(OUR_SIDE, SQUAD_GROUP, 1);  // he leaves the first shot to the player
+  }
   if (g_role == GUARD) {
+    SetSight(16);  // nothing has happened here for weeks
     WalkUpright();
     g_next = g_number * 2 - 2;
     Patrol();
-    if (g_number == 4) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
   }
+  if (g_role == ATTACKER) GoTo(ATTACK, "hut", 0);
 }
 
 // The buddy takes the seat beside the player and leaves it with him.
 void KeepWithPlayer(void) {
   unsigned long player = SC_PC_Get(), seat, car, mine;
   if (!player) return;
+  if (!g_reported++) SC_LevelScriptMsg(MSG_BUDDY_READY, 0);
   car = SC_P_IsUsingVehicle(player, &seat);
   mine = SC_P_IsUsingVehicle(g_me, &seat);
-  if (car && !mine) SC_P_Ai_EnterVehicle(g_me, car, 1);
+  if (car && mine) SC_LevelScriptMsg(MSG_BUDDY_SEATED, 0);
+  if (car && !mine && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
   if (!car && mine) SC_P_Vehicle_Leave(g_me);
+}
+
+void WatchForFight(void) {
+  s_SC_P_AI_status status;
+  if (g_reported || !SC_P_Ai_GetStatus(g_me, &status) || status.mode != IN_BATTLE) return;
+  g_reported = 1;
+  SC_LevelScriptMsg(MSG_GUARD_FIGHTS, g_number);
+}
+
+void WakeUp(void) {
+  SetSight(70);
+  if (g_number == GUNNER) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
 }
 
 void Killed(void) {
@@ -114,19 +144,22 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   switch (e->code) {
     case PERSON_INIT: Create(e->script); break;
-    case PERSON_RESPAWNED: Created(); break;  // coming into play gives him a fresh mind
+    case PERSON_RESPAWNED: Appeared(); break;
     case PERSON_KILLED: Killed(); break;
     case PERSON_TASK_DONE:
-      if (e->p1 == PATROL) Patrol();
+      if (e->p1 != PATROL) break;
+      SC_LevelScriptMsg(MSG_ROUND_WALKED, g_number);
+      Patrol();
       break;
     case PERSON_MESSAGE:
-      if (e->p1 == ORDER_ATTACK) GoTo(ATTACK, "hut", 0);
+      if (e->p1 == ORDER_ALARM) WakeUp();
       break;
     case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
     case PERSON_TICK:
       if (g_role == BUDDY) KeepWithPlayer();
+      if (g_role == GUARD) WatchForFight();
       break;
   }
-  e->interval = 1;
+  e->interval = 0.5f;
   return 1;
 }
