@@ -197,7 +197,7 @@ void c_GNT_clnmain::Msg_ItemDataChange(s_GNT_BitStream* m) {
   const u32 id = m->ReadBits(32), offset = m->ReadBits(6), length = m->ReadBits(6);
   u8 bytes[64];
   m->ReadData(bytes, length * 8);
-  s_GM_item* const item = m->failed ? nullptr : GM_items.FindByNetId(id);
+  s_GM_item* const item = !GNT_IsWhole(m) ? nullptr : GM_items.FindByNetId(id);
   if (item && item->WriteData(offset, bytes, length)) GM_level.ObjScr_DataChanged(item->nod, bytes, length);
 }
 
@@ -260,7 +260,7 @@ void c_GNT_clnmain::Msg_CmdMenuItem(s_GNT_BitStream* m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m->ReadBits(12)));
   s_GM_cmdmenu_item item;
   item.ReadFromStream(m);
-  if (character && !m->failed) item.Apply(character);
+  if (character && GNT_IsWhole(m)) item.Apply(character);
 }
 
 void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {
@@ -289,7 +289,7 @@ void c_GNT_clnmain::Msg_ScriptSynchro(s_GNT_BitStream* m) {
   u8 bytes[MP_SYNCH_LENGTH];
   if (last < first) return void(m->failed = true);
   m->ReadData(bytes, (last - first + 1) * 8);
-  s_GM_MP_SynchBlock* const block = m->failed ? nullptr : GM_MP_main.FindSynch(id);
+  s_GM_MP_SynchBlock* const block = !GNT_IsWhole(m) ? nullptr : GM_MP_main.FindSynch(id);
   if (block && last < block->length) block->Apply(first, last, bytes);
 }
 

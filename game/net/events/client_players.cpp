@@ -58,7 +58,7 @@ void c_GNT_clnmain::_Msg_CreatePlayer(s_GNT_BitStream* m) {
   s_GNT_BitStream stream(packed, length);
   s_GNT_PlayerInfo info;
   u32 local_id = 0;
-  if (!id || m->failed || !info.Read(&stream, &local_id)) return void(m->failed = true);
+  if (!id || !GNT_IsWhole(m) || !info.Read(&stream, &local_id)) return void(m->failed = true);
   if (FindPlayer(id)) return;
   c_GNT_player* const player = CreatePlayer(&info, id);
   if (!player) return;
@@ -237,7 +237,7 @@ void c_GNT_clnmain::Msg_ResultsMode(s_GNT_BitStream* m) {
     shown.score = static_cast<i32>(m->ReadBits(32));
     shown.kills = m->ReadBits(16), shown.deaths = m->ReadBits(16);
   }
-  if (m->failed) return;
+  if (!GNT_IsWhole(m)) return;
   const c_GNT_player* const best = FindPlayer(shown.player);
   shown.player = best ? best->id : 0;
   if (best) shown.name = best->GetNameW();

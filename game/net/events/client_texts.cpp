@@ -11,6 +11,7 @@
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
 #include "game/menus/screens.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/classes.h"
@@ -66,14 +67,14 @@ void c_GNT_clnmain::OnServerCommand(s_GNT_BitStream* m) {
     const u32 client = m->ReadBits(32), player = m->ReadBits(12);
     if (command == GNT_COMMAND_BAN) m->ReadBits(32);  // how long
     const u32 reason = m->ReadBits(command == GNT_COMMAND_BAN ? 2 : 5);
-    if (m->failed) return;
+    if (!GNT_IsWhole(m)) return;
     return command == GNT_COMMAND_KICK ? TellRemoval(kicks, client, player, reason)
                                        : TellRemoval(bans, client, player, reason);
   }
   constexpr u32 joined = 3122, left = 3123;
   char name[256];
   m->ReadString(name, sizeof name);
-  if (!m->failed && IsOn("opt.gen.mphudjoin")) ShowMessage(5, command == GNT_COMMAND_JOIN ? joined : left, name);
+  if (GNT_IsWhole(m) && IsOn("opt.gen.mphudjoin")) ShowMessage(5, command == GNT_COMMAND_JOIN ? joined : left, name);
 }
 
 // ---- console ----

@@ -171,7 +171,8 @@ void c_GNT_srvmain::Msg_Pause(u32, s_GNT_BitStream*) {}
 void c_GNT_srvmain::Msg_Upload(u32 client, s_GNT_BitStream* m) {
   enum : u32 { PARTS = 1, ACKNOWLEDGED = 2, CANCELLED = 3 };
   const u32 what = m->ReadBits(8), slot = m->ReadBits(8);
-  if (m->failed || slot >= UPLOAD_MANAGERS) return;
+  if (what == PARTS ? m->failed : !GNT_IsWhole(m)) return;
+  if (slot >= UPLOAD_MANAGERS) return GNT_DropMessage();
   if (what == PARTS) GNT_uploads[slot].OnParts(client, m);
   if (what == ACKNOWLEDGED) GNT_uploads[slot].OnAck(client);
   if (what == CANCELLED) GNT_uploads[slot].OnClientCancel(client);

@@ -11,6 +11,7 @@
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "game/characters/hud/hud.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/scene/entity_list.h"
@@ -227,7 +228,7 @@ void c_GNT_Tesmor::ReceiveChangeNod(s_GNT_BitStream* m) {
   const u32 id = m->ReadBits(TESMOR_ID_BITS);
   u64 stage = TESMOR_NO_STAGE;
   m->ReadData(&stage, 64);
-  c_GNT_TesmorObj* const object = GNT_main.server || m->failed ? nullptr : FindById(id);
+  c_GNT_TesmorObj* const object = GNT_main.server || !GNT_IsWhole(m) ? nullptr : FindById(id);
   if (!object) return;
   if (object->vehicle) object->ResetFrames();
   if (object->stage_countdown > 0)

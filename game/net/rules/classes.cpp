@@ -16,6 +16,7 @@
 #include "game/frame/animation_events.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/script/sc_records.h"
@@ -306,7 +307,7 @@ void c_GM_MP_Classes::OnUpdate(s_GNT_BitStream* m) {
   if (m->ReadBits(1) != UPDATE_POINTS) return;
   const u32 index = m->ReadBits(4);
   const i32 points = static_cast<i32>(m->ReadBits(32));
-  if (!m->failed && index < side_count) sides[index].points = points;
+  if (GNT_IsWhole(m) && index < side_count) sides[index].points = points;
 }
 
 // ---- the end ----

@@ -6,6 +6,7 @@
 #include "base/random.h"
 #include "engine/scene/node.h"
 #include "game/editor_tools/mp_setup.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -170,7 +171,7 @@ void c_GM_MP_RespGroups::OnChange(s_GNT_BitStream* m) {
     return;
   }
   const u32 id = m->ReadBits(8), side = change == REMOVED ? 0 : m->ReadBits(8);
-  if (m->failed) return;
+  if (!GNT_IsWhole(m)) return;
   if (change == REMOVED) Remove(id);
   if (s_GM_MP_RespGroup* const group = change == SIDE ? Find(id) : nullptr) group->side = side;
   if (change == DEFAULT) SetDefaultForSide(id, side);

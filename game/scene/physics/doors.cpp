@@ -15,6 +15,7 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/ai/navigation/obstacle.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
@@ -151,8 +152,8 @@ void c_GNT_Door::PlaySound(u32 event, float volume) {
   if (!id) return;
   const c_Vector3 at = event == DOOR_SND_MOVE ? WorldPos(nod) : GetHandlePos();
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), id,
-                 COM_SndCtrl_Create(&at, SND_CTRL_POS_VOLUME, reinterpret_cast<uptr>(&volume)), SND_CTRL_POS_VOLUME, this,
-                 SNDS_PLACED | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
+                 COM_SndCtrl_Create(&at, SND_CTRL_POS_VOLUME, reinterpret_cast<uptr>(&volume)), SND_CTRL_POS_VOLUME,
+                 this, SNDS_PLACED | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
 }
 
 int c_GNT_Door::GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const {
@@ -245,10 +246,11 @@ void c_GNT_Door::SendAction(u32 action, float strength) {
 void c_GNT_Door::ApplyAction(s_GNT_BitStream* message) {
   constexpr float MOST = 4;  // players push with much less
   const u32 action = message->ReadBits(2);
+  const bool moves = action == DOOR_PUSH || action == DOOR_PULL;
+  const float strength = moves ? message->ReadPackedFloat() : 0;
+  if (!GNT_IsWhole(message)) return;
   if (action == DOOR_RATTLE) return PlayHandleSound();
-  if (action != DOOR_PUSH && action != DOOR_PULL) return;
-  const float strength = message->ReadPackedFloat();
-  if (message->failed || !IsFinite(strength) || state == DOOR_LOCKED || state == DOOR_PHYSICS) return;
+  if (!moves || !IsFinite(strength) || state == DOOR_LOCKED || state == DOOR_PHYSICS) return;
   Impulse(std::clamp(action == DOOR_PUSH ? strength : -strength, -MOST, MOST));
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "game/characters/record/input.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -84,10 +85,12 @@ void c_GM_vehicle::SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 dri
 }
 
 void c_GM_vehicle::ReadControlMsg(s_GNT_BitStream* stream) {
-  for (u32 id; (id = stream->ReadBits(4)) && id <= std::size(WIRE_CONTROLS);) {
-    const u32 value = stream->ReadBits(1);
-    if (!stream->failed) controls[WIRE_CONTROLS[id - 1]] = value || id > HELD_CONTROLS;
-  }
+  std::array<std::optional<bool>, std::size(WIRE_CONTROLS)> told;
+  for (u32 id; (id = stream->ReadBits(4)) && id <= told.size();)
+    told[id - 1] = stream->ReadBits(1) || id > HELD_CONTROLS;
+  if (!GNT_IsWhole(stream)) return;
+  for (size_t i = 0; i < told.size(); i++)
+    if (told[i]) controls[WIRE_CONTROLS[i]] = *told[i];
 }
 
 // ---- the server's snapshots ----

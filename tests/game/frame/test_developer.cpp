@@ -170,6 +170,16 @@ TEST_F(Tools, TheEdgeTestWantsOneAiAlone) {
   ClickIn("IDD_GAM_WPTEST", {1036, IDCANCEL});
   GAM_AiArrayTester();
   EXPECT_EQ(Told("Only 1 AI player"), 1);
+
+  SC_P_Release(GNT_main.GetLocalNetPlayer());
+  Seconds(0.2f);
+  desk::OnDialog("IDD_GAM_WPTEST", [](s_WND* dialog) {
+    desk::Click(dialog, 1036);
+    EXPECT_EQ(desk::Text(dialog, 1181), "Testing finished, 4 edges tested");
+    desk::Click(dialog, IDCANCEL);
+  });
+  GAM_AiArrayTester();
+  EXPECT_EQ(Get("aiarraytest.txt"), "");
 }
 
 TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {

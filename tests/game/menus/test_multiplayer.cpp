@@ -160,13 +160,18 @@ TEST_F(Menus, TheAccountPageKnowsGoodTexts) {
 
 // Finds one profile and signs in with it, when the test lets it.
 struct c_SignIn : c_Process {
-  c_SignIn(c_OPT_OnLineAccount* owner, const int* answer) : c_Process(owner), outcome(answer) {}
-  bool Tick() override {
-    if (*outcome < 0) return true;
+  struct c_Wait : c_Job {
+    c_Wait(c_OPT_OnLineAccount* owner, const int* answer) : c_Job(owner), outcome(answer) {}
+    bool Tick() override { return *outcome < 0; }
+    const int* outcome;
+  };
+  c_SignIn(c_OPT_OnLineAccount* owner, const int* answer) : c_Process(owner), outcome(answer) {
+    job = std::make_unique<c_Wait>(owner, answer);
+  }
+  void OnJobEnded(u32) override {
     page->AddProfile({77, "", "nick"});
     page->SelectProfile(page->GetProfiles().rbegin()->first);
-    result = *outcome;
-    return false;
+    End(*outcome, 1328);
   }
   const int* outcome;
 };

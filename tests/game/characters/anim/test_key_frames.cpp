@@ -1,33 +1,8 @@
-#include "base/bytes.h"
 #include "game/characters/anim/manm.h"
+#include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/temporary_game.h"
 
 namespace {
-
-struct s_Key {
-  i32 tick;
-  std::vector<float> values;
-};
-
-// A version-2 track from tick 0 to 959 with one group of keys: 0 positions, 1 rotations, 2 scales.
-std::string Track(const char* name, u32 group, u32 kind, const std::vector<s_Key>& keys) {
-  s_ByteWriter out;
-  for (u32 i = 0; i < 4; i++) out.U32(i == group ? static_cast<u32>(keys.size()) : 0);
-  for (u32 i = 0; i < 3; i++) out.U32(i == group ? kind : 0);
-  for (const i32 word : {0, 959, 160, 30}) out.I32(word);
-  out.TextZ(name);
-  for (const s_Key& key : keys) {
-    out.I32(key.tick);
-    for (const float value : key.values) out.F32(value);
-  }
-  const u32 head[] = {1, static_cast<u32>(out.bytes.size() + 8)};
-  return std::string(reinterpret_cast<const char*>(head), 8) + std::string(out.bytes.begin(), out.bytes.end());
-}
-
-std::string Head(u32 version, u32 tracks) {
-  const u32 words[] = {version, tracks, 0};
-  return "MANM" + std::string(reinterpret_cast<const char*>(words), 12);
-}
 
 // A key with handles that moves along x only.
 s_Key Hybrid(i32 tick, u32 in_type, u32 out_type, float x, float in, float out, float length) {

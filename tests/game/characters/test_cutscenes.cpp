@@ -1,0 +1,69 @@
+#include "engine/files/paths.h"
+#include "game/characters/anim/cutscene.h"
+#include "game/frame/manager.h"
+#include "game/scene/level/level.h"
+#include "game/scene/level/script_camera.h"
+#include "tests/game/characters/anim/key_frame_files.h"
+#include "tests/game/characters/course.h"
+
+namespace {
+
+// Six frames: one camera, and the character called "other" who follows the track "walk".
+std::string Movie() {
+  s_ByteWriter out;
+  for (const u32 word : {0x444543, 36, 3, 2, 0, 0, 959, 160, 30}) out.U32(word);
+  for (const u32 word : {1, 0, 1, 24 + 4, 0, 5, 0, 0, 0}) out.U32(word);
+  out.TextZ("cam");
+  for (const u32 word : {2, 0, 1, 140 + 1, 0, 0}) out.U32(word);
+  out.Text("", 64), out.Text("walk", 32), out.Text("other", 32), out.TextZ("");
+  return {out.bytes.begin(), out.bytes.end()};
+}
+
+class Cutscene : public c_Course {
+ protected:
+  void Play(const std::string& movie) {
+    const auto put = [](const char* name, const std::string& bytes) {
+      FILE* const file = FS_fopen(name, "wb");
+      fwrite(bytes.data(), 1, bytes.size(), file);
+      fclose(file);
+    };
+    put("a.ced", movie);
+    put("a.manm", Head(2, 2) + Track("cam", 0, MANM_POS_LINEAR, {{0, {1, 2, 3}}}) +
+                      Track("walk", 0, MANM_POS_LINEAR, {{0, {2, 0, 0}}, {959, {2, 2, 0}}}));
+    GAM_CED_Play("a.ced", "a.manm");
+  }
+  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[0] && GM_manager.quick_saves_enabled; }
+};
+
+TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
+  ASSERT_TRUE(Enter());
+  c_GM_player* const actor = Add({4, 0, 0});
+  ASSERT_NE(actor, nullptr);
+  Play(Movie());
+  EXPECT_FALSE(IsPlayerFree());
+  EXPECT_EQ(GAM_script_camera.position, c_Vector3(1, 2, 3));
+  Frames(5);
+  EXPECT_NEAR(actor->pos.y, 1, 0.25);
+  Frames(7);
+  EXPECT_TRUE(IsPlayerFree());
+  GAM_CED_Stop(1);  // the actor stays where the movie has left him
+  EXPECT_NEAR(actor->pos.y, 2, 0.1);
+  EXPECT_FALSE(actor->plFlags & PL_HELD);
+}
+
+TEST_F(Cutscene, NeverLeavesThePlayerLocked) {
+  ASSERT_TRUE(Enter());
+  Play(Movie()), Play(Movie());
+  GAM_CED_Stop(1);
+  EXPECT_TRUE(IsPlayerFree());
+  const auto changed = [](size_t at, u32 word) {
+    return Movie().replace(at, 4, reinterpret_cast<const char*>(&word), 4);
+  };
+  for (const std::string& broken : {changed(0, 1), changed(4, 9999), changed(8, 2), changed(28, 0), changed(44, ~0u),
+                                    changed(48, 0), Movie().substr(0, 150)}) {
+    Play(broken);
+    EXPECT_TRUE(IsPlayerFree());
+  }
+}
+
+}  // namespace
