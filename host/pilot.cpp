@@ -136,7 +136,8 @@ bool IsFriendInTheWay(const c_GM_player& me, const c_Vector3& point) {
     const c_GM_player* const other = GM_CharacterInPlay(player);
     if (!other || other == &me || me.IsEnemy(other) || other->GetPhase() != e_GM_pl_phase::alive) continue;
     const float off = AngleBetween(Heading(point - me.pos), Heading(other->pos - me.pos));
-    if (std::cos(off) > 0 && std::abs(std::sin(off)) * other->pos.DistXY(me.pos) < ROOM) return true;
+    const float distance = other->pos.DistXY(me.pos);
+    if (std::cos(off) > 0 && distance < point.DistXY(me.pos) && std::abs(std::sin(off)) * distance < ROOM) return true;
   }
   return false;
 }

@@ -44,7 +44,8 @@ std::vector<std::string> c_Story::Follow(double seconds) {
   now = seconds;
   if (GNT_main.client) {
     for (auto player = GNT_main.client->players.rbegin(); player != GNT_main.client->players.rend(); ++player)
-      if (c_GM_player* const character = GM_CharacterInPlay(*player)) FollowCharacter(character, &seen[NameOf(*character)]);
+      if (c_GM_player* const character = GM_CharacterInPlay(*player))
+        FollowCharacter(character, &seen[NameOf(*character)]);
     begun = true;
   }
   FollowLog();

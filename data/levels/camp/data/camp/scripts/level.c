@@ -14,7 +14,7 @@ unsigned long g_door, g_radio;
 
 void FindObjects(void) {
   g_door = SC_NOD_Get(0, "door01");
-  g_radio = SC_NOD_Get(0, "radio01");
+  g_radio = SC_NOD_Get(SC_NOD_Get(0, "radio01"), "radio");
 }
 
 unsigned long Opponent(char *kind, int number) {
