@@ -28,36 +28,37 @@ void PlaceCamera(const c_Vector3& from, const c_Vector3& at) {
 }  // namespace
 
 desk::e_STEP c_Album::Order(const desk::s_STEP& step, std::string* error) {
-  s_Order order{.name = step.Word(1), .from = {}, .at = {}, .due = clk::Now()};
+  s_Order order{.name = step.Word(1), .of = {}, .from = {0, -3, 1}, .due = clk::Now()};
   bool understood = FS_IsSafeName(order.name.c_str());
   for (size_t i = 2; understood && i < step.words.size(); i++) {
     const std::string& word = step.words[i];
+    c_Vector3 place;
     float seconds = 0;
     if (word == "firing")
       order.firing = true;
-    else if (word == "from" || word == "at")
-      (word == "from" ? order.from : order.at) = step.Word(++i);
+    else if (word == "of")
+      understood = FindPlace(order.of = step.Word(++i), &place);
+    else if (word == "from")
+      understood = FindPlace(step.Word(++i), &order.from) && std::hypot(order.from.x, order.from.y) > 0;
     else if (word == "in" && FMT_ReadFloat(step.Word(++i).c_str(), &seconds) && seconds >= 0 && seconds < 1e6f)
       order.due += static_cast<u64>(seconds * 1e9f);
     else
       understood = false;
   }
-  c_Vector3 place;
-  if (!order.from.empty() && !(FindPlace(order.from, &place) && FindPlace(order.at, &place))) understood = false;
   if (!understood) return *error = std::string("the form is: ") + USAGE, desk::e_STEP::failed;
   orders.push_back(order);
   return desk::e_STEP::done;
 }
 
 std::optional<std::string> c_Album::Prepare(bool firing) {
-  const std::optional<std::string> now = std::exchange(coming, std::nullopt);
+  const std::optional<s_Order> now = std::exchange(coming, std::nullopt);
   const auto next =
       std::ranges::find_if(orders, [&](const s_Order& o) { return o.due <= clk::Now() && (firing || !o.firing); });
-  if (next == orders.end()) return now;
-  const s_Order order = *next;
-  orders.erase(next);
-  c_Vector3 from, at;
-  if (!order.from.empty() && FindPlace(order.from, &from) && FindPlace(order.at, &at)) PlaceCamera(from, at);
-  coming = order.name;
-  return now;
+  if (!now && next != orders.end()) coming = *next, orders.erase(next);
+
+  // In the frame before, for the camera, and in the frame itself, for the player's body to show.
+  const std::optional<s_Order>& seen = now ? now : coming;
+  c_Vector3 place;
+  if (seen && !seen->of.empty() && FindPlace(seen->of, &place)) PlaceCamera(place + seen->from, place);
+  return now ? std::optional(now->name) : std::nullopt;
 }

@@ -12,6 +12,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
+#include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
@@ -28,7 +29,7 @@ using desk::s_STEP;
 namespace {
 
 constexpr float LONGEST_STEP = 120;  // seconds, then it has failed
-constexpr float RIFLE_RANGE = 45, GUN_RANGE = 70;
+constexpr float USUAL_RANGE = 35;
 
 constexpr struct {
   const char* name;
@@ -97,6 +98,13 @@ void GetAim(c_GM_player* me, c_Vector3* from, c_Vector3* along) {
   c_GM_player::GetDirFromAngles(angles, along);
 }
 
+// What the use key would do now.
+u32 OfferedUse(c_GM_player* me) {
+  u32 icon = 0;
+  s_GM_pl_prompt prompt;
+  return me->FindUseActions(&icon, &prompt) ? prompt.type : PL_USE_NONE;
+}
+
 // The chest if it shows, else the head.
 bool FindOpenSpot(const c_Vector3& from, const c_GM_player& enemy, c_Vector3* spot) {
   c_Vector3 hips, neck, head;
@@ -112,12 +120,11 @@ struct s_Enemies {
   c_Vector3 spot;  // of the nearest one that can be shot at
 };
 
-s_Enemies LookForEnemies(c_GM_player* me) {
+s_Enemies LookForEnemies(c_GM_player* me, float range) {
   c_Vector3 eye, along;
   GetAim(me, &eye, &along);
   c_GM_mwp* const gun = ServedGun(*me);
   s_Enemies found;
-  float range = gun ? GUN_RANGE : RIFLE_RANGE;
   for (const c_GNT_player* player : GNT_main.client->players) {
     const c_GM_player* const other = GM_CharacterInPlay(player);
     if (!other || !me->IsEnemy(other) || other->GetPhase() != e_GM_pl_phase::alive) continue;
@@ -184,9 +191,11 @@ std::vector<desk::s_VERB> c_Pilot::Verbs() {
       {"face", 1, "face PLACE              turns to X,Y,Z, to NAME or to NAME+HEIGHT", until(&c_Pilot::Face)},
       {"walk", 1, "walk PLACE [NEAR]       finds the way there; \"run PLACE\" is faster", until(&c_Pilot::Walk)},
       {"run", 1, nullptr, until(&c_Pilot::Walk)},
+      {"use", 1, "use PLACE               goes to a vehicle, a gun or a script's object and uses it",
+       until(&c_Pilot::Use)},
       {"drive", 2, "drive PLACE SPEED       steers there; \"brake\" stops", until(&c_Pilot::Drive)},
       {"brake", 0, nullptr, until(&c_Pilot::Brake)},
-      {"fight", 1, "fight SECONDS           shoots at enemies that show; \"hunt\" goes after the last one",
+      {"fight", 1, "fight SECONDS [RANGE]   shoots at enemies that show; \"hunt\" goes after the last one",
        until(&c_Pilot::Fight)},
       {"hunt", 0, nullptr, until(&c_Pilot::Fight)},
   };
@@ -228,7 +237,7 @@ float c_Pilot::TurnTo(c_GM_player* me, const c_Vector3& point) {
 }
 
 void c_Pilot::Approach(c_GM_player* me, const c_Vector3& to, bool run) {
-  constexpr float FACING = 0.5f, PATIENCE = 1.5f, LEAST_PROGRESS = 0.4f, SIDESTEP = 0.7f, HORIZON = 20;
+  constexpr float FACING = 0.5f, HORIZON = 20;
   c_Vector3 eye, along;
   GetAim(me, &eye, &along);
   const float heading = Heading(NextCorner(me->pos, to) - me->pos);
@@ -236,16 +245,32 @@ void c_Pilot::Approach(c_GM_player* me, const c_Vector3& to, bool run) {
     Want(CTL_FORWARD);
     if (run) Want(CTL_SPRINT);
   }
-  // Crates, bodies and friends are on no map.
+  const u32 use = OfferedUse(me);
+  if (use == PL_USE_DOOR_PUSH || use == PL_USE_DOOR) TapUse();
+  GetUnstuck(me);
+}
+
+// Crates, bodies and friends are on no map.
+void c_Pilot::GetUnstuck(c_GM_player* me) {
+  constexpr float PATIENCE = 1.5f, LEAST_PROGRESS = 0.4f, SIDESTEP = 0.7f;
   if (goal.time > goal.passed_at + PATIENCE) {
     if (me->pos.DistXY(goal.passed) < LEAST_PROGRESS) goal.sidestep_until = goal.time + SIDESTEP, goal.sidesteps++;
     goal.passed = me->pos, goal.passed_at = goal.time;
   }
-  if (goal.time < goal.sidestep_until) Want(goal.sidesteps & 2 ? CTL_LEFT : CTL_RIGHT);
+  if (goal.time >= goal.sidestep_until) return;
+  Want(goal.sidesteps & 2 ? CTL_LEFT : CTL_RIGHT);
+  if (goal.sidesteps % 3 == 0) Want(CTL_JUMP);
+}
+
+void c_Pilot::TapUse() {
+  constexpr float PAUSE = 2;  // a door is still swinging
+  if (goal.time < goal.next_use) return;
+  goal.next_use = goal.time + PAUSE;
+  Want(CTL_USE);
 }
 
 void c_Pilot::Shoot(c_GM_player* me, const c_Vector3& point) {
-  constexpr float NEAR_ENOUGH = 0.3f, PAUSE = 0.45f;  // metres beside the point; seconds between single shots
+  constexpr float NEAR_ENOUGH = 0.3f, PAUSE = 0.7f;  // metres beside the point; seconds between single shots
   const bool mounted = ServedGun(*me) != nullptr;
   const float miss = TurnTo(me, point) * point.Dist(me->pos);
   if (!mounted) Want(CTL_AIM);
@@ -286,6 +311,23 @@ e_STEP c_Pilot::Walk(c_GM_player* me, const s_STEP& step, std::string* error) {
   return e_STEP::later;
 }
 
+e_STEP c_Pilot::Use(c_GM_player* me, const s_STEP& step, std::string* error) {
+  constexpr float NEAR = 2, WITHIN_REACH = 0.9f, FACING = 0.15f;
+  c_Vector3 point;
+  if (!FindPlace(step.Word(1), &point)) return Fail(error, "no such place");
+  if (goal.used) return e_STEP::done;
+  const float distance = me->pos.DistXY(point);
+  if (distance > NEAR) return Approach(me, point, true), e_STEP::later;
+  if (TurnTo(me, point) > FACING) return e_STEP::later;
+  const u32 use = OfferedUse(me);
+  goal.used = use == PL_USE_ENTER || use == PL_USE_TAKE_GUN || use == PL_USE_SCENE_OBJECT;
+  if (goal.used) return Want(CTL_USE), e_STEP::later;
+  if (use == PL_USE_ITEM) TapUse();  // it lies in the way
+  if (distance > WITHIN_REACH) Want(CTL_FORWARD);
+  GetUnstuck(me);
+  return e_STEP::later;
+}
+
 e_STEP c_Pilot::Drive(c_GM_player* me, const s_STEP& step, std::string* error) {
   constexpr float REACHED = 3, STRAIGHT = 0.03f, FULL_LOCK = 0.5f;
   c_Vector3 point;
@@ -311,7 +353,7 @@ e_STEP c_Pilot::Brake(c_GM_player* me, const s_STEP&, std::string* error) {
 
 e_STEP c_Pilot::Fight(c_GM_player* me, const s_STEP& step, std::string*) {
   const bool hunts = step.Word(0) == "hunt";
-  const s_Enemies enemies = LookForEnemies(me);
+  const s_Enemies enemies = LookForEnemies(me, Number(step.Word(2), USUAL_RANGE));
   if (!enemies.nearest || (!hunts && goal.time > Number(step.Word(1), 0))) return e_STEP::done;
   if (enemies.in_sight && !(hunts && IsFriendInTheWay(*me, enemies.spot)))
     Shoot(me, enemies.spot);

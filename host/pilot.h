@@ -23,12 +23,15 @@ class c_Pilot {
   desk::e_STEP Hold(c_GM_player* me, const desk::s_STEP& step, std::string* error);
   desk::e_STEP Face(c_GM_player* me, const desk::s_STEP& step, std::string* error);
   desk::e_STEP Walk(c_GM_player* me, const desk::s_STEP& step, std::string* error);
+  desk::e_STEP Use(c_GM_player* me, const desk::s_STEP& step, std::string* error);
   desk::e_STEP Drive(c_GM_player* me, const desk::s_STEP& step, std::string* error);
   desk::e_STEP Brake(c_GM_player* me, const desk::s_STEP& step, std::string* error);
   desk::e_STEP Fight(c_GM_player* me, const desk::s_STEP& step, std::string* error);
 
   float TurnTo(c_GM_player* me, const c_Vector3& point);  // answers the angle that is left
   void Approach(c_GM_player* me, const c_Vector3& goal, bool run);
+  void GetUnstuck(c_GM_player* me);
+  void TapUse();
   void Shoot(c_GM_player* me, const c_Vector3& point);
   void Want(u32 control) { wanted |= u64{1} << control; }
   void PressWanted();
@@ -38,10 +41,11 @@ class c_Pilot {
   struct {
     u64 began = 0, ticked = 0;  // game clock; 0: no step is under way
     float time = 0, dt = 0;
-    float next_shot = 0;
+    float next_shot = 0, next_use = 0;
     c_Vector3 passed;  // where he was at `passed_at`
     float passed_at = 0, sidestep_until = 0;
     u32 sidesteps = 0;
+    bool used = false;
   } goal;
 };
 

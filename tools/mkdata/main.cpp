@@ -41,6 +41,7 @@ constexpr s_Rule RULES[] = {
     {".keys", MAKE_Keys},
     {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
+    {"lengths.txt", MAKE_Lengths},
     {".scene", MAKE_Scene},
     {".calibration", MAKE_Calibration},
     {"", MAKE_Copy},

@@ -365,6 +365,7 @@ void c_GM_player::Release() {
   if (ai) ai->ReleaseMove();
   delete ai;
   ai = nullptr;
+  GM_fpv.ForgetCharacter(this);
   RemoveAllWeapons();
   for (const u32 texture : handTex)
     if (I3D_driver && texture) I3D_driver->ReleaseTexture(texture);

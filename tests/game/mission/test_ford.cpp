@@ -59,7 +59,7 @@ TEST_F(Ford, PlaysItselfThroughAllPhasesAndAgainFromEachOfItsSaves) {
 TEST_F(Ford, IsLostWithThePlayer) {
   ASSERT_TRUE(StartCamp());
   ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
-  EXPECT_EQ(GNT_main.client->FindPlayerByName("player"), GM_LocalPlayer());  // the buddy shows the same name
+  EXPECT_EQ(GNT_main.client->FindPlayerByName("player"), GM_LocalPlayer());  // by his place, not by the name he shows
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
   EXPECT_TRUE(Ends(GM_END_FAILED));
 }

@@ -13,8 +13,9 @@ void RemoveOpponents(char *kind, int count) {
 
 void AutoTest(void) {
   unsigned long seat, player = SC_PC_Get();
-  if (!player || g_clock < 2.5f) return;
-  SC_P_SetHp(player, 100);
+  if (!player) return;
+  if (g_phase == BATTLE) PutPlayer(33, -60);  // out of their fire
+  if (g_clock < 1.5f) return;                 // a save takes a second
   switch (g_phase) {
     case SQUAD:
       if (!SC_P_IsUsingVehicle(player, &seat)) SC_P_Vehicle_Link(player, SC_NOD_Get(0, "jeep01"), 0);

@@ -43,7 +43,7 @@ void ShowObjectives(int count, int done) {
   SC_SP_SetObjectives(count, list);
 }
 
-void BuddySays(int text, float delay, int notice) {  // also from afar, and by radio when he cannot be seen
+void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
   s_SC_SpeechAdd speech;
   s_SC_P_status status;
   unsigned long buddy = SC_P_GetByEntityName("buddy");
@@ -115,10 +115,10 @@ void WakeCamp(void) {
   s_SC_AI_FakeDanger danger;
   int i;
   if (!Enter(BATTLE, "the camp is awake")) return;
-  SC_AI_SetGroupStealthMode(OUR_SIDE, SQUAD_GROUP, 0);
   danger.name = "bridge";
   danger.time = 20;
   SC_AI_FakeDanger_Add(THEIR_SIDE, GUARDS, &danger);
+  SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_ALARM, 0);
   for (i = 1; i <= GUARD_COUNT; i++) SC_P_ScriptMessage(Opponent("guard", i), ORDER_ALARM, 0);
 }
 

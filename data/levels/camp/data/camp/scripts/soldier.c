@@ -4,8 +4,9 @@
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2 };
-enum { GUNNER = 4 };     // the guard who runs to the mounted gun
-enum { IN_BATTLE = 3 };  // mode of an AI
+enum { BUDDY_HEALTH = 900 };
+enum { GUNNER = 4 };  // the guard who runs to the mounted gun
+enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
@@ -41,11 +42,11 @@ void Create(unsigned long script) {
   who.side = ours ? OUR_SIDE : THEIR_SIDE;
   who.group = ours ? SQUAD_GROUP : g_role == ATTACKER ? WAVE : GUARDS;
   who.member = 256;  // the next that is free
-  who.name_text = ours ? 12030 : 12031;
+  who.name_text = g_role == BUDDY ? 12030 : ours ? 12060 : 12031;
   who.definition = ours ? "sol" : "arv";
   who.head = ours ? "hwm_012" : "hvm_001";
   who.voice = ours ? "va" : "vb";
-  if (g_role == BUDDY) who.health = 600;  // the story needs him
+  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : 300;  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;
@@ -59,9 +60,10 @@ void Create(unsigned long script) {
   SC_P_Create(&who);
 }
 
-void WalkUpright(void) {  // else every task is done crouching
+void MoveUpright(int runs) {  // else every task is done crouching
   s_SC_P_AI_MoveStyle style;
-  style.mode[0].flags = 4;
+  style.mode[0].flags = 1 | 4;  // the chances of sprinting and of crouching count
+  style.mode[0].sprintChance = runs;
   SC_P_Ai_SetMoveStyle(g_me, &style);
 }
 
@@ -87,23 +89,29 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-void SetSight(float range) {
+// Until the alarm the guards see little, since nothing has happened here for weeks, and the buddy leaves the first shot
+// to the player.
+void SetWatchful(int on) {
   s_SC_P_AI_props props;
+  s_SC_P_AI_StandStyle style;
   SC_P_Ai_GetProps(g_me, &props);
-  props.sightRange = range;
+  if (g_role == GUARD) props.sightRange = on ? 70 : 16;
+  if (g_role == BUDDY) props.flags = on ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
   SC_P_Ai_SetProps(g_me, &props);
+  style.flags = !on;  // he stands upright
+  SC_P_Ai_SetStandStyle(g_me, &style);
 }
 
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
+  if (g_role == PLAYER) return;
+  MoveUpright(g_role != GUARD);
+  if (g_role != ATTACKER) SetWatchful(0);
   if (g_role == BUDDY) {
     SC_P_Ai_TeamCmds_Set(g_me, 2);
     SC_P_Ai_TeamCmd_SetModeFollow(g_me);
-    SC_AI_SetGroupStealthMode(OUR_SIDE, SQUAD_GROUP, 1);  // he leaves the first shot to the player
   }
   if (g_role == GUARD) {
-    SetSight(16);  // nothing has happened here for weeks
-    WalkUpright();
     g_next = g_number * 2 - 2;
     Patrol();
   }
@@ -114,6 +122,7 @@ void Appeared(void) {
 void KeepWithPlayer(void) {
   unsigned long player = SC_PC_Get(), seat, car, mine;
   if (!player) return;
+  SC_P_SetHp(g_me, BUDDY_HEALTH);  // the story needs him
   if (!g_reported++) SC_LevelScriptMsg(MSG_BUDDY_READY, 0);
   car = SC_P_IsUsingVehicle(player, &seat);
   mine = SC_P_IsUsingVehicle(g_me, &seat);
@@ -130,7 +139,7 @@ void WatchForFight(void) {
 }
 
 void WakeUp(void) {
-  SetSight(70);
+  SetWatchful(1);
   if (g_number == GUNNER) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
 }
 
