@@ -10,6 +10,7 @@
 #include "engine/desktop/menus.h"
 #include "engine/render/i3d_driver.h"
 #include "game/export_table.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
 
 namespace {
@@ -262,6 +263,6 @@ void RunEditorTools() {
   if (mode == "Snap" && !snapping) GAM_ED_SnapManager(1, nullptr);
   snapping = mode == "Snap";
   if (snapping) GAM_ED_SnapManager(4, nullptr);
-  if (mode == "AI modifier") GAM_ED_AIARRAY_Manager(static_cast<e_AIA_command>(1), nullptr, nullptr);
+  if (mode == "AI modifier") GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);
   GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
 }

@@ -151,8 +151,10 @@ void c_Session::ShowEditorWindows() {
   s_GAM_Properties properties;
   GAM_set_I3D_Properties(&properties);  // fetches the background colour
   const s_COM_WPOS* places = COM_WPOS_GetPtr();
-  if (places->panel_open) ED_WIN_OpenClose();
-  if (places->toolbar_open) ED_TB_OpenClose();
+  constexpr int PANEL = 3, TOOLBAR = 4;
+  const auto never_shown = [places](int slot) { return places->slot[slot].l == places->slot[slot].r; };
+  if (places->panel_open || never_shown(PANEL)) ED_WIN_OpenClose();
+  if (places->toolbar_open || never_shown(TOOLBAR)) ED_TB_OpenClose();
 }
 
 bool c_Session::StartScene(bool as_game) {

@@ -28,6 +28,7 @@ std::vector<u32> settled;  // fell asleep since the nodes were last moved
 
 void OnRelease(s_NOD* nod) {
   COM_Tesmor_Del(nod);
+  ForgetVehicle(nod);  // the body of a wreck is its stage's
   if (nod->kind == NK_CONSTRAINT) ForgetConstraintsOf(nod);
   if (carriers.empty()) return;
   carriers.erase(nod);

@@ -103,10 +103,23 @@ bool AreJoined(const TesmorBody& a, const TesmorBody& b) {
   });
 }
 
+std::vector<TesmorBody*> JoinedWith(const TesmorBody& body) {
+  std::vector<TesmorBody*> others;
+  for (const s_Joint& j : joints)
+    if (j.a == body.serial || j.b == body.serial)
+      if (TesmorBody* other = BodyOfSerial(j.a == body.serial ? j.b : j.a)) others.push_back(other);
+  return others;
+}
+
+// What they held wakes, else it would go on hanging in the air.
 void ForgetConstraintsOf(s_NOD* nod) {
   const TesmorBody* body = BodyOf(nod);
-  std::erase_if(
-      joints, [&](const s_Joint& j) { return j.nod == nod || (body && (j.a == body->serial || j.b == body->serial)); });
+  std::erase_if(joints, [&](const s_Joint& j) {
+    if (j.nod != nod && !(body && (j.a == body->serial || j.b == body->serial))) return false;
+    for (u32 serial : {j.a, j.b})
+      if (TesmorBody* freed = BodyOfSerial(serial)) Wake(*freed);
+    return true;
+  });
 }
 
 void ForgetAllConstraints() { joints.clear(); }

@@ -5,4 +5,5 @@
 
 bool AddConstraintRows(c_Solver&, float dt);  // true = there are some
 void KeepConstraintImpulses(c_Solver&);
+std::vector<TesmorBody*> JoinedWith(const TesmorBody&);
 void ForEachConstraint(void (*joined)(TesmorBody* a, TesmorBody* b));  // b null = the world

@@ -119,7 +119,7 @@ u32 CALC_CLIP_UV2D(const s_VtxUV tri[3], s_VtxUV* out, u32 cap) {
     count = kept;
   }
   u32 triangles = 0;
-  for (int i = 2; i < count && (triangles + 1) * 3 <= cap; i++, triangles++) {
+  for (int i = 2; i < count && triangles < cap; i++, triangles++) {
     out[triangles * 3] = poly[0];
     out[triangles * 3 + 1] = poly[i - 1];
     out[triangles * 3 + 2] = poly[i];

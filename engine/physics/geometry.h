@@ -33,7 +33,8 @@ struct s_VtxUV {
   u32 colour = 0;
   float u = 0, v = 0;
 };
-u32 CALC_CLIP_UV2D(const s_VtxUV tri[3], s_VtxUV* out, u32 cap);  // cuts to u, v in 0..1; returns triangles, at most 5
+// Cuts to u, v in 0..1. Result and `cap` count triangles; there are at most 5.
+u32 CALC_CLIP_UV2D(const s_VtxUV tri[3], s_VtxUV* out, u32 cap);
 // Distance along the unit direction, FLT_MAX = miss; hit may be null.
 float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vector3 corners[3], const c_Vector3* n,
                       c_Vector3* hit);

@@ -100,13 +100,20 @@ void AddPair(TesmorBody& a, TesmorBody* b) {
   std::copy(old->point, old->point + old->count, p.point);
 }
 
+bool HasLevelBalls(const s_TreeBox& box) {
+  static std::vector<u32> found;
+  found.clear();
+  LevelBallsIn(box, &found);
+  return !found.empty();
+}
+
 void FindNeighbours(TesmorBody& body) {
   const s_TreeBox box = Sweep(body);
   if (!body.door) {
     near_faces.push_back({body.serial, u32(faces.size()), 0});
     LevelFacesInBox(box, &faces);
     near_faces.back().count = u32(faces.size()) - near_faces.back().first;
-    if (near_faces.back().count) AddPair(body, nullptr);
+    if (near_faces.back().count || HasLevelBalls(box)) AddPair(body, nullptr);
   }
   physics.tree.Box(box, [&](TesmorBody* other) {
     if (other == &body || !GroupsMeet(body, *other) || AreJoined(body, *other)) return;
@@ -301,16 +308,28 @@ bool Strikes(const s_Pair& p, const TesmorBody& mover) {
   });
 }
 
-// A struck sleeper wakes and brings its own neighbours in.
+void WakeJoined(const TesmorBody& body);
+
+// A sleeper takes part in this round after all, and brings its own neighbours in.
+void BringIn(TesmorBody& sleeper) {
+  Wake(sleeper);
+  sleeper.old_pos = sleeper.pos, sleeper.old_rot = sleeper.rot;
+  sleeper.island = u32(physics.awake.size());
+  FindNeighbours(sleeper);
+  WakeJoined(sleeper);
+}
+
+// A sleeping link would hold a chain like a nail. Wedged ones are left alone, or the chain would never rest.
+void WakeJoined(const TesmorBody& body) {
+  for (TesmorBody* other : JoinedWith(body))
+    if (other->asleep && !other->IsFixed() && !other->gnawed) BringIn(*other);
+}
+
 void WakeStruck() {
   for (size_t i = 0; i < pairs.all.size(); i++) {
     for (TesmorBody* other : {pairs.all[i].a, pairs.all[i].b}) {
       if (!other || !other->asleep || other->IsFixed()) continue;
-      if (!Strikes(pairs.all[i], other == pairs.all[i].a ? *pairs.all[i].b : *pairs.all[i].a)) continue;
-      Wake(*other);
-      other->old_pos = other->pos, other->old_rot = other->rot;
-      other->island = u32(physics.awake.size());
-      FindNeighbours(*other);
+      if (Strikes(pairs.all[i], other == pairs.all[i].a ? *pairs.all[i].b : *pairs.all[i].a)) BringIn(*other);
     }
   }
 }
@@ -482,7 +501,9 @@ void SimulateRound() {
   pairs.Clear(), faces.clear(), near_faces.clear();
   for (u32 i = 0; i < awake.size(); i++)
     awake[i]->island = i, awake[i]->old_pos = awake[i]->pos, awake[i]->old_rot = awake[i]->rot;
-  for (size_t i = 0; i < awake.size(); i++) FindNeighbours(*awake[i]);
+  const size_t moving = awake.size();
+  for (size_t i = 0; i < moving; i++) FindNeighbours(*awake[i]);
+  for (size_t i = 0; i < moving; i++) WakeJoined(*awake[i]);
   WakeStruck();
   SortByBody();
   for (int i = 0; i < STEPS; i++) Step();

@@ -221,12 +221,15 @@ class I3D_obj {
 void I3D_ForgetSector(const c_SPO_Sector*);  // taken out of every object
 void I3D_ForgetWalker(const c_SPO_Walker*);
 
+enum : u32 { I3D_ITEMS_SOLID = 1, I3D_ITEMS_SEE_THROUGH = 2, I3D_ITEMS_ALL = 3 };  // by their textures
+
 // One call draws one mesh; colours carry the light of each vertex, item after item.
 struct s_I3D_MeshDraw {
   const I3D_mesh* mesh = nullptr;
   const c_Matrix* world = nullptr;
   const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
   u32 alpha = 255;
+  u32 items = I3D_ITEMS_ALL;
   u32 background = 0;            // neither tests nor writes depth, no fog
   u32 in_front = 0;              // first-person hands: before everything else
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
@@ -316,6 +319,7 @@ class I3D_Driver {
   virtual I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) = 0;  // 0 when there is no such picture
   virtual void ReleaseTexture(I3D_TEX) = 0;
   virtual void TextureSize(I3D_TEX, u32* w, u32* h) = 0;  // 1 and 1 for texture 0
+  virtual int IsSeeThrough(I3D_TEX) = 0;                  // glass and water: to be drawn after all that may lie behind
   virtual I3D_TEX CreateRenderTexture(u32 w, u32 h) = 0;
   virtual void* LockTexture(s_I3D_Lock*) = 0;  // 32-bit ARGB
   virtual void UnlockTexture(I3D_TEX) = 0;

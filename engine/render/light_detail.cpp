@@ -9,6 +9,7 @@
 namespace {
 
 constexpr u32 k_most_lights = 8, k_most_corners = 60000;
+constexpr u32 k_full = 0xFFFF;  // triangles hold 16-bit numbers
 constexpr int k_most_splits = 7;
 constexpr float k_edge_of_radius = 0.3f;  // the longest edge that shows a light well
 constexpr float k_shortest = 0.4f;        // metres
@@ -76,7 +77,7 @@ class c_Refiner {
  private:
   void Emit(const s_Corner& a, const s_Corner& b, const s_Corner& c) {
     for (const s_Corner* k : {&a, &b, &c}) {
-      if (out->pos.size() >= 0xFFFF) return;
+      if (out->pos.size() >= k_full) return;
       out->idx.push_back(static_cast<u16>(out->pos.size()));
       out->pos.push_back(k->pos);
       out->nrm.push_back(k->normal);
@@ -135,6 +136,7 @@ s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
     const auto corner = [&](size_t i) { return CornerOf(from, i, world, has_baked ? &obj.baked[at] : nullptr); };
     for (size_t i = 0; i + 2 < from.idx.size(); i += 3)
       refiner.Triangle(corner(from.idx[i]), corner(from.idx[i + 1]), corner(from.idx[i + 2]), 0);
+    if (to.pos.size() >= k_full) return {obj.mesh, &obj.baked};  // better coarse light than holes
     at += from.pos.size();
   }
   if (!has_baked) baked.clear();

@@ -83,7 +83,7 @@ void AddObject(s_NOD* nod) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
   stats.scene_objects++;
-  if (nod->flags & NF_BACKGROUND) return background.push_back({&obj, nod, 0, 255});
+  if (REN_IsBackground(nod)) return background.push_back({&obj, nod, 0, 255});
   const s_sphere sphere = SHD_WorldSphere(obj, REN_WorldMatrix(nod));
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
@@ -169,21 +169,29 @@ void CollectVisible() {
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
 }
 
-bool SeeThrough(const s_Visible& v) { return v.obj->alpha < 255 || v.alpha < 255; }
+bool Fades(const s_Visible& v) { return v.obj->alpha < 255 || v.alpha < 255; }
 
-void DrawOne(const s_Visible& v) {
+bool HasSeeThroughItems(const s_Visible& v) {
+  if (!v.obj->mesh) return false;
+  const std::vector<s_I3D_Item>& items = v.obj->mesh->items;
+  return std::any_of(items.begin(), items.end(),
+                     [](const s_I3D_Item& item) { return item.mat && I3D_driver->IsSeeThrough(item.mat->tex[0]); });
+}
+
+void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
   s_REN_ObjectDraw how;
+  how.items = items;
   how.alpha = v.alpha;
   const c_Matrix billboard = v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z) ? REN_Billboard(v.nod) : c_Matrix();
   if (v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z)) how.world = &billboard;
   REN_DrawObjectAs(*v.obj, v.nod, how);
-  stats.objects++;
+  if (items & I3D_ITEMS_SOLID) stats.objects++;
 }
 
 void DrawObjects() {
   for (const s_Visible& v : background) DrawOne(v);
   for (const s_Visible& v : visible)
-    if (!SeeThrough(v)) DrawOne(v);
+    if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   SKN_DrawQueued();
 }
 
@@ -198,9 +206,14 @@ void DrawSpecials() {
   }
 }
 
+// From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
 void DrawSeeThrough() {
-  for (size_t i = visible.size(); i-- > 0;)
-    if (SeeThrough(visible[i])) DrawOne(visible[i]);
+  for (size_t i = visible.size(); i-- > 0;) {
+    if (Fades(visible[i]))
+      DrawOne(visible[i]);
+    else if (HasSeeThroughItems(visible[i]))
+      DrawOne(visible[i], I3D_ITEMS_SEE_THROUGH);
+  }
 }
 
 void DrawHelpers() {

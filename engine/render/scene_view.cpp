@@ -117,11 +117,16 @@ const c_Matrix& REN_WorldMatrix(const s_NOD* nod) {
   return nod && nod->pos ? *nod->pos->GetWorldMatrixPtr() : identity;
 }
 
+bool REN_IsBackground(const s_NOD* nod) {
+  while (nod && !(nod->flags & NF_BACKGROUND)) nod = nod->parent;
+  return nod != nullptr;
+}
+
 void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDraw& how) {
   static std::vector<u32> light;  // grows to the largest object
   if (!I3D_driver || !obj.mesh) return;
   const c_Matrix& world = how.world ? *how.world : REN_WorldMatrix(nod);
-  const bool background = nod && nod->flags & NF_BACKGROUND;
+  const bool background = REN_IsBackground(nod);
   const s_ShownMesh shown = background ? s_ShownMesh{obj.mesh, &obj.baked} : LDE_Refine(obj, world);
   if (background)
     light.clear();
@@ -132,6 +137,7 @@ void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDr
   draw.world = &world;
   draw.light = light.empty() ? nullptr : light.data();
   draw.alpha = obj.alpha * how.alpha / 255;
+  draw.items = how.items;
   draw.background = background;
   draw.in_front = how.in_front;
   draw.tex = how.tex;

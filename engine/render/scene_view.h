@@ -6,11 +6,13 @@
 #include "engine/render/i3d_driver.h"
 
 const c_Matrix& REN_WorldMatrix(const s_NOD*);  // identity without placement
+bool REN_IsBackground(const s_NOD*);            // the sky, or a part of it
 float REN_ViewDistance2(const c_Vector3&);      // from the camera, as levels of detail count it
 int REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
 // One object with its light; `alpha` on top of its own.
 struct s_REN_ObjectDraw {
   u32 alpha = 255;
+  u32 items = I3D_ITEMS_ALL;
   u32 in_front = 0;
   const c_Matrix* world = nullptr;  // in place of the node's own
   const I3D_TEX* tex = nullptr;     // one per item

@@ -14,10 +14,10 @@ namespace {
 std::vector<s_ShadeLight> frame_lights;
 constexpr u32 k_most_lights = 12;  // for one object
 
-bool ShinesIn(const s_lig_light* light, const I3D_obj* obj) {
+bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
   if (!obj || (!obj->sectors && !obj->walker)) return true;
-  const std::vector<c_SPO_Sector*>& rooms = LIG_GetExt(light).sectors;
-  if (rooms.empty()) return LIG_GetExt(light).sector_mode != 1;
+  const std::vector<c_SPO_Sector*>& rooms = light.sectors;
+  if (rooms.empty()) return light.sector_mode != 1;
   const auto lit = [&](const c_SPO_Sector* s) { return std::find(rooms.begin(), rooms.end(), s) != rooms.end(); };
   for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
     if (lit(link->sector)) return true;
@@ -32,7 +32,7 @@ u32 SHD_CountLights() { return static_cast<u32>(frame_lights.size()); }
 void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   if (!light || !(light->radius > 0)) return;
   s_ShadeLight s;
-  s.source = light;
+  s.ext = &LIG_GetExt(light);
   s.lasting = lasting;
   s.pos = light->position;
   s.dir = light->direction;
@@ -64,7 +64,7 @@ u32 SHD_Reaching(const s_sphere& sphere, const I3D_obj* obj, const s_ShadeLight*
   for (const s_ShadeLight& light : frame_lights) {
     if (n == max) break;
     const float reach = light.radius + sphere.radius;
-    if (light.pos.Dist2(sphere.center) < reach * reach && ShinesIn(light.source, obj)) out[n++] = &light;
+    if (light.pos.Dist2(sphere.center) < reach * reach && ShinesIn(*light.ext, obj)) out[n++] = &light;
   }
   return n;
 }

@@ -10,12 +10,13 @@
 class I3D_obj;
 struct I3D_mesh;
 struct c_SPO_Sector;
+struct s_I3D_LightExt;
 struct s_lig_light;
 struct s_lig_scene_lighting;
 struct s_NOD;
 
-struct s_ShadeLight {  // a light in world space
-  const s_lig_light* source = nullptr;
+struct s_ShadeLight {                   // a light in world space
+  const s_I3D_LightExt* ext = nullptr;  // its rooms; the light itself may be gone before the next frame
   c_Vector3 pos, dir;
   c_Vector3 colour;
   float radius = 0, constant = 1, linear = 0;

@@ -1,5 +1,6 @@
 // The drawing half of the software renderer: primitives from memory and meshes.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "engine/render/soft_driver.h"
@@ -177,13 +178,17 @@ void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {
   if (!raster_on || !show_scene || !draw.mesh || !draw.world || !draw.alpha) return;
   c_Matrix to_view;
   draw.world->Mul(raster.view, &to_view);
+  const float far_z = raster.far_z;
+  if (draw.background) raster.far_z = FLT_MAX;  // the sky shows however short the view is
   const u32* light = draw.light;
   for (size_t i = 0; i < draw.mesh->items.size(); i++) {
     const s_I3D_Item& item = draw.mesh->items[i];
     const I3D_TEX t = draw.tex ? draw.tex[i] : item.mat ? item.mat->tex[0] : 0;
-    DrawItem(item, to_view, light, draw, t);
+    if (draw.items & (IsSeeThrough(t) ? I3D_ITEMS_SEE_THROUGH : I3D_ITEMS_SOLID))
+      DrawItem(item, to_view, light, draw, t);
     if (light) light += item.pos.size();
   }
+  raster.far_z = far_z;
 }
 
 void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,

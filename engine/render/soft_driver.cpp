@@ -220,6 +220,11 @@ void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
   if (h) *h = texture ? texture->h : 1;
 }
 
+int c_SoftDriver::IsSeeThrough(I3D_TEX t) {
+  const s_SoftTexture* texture = textures.Get(t);
+  return texture && texture->has_soft_alpha;
+}
+
 void* c_SoftDriver::LockTexture(s_I3D_Lock* lock) {
   s_SoftTexture* texture = lock ? textures.Get(lock->tex) : nullptr;
   if (!texture || texture->pixels.empty() || lock->left < 0 || lock->top < 0) return nullptr;

@@ -109,6 +109,7 @@ class c_SoftDriver : public I3D_Driver {
   I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) override;
   void ReleaseTexture(I3D_TEX t) override { textures.Release(t); }
   void TextureSize(I3D_TEX, u32* w, u32* h) override;
+  int IsSeeThrough(I3D_TEX) override;
   I3D_TEX CreateRenderTexture(u32 w, u32 h) override { return textures.Create(w, h); }
   void* LockTexture(s_I3D_Lock*) override;
   void UnlockTexture(I3D_TEX t) override { textures.Changed(t); }

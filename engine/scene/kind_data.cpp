@@ -118,12 +118,12 @@ static void CopyLight(s_NOD* copy, const s_NOD* src, int links) {
   if (!light) return;
   light->pos = copy->pos;
   light->intern = 0;
-  const auto* from = Data<s_lig_light>(src);
-  if (!links || !I3D_driver || !I3D_driver->LightSectorMode(from)) return;
-  std::vector<c_SPO_Sector*> sectors(I3D_driver->LightSectors(from, nullptr, 0));
-  I3D_driver->LightSectors(from, sectors.data(), static_cast<u32>(sectors.size()));
-  I3D_driver->LightSectorsChanged(light);
-  for (c_SPO_Sector* sector : sectors) I3D_driver->AddLightSector(light, sector);
+  const s_I3D_LightExt& from = LIG_GetExt(Data<s_lig_light>(src));
+  if (!from.light) return;
+  s_I3D_LightExt* own = LIG_MakeExt(light);
+  *own = from;
+  own->light = light;
+  if (!links || !own->sector_mode) own->sector_mode = 0, own->sectors.clear();
 }
 
 static void CopyEvent(s_NOD* copy, const s_NOD* src) {

@@ -17,6 +17,8 @@ s_BES_Model::s_BES_Model() = default;
 s_BES_Model::~s_BES_Model() {
   for (I3D_obj* obj : objects) delete obj;
   if (iske) ISKE_Release(iske);
+  if (I3D_driver)
+    for (I3D_TEX texture : textures) I3D_driver->ReleaseTexture(texture);
 }
 
 // ---- cameras ----

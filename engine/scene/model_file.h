@@ -50,6 +50,7 @@ struct s_BES_Model {
   c_ISKE* iske = nullptr;  // the model's skeleton, owned
   std::vector<std::unique_ptr<I3D_mesh>> meshes;
   std::vector<std::unique_ptr<s_I3D_Material>> materials;
+  std::vector<u32> textures;      // loaded for the materials, given back with the model
   std::vector<I3D_obj*> objects;  // templates of the renderer objects, owned
   std::vector<std::unique_ptr<s_BES_NodExtra>> extras;
   // Search trees over the hit faces of large meshes, made when a line first looks for them.

@@ -176,7 +176,8 @@ void c_ModelReader::Material() {
   if (text_.Failed()) return;
   model_->materials.push_back(std::make_unique<s_I3D_Material>());
   made.look = model_->materials.back().get();
-  if (I3D_driver && !texture.empty()) made.look->tex[0] = I3D_driver->LoadTexture(texture.c_str(), 0);
+  if (I3D_driver && !texture.empty())
+    made.look->tex[0] = model_->textures.emplace_back(I3D_driver->LoadTexture(texture.c_str(), 0));
   if (!surfaces_.emplace(number, made).second) text_.Fail("there are two materials %u", number);
 }
 

@@ -121,6 +121,7 @@ static void ReleaseTree(s_NOD* nod) {
   delete nod->stat_bound;
   if (nod->pos) nod->pos->ReleaseChild(nullptr);
   delete nod;
+  changes++;  // listeners may have looked it up
 }
 
 void BES_ReleaseNOD(s_NOD* nod) {

@@ -209,14 +209,15 @@ static bool Moves(const s_NOD* nod) {
          nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z | NF_BACKGROUND);
 }
 
-// The node's box goes into `extent`; false when something in it can move.
-static bool BindTree(s_NOD* nod, s_Extent* extent) {
+// The node's box goes into `extent`; false when something in it can move, by itself or `carried` by a node above.
+static bool BindTree(s_NOD* nod, bool carried, s_Extent* extent) {
   DropBound(nod);
-  bool rests = !Moves(nod);
+  const bool moves = carried || Moves(nod);
+  bool rests = !moves;
   if (nod->mesh) extent->AddBox(nod);
   for (s_NOD* child : nod->children) {
     s_Extent below;
-    rests &= BindTree(child, &below);
+    rests &= BindTree(child, moves, &below);
     extent->Add(below);
   }
   if (!rests || extent->Empty()) return rests;
@@ -230,7 +231,7 @@ void BES_NOD_CreateStaticBounds_Release() {}
 
 void BES_NOD_CreateStaticBounds(s_NOD* root) {
   s_Extent extent;
-  if (root) BindTree(root, &extent);
+  if (root) BindTree(root, false, &extent);
 }
 
 // Below a bound, those of single meshes only repeat what the mesh's own sphere says.

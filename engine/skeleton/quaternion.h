@@ -1,17 +1,11 @@
-// Rotations of bones. a * b turns by a first, then by b, like the row-vector matrices.
+// Rotations of bones. Here a * b turns by a first, then by b, like the row-vector matrices: the quaternion of a bone is
+// the inverse of that of a body with the same axes.
 #pragma once
 #include <cmath>
 
 #include "base/math.h"
+#include "engine/physics/rotation.h"
 
-struct s_Quat {
-  float w = 1, x = 0, y = 0, z = 0;
-};
-
-inline s_Quat operator*(const s_Quat& a, const s_Quat& b) {
-  return {a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z, a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
-          a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x, a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w};
-}
 inline s_Quat QUAT_Inverse(const s_Quat& q) { return {q.w, -q.x, -q.y, -q.z}; }
 
 // The rotation of GAM_MAT_FromEuler.

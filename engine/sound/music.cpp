@@ -175,10 +175,12 @@ void COM_MusicMng_DoTick(float dt) {
 
 void COM_MusicMng_Release() { g_lists.clear(); }
 
+// Lists that fade out are left out: they would come back silent and never end.
 void COM_MusicMng_Save() {
-  const u32 count = static_cast<u32>(g_lists.size());
+  const auto count = static_cast<u32>(std::count_if(g_lists.begin(), g_lists.end(), [](auto& l) { return !l.ends; }));
   GAM_SAV_Extend(&count, sizeof count);
   for (const s_List& list : g_lists) {
+    if (list.ends) continue;
     GAM_SAV_Extend(&list.id, sizeof list.id);
     GAM_SAV_ExtendStr(list.path.c_str());
     GAM_SAV_Extend(&list.track, sizeof list.track);

@@ -95,6 +95,7 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
                        const std::unordered_map<std::string, std::string>& files) {
   s_SND_Entry entry;
   entry.id = in.id, entry.flags = in.flags, entry.slot = slot;
+  entry.length = 0;  // until its file is found
   entry.distance = IsFinite(in.setting1) ? std::clamp(in.setting1, 1.0f, 100.0f) : 50;
   entry.volume = IsFinite(in.setting2) ? std::clamp(in.setting2, 0.0f, 150.0f) / 100 : 1;
   if (!in.file || !FS_IsSafeName(in.file)) {
@@ -108,7 +109,7 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
     found = files.find(other);
   }
   if (found != files.end())
-    entry.file = found->second;
+    entry.file = found->second, entry.length = -1;
   else
     LOG_BadFile(in.file, FMT_Text("no such file for sound %d", in.id));
   return entry;
@@ -154,8 +155,8 @@ u32 TAB_GetLength(s_SND_Entry* entry) {
     return longest;
   }
   if (entry->length >= 0) return entry->length;
-  entry->length = entry->file.empty() ? 0 : PLT_SND_FileLength(entry->file.c_str());
-  if (!entry->length) LOG_BadFile(entry->file.c_str(), FMT_Text("sound %d has no length", entry->id));
+  if (entry->file.empty()) LOG_BadFile("sound", FMT_Text("%d has neither a recording nor a length", entry->id));
+  entry->length = PLT_SND_FileLength(entry->file.c_str());
   return entry->length;
 }
 

@@ -200,8 +200,8 @@ int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, 
     return ACT_Start(player, std::move(sound));
   }
   sound->info.name = entry->file;
-  sound->info.loop = entry->flags & SNDS_LOOPED;
   sound->info.lengthMs = TAB_GetLength(entry);
+  sound->info.loop = entry->flags & SNDS_LOOPED && sound->info.lengthMs;  // a missing recording ends at once
   sound->slot = entry->slot, sound->reaction = entry->flags;
   sound->volume = entry->volume, sound->distance = entry->distance;
   TellControl(player, *sound);

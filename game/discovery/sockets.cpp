@@ -4,17 +4,17 @@
 
 static u32 started = 0;
 
-static int Report(const char* operation, int error) {
+static int SOCK_Log(const char* operation, int error) {
   LG(LOG_WARNING, "!%s(): %s", operation, SOCK_ErrorName(error));
   return error;
 }
 
 static int Checked(const char* operation, int result) {
-  return result == ws::k_socket_error ? Report(operation, SOCK_GetLastError()) : 0;
+  return result == ws::k_socket_error ? SOCK_Log(operation, SOCK_GetLastError()) : 0;
 }
 
 int SOCK_Init(const u16* version) {
-  if (const int error = ws::WSAStartup(*version)) return Report("SOCK_Init", error);
+  if (const int error = ws::WSAStartup(*version)) return SOCK_Log("SOCK_Init", error);
   started++;
   return 0;
 }

@@ -18,7 +18,7 @@ struct s_ED_NamedModel {
 class c_ED_NamedModelTable {
  public:
   std::vector<s_ED_NamedModel> models;
-  i32 FindOrLoad(const char* name);  // its index; -1 not loaded, -2 not copied
+  i32 FindOrLoad(const char* name);  // its index; -1 = it cannot be loaded
   void Release();
 };
 extern c_ED_NamedModelTable ED_preview_models;

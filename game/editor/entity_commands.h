@@ -6,6 +6,8 @@
 #include "base/math.h"
 #include "base/types.h"
 
+struct s_ED_SelItem;
+struct s_ED_Turn;
 struct s_NOD;
 
 // For c_ED_entity::Command, with what its argument points to.
@@ -54,6 +56,8 @@ class c_ED_SectorChanges {
   std::vector<float> radii;
 };
 
+// One placing command for all, whatever the rights, and the sectors follow. Its vector is `values.turn`.
+void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>&, u32 command, const s_ED_Turn& values);
 void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* argument);
 c_Vector3 ED_NOD_OffsetInParent(const s_NOD*, c_Vector3 world_offset);  // what EC_MOVE_BY adds to the local position
 

@@ -40,6 +40,8 @@ enum e_ED_JournalType : u32 {
   JT_SEL_ROTATE_AROUND_LOCAL = 107,
 };
 int ED_IsJournalledType(u32 type);
+int ED_IsSelectionWideType(u32 type);
+std::vector<s_NodRef> ED_SEL_NamesOfMovable();  // the entries that a selection-wide operation changes
 
 struct s_ED_JournalRecord {
   u32 type = 0;

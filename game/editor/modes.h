@@ -43,6 +43,10 @@ struct s_ED_Ruler {
 };
 extern s_ED_Ruler ED_ruler;
 
+void ED_MODE_Reset();
+void ED_MODE_BeginFrame();
+void ED_MOUSE_EndDrag();  // what was dragged so far becomes its record
+
 void ED_GetModeName();  // to the status window
 void ED_STBAR_SelectionText();
 void ED_STBAR_SetSelectionPart(const char* text);

@@ -5,10 +5,16 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/scene/node.h"
 
-struct c_SPO_Sector;
-struct s_lig_light;
-struct s_NOD;
+// The node and everything below it, other entities too; nothing for null.
+template <class Nod, class Visit>
+void ED_NOD_ForTree(Nod* nod, const Visit& visit) {
+  if (!nod) return;
+  visit(nod);
+  for (Nod* child : nod->children) ED_NOD_ForTree(child, visit);
+}
+c_Vector3 ED_NOD_WorldPos(const s_NOD*);
 
 // Chooses the groups of the properties page.
 enum e_ED_KindMask : u32 {
@@ -71,10 +77,11 @@ struct s_ED_SectorMark {
   int marked = 0;
 };
 std::vector<s_ED_SectorMark> ED_NOD_CollectSectors(s_NOD*);  // null = the whole scene
+c_SPO_Sector* ED_NOD_GetSector(const s_NOD*);                // null for other kinds of nodes
 void ED_NOD_FreeSectorLinks(s_NOD*);
 void ED_NOD_UpdateSectors(s_NOD*);
 
-void ED_NOD_CollectLights(const s_NOD*, std::vector<s_lig_light*>* lights);  // appended, up to 500 in all
+void ED_NOD_CollectLights(const s_NOD*, std::vector<s_lig_light*>* lights);  // appended, each once, up to 500 in all
 int ED_NOD_HasPhysics(const s_NOD*);
 int ED_NOD_HasMovingPhysics(const s_NOD*);
 int ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b);

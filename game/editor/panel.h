@@ -30,6 +30,7 @@ struct s_ED_WinTabs {
   u32 open_kind = TAB_NONE;
   RECT page_rect;
   std::string shown_selection;
+  u32 followed_selection = 0;  // the serial that the page has seen
 };
 extern s_ED_WinTabs ED_win;
 
@@ -41,6 +42,7 @@ void ED_WIN_ShowPage(u32 kind);      // opens the panel and adds the tab where n
 int ED_WIN_HasTab(u32 kind);
 u32 ED_WIN_GetTabMask();
 void ED_WIN_PlaceWindow(s_WND* page);
+void ED_WIN_RefreshPage();  // ED_WM_REFRESHPAGE to the open one
 void ED_WIN_RefreshSceneProps();
 void ED_WIN_FollowScene();  // selection or placements changed: the info line and the open page show it
 void ED_EnterMenu_TabItems();

@@ -21,4 +21,4 @@ iptr ED_WATER_DlgProc(s_WND*, u32 msg, uptr w, iptr l);
 void ED_TRANSFORM_Refresh();
 void ED_HISTORY_FillList();
 void ED_PROPTAB_FillFromSelection();
-void ED_HELPTAB_UpdateRuler();
+void ED_HELPTAB_Follow();

@@ -4,6 +4,9 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_ED_entity;
+struct s_NOD;
+
 struct s_ED_RubberBand {  // pixels of the view
   int active = 0;
   i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;
@@ -20,5 +23,7 @@ struct s_ED_LodPreview {  // written by the properties page
 extern s_ED_LodPreview ED_lod_preview;
 void ED_PROPTAB_ApplyLodPreview(int apply);  // 0: the first selected object chooses its level by distance again
 
+void ED_ENT_DrawSelected(const c_ED_entity&, s_NOD* sub);
+void ED_ENT_DrawBox(const c_ED_entity&, s_NOD* sub, u32 argb);
 void ED_DrawLine(c_Vector3 from, c_Vector3 to, u32 argb);
 void ED_DrawArrow(c_Vector3 position, c_Vector3 direction);

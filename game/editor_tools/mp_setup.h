@@ -8,6 +8,8 @@
 
 #include "base/types.h"
 
+class c_POS;
+struct s_NOD;
 struct s_WND;
 
 using t_ED_Text = std::optional<std::string>;  // none differs from empty in files
@@ -46,11 +48,14 @@ struct c_ED_NamedIdList : std::vector<s_ED_RespawnGroup> {
 };
 extern c_ED_NamedIdList ED_respawn_groups;
 int ED_RESPAWN_FindGroup(const char* name, i32* id);
+i32 ED_RESPGRP_CountPoints(i32 id);
 
 void ED_MPHELPERS_ToGame();
 void ED_MPHELPERS_RemoveGameObjects();
 void ED_MPHELPERS_RenderPreviews();
-void ED_MPHELPERS_ReleasePreviews();  // the models kept for level items
+void ED_MPHELPERS_DrawPreviewAt(i32 index, c_POS*);  // of ED_preview_models
+void GAM_UDNOD_RenderVisible(s_NOD*);                // the objects of the tree that are in view, at once
+void ED_MPHELPERS_ReleasePreviews();                 // the models kept for level items
 
 // 1 = within the limit of its kind. Out values and the window may be null.
 int ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit);

@@ -5,6 +5,7 @@
 
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scene_file.h"
 
@@ -17,13 +18,20 @@ struct s_Type {
   const char* file;
   u32 shown;  // place of its show switch
   u32 tag;    // of its chunk in scene files
+  u32 rights;
+  u32 pages;  // e_ED_KindMask
 };
 const s_Type types[] = {
-    {ED_SOT_CORNER, "corner.bes", 0, 28},          {ED_SOT_EXPECT_DANGER, "expect_danger.bes", 1, 29},
-    {ED_SOT_INTEREST_POINT, "interest_point.bes", 2, 31}, {ED_SOT_SOUND_SECTOR, "sndsector.bes", 3, 44},
-    {ED_SOT_SOUND_PORTAL, "sndportal.bes", 3, 37}, {ED_SOT_SOUND_DUMMY, "snddummy.bes", 4, 38},
-    {ED_SOT_SOUND_OCCLUDER, "sndocluder.bes", 5, 48}, {ED_SOT_SOUND_INCLUDER, "sndincluder.bes", 6, 40},
-    {ED_SOT_RAIN, "rain.bes", 7, 42},              {ED_SOT_SCENE_BOX, "scenebbox.bes", 8, 43},
+    {ED_SOT_CORNER, "corner.bes", 0, 28, 10, KM_CORNER},
+    {ED_SOT_EXPECT_DANGER, "expect_danger.bes", 1, 29, 10, KM_EXPECT_DANGER},
+    {ED_SOT_INTEREST_POINT, "interest_point.bes", 2, 31, 10, 0},
+    {ED_SOT_SOUND_SECTOR, "sndsector.bes", 3, 44, 4, KM_SOUND_SECTOR},
+    {ED_SOT_SOUND_PORTAL, "sndportal.bes", 3, 37, 4, KM_SOUND_PORTAL},
+    {ED_SOT_SOUND_DUMMY, "snddummy.bes", 4, 38, 4, 0},
+    {ED_SOT_SOUND_OCCLUDER, "sndocluder.bes", 5, 48, 4, KM_SOUND_OCCLUDER},
+    {ED_SOT_SOUND_INCLUDER, "sndincluder.bes", 6, 40, 4, KM_SOUND_SECTOR},
+    {ED_SOT_RAIN, "rain.bes", 7, 42, 1, KM_RAIN},
+    {ED_SOT_SCENE_BOX, "scenebbox.bes", 8, 43, 4, 0},
 };
 constexpr u32 TAG_OLD_SECTOR = 36, TAG_OLD_OCCLUDER = 39;
 
@@ -32,22 +40,6 @@ const s_Type& TypeOf(const s_ED_SpecialObjData& data) { return types[data.type -
 bool HasFileName(const char* path, const char* name) {
   const char* at = strstr(path, name);
   return at && (at == path || at[-1] == '\\' || at[-1] == '/');
-}
-
-void Show(s_NOD* nod, const char* name, bool on) {
-  s_NOD* shape = BES_FindNodNameBegin(nod, name, static_cast<int>(strlen(name)), 0, 0);
-  if (!shape) return;
-  if (on)
-    shape->flags &= ~NF_INACTIVE_SHAPE;
-  else
-    shape->flags |= NF_INACTIVE_SHAPE;
-}
-
-void ShowDangerShapes(s_NOD* nod, u32 flags) {
-  Show(nod, "Activation_box", flags & 1);
-  Show(nod, "Activation_sphere", !(flags & 1));
-  Show(nod, "Deactivation_box", flags & 4);
-  Show(nod, "Deactivation_sphere", !(flags & 4));
 }
 
 template <class IO, class T>
@@ -82,8 +74,7 @@ void Layout(IO& io, T& data) {
       io.Value(data.occluder_value), io.Value(data.occluder_factor);
       break;
     case ED_SOT_RAIN:
-      for (auto& value : data.rain.values) io.Value(value);
-      for (auto& part : data.rain.colour) io.Value(part);
+      LayoutRain(io, data.rain);
       break;
     default:
       break;
@@ -119,7 +110,7 @@ void ED_SpecialObj_CreateFromBES(const char* path, s_NOD* model) {
     model->special = new s_ED_SpecialObjData;
     model->special->type = type.type;
     model->special->nod = model;
-    if (type.type == ED_SOT_EXPECT_DANGER) ShowDangerShapes(model, model->special->shape_flags);
+    if (type.type == ED_SOT_EXPECT_DANGER) ED_SpecialObj_ShowDangerShapes(model, true);
     return;
   }
 }
@@ -130,7 +121,7 @@ void ED_SpecialObj_CopyData(const s_NOD* source, s_NOD* target) {
   delete target->special;
   target->special = new s_ED_SpecialObjData(*source->special);
   target->special->nod = target;
-  if (target->special->type == ED_SOT_EXPECT_DANGER) ShowDangerShapes(target, target->special->shape_flags);
+  if (target->special->type == ED_SOT_EXPECT_DANGER) ED_SpecialObj_ShowDangerShapes(target, true);
 }
 
 void ED_SpecialObj_FreeData(s_NOD* nod) {
@@ -146,6 +137,41 @@ int ED_SpecialObj_IsKindHidden(const s_NOD* nod) {
 
 void ED_SpecialObj_SetKindShown(const s_NOD* nod, int hide) {
   if (const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod)) ED_special_shown[TypeOf(*data).shown] = !hide;
+}
+
+u32 ED_SpecialObj_GetTypeRights(u32 type) {
+  return type - ED_SOT_CORNER < std::size(types) ? types[type - ED_SOT_CORNER].rights : 0;
+}
+
+u32 ED_SpecialObj_GetNodeRights(const s_NOD* nod) {
+  const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod);
+  return data ? TypeOf(*data).rights : 1;
+}
+
+u32 ED_SpecialObj_GetKindMaskBit(const s_NOD* nod) {
+  const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod);
+  return data ? TypeOf(*data).pages : 0;
+}
+
+// ---- shapes ----
+
+s_NOD* ED_SpecialObj_FindShape(s_NOD* root, const char* name) {
+  // The root bears whatever name the designer gave it.
+  s_NOD* shape = BES_FindNodNameBegin(root, name, static_cast<int>(strlen(name)), 0, 0);
+  return shape == root ? nullptr : shape;
+}
+
+void ED_SpecialObj_ShowShape(s_NOD* root, const char* name, bool on) {
+  if (s_NOD* shape = ED_SpecialObj_FindShape(root, name))
+    shape->flags = on ? shape->flags & ~NF_INACTIVE_SHAPE : shape->flags | NF_INACTIVE_SHAPE;
+}
+
+void ED_SpecialObj_ShowDangerShapes(s_NOD* root, bool on) {
+  for (const s_ED_DangerArea& area : ED_danger_areas) {
+    const bool box = root->special->shape_flags & area.box_flag;
+    ED_SpecialObj_ShowShape(root, area.box, on && box);
+    ED_SpecialObj_ShowShape(root, area.sphere, on && !box);
+  }
 }
 
 // ---- scene files ----
@@ -167,9 +193,11 @@ void ED_SpecialObj_SaveData(s_NOD* nod, FILE* file) {
 
 int ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
   if (nod->kind != NK_MODEL || !ED_NOD_HasSpecialData(nod) || nod->special) return 0;
-  s_ByteReader at = in;
-  const u32 tag = at.U32();
-  at.Skip(sizeof(u32));
+  constexpr u32 HEAD = 2 * sizeof(u32);
+  s_ByteReader head = in;
+  const u32 tag = head.U32(), length = head.U32();
+  if (head.failed || length < HEAD || length > in.Left()) return 0;
+  s_ByteReader at(head.data + head.position, length - HEAD);
   auto data = std::make_unique<s_ED_SpecialObjData>();
   data->nod = nod;
   if (tag == TAG_OLD_SECTOR) {
@@ -185,8 +213,29 @@ int ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
     data->type = found->type;
     Layout(at, *data);
   }
-  in = at;
+  if (at.failed) return 0;
+  in.Skip(length);
   nod->special = data.release();
+  return 1;
+}
+
+// ---- files of selections ----
+
+int ED_SpecialObj_ExportData(const s_NOD* nod, s_ByteWriter& out) {
+  if (!nod->special) return 1;
+  out.U32(nod->special->type);
+  Layout(out, *nod->special);
+  return 1;
+}
+
+int ED_SpecialObj_ImportData(s_NOD* nod, s_ByteReader& in) {
+  if (!nod->special) return 1;
+  s_ED_SpecialObjData read = *nod->special;
+  if (in.U32() != read.type) return 0;
+  Layout(in, read);
+  if (in.failed) return 0;
+  *nod->special = read;
+  if (read.type == ED_SOT_EXPECT_DANGER) ED_SpecialObj_ShowDangerShapes(nod, true);
   return 1;
 }
 

@@ -39,6 +39,11 @@ struct s_ED_RainData {
   float values[9] = {10, 1, 6, 0.1f, 0, 20, 1, 1, 0.01f};
   u8 colour[4] = {190, 190, 190, 100};  // red, green, blue, alpha
 };
+template <class IO, class T>
+void LayoutRain(IO& io, T& rain) {
+  for (auto& value : rain.values) io.Value(value);
+  for (auto& part : rain.colour) io.Value(part);
+}
 
 struct s_ED_SpecialObjData {  // only the members of its type mean anything
   e_ED_SpecialObjType type = ED_SOT_CORNER;
@@ -52,6 +57,15 @@ struct s_ED_SpecialObjData {  // only the members of its type mean anything
   s_ED_RainData rain;
 };
 
+// The two areas of an expected danger; each is a box or a sphere.
+struct s_ED_DangerArea {
+  const char *box, *sphere;  // names of the shapes
+  u32 box_flag, sphere_flag;
+  const char* Shape(u32 flags) const { return flags & box_flag ? box : sphere; }
+};
+constexpr s_ED_DangerArea ED_danger_areas[2] = {{"Activation_box", "Activation_sphere", 1, 2},
+                                                {"Deactivation_box", "Deactivation_sphere", 4, 8}};
+
 // The record of the node or of the special object that it is part of; null for ordinary nodes.
 s_ED_SpecialObjData* ED_SpecialObj_Get(const s_NOD*);
 const s_ED_SpecialObjData* ED_SpecialObj_GetOwn(const s_NOD*, u32 type);  // of this node, when it is of that type
@@ -64,16 +78,23 @@ int ED_NOD_HasSpecialData(const s_NOD*);
 
 int ED_SpecialObj_IsKindHidden(const s_NOD*);
 void ED_SpecialObj_SetKindShown(const s_NOD*, int hide);
+s_NOD* ED_SpecialObj_FindShape(s_NOD* root, const char* name);  // by the beginning of its name; null = none
+void ED_SpecialObj_ShowShape(s_NOD* root, const char* name, bool on);
+void ED_SpecialObj_ShowDangerShapes(s_NOD* root, bool on);  // the chosen two; the others are hidden
 void ED_SpecialObj_DrawHelpers(s_NOD*);
 void ED_SpecialObj_RefreshHelpers();  // after each change of the selection
 u32 ED_SpecialObj_GetTypeRights(u32 type);
 u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
 u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
 int ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
-extern u32 ED_special_shown[9];  // corner, danger, interest, sector and portal, dummy, occluder, includer, rain, scene box
+extern u32
+    ED_special_shown[9];  // corner, danger, interest, sector and portal, dummy, occluder, includer, rain, scene box
 
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
 int ED_SpecialObj_LoadData(s_NOD*, s_ByteReader&);  // the reader stands at a chunk; 0 = not this node's, nothing read
+// For files of selections; nothing for ordinary nodes. 0 = too short, or of another type than the node's record.
+int ED_SpecialObj_ExportData(const s_NOD*, s_ByteWriter&);
+int ED_SpecialObj_ImportData(s_NOD*, s_ByteReader&);
 
 s_NOD* ED_SNDSEC_FindTwinPortal(const s_NOD*);  // the portal's other half, null = none
 void ED_SNDSEC_ApplySectorPreset(s_NOD*);

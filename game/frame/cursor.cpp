@@ -6,6 +6,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/view_modes.h"
+#include "game/editor/modes.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/movie.h"
@@ -41,7 +42,7 @@ void ShowArrow() {
   constexpr int IDC_ARROW = 32512;
   static s_CURSOR* const arrow = LoadCursor(IDC_ARROW);
   if (!arrow) COM_message("Load IDC_ARROW failed");
-  SetCursor(arrow);
+  SetCursor(GAM_state == GAM_STATE_EDITOR && ED_mode.cursor && !GM_menus.IsAnyOpen() ? ED_mode.cursor : arrow);
 }
 
 }  // namespace
@@ -60,5 +61,7 @@ void GAM_SetCursor() {
   }
   if (shown == CURSOR_ARROW) ShowArrow();
 }
+
+void GAM_ShowEditorCursor(int show) { show ? ShowArrow() : void(SetCursor(nullptr)); }
 
 void GAM_ResetMouseCursorState() { shown = CURSOR_UNKNOWN; }

@@ -18,6 +18,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/discovery/server_info.h"
+#include "game/editor/frame_calls.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -112,7 +113,8 @@ void ClearScreen() {
   const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
   const bool own_eyes = player && player->IsInPlay() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
   I3D_driver->Clear(0, 0, I3D_driver->ScreenWidth(), I3D_driver->ScreenHeight(),
-                    own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_COLOUR | I3D_CLEAR_DEPTH, 0, 1);
+                    own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_COLOUR | I3D_CLEAR_DEPTH,
+                    GAM_state == GAM_STATE_EDITOR ? GAM_properties.ed_background : 0, 1);
 }
 
 void BeginPicture() {
@@ -202,6 +204,7 @@ int GAM_DoTick(int active, int*) {
   GAM_time.frame++;
   GAM_time.advances = Advances(active);
   ReadScreenSize();
+  if (GAM_state == GAM_STATE_EDITOR) ED_BeginFrame();
   GAM_CNS_Process();
   GAM_QuickSaveKeys(GAM_time.dt);
   GAM_DebugKeys();

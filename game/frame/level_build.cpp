@@ -280,5 +280,8 @@ void GAM_StartPhysicsObjects() {
     COM_Tesmor_MakeItDynamic(nod);
     COM_Tesmor_GoSleep(nod);
   });
-  GAM_obj_events.Release();  // nothing has moved for the scripts
+  if (GNT_main.doors)
+    for (const c_GNT_Door& door : GNT_main.doors->doors)
+      if (door.latched) COM_Tesmor_MakeItStatic(door.nod);  // else a locked door would swing when it is shot at
+  GAM_obj_events.Release();                                 // nothing has moved for the scripts
 }

@@ -5,6 +5,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/physics/water.h"
 #include "engine/render/effects.h"
+#include "engine/render/lighting.h"
 #include "engine/render/particles.h"
 #include "engine/render/plants.h"
 #include "engine/scene/barriers.h"
@@ -133,6 +134,7 @@ void ReleaseCollisionsAndCharacters() {
   ED_MPHELPERS_RemoveGameObjects();
   GM_hud.LevelReset();
   COM_FLRs_ReleaseAfterLevel();
+  COM_ExLights_Release();
   ED_sec_link_store.Clear();
 }
 

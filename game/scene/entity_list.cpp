@@ -18,6 +18,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/editor/entity_commands.h"
+#include "game/editor/journal.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
@@ -70,6 +71,7 @@ void c_ED_ent_list::Release() {
   }
   loaded.clear();
   selection.clear();
+  ED_selection_serial++;
   last_picked = 0;
   marked = {};
   if (root_nod && !root_nod->children.empty()) LG(LOG_ERROR, "c_ED_ent_list::Release: this->root_nod->children!=0");
@@ -80,8 +82,10 @@ void c_ED_ent_list::Release() {
 // ---- slots ----
 
 u32 c_ED_ent_list::AllocEntity(u32 index) {
-  if (!index)
+  if (!index) {
     for (index = 1; Get(index);) index++;
+    if (index < count) ED_scene.ForgetEntity(index), ED_sel_groups.ForgetEntity(index);
+  }
   if (index > ED_MAX_ENTITY || Get(index)) return 0;
   if (index >= ent.size()) ent.resize(index + 1);
   if (index >= count) count = index + 1;
@@ -108,6 +112,7 @@ void c_ED_ent_list::DeleteEntity(u32 index) {
 
 void c_ED_ent_list::RemoveEntityKeepNode(u32 index) {
   if (!Get(index)) return;
+  RemoveEntityFromSelection(index);
   ent[index]->nod = nullptr;
   ent[index]->Release();
   ent[index] = nullptr;

@@ -8,6 +8,7 @@
 #include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor/settings.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/ai_array_nodes.h"
 #include "game/editor_tools/camera_paths.h"
 #include "game/editor_tools/special_objects.h"
@@ -36,8 +37,6 @@ T* Data(const s_NOD* nod) {
 uptr Answer(const void* p) { return reinterpret_cast<uptr>(p); }
 
 // ---- kind data ----
-
-constexpr e_AIA_command AIA_VERTEX_DELETED{300}, AIA_POLY_DELETED{301}, AIA_POLY_DUPLICATED{302};
 
 void CreateData(s_NOD* nod) {
   switch (nod->kind) {
@@ -76,11 +75,10 @@ void ReleaseData(s_NOD* nod) {
       delete Data<s_GAM_CameraNod>(nod);
       break;
     case UDK_AIA_VERTEX:
-      GAM_ED_AIARRAY_Manager(AIA_VERTEX_DELETED, nod, nullptr);
+      GAM_ED_AIARRAY_Manager(AIA_COMMAND_VERTEX_DELETED, nod, nullptr);
       break;
     case UDK_AIA_POLY:
-      GAM_ED_AIARRAY_Manager(AIA_POLY_DELETED, nod, nullptr);
-      delete Data<s_AIA_PolyData>(nod);  // outside its editing state the manager leaves the record alone
+      GAM_ED_AIARRAY_Manager(AIA_COMMAND_POLY_DELETED, nod, nullptr);
       break;
     default:
       break;
@@ -107,7 +105,7 @@ uptr CopyData(s_NOD* copy, const s_NOD* source) {
       copy->data = new s_GAM_CameraNod(*Data<s_GAM_CameraNod>(source));
       break;
     case UDK_AIA_POLY:
-      GAM_ED_AIARRAY_Manager(AIA_POLY_DUPLICATED, const_cast<s_NOD*>(source), copy);
+      GAM_ED_AIARRAY_Manager(AIA_COMMAND_POLY_DUPLICATED, const_cast<s_NOD*>(source), copy);
       return 1;
     default:
       break;

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/numbers.h"
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
@@ -23,6 +24,7 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/editor/journal.h"
+#include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/scene_lighting.h"
@@ -73,6 +75,14 @@ void ED_SCN_SetLevelDirFromFile(const char* path) {
 static void Silence() {
   COM_SndExt_PlayerFade_ZeroAll();
   COM_SndExt_StopPlayers();
+}
+
+static void KeepCamera(const s_SCO_Header& header) {
+  if (!IsFinite(header.camera) || !IsFinite(header.yaw) || !IsFinite(header.pitch)) return;
+  ED_scene_state.camera = header.camera;
+  ED_scene_state.yaw = header.yaw;
+  ED_scene_state.pitch = header.pitch;
+  ED_scene_state.camera_waits = 1;
 }
 
 // ---- a level starts ----
@@ -138,7 +148,7 @@ static int ReadScn(const char* path) {
   s_SCO_Header header;
   Layout(in, header);
   if (header.version != SCN_VERSION) COM_message("Old version of SCN format but trying to load...");
-  ED_scene_state.camera = header.camera, ED_scene_state.yaw = header.yaw, ED_scene_state.pitch = header.pitch;
+  KeepCamera(header);
   in.position = SCO_HEADER_SIZE;
   SkipHistory(in);
   if (in.Left()) ReadLighting(in);
@@ -146,7 +156,6 @@ static int ReadScn(const char* path) {
   if (in.Left()) ED_SAREA_Load(in);
   ED_scene.MarkSaved();
   ED_scene.ClearUiChanged();
-  ED_scene_state.loaded = 1;
   return 1;
 }
 
@@ -317,7 +326,7 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   ED_MP_FreeGameTypes();
   FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", FromRoot(path));
   COM_TXT_ConvertToSmallCaseString(GM_manager.level_path);
-  ED_scene_state.camera = header.camera, ED_scene_state.yaw = header.yaw, ED_scene_state.pitch = header.pitch;
+  KeepCamera(header);
   ED_scene_state.incomplete = 0;
   Mark(9100042);
 
@@ -335,7 +344,6 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   Mark(9100050);
   ED_scene.ClearUiChanged();
   ED_scene.MarkSaved();
-  ED_scene_state.loaded = 1;
   COM_INFW_Release();
   RemoveNiGMarks();
   if (!HasBackground()) ED_SCN_CreateBackground();
@@ -347,6 +355,7 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   LoadLevelSounds();
   ED_scene_state.update_sector_lists = old_switch;
   GAM_ED_UpdatePresetsOfSndSecScene();
+  ED_WIN_RefreshPage();
   return result;
 }
 
@@ -418,4 +427,5 @@ void ED_SCN_New(int wizard) {
   }
   ED_MP_FreeGameTypes();
   if (wizard) ED_SCN_RunWizard();
+  ED_WIN_RefreshPage();
 }

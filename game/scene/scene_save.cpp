@@ -12,6 +12,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/editor/journal.h"
+#include "game/editor/panel.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/scene_lighting.h"
@@ -91,6 +92,7 @@ int ED_SCN2_Save(const char* path, int old_groups) {
   }
   ED_scene.Clear();
   ED_scene.MarkSaved();
+  ED_WIN_RefreshSceneProps();
   return 1;
 }
 

@@ -14,13 +14,13 @@ struct s_ED_SceneState {
   u32 detail_level = 0;    // 0 low, 1 medium, 2 high
   float bitmap_scale = 1;  // pixels of the level bitmap for one metre
   std::string description;
-  int loaded = 0;               // a scene was opened since somebody asked last
-  int incomplete = 0;            // something of the file could not be made
-  int starts_game = 0;           // opened for playing, not for the editor
+  int incomplete = 0;           // something of the file could not be made
+  int starts_game = 0;          // opened for playing, not for the editor
   int background_fog_set = 0;   // the background node brought its own fog colour
   int update_sector_lists = 0;  // while set, new entities are linked with their sectors
   c_Vector3 camera;             // where the editor's camera starts
   float yaw = 0, pitch = 0;
+  int camera_waits = 0;  // until the editor's next frame has taken these
 };
 extern s_ED_SceneState ED_scene_state;
 extern float GAM_SceneClock;  // seconds since the level started

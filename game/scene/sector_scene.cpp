@@ -6,6 +6,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
+#include "game/editor_tools/sound_presets.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
@@ -193,56 +194,11 @@ int GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_Sect
 
 // ---- presets ----
 
-namespace {
-
-// The group of that number in a file of presets.
-class c_Preset {
- public:
-  c_Preset(const char* path, i32 id) {
-    if (!COM_IFB_Init(&ini, path)) return;
-    for (const s_COM_IFB_Group& row : ini.groups) {
-      i32 number = 0;
-      group = row.name;
-      if (Get("ID", &number) && number == id) return;
-    }
-    group.clear();
-  }
-  ~c_Preset() { COM_IFB_Release(&ini); }
-
-  template <class T>
-  bool Get(const char* key, T* out) const {
-    char text[64];
-    if (group.empty() || !COM_IFB_GetGroupKeyNthParam(&ini, group.c_str(), key, 0, text, sizeof text)) return false;
-    if constexpr (std::is_same_v<T, float>) return FMT_ReadFloat(text, out);
-    i32 value = 0;
-    if (!FMT_ReadInt(text, &value)) return false;
-    *out = static_cast<T>(value);
-    return true;
-  }
-
- private:
-  s_COM_IFB ini;
-  std::string group;
-};
-
-}  // namespace
-
 void GAM_ED_ReloadSndsecPresets() {
   ForEachSpecial([](s_NOD*, s_ED_SpecialObjData& data) {
-    if (data.type == ED_SOT_SOUND_PORTAL) {
-      const c_Preset preset("ini/sndporpre.ini", data.portal.preset_id);
-      preset.Get("sound_radius", &data.portal.sound_radius);
-      preset.Get("open_damping", &data.portal.open_damping);
-      preset.Get("close_damping", &data.portal.close_damping);
-      preset.Get("damping_radius", &data.portal.damping_radius);
-    } else if (data.type == ED_SOT_SOUND_SECTOR || data.type == ED_SOT_SOUND_INCLUDER) {
-      const c_Preset preset("ini/sndsecpre.ini", data.sector.preset_id);
-      preset.Get("loop_id", &data.sector.loop_id);
-      preset.Get("calm_preset", &data.sector.calm_preset);
-      preset.Get("normal_preset", &data.sector.normal_preset);
-      preset.Get("alarm_preset", &data.sector.alarm_preset);
-      preset.Get("inside", &data.sector.inside);
-    }
+    if (data.type == ED_SOT_SOUND_PORTAL) ED_SNDSEC_ReadPreset(&data.portal);
+    if (data.type == ED_SOT_SOUND_SECTOR || data.type == ED_SOT_SOUND_INCLUDER)
+      ED_SNDSEC_ReadPreset(&data.sector, false);
   });
 }
 

@@ -31,7 +31,6 @@ class c_SceneReader {
   bool Read() {
     if (!ReadLines(&making_, [this](c_ModelText* text) { Statement(text); })) return false;
     AddWaypoints();
-    AddWorldSector();
     if (scene_.level.empty()) return making_.Fail("there is no \"scene\" line");
     return true;
   }
@@ -100,18 +99,6 @@ class c_SceneReader {
     scene_.sun_dir.Normalize();
     if (text_->Take("colour")) scene_.sun = text_->Vector();
     if (text_->Take("shade")) scene_.ambient = text_->Vector();
-  }
-
-  // Characters take their shadows from the sector they stand in, which needs a sun of its own for that.
-  void AddWorldSector() {
-    constexpr u32 SECTOR_DATA = 46, SHADOWS_OF_LEGS = 2;
-    AddChunk(&scene_.entities[1], SECTOR_DATA, [&](s_ByteWriter* out) {
-      out->U32(0);
-      out->U32(0), out->Vec3(scene_.ambient);
-      out->U32(1), out->Vec3(scene_.sun_dir), out->Vec3(scene_.sun);
-      out->U32(0), out->Vec3({}), out->F32(0), out->F32(0), out->F32(10000), out->F32(1);
-      out->U32(SHADOWS_OF_LEGS), out->F32(0.8f), out->F32(1);
-    });
   }
 
   void Fog(const std::string& colour) {

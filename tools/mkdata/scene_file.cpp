@@ -67,8 +67,9 @@ void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
   Chunk(out, 2, chunk);
 }
 
-// Light and fog of the open air.
+// Light and fog of the open air, and the shadows that characters cast in it.
 void World(const s_Scene& scene, s_ByteWriter* out) {
+  constexpr u32 SHADOWS_OF_LEGS = 2;
   s_ByteWriter words, data;
   words.U32(0), words.U32(0);
   Chunk(out, 11, words);
@@ -78,7 +79,7 @@ void World(const s_Scene& scene, s_ByteWriter* out) {
   data.U32(scene.fog);
   for (const u32 shift : {16, 8, 0}) data.F32(static_cast<float>(scene.fog_colour >> shift & 255) / 255);
   for (const float v : {scene.fog_near, scene.fog_far, 10000.0f, 1.0f}) data.F32(v);
-  for (int i = 0; i < 3; i++) data.U32(0);
+  data.U32(SHADOWS_OF_LEGS), data.F32(0.8f), data.F32(1);
   Chunk(out, 46, data);
 }
 

@@ -49,7 +49,7 @@ const std::string& Gridseek::SecretKey() {
   return key;
 }
 
-void GAM_GS_SetUp() {
+static void GSAV_Start() {
   result = GSAV_AVAILABLE;
   check = std::make_unique<s_Check>();
   const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), k_GS_master_port);
@@ -58,6 +58,8 @@ void GAM_GS_SetUp() {
   check->service = *service;
   check->Ask();
 }
+
+void GAM_GS_SetUp() { GSAV_Start(); }
 
 e_GSAV_Result GSAV_Think() {
   constexpr u32 patience_ms = 2000, sendings = 2;

@@ -152,7 +152,7 @@ void c_GNT_GsStats::AddPlayer(u32 player, const char* name, s_GNT_SrvClient* cli
   message.WriteBits(game_active ? GS_SYSTEM_CHALLENGE : GS_SYSTEM_NO_STATISTICS, 8);
   if (game_active) {
     connection->AddPlayer(player, name);
-    if (!GS_WriteText(&message, GSST_GetChallenge(connection->game))) return;
+    if (!GS_WriteText(&message, connection->GetChallenge())) return;
   }
   GNT_main.server->Send(s_GNT_To::Client(client->id), message, GNT_DELIVERY_ORDERED);
 }

@@ -57,6 +57,9 @@ static void GS_RankPointsCallback(i32, i32, int, const char* data, int length, v
   request->state = c_GNT_GsRankRequest::ANSWERED;
 }
 
+// False once the connection is gone.
+static bool GS_PollPersistentData() { return GSST_DataThink() == 0; }
+
 c_GNT_GsRankRequest::~c_GNT_GsRankRequest() { GSST_CancelData(this); }
 
 void c_GNT_GsRankRequest::Start(u32 player, i32 profile, const char* key) {
@@ -68,6 +71,6 @@ void c_GNT_GsRankRequest::Start(u32 player, i32 profile, const char* key) {
 }
 
 i32 c_GNT_GsRankRequest::GetState() {
-  const bool down = GSST_DataThink() != 0;
+  const bool down = !GS_PollPersistentData();
   return down && state == PENDING ? DROPPED : state;
 }

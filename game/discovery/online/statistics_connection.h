@@ -17,6 +17,7 @@ class c_GNT_GsStatsConnection {
   e_State Think();
   void NewGame() { game = GSST_NewGame(kit, 1); }
   void EndGame();  // sends the results
+  const char* GetChallenge() const { return GSST_GetChallenge(game); }
   void AddPlayer(u32 player, const char* name);
   void RemovePlayer(u32 player);
   void ChangePlayerInt(u32 player, const char* key, e_GSST_Op operation, i32 value);

@@ -361,6 +361,36 @@ TEST_F(Bodies, ConstraintsHold) {
   }
 }
 
+TEST_F(Bodies, SleepingChainSwingsAsOneAndFallsWhenCut) {
+  s_NOD *upper = Crate({0, 0, 5}, {0.2f, 0.2f, 0.2f}, 5), *lower = Crate({0, 0, 4}, {0.2f, 0.2f, 0.2f}, 5);
+  Insert(upper), Insert(lower);
+  s_NOD *hook = Node({0, 0, 6}), *link = Node({0, 0, 4.5f});
+  for (s_NOD* joint : {hook, link}) {
+    joint->kind = NK_CONSTRAINT;
+    joint->data = new s_BES_Constraint{CONSTRAINT_BALL, upper, joint == link ? lower : nullptr, {}, {0, 0, 1}, 0, 0, 0};
+    ASSERT_TRUE(COM_Tesmor_AddConstraint(joint));
+  }
+  ASSERT_LT(Settle(), 5);
+  const c_Vector3 push{20, 0, 0}, at{0, 0, 4};
+  COM_Tesmor_ApplyExternalImpulse(lower, &push, &at);
+  COM_Tesmor_DoTick(0.4f);
+  EXPECT_GT(State(upper).pos.x, 0.1f);
+
+  COM_Tesmor_GoSleep(upper), COM_Tesmor_GoSleep(lower);
+  ASSERT_TRUE(COM_Tesmor_DelConstraint(hook));
+  Settle();
+  EXPECT_LT(State(upper).pos.z, 1.5f);
+}
+
+TEST_F(Bodies, CollisionSphereCarriesACrateFarFromAnyFace) {
+  Node({0, 0, 10})->radius = 3;
+  BuildLevel();
+  s_NOD* crate = Crate({0, 0, 13.6f});
+  Insert(crate);
+  Settle(2);
+  EXPECT_NEAR(State(crate).pos.z, 13.5f, 0.05f);
+}
+
 TEST_F(Bodies, ModelsBecomeBodiesThatGoWithTheirNodes) {
   t_Node model = Model(R"(bes 1
 node object "bench" at 0 0 2 rot 0 0 90

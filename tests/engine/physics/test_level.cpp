@@ -218,13 +218,13 @@ TEST(Geometry, LinesAndTrees) {
   EXPECT_NEAR(CALC_LineSegLineSegDist2(&a, &b, &c, &d), 1, 1e-5f);
   EXPECT_EQ(CALC_NearestPointLineSegment(&c, &a, &zero, nullptr), 0) << "a line without length is a point";
 
-  s_VtxUV tri[3] = {{{0, 0, 0}, 0, -1, -1}, {{3, 0, 0}, 0, 2, -1}, {{0, 3, 0}, 0, -1, 2}}, out[15];
-  const u32 triangles = CALC_CLIP_UV2D(tri, out, 15);
+  s_VtxUV tri[3] = {{{0, 0, 0}, 0, -1, -1}, {{3, 0, 0}, 0, 2.5f, -1}, {{0, 3, 0}, 0, -1, 2.5f}}, out[15];
+  const u32 triangles = CALC_CLIP_UV2D(tri, out, 5);
   float area = 0;
   for (u32 i = 0; i < triangles; i++)
     area += (out[i * 3 + 1].u - out[i * 3].u) * (out[i * 3 + 2].v - out[i * 3].v) -
             (out[i * 3 + 1].v - out[i * 3].v) * (out[i * 3 + 2].u - out[i * 3].u);
-  EXPECT_NEAR(area * 0.5f, 0.5f, 1e-5f);
+  EXPECT_NEAR(area * 0.5f, 0.875f, 1e-5f) << "the square less one corner";
 
   struct s_Record {
     int name;

@@ -8,6 +8,7 @@
 #include "engine/render/movies.h"
 #include "engine/render/particles.h"
 #include "engine/render/projector.h"
+#include "engine/scene/node_geometry.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/pose.h"
 #include "tests/engine/render/render_fixture.h"
@@ -43,6 +44,59 @@ TEST_F(SceneTest, FlagsAndDistancesDecideWhatIsDrawn) {
   EXPECT_EQ(Frame({wall.get()}), 1u);
   wall->pos->SetPos(0, -20, 0);
   EXPECT_EQ(Frame({wall.get()}), 0u);
+}
+
+TEST_F(SceneTest, TheSkyShowsBeyondTheViewAndBehindEverything) {
+  t_Node sky = Model("bes 1\nnode dummy dome\nnode object part\nbox 900 1 900  0 400 0\nend\nend\n");
+  Frame({sky.get()});
+  EXPECT_EQ(Middle(), 0xFF000000u);
+  sky->flags |= NF_BACKGROUND;  // on the root alone, as the editor sets it
+  BES_NOD_CreateStaticBounds(sky.get());
+  EXPECT_EQ(Frame({sky.get()}), 1u);
+  EXPECT_NE(Middle(), 0xFF000000u);
+
+  t_Node wall = Wall(100);
+  Frame({wall.get()});
+  const u32 of_wall = Middle();
+  sky->pos->SetPos(0, -350, 0);
+  Frame({wall.get(), sky.get()});
+  EXPECT_EQ(Middle(), of_wall);
+}
+
+TEST_F(SceneTest, WaterAndGlassTintWhatLiesBehindThem) {
+  Put(Data("g/glass.tga"), Tga(2, 2, 0x800000FF));
+  const t_Node pane = Model("bes 1\nmaterial 0 glass\nnode object pane\nuse 0\nbox 5 0.1 5  0 5 0\nend\n");
+  const t_Node wall = Wall(20);
+  Frame({wall.get()});
+  const u32 plain = Middle();
+  EXPECT_EQ(Frame({pane.get(), wall.get()}), 2u);
+  EXPECT_LT(Middle() >> 16 & 255, plain >> 16 & 255);
+  EXPECT_GT(Middle() >> 16 & 255, 0u);
+}
+
+TEST_F(SceneTest, TexturesGoWithTheLastCopyOfTheirModel) {
+  const auto load = [&](const char* level) {
+    driver.SetLevelFolder(level);
+    return Model("bes 1\nmaterial 0 ground\nnode object wall\nuse 0\nbox 20 0.2 20  0 9 0\nend\n");
+  };
+  Put(Data("red/ground.tga"), Tga(2, 2, 0xFFFF0000));
+  Put(Data("blue/ground.tga"), Tga(2, 2, 0xFF0000FF));
+  t_Node wall(BES_NOD_Duplicate(load("red").get(), nullptr, nullptr, 0, 0));
+  Frame({wall.get()});
+  EXPECT_EQ(Middle() & 0xFFFF, 0u);
+  wall.reset();
+  wall = load("blue");
+  Frame({wall.get()});
+  EXPECT_EQ(Middle() & 0xFFFF00, 0u) << "the next level has its own picture of that name";
+  EXPECT_NE(Middle() & 0xFF, 0u);
+}
+
+TEST_F(SceneTest, CopiesOfALampKeepItsSettings) {
+  const t_Node lamp(BES_NOD_CreateLight(0));
+  driver.SetLightProp1(static_cast<s_lig_light*>(lamp->data), 0.25f);
+  const t_Node copy(BES_NOD_Duplicate(lamp.get(), nullptr, nullptr, 0, 0));
+  driver.SetLightProp1(static_cast<s_lig_light*>(lamp->data), 0.5f);
+  EXPECT_EQ(driver.LightProp1(static_cast<s_lig_light*>(copy->data)), 0.25f);
 }
 
 TEST_F(SceneTest, TheListOutlivesReleasedNodesAndCanBeDrawnTwice) {

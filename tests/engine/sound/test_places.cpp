@@ -214,6 +214,10 @@ TEST_F(Saved, MusicPlaysItsListAndFades) {
   COM_MusicMng_Stop(later, 0.5f);
   COM_MusicMng_DoTick(1);
   EXPECT_TRUE(PLT_SND_Playing().empty());
+
+  COM_MusicMng_Stop(COM_MusicMng_Play("ini\\list.ini", nullptr), 3);
+  SaveAndLoad(COM_MusicMng_Save, COM_MusicMng_Load);
+  EXPECT_TRUE(PLT_SND_Playing().empty()) << "what was fading out stays away";
 }
 
 }  // namespace

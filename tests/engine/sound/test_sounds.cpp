@@ -37,7 +37,8 @@ class Sounds : public c_TemporaryGame {
   Sounds() {
     Put(Data("snd2/sounds.txt"),
         "; the sounds of this test\n10 - len=1000\n11 - len=500 loop\n12 - len=300\n13 - len=1000 dist=100 vol=50\n"
-        "14 missing.ogg\n20 = 12 10 99 20\n21 = 99\n30 - len=100 react=3\n31 - len=100 react=4\nnonsense\n1 - len=900 "
+        "14 missing.ogg\n15 missing.wav loop\n20 = 12 10 99 20\n21 = 99\n30 - len=100 react=3\n31 - len=100 "
+        "react=4\nnonsense\n1 - len=900 "
         "loop\n");
     Put(Data("snd2/speech/2400.len"), "2500");
     Put(Data("snd2/genspeech/va/010ax.ogg"), "");
@@ -76,6 +77,12 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
       {"recording is missing",
        [&](uintptr_t k) {
          Play(14, k);
+         EXPECT_EQ(FramesToEnd(k), 1);
+       },
+       1},
+      {"recording of a loop is missing",
+       [&](uintptr_t k) {
+         Play(15, k);
          EXPECT_EQ(FramesToEnd(k), 1);
        },
        1},

@@ -1,3 +1,4 @@
+#include "engine/physics/doors.h"
 #include "game/scene/level/object_scripts.h"
 #include "game/scene/level/script_helpers.h"
 #include "game/scene/physics/line_collide.h"
@@ -37,6 +38,15 @@ TEST_F(Level, CrateFallsRestsAndIsBackAtItsPlaceAfterwards) {
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   crate->pos->GetWorldPos(&end);
   EXPECT_LT(end.Dist(start), 0.02f);
+}
+
+TEST_F(Level, DoorIsLatchedFromTheStart) {
+  c_Vector3 opening;
+  ASSERT_TRUE(COM_Tesmor_GetDoorsOpenningDirection(Door().nod, &opening));
+  const c_Vector3 blow = opening * 100, middle = State(Door().nod).pos;
+  COM_Tesmor_ApplyExternalImpulse(Door().nod, &blow, &middle);
+  Seconds(0.5f);
+  EXPECT_EQ(COM_Tesmor_GetDoorsOpenState(Door().nod), 0);
 }
 
 TEST_F(Level, DoorOpensLatchesAndStaysShutWhenLocked) {

@@ -1,0 +1,106 @@
+// The editor's start, frames and end.
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/render/lightmaps.h"
+#include "engine/scene/waypoints.h"
+#include "game/characters/camera/camera.h"
+#include "game/editor/editor_files.h"
+#include "game/editor/frame_calls.h"
+#include "game/editor/grid.h"
+#include "game/editor/journal.h"
+#include "game/editor/menu_switches.h"
+#include "game/editor/modes.h"
+#include "game/editor/object_library.h"
+#include "game/editor/panel.h"
+#include "game/editor/selection_groups.h"
+#include "game/editor/settings.h"
+#include "game/editor/toolbar.h"
+#include "game/editor_tools/mp_setup.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/exports.h"
+#include "game/frame/frame.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/save_game.h"
+#include "game/scene/scenes.h"
+
+static std::string root_dir;
+
+const std::string& ED_GetRootDir() { return root_dir; }
+
+static void LoadOwnLighting() {
+  constexpr const char* PATH = "cfg\\editor.scs";
+  s_BF_File* file = BF_FileExist(PATH) ? BF_FileOpen(PATH) : nullptr;
+  if (file) ED_SCS_Load(file, nullptr, 0, nullptr);
+  BF_FileClose(file);
+}
+
+void ED_Init() {
+  constexpr u32 MENU_SAVELOAD_OPTIONS = 40522;
+  BES_AddReleaseListener(ED_SEL_ForgetNode);
+  ED_MODE_Reset();
+  ED_sub_select = 0;
+  ED_scene_state.camera_waits = 0;
+  ED_scene_state.update_sector_lists = 1;
+  ED_SCN_New(0);
+  root_dir = std::string(FS_GetCurrent()) + "\\";
+  COM_TXT_ConvertToSmallCaseString(root_dir.data());
+  ED_SCN_ResetSceneState();
+  ED_CFG_Load();
+  LoadOwnLighting();
+  ED_FocusView();
+  ED_LIB_ResetCreationProps();
+  ED_MVQ_Init();
+  ED_MVD_Init();
+  ED_SceneProps_SetIML(0x00FFFFFF, 0.15f);
+  ED_SceneProps_SetShmOnGrow(1);
+  ED_GRID_Init();
+  GAM_ED_InitSaveLoadOptions(MENU_SAVELOAD_OPTIONS);
+  ED_scene.MarkSaved();
+}
+
+void ED_BeginFrame() {
+  ED_scene.NextGroup();
+  ED_MODE_BeginFrame();
+  if (std::exchange(ED_scene_state.camera_waits, 0)) {
+    GAM_free_camera.position = ED_scene_state.camera;
+    GAM_free_camera.yaw = ED_scene_state.yaw, GAM_free_camera.pitch = ED_scene_state.pitch;
+  }
+  ED_ent_list.marked_weight = std::max(ED_ent_list.marked_weight - GAM_time.real_dt, 0.0f);
+  if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
+  ED_scene.ClearUiChanged();
+  ED_WIN_FollowScene();
+}
+
+void ED_SCN_Clear() {
+  GAM_SAV_SetCurrentLevel("");
+  COM_SHM_Release();
+  ED_scene.Clear();
+  ED_ent_list.Release();
+  COM_WpsClear();
+  ED_MPHELPERS_ReleasePreviews();
+}
+
+void ED_Release() {
+  constexpr u32 SNAP_CLOSE = 2;
+  ED_GRID_Release();
+  ED_sel_groups.Clear();
+  ED_ANIMED_Close();
+  COM_CreateDirectory("cfg");
+  ED_OnExit_SaveSCS();
+  ED_CFG_Save();
+  if (ED_win.panel) SendMessage(ED_win.panel, WM_COMMAND, IDCANCEL, 0);
+  ED_win = {};
+  ED_SCN_Clear();
+  ED_LIB_Release();
+  ED_MP_FreeGameTypes();
+  ED_TB_Release();
+  ED_preview_models.Release();
+  ED_respawn_groups.clear();
+  GAM_ED_SnapManager(SNAP_CLOSE, nullptr);
+  ED_MODE_Reset();
+}

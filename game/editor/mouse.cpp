@@ -1,0 +1,213 @@
+// What clicks and drags in the view do in each mode.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/render/i3d_driver.h"
+#include "game/editor/align.h"
+#include "game/editor/journal.h"
+#include "game/editor/modes.h"
+#include "game/editor/nodes.h"
+#include "game/editor/object_library.h"
+#include "game/editor/panel.h"
+#include "game/editor/picking.h"
+#include "game/editor/scene_queries.h"
+#include "game/editor/toolbar.h"
+#include "game/editor/view_rendering.h"
+#include "game/exports.h"
+#include "game/frame/frame.h"
+#include "game/frame/host_views.h"
+#include "game/scene/entity_list.h"
+
+namespace {
+
+enum e_Event : int { MOVED, PRESSED, RELEASED };
+enum e_Key : u32 { SHIFT = 1, CTRL = 2 };
+constexpr float PER_PIXEL = 0.01f;  // radians of a turn, logarithm of a scale
+
+struct s_Mouse {
+  float x, y;
+  u32 keys;
+};
+
+// A drag changes the selection step by step and becomes one record at its end.
+struct s_Drag {
+  s_ED_JournalRecord record;
+  s_Mouse last;
+  float metres_per_pixel = 0;
+  int axis = 0;
+};
+std::optional<s_Drag> drag;
+
+// ---- selecting ----
+
+void SelectByMouse(e_Event event, const s_Mouse& mouse) {
+  s_ED_RubberBand& band = ED_rubber_band;
+  const i32 x = static_cast<i32>(mouse.x), y = static_cast<i32>(mouse.y);
+  if (event == PRESSED) band = {1, x, y};
+  band.x1 = x, band.y1 = y;
+  if (event != RELEASED || !band.active) return;
+  if (!(mouse.keys & CTRL)) ED_ent_list.DeselectAll();
+  s_ED_SelItem hit;
+  if (band.IsRectangle()) {
+    const float x0 = static_cast<float>(band.x0), y0 = static_cast<float>(band.y0);
+    for (const s_ED_SelItem& entry : ED_ent_list.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_ent_list.Select(entry);
+  } else if (ED_ent_list.PickAtScreen(mouse.x, mouse.y, &hit)) {
+    ED_ent_list.IsSelected(hit) ? ED_ent_list.Deselect(hit) : ED_ent_list.Select(hit);
+  }
+}
+
+// ---- dragging ----
+
+u32 RecordTypeOfDrag(u32 keys) {
+  if (ED_mode.mode == MODE_SCALE) return JT_SEL_MULT_SCALE;
+  if (ED_mode.mode != MODE_ROTATE) return JT_SEL_MOVE;
+  const bool local = ED_mode.rotate_axis >= 3;
+  // As the view draws the axis: several entries turn about their middle, with Ctrl each about its own.
+  if (ED_ent_list.selection.size() > 1 && !(keys & CTRL))
+    return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
+  return local ? JT_SEL_LOCAL_ROT : JT_SEL_WORLD_ROT;
+}
+
+// So that what is dragged keeps pace with the cursor.
+float MetresPerPixelAt(c_Vector3 point) {
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const float depth = std::max(camera.near_, std::fabs((point - camera.pos).Dot(camera.dir)));
+  return depth * std::tan(camera.fov / 2) * 2 / static_cast<float>(I3D_driver->ScreenWidth());
+}
+
+void BeginDrag(const s_Mouse& mouse) {
+  if (ED_mode.mode == MODE_DUPLICATE) ED_ent_list.DuplicateSelected(1, {});
+  ED_SEL_DropPortalEntries();
+  ED_SEL_DropTopSectorEntries();
+  if (ED_mode.mode == MODE_SCALE) ED_SEL_DropVariantEntries();
+  s_ED_JournalRecord record{.type = RecordTypeOfDrag(mouse.keys), .pivot = ED_SEL_GetPivot()};
+  record.targets = ED_SEL_NamesOfMovable();
+  if (record.targets->empty()) return;
+  if (record.type == JT_SEL_MULT_SCALE) record.vector = {1, 1, 1};
+  const u32 axis = ED_mode.mode == MODE_SCALE ? ED_mode.scale_axis : ED_mode.rotate_axis % 3;
+  drag = s_Drag{record, mouse, MetresPerPixelAt(record.pivot), static_cast<int>(axis)};
+}
+
+// No key: along the ground; Shift: x alone; Ctrl: y alone; both: up and down.
+c_Vector3 OffsetOf(float right, float up, u32 keys) {
+  if (keys == (SHIFT | CTRL)) return {0, 0, up};
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const c_Vector3 side = camera.dir.Cross(camera.up);
+  const c_Vector3 offset = side * right + c_Vector3{-side.y, side.x, 0} * up;
+  return {keys == CTRL ? 0 : offset.x, keys == SHIFT ? 0 : offset.y, 0};
+}
+
+void ContinueDrag(const s_Mouse& mouse) {
+  const float right = mouse.x - drag->last.x, up = drag->last.y - mouse.y;
+  drag->last = mouse;
+  if (right == 0 && up == 0) return;
+  s_ED_JournalRecord step = drag->record;
+  c_Vector3& whole = drag->record.vector;
+  if (step.type == JT_SEL_MOVE) {
+    whole += step.vector = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
+  } else if (step.type == JT_SEL_MULT_SCALE) {
+    for (int i = 0; i < 3; i++)
+      whole[i] *= step.vector[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
+  } else {
+    step.vector = {};
+    whole[drag->axis] += step.vector[drag->axis] = right * PER_PIXEL;
+  }
+  ED_ExecuteJournalRecord(step);
+  ED_WIN_FollowScene();
+}
+
+void EndDrag() {
+  const s_ED_JournalRecord& record = drag->record;
+  if (record.vector != (record.type == JT_SEL_MULT_SCALE ? c_Vector3{1, 1, 1} : c_Vector3())) ED_scene.Add(record);
+  drag.reset();
+}
+
+// ---- clicks ----
+
+// These modes ask for a target, which is outlined while the mouse is over it.
+s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
+  s_ED_SelItem& marked = ED_ent_list.marked;
+  if (ED_mode.mode != MODE_SELECT_SECTOR) {
+    ED_ent_list.PickAtScreen(mouse.x, mouse.y, &marked, PICK_UNSELECTED);
+    return marked;
+  }
+  s_NOD* nod = ED_SEL_RayPickScene(ED_SEL_RayAtScreen(mouse.x, mouse.y)).nod;
+  while (nod && nod->kind != NK_SECTOR) nod = nod->parent;
+  return marked = ED_SEL_EntryOf(nod);
+}
+
+void TakeTarget(s_ED_SelItem target) {
+  if (ED_mode.mode == MODE_SET_PARENT)
+    ED_ent_list.SetParentOfSelected(static_cast<i32>(target.entity));
+  else if (ED_mode.mode == MODE_SELECT_SECTOR)
+    ED_ent_list.ComSel_AddToSector(target.Node());
+  else
+    ED_ALIGN_Run(ALIGN_TARGET, &target);
+}
+
+void Measure(e_Event event, const s_Mouse& mouse) {
+  c_Vector3 point;
+  if (!ED_ent_list.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL)) return;
+  ED_ruler.measured = point;
+  if (event == PRESSED) {
+    if (ED_ruler.pin) ED_ruler.sum += ED_ruler.pin->Dist(point);
+    ED_ruler.pin = point;
+  }
+  ED_WIN_FollowScene();
+}
+
+void TakeColour(const s_Mouse& mouse) {
+  const u32 width = I3D_driver->ScreenWidth(), height = I3D_driver->ScreenHeight();
+  const u32 x = static_cast<u32>(static_cast<i32>(mouse.x)), y = static_cast<u32>(static_cast<i32>(mouse.y));
+  if (x >= width || y >= height) return;
+  std::vector<u8> picture(size_t{width} * height * 3);
+  I3D_driver->GrabPicture(width, height, picture.data());
+  const u8* bgr = &picture[(size_t{y} * width + x) * 3];
+  ED_PICK_Finish(bgr[2], bgr[1], bgr[0]);
+}
+
+void Act(e_Event event, const s_Mouse& mouse) {
+  c_Vector3 point, normal;
+  switch (ED_mode.mode) {
+    case MODE_SELECT:
+      return SelectByMouse(event, mouse);
+    case MODE_MOVE:
+    case MODE_ROTATE:
+    case MODE_SCALE:
+    case MODE_DUPLICATE:
+      if (event == PRESSED) BeginDrag(mouse);
+      return ED_TB_UpdateAxisButtons();
+    case MODE_SET_PARENT:
+    case MODE_SELECT_SECTOR:
+    case MODE_ALIGN:
+      if (const s_ED_SelItem target = PointAtTarget(mouse); target.entity && event == PRESSED) TakeTarget(target);
+      return;
+    case MODE_PLACEATOR:
+      if (event == PRESSED && ED_ent_list.PickScreenPoint(mouse.x, mouse.y, &point, &normal, PICK_ALL))
+        ED_LIB_PlaceMarked(point, normal);
+      return;
+    case MODE_RULER:
+      return Measure(event, mouse);
+    case MODE_PIPETA:
+      if (event == PRESSED) TakeColour(mouse);
+      return;
+  }
+}
+
+}  // namespace
+
+void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
+  const auto event = static_cast<e_Event>(std::clamp(what, int{MOVED}, int{RELEASED}));
+  const s_Mouse mouse{static_cast<float>(x), static_cast<float>(y), keys & (SHIFT | CTRL)};
+  if (drag && event != PRESSED) ContinueDrag(mouse);
+  if (drag && event != MOVED) EndDrag();
+  if (GAM_state == GAM_STATE_EDITOR && !GAM_camera_editor_open) Act(event, mouse);
+  if (event == RELEASED) ED_rubber_band.active = 0;
+}
+
+void ED_MOUSE_EndDrag() {
+  if (drag) EndDrag();
+}

@@ -1,0 +1,78 @@
+#include "game/editor/scene_queries.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "engine/physics/shapes.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "game/editor/nodes.h"
+#include "game/scene/entity_list.h"
+
+constexpr s_bound NO_BOX{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
+
+static void Grow(s_bound* box, c_Vector3 p) {
+  box->min_x = std::min(box->min_x, p.x), box->max_x = std::max(box->max_x, p.x);
+  box->min_y = std::min(box->min_y, p.y), box->max_y = std::max(box->max_y, p.y);
+  box->min_z = std::min(box->min_z, p.z), box->max_z = std::max(box->max_z, p.z);
+}
+
+int ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
+  s_bound box = NO_BOX;
+  if (nod->mesh) {
+    Grow(&box, nod->mesh->min), Grow(&box, nod->mesh->max);
+  } else if (nod->cfaces) {
+    for (const c_cface& face : *nod->cfaces)
+      for (const c_Vector3& corner : face.v) Grow(&box, corner);
+  }
+  if (box.min_x > box.max_x) return 0;
+  *out = box;
+  return 1;
+}
+
+int ED_SEL_GetBox(const s_ED_SelItem& entry, s_bound* out) {
+  if (!entry.Root()) return 0;
+  const s_bound* bounds = entry.nod ? nullptr : ED_ent_list.Get(entry.entity)->bounds.get();
+  if (!bounds || bounds->min_x > bounds->max_x) return ED_NOD_GetOwnBox(entry.Node(), out);
+  *out = *bounds;
+  return 1;
+}
+
+void ED_ENT_GetBoxCorners(const s_bound* box, s_NOD* nod, c_Vector3 out[8]) {
+  const c_Matrix* world = nod->pos ? nod->pos->GetWorldMatrixPtr() : nullptr;
+  for (int i = 0; i < 8; i++) {
+    const c_Vector3 corner{(i + 1) & 2 ? box->max_x : box->min_x, i & 2 ? box->max_y : box->min_y,
+                           i & 4 ? box->max_z : box->min_z};
+    GAM_MAT_TransformPointSafe(&out[i], corner, world);
+  }
+}
+
+void ED_ENT_GetSceneBBox(s_bound* scene) {
+  constexpr float FARTHEST = 100000;
+  const auto is_near = [](c_Vector3 p) {
+    return std::fabs(p.x) < FARTHEST && std::fabs(p.y) < FARTHEST && std::fabs(p.z) < FARTHEST;
+  };
+  *scene = NO_BOX;
+  for (const auto& entity : ED_ent_list.ent) {
+    if (!entity || !entity->nod || entity->bes.empty() || !entity->bounds) continue;
+    c_Vector3 corners[8];
+    ED_ENT_GetBoxCorners(entity->bounds.get(), entity->nod, corners);
+    if (!std::ranges::all_of(corners, is_near)) continue;
+    for (const c_Vector3& corner : corners) Grow(scene, corner);
+  }
+}
+
+s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind) {
+  for (u32 i = std::max(start, 1u); i < ED_ent_list.count; i++)
+    if (s_NOD* root = ED_ent_list.GetNod(i); root && root->kind == kind) return root;
+  return nullptr;
+}
+
+c_Vector3 ED_SEL_GetPivot() {
+  c_Vector3 sum;
+  float count = 0;
+  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+    if (entry.Node()->pos) sum += ED_NOD_WorldPos(entry.Node()), count++;
+  return count > 0 ? sum.DivBy(count) : sum;
+}

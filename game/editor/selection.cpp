@@ -1,0 +1,212 @@
+#include "game/editor/selection.h"
+
+#include <algorithm>
+
+#include "engine/scene/node.h"
+#include "game/editor/entity_commands.h"
+#include "game/editor/journal.h"
+#include "game/editor/nodes.h"
+#include "game/editor_tools/special_objects.h"
+#include "game/exports.h"
+#include "game/scene/entity_list.h"
+
+u32 ED_selection_changed;
+u32 ED_selection_serial;
+int ED_sub_select;
+
+// ---- entries and their names ----
+
+s_NOD* s_ED_SelItem::Root() const { return ED_ent_list.GetNod(entity); }
+s_NOD* s_ED_SelItem::Node() const { return nod ? nod : Root(); }
+s_NodRef s_ED_SelItem::Name() const { return {entity, nod ? nod->id : 0}; }
+
+s_ED_SelItem ED_SEL_Find(const s_NodRef& name) {
+  if (!ED_ent_list.GetNod(name.entity)) return {};
+  if (!name.id) return {name.entity, nullptr};
+  s_NOD* nod = ED_ent_list.GetSubEntity(name.entity, name.id);
+  return nod ? s_ED_SelItem{name.entity, nod} : s_ED_SelItem{};
+}
+
+s_ED_SelItem ED_SEL_EntryOf(s_NOD* nod) {
+  const i32 index = ED_GetEntityIndexOfNod(nod);
+  if (index <= 0) return {};
+  return {static_cast<u32>(index), nod->flags & NF_ENTITY ? nullptr : nod};
+}
+
+std::vector<s_NodRef> ED_SEL_Names() {
+  std::vector<s_NodRef> names;
+  for (const s_ED_SelItem& entry : ED_ent_list.selection) names.push_back(entry.Name());
+  return names;
+}
+
+c_ED_KeepSelection::c_ED_KeepSelection() : names(ED_SEL_Names()) {}
+
+c_ED_KeepSelection::~c_ED_KeepSelection() {
+  ED_ent_list.selection.clear();
+  for (const s_NodRef& name : names)
+    if (const s_ED_SelItem entry = ED_SEL_Find(name); entry.entity) ED_ent_list.selection.push_back(entry);
+  ED_ent_list.SelectionChanged();
+}
+
+// ---- choosing ----
+
+static void NoteChange() {
+  ED_selection_changed = 1;
+  ED_selection_serial++;
+}
+
+void c_ED_Selection::SelectionChanged() {
+  static bool refreshing;  // the helpers' refresh may change the selection itself
+  NoteChange();
+  if (refreshing) return;
+  refreshing = true;
+  ED_SpecialObj_RefreshHelpers();
+  refreshing = false;
+}
+
+void ED_SEL_ForgetNode(s_NOD* nod) {
+  const auto goes = [nod](const s_ED_SelItem& entry) { return entry.nod == nod || entry.Root() == nod; };
+  if (goes(ED_ent_list.marked)) ED_ent_list.marked = {};
+  if (std::erase_if(ED_ent_list.selection, goes)) NoteChange();
+}
+
+static void Record(const s_ED_SelItem& entry, u32 of_entity, u32 of_sub) {
+  if (!ED_ReplayDepth) ED_scene.Add({.type = entry.nod ? of_sub : of_entity, .node = entry.Name()});
+}
+
+static bool IsSelectable(const s_ED_SelItem& entry) {
+  const s_NOD *root = entry.Root(), *sub = entry.nod;
+  if (!root || root->flags & NF_NOT_SELECTABLE) return false;
+  return !sub || !(sub->flags & NF_NOT_SELECTABLE || (sub->kind == NK_OBJECT && !sub->obj));
+}
+
+void c_ED_Selection::Select(s_ED_SelItem entry) {
+  if (!IsSelectable(entry) || IsSelected(entry)) return;
+  selection.push_back(entry);
+  Record(entry, JT_SELECT, JT_SELECT_SUB);
+  SelectionChanged();
+}
+
+void c_ED_Selection::Deselect(s_ED_SelItem entry) {
+  if (std::erase(selection, entry)) Record(entry, JT_DESELECT, JT_DESELECT_SUB);
+  SelectionChanged();
+}
+
+void c_ED_Selection::DeselectAll() {
+  for (const s_ED_SelItem& entry : selection) Record(entry, JT_DESELECT, JT_DESELECT_SUB);
+  selection.clear();
+  SelectionChanged();
+}
+
+int c_ED_Selection::IsSelected(const s_ED_SelItem& entry) const {
+  return std::ranges::find(selection, entry) != selection.end();
+}
+
+void c_ED_Selection::RemoveEntityFromSelection(u32 index) {
+  std::erase_if(selection, [index](const s_ED_SelItem& entry) { return entry.entity == index; });
+  SelectionChanged();
+}
+
+int ED_SEL_IsNodeSelected(const s_NOD* nod) {
+  for (; nod; nod = nod->parent)
+    for (const s_ED_SelItem& entry : ED_ent_list.selection)
+      if (entry.Node() == nod) return 1;
+  return 0;
+}
+
+u32 ED_SEL_GetKindMask() {
+  constexpr u32 FOR_SEVERAL = KM_LIGHT | KM_SPOT_LIGHT | KM_OBJECT_LODS | KM_EFFECT_EVENT | KM_OBJECT | KM_WAYPOINT |
+                              KM_MODEL | KM_COMMON | KM_FAUNA | KM_PORTAL | KM_SECTOR | KM_SOUND_SECTOR |
+                              KM_SOUND_PORTAL | KM_RAIN | KM_SOUND_OCCLUDER;
+  const auto& selection = ED_ent_list.selection;
+  if (selection.empty()) return 0;
+  u32 mask = selection.size() == 1 ? ~0u : FOR_SEVERAL;
+  for (const s_ED_SelItem& entry : selection) mask &= ED_GetNodeKindMask(entry.Node());
+  return mask;
+}
+
+// ---- the first entry ----
+
+s_NOD* c_ED_Selection::GetFirstNode() const { return selection.empty() ? nullptr : selection[0].Node(); }
+const char* c_ED_Selection::GetFirstName() const { return selection.empty() ? nullptr : GetFirstNode()->dev_name; }
+
+static void GetPart(const s_NOD* nod, c_Vector3 s_POS_Transform::*part, c_Vector3* out) {
+  if (nod && nod->pos && nod->pos->transform) *out = *nod->pos->transform.*part;
+}
+void c_ED_Selection::GetFirstPosition(c_Vector3* out) const {
+  GetPart(GetFirstNode(), &s_POS_Transform::position, out);
+}
+void c_ED_Selection::GetFirstRotation(c_Vector3* out) const {
+  GetPart(GetFirstNode(), &s_POS_Transform::rotation, out);
+}
+void c_ED_Selection::GetFirstScale(c_Vector3* out) const { GetPart(GetFirstNode(), &s_POS_Transform::scale, out); }
+
+// ---- what operations must not touch ----
+
+static void Drop(bool (*unwanted)(const s_ED_SelItem&)) {
+  for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
+    if (unwanted(entry)) ED_ent_list.Deselect(entry);
+}
+
+void ED_SEL_DropPortalEntries() {
+  Drop([](const s_ED_SelItem& e) { return e.nod && (e.nod->kind == NK_PORTAL || e.nod->kind == NK_OCCLUDER); });
+}
+
+void ED_SEL_DropTopSectorEntries() {
+  Drop([](const s_ED_SelItem& e) { return e.Node()->kind == NK_SECTOR && e.Node()->parent == ED_ent_list.root_nod; });
+}
+
+void ED_SEL_DropBackgroundEntries() {
+  Drop([](const s_ED_SelItem& e) { return e.Node()->kind == NK_BACKGROUND; });
+}
+
+void ED_SEL_DropVariantEntries() {
+  Drop([](const s_ED_SelItem& e) { return e.Root()->kind == NK_MODEL && e.Root()->flags & NF_VARIANT; });
+}
+
+// ---- deleting and hiding ----
+
+// The only nodes inside an entity that can go alone.
+static bool IsLoosePortalOfWorld(const s_NOD* nod) {
+  if (nod->kind != NK_PORTAL || !nod->data || static_cast<const s_BES_Portal*>(nod->data)->twin) return false;
+  const s_NOD* sector = nod->parent;
+  return sector && sector->kind == NK_SECTOR && sector->data &&
+         static_cast<const s_BES_Sector*>(sector->data)->spo == ED_GetWorldSector();
+}
+
+u32 c_ED_Selection::DeleteSelected() {
+  ED_SEL_DropTopSectorEntries();
+  ED_SEL_DropBackgroundEntries();
+  c_ED_SectorChanges sectors;
+  for (const s_ED_SelItem& entry : std::vector(selection)) {
+    // An entry may have gone with one before it.
+    if (!IsSelected(entry) || !ED_NOD_MayEdit(entry.Root())) continue;
+    if (entry.nod && !IsLoosePortalOfWorld(entry.nod)) continue;
+    sectors.Collect(entry.Root());
+    const s_ED_SelItem above = ED_SEL_EntryOf(entry.Node()->parent);
+    entry.nod ? BES_ReleaseNOD(entry.nod) : ED_ent_list.DeleteEntity(entry.entity);
+    if (above.Root()) ED_ent_list.Get(above.entity)->UpdateBounds();
+    ED_scene.MarkChanged();
+  }
+  const u32 left = static_cast<u32>(selection.size());
+  selection.clear();
+  SelectionChanged();
+  sectors.Update();
+  return left;
+}
+
+void c_ED_Selection::HideSelected() {
+  for (const s_ED_SelItem& entry : selection) {
+    if (!ED_NOD_MayEdit(entry.Root())) continue;
+    ED_NOD_Hide(entry.Node(), entry.nod != nullptr);
+    ED_scene.MarkChanged();
+  }
+}
+
+void ED_HideSelected() { ED_ent_list.HideSelected(); }
+
+void ED_UnhideSelected() {
+  if (!ED_ent_list.root_nod) return;
+  ED_NOD_Unhide(ED_ent_list.root_nod);
+  ED_scene.MarkChanged();
+}

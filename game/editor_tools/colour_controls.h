@@ -1,0 +1,20 @@
+// Colours on the editor's pages: a swatch with three edits of 0 to 255, and the colour dialog.
+#pragma once
+
+#include "base/math.h"
+#include "game/editor/modes.h"
+
+inline u32 ED_SwapRedBlue(u32 colour) { return (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF); }
+i32 ED_ColourPartToInt(float part);  // 0..1 as 0..255
+u32 ED_ColourToBGR(const c_Vector3&);
+
+// 1 = the user chose another colour.
+int ED_ChooseColor(s_WND* owner, u32* bgr);
+int ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour);
+int ED_PROPTAB_ChooseColorTriple(s_WND* page, int red, int green, int blue);  // from the edits, and typed into them
+
+// For the swatches of the properties and water pages, which know their edits; other ids are passed over.
+void ED_PaintColourSwatch(s_WND* page, int swatch);
+s_ED_PickControls ED_GetSwatchControls(s_WND* page, int swatch);
+
+bool ED_IsShiftDown();  // a click on a swatch then takes the colour from the view

@@ -1,0 +1,108 @@
+// How special objects behave in the editor: the shapes and lines that guide the designer, and how they scale.
+#include <cstring>
+
+#include "engine/scene/node.h"
+#include "game/editor/entity_commands.h"
+#include "game/editor/view_rendering.h"
+#include "game/editor_tools/special_objects.h"
+#include "game/scene/entity_list.h"
+
+namespace {
+
+constexpr u32 RED = 0xFFFF0000, WHITE = 0xFFFFFFFF, BLUE = 0xFF00AAFF;
+
+bool HasSelectedPart(const s_NOD* root) {
+  for (const s_ED_SelItem& item : ED_ent_list.selection)
+    if (item.entity == root->entity) return true;
+  return false;
+}
+
+c_Vector3 WorldPos(const s_NOD* nod) {
+  c_Vector3 at;
+  if (nod->pos) nod->pos->GetWorldPos(&at);
+  return at;
+}
+
+void DrawDangerLines(s_NOD* nod) {
+  const s_NOD* const icon = ED_SpecialObj_FindShape(nod, "Icon");
+  for (const s_ED_DangerArea& area : ED_danger_areas) {
+    const s_NOD* const shape = ED_SpecialObj_FindShape(nod, area.Shape(nod->special->shape_flags));
+    if (icon && shape && !(shape->flags & NF_INACTIVE_SHAPE)) ED_DrawLine(WorldPos(icon), WorldPos(shape), RED);
+  }
+}
+
+void DrawSectorLines(const s_NOD* sector) {
+  bool selected = HasSelectedPart(sector) || ED_SEL_IsNodeSelected(sector);
+  for (const s_NOD* child : sector->children) selected = selected || ED_SEL_IsNodeSelected(child);
+  if (!selected) return;
+  for (const s_NOD* child : sector->children) {
+    const u32 type = child->special ? child->special->type : 0u;
+    if (type < ED_SOT_SOUND_PORTAL || type > ED_SOT_SOUND_INCLUDER || ED_SpecialObj_IsKindHidden(child)) continue;
+    ED_DrawLine(WorldPos(sector), WorldPos(child), type == ED_SOT_SOUND_PORTAL ? WHITE : BLUE);
+  }
+}
+
+// What belongs into a sound sector looks wrong outside one.
+void ShowWhetherInSector(s_NOD* nod, const char* right, const char* wrong) {
+  const bool in_sector = ED_SpecialObj_GetOwn(nod->parent, ED_SOT_SOUND_SECTOR);
+  ED_SpecialObj_ShowShape(nod, right, in_sector);
+  ED_SpecialObj_ShowShape(nod, wrong, !in_sector);
+}
+
+// The factor that is farthest from 1; of equal ones the later.
+float DominantFactor(const c_Vector3& scale) {
+  int axis = 0;
+  for (int i = 1; i < 3; i++)
+    if (std::fabs(scale[i] - 1) >= std::fabs(scale[axis] - 1)) axis = i;
+  return scale[axis];
+}
+
+bool IsDangerSphere(s_NOD* root, const s_NOD* nod) {
+  for (const s_ED_DangerArea& area : ED_danger_areas)
+    if (nod == ED_SpecialObj_FindShape(root, area.sphere)) return true;
+  return false;
+}
+
+}  // namespace
+
+void ED_SpecialObj_RefreshHelpers() {
+  for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
+    s_NOD* const nod = ED_ent_list.GetNod(i);
+    if (!nod || !nod->special) continue;
+    const s_ED_SpecialObjData& data = *nod->special;
+    if (data.type == ED_SOT_INTEREST_POINT) ED_SpecialObj_ShowShape(nod, "Interest_array", HasSelectedPart(nod));
+    if (data.type == ED_SOT_RAIN) ED_SpecialObj_ShowShape(nod, "Array", HasSelectedPart(nod));
+    if (data.type == ED_SOT_EXPECT_DANGER) ED_SpecialObj_ShowDangerShapes(nod, HasSelectedPart(nod));
+  }
+}
+
+void ED_SpecialObj_DrawHelpers(s_NOD* nod) {
+  if (!nod->special) return;
+  switch (nod->special->type) {
+    case ED_SOT_EXPECT_DANGER:
+      return DrawDangerLines(nod);
+    case ED_SOT_SOUND_SECTOR:
+      return DrawSectorLines(nod);
+    case ED_SOT_SOUND_PORTAL:
+      if (c_Vector3 ahead; nod->pos && HasSelectedPart(nod))
+        ED_DrawLine(WorldPos(nod), *nod->pos->LocalToWorld(&ahead, {0, -1, 0}), RED);
+      return ShowWhetherInSector(nod, "Portal", "Portal_wrong");
+    case ED_SOT_SOUND_DUMMY:
+    case ED_SOT_SOUND_OCCLUDER:
+    case ED_SOT_SOUND_INCLUDER:
+      return ShowWhetherInSector(nod, "Icon", "Icon_wrong");
+    default:
+      return;
+  }
+}
+
+int ED_SpecialObj_ConstrainScale(s_NOD* nod, u32 command, c_Vector3* scale) {
+  const s_ED_SpecialObjData* const data = ED_SpecialObj_Get(nod);
+  if (!data || (command != EC_SET_SCALE && command != EC_MULT_SCALE)) return 0;
+  const float factor = DominantFactor(*scale);
+  if (data->type == ED_SOT_CORNER) *scale = {factor, 1, 1};
+  if (data->type == ED_SOT_INTEREST_POINT || data->type == ED_SOT_SOUND_INCLUDER ||
+      (data->type == ED_SOT_EXPECT_DANGER && IsDangerSphere(data->nod, nod)))
+    *scale = {factor, factor, factor};
+  return 0;
+}

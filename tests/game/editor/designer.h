@@ -1,0 +1,73 @@
+// The yard in the editor, and the hands of the one who works on it.
+#pragma once
+
+#include <algorithm>
+
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/search.h"
+#include "game/editor/entity_commands.h"
+#include "game/editor/journal.h"
+#include "game/editor/modes.h"
+#include "game/editor/nodes.h"
+#include "game/editor/panel.h"
+#include "game/scene/entity_list.h"
+#include "tests/drive/played_game.h"
+
+using t_Names = std::vector<std::string>;
+
+inline testing::AssertionResult IsNear(c_Vector3 a, c_Vector3 b, float tolerance = 0.002f) {
+  if (GAM_VEC_IsNear(a, b, tolerance)) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << FMT_Text("(%f %f %f) is not (%f %f %f)", a.x, a.y, a.z, b.x, b.y, b.z);
+}
+
+class c_Designer : public c_PlayedGame {
+ protected:
+  static constexpr const char* YARD = "levels\\test\\yard.sco";
+  static constexpr c_Vector3 CRATE{2, 5, 0};
+  enum { SHIFT = 1, CTRL = 2 };
+
+  void SetUp() override { Open(); }
+  void Open() {
+    ASSERT_TRUE(Start({"--editor", YARD}));
+    Frames(2);
+    desk::TakeLog();
+  }
+
+  static s_NOD* Root(const char* name) { return BES_GetNodEntity(ED_ent_list.root_nod, name); }
+  static u32 Index(const char* name) { return Root(name)->entity; }
+  static c_ED_entity& Entity(const char* name) { return *ED_ent_list.Get(Index(name)); }
+  static c_Vector3 Place(const char* name) { return ED_NOD_WorldPos(Root(name)); }
+  static c_Vector3 Axis(const char* name, int i) { return Root(name)->pos->GetWorldMatrixPtr()->Row(i); }
+  static t_Names Selected() {
+    t_Names names;
+    for (const s_ED_SelItem& entry : ED_ent_list.selection) names.push_back(entry.Node()->dev_name);
+    return names;
+  }
+  static bool WasTold(const std::string& text) {
+    return std::ranges::any_of(desk::TakeLog(), [&](const std::string& line) { return line.find(text) != line.npos; });
+  }
+
+  // Each of these ends its undo step.
+  void Select(const t_Names& names) {
+    ED_ent_list.DeselectAll();
+    for (const std::string& name : names) ED_ent_list.Select({Index(name.c_str()), nullptr});
+    Frames(1);
+  }
+  void Drag(POINT from, POINT to, u32 keys = 0) {
+    ED_MOUSE_Event(1, from.x, from.y, keys);
+    ED_MOUSE_Event(0, (from.x + to.x) / 2, (from.y + to.y) / 2, keys);
+    Frames(1);
+    ED_MOUSE_Event(2, to.x, to.y, keys);
+    Frames(1);
+  }
+  void DragIn(e_ED_Mode mode, i32 right, i32 down, u32 keys = 0) {
+    ED_ChangeMode(mode, 1);
+    Drag({400, 300}, {400 + right, 300 + down}, keys);
+  }
+  void Click(c_Vector3 at, u32 keys = 0) { Drag(Pixel(at), Pixel(at), keys); }
+  static POINT Pixel(c_Vector3 at) {
+    float x = 0, y = 0;
+    EXPECT_TRUE(I3D_driver->ProjectPoint(at, &x, &y));
+    return {static_cast<i32>(x), static_cast<i32>(y)};
+  }
+};

@@ -1,0 +1,343 @@
+// Selecting, placing, copying and deleting, and taking it all back.
+#include "engine/desktop/menus.h"
+#include "game/characters/camera/camera.h"
+#include "game/editor/scene_queries.h"
+#include "game/editor/selection_groups.h"
+#include "game/editor/settings.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/scene/node_kinds.h"
+#include "tests/game/editor/designer.h"
+
+using Editing = c_Designer;
+
+TEST_F(Editing, ClicksAndRectanglesSelect) {
+  const c_Vector3 crate = CRATE + c_Vector3{0, 0, 0.2f};
+  Click(crate);
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  EXPECT_EQ(desk::Text(ED_win.panel, 1046).find("Selected : crate ["), 0u);
+  Click(Place("lamp"), CTRL);
+  EXPECT_EQ(Selected(), (t_Names{"crate", "lamp"}));
+  Click(crate, CTRL);
+  EXPECT_EQ(Selected(), t_Names{"lamp"});
+  Drag(Pixel({3.5f, 5, -1}), Pixel({0.8f, 5, 2}));
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+
+  Sel_mode(1);
+  Click(crate);
+  EXPECT_EQ(ED_ent_list.selection.at(0).nod, Root("crate")->children.at(0));
+  Sel_mode(1);
+
+  // What is hidden or beyond the designer's rights lets the click through.
+  Select({"crate"});
+  ED_HideSelected();
+  Click(crate);
+  EXPECT_EQ(Selected(), t_Names{"floor"});
+  ED_UnhideSelected();
+  ED_settings.rights[0] = 0;
+  Click(crate);
+  EXPECT_EQ(std::ranges::count(Selected(), "crate"), 0);
+  ED_settings.all_rights = 1;
+  Click(crate);
+  DragIn(MODE_MOVE, 50, 0);
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+}
+
+TEST_F(Editing, EachDragIsOneStepOfUndoAndRedo) {
+  const struct {
+    e_ED_Mode mode;
+    t_Names selection;
+    u32 keys, axis;
+    const char* caption;
+  } cases[] = {{MODE_MOVE, {"crate"}, 0, 2, "Selected change pos"},
+               {MODE_MOVE, {"crate"}, SHIFT | CTRL, 2, "Selected change pos"},
+               {MODE_ROTATE, {"crate"}, 0, 0, "Change world rot"},
+               {MODE_ROTATE, {"crate"}, 0, 4, "Change local rot"},
+               {MODE_ROTATE, {"crate", "door"}, 0, 2, "Selected rot around"},
+               {MODE_ROTATE, {"crate", "door"}, 0, 3, "Selected loc rot around"},
+               {MODE_SCALE, {"crate"}, 0, 2, "Selected mult scale"}};
+  const auto corner = [] {
+    c_Vector3 at;
+    return *Root("crate")->pos->LocalToWorld(&at, {1, 2, 3});
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.caption);
+    Select(c.selection);
+    ED_mode.rotate_axis = c.axis;
+    const c_Vector3 before = corner();
+    DragIn(c.mode, 70, -40, c.keys);
+    const c_Vector3 after = corner();
+    EXPECT_GT(before.Dist(after), 0.5f);
+    std::string caption;
+    ED_scene.GetUndoName(&caption);
+    EXPECT_EQ(caption, c.caption);
+    ED_Undo();
+    EXPECT_TRUE(IsNear(corner(), before));
+    EXPECT_EQ(Selected(), c.selection);
+    ED_Redo();
+    EXPECT_TRUE(IsNear(corner(), after));
+    ED_Undo();
+  }
+}
+
+TEST_F(Editing, WhatIsMovedFollowsTheCursor) {
+  Select({"crate"});
+  const POINT before = Pixel(CRATE);
+  DragIn(MODE_MOVE, 80, -30, SHIFT);
+  EXPECT_NEAR(Pixel(Place("crate")).x, before.x + 80, 2);
+  EXPECT_TRUE(IsNear(Place("crate"), {Place("crate").x, 5, 0}));
+}
+
+TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
+  Select({"crate"});
+  DragIn(MODE_MOVE, 100, 0);
+  ED_ent_list.DuplicateSelected(3, {10, 0, 0});
+  const c_Vector3 moved = Place("crate");
+  EXPECT_EQ(Selected(), t_Names{"crate#3"});
+  ED_NOD_Hide(Root("crate"), 0);
+  ED_Undo();
+  EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+  EXPECT_TRUE(IsNear(Place("crate#3"), moved + c_Vector3{30, 0, 0}));
+  ED_UnhideSelected();
+
+  // A new entity in the slot of a deleted one is not that one.
+  Select({"crate"});
+  ED_sel_groups.Add("old");
+  DragIn(MODE_MOVE, 100, 0);
+  const u32 slot = Index("crate");
+  ED_ent_list.DeleteSelected();
+  ASSERT_EQ(Entity("door").Duplicate(0), slot);
+  ED_Undo();
+  EXPECT_TRUE(IsNear(Place("door#1"), Place("door")));
+  ED_sel_groups.SelectOnly(0);
+  EXPECT_EQ(Selected(), t_Names{});
+}
+
+TEST_F(Editing, TurnsGoAboutTheirAxesAlsoBelowATurnedParent) {
+  Entity("bed").Command(EC_SET_ROT, nullptr, {0.3f, -0.7f, 2});
+  Entity("crate").Command(EC_SET_PARENT, nullptr, Root("bed"));
+  EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+  Entity("crate").Command(EC_MOVE_BY, nullptr, {1, 0, 0});
+  EXPECT_TRUE(IsNear(Place("crate"), {3, 5, 0}));
+  for (int quarter = 0; quarter < 12; quarter++) {  // through the angles at which a matrix is hard to read
+    const int i = quarter / 4, j = (i + 1) % 3, k = (i + 2) % 3;
+    const c_Vector3 x = Axis("crate", 0), from = Place("crate") - c_Vector3{1, 1, 1};
+    const auto turned = [&](c_Vector3 v) { return v[k] = std::exchange(v[j], -v[k]), v; };
+    s_ED_Turn turn{{1, 1, 1}, {}};
+    turn.turn[i] = k_pi / 2;
+    Entity("crate").Command(EC_ROTATE_AROUND, nullptr, &turn);
+    EXPECT_TRUE(IsNear(Place("crate"), turned(from) + turn.pivot)) << quarter;
+    EXPECT_TRUE(IsNear(Axis("crate", 0), turned(x))) << quarter;
+
+    const c_Vector3 own = Axis("window", j), next = Axis("window", k);
+    Entity("window").Command(EC_LOCAL_ROT, nullptr, turn.turn);
+    EXPECT_TRUE(IsNear(Axis("window", j), next) && IsNear(Axis("window", k), -own)) << quarter;
+  }
+
+  const s_POS_Transform& door = *Root("door")->pos->transform;
+  float right_angle = k_pi / 2;
+  Entity("door").Command(EC_ROTATE_X, nullptr, &right_angle);
+  EXPECT_FLOAT_EQ(door.rotation.x, 1.5711454f);
+  Entity("door").Command(EC_MULT_SCALE, nullptr, {2, 0, 3});
+  EXPECT_TRUE(IsNear(door.scale, {2, 1, 3}));
+}
+
+TEST_F(Editing, LinkedEntitiesKeepTheirPlacesThroughCopiesNewModelsAndDeletion) {
+  const c_Vector3 door = Place("door"), lamp = Place("lamp");
+  Select({"door"});
+  ED_ChangeMode(MODE_SET_PARENT, 1);
+  Click(CRATE + c_Vector3{0, 0, 0.2f});
+  ASSERT_EQ(Root("door")->parent, Root("crate"));
+  Entity("lamp").Command(EC_SET_PARENT, nullptr, Root("door"));
+  Select({"crate"});
+  ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("lamp")));
+  EXPECT_EQ(Root("crate")->parent, ED_ent_list.root_nod);
+
+  Select({"door", "lamp"});
+  DragIn(MODE_DUPLICATE, 0, 0);
+  EXPECT_TRUE(IsNear(Place("door#1"), door));
+  EXPECT_TRUE(IsNear(Place("lamp#1"), lamp));
+
+  Select({"door"});
+  const s_NOD* before = Root("door");
+  EXPECT_FALSE(ED_ent_list.ChangeBES_File(Index("door"), "missing.bes", 0, 1));
+  EXPECT_EQ(Root("door"), before);
+  EXPECT_TRUE(ED_ent_list.ChangeBES_File(Index("door"), "g\\objects\\crate.bes", 0, 1));
+  EXPECT_EQ(Selected(), t_Names{"door"});
+  EXPECT_EQ(Root("door")->parent, Root("crate"));
+  EXPECT_EQ(Root("lamp")->parent, Root("door"));
+  EXPECT_TRUE(IsNear(Place("door"), door));
+
+  ED_ent_list.Select(ED_SEL_EntryOf(Root("door")->children.at(0)));
+  ED_ent_list.Select({Index("crate"), nullptr});
+  EXPECT_EQ(ED_ent_list.DeleteSelected(), 0u);
+  EXPECT_FALSE(Root("crate") || Root("door"));
+  EXPECT_TRUE(IsNear(Place("lamp"), lamp));
+}
+
+TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
+  desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, 1054), desk::Click(dlg, IDOK); });
+  for (u32 kind = ENT_DUMMY; kind <= ENT_NORTHSTAR; kind++) {
+    if (kind == ENT_WORLD_SECTOR || kind == ENT_HIERARCHY_DUMMY || kind == ENT_VARIANT) continue;
+    ED_ent_list.DeselectAll();
+    ED_ENT_Create(kind);
+    ASSERT_EQ(ED_ent_list.selection.size(), 1u) << kind;
+    const s_NOD* made = ED_ent_list.GetFirstNode();
+    EXPECT_EQ(Root(made->dev_name), made) << kind;
+    EXPECT_LT(ED_NOD_WorldPos(made).Dist(GAM_free_camera.position), 5) << kind;
+    EXPECT_EQ((ED_SEL_GetKindMask() & KM_SPOT_LIGHT) != 0, kind == ENT_LIGHT);
+    Frames(1);
+    EXPECT_EQ(ED_ent_list.DuplicateSelected(1, {1, 0, 0}), 1u) << kind;
+  }
+  EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
+  EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
+  EXPECT_TRUE(WasTold("ED_OBJ_Insert: none.bes not found"));
+
+  Select({"crate", "window"});
+  ED_ENT_Create(ENT_HIERARCHY_DUMMY);
+  EXPECT_EQ(Root("window")->parent, ED_ent_list.GetFirstNode());
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_ent_list.GetFirstNode()), {0, 5, 0.75f}));
+  desk::OnDialog("#228", [](s_WND* dlg) { desk::Type(dlg, 1363, "7.5"), desk::Click(dlg, IDOK); });
+  ED_ENT_Create(ENT_HIERARCHY_DUMMY);
+  EXPECT_EQ(Root("door")->parent, ED_ent_list.GetFirstNode());
+  EXPECT_EQ(Root("bed")->parent, ED_ent_list.root_nod);
+}
+
+TEST_F(Editing, NamesTakeTheFirstFreeNumber) {
+  const struct {
+    t_Names names;  // the last one is made unique
+    const char* wanted;
+  } cases[] = {{{"tree", "tree"}, "tree#1"},
+               {{"tree", "tree#1", "tree#3", "tree#1"}, "tree#2"},
+               {{"tree#5", "trees#6", "tree#5"}, "tree#6"},
+               {{"tree#2", "tree"}, "tree"},
+               {{"t#99999999999", "t#99999999999"}, "t#99999999999#1"}};
+  const s_ED_Unrecorded unrecorded;
+  for (const auto& c : cases) {
+    std::vector<u32> made;
+    for (const std::string& name : c.names) {
+      made.push_back(ED_CreateEntity(ENT_DUMMY, 0, 0));
+      strcpy(ED_ent_list.GetNod(made.back())->dev_name, name.c_str());
+    }
+    ED_ent_list.MakeUniqueName(made.back());
+    EXPECT_STREQ(ED_ent_list.GetNod(made.back())->dev_name, c.wanted);
+    for (u32 index : made) ED_ent_list.DeleteEntity(index);
+  }
+}
+
+TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+  const float fog = std::exchange(ED_scene_light.fog.end, NAN);
+  EXPECT_TRUE(ED_SCN_ChangedFromSave());
+  ED_scene_light.fog.end = fog;
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+
+  Select({"crate"});
+  const std::function<void()> changes[] = {
+      [] { ED_ent_list.ComSel_SetClipDist(30); },
+      [] {
+        ED_ent_list.DuplicateSelected(2, {0, 2, 0});
+      },
+      [] { ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("bed"))); },
+      [] { ED_sel_groups.Add("copies"); },
+      [] { ED_HideSelected(); },
+      [] { ED_UnhideSelected(); },
+      [] {
+        ED_ent_list.selection = {{Index("window"), nullptr}}, ED_ent_list.DeleteSelected();
+      }};
+  for (const auto& change : changes) {
+    ED_scene.MarkSaved();
+    change();
+    EXPECT_TRUE(ED_SCN_ChangedFromSave()) << &change - changes;
+  }
+  ED_SCN_Save(YARD, 0);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+  Stop();
+  Open();
+  EXPECT_FALSE(Root("window"));
+  EXPECT_EQ(Root("crate#2")->parent, Root("bed"));
+  EXPECT_TRUE(IsNear(Place("crate#2"), {2, 9, 0}));
+  ED_sel_groups.SelectOnly(0);
+  EXPECT_EQ(Selected(), t_Names{"crate#2"});
+  EXPECT_FLOAT_EQ(ED_ent_list.ComSel_GetClipDist(), 30);
+}
+
+TEST_F(Editing, ATestGameLeavesTheSelectionAndTheJournalUsable) {
+  Select({"crate", "window"});
+  ED_ent_list.Select(ED_SEL_EntryOf(Root("window")->children.at(0)));
+  DragIn(MODE_MOVE, 60, 0);
+  GAM_Manager_F8pressed();
+  Frames(80);
+  EXPECT_FALSE(GAM_CommandEnabled(40006));
+  GAM_Manager_F8pressed();
+  Frames(2);
+  EXPECT_TRUE(GAM_CommandEnabled(40006));
+  ED_Undo();
+  EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+}
+
+TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
+  const auto two = [](u32 kind, const std::function<void()>& only_first) {
+    const u32 first = ED_CreateEntity(kind, 0, 0);
+    only_first();
+    ED_CreateEntity(kind, 0, 0);
+    ED_ent_list.Select({first, nullptr});
+  };
+  c_ED_ent_list& list = ED_ent_list;
+  two(ENT_EVENT, [&] { list.ComSel_SetEvent_Value1(0.005f), list.ComSel_SetEvent_Value2(0.02f); });
+  EXPECT_FLOAT_EQ(list.ComSel_GetEvent_Value1(), 0);
+  EXPECT_FLOAT_EQ(list.ComSel_GetEvent_Value2(), -0.1f);
+  EXPECT_EQ(ED_SEL_GetKindMask(), KM_EFFECT_EVENT | KM_COMMON);
+
+  two(ENT_LIGHT, [&] { list.ComSel_SetLight_ColorG(0.5f), list.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40); });
+  EXPECT_FLOAT_EQ(list.ComSel_GetLight_ColorG(), -1);
+  list.ComSel_SetLightLM(LLM_CLEAR_10 | LLM_SET_20);
+  EXPECT_EQ(std::tuple(list.ComSel_GetLight_Flag10(), list.ComSel_GetLight_Flag20(), list.ComSel_GetLight_Flag40()),
+            std::tuple(0, 0x20, -1));
+
+  two(ENT_FAUNA, [&] { list.ComSel_AddFaunaTypes(FAUNA_HEN), list.ComSel_SetFauna_Count(4); });
+  list.ComSel_AddFaunaTypes(FAUNA_FLY);
+  list.ComSel_SetFauna_Count(0);
+  u32 all = 0, some = 0;
+  i32 count = 77;
+  list.ComSel_GetFaunaTypes(&all, &some);
+  EXPECT_EQ(std::tuple(all, some), std::tuple(FAUNA_FLY, FAUNA_HEN));
+  EXPECT_FALSE(list.ComSel_GetFauna_Count(&count));
+
+  Select({"lamp"});
+  for (const char* name : {"crate", "door"}) list.Select(ED_SEL_EntryOf(Root(name)->children.at(0)));
+  list.ComSel_SetObj_DirMult(0.25f);
+  list.ComSel_SetObj_DBType(3);
+  EXPECT_FLOAT_EQ(list.ComSel_GetObj_DirMult(), 0.25f);
+  EXPECT_EQ(list.ComSel_GetObj_DBType(), 3);
+  list.ComSel_ChangeObjProp(OS_DYNAMIC);
+  EXPECT_EQ(Root("door")->children[0]->obj->flags & (I3D_OBJ_DYNAMIC | I3D_OBJ_LIGHTMAPS), I3D_OBJ_DYNAMIC);
+  list.ComSel_SetClipDist(-5);
+  EXPECT_FLOAT_EQ(list.ComSel_GetClipDist(), 0);
+}
+
+TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
+  ED_SelectObj_BESesMovePhs();
+  EXPECT_TRUE(std::ranges::count(Selected(), "crate") && !std::ranges::count(Selected(), "floor"));
+  Select({"floor"});
+  ED_SEL_SelectLightsOfSelection();
+  EXPECT_EQ(Selected(), t_Names{"lamp"});
+
+  Select({"bed"});
+  Entity("bed").Command(EC_SET_ROT, nullptr, {0, 0, k_pi});
+  for (u32 how : {1, 2, 3, 2}) {
+    ED_LocateSelected(how);
+    Frames(2);
+    s_ED_SelItem hit;
+    ED_ent_list.PickAtScreen(400, 300, &hit, PICK_SELECTED);
+    EXPECT_EQ(hit.Node(), Root("bed")) << how;
+  }
+
+  ED_SCN_New(0);
+  s_bound box;
+  ED_ENT_GetSceneBBox(&box);
+  EXPECT_GT(box.min_x, box.max_x);
+  ED_ent_list.Get(ED_OBJ_Insert("levels\\test\\floor.bes", 0, 0))->Command(EC_SET_ROT, nullptr, {0, 0, k_pi});
+  ED_ENT_GetSceneBBox(&box);
+  EXPECT_TRUE(box.min_x < -17 && box.max_x > 17 && box.min_y < -17 && box.max_y > 17);
+}
