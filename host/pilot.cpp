@@ -280,7 +280,7 @@ void c_Pilot::Shoot(c_GM_player* me, const c_Vector3& point) {
   if (!mounted && (goal.time < goal.next_shot || me->aimWeight < 0.9f)) return;
   goal.next_shot = goal.time + PAUSE;
   Want(CTL_FIRE);
-  pulled = true;
+  pulled = !mounted || down >> CTL_FIRE & 1;  // a gun answers a frame later
 }
 
 e_STEP c_Pilot::Hold(c_GM_player*, const s_STEP& step, std::string* error) {

@@ -115,7 +115,7 @@ void Appeared(void) {
     g_next = g_number * 2 - 2;
     Patrol();
   }
-  if (g_role == ATTACKER) GoTo(ATTACK, "hut", 0);
+  if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 0);
 }
 
 // The buddy takes the seat beside the player and leaves it with him.
