@@ -9,8 +9,8 @@
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/render/i3d_driver.h"
-#include "game/export_table.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/export_table.h"
 #include "game/exports.h"
 
 namespace {

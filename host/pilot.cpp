@@ -280,7 +280,8 @@ void c_Pilot::Shoot(c_GM_player* me, const c_Vector3& point) {
   if (!mounted && (goal.time < goal.next_shot || me->aimWeight < 0.9f)) return;
   goal.next_shot = goal.time + PAUSE;
   Want(CTL_FIRE);
-  pulled = !mounted || down >> CTL_FIRE & 1;  // a gun answers a frame later
+  // A mounted gun shows its flash a frame after the shot.
+  pulled = !mounted || std::ranges::any_of(me->link.gun->barrels, [](const auto& b) { return b.time > 0; });
 }
 
 e_STEP c_Pilot::Hold(c_GM_player*, const s_STEP& step, std::string* error) {
