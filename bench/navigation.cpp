@@ -58,7 +58,7 @@ static void Build(const s_Level& level, c_GM_AiArray* first, c_GM_AiArray* secon
   for (const t_Ring& ring : level.walkable) builder.AddWalkable(ring, 0, "");
   for (const t_Ring& ring : level.blocked) builder.AddBlocked(ring, "");
   builder.Run();
-  builder.Fill(first), builder.Fill(second);
+  builder.ReportFlaws(first, builder.Fill(first)), builder.Fill(second);
 }
 
 // Detour takes no more than six corners, so both search the same ground in such polygons.

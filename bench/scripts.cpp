@@ -1,4 +1,5 @@
 // Scripts against the Lua of this machine, side by side: calls, loops, arrays. Skipped where lua5.4 is not installed.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -94,8 +95,12 @@ int main() {
   SCR_SetBudget(~0u);
   const bool lua = system("command -v lua5.4 > /dev/null") == 0;
   for (const s_Case& c : k_cases) {
-    const double ours = RunScript(Load(c.script));
-    const double theirs = lua ? RunLua(c.lua) : 0;
+    // The best of some runs in turn: what else the machine does can only slow one down.
+    double ours = 1e9, theirs = 1e9;
+    for (int run = 0; run < 5; ++run) {
+      ours = std::min(ours, RunScript(Load(c.script)));
+      if (lua) theirs = std::min(theirs, RunLua(c.lua));
+    }
     printf("%-36s %7.3f s", c.name, ours);
     if (lua) printf("   lua5.4 %7.3f s   %.1f times as fast", theirs, theirs / ours);
     puts("");

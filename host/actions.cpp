@@ -9,6 +9,7 @@
 #include "engine/desktop/driver.h"
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
 #include "game/export_table.h"
 #include "host/session.h"
 
@@ -57,6 +58,14 @@ e_STEP Write(const s_STEP& step, std::string*) {
   return e_STEP::done;
 }
 
+// Places of "mouse" count from the corner of the desktop, these from that of the picture.
+e_STEP Tap(const s_STEP& step, std::string*) {
+  POINT at{Number(step.Word(1)), Number(step.Word(2))};
+  ClientToScreen(I3D_driver->MainWindow(), &at);
+  for (const int buttons : {0, 1, 0}) desk::Mouse(at.x, at.y, buttons);
+  return e_STEP::done;
+}
+
 }  // namespace
 
 std::vector<desk::s_VERB> c_Session::Verbs() {
@@ -74,10 +83,11 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
        [](const s_STEP& s, std::string*) {
          return desk::Wheel(std::clamp(Number(s.Word(1)), -100, 100) * 120), e_STEP::done;
        }},
-      {"mouse", 2, "mouse X Y [BUTTONS]     puts the cursor there; buttons 1 left, 2 right",
+      {"mouse", 2, "mouse X Y [BUTTONS]     on the desktop; held until the next: 1 left, 2 right",
        [](const s_STEP& s, std::string*) {
          return desk::Mouse(Number(s.Word(1)), Number(s.Word(2)), Number(s.Word(3))), e_STEP::done;
        }},
+      {"tap", 2, "tap X Y                 a whole click on that place of the picture", Tap},
       {"write", 1, "write TEXT              letter by letter, into an open chat line or menu", Write},
       {"console", 1, "console TEXT            runs a console line", ConsoleLine},
       {"call", 1, "call NAME ARG...        a function of the game; \"call list\" names them", mine(&c_Session::Call)},

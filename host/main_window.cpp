@@ -22,7 +22,20 @@ s_WND *window = nullptr, *status = nullptr;
 enum e_TOP { FILE, EDIT, VIEW, WINDOW, DISPLAY, DEBUG, TOOLS };
 constexpr const char* TOPS[] = {"File", "Edit", "View", "Window", "Display", "Debug", "Tools"};
 
-enum e_OWN : u32 { UNDO = 50000, REDO, NEW_SCENE, QUIT, FREE_CAMERA, FIRST_TOOL = 51000 };
+enum e_OWN : u32 {
+  UNDO = 50000,
+  REDO,
+  NEW_SCENE,
+  QUIT,
+  FREE_CAMERA,
+  NEW_SCENE_WIZARD,
+  RELOAD_MODELS,
+  RELOAD_GEOMETRY,
+  REPLACE_MODELS,
+  REPLACE_TYPES,
+  CONTOUR_LINES,
+  FIRST_TOOL = 51000
+};
 constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
 
 void OpenScene(u32) {
@@ -72,12 +85,18 @@ constexpr s_ITEM ITEMS[] = {
     {FILE, 40006, "Open scene...\tCtrl+O", OpenScene},
     {FILE, 40305, "Save scene\tCtrl+S", SaveScene},
     {FILE, NEW_SCENE, "New scene", [](u32) { ED_SCN_New(0); }},
+    {FILE, NEW_SCENE_WIZARD, "New sub-level...", [](u32) { ED_SCN_New(1); }},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
     {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
     {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
     {EDIT, REDO, "Redo", [](u32) { ED_Redo(); }},
     {EDIT, 40320, "Select...\tHome", ChooseEntities},
     {EDIT, 40324, "Hide / show...\tCtrl+H", ChooseEntities},
+    {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(0); }},
+    {EDIT, RELOAD_GEOMETRY, "Reload only their geometry", [](u32) { GAM_ED_ReloadSelectedTypesGeometry(0); }},
+    {EDIT, REPLACE_MODELS, "Replace the selected models...", [](u32) { ED_SelectBESesReplace(0, nullptr); }},
+    {EDIT, REPLACE_TYPES, "Replace them everywhere...", [](u32) { ED_SelectBESesReplace(1, nullptr); }},
+    {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(1); }},
     {VIEW, FREE_CAMERA, "Reset the free camera", [](u32) { GAM_ResetCamera(); }},
     {WINDOW, 40326, "Panel", [](u32) { ED_WIN_OpenClose(); }},
     {WINDOW, 40325, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
@@ -260,7 +279,7 @@ void RunEditorTools() {
   if (!InEditor() || !IsWindow(window)) return;
   const std::vector<std::string> texts = desk::Rows(window, 0);
   const std::string mode = texts.empty() ? "" : texts[0];
-  if (mode == "Snap" && !snapping) GAM_ED_SnapManager(1, nullptr);
+  if ((mode == "Snap") != snapping) GAM_ED_SnapManager(snapping ? 2 : 1, nullptr);  // closes or opens its dialog
   snapping = mode == "Snap";
   if (snapping) GAM_ED_SnapManager(4, nullptr);
   if (mode == "AI modifier") GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);

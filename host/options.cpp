@@ -95,6 +95,7 @@ const std::vector<s_ROW>& Rows() {
       {"join", "IP[:PORT[:PASSWORD]]", "join a server", TakeJoin},
       {"editor", "FILE.sco", "open a scene in the editor", Task(e_TASK::editor)},
       {"check", nullptr, "start everything, run five frames, end", Task(e_TASK::check)},
+      {"logos", nullptr, "the logos, then the main menu; a key ends them early", Task(e_TASK::logos)},
       {"For how long", nullptr, nullptr, nullptr},
       {"seconds", "N", "from the moment that it shows", Number(&s_OPTIONS::seconds, 1e7)},
       {"frames", "N", "from the start; 60 when nothing is said",
@@ -184,7 +185,7 @@ bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::stri
       return false;
     }
   }
-  if (tasks > 1) *error = "one of --level, --load, --server, --join, --editor and --check at a time";
+  if (tasks > 1) *error = "one of --level, --load, --server, --join, --editor, --check and --logos at a time";
   if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";
   return error->empty();
 }

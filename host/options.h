@@ -6,7 +6,7 @@
 
 #include "base/types.h"
 
-enum class e_TASK { none, check, level, load, server, join, editor };
+enum class e_TASK { none, logos, check, level, load, server, join, editor };
 
 struct s_SHOT {
   std::string file;

@@ -19,7 +19,10 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
+#include "engine/files/archive.h"
+#include "engine/input/input.h"
 #include "game/exports.h"
+#include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
 namespace {
@@ -28,12 +31,19 @@ constexpr u64 SECOND = 1000000000;
 constexpr u32 DEFAULT_FRAMES = 60, CHECK_FRAMES = 5;
 constexpr u32 MAX_LOADING_FRAMES = 3600;  // of a level that never shows
 
-volatile sig_atomic_t signals = 0;
+constexpr float LOGOS_FADE_SECONDS = 0.5f;
+
+volatile sig_atomic_t signals = 0, continued = 0;
 
 // A third signal ends a program that hangs.
 void OnSignal(int) {
   signals = signals + 1;
   if (signals > 2) _exit(130);
+}
+
+// What a window would only show in passing; the log has the steps of loading.
+bool IsPassing(const std::string& text) {
+  return text.starts_with("status: ") || text.starts_with("tray: ") || text.starts_with("progress: ");
 }
 
 // Processor time of this process in percent, measured once a second.
@@ -63,6 +73,7 @@ void CatchSignals() {
     if (old.sa_handler != SIG_IGN) sigaction(number, &action, nullptr);
   }
   signal(SIGPIPE, SIG_IGN);
+  signal(SIGCONT, [](int) { continued = 1; });
 }
 
 int SignalsCaught() { return signals; }
@@ -99,7 +110,8 @@ void c_Session::Fail(int why, const std::string& text) {
 int c_Session::Run() {
   if (Start()) {
     while (Frame()) {}
-    Finish();
+    CheckOutcome();
+    if (options.task == e_TASK::editor) KeepScene();
   }
   return Stop();
 }
@@ -131,10 +143,11 @@ bool c_Session::Frame() {
   if (options.rate > 0) clk::Advance(static_cast<u64>(static_cast<double>(SECOND) / options.rate));
   if (SignalsCaught()) PostQuitMessage(0);
   if (!PumpMessages() || stopping) return false;
+  if (std::exchange(continued, 0)) GAM_ReturnedFromPause();  // the terminal had stopped the program
   frame++;
   ReleaseHeld(false);
   RunSteps();
-  if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum())) return false;
+  if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();
   SavePictures(false);
@@ -149,6 +162,7 @@ bool c_Session::DrawFrame() {
     server_ended = !GAM_DoTickMP(&server_pause, CpuLoad());
     return !server_ended;
   }
+  if (logos_at) return DrawLogos(), true;
   if (!GAM_DoTick(1, nullptr)) return true;
   drawn_frames++;
   RunEditorTools();
@@ -165,6 +179,33 @@ bool c_Session::DrawForAlbum() {
   const std::string file = options.pictures + "/" + name.value_or("") + ".png";
   if (name && !SavePicture(file)) Fail(EXIT_ACTION, "cannot save the picture " + file);
   return true;
+}
+
+void c_Session::DrawLogos() {
+  const u64 before = std::exchange(logos_at, clk::Now());
+  GAM_LGS_DoTick(static_cast<float>(logos_at - before) / SECOND);
+  s_INP_UniControl pressed;
+  if (INP_UC_SetAsync(&pressed)) GAM_LGS_SetBreak(LOGOS_FADE_SECONDS);
+  driver->Clear(0, 0, options.width, options.height, 3, 0xFF000000, 1);
+  driver->BeginScene();
+  GAM_LGS_Render();
+  driver->EndScene();
+  driver->Present();
+  drawn_frames++;
+  if (!GAM_LGS_WholeDone()) return;
+  logos_at = 0;
+  GAM_LGS_Release();
+  GAM_ReturnedFromPause();  // the game has had no frame meanwhile
+  GAM_MainMenu_Init(0);
+}
+
+// Refused, not answered or sent away: the game would go on in its menu, but the run was about that server.
+bool c_Session::HasLostServer() {
+  const std::string why = GAM_TakeNetFailure();
+  if (why.empty() || options.task != e_TASK::join) return false;
+  PrintNews();
+  Fail(EXIT_LEVEL, options.target + ": " + why);
+  return stopping = true;
 }
 
 // Notes when that which was asked for shows.
@@ -187,7 +228,7 @@ bool c_Session::HasSteps() const {
 bool c_Session::IsOver() const {
   if (options.frames) return frame >= options.frames;
   if (options.seconds > 0) return shown_at ? Seconds() >= options.seconds : frame >= MAX_LOADING_FRAMES;
-  if (options.task == e_TASK::server) return false;
+  if (options.task == e_TASK::server || logos_at) return false;
   const bool more = std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return t->live; });
   if (more || HasSteps() || console_next < options.console.size() || !held.empty())
     return !shown_at && frame >= MAX_LOADING_FRAMES;
@@ -256,7 +297,7 @@ void c_Session::PrintNews() {
     printed++;
   }
   for (const std::string& text : desk::TakeLog())
-    if (!options.story && !text.starts_with("status: ") && !text.starts_with("tray: ")) printf("[%s]\n", text.c_str());
+    if (!options.story && !IsPassing(text)) printf("[%s]\n", text.c_str());
   fflush(stdout);
 }
 
@@ -270,36 +311,46 @@ void c_Session::SleepRest(u64 frame_began) {
 }
 
 // Did all happen that was asked for?
-void c_Session::Finish() {
+void c_Session::CheckOutcome() {
   const bool stopped = SignalsCaught() || stopping;
   if (!shown_at && !stopped)
     Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
   if (options.task == e_TASK::server && !stopped && !IsOver())
     Fail(EXIT_LEVEL, server_ended ? "the server's window was closed" : "the server ended by itself");
-  if (!stopping && !IsOver() && options.task != e_TASK::server) Fail(EXIT_ACTION, "ended before its time");
+  // Where no length was given, the user may end the run.
+  const bool has_length = options.frames || options.seconds > 0;
+  if (!stopping && !IsOver() && has_length) Fail(EXIT_ACTION, "ended before its time");
   SavePictures(true);
   if (shots_done < options.shots.size()) Fail(EXIT_ACTION, "the run ended before the frame of a picture");
-  if (!stopping && HasSteps()) Fail(EXIT_ACTION, "the run ended before the last step");
+  if (!stopping && (HasSteps() || console_next < options.console.size()))
+    Fail(EXIT_ACTION, "the run ended before the last step");
+  for (const auto& track : tracks)
+    for (const std::string& dialog : track->steps->Awaited())
+      Fail(EXIT_ACTION, track->name + ": dialog " + dialog + " never opened");
   ReleaseHeld(true);
+}
 
-  if (options.task != e_TASK::editor) return;
+void c_Session::KeepScene() {
   if (!options.save.empty()) {
     std::string path = options.save;
     std::replace(path.begin(), path.end(), '/', '\\');
     ED_SCN_Save(path.c_str(), 0);
-    if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved: " + path);
+    if (ED_SCN_ChangedFromSave() || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
     return;
   }
   if (!ED_SCN_ChangedFromSave()) return;
   // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
   char file[4096] = "";
   GAM_Get_LoadedFilename(file);
-  if (SignalsCaught() ||
-      MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) == IDYES)
-    ED_SCN_Save(file, 0);
+  if (!SignalsCaught() &&
+      MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)
+    return;
+  ED_SCN_Save(file, 0);
+  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, std::string("the scene was not saved: ") + file);
 }
 
 void c_Session::End() {
+  if (std::exchange(logos_at, 0)) GAM_LGS_Release();
   GAM_SetReleasing();
   if (!GAM_Release()) Fail(EXIT_RELEASE, "the game did not end in order; settings may not be saved");
   GAM_PROFILES_Exit();

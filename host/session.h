@@ -45,18 +45,23 @@ class c_Session {
   bool StartModule();
   void ShowEditorWindows();
   bool StartTask();
+  bool HasFile(const std::string& path);
   bool StartScene(bool as_game);
+  void StartLogos();
 
   // session.cpp
   bool DrawFrame();
   bool DrawForAlbum();
+  void DrawLogos();
+  bool HasLostServer();
   void Watch();
   bool IsOver() const;
   void RunSteps();
   int IdleStep();
   void PrintNews();
   void SleepRest(u64 frame_began);
-  void Finish();
+  void CheckOutcome();
+  void KeepScene();
   void End();
   void Fail(int code, const std::string& text);
 
@@ -101,6 +106,7 @@ class c_Session {
   size_t console_next = 0, calls_next = 0, shots_done = 0;
   u32 frame = 0, drawn_frames = 0;
   u64 shown_at = 0;  // game clock; 0: does not show yet
+  u64 logos_at = 0;  // when they were last drawn; 0: they do not run
   u32 printed = 0;   // console lines
   int code = EXIT_GOOD;
   float server_pause = 0;

@@ -7,13 +7,16 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/clock.h"
 #include "base/format.h"
 #include "base/random.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
+#include "engine/input/input.h"
 #include "engine/net/connections.h"
+#include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
 #include "game/exports.h"
 #include "host/main_window.h"
@@ -120,7 +123,7 @@ bool c_Session::StartModule() {
   PrepareAnswers();
   const bool server = options.task == e_TASK::server;
   if (!SetInstallationKey()) fprintf(stderr, "game: cannot keep cfg\\install.key in %s\n", options.write.c_str());
-  GSU_ReadServiceFile("cfg\\online.ini");
+  ws::AllowLookups(GSU_ReadServiceFile("cfg\\online.ini"));  // the services' host may be given by its name
 
   driver = std::make_unique<c_SoftDriver>(options.width, options.height);
   if (server)
@@ -147,6 +150,7 @@ bool c_Session::StartModule() {
 void c_Session::ShowEditorWindows() {
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();
+  GAM_ED_LoadSysmemTexScaler();
   GAM_ED_InitEditorMenuItemStates(driver->MainWindow() ? GetMenu(driver->MainWindow()) : nullptr);
   s_GAM_Properties properties;
   GAM_set_I3D_Properties(&properties);  // fetches the background colour
@@ -157,12 +161,26 @@ void c_Session::ShowEditorWindows() {
   if (places->toolbar_open || never_shown(TOOLBAR)) ED_TB_OpenClose();
 }
 
+bool c_Session::HasFile(const std::string& path) {
+  if (BF_FileExist(path.c_str())) return true;
+  Fail(EXIT_LEVEL, "no such file: " + path + ", neither in " + options.write + " nor in " + options.data);
+  return false;
+}
+
+// A game without the pictures goes on to its menu at once.
+void c_Session::StartLogos() {
+  GAM_LGS_init_info area = {0, 0, static_cast<float>(options.width), static_cast<float>(options.height)};
+  s_INP_UniControl earlier;
+  INP_UC_SetAsync(&earlier);  // only a key from now on ends them
+  if (GAM_LGS_Init(&area) == 0)
+    logos_at = clk::Now();
+  else
+    GAM_MainMenu_Init(0);
+}
+
 bool c_Session::StartScene(bool as_game) {
   const std::string path = GamePath(options.target);
-  if (!BF_FileExist(path.c_str())) {
-    Fail(EXIT_LEVEL, "no such file: " + path + " in " + options.data);
-    return false;
-  }
+  if (!HasFile(path)) return false;
   if (!ED_SCN_Open(path.c_str())) {
     Fail(EXIT_LEVEL, "cannot open " + path);
     return false;
@@ -178,15 +196,20 @@ bool c_Session::StartTask() {
     case e_TASK::none:
       if (options.calls.empty()) GAM_MainMenu_Init(0);  // else those say what is to happen
       break;
+    case e_TASK::logos:
+      StartLogos();
+      break;
     case e_TASK::level:
       return StartScene(true);
     case e_TASK::editor:
       ShowEditorWindows();
       return StartScene(false);
     case e_TASK::load:
+      if (!HasFile(path)) return false;
       started = GAM_SAV_Load(path.c_str());
       break;
     case e_TASK::server:
+      if (!HasFile(path)) return false;
       started = GM_MPDED_ReleaseStart(path.c_str());
       break;
     case e_TASK::join:

@@ -6,7 +6,9 @@
 #include <cstring>
 #include <ctime>
 #include <deque>
+#include <map>
 
+#include "base/clock.h"
 #include "engine/console/commands.h"
 #include "engine/render/i3d_driver.h"
 
@@ -15,6 +17,8 @@ namespace {
 constexpr size_t KEPT_LINES = 4096, KEPT_COMMANDS = 100, MAX_WAITING = 256;
 constexpr size_t LINE_CHARS = CNS_LINE_SIZE - 1;
 constexpr u32 FONT = 2;
+constexpr u32 CLIENT_LINES_A_SECOND = 10;
+constexpr u64 SECOND = 1'000'000'000;
 
 enum e_VK : u32 { PAGE_UP = 33, PAGE_DOWN, END, HOME, LEFT, UP, RIGHT, DOWN, DELETE = 46 };
 enum e_CHAR : u32 { BACKSPACE = 8, TAB = 9, ENTER = 13, ESCAPE = 27, CONSOLE_KEY = 96 };
@@ -42,6 +46,8 @@ struct s_Console {
   c_CNS_Commands commands;
   std::deque<s_Waiting> waiting;
   std::deque<std::unique_ptr<s_CNS_Call>> unhandled;
+  std::map<u32, u32> lines_of_client;  // since `counted_from`
+  u64 counted_from = 0;
   size_t listed = 0;  // where CNS_GetNextCommandByString goes on
 };
 s_Console console;
@@ -61,6 +67,22 @@ void Remember(const std::string& line) {
   console.history_at = history.size();
 }
 
+// No client may crowd out the others' commands.
+bool HasTalkedEnough(u32 client) {
+  if (const u64 now = clk::Now(); now - console.counted_from >= SECOND) {
+    console.counted_from = now;
+    console.lines_of_client.clear();
+  }
+  return ++console.lines_of_client[client] > CLIENT_LINES_A_SECOND;
+}
+
+// With a line end a client could print lines that look like the server's own.
+std::string WithoutControls(std::string text) {
+  std::replace_if(
+      text.begin(), text.end(), [](char c) { return static_cast<u8>(c) < 32; }, ' ');
+  return text;
+}
+
 void Explain(const std::string& line) {
   const std::string name = CNS_FirstWord(line);
   const auto named = console.commands.Named(name);
@@ -77,7 +99,9 @@ void Run(const s_Waiting& what) {
   // The callback may remove its own command.
   const auto callback = entry->command.callback;
   const uptr context = entry->command.context;
-  if (!callback || !callback(call.get(), context)) console.unhandled.push_back(std::move(call));
+  if (callback && callback(call.get(), context)) return;
+  // They leave one a frame, and other machines can send more than that.
+  if (console.unhandled.size() < MAX_WAITING) console.unhandled.push_back(std::move(call));
 }
 
 void SetTyped(std::string text) {
@@ -140,6 +164,7 @@ void CNS_Release() {
   console.commands.Clear();
   console.waiting.clear();
   console.unhandled.clear();
+  console.counted_from = 0;
   SetTyped("");
 }
 
@@ -295,7 +320,8 @@ int CNS_CanRun(const char* line) {
 void CNS_AddCmdTxt(const char* line, u32 client, const char* prefix) {
   if (!console.started || !line || CNS_FirstWord(line).empty()) return;
   if (!client) Remember(console.commands.Shown(line));
-  if (console.waiting.size() < MAX_WAITING) console.waiting.push_back({line, prefix ? prefix : "> ", client});
+  if (console.waiting.size() >= MAX_WAITING || (client && HasTalkedEnough(client))) return;
+  console.waiting.push_back({WithoutControls(line), WithoutControls(prefix ? prefix : "> "), client});
 }
 
 // What the commands themselves add waits for the next frame.

@@ -69,7 +69,7 @@ void COM_INFW_SetTextV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   LG(LOG_INFO, "%s", text);
   if (!g_state.window) return;
   g_state.window_text = text;
-  desk::Log(text);
+  desk::Log("progress: " + text);
 }
 
 void COM_INFW_Release() {

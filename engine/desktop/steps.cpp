@@ -276,10 +276,12 @@ int c_Steps::RunNext() {
   const s_Block block = std::move(steps.front());
   steps.pop_front();
   const std::string templ = block.step.Word(1);
-  if (s_WND* open = Find(templ.c_str()))
-    RunInside(open, block.inside);
-  else
-    OnDialog(templ.c_str(), [this, block](s_WND* dlg) { RunInside(dlg, block.inside); });
+  if (s_WND* open = Find(templ.c_str())) return RunInside(open, block.inside), 1;
+  awaited.push_back(templ);
+  OnDialog(templ.c_str(), [this, block, templ](s_WND* dlg) {
+    awaited.erase(std::find(awaited.begin(), awaited.end(), templ));
+    RunInside(dlg, block.inside);
+  });
   return 1;
 }
 

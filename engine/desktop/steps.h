@@ -41,6 +41,7 @@ class c_Steps {
   int Add(const std::string& text, int line, std::string* error);  // 0: no step
   int CheckEnd(std::string* error) const;                          // 0: an "on" without its "end"
   bool IsEmpty() const { return steps.empty(); }
+  const std::vector<std::string>& Awaited() const { return awaited; }  // dialogs whose lines still wait for them
   bool NextIsEarly() const;
   int RunNext();  // 0: nothing to do now
   e_STEP Run(const s_STEP& step, std::string* error) const;
@@ -58,6 +59,7 @@ class c_Steps {
   std::vector<s_VERB> verbs;
   std::function<void(const s_STEP&, const std::string&)> failed;
   std::deque<s_Block> steps;
+  std::vector<std::string> awaited;
   bool in_block = false;
 };
 

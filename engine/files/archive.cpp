@@ -22,6 +22,18 @@ namespace {
 constexpr char MAGIC[4] = {'J', 'G', 'A', '1'};
 constexpr u32 MAX_ENTRIES = 65536;
 constexpr size_t SMALLEST_ENTRY = 8 + 8 + 2 + 1;
+// Every folder of a name is kept and walked: one of thousands of folders would cost gigabytes.
+constexpr size_t LONGEST_NAME = 259;
+
+bool IsGoodName(const std::string& name) {
+  return name.size() <= LONGEST_NAME && strlen(name.c_str()) == name.size() && FS_CheckForeign(name.c_str(), "");
+}
+
+const char* Reason(int result) {
+  if (result == BF_NO_FILE) return "it is missing or cannot be opened";
+  return result == BF_UNSAFE_NAME ? "a name in it is too long or leads out of the game's folder"
+                                  : "it is cut off or damaged";
+}
 
 }  // namespace
 
@@ -88,7 +100,7 @@ class c_Archive {
       reader->Block(name.data(), name.size());
       if (reader->failed) break;
       if (range.offset > file_size || range.size > file_size - range.offset) return BF_BAD_FORMAT;
-      if (strlen(name.c_str()) != name.size() || !FS_CheckForeign(name.c_str(), "")) return BF_UNSAFE_NAME;
+      if (!IsGoodName(name)) return BF_UNSAFE_NAME;
       Add(std::move(name), range);
     }
     return BF_DONE;
@@ -165,7 +177,7 @@ bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) 
   std::shared_ptr<const c_Archive> archive;
   const int result = OpenArchive(archive_path, &archive);
   if (result != BF_DONE) {
-    LG(LOG_ERROR, "Archive '%s' cannot be read, error %d", archive_path, result);
+    LG(LOG_ERROR, "Archive '%s' cannot be read: %s", archive_path, Reason(result));
     return false;
   }
   const auto found = archive->Files().find(LowerPath(inner));
@@ -234,7 +246,7 @@ int BF_LoadBF(const char* archive, u32 mode) {
   s_Mount mount{path, nullptr};
   const int result = OpenArchive(archive, &mount.archive);
   if (result != BF_DONE) {
-    LG(LOG_ERROR, "Archive '%s' cannot be mounted, error %d", archive, result);
+    LG(LOG_ERROR, "Archive '%s' cannot be mounted: %s", archive, Reason(result));
     return result;
   }
   const bool user_map = mode == BF_MOUNT_USER_MAP;
@@ -286,7 +298,7 @@ bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, s
     std::string name = entry.name;
     FS_LowerAscii(&name);
     std::replace(name.begin(), name.end(), '/', '\\');
-    if (name.size() > 0xFFFF || !FS_CheckForeign(name.c_str(), "")) return *error = "Unsafe name: " + entry.name, false;
+    if (!IsGoodName(name)) return *error = "Unsafe name: " + entry.name, false;
     offset += 8 + 8 + 2 + name.size();
     if (!sorted.emplace(std::move(name), &entry).second) return *error = "Name comes twice: " + entry.name, false;
   }

@@ -1,13 +1,15 @@
 #include "engine/files/folder_cache.h"
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <pthread.h>
+#include <signal.h>
 #include <sys/inotify.h>
-#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <climits>
 #include <ctime>
 
@@ -22,6 +24,26 @@ constexpr u32 WATCHED =
 // A child process must not read the events that its parent waits for.
 bool g_is_new_process = false;
 const int g_fork_handler = pthread_atfork(nullptr, nullptr, [] { g_is_new_process = true; });
+
+// Asking the system for changes would take longer than the look-up itself, so it tells of them by a signal. The signal
+// goes to the thread that looks files up: that one has it before its own call that made the change returns.
+constexpr int CHANGE_SIGNAL = SIGURG;  // without a meaning otherwise, and ignored by debuggers
+std::atomic<bool> g_changed = false;
+bool g_is_told = false;  // else it has to ask each time
+
+// True when a trial signal has come: ending a watch is reported like a change.
+bool SignalChanges(int notify) {
+  struct sigaction action = {};
+  action.sa_handler = [](int) { g_changed = true; };
+  action.sa_flags = SA_RESTART;
+  sigaction(CHANGE_SIGNAL, &action, nullptr);
+  const f_owner_ex owner = {F_OWNER_TID, gettid()};
+  if (fcntl(notify, F_SETSIG, CHANGE_SIGNAL) != 0 || fcntl(notify, F_SETOWN_EX, &owner) != 0) return false;
+  fcntl(notify, F_SETFL, O_NONBLOCK | O_ASYNC);
+  g_changed = false;
+  inotify_rm_watch(notify, inotify_add_watch(notify, "/", IN_DELETE_SELF));
+  return g_changed;
+}
 
 bool IsAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<u8>(c) < 0x80; });
@@ -74,6 +96,7 @@ void c_FolderCache::Reset() {
   watched_.clear();
   if (notify_ >= 0) close(notify_);
   notify_ = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+  g_is_told = notify_ >= 0 && SignalChanges(notify_);
 }
 
 void c_FolderCache::Update() {
@@ -81,8 +104,9 @@ void c_FolderCache::Update() {
     g_is_new_process = false;
     Reset();
   }
-  int waiting = 0;
-  if (notify_ >= 0 && ioctl(notify_, FIONREAD, &waiting) == 0 && waiting > 0) ReadEvents();
+  if (notify_ < 0 || (g_is_told && !g_changed)) return;
+  g_changed = false;
+  ReadEvents();
 }
 
 void c_FolderCache::ReadEvents() {

@@ -46,7 +46,7 @@ void s_NET_ClientState::Tick(u64 now) {
   if (link) {
     link->Tick(params, now);
     if (link->IsLost(params, now)) End(NET_CLN_SERVER_LOST);
-  } else if (phase != e_NET_ClientPhase::idle) {
+  } else if (phase == e_NET_ClientPhase::hello || phase == e_NET_ClientPhase::request) {
     Knock(now);
   }
 }
@@ -236,7 +236,8 @@ int c_NET_Client::Receive(u32* kind, void* buf, u32* size) {
   const int result = NET_CopyOut(item, event, &s_NET_ClnEvent::answer, kind, buf, size);
   if (result != NET_OK) return result;
   if (item.code == NET_CLN_SERVER_LOST || item.code == NET_CLN_SERVER_CLOSED) s.ended = false;
-  if (!item.code && s.link) s.link->unread_bytes -= NET_Cost(item.data.size());
+  // The message may be left over from the link before this one.
+  if (!item.code && s.link) s.link->unread_bytes -= std::min(s.link->unread_bytes, NET_Cost(item.data.size()));
   s.inbox.pop_front();
   return NET_OK;
 }

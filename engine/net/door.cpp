@@ -12,6 +12,8 @@ constexpr u64 k_second = 1'000'000;
 constexpr u64 k_slot = 16 * k_second;
 constexpr u64 k_gone = 10 * k_second;    // who waits and asks no more
 constexpr u64 k_repeat = 10 * k_second;  // an answer can be asked for again
+// As long as its cookie may count: a request that somebody plays back later must not become a second client.
+constexpr u64 k_remembered = 2 * k_slot;
 constexpr u32 k_waiting_most = 32, k_askers_most = 128;
 
 u16 SlotOf(u64 now) { return (u16)(now / k_slot); }
@@ -64,9 +66,9 @@ bool c_NET_Door::TakeHello(int socket, const s_NET_Peer& from, const u8* data, u
 bool c_NET_Door::TakeRequest(int socket, const s_NET_Peer& from, s_NET_Request request, bool may_enter, u64 now) {
   if (s_NET_Asker* known = Find(from, request.nonce)) {
     known->heard = now;
-    if (known->state == e_NET_Asker::answered) {
-      NET_UdpSend(known->socket, from, known->answer.data(), (u32)known->answer.size());
-    }
+    if (known->state != e_NET_Asker::answered) return true;
+    if (known->answered + k_repeat < now) return false;
+    NET_UdpSend(known->socket, from, known->answer.data(), (u32)known->answer.size());
     return true;
   }
   const u16 age = (u16)(SlotOf(now) - request.slot);
@@ -83,7 +85,7 @@ bool c_NET_Door::TakeRequest(int socket, const s_NET_Peer& from, s_NET_Request r
 
 void c_NET_Door::Tick(u64 now) {
   std::erase_if(askers, [&](const s_NET_Asker& a) {
-    if (a.state == e_NET_Asker::answered) return a.answered + k_repeat < now;
+    if (a.state == e_NET_Asker::answered) return a.answered + k_remembered < now;
     return a.state == e_NET_Asker::waiting && a.heard + k_gone < now;
   });
   for (s_NET_Asker& a : askers) {

@@ -25,6 +25,7 @@ constexpr u32 k_broadcast_here = 0x7FFFFFFF;  // 127.255.255.255 reaches every l
 
 std::atomic<int> startups{0};
 std::atomic<int> lookups{0};
+std::atomic<int> broadcasts_stay{0};
 thread_local int last_error = 0;
 
 constexpr struct {
@@ -209,6 +210,8 @@ int recvfrom(int s, void* buf, int size, int flags, s_Address* from, int* from_s
   return got > size ? Fail(WSAEMSGSIZE) : (int)got;
 }
 
+void KeepBroadcastsHere(int on) { broadcasts_stay = on; }
+
 int sendto(int s, const void* data, int size, int flags, const s_Address* to, int to_size) {
   if (!IsAddress(to, to_size)) return Fail(WSAEFAULT);
   sockaddr_in adr = ToSystem(*to);
@@ -216,6 +219,7 @@ int sendto(int s, const void* data, int size, int flags, const s_Address* to, in
     return ::sendto(s, data, std::max(size, 0), flags | MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&adr),
                     sizeof(adr));
   };
+  if (to->ip == k_broadcast_everywhere && broadcasts_stay) adr.sin_addr.s_addr = htonl(k_broadcast_here);
   ssize_t sent = send_it();
   if (sent < 0 && to->ip == k_broadcast_everywhere && (errno == ENETUNREACH || errno == EHOSTUNREACH)) {
     adr.sin_addr.s_addr = htonl(k_broadcast_here);

@@ -82,6 +82,7 @@ int getsockopt(int s, int level, int option, void* value, int* size);
 // A datagram longer than the buffer fails with WSAEMSGSIZE and is lost.
 int recvfrom(int s, void* buf, int size, int flags, s_Address* from, int* from_size);
 int sendto(int s, const void* data, int size, int flags, const s_Address* to, int to_size);
+void KeepBroadcastsHere(int on);  // they reach this machine alone
 
 // On a non-blocking socket this fails with WSAEWOULDBLOCK and goes on by itself; `select` for writing tells its end,
 // the option k_error its outcome.

@@ -275,8 +275,8 @@ void COL_BuildOCT_from_NOD_1(s_NOD* root) {
 
 void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, int* rebuilt) {
   const std::string dir = std::string(folder ? folder : "") + "\\";
-  const bool other_faces = UpdateFile(dir + "col.oct", collected, build);
-  const bool other_water = UpdateFile(dir + "wat.oct", collected_water, build);
+  const bool other_faces = folder && UpdateFile(dir + "col.oct", collected, build);
+  const bool other_water = folder && UpdateFile(dir + "wat.oct", collected_water, build);
   if (rebuilt) *rebuilt = other_faces || other_water;
   level.Build(std::move(collected));
   WaterFaces().Build(std::move(collected_water));

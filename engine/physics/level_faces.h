@@ -31,7 +31,8 @@ void COL_Init();
 void COL_Release();
 void COL_BuildOCT_from_NOD_1(s_NOD* root);  // collects faces and collision spheres
 // Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. build: 0 trusts the files, 1 checks
-// them, 2 always writes them anew. `rebuilt` = 1 when the faces differ from those that the files know.
+// them, 2 always writes them anew. `rebuilt` = 1 when the faces differ from those that the files know. Without a
+// folder no file is touched.
 void COL_BuildOCT_from_NOD_2(const char* folder, int zero, int build, int* rebuilt);
 void COL_OCT_Fill_ColMats();  // faces without a material get the default one; after a reload too
 int COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // 0 and a zero box without faces

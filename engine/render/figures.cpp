@@ -117,7 +117,7 @@ void BES_DoRenderLvlCamera(c_POS* pos, u32 argb, float size) {
 
 void BES_DoRenderNorthstar(c_POS* pos, u32 argb, float size) {
   const c_Matrix* m = WorldOf(pos);
-  const float s = size;
+  const float s = -size;  // north lies along the marker's -y
   static constexpr c_Vector3 k_arrow[] = {{0, 1, 0}, {0.25f, 0, 0}, {0, -0.3f, 0}, {-0.25f, 0, 0}, {0, 1, 0}};
   static constexpr c_Vector3 k_letter[] = {{-0.12f, 1.1f, 0}, {-0.12f, 1.5f, 0}, {0.12f, 1.1f, 0}, {0.12f, 1.5f, 0}};
   t_Vertices lines, sides;

@@ -55,13 +55,9 @@ class c_Verifier {
  private:
   const s_SCR_Program& p;
 
-  u32 End(u32 function) const {
-    return function + 1 < p.functions.size() ? p.functions[function + 1].first : static_cast<u32>(p.code.size());
-  }
-
   bool GoodFunction(u32 index) const {
     const s_SCR_Function& f = p.functions[index];
-    const u32 end = End(index);
+    const u32 end = p.EndOf(index);
     if (f.first >= end || end > p.code.size()) return false;
     if (f.registers < 1 || f.registers > SCR_MAX_REGISTERS || f.arguments > f.registers) return false;
     if (f.frame % 4 || f.frame > SCR_MAX_STACK) return false;
@@ -76,6 +72,8 @@ class c_Verifier {
   bool GoodInstruction(const s_SCR_Function& f, u32 at, u32 end) const {
     const s_SCR_Op& i = p.code[at];
     if (i.op >= OP_COUNT) return false;
+    // The machine takes a loop's distance off the budget: one that led forward would add to it.
+    if ((i.op == OP_LOOP && i.x >= 0) || (i.op == OP_LOOP_I && static_cast<i16>(i.b | i.c << 8) >= 0)) return false;
     for (const char* operand = k_operands[i.op]; *operand; ++operand) {
       if (!GoodOperand(*operand, f, i, at, end)) return false;
     }
@@ -180,6 +178,10 @@ void ReadBlock(s_ByteReader& in, std::vector<u8>* out, u32 size) {
 
 }  // namespace
 
+u32 s_SCR_Program::EndOf(u32 function) const {
+  return function + 1 < functions.size() ? functions[function + 1].first : static_cast<u32>(code.size());
+}
+
 u32 s_SCR_Program::FunctionAt(u32 instruction) const {
   const auto next = std::upper_bound(functions.begin(), functions.end(), instruction,
                                      [](u32 at, const s_SCR_Function& f) { return at < f.first; });
@@ -269,6 +271,8 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
     i.arguments -= i.further;
   }
   if (!c_Verifier(p).Good()) return "unsafe code";
+  for (u32 i = 0; i < h.functions; ++i)
+    p.functions[i].steps = 1 + ((p.EndOf(i) - p.functions[i].first) >> SCR_STEP_SHIFT);
   *out = std::move(p);
   return nullptr;
 }

@@ -23,6 +23,8 @@ constexpr u32 SCR_MAX_STACK = 256 << 10;
 constexpr u32 SCR_STACK = 16 << 10;
 constexpr u32 SCR_MAX_REGISTERS = 250;
 constexpr u32 SCR_VECTOR_WORDS = 3;  // a native function may answer a vector in its first three registers
+// A step of the budget pays for 32 instructions, so that long loops and functions cannot stretch it into hours.
+constexpr u32 SCR_STEP_SHIFT = 5;
 
 struct s_SCR_Op {
   u8 op = 0, a = 0, b = 0, c = 0;
@@ -33,20 +35,18 @@ inline float SCR_F(u32 bits) { return std::bit_cast<float>(bits); }
 inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
 
 // Each of these is two instructions: NAME a b c with register c, and NAME_I a b x with a constant.
-#define SCR_BINARY(X)                                       \
-  X(ADD, B + C)                                             \
-  X(SUB, B - C)                                             \
-  X(MUL, B* C)                                              \
-  X(AND, B& C)                                              \
-  X(OR, B | C)                                              \
-  X(XOR, B ^ C)                                             \
-  X(SHL, B << (C & 31))                                     \
-  X(SHR, B >> (C & 31))                                     \
-  X(SAR, static_cast<u32>(static_cast<i32>(B) >> (C & 31))) \
-  X(FADD, SCR_Bits(SCR_F(B) + SCR_F(C)))                    \
-  X(FSUB, SCR_Bits(SCR_F(B) - SCR_F(C)))                    \
-  X(FMUL, SCR_Bits(SCR_F(B) * SCR_F(C)))                    \
-  X(FDIV, SCR_Bits(SCR_F(B) / SCR_F(C)))
+#define SCR_WHOLE(X)    \
+  X(ADD, B + C)         \
+  X(SUB, B - C)         \
+  X(MUL, B* C)          \
+  X(AND, B& C)          \
+  X(OR, B | C)          \
+  X(XOR, B ^ C)         \
+  X(SHL, B << (C & 31)) \
+  X(SHR, B >> (C & 31)) \
+  X(SAR, static_cast<u32>(static_cast<i32>(B) >> (C & 31)))
+#define SCR_REAL(X) X(FADD, +) X(FSUB, -) X(FMUL, *) X(FDIV, /)
+#define SCR_BINARY(X) SCR_WHOLE(X) SCR_REAL(X)
 
 // Conditions: NAME a b c and NAME_I a b x answer 0 or 1. J_NAME a b x and JN_NAME a b x jump by x when it holds, or
 // does not (a number that is none makes that a difference); J_NAME_I and JN_NAME_I compare r[a] with x and jump by b
@@ -101,7 +101,9 @@ inline u32 SCR_Bits(float f) { return std::bit_cast<u32>(f); }
   X(CALL, "af")                                                                                                 \
   X(NAT, "an")                                                                                                  \
   X(NATV, "av") /* import in b and c; x: a one, then two bits for each further argument, the last one lowest */ \
-  X(RET, "a")
+  X(RET, "a")                                                                                                   \
+  X(LA, "abx") /* word r[b] of an array at the address x */                                                     \
+  X(SA, "abx")
 
 enum e_SCR_Op : u8 {
 #define X(name, ...) OP_##name, OP_##name##_I,
@@ -138,6 +140,7 @@ struct s_SCR_Function {
   u16 arguments = 0;
   u32 frame = 0;  // bytes on the stack
   u32 name = 0;
+  u32 steps = 0;  // what a call costs; not stored, it follows from the length
 };
 
 struct s_SCR_Import {
@@ -172,6 +175,7 @@ struct s_SCR_Program {
   u32 fingerprint = 0;  // of the variables' names, types and places
 
   const char* Name(u32 offset) const { return names.c_str() + offset; }
+  u32 EndOf(u32 function) const;  // the instruction behind its last
   u32 FunctionAt(u32 instruction) const;
   const s_SCR_Line* LineAt(u32 instruction) const;
 };

@@ -34,12 +34,15 @@
     pc = usual;                      \
   } while (0)
 
-// Only backward jumps cost a step.
+// Of jumps only those that lead back cost steps, by their length.
+#define PAY_FOR(distance)            \
+  if (__builtin_expect((left += (distance) >> SCR_STEP_SHIFT) < 0, 0)) goto too_long
+
 #define JUMP(by)                     \
   do {                               \
     const i32 distance = by;         \
     if (distance < 0) {              \
-      if (__builtin_expect(--left < 0, 0)) goto too_long; \
+      PAY_FOR(distance);             \
       JUMP_TO(pc + distance);        \
     } else {                         \
       pc += distance;                \
@@ -51,6 +54,16 @@
     failure = text;                  \
     goto failed;                     \
   } while (0)
+
+// The way of a real number through memory is slow, and an operand is mostly the result just before it. As in JUMP_TO,
+// the processor goes on with the remembered one and checks later.
+static inline float Real(u32 bits, float recent) {
+  u32 differs = bits ^ SCR_Bits(recent);
+  asm("" : "+r"(differs));
+  if (!differs) return recent;
+  asm volatile("");  // keeps it a branch
+  return SCR_F(bits);
+}
 
 const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   static const void* const bodies[] = {
@@ -78,12 +91,13 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   s_Frame* const first_frame = frame_top;
   s_Frame* const last_frame = frames.get() + k_frames;
   s_Frame* frame = first_frame;
-  i64 left = steps;
+  i64 left = steps - functions[program.entry].steps;
   u32* usable = clean;
   const char* failure = nullptr;
   const s_SCR_Op* pc = code + functions[program.entry].first;
   u64 w = 0;
   const s_SCR_Op* usual = nullptr;
+  float recent = 0;  // result of the last instruction on real numbers
 
   sp += functions[program.entry].frame;
   if (sp > own_end) {
@@ -103,7 +117,19 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
     RA = result;                              \
     NEXT;                                     \
   }
-  SCR_BINARY(X)
+  SCR_WHOLE(X)
+#undef X
+
+#define X(name, sign)                                       \
+  do_##name:                                                \
+    recent = Real(RB, recent) sign Real(RC, recent);        \
+    RA = SCR_Bits(recent);                                  \
+    NEXT;                                                   \
+  do_##name##_I:                                            \
+    recent = Real(RB, recent) sign SCR_F(CONSTANT);         \
+    RA = SCR_Bits(recent);                                  \
+    NEXT;
+  SCR_REAL(X)
 #undef X
 
 #define X(name, holds)                        \
@@ -159,6 +185,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   do_##name##_X: LOAD(type, RB + RC * static_cast<u32>(sizeof(type)) + CONSTANT)
   SCR_LOADS(X)
 #undef X
+do_LA: LOAD(u32, RB * 4 + CONSTANT)
 
 #define STORE(type, address)                                                  \
   {                                                                           \
@@ -178,6 +205,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   do_##name##_X: STORE(type, RB + RC * static_cast<u32>(sizeof(type)) + CONSTANT)
   SCR_STORES(X)
 #undef X
+do_SA: STORE(u32, RB * 4 + CONSTANT)
 
 #define X(name, result)                       \
   do_##name: {                                \
@@ -220,13 +248,13 @@ do_JMP:
   NEXT;
 do_LOOP:
   if (static_cast<i32>(++RA) < static_cast<i32>(RB)) {
-    if (__builtin_expect(--left < 0, 0)) goto too_long;
+    PAY_FOR(FAR);
     JUMP_TO(pc + FAR);
   }
   NEXT;
 do_LOOP_I:
   if (static_cast<i32>(++RA) < FAR) {
-    if (__builtin_expect(--left < 0, 0)) goto too_long;
+    PAY_FOR(NEAR);
     JUMP_TO(pc + NEAR);
   }
   NEXT;
@@ -257,7 +285,7 @@ do_CPY : {
   u8* to = Slow(s, RA, size, true);
   if (!to) FAIL(BadAddress(s, RA, true));
   memmove(to, from, size);
-  left -= size / 64;
+  if ((left -= size / 64) < 0) goto too_long;
   NEXT;
 }
 do_CLR : {
@@ -265,14 +293,14 @@ do_CLR : {
   u8* to = Slow(s, RA, size, true);
   if (!to) FAIL(BadAddress(s, RA, true));
   memset(to, 0, size);
-  left -= size / 64;
+  if ((left -= size / 64) < 0) goto too_long;
   NEXT;
 }
 
 do_CALL : {
   const s_SCR_Function& f = functions[CONSTANT];
   const u32 window = static_cast<u8>(w >> 8);
-  if (__builtin_expect(--left < 0, 0)) goto too_long;
+  if (__builtin_expect((left -= f.steps) < 0, 0)) goto too_long;
   r += window;
   sp += f.frame;
   if (__builtin_expect((r + f.registers > usable) | (sp > own_end) | (frame == last_frame), 0)) {
@@ -297,7 +325,7 @@ do_RET:
 
 do_NAT:
 do_NATV:
-  steps = left - 1;
+  steps = left - k_native_steps;
   register_top = &RA;
   frame_top = frame;
   s.top = sp;

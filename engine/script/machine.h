@@ -77,6 +77,7 @@ class c_SCR_Machine {
     u32 depth = 0;  // the run that may use it
     bool writable = false;
   };
+  static constexpr u32 k_native_steps = 32;  // a function of the game may search a whole level
   static constexpr u32 k_registers = 1 << 16;
   static constexpr u32 k_frames = 1 << 14;
   static constexpr u32 k_lent = 256;

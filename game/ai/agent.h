@@ -225,6 +225,7 @@ class c_GM_pl_ai {
   void _DoTick_Battle(float dt);
   void DecayCoverHold(float dt);
   void BattleMove(u32 full);
+  void SetBattlePose(const s_GM_pl_ai_firepose& pose) { battle.pose = pose; }
   int BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover);
   static int OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   int Battle_LookAtEnemy();

@@ -14,7 +14,7 @@ bool DataAccess::StoreText(const std::string& text) const {
 bool DataAccess::StoreInt(i32 value) const { return GMENU_SaveDir_WriteInt(directory.c_str(), name.c_str(), value); }
 
 bool DataAccess::LoadText(std::string* out) const {
-  const std::optional<std::string> stored = GMENU_SaveDir_Open(directory.c_str(), name.c_str());
+  const std::optional<s_GMENU_SaveFile> stored = GMENU_SaveDir_Open(directory.c_str(), name.c_str());
   if (stored) *out = *stored;
   return stored.has_value();
 }

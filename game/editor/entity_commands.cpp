@@ -260,6 +260,8 @@ int c_ED_ent_list::ChangeBES_File(u32 index, const char* file, int model_setting
 int c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name) {
   const auto fail = [] { return COM_message("c_ED_ent_list::ChangeBES_File failed"), 0; };
   const s_NOD* old = GetNod(index);
+  // These hold the scene or their polygon together.
+  if (ED_GetNodeKindMask(old) & (KM_SECTOR | KM_AIA_VERTEX | KM_AIA_POLY)) return fail();
   if (!old || !old->pos || !old->pos->transform || !CanLoad(file)) return fail();
   const std::string new_file = file ? file : "", name = old->dev_name;  // `file` may be the entity's own text
   s_NOD* parent = old->parent;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
@@ -11,6 +10,7 @@
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "engine/scene/model_file.h"
+#include "game/editor/dialog_fields.h"
 #include "game/editor/panel.h"
 #include "game/editor/settings.h"
 
@@ -64,18 +64,10 @@ int ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
 }
 
 int ED_ANIM_ChooseStgFile(HWND, std::vector<std::string>* chosen) {
-  constexpr u32 ROOM = 131332;
-  std::vector<char> files(ROOM + 1);
-  s_OPENFILE what{.title = "Add Stage",
-                  .filter = "Kestr-Engine-II Animation data (*.stg)\0*.stg\0",
-                  .dir = "g\\anims",
-                  .def_ext = "stg",
-                  .flags = OFN_ALLOWMULTISELECT,
-                  .file = files.data(),
-                  .file_size = ROOM};
-  if (!Choose(&what)) return 0;
-  const std::string folder = std::string(files.data(), what.file_offset - 1u) + '\\';
-  chosen->clear();
-  for (const char* name = &files[what.file_offset]; *name; name += strlen(name) + 1) chosen->push_back(folder + name);
-  return 1;
+  *chosen = ED_ChooseOpenFiles({.title = "Add Stage",
+                                .filter = "Kestr-Engine-II Animation data (*.stg)\0*.stg\0",
+                                .dir = "g\\anims",
+                                .def_ext = "stg",
+                                .flags = OFN_FILEMUSTEXIST});
+  return !chosen->empty();
 }

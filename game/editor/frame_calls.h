@@ -15,4 +15,5 @@ void ED_TB_Close();  // an open toolbar comes back with its new settings
 void ED_ANIMED_Open();
 void ED_ANIMED_Close();
 void ED_ANIMED_DoTick(float dt);
-void CAM_RenderPreviewObjects();  // what rides on the cameras of the camera editor
+void ED_ANIMED_RenderPreview(int before_scene);  // the character; after the scene, the marks of its events
+void CAM_RenderPreviewObjects();                 // what rides on the cameras of the camera editor

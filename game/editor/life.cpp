@@ -2,10 +2,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
-#include "engine/files/paths.h"
 #include "engine/render/lightmaps.h"
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
@@ -28,10 +26,6 @@
 #include "game/scene/level/save_game.h"
 #include "game/scene/scenes.h"
 
-static std::string root_dir;
-
-const std::string& ED_GetRootDir() { return root_dir; }
-
 static void LoadOwnLighting() {
   constexpr const char* PATH = "cfg\\editor.scs";
   s_BF_File* file = BF_FileExist(PATH) ? BF_FileOpen(PATH) : nullptr;
@@ -47,8 +41,6 @@ void ED_Init() {
   ED_scene_state.camera_waits = 0;
   ED_scene_state.update_sector_lists = 1;
   ED_SCN_New(0);
-  root_dir = std::string(FS_GetCurrent()) + "\\";
-  COM_TXT_ConvertToSmallCaseString(root_dir.data());
   ED_SCN_ResetSceneState();
   ED_CFG_Load();
   LoadOwnLighting();

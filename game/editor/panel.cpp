@@ -79,16 +79,24 @@ void Layout() {
   ED_WIN_PlaceWindow(ED_win.page);
 }
 
+// Where it was the last time; the first time at the screen's right edge, out of the view's way.
+void Restore(s_WND* panel, const i32 place[4]) {
+  const i64 width = i64{place[2]} - place[0], height = i64{place[3]} - place[1];
+  const auto fits = [](i64 size) { return size > 0 && size <= INT16_MAX; };
+  if (fits(width) && fits(height) && fits(std::abs(i64{place[0]}) + std::abs(i64{place[1]}) + 1))
+    return MoveWindow(panel, place[0], place[1], static_cast<int>(width), static_cast<int>(height));
+  RECT now;
+  GetWindowRect(panel, &now);
+  MoveWindow(panel, GetSystemMetrics(0) - (now.right - now.left), 0, now.right - now.left, now.bottom - now.top);
+}
+
 void StartPanel(s_WND* panel) {
   constexpr u32 DEFAULT_TABS =
       Bit(TAB_TRANSFORM) | Bit(TAB_PROPERTIES) | Bit(TAB_HELP) | Bit(TAB_DATABASE) | Bit(TAB_SCENE_PROPS);
   i32 place[4] = {};
   u32 mask = 0;
   COM_WPOS_Get(PLACE_SLOT, place, &mask);
-  const i64 width = i64{place[2]} - place[0], height = i64{place[3]} - place[1];
-  const auto fits = [](i64 size) { return size > 0 && size <= INT16_MAX; };
-  if (fits(width) && fits(height))
-    MoveWindow(panel, place[0], place[1], static_cast<int>(width), static_cast<int>(height));
+  Restore(panel, place);
 
   ED_win = {};
   ED_win.panel = panel;

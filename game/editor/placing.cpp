@@ -135,7 +135,8 @@ void Place(s_NOD* root, s_NOD* target, u32 command, s_ED_Turn values) {
 
 void Link(s_NOD* root, s_NOD* parent) {
   if (!parent || parent == root || (root->pos && parent->pos == root->pos) || BES_NOD_Is_Child(root, parent)) return;
-  if (parent == root->parent) return;
+  const bool is_world = root->kind == NK_SECTOR && root->parent == ED_ent_list.root_nod;  // known by this place
+  if (parent == root->parent || is_world) return;
   BES_NOD_SetParent(root, parent);
   if (!root->pos) return;
   c_Matrix local = *root->pos->GetWorldMatrixPtr();

@@ -30,4 +30,3 @@ void ED_CFG_Load();
 void ED_CFG_Save();
 void ED_BESDIR_Set(const char* model_file);  // its folder is where the model chooser starts
 std::string ED_BESDIR_Get();
-const std::string& ED_GetRootDir();  // lower case, ends in a backslash

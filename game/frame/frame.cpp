@@ -202,6 +202,7 @@ void GAM_CNS_Process() {
 int GAM_DoTick(int active, int*) {
   GAM_Mark("GAM_DoTick 1");
   GAM_time.frame++;
+  if (GNT_main.frames) GNT_main.frames++;  // 0 outside a game
   GAM_time.advances = Advances(active);
   ReadScreenSize();
   if (GAM_state == GAM_STATE_EDITOR) ED_BeginFrame();

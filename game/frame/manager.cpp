@@ -1,6 +1,7 @@
 #include "game/frame/manager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -18,6 +19,7 @@
 #include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/movie.h"
+#include "game/frame/net_failure.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/options.h"
 #include "game/frame/settings/profiles.h"
@@ -87,6 +89,9 @@ void c_GM_Manager::ShockTick(float dt) {
   I3D_driver->SwitchScreenEffect(shock_time > 0);
 }
 
+static std::string net_failure;
+std::string GAM_TakeNetFailure() { return std::exchange(net_failure, {}); }
+
 // 1: the network game failed; it is over and the main menu says why.
 int c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
@@ -95,6 +100,8 @@ int c_GM_Manager::ReportNetError() {
   u32 menu = 0;
   const char16_t* const text = GNT_GetNetErrorUserText(error, detail, &menu);
   const std::u16string shown = text ? text : u"";
+  net_failure =
+      *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
   if (menu != GNT_MENU_NONE) {
     GM_menus.CloseMain();
     GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,

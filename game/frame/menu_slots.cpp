@@ -12,6 +12,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/menu_results.h"
 #include "game/gui/bitmap.h"
+#include "game/menus/score_window.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 
@@ -126,7 +127,14 @@ u16 c_GM_IconChars::Add(const char* file) {
   const u16 code = file && BF_FileExist(file) ? GUI_GLYPH_Register(file) : 0;
   if (!code) return NO_ICON;
   icons.push_back({file, code});
+  if (window) window->AddIconGlyph(file);
   return code;
+}
+
+void c_GM_IconChars::Attach(c_GMENU_ScoreWindow* shows) {
+  window = shows;
+  if (!window) return;
+  for (const s_Icon& icon : icons) window->AddIconGlyph(icon.file.c_str());
 }
 
 u16 c_GM_IconChars::FindOrAdd(const char* file) {

@@ -8,13 +8,15 @@
 #include "base/types.h"
 
 class c_GM_CommonMenu;
+class c_GMENU_ScoreWindow;
 
 // Pictures that menus show as letters of a font. Their codes hold for the whole toolkit.
 class c_GM_IconChars {
  public:
   static constexpr u16 NO_ICON = 0x58;
-  u16 Add(const char* file);        // its letter, NO_ICON when refused
-  u16 FindOrAdd(const char* file);  // 0 for null
+  u16 Add(const char* file);                // its letter, NO_ICON when refused
+  u16 FindOrAdd(const char* file);          // 0 for null
+  void Attach(c_GMENU_ScoreWindow* shows);  // it learns of all icons, also of later ones; null: none
   void Release() { icons.clear(); }
 
  private:
@@ -23,6 +25,7 @@ class c_GM_IconChars {
     u16 code;
   };
   std::vector<s_Icon> icons;
+  c_GMENU_ScoreWindow* window = nullptr;
 };
 
 enum e_GM_MenuSlot : u32 { GM_SLOT_LIMBO, GM_SLOT_JOIN, GM_SLOT_MAIN, GM_SLOT_PROFILES, GM_SLOTS };

@@ -27,6 +27,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/editor/frame_calls.h"
 #include "game/frame/developer/testers.h"
+#include "game/frame/host_views.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -81,6 +82,7 @@ void ReleaseScreen() {
 void ReleaseEditor() {
   Note("COM_BURN_Release()");
   Note("GAM_Status.Release()");
+  if (GAM_camera_editor_open) GAM_CameraAnimation();
   Note("ED_Release()");
   ED_Release();
 }

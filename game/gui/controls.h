@@ -22,7 +22,6 @@ class c_GUI_Background : public c_GUI_BasicObject {
   using c_GUI_BasicObject::c_GUI_BasicObject;
   void SetBitmap(c_GUIB_Bitmap* bitmap);  // takes its own reference; null clears
   void LoadBitmap(const char* file);
-  const c_GUIB_Bitmap* GetBitmap() const { return picture.get(); }
 
  protected:
   void Paint(const c_GUI_Painter& painter) override;

@@ -152,7 +152,7 @@ int c_GUI_BasicObject::NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2) {
 }
 
 void c_GUI_BasicObject::On(u32 msg, std::function<void()> action) {
-  callback = std::make_shared<c_MessageAction>(msg, std::move(action), callback);
+  SetAppCallbackHolder(std::make_shared<c_MessageAction>(msg, std::move(action), callback));
 }
 
 void c_GUI_BasicObject::Report(u32 msg, GUI_PARAM p1) {

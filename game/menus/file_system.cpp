@@ -85,7 +85,7 @@ void c_GMENU_FileSystem::Write(const char* dir, const char* name, std::string by
   changed = true;
 }
 
-std::optional<std::string> c_GMENU_FileSystem::Read(const char* dir, const char* name) const {
+std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const char* name) const {
   const auto found = files.find(FullName(dir, name));
   if (found == files.end()) return {};
   return found->second;
@@ -118,7 +118,7 @@ int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value) {
   return GMENU_SaveDir_Write(dir, name, &value, sizeof value);
 }
 
-std::optional<std::string> GMENU_SaveDir_Open(const char* dir, const char* name) {
+std::optional<s_GMENU_SaveFile> GMENU_SaveDir_Open(const char* dir, const char* name) {
   return GMENU_GetFileSystem()->Read(dir, name);
 }
 

@@ -7,6 +7,8 @@
 
 #include "game/frame/system/config_tree.h"
 
+using s_GMENU_SaveFile = std::string;  // its bytes; a zero follows them
+
 class c_GMENU_FileSystem {
  public:
   // Writes the old store when it changed and loads the profile's. 0: the old one could not be written.
@@ -15,7 +17,7 @@ class c_GMENU_FileSystem {
   int Flush();  // 0: not written; the player was told
 
   void Write(const char* dir, const char* name, std::string bytes);
-  std::optional<std::string> Read(const char* dir, const char* name) const;
+  std::optional<s_GMENU_SaveFile> Read(const char* dir, const char* name) const;
 
  private:
   std::string GetPath() const { return folder + "\\cfg\\menu.cbf"; }
@@ -32,9 +34,9 @@ void GMENU_ReleaseFileSystem();             // writes and forgets it
 int GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length);
 int GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text);
 int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value);
-std::optional<std::string> GMENU_SaveDir_Open(const char* dir, const char* name);  // its bytes
-std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);             // "" when missing
-std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);       // of a file of exactly 4 bytes
+std::optional<s_GMENU_SaveFile> GMENU_SaveDir_Open(const char* dir, const char* name);
+std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);        // "" when missing
+std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);  // of a file of exactly 4 bytes
 
 // Base of those who keep values in one directory of the store.
 class c_GMENU_OPT_FileAccess {

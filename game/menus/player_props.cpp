@@ -14,8 +14,7 @@ static std::string Param(const s_COM_IFB* ini, const char* group, const char* ke
   return text;
 }
 
-static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, size_t most,
-                     std::vector<s_GM_PlProp>* out) {
+static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, size_t most, s_GM_PlPropList* out) {
   while (out->size() < most) {
     const std::string key = FMT_Text("%s%d", name, out->size());
     if (!COM_IFB_GetGroupKeyNumParams(ini, group, key.c_str())) return;
@@ -23,7 +22,7 @@ static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, 
     const std::string text = Param(ini, group, key.c_str(), 2);
     i32 number = 0;
     if (FMT_ReadInt(text.c_str(), &number) && number > 0)
-      prop.text_id = static_cast<u32>(number);
+      prop.textId = static_cast<u32>(number);
     else
       prop.text = GUI_Wide(text);
     out->push_back(prop);
@@ -65,6 +64,9 @@ s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side) {
     chosen.*kind.choice = GMENU_SaveDir_ReadText(SideFolder(side).c_str(), ChoiceFile(kind).c_str());
   return chosen;
 }
+
+s_GM_PlayerSide* GAM_PROFILE_OpenSide(u32 side) { return new s_GM_PlayerSide(GAM_PROFILE_ReadSide(side)); }
+void GAM_PROFILE_ReleaseSide(s_GM_PlayerSide* chosen) { delete chosen; }
 
 void GAM_PROFILE_WriteSide(u32 side, const s_GM_PlayerSide& chosen) {
   for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)

@@ -7,13 +7,14 @@
 #include "base/types.h"
 
 struct s_GM_PlProp {
-  std::string internal_name;  // profiles keep this
-  std::string model;          // "none" = nothing
-  u32 text_id = 0;
-  std::u16string text;  // with text_id 0
+  std::string internalName;  // profiles keep this
+  std::string model;         // "none" = nothing
+  u32 textId = 0;
+  std::u16string text;  // with textId 0
 };
+using s_GM_PlPropList = std::vector<s_GM_PlProp>;
 struct s_GM_PlayerPropsSide {
-  std::vector<s_GM_PlProp> head, headhat, headequip, voice;
+  s_GM_PlPropList head, headhat, headequip, voice;
 };
 
 int GM_PLPROPS_Create();
@@ -23,15 +24,17 @@ const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side);  // never null; empty 
 struct s_GM_PlayerSide {
   std::string head, headhat, headequip, voice;  // internal names
 };
-std::string GAM_PROFILE_ReadPlayer();            // the name, empty when there is none
-s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side);  // 0 and 1
+std::string GAM_PROFILE_ReadPlayer();             // the name, empty when there is none
+s_GM_PlayerSide* GAM_PROFILE_OpenSide(u32 side);  // 0 and 1; never null
+void GAM_PROFILE_ReleaseSide(s_GM_PlayerSide* chosen);
+s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side);  // a copy
 void GAM_PROFILE_WritePlayer(const std::string& name);
 void GAM_PROFILE_WriteSide(u32 side, const s_GM_PlayerSide& chosen);
 
 struct s_GM_PlPropKind {
   const char* key;
   size_t most;  // that the network can tell apart
-  std::vector<s_GM_PlProp> s_GM_PlayerPropsSide::*list;
+  s_GM_PlPropList s_GM_PlayerPropsSide::*list;
   std::string s_GM_PlayerSide::*choice;
 };
 constexpr s_GM_PlPropKind GM_PLPROP_KINDS[] = {

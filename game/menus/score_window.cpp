@@ -29,7 +29,10 @@ std::vector<const c_GNT_player*> SortPlayers(u32 side) {
 }
 
 t_Table ReadSide(const s_GM_MP_Side& side) {
-  t_Table table{side.GetName(), GMENU_GetSideStats(side.id), GUI_WithAlpha(side.colour, 255), {}};
+  t_Table table{GMENU_WithIcon(side.flag_picture, side.GetName()),
+                GMENU_GetSideStats(side.id),
+                GUI_WithAlpha(side.colour, 255),
+                {}};
   if (GM_MP_classes.HasTwoTeams()) table.title += GUI_Format(u": %d", side.points);
   for (const c_GNT_player* const player : SortPlayers(side.id)) {
     std::u16string name = player->GetNameW();

@@ -12,6 +12,16 @@
 constexpr u32 SCO_RUNTIME_NOD_FLAGS = NF_OCCLUDER_SHAPE | NF_SECTOR_SHAPE | NF_HIERARCHY_OFF;
 constexpr u32 SCO_LOD_FOLLOWS = 0xFF;
 
+inline bool IsPossible(const s_POS_Transform& place) {
+  constexpr float LARGEST = 1e6f;  // far beyond any level, and still safe to compute with
+  return place.position.Length() <= LARGEST && place.rotation.Length() <= LARGEST && place.scale.Length() <= LARGEST;
+}
+
+template <class IO, class T>
+void LayoutTransform(IO& io, T& place) {
+  io.Value(place.position), io.Value(place.rotation), io.Value(place.scale);
+}
+
 template <class IO, class T>
 void LayoutColour(IO& io, T& portal) {
   io.Value(portal.r), io.Value(portal.g), io.Value(portal.b);

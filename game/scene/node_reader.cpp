@@ -128,11 +128,6 @@ bool IsBackground(const s_NOD* nod) {
   return false;
 }
 
-bool IsPossible(const s_POS_Transform& place) {
-  constexpr float LARGEST = 1e6f;  // far beyond any level, and still safe to compute with
-  return place.position.Length() <= LARGEST && place.rotation.Length() <= LARGEST && place.scale.Length() <= LARGEST;
-}
-
 void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
   in.Skip(2 * sizeof(u32) + sizeof(c_Vector3));  // flags and world scale: both are found anew

@@ -24,6 +24,7 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/editor/journal.h"
+#include "game/editor/object_library.h"
 #include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor_tools/mp_setup.h"
@@ -393,6 +394,7 @@ int ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id)
 // ---- the empty scene ----
 
 void ED_SCN_ResetSceneState() {
+  ED_LIB_ResetSceneValues();
   ED_show_switches.now.fill(1);
   GAM_SetSubLevel("");
   if (I3D_driver) I3D_driver->SetSubLevel("");

@@ -20,6 +20,7 @@ struct s_GAME {
   bool starts = true, opens = true, changed = false;
   int loading_frames = 3, frames = 0;
   std::vector<std::string> calls;
+  std::string net_failure;
   std::function<void(int frame)> each_frame;
 };
 s_GAME game;
@@ -75,11 +76,13 @@ int GAM_DoTick(int, int*) {
   return game.frames > game.loading_frames;
 }
 int GAM_DoTickMP(float*, float) { return GAM_DoTick(0, nullptr) | 1; }
-int GAM_IsGameMode() { return Did("F8"); }
+int GAM_IsGameMode() { return Did("F8") || Did("join"); }
 u32 GAM_ED_GetNumEntities() { return 5; }
 int ED_SCN_Open(const char* path) { return Note(std::string("open ") + path), game.opens; }
 int GM_MPDED_ReleaseStart(const char* path) { return Note(std::string("serve ") + path), game.opens; }
 void GAM_Manager_F8pressed() { Note("F8"); }
+void GAM_CmdLineJoin(u32, u32, const char*) { Note("join"); }
+std::string GAM_TakeNetFailure() { return std::exchange(game.net_failure, {}); }
 int GAM_CommandEnabled(u32) { return 1; }
 void ED_Undo() { Note("undo"); }
 void ED_RunCollector() {
@@ -100,6 +103,7 @@ void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
 void ED_SCN_Save(const char* path, int) {
   Note(std::string("save ") + path);
   game.changed = false;
+  if (auto* file = FS_fopen(path, "wb")) fclose(file);
 }
 
 namespace {
@@ -145,6 +149,7 @@ TEST_F(Session, ALevelIsPlayedForItsTime) {
 
 TEST_F(Session, WhatDidNotHappenIsAFailure) {
   const std::string level = "levels\\a.sco";
+  std::ofstream(root / "waits.txt") << "on IDD_WEAPONS\nclick 1\nend\n";
   const struct {
     std::vector<std::string> args;
     int code;
@@ -154,6 +159,9 @@ TEST_F(Session, WhatDidNotHappenIsAFailure) {
       {{"--level", "levels\\b.sco"}, EXIT_LEVEL, nullptr},
       {{"--level", level}, EXIT_LEVEL, [] { game.opens = false; }},
       {{"--level", level, "--seconds", "1"}, EXIT_LEVEL, [] { game.loading_frames = 1 << 30; }},
+      {{"--join", "localhost", "--seconds", "9"},
+       EXIT_LEVEL,
+       [] { game.each_frame = [](int frame) { game.net_failure = frame == 50 ? "Server lost" : ""; }; }},
       {{"--level", level, "--console", "helo"}, EXIT_ACTION, nullptr},
       {{"--level", level, "--shot", (root / "a.bmp@500").string()}, EXIT_ACTION, nullptr},
       {{"--level", level, "--do", "click 5"}, EXIT_ACTION, nullptr},
@@ -163,6 +171,9 @@ TEST_F(Session, WhatDidNotHappenIsAFailure) {
        [] { game.each_frame = [](int frame) { frame == 50 ? PostQuitMessage(0) : void(); }; }},
       {{"--editor", level, "--strict", "--call", "ED_RunCollector"}, EXIT_UNANSWERED, nullptr},
       {{"--editor", level, "--call", "ED_Undo,5"}, EXIT_ACTION, nullptr},
+      {{"--editor", level, "--save", "nowhere\\b.sco"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--desk", root / "waits.txt"}, EXIT_ACTION, nullptr},
+      {{"--level", level, "--frames", "5", "--console", "hello", "--console", "hello"}, EXIT_ACTION, nullptr},
   };
   for (const auto& c : cases) {
     game = {};
@@ -196,7 +207,7 @@ TEST_F(Session, TheEditorTakesStepsAndKeepsChanges) {
     game.changed = true;
     if (frame == 30) raise(SIGINT);
   };
-  Run({"--editor", "levels\\a.sco"});
+  EXPECT_EQ(Run({"--editor", "levels\\a.sco"}), EXIT_GOOD);
   EXPECT_TRUE(Did("save levels\\a.sco")) << "a signal cannot be asked whether to save";
 }
 

@@ -182,3 +182,20 @@ std::vector<u8> s_Canvas::ToTga() const {
     for (const float v : {p.b, p.g, p.r, p.a}) out.U8(static_cast<u8>(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f));
   return std::move(out.bytes);
 }
+
+std::vector<u8> s_Canvas::ToBmp() const {
+  constexpr u32 HEADS = 54, INFO_HEAD = 40, BITS = 24;
+  const u32 pitch = (w * 3 + 3) / 4 * 4;
+  s_ByteWriter out;
+  out.Text("BM", 2);
+  for (const u32 word : {HEADS + pitch * h, 0u, HEADS, INFO_HEAD, w, h, 1 | BITS << 16}) out.U32(word);
+  for (u32 row = 0; row < h; row++) {
+    out.bytes.resize(HEADS + row * pitch);
+    for (u32 x = 0; x < w; x++) {
+      const s_Colour& p = pixels[(h - 1 - row) * w + x];
+      for (const float v : {p.b, p.g, p.r}) out.U8(static_cast<u8>(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f));
+    }
+  }
+  out.bytes.resize(HEADS + pitch * h);
+  return std::move(out.bytes);
+}

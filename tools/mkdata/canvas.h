@@ -47,4 +47,5 @@ struct s_Canvas {
   bool wrap = false;
 
   std::vector<u8> ToTga() const;
+  std::vector<u8> ToBmp() const;  // without alpha
 };

@@ -1,4 +1,5 @@
 // Pictures (pictures.txt): "picture NAME WIDTH HEIGHT", then what is painted, one thing after the other.
+// They become NAME.tga, unless the name ends in ".bmp".
 #include <algorithm>
 #include <map>
 
@@ -204,6 +205,9 @@ bool MAKE_Pictures(c_Making* making) {
     text->Fail("unknown word \"%s\"", word);
   };
   if (!ReadLines(making, statement)) return false;
-  for (const auto& [name, canvas] : pictures) making->Add(making->Folder() + name + ".tga", canvas.ToTga());
+  for (const auto& [name, canvas] : pictures) {
+    const bool bitmap = name.ends_with(".bmp");
+    making->Add(making->Folder() + name + (bitmap ? "" : ".tga"), bitmap ? canvas.ToBmp() : canvas.ToTga());
+  }
   return true;
 }

@@ -89,7 +89,8 @@ class c_SceneReader {
   void View(const std::string& x) {
     FMT_ReadFloat(x.c_str(), &scene_.camera.x);
     scene_.camera.y = text_->Number(), scene_.camera.z = text_->Number();
-    scene_.yaw = text_->Number() * DEGREE, scene_.pitch = text_->Number() * DEGREE;
+    // The text counts to the right and upwards, the file the other way round.
+    scene_.yaw = -text_->Number() * DEGREE, scene_.pitch = -text_->Number() * DEGREE;
   }
 
   void Sun(const std::string& word) {

@@ -14,7 +14,13 @@ bool Evaluate(u8 code, u32 B, u32 C, u32* out) {
   case OP_##name:       \
   case OP_##name##_I:   \
     return *out = result, true;
-    SCR_BINARY(X)
+    SCR_WHOLE(X)
+#undef X
+#define X(name, sign) \
+  case OP_##name:     \
+  case OP_##name##_I: \
+    return *out = SCR_Bits(SCR_F(B) sign SCR_F(C)), true;
+    SCR_REAL(X)
 #undef X
 #define X(name, holds) \
   case OP_##name:      \

@@ -342,6 +342,8 @@ c_Generator::s_Where c_Generator::Pointed(s_Expr* pointer) {
     w.offset += pointer->b->value * pointer->value;
     return w;
   }
+  if (IsConstant(pointer->a) && pointer->value == 4)
+    return {s_Where::in_array, 0, Value(pointer->b), 4, pointer->a->value};
   w.base = Value(pointer->a);
   w.index = Value(pointer->b);
   w.scale = pointer->value;
@@ -379,6 +381,9 @@ u32 c_Generator::Address(const s_Where& w, u32 want, u32 kept) {
     if (w.offset != inside) Emit(OP_ADD_I, r, r, 0, w.offset - inside);
   } else if (w.what == s_Where::in_variables) {
     Emit(OP_LDI, r, 0, 0, SCR_ADR_OWN + w.offset);
+  } else if (w.what == s_Where::in_array) {
+    Emit(OP_MUL_I, r, w.index, 0, w.scale);
+    Emit(OP_ADD_I, r, r, 0, w.offset);
   } else if (w.scale) {
     // The result may be one of the two registers that make it up.
     const u32 index = w.scale == 1 ? w.index : (top = std::max({top, w.base + 1, w.index + 1}), Register());
@@ -413,6 +418,11 @@ u32 c_Generator::Load(const s_Where& w, const s_Type* type, u32 want, u32 kept) 
     Emit(w.what == s_Where::in_frame ? OP_LF : OP_LG, r, 0, 0, w.offset);
     return r;
   }
+  if (w.what == s_Where::in_array && type->size == 4) {
+    const u32 r = Result(want, kept);
+    Emit(OP_LA, r, w.index, 0, w.offset);
+    return r;
+  }
   const u8 code = AccessOf(type).load;
   if (w.what == s_Where::memory && (!w.scale || w.scale == type->size)) {
     const u32 r = Result(want, kept);
@@ -433,6 +443,10 @@ void c_Generator::Store(const s_Where& w, const s_Type* type, u32 value) {
   }
   if (IsWord(w, type)) {
     Emit(w.what == s_Where::in_frame ? OP_SF : OP_SG, value, 0, 0, w.offset);
+    return;
+  }
+  if (w.what == s_Where::in_array && type->size == 4) {
+    Emit(OP_SA, value, w.index, 0, w.offset);
     return;
   }
   const u8 code = AccessOf(type).store;

@@ -16,7 +16,8 @@ class c_Generator {
   static constexpr u32 k_any = ~0u;
 
   struct s_Where {
-    enum : u8 { in_register, in_frame, in_variables, memory } what = memory;
+    // in_array: word `index` behind the fixed address `offset`
+    enum : u8 { in_register, in_frame, in_variables, in_array, memory } what = memory;
     u32 base = 0;   // register
     u32 index = 0;  // register, counted in `scale` bytes
     u32 scale = 0;  // 0 = no index

@@ -133,7 +133,7 @@ void c_GM_pl_ai::BattleMove(u32 full) {
   if (searches && MoveToBetterSpot(this, !hides)) return;
 
   Stay(&battle, hides ? AI_BATTLE_COVERED : AI_BATTLE_OPEN);
-  if (hides && !searches) battle.pose = spot.hidingPose;
+  if (hides && !searches) SetBattlePose(spot.hidingPose);
   if (arrives) {
     battle.coverHold = 1;
     return;

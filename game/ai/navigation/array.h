@@ -11,6 +11,7 @@
 #include "game/ai/navigation/obstacle.h"
 
 struct c_OctTree;
+struct s_collision_design;
 struct s_GM_AiWayNode;
 
 constexpr u32 AIA_FLAG_NO_CLIMB = 1;  // of walkable polygons: a way may lead down through it, but not up
@@ -92,6 +93,7 @@ class c_GM_AiArray {
   // --- the ground as it was built: array.cpp ---
   u32 GetPolygonCount() const { return static_cast<u32>(polygons.size()); }
   s_GM_AiArrayPoly* GetPolygon(u32 index) { return &polygons[index]; }
+  std::span<s_GM_AiArrayPoly*> Query(const s_sphere& sphere);  // whose spheres meet it; good until the next one
   static void GetPolygonBounds(const s_GM_AiArrayPoly* polygon, s_bound* out);
   static int GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z);
   int IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out);
@@ -116,6 +118,8 @@ class c_GM_AiArray {
   void RemoveObstacle(s_GM_AiObstaclePoly* obstacle);
   void RebuildPolygon(s_GM_AiArrayPoly* polygon);  // nothing unless it is dirty
   static int IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to);
+  // The outlines that a collision shape covers on the ground.
+  static std::vector<std::vector<c_Vector3>> MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world);
 
   // --- debug_draw.cpp: held keys add G portals, H uncut portals, P S M N the last search, E the border ---
   void DebugDraw();
@@ -130,7 +134,6 @@ class c_GM_AiArray {
     s_GM_AiWayNode* node = nullptr;
   };
 
-  std::span<s_GM_AiArrayPoly*> Query(const s_sphere& sphere);  // good until the next one
   void JoinNeighbours(s_GM_AiArrayPoly* polygon);
   void LabelComponents();
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <set>
 
 #include "engine/core/log.h"
 #include "engine/physics/geometry.h"
@@ -14,14 +15,16 @@ namespace {
 
 using s_Polygon = c_GM_AiArrayBuilder::s_Polygon;
 
-void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::string& name) {
+void Add(std::vector<s_Polygon>* list, t_Points points, u32 flags, const std::string& own_name) {
   constexpr float FARTHEST = 1.0e6f;  // metres; beyond it a float no longer tells one step from the next
   const bool is_placed = std::ranges::all_of(points, [](const c_Vector3& p) { return p.Length() < FARTHEST; });
+  const c_Vector3 at = is_placed && !points.empty() ? points[0] : c_Vector3();
+  const std::string name = FMT_Text("\"%s\" (%.1f %.1f %.1f)", own_name, at.x, at.y, at.z);
   t_Ring ring = CleanRing(points);
   const int orientation = Orientation(ring);
   // The two loops of a figure of eight may cancel each other's area.
   if (!is_placed || (!orientation && !HasSelfIntersection(ring)))
-    return LG(LOG_ERROR, "AI polygon \"%s\" is degenerate and left out", name.c_str());
+    return LG(LOG_ERROR, "AI polygon %s is degenerate and left out", name.c_str());
   if (orientation < 0) std::ranges::reverse(ring);
   list->push_back({std::move(ring), flags, name});
 }
@@ -147,7 +150,7 @@ void c_GM_AiArrayBuilder::ShrinkWalkable() {
     for (const t_Ring& corner : all[i].moved) shrunk.insert(shrunk.end(), corner.begin(), corner.end());
     shrunk = CleanRing(shrunk);
     if (HasTurnedOver(all[i], shrunk) && !HasSelfIntersection(shrunk)) {
-      LG(LOG_ERROR, "AI polygon \"%s\" is too narrow to walk on and left out", walkable[i].name.c_str());
+      LG(LOG_ERROR, "AI polygon %s is too narrow to walk on and left out", walkable[i].name.c_str());
       shrunk.clear();
     }
     walkable[i].points = std::move(shrunk);
@@ -184,7 +187,7 @@ int c_GM_AiArrayBuilder::Run() {
   ShrinkWalkable();
   for (const s_Polygon& ground : walkable)
     if (HasSelfIntersection(ground.points)) {
-      LG(LOG_ERROR, "AI polygon \"%s\" crosses itself once its border has moved inwards", ground.name.c_str());
+      LG(LOG_ERROR, "AI polygon %s crosses itself once its border has moved inwards", ground.name.c_str());
       return 0;
     }
 
@@ -197,8 +200,70 @@ int c_GM_AiArrayBuilder::Run() {
   return 1;
 }
 
-void c_GM_AiArrayBuilder::Fill(c_GM_AiArray* array) const {
+std::vector<size_t> c_GM_AiArrayBuilder::Fill(c_GM_AiArray* array) const {
+  std::vector<size_t> origins;
   array->BeginAdding();
-  for (const s_Polygon& polygon : result) array->AddPolygon(polygon.points, polygon.flags);
+  for (size_t i = 0; i < result.size(); i++) {
+    array->AddPolygon(result[i].points, result[i].flags);
+    origins.resize(array->GetPolygonCount(), i);
+  }
   array->Build();
+  return origins;
+}
+
+// ---- flaws that the start puts up with ----
+
+static bool IsSameGround(t_Points a, t_Points b) {
+  constexpr float ONLY_TOUCHES = 0.02f, OTHER_FLOOR = 0.5f;
+  if (AreSeparated(a, b, ONLY_TOUCHES)) return false;
+  const t_Ring common = IntersectConvex({a.begin(), a.end()}, b);
+  return !common.empty() && NearestPoint(b, Mean(common)).Dist(Mean(common)) < OTHER_FLOOR;
+}
+
+static double GetArea(t_Points ring) {
+  double area = 0;
+  for (size_t i = 2; i < ring.size(); i++) area += Turn(ring[0], ring[i - 1], ring[i]) / 2;
+  return area;
+}
+
+static void ReportOverlaps(c_GM_AiArray* array, const auto& name_of) {
+  std::set<std::string> told;  // a line for each polygon is enough, however many lie in a heap
+  for (u32 i = 0; i < array->GetPolygonCount(); i++) {
+    const s_GM_AiArrayPoly* const own = array->GetPolygon(i);
+    for (const s_GM_AiArrayPoly* other : array->Query(own->sphere)) {
+      if (other <= own || !IsSameGround(own->vertices, other->vertices)) continue;
+      if (told.insert(name_of(own)).second)
+        LG(LOG_WARNING, "AI polygon %s overlaps %s: ways lead only across shared edges", name_of(own), name_of(other));
+      break;
+    }
+  }
+}
+
+// All but the largest.
+static void ReportIslands(c_GM_AiArray* array, const auto& name_of) {
+  struct s_Island {
+    const s_GM_AiArrayPoly* first = nullptr;
+    double area = 0;
+  };
+  std::vector<s_Island> islands;
+  for (u32 i = 0; i < array->GetPolygonCount(); i++) {
+    const s_GM_AiArrayPoly* const polygon = array->GetPolygon(i);
+    if (polygon->component > islands.size()) islands.push_back({polygon});
+    islands[polygon->component - 1].area += GetArea(polygon->vertices);
+  }
+  const auto largest = std::ranges::max_element(islands, {}, &s_Island::area);
+  for (const s_Island& island : islands) {
+    if (&island == &*largest) continue;
+    const c_Vector3& at = island.first->sphere.center;
+    LG(LOG_WARNING, "AI polygon %s is not connected: no way leads from the main ground to %.1f %.1f %.1f",
+       name_of(island.first), at.x, at.y, at.z);
+  }
+}
+
+void c_GM_AiArrayBuilder::ReportFlaws(c_GM_AiArray* array, std::span<const size_t> origins) const {
+  const auto name_of = [&](const s_GM_AiArrayPoly* polygon) -> const std::string& {
+    return result[origins[static_cast<size_t>(polygon - array->GetPolygon(0))]].name;
+  };
+  ReportOverlaps(array, name_of);
+  ReportIslands(array, name_of);
 }

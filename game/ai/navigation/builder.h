@@ -13,7 +13,7 @@ class c_GM_AiArrayBuilder {
   struct s_Polygon {
     outline::t_Ring points;  // counter-clockwise
     u32 flags = 0;
-    std::string name;  // for the log
+    std::string name;  // for the log, with the place: many are called alike
   };
 
   void SetShrink(float distance) { shrink = distance; }
@@ -26,7 +26,10 @@ class c_GM_AiArrayBuilder {
 
   int Run();  // 0: a walkable polygon crosses itself; the log names it
   const std::vector<s_Polygon>& GetResult() const { return result; }
-  void Fill(c_GM_AiArray* array) const;  // builds an empty array from the result
+  // Builds an empty array from the result. For each of its polygons the place in the result that it was made of.
+  std::vector<size_t> Fill(c_GM_AiArray* array) const;
+  // Names in the log the ground that overlaps other ground, and each island. Both can be walked on.
+  void ReportFlaws(c_GM_AiArray* array, std::span<const size_t> origins) const;
 
  private:
   void ShrinkWalkable();

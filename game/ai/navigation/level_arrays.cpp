@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/numbers.h"
 #include "base/placement.h"
 #include "engine/core/log.h"
 #include "engine/physics/shapes.h"
@@ -67,8 +66,9 @@ int GM_AIGA_Init() {
   builder.SetBlockedCornerAngle(SHARP_CORNER);
   builder.SetWalkableCornerAngle(SHARP_CORNER);
   if (!builder.Run()) return 0;
-  builder.Fill(AIGA_StaticArray = new c_GM_AiArray);
+  const std::vector<size_t> origins = builder.Fill(AIGA_StaticArray = new c_GM_AiArray);
   builder.Fill(AIGA_DynamicArray = new c_GM_AiArray);
+  builder.ReportFlaws(AIGA_StaticArray, origins);
   return 1;
 }
 
@@ -81,34 +81,6 @@ void GM_AIGA_Release() {
 // ---- objects that lie on it ----
 
 c_GM_AiDynObstacles GM_ai_dyn_obstacles;
-
-static std::vector<t_Ring> GetDownwardFaces(const s_collision_design& shape, t_Points vertices) {
-  constexpr float DOWNWARDS = -0.001f, ENLARGED = 1.1f;
-  std::vector<t_Ring> faces;
-  for (size_t at = 0; at < shape.face.size(); at += shape.face[at] + 1) {
-    t_Ring face;
-    for (size_t i = at + 1; i <= at + shape.face[at] && i < shape.face.size(); i++)
-      if (shape.face[i] < vertices.size()) face.push_back(vertices[shape.face[i]]);
-    if (face.size() < 3 || !(Turn(face[0], face[1], face[2]) < DOWNWARDS)) continue;
-    const c_Vector3 middle = Mean(face);
-    for (c_Vector3& point : face) point = Lerp(middle, point, ENLARGED);
-    faces.push_back(std::move(face));
-  }
-  return faces;
-}
-
-std::vector<t_Ring> c_GM_AiDynObstacles::MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world) {
-  constexpr float ABOVE_LOWEST = 0.15f;
-  t_Ring vertices;
-  for (const auto& vertex : shape.vtx)
-    if (!IsFinite(*GAM_MAT_TransformPoint(&vertices.emplace_back(), vertex.p + shape.com, world))) return {};
-  const float height = Bounds(vertices).min_z + ABOVE_LOWEST;
-  for (c_Vector3& vertex : vertices) vertex.z = height;
-  if (!shape.convexHull) return GetDownwardFaces(shape, vertices);
-  t_Ring hull = ConvexHull(std::move(vertices));
-  if (hull.size() < 3) return {};
-  return {hull};
-}
 
 c_GM_AiDynObstacles::s_GM_AiDynObstacle* c_GM_AiDynObstacles::Find(const s_NOD* nod) {
   const auto found = std::ranges::find(entries, nod, &s_GM_AiDynObstacle::nod);
@@ -133,7 +105,7 @@ void c_GM_AiDynObstacles::UpdateNod(const s_NOD* nod) {
   if (!entry) return;
   entry->obstacles.clear();
   if (!nod->pos || !nod->phs || !nod->phs->design) return;
-  for (const t_Ring& points : MakeBodyObstacles(*nod->phs->design, *nod->pos->GetWorldMatrixPtr()))
+  for (const t_Ring& points : c_GM_AiArray::MakeBodyObstacles(*nod->phs->design, *nod->pos->GetWorldMatrixPtr()))
     entry->obstacles.emplace_back(std::make_unique<s_GM_AiObstaclePoly>(points))->AddToDynamic();
 }
 

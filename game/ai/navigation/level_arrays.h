@@ -7,7 +7,6 @@
 #include "game/ai/navigation/obstacle.h"
 
 struct s_NOD;
-struct s_collision_design;
 
 int GM_AIGA_Init();      // 1 = built, else the log names the ground that crosses itself
 void GM_AIGA_Release();  // with the obstacles of objects
@@ -24,9 +23,6 @@ class c_GM_AiDynObstacles {
   void UpdateNod(const s_NOD* nod);        // it has come to rest
   void ReleaseNodPolys(const s_NOD* nod);  // it moves
   void ReleaseAll() { entries.clear(); }
-
-  // The outlines that a collision shape covers on the ground.
-  static std::vector<std::vector<c_Vector3>> MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world);
 
  private:
   struct s_GM_AiDynObstacle {

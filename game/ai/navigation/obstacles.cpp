@@ -1,6 +1,8 @@
 // Obstacles only mark the polygons under them; those are cut when a question gets to them.
 #include <algorithm>
 
+#include "base/numbers.h"
+#include "engine/physics/shapes.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/convex_partition.h"
 
@@ -142,4 +144,32 @@ static bool RunsInto(t_Points ring, const c_Vector3& from, const c_Vector3& to) 
 int c_GM_AiArray::IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to) {
   return std::ranges::none_of(
       polygon->obstacles, [&](const s_GM_AiObstaclePoly* obstacle) { return RunsInto(obstacle->points, from, to); });
+}
+
+static std::vector<t_Ring> GetDownwardFaces(const s_collision_design& shape, t_Points vertices) {
+  constexpr float DOWNWARDS = -0.001f, ENLARGED = 1.1f;
+  std::vector<t_Ring> faces;
+  for (size_t at = 0; at < shape.face.size(); at += shape.face[at] + 1) {
+    t_Ring face;
+    for (size_t i = at + 1; i <= at + shape.face[at] && i < shape.face.size(); i++)
+      if (shape.face[i] < vertices.size()) face.push_back(vertices[shape.face[i]]);
+    if (face.size() < 3 || !(Turn(face[0], face[1], face[2]) < DOWNWARDS)) continue;
+    const c_Vector3 middle = Mean(face);
+    for (c_Vector3& point : face) point = Lerp(middle, point, ENLARGED);
+    faces.push_back(std::move(face));
+  }
+  return faces;
+}
+
+std::vector<t_Ring> c_GM_AiArray::MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world) {
+  constexpr float ABOVE_LOWEST = 0.15f;
+  t_Ring vertices;
+  for (const auto& vertex : shape.vtx)
+    if (!IsFinite(*GAM_MAT_TransformPoint(&vertices.emplace_back(), vertex.p + shape.com, world))) return {};
+  const float height = Bounds(vertices).min_z + ABOVE_LOWEST;
+  for (c_Vector3& vertex : vertices) vertex.z = height;
+  if (!shape.convexHull) return GetDownwardFaces(shape, vertices);
+  t_Ring hull = ConvexHull(std::move(vertices));
+  if (hull.size() < 3) return {};
+  return {hull};
 }

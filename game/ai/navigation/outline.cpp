@@ -130,6 +130,11 @@ void SubtractConvex(t_Ring ring, t_Points cutter, std::vector<t_Ring>* out) {
   }
 }
 
+t_Ring IntersectConvex(t_Ring ring, t_Points other) {
+  for (size_t i = 0; i < other.size() && !ring.empty(); i++) SplitOffRight(&ring, other[i], After(other, i));
+  return ring;
+}
+
 // Of the plane through a counter-clockwise triangle, where the point is further inside than the margin.
 static std::optional<float> HeightInTriangle(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c,
                                              const c_Vector3& point) {

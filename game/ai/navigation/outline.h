@@ -53,6 +53,7 @@ bool OverlapsHeight(t_Points a, t_Points b);  // they come within 1 m of each ot
 bool IsInsideConvex(const c_Vector3& point, t_Points ring);                   // the edge counts as inside
 bool AreSeparated(t_Points a, t_Points b, float tolerance);                   // neither reaches deeper into the other
 void SubtractConvex(t_Ring ring, t_Points cutter, std::vector<t_Ring>* out);  // appends the convex parts that are left
+t_Ring IntersectConvex(t_Ring ring, t_Points other);  // with the heights of `ring`; may be empty
 // In space, with the ring as a fan of triangles around its first point.
 std::optional<float> HeightAt(t_Points ring, const c_Vector3& point);  // none on the edges of the triangles
 c_Vector3 NearestPoint(t_Points ring, const c_Vector3& point);

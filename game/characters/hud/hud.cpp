@@ -11,6 +11,7 @@
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
 #include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
 #include "game/frame/script_camera.h"
 #include "game/frame/settings/settings.h"
@@ -70,6 +71,7 @@ void c_GM_hud::Init() {
 
 void c_GM_hud::ReleasePlayerListPanel() {
   if (!scoreWindow) return;
+  GM_menus.icons.Attach(nullptr);
   delete scoreWindow;
   scoreWindow = nullptr;
 }

@@ -9,6 +9,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
+#include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/settings.h"
 #include "game/menus/score_window.h"
@@ -70,8 +71,10 @@ void c_GM_hud::DrawScreenFlash(float x, float y, float scale_x, float scale_y, u
 }
 
 void c_GM_hud::DrawScoreWindow() {
-  if (!scoreWindow)
+  if (!scoreWindow) {
     scoreWindow = new c_GMENU_ScoreWindow(static_cast<u32>(std::clamp(GetWidth() - 20, 1.0f, 800.0f)), 511);
+    GM_menus.icons.Attach(scoreWindow);
+  }
   if (!scoreTexture) scoreTexture = I3D_driver->CreateRenderTexture(1024, 512);
   if (scoreWindow->Render()) CopyPixels(scoreTexture, scoreWindow);
   const float width = static_cast<float>(scoreWindow->GetWidth()),

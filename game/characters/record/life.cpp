@@ -57,7 +57,7 @@ std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_mode
   if (GNT_main.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
     const std::vector<s_GM_PlProp>& voices = GM_PLPROPS_GetSide(info.side)->voice;
     const u32 chosen = info.appearance[info.side].voice;
-    if (chosen < voices.size()) voice = voices[chosen].internal_name;
+    if (chosen < voices.size()) voice = voices[chosen].internalName;
   }
   COM_TXT_ConvertToSmallCaseString(voice.data());
   return voice;

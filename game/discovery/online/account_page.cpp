@@ -66,6 +66,7 @@ void c_OPT_OnLineAccount::Layout() {
   nick = add_box("account_nick", TEXT_NICK, LONGEST_NICK);
   AddLabel({LEFT, y, WIDTH, GMENU_ROW}, TEXT_PROFILES);
   list = Add<c_GUI_ListBox>("account_profiles", {LEFT, y + GMENU_ROW, 560, 142}, {}, TEXT_PROFILES + 1);
+  list->SetListFlags(GUI_LIST_CLICK_PICKS);  // the arrow keys only move: a sign-in ends by closing the page
   status = Add<c_GUI_StaticText>("account_status", {LEFT, 373, 560, GMENU_ROW});
   status->SetTextColor(style.Colour(GUI_ST_SELECT));
   AddBack();
@@ -195,7 +196,7 @@ int c_OPT_OnLineAccount::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_P
   if (process) return 0;
   if (msg == GUI_APP_BUTTON && child == sign_in_button) return SignIn(), 1;
   if (msg == GUI_APP_BUTTON && child == new_button) return ConfirmNewAccount(), 1;
-  if (msg == GUI_APP_LISTSEL && child == list) return StartChangeProfile(static_cast<u32>(p1)), 1;
+  if (msg == GUI_APP_LISTPICK && child == list) return StartChangeProfile(static_cast<u32>(p1)), 1;
   return 0;
 }
 

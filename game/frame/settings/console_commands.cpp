@@ -286,7 +286,7 @@ int ListKeywords(const s_CNS_exec*, uptr) {
 
 // False: it runs elsewhere, or the one who typed it may not use it.
 bool MayRunHere(const s_CNS_exec* command, u32 level) {
-  if (level == CNS_LEVEL_LOCAL) return true;
+  if (level == CNS_LEVEL_LOCAL) return !command->client;  // a client may send any line
   if (GNT_main.server) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
   if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, level == CNS_LEVEL_ADMIN);
   return false;

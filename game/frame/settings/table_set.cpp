@@ -84,8 +84,9 @@ int GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table) {
 
 int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
   for (s_OPT_Setting& setting : settings) {
+    if (command->id != setting.get_command && command->id != setting.set_command) continue;
+    if (command->client && !(setting.flags & OPT_ADMIN)) return 1;  // all others belong to this machine alone
     if (command->id == setting.get_command) return setting.PrintToConsole(), 1;
-    if (command->id != setting.set_command) continue;
     if (setting.params.size() > std::size(command->arg)) return 1;
     if (setting.flags & OPT_ADMIN) {
       if (!GNT_main.server) {

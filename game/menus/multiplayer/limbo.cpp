@@ -1,8 +1,13 @@
 // Between two lives of a network game: side, class, equipment and the place to start from.
 #include <cmath>
 
+#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "game/characters/anim/manm.h"
 #include "game/characters/body/class_preview.h"
+#include "game/characters/body/posed_model.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
@@ -49,10 +54,36 @@ u32 ShowRows(c_GUI_ListBox* list, const std::vector<s_Row>& rows, u32 wanted) {
   return found->id;
 }
 
-std::u16string Glyph(const std::string& file) {
-  const u16 code = GUI_GLYPH_Register(file.c_str());
-  return code ? std::u16string{code} : u"";
-}
+// What the shown character stands on. It grows out of the ground with each new choice, and then turns.
+class c_Pedestal {
+ public:
+  c_Pedestal() { GAM_PL_ClearPreview(&shown); }
+  void Restart() { shown = {GROWS}; }
+  void Hide() { GAM_PL_ClearPreview(&shown); }
+
+  void Advance(float dt) {
+    if (!shown.kind) return;
+    const float length = moves[shown.kind - 1].GetLength(0);
+    if ((shown.time += dt) >= length) shown = {TURNS};
+  }
+
+  void Render() {
+    if (!shown.kind) return;
+    c_MANM_Animation* const both[] = {&moves[0], &moves[1]};
+    I3D_driver->BeginScene();
+    GAM_PL_RenderPreview(shown, model.get(), both, {});
+    I3D_driver->EndScene();
+  }
+
+ private:
+  enum : u32 { GROWS = 1, TURNS = 2 };
+  static constexpr const char* MODEL = "menu\\g\\pedestal.bes";
+  std::unique_ptr<s_NOD, void (*)(s_NOD*)> model{FS_FileExists(MODEL) ? BES_Load(MODEL, 0, nullptr) : nullptr,
+                                                 BES_ReleaseNOD};
+  c_MANM_Animation moves[2] = {c_MANM_Animation("menu\\g\\pedestal_grows.manm"),
+                               c_MANM_Animation("menu\\g\\pedestal_turns.manm")};
+  s_GM_PreviewRec shown;
+};
 
 class c_LimboPage : public c_GMENU_Page {
  public:
@@ -80,7 +111,9 @@ class c_LimboPage : public c_GMENU_Page {
 
   // The game goes on behind the menu.
   void OnGuiMessage(u32 msg, GUI_PARAM ms, GUI_PARAM) override {
-    if (msg == GUI_MSG_TIMER && (age_ms += static_cast<u32>(ms)) >= REFRESH_MS) Refresh();
+    if (msg != GUI_MSG_TIMER) return;
+    pedestal.Advance(static_cast<float>(ms) / 1000);
+    if ((age_ms += static_cast<u32>(ms)) >= REFRESH_MS) Refresh();
   }
 
   void Refresh() {
@@ -111,6 +144,7 @@ class c_LimboPage : public c_GMENU_Page {
     camera.fov = 2 * std::atan(metres * static_cast<float>(all.w) / 2 / DISTANCE);
     camera.aspect = static_cast<float>(all.w) / static_cast<float>(all.h);
     I3D_driver->SetCamera(&camera);
+    pedestal.Render();
   }
 
  private:
@@ -179,7 +213,9 @@ class c_LimboPage : public c_GMENU_Page {
     std::vector<s_Row> rows;
     for (u32 i = 0; i < side_provider->GetCount(); i++) {
       const s_GM_MP_Side& shown = *side_provider->Get(i);
-      rows.push_back({shown.id, GUI_Format(u"%s\t%u", shown.GetName(), GNT_main.client->CountSidePlayers(shown.id)),
+      rows.push_back({shown.id,
+                      GUI_Format(u"%s\t%u", GMENU_WithIcon(shown.flag_picture, shown.GetName()),
+                                 GNT_main.client->CountSidePlayers(shown.id)),
                       IsBarred(shown)});
     }
     return rows;
@@ -192,7 +228,9 @@ class c_LimboPage : public c_GMENU_Page {
       const s_GM_MP_Class& shown = GM_MP_classes.classes[i];
       if (shown.side != side) continue;
       const char16_t* const format = shown.limit < NO_LIMIT ? u"%s\t%u/%u" : u"%s\t%u";
-      rows.push_back({i, GUI_Format(format, shown.GetName(), GNT_main.client->CountClassPlayers(side, i), shown.limit),
+      rows.push_back({i,
+                      GUI_Format(format, GMENU_WithIcon(shown.icon, shown.GetName()),
+                                 GNT_main.client->CountClassPlayers(side, i), shown.limit),
                       !GetClassObstacle(i).empty()});
     }
     return rows;
@@ -239,7 +277,8 @@ class c_LimboPage : public c_GMENU_Page {
     const std::pair<u32, u32> wanted{shown_class, shown_class == GUI_NO_ROW ? 0 : weapon};
     if (wanted == previewed) return;
     previewed = wanted;
-    if (shown_class == GUI_NO_ROW) return GAM_PL_ClassPreview_Release();
+    if (shown_class == GUI_NO_ROW) return pedestal.Hide(), GAM_PL_ClassPreview_Release();
+    pedestal.Restart();
     s_GM_pl_previewpose looks;
     if (GNT_main.client) std::ranges::copy(GNT_main.client->profile.appearance, looks.appearance);
     GAM_PL_ClassPreview_Create(shown_class, 0, &looks, weapon);
@@ -272,8 +311,8 @@ class c_LimboPage : public c_GMENU_Page {
         info += GUI_Format(u"%s%s%s%s", info.empty() ? "" : "\n", first, *first ? " " : "", second);
     }
     for (const s_GM_MP_MapObjective& objective : GM_MP_map_info.objectives)
-      objectives += GUI_Format(u"\n[%s] %s%s", objective.status ? "x" : " ",
-                               Glyph(objective.picture[objective.status != 0]), objective.text);
+      objectives += GUI_Format(u"\n[%s] %s", objective.status ? "x" : " ",
+                               GMENU_WithIcon(objective.picture[objective.status != 0], objective.text));
     for (const s_GM_MP_Legend& entry : GM_MP_map_info.legend) legend += (legend.empty() ? u"" : u"\n") + entry.text;
     AddParagraph(&out, info.c_str());
     if (!objectives.empty()) AddParagraph(&out, (WTXT_Get(TXT_OBJECTIVES) + objectives).c_str());
@@ -301,6 +340,7 @@ class c_LimboPage : public c_GMENU_Page {
   std::optional<u32> equipped_class;             // whose weapons the slots offer
   std::pair<u32, u32> previewed{GUI_NO_ROW, 0};  // class and weapon
   u32 age_ms = 0;
+  c_Pedestal pedestal;
 
   c_GMENU_Tabs tabs;
   c_GUI_ListBox *sides, *classes, *groups;

@@ -1,6 +1,7 @@
-// The name of the server that is played on, and whether the player's points count there.
+// What the screens of a network game say alike: the server's name, whether points count there, the sides.
 #pragma once
 #include <string>
 
-void GMENU_GetServerTitle(std::u16string* title, std::u16string* status);  // the status may be empty
-std::u16string GMENU_GetSideStats(unsigned side);                          // what the game mode says of a side
+void GMENU_GetServerTitle(std::u16string* title, std::u16string* status);          // the status may be empty
+std::u16string GMENU_GetSideStats(unsigned side);                                  // what the game mode says of a side
+std::u16string GMENU_WithIcon(const std::string& file, std::u16string_view text);  // plain without the picture

@@ -185,15 +185,15 @@ class c_OPT_Player : public c_OPT_Panel {
 
  private:
   void AddLook(u32 side, const s_GM_PlPropKind& kind, u32 label) {
-    const std::vector<s_GM_PlProp> offered = GM_PLPROPS_GetSide(side)->*kind.list;
+    const s_GM_PlPropList offered = GM_PLPROPS_GetSide(side)->*kind.list;
     std::string* const choice = &(chosen[side].*kind.choice);
     auto* const combo = new c_GUI_ComboBox(form->AddRow(FMT_Text("player_%s%u", kind.key, side).c_str(), label));
     for (const s_GM_PlProp& prop : offered) {
-      const u32 index = static_cast<u32>(combo->AddItemW(prop.text_id ? WTXT_Get(prop.text_id) : prop.text.c_str()));
-      if (index == 0 || prop.internal_name == *choice) combo->Select(index);
+      const u32 index = static_cast<u32>(combo->AddItemW(prop.textId ? WTXT_Get(prop.textId) : prop.text.c_str()));
+      if (index == 0 || prop.internalName == *choice) combo->Select(index);
     }
     combo->Enable(!offered.empty());
-    combo->On(GUI_APP_COMBOSEL, [=] { *choice = offered[combo->GetSelected()].internal_name; });
+    combo->On(GUI_APP_COMBOSEL, [=] { *choice = offered[combo->GetSelected()].internalName; });
   }
 
   c_GMENU_Form* form;

@@ -37,9 +37,9 @@ static std::string GetPlayerName() {
   return clean;
 }
 
-static u32 FindProp(const std::vector<s_GM_PlProp>& list, const std::string& name) {
+static u32 FindProp(const s_GM_PlPropList& list, const std::string& name) {
   for (u32 i = 0; i < list.size(); i++)
-    if (list[i].internal_name == name) return i;
+    if (list[i].internalName == name) return i;
   return 0;
 }
 
@@ -49,9 +49,10 @@ void s_GNT_LocalProfile::Fill() {
   if (GNT_main.dedicated) return;
   for (u32 side = 0; side < 2; side++) {
     const s_GM_PlayerPropsSide& props = *GM_PLPROPS_GetSide(side);
-    const s_GM_PlayerSide chosen = GAM_PROFILE_ReadSide(side);
-    appearance[side] = {FindProp(props.head, chosen.head), FindProp(props.headhat, chosen.headhat),
-                        FindProp(props.headequip, chosen.headequip), FindProp(props.voice, chosen.voice)};
+    s_GM_PlayerSide* const chosen = GAM_PROFILE_OpenSide(side);
+    appearance[side] = {FindProp(props.head, chosen->head), FindProp(props.headhat, chosen->headhat),
+                        FindProp(props.headequip, chosen->headequip), FindProp(props.voice, chosen->voice)};
+    GAM_PROFILE_ReleaseSide(chosen);
   }
 }
 

@@ -26,7 +26,7 @@ static void CountSecond(const s_GNT_SrvPlayer& player) {
   const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, 0); };
   count(mode);
   const u32 index = player.info.class_index;
-  if (index < GM_MP_classes.classes.size()) count(FMT_Text("classtime%s", GM_MP_classes.classes[index].name));
+  if (index < GM_MP_classes.classes.size()) count(FMT_Text("classtime%s", GM_MP_classes.classes[index].group_name));
   if (const c_weap* const weapon = character->GetCurWeapon()) count(FMT_Text("weaptime%d", weapon->type->id));
 }
 

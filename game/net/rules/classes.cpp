@@ -24,9 +24,8 @@
 
 c_GM_MP_Classes GM_MP_classes;
 
-static std::u16string Widen(const std::string& text) {
-  std::u16string wide(text.size() + 1, 0);
-  return UNI_AnsiToUni(text.c_str(), wide.data(), static_cast<u32>(wide.size()));
+static const char16_t* GetShownName(u32 number, const c_GUI_String& own) {
+  return number ? WTXT_Get(number) : own.IsEmpty() ? u"" : own.GetW();
 }
 
 // ---- sides ----
@@ -48,7 +47,7 @@ void s_GM_MP_Side::Init(const s_SC_MP_SideInfo& source) {
   Release();
   id = source.side;
   name_id = source.name_text;
-  if (!name_id) name = source.name ? Widen(source.name) : u"no name";
+  if (!name_id) name.SetA(source.name ? source.name : "no name");
   description_id = source.description;
   flag_picture = text(source.flag_bitmap), short_name = text(source.short_name);
   value = source.value;
@@ -72,7 +71,7 @@ void s_GM_MP_Side::Release() {
   *this = {};
 }
 
-const char16_t* s_GM_MP_Side::GetName() const { return name_id ? WTXT_Get(name_id) : name.c_str(); }
+const char16_t* s_GM_MP_Side::GetName() const { return GetShownName(name_id, name); }
 const char16_t* s_GM_MP_Side::GetDescription() const { return description_id ? WTXT_Get(description_id) : nullptr; }
 
 s_NOD* s_GM_MP_Side::GetFlagModel() {
@@ -166,7 +165,7 @@ int s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   group_name = group;
   required_rank = static_cast<u32>(g.Int("levreq", 0));
   name_id = static_cast<u32>(g.Int("name", 0)), description_id = static_cast<u32>(g.Int("name", 0, 1));
-  if (!name_id) name = Widen(group_name);
+  if (!name_id) name.SetA(group_name.c_str());
   side = static_cast<u32>(g.Int("side", 0));
   body_side = static_cast<u32>(g.Int("bodyside", static_cast<i32>(side)));
   definition = g.Text("inifile"), body_equipment = g.Text("eqpbody"), head_equipment = g.Text("eqphead");
@@ -191,7 +190,7 @@ void s_GM_MP_Class::Release() {
   *this = {};
 }
 
-const char16_t* s_GM_MP_Class::GetName() const { return name_id ? WTXT_Get(name_id) : name.c_str(); }
+const char16_t* s_GM_MP_Class::GetName() const { return GetShownName(name_id, name); }
 const char16_t* s_GM_MP_Class::GetDescription() const { return description_id ? WTXT_Get(description_id) : nullptr; }
 
 u32 s_GM_MP_Class::GetSlotWeapons() const {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "game/gui/text.h"
 #include "game/net/core/player_info.h"
 
 struct c_ske_stream;
@@ -20,7 +21,7 @@ constexpr i32 MP_NO_POINTS = -123;      // of an unknown side
 struct s_GM_MP_Side {
   u32 id = 0;
   u32 name_id = 0;
-  std::u16string name;
+  c_GUI_String name;  // without a number
   u32 description_id = 0;
   std::string flag_picture, short_name;
   u32 value = 0;
@@ -42,7 +43,7 @@ struct s_GM_MP_Class {
   u32 limit = 100;  // players
   u32 required_rank = 0;
   u32 name_id = 0;
-  std::u16string name;
+  c_GUI_String name;  // without a number
   u32 description_id = 0;
   std::string group_name;
   u32 side = 0, body_side = 0;

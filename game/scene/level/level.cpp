@@ -57,7 +57,9 @@ constexpr u32 FIRST_ID = 256;
 constexpr float REQUEST_RANGE = 40;  // metres, calls for medics and ammunition
 
 c_GM_Level::c_GM_Level()
-    : sides(GM_SIDES), pc_control(std::make_unique<s_SC_PC_Control>()), command_menu(std::make_unique<s_SC_PC_CmdMenu>()) {}
+    : sides(GM_SIDES),
+      pc_control(std::make_unique<s_SC_PC_Control>()),
+      command_menu(std::make_unique<s_SC_PC_CmdMenu>()) {}
 c_GM_Level::~c_GM_Level() = default;
 
 // ---- start ----
@@ -276,6 +278,8 @@ void c_GM_Level::Release() {
     RemoveScriptedObject(nod);
   }
   moving_perils.clear();
+  for (const auto& entry : anims) CAM_ANM_Free(entry->anim);  // the editor may change their files before the next start
+  anims.clear();
   ReleaseActiveObjects();
   GM_vehicles.ReleaseAll();
   COM_ScrEmitor_ReleaseCheck();

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "base/clock.h"
+
 namespace {
 
 std::vector<std::string> ran;
@@ -57,6 +59,21 @@ TEST_F(Console, LinesFindTheCommandThatFits) {
   EXPECT_EQ(
       t_Lines(printed.begin() + 4, printed.end()),
       (t_Lines{"[x]=> srv.limit 5x", "srv.limit minutes", "srv.limit", "[x]=> srv.limt", "Unknown command: srv.limt"}));
+}
+
+TEST_F(Console, AClientCanNeitherFloodItNorForgeLines) {
+  Add(1, "go", {});
+  clk::Manual(1);
+  for (int i = 0; i < 300; i++) CNS_AddCmdTxt("go", 3, "");
+  CNS_AddCmdTxt("go", 4, "");
+  CNS_GetCommand();
+  EXPECT_EQ(ran.size(), 11u);
+  Printed();
+  clk::Advance(1'000'000'000);
+  CNS_AddCmdTxt("x\nsrv: lost", 3, "[a\n]=> ");
+  CNS_GetCommand();
+  EXPECT_EQ(Printed(), (std::vector<std::string>{"[a ]=> x srv: lost", "Unknown command: x"}));
+  clk::Manual(0);
 }
 
 TEST_F(Console, UnhandledCommandsComeBackOneByOne) {

@@ -88,11 +88,12 @@ TEST_F(Archive, DamagedOnesAreRefusedWhole) {
     std::string bytes;
     int result;
   } cases[] = {
-      {with(4, "\xFF\xFF\xFF\x7F"), BF_BAD_FORMAT},               // count of entries
-      {with(8, std::string(8, '\xFF')), BF_BAD_FORMAT},           // offset
-      {with(16, std::string(8, '\xFF')), BF_BAD_FORMAT},          // size
-      {with(26, "..\\aa.txt"), BF_UNSAFE_NAME},                   // leads outside
-      {with(26, std::string("g\\o\0e.txt", 9)), BF_UNSAFE_NAME},  // two names in one
+      {with(4, "\xFF\xFF\xFF\x7F"), BF_BAD_FORMAT},                                    // count of entries
+      {with(8, std::string(8, '\xFF')), BF_BAD_FORMAT},                                // offset
+      {with(16, std::string(8, '\xFF')), BF_BAD_FORMAT},                               // size
+      {with(26, "..\\aa.txt"), BF_UNSAFE_NAME},                                        // leads outside
+      {with(26, std::string("g\\o\0e.txt", 9)), BF_UNSAFE_NAME},                       // two names in one
+      {with(24, std::string("\x00\x02", 2) + std::string(512, 'a')), BF_UNSAFE_NAME},  // too long
   };
   for (const auto& c : cases) {
     Put(Data("bad.pak"), c.bytes);

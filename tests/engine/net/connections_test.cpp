@@ -295,6 +295,26 @@ TEST(Connections, StrangersGetNoMoreThanTheirShare) {
   thief.Send(w.address, request);
   w.Run(50);
   EXPECT_EQ(w.at_server.size(), 1u);
+  // Nor at any later time.
+  for (int second = 0; second < 40; ++second) {
+    stranger.Send(w.address, request);
+    w.Run(1000);
+  }
+  EXPECT_EQ(w.gate.parties.size(), 1u);
+}
+
+TEST(Connections, AClientThatFoundNobodyCanJoinInsideTheProcess) {
+  c_World w;
+  s_NET_Address address{NET_ADR_IPV4, 0x0A090909, 5};
+  c_NET_Client* c = w.Connect("me", &address);
+  w.Run(6000);
+  w.server->GetLocalAddress(&address);
+  const s_NET_Msg request;
+  u32 handle = 0;
+  ASSERT_EQ(c->Connect(&address, &request, &handle), 0);
+  w.Run(50);
+  ASSERT_EQ(w.clients[0].got.size(), 2u);
+  EXPECT_EQ(w.clients[0].got[1].client.refused, NET_ACCEPTED);
 }
 
 // A client made of bare packets.

@@ -43,7 +43,7 @@ TEST_F(Sockets, ADatagramThatDoesNotFitIsLost) {
   EXPECT_EQ(ws::bind(other, &a, sizeof(a)), -1);
   EXPECT_EQ(ws::WSAGetLastError(), ws::WSAEADDRINUSE);
 
-  // Broadcasts reach this machine's listeners even without a route.
+  ws::KeepBroadcastsHere(1);
   const u8 flag = 1;
   EXPECT_EQ(ws::setsockopt(other, ws::k_socket_level, ws::k_broadcast, &flag, 1), 0);
   ws::s_Address everywhere;

@@ -2,11 +2,13 @@
 #include "base/format.h"
 #include "engine/files/folders.h"
 #include "engine/physics/level_faces.h"
+#include "engine/physics/materials.h"
 #include "engine/render/effects.h"
 #include "engine/render/lighting.h"
 #include "engine/render/lightmaps.h"
 #include "engine/render/movies.h"
 #include "engine/render/particles.h"
+#include "engine/render/plants.h"
 #include "engine/render/projector.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/skeleton/bones.h"
@@ -258,6 +260,61 @@ TEST_F(MarkTest, PicturesFallOnTheFacesBelow) {
   COM_TEXPROJ_SetProjectorSpace(t, &space);
   EXPECT_EQ(COM_TEXPROJ_Run(t), 0);  // out of reach
   COM_TEXPROJ_DestroyTextureProjector(t);
+}
+
+TEST_F(MarkTest, FlaresShineOnlyWhileNothingStandsBetween) {
+  const auto shines = [&] {
+    COM_FLRs_DoTick(1);
+    Clear();
+    COM_FLRs_Render();
+    return Middle() != 0xFF000000;
+  };
+  s_COM_FlareInit flare;
+  flare.pos = {0, 5, 3};
+  const u32 id = COM_FLR_Create(&flare);
+  Look({0, 0, 3}, {0, 1, 0});
+  EXPECT_TRUE(shines());
+  Look({0, 1, -5}, {0, 0.447f, 0.894f});
+  EXPECT_FALSE(shines()) << "from below the ground";
+  Look({0, 0, 3}, {0, 1, 0});
+  COM_FLR_Release(id);
+  EXPECT_FALSE(shines());
+}
+
+TEST_F(MarkTest, BloodStainsTheGroundForItsTime) {
+  const auto stained = [&] {
+    Clear();
+    COM_BLOODMNG_Render();
+    return Middle() != 0xFF000000;
+  };
+  Look({0, -1, 1}, {0, 0.7071f, -0.7071f});
+  COM_BLOODMNG_Init(0, 40, 60);
+  const c_Vector3 wound{0, 0, 1}, down{0, 0, -1};
+  COM_BLOODMNG_Add(&wound, &down, 0.3f, 0.5f, 0);
+  EXPECT_FALSE(stained()) << "out of reach";
+  COM_BLOODMNG_Add(&wound, &down, 0.3f, 3, 0);
+  EXPECT_TRUE(stained());
+  COM_BLOODMNG_DoTick(61);
+  EXPECT_FALSE(stained());
+}
+
+TEST_F(MarkTest, GrassStandsOnlyWhereSomethingGrows) {
+  EXPECT_EQ(COM_GRASS_Create("level", 500), nullptr);
+  Put(Data("level/grass/tuft.bes"), "bes 1\nnode object tuft\nbox 0.1 0.1 0.4  0 0 0.2\nend\n");
+  COM_ColMat_InitFromIni();
+  COM_COLMAT_GetFromName('G' | 'R' << 8, 1)->growType = 'a';
+  ground = Model("bes 1\nnode object ground\nplane 20 20  0 -10 0\nmat GR\nplane 20 20  0 10 0\nend\n");
+  COL_BuildOCT_from_NOD_1(ground.get());
+  COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+  s_GRASS* grass = COM_GRASS_Create("level", 500);
+  for (const float ahead : {1.0f, -1.0f}) {
+    Look({0, 0, 1}, {0, ahead, 0});
+    Clear();
+    COM_GRASS_Render(grass);
+    EXPECT_EQ(driver.Triangles() > 0, ahead > 0);
+  }
+  COM_GRASS_Release(grass);
+  COM_ColMat_Release();
 }
 
 TEST_F(MarkTest, MarksNeverExceedTheirBuffer) {

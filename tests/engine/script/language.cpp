@@ -82,6 +82,14 @@ TEST(ScriptLanguage, Computes) {
   }
 }
 
+TEST(ScriptLanguage, ReachesEntriesOfGlobalArrays) {
+  EXPECT_EQ(RunText("struct s { char c; short h; }; struct s parts[4]; int g[6] = {1, 2, 3}; const int k[2] = {7, 8};"
+                    "int OnEvent(event *e) { int i = e->a + 1, *p = &g[i]; g[i] += k[i]; (g + 2)[i] = g[i]++;"
+                    "parts[i].h = -2; parts[i].c = 5; parts[i + 1] = parts[i]; i = g[i + 2];"
+                    "return *p * 1000 + i * 10 + parts[e->a + 2].h + parts[e->a + 2].c; }"),
+            11103);
+}
+
 TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
   struct s_Case {
     const char* text;

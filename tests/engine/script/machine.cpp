@@ -34,6 +34,30 @@ TEST(ScriptMachine, EndsBadRunsWithWhatAndWhere) {
   EXPECT_EQ(RunText("#pragma stack 65536\nint OnEvent(event *e) { int a[10000]; a[9999] = 7; return a[9999]; }"), 7);
 }
 
+// Few rounds and few calls, but each of them long.
+TEST(ScriptMachine, LongCodeDoesNotStretchTheBudget) {
+  const auto often = [](const std::string& text, int times) {
+    std::string all;
+    while (times--) all += text;
+    return all;
+  };
+  const std::string work = often("e->b += e->a;", 1000);
+  const std::string cases[] = {
+      "int OnEvent(event *e) { int i; for (i = 0; i < 500; i++) {" + work + "} }",
+      "int OnEvent(event *e) { int i = 500; while (i--) {" + work + "} }",
+      "void Work(event *e) {" + work + "} int OnEvent(event *e) {" + often("Work(e);", 500) + "}",
+      "struct s { int a[50000]; }; struct s a, b; int OnEvent(event *e) {" + often("a = b;", 10) + "}",
+  };
+  for (const std::string& text : cases) {
+    std::string error;
+    SCR_SetBudget(10000);
+    EXPECT_EQ(RunText(text.c_str(), &error), 0);
+    EXPECT_NE(error.find("ran too long"), error.npos) << error << text.substr(0, 60);
+    SCR_SetBudget(0);
+    EXPECT_EQ(RunText(text.c_str()), 1) << text.substr(0, 60);
+  }
+}
+
 TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   const u32 h = Load(std::string(k_event) +
                      "int OnEvent(event *e) { e->f = e->a * 0.5f; e->b = 9; if (e->code == 2) return 1 / (e->code - "

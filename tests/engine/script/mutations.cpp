@@ -1,6 +1,7 @@
-// Scripts of user maps hold whatever their maker likes. Here instructions, arguments and sources are changed at random:
-// each result is refused or runs without harm. SCRIPT_MUTATIONS=2000000 test_engine_script looks longer.
+// Scripts of user maps hold whatever their maker likes. Here instructions, arguments, files and sources are changed at
+// random: each result is refused or runs without harm. SCRIPT_MUTATIONS=2000000 test_engine_script looks longer.
 #include <cstdlib>
+#include <cstring>
 #include <random>
 
 #include "engine/script/byte_code.h"
@@ -165,6 +166,18 @@ class c_Mutator {
     }
   }
 
+  // Any word of the file, also counts and names; the checksum is made to fit.
+  void Change(std::vector<u8>* file) {
+    constexpr u32 k_checksum_at = 12, k_body_at = 16;
+    for (u32 n = 1 + Below(2); n; --n) {
+      const u32 value = Value();
+      const u32 at = k_body_at + Below(Below(4) ? static_cast<u32>(file->size()) - k_body_at - 3 : 100);
+      memcpy(file->data() + at, &value, 1 + Below(4));
+    }
+    const u32 checksum = SCR_FileChecksum(file->data(), file->size());
+    memcpy(file->data() + k_checksum_at, &checksum, 4);
+  }
+
   void Change(std::string* text) {
     for (u32 n = 1 + Below(3); n; --n) {
       const u32 size = static_cast<u32>(text->size());
@@ -218,8 +231,10 @@ TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
     std::vector<u8> file;
     if (i % 8) {
       s_SCR_Program p = programs[i % 2];
-      mutator.Change(&p);
+      const bool as_bytes = i % 8 > 5;
+      if (!as_bytes) mutator.Change(&p);
       SCR_WriteProgram(p, &file);
+      if (as_bytes) mutator.Change(&file);
       accepted += Runs(file);
     } else {
       std::string text = std::string(k_event) + k_sources[i / 8 % 2];

@@ -3,6 +3,9 @@
 
 #include <algorithm>
 
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/search.h"
 #include "game/editor/entity_commands.h"
@@ -45,6 +48,23 @@ class c_Designer : public c_PlayedGame {
   }
   static bool WasTold(const std::string& text) {
     return std::ranges::any_of(desk::TakeLog(), [&](const std::string& line) { return line.find(text) != line.npos; });
+  }
+
+  static s_WND* Page(e_ED_TabKind kind) { return ED_WIN_ShowPage(kind), ED_win.page; }
+  static void WriteFile(const char* path, const std::string& bytes) {
+    ASSERT_TRUE(COM_CreateDirForFile(path) && fwriteall_safe(path, bytes.data(), bytes.size()));
+  }
+  static std::string ReadFile(const char* path) {
+    std::vector<u8> bytes;
+    FS_ReadAll(path, &bytes);
+    return {bytes.begin(), bytes.end()};
+  }
+  // A new entity of a model that is given as text.
+  static s_NOD* Insert(const char* file, const std::string& nodes, c_Vector3 at = {}) {
+    WriteFile(file, "bes 1\nmaterial 0 \"g\\textures\\straw\" WO\n" + nodes);
+    s_NOD* root = ED_ent_list.GetNod(ED_OBJ_Insert(file, 0, 0));
+    root->pos->SetPos(at);
+    return root;
   }
 
   // Each of these ends its undo step.

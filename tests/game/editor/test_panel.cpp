@@ -204,7 +204,7 @@ TEST_F(Panel, PromptsAndChoosersGiveWhatWasChosen) {
     desk::PickFile(files);
     EXPECT_TRUE(ED_ANIM_ChooseStgFile(nullptr, &chosen));
     ASSERT_EQ(chosen.size(), files.size());
-    EXPECT_EQ(chosen.back(), ED_GetRootDir() + files.back());
+    EXPECT_EQ(chosen.back(), "c:\\game\\" + files.back());
   }
 }
 

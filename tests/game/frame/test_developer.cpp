@@ -215,6 +215,14 @@ TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
   }
 }
 
+TEST_F(Tools, AKeyEndsTheLogosAndTheMainMenuFollows) {
+  ASSERT_TRUE(Start({"--logos"}));
+  Seconds(2);
+  EXPECT_FALSE(GM_menus.IsMainOpen());
+  Do("key Space");
+  EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen(); }, 1));
+}
+
 TEST_F(Tools, LogosFollowTheirScheduleAndEndEarly) {
   const std::string one_pixel("\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\0abc", 21);
   for (int i = 0; i < 5; i++) Put(FMT_Text("g/textures/logo/logo%d.tga", i), one_pixel);

@@ -3,6 +3,7 @@
 #include "engine/render/scene_draw.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
+#include "game/frame/module.h"
 #include "game/frame/settings/profiles.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
@@ -71,6 +72,16 @@ TEST_F(Settings, TypedCommandsAct) {
       {"no.such.thing 1", "no.such.thing"},     {std::string(5000, 'x'), ""},
       {"cln.list", "valid on server only"},     {"dbg.statelog", "saved to: dev\\logs\\statelog-"}};
   for (const auto& [line, answer] : answers) EXPECT_PRED2(Holds, TST_Command(line.c_str()), answer);
+}
+
+TEST_F(Settings, AClientReachesNothingThatBelongsToThisMachine) {
+  ASSERT_TRUE(StartLevel());
+  const float effects = Effects(), sensitivity = GAM_controls.mouse_sens;
+  for (const char* line : {"opt.gfx.effects 0.125", "opt.ctrl.mousesens 7"})
+    CNS_AddCmdTxt(line, GNT_main.client->client_id, "[x]=> ");
+  Frames(1);
+  EXPECT_EQ(Effects(), effects);
+  EXPECT_EQ(GAM_controls.mouse_sens, sensitivity);
 }
 
 TEST_F(Settings, BelongToTheirProfileAndSurviveARestart) {

@@ -1,6 +1,7 @@
 // The game at its main menu, worked with the window's keys.
 #pragma once
 #include "engine/files/paths.h"
+#include "engine/net/winsock.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/page.h"
@@ -10,6 +11,7 @@ class Menus : public c_PlayedGame {
  protected:
   // With MENU_PICTURES=folder and MENU_SIZE=WxH the tests leave pictures of the screens, for looking at them.
   void SetUp() override {
+    ws::KeepBroadcastsHere(1);  // the list of servers begins with a search of the local network
     const char* const size = getenv("MENU_SIZE");
     ASSERT_TRUE(Start({"--size", size ? size : "640x480"}));
     ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
@@ -18,7 +20,7 @@ class Menus : public c_PlayedGame {
     if (!getenv("MENU_PICTURES")) return;
     Screen().SetRaster(1);
     Frames(1);
-    Do("shot " + std::string(getenv("MENU_PICTURES")) + "/" + name + ".bmp");
+    Do("shot " + std::string(getenv("MENU_PICTURES")) + "/" + name + ".png");
     Screen().SetRaster(0);
   }
 

@@ -6,6 +6,7 @@
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/classes.h"
 #include "game/net/rules/server_settings.h"
 #include "tests/game/menus/menus.h"
 
@@ -234,6 +235,13 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   Frames(60);
   GoTo("limbo_sides"), Press(GUI_KEY_DOWN);
   GoTo("limbo_classes"), Press(GUI_KEY_DOWN);
+  for (u32* const word : {&GM_MP_classes.sides[1].locked, &GM_MP_classes.classes[4].limit}) {
+    const u32 open = std::exchange(*word, !*word);
+    GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
+    EXPECT_FALSE(Find("limbo_confirm")->IsEnabled()) << "neither a locked side nor a full class can be chosen";
+    *word = open;
+  }
+  Seconds(1);
   Picture("limbo_class");
   Use({"limbo_map"});
   Picture("limbo_map");

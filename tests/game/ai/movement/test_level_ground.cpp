@@ -17,6 +17,7 @@ static bool IsLogged(const char* text) { return strstr(LOG_F_GetLogText(0), text
 TEST_F(Outpost, GroundLeavesOutBlockersAndBrokenPolygonsAndRefusesCrossedOnes) {
   const c_Vector3 in_the_wall{3, -4, 0}, on_the_island{-14, 14, 0};
   EXPECT_FALSE(AIGA_StaticArray->SetStart(in_the_wall));
+  EXPECT_TRUE(IsLogged("\"island\" (-18.0 10.0 0.0) is not connected"));
   Polygon("walls").flags = AIA_FLAG_BLOCKER;
   Polygon("island").vertices[1] = 999999;
   ASSERT_TRUE(GM_AIGA_Init());
@@ -26,7 +27,7 @@ TEST_F(Outpost, GroundLeavesOutBlockersAndBrokenPolygonsAndRefusesCrossedOnes) {
 
   std::swap(Polygon("ground").vertices[0], Polygon("ground").vertices[1]);
   EXPECT_FALSE(GM_AIGA_Init());
-  EXPECT_TRUE(IsLogged("\"ground\" crosses itself"));
+  EXPECT_TRUE(IsLogged("\"ground\" (18.0 -18.0 0.0) crosses itself"));
   EXPECT_EQ(AIGA_StaticArray, nullptr);
   Send(Soldier(BEFORE_THE_HUT), IN_THE_HUT);
   EXPECT_EQ(Outcome(), "failed 1");

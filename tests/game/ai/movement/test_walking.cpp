@@ -108,7 +108,7 @@ TEST_F(Outpost, GivesUpAtAWallThatTheGroundDoesNotKnow) {
   EXPECT_EQ(Outcome(), "failed 4");
 }
 
-TEST_F(Outpost, MoveGoesOnWhenThereIsNoPlaceToPushTheDoorFrom) {
+TEST_F(Outpost, GivesUpWhenThereIsNoPlaceToPushTheDoorFrom) {
   c_GM_player* const soldier = Soldier({-6.5f, -4, 0});
   const c_Vector3 porch[] = {{-6, -7, 0}, {-3.1f, -7, 0}, {-3.1f, -1, 0}, {-6, -1, 0}};
   s_GM_AiObstaclePoly crowd(porch);
@@ -116,7 +116,9 @@ TEST_F(Outpost, MoveGoesOnWhenThereIsNoPlaceToPushTheDoorFrom) {
   Send(soldier, IN_THE_HUT);
   EXPECT_TRUE(Until([&] { return soldier->ai->door.ignored != nullptr; }));
   EXPECT_TRUE(soldier->ai->move.pushed.empty());
-  EXPECT_NE(Outcome(), "");
+  EXPECT_TRUE(Outcome().starts_with("failed"));
+  EXPECT_EQ(Door().open, 0) << "it is latched from the level's start on";
+  EXPECT_LT(soldier->pos.x, -3);
 }
 
 TEST_F(Outpost, JammedDoorIsForcedInTheEnd) {
@@ -139,23 +141,74 @@ TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
   soldier->ai->move.Watch_Battle(0, 1);
   ASSERT_EQ(soldier->ai->move.watch.player, enemy);
   soldier->ai->move.watch.alert = 0;  // unarmed, it would look away from a fresh contact
-  Seconds(0.5f);
+  Seconds(0.9f);  // it turns round first
   EXPECT_EQ(soldier->ai->shootReq.player, enemy);
   EXPECT_GT(soldier->pos.x, 8.2f);
 }
 
-TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetres) {
-  c_GM_player* const soldier = Soldier({-14, 17.2f, 0});
-  // The sample has no jump that makes a way, so its stand serves as one of two metres.
-  constexpr u32 JUMP = 51;
-  c_ske_stream* const own = std::exchange(GAM_AnimDB.Get(0, JUMP)->stream, GAM_AnimDB.Get(0, 0)->stream);
-  GAM_AnimDB.motionsB[0].list[0] = {{JUMP, 2, PL_STAND, {}}};
-  const c_Vector3 beyond{-14, 15.2f, 0};
-  Send(soldier, beyond);
-  EXPECT_TRUE(Until([&] { return soldier->specMove.active != 0; }, 2));
-  EXPECT_EQ(Outcome(1, 5), "arrived");
-  EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
-  GAM_AnimDB.Get(0, JUMP)->stream = own;
+TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
+  constexpr u32 JUMP = 51, DIVE = 80;
+  c_GM_player* const soldier = Soldier({-14, 17.5f, 0});
+  const c_Vector3 start = soldier->pos, beyond{-14, 15.1f, 0};
+  for (const u32 motion : {JUMP, DIVE}) {
+    soldier->SetPos_FromScript(&start, nullptr, nullptr, 0);
+    Send(soldier, beyond);
+    soldier->ai->move.careful = motion == DIVE;
+    const auto leaps = [&] {
+      if (motion == DIVE) soldier->ai->mode = AI_ALERT, soldier->ai->move.DoTick(0), soldier->ai->SetScriptMode(1);
+      return soldier->specMove.active != 0;
+    };
+    ASSERT_TRUE(Until(leaps, 3)) << motion;
+    EXPECT_EQ(soldier->specMove.anim, motion);
+    EXPECT_EQ(Outcome(1, 5), "arrived");
+    EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
+    EXPECT_EQ(soldier->stance, motion == DIVE ? PL_CROUCH : PL_STAND);
+  }
+}
+
+TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
+  c_GM_player* const soldier = Soldier({8, -8, 0});
+  const struct {
+    float degrees;
+    u32 animation;
+  } turns[] = {{90, 0}, {130, 137}, {-130, 134}, {170, 138}, {-170, 139}};
+  for (const auto& turn : turns) {
+    const c_Vector3 from = soldier->pos;
+    const float heading = soldier->yaw + turn.degrees * k_pi / 180;
+    Send(soldier, from + c_Vector3(std::sin(heading), std::cos(heading), 0) * 2);
+    Frames(3);
+    EXPECT_EQ(soldier->ai->GetTurnAnimId(), turn.animation);
+    if (turn.animation) {
+      ASSERT_TRUE(Until([&] { return !soldier->ai->GetTurnAnimId(); }, 1));
+      EXPECT_NEAR(std::remainder(soldier->yaw - heading, 2 * k_pi), 0, 0.05f);
+      EXPECT_LT(soldier->pos.Dist(from), 0.05f);
+    }
+    EXPECT_EQ(Outcome(), "arrived");
+    Seconds(0.5f);
+  }
+}
+
+// Its ground knows neither the fence nor the low roof.
+class Course : public Outpost {
+  void SetUp() override {
+    heard.clear();
+    ASSERT_TRUE(StartLevel("levels\\course\\course.sco"));
+  }
+};
+
+TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
+  c_GM_player* const soldier = Soldier({-7, 1, 0});
+  for (const float y : {7.0f, 1.0f}) {
+    Send(soldier, {-7, y, 0});
+    EXPECT_TRUE(Until([&] { return soldier->barMove.active != 0; })) << y;
+    EXPECT_EQ(Outcome(), "arrived");
+  }
+  Send(soldier, {5, 1, 0});
+  EXPECT_EQ(Outcome(), "arrived");
+  Send(soldier, {5, 9, 0});
+  EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance == PL_CROUCH; })) << soldier->pos.y;
+  EXPECT_EQ(Outcome(), "arrived");
+  EXPECT_TRUE(Until([&] { return soldier->stance == PL_STAND; }));
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {

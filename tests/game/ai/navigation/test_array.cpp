@@ -144,14 +144,14 @@ TEST(AiBodyObstacles, HullOrDownwardFacesAtAnkleHeight) {
   GAM_MAT_FromEulerPos(&world, 0, 0, 0, 10, 0, 3);
   for (const u32 hull : {0, 1}) {
     box.convexHull = hull;
-    const auto outlines = c_GM_AiDynObstacles::MakeBodyObstacles(box, world);
+    const auto outlines = c_GM_AiArray::MakeBodyObstacles(box, world);
     ASSERT_EQ(outlines.size(), 1u);
     ASSERT_EQ(outlines[0].size(), 4u);
     EXPECT_NEAR(outline::Bounds(outlines[0]).max_x, hull ? 11 : 11.1, 1e-5);
     EXPECT_NEAR(outlines[0][0].z, 3.15, 1e-5);
   }
   box.vtx.resize(2);
-  EXPECT_TRUE(c_GM_AiDynObstacles::MakeBodyObstacles(box, world).empty());
+  EXPECT_TRUE(c_GM_AiArray::MakeBodyObstacles(box, world).empty());
 }
 
 TEST_F(AiObstacles, QueriesFallBackToTheStaticArrayWhenAllowed) {

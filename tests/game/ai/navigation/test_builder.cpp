@@ -16,7 +16,7 @@ static int BuildLevel(c_GM_AiArray* array, const std::vector<t_Ring>& walkable, 
   for (const t_Ring& ring : walkable) builder.AddWalkable(ring, 0, "yard" + std::to_string(&ring - walkable.data()));
   for (const t_Ring& ring : blocked) builder.AddBlocked(ring, "wall");
   if (!builder.Run()) return 0;
-  builder.Fill(array);
+  builder.ReportFlaws(array, builder.Fill(array));
   return 1;
 }
 
@@ -89,6 +89,9 @@ TEST(AiBuilder, NamesBadPolygonsAndRefusesOnlyThoseThatCrossThemselves) {
       {{{20, 0, 0}, {NAN, 0, 0}, {22, 3, 0}}, 1, "is degenerate"},
       {{{20, 0, 0}, {3e30f, 0, 0}, {22, 3, 0}}, 1, "is degenerate"},
       {Rect(20, 0, 30, 0.5f), 1, "is too narrow"},
+      {Rect(20, 0, 25, 5), 1, "is not connected"},
+      {Rect(10, 2, 15, 8), 1, "is not connected"},  // along a part of an edge
+      {Rect(8, 8, 15, 15, 0.2f), 1, "overlaps"},
       {{{20, 0, 0}, {30, 10, 0}, {30, 0, 0}, {20, 10, 0}}, 0, "crosses itself"},
       {{{20, 0, 0}, {25, 4.8f, 0}, {30, 0, 0}, {30, 10, 0}, {25, 5.2f, 0}, {20, 10, 0}}, 0, "crosses itself"},
   };
@@ -97,8 +100,20 @@ TEST(AiBuilder, NamesBadPolygonsAndRefusesOnlyThoseThatCrossThemselves) {
     const size_t before = log().size();
     c_GM_AiArray array;
     EXPECT_EQ(BuildLevel(&array, {Rect(0, 0, 10, 10), each.ring}, {}), each.goes_on) << each.told;
-    EXPECT_NE(log().find(std::string("\"yard1\" ") + each.told, before), std::string::npos) << each.told;
+    const std::string said = log().substr(before), first = said.substr(0, said.find('\n'));
+    EXPECT_TRUE(first.find("\"yard1\"") != first.npos && first.find(each.told) != first.npos) << said;
   }
+}
+
+TEST(AiBuilder, SaysNothingOfNeighboursAndOfFloorsAboveEachOther) {
+  const std::string before = LOG_F_GetLogText(0) ? LOG_F_GetLogText(0) : "";
+  const t_Ring up{{10, 0, 0}, {20, 0, 1.5f}, {20, 5, 1.5f}, {10, 5, 0}};
+  const t_Ring landing{{20, 0, 1.5f}, {25, 0, 1.5f}, {25, 10, 1.5f}, {20, 10, 1.5f}, {20, 5, 1.5f}};
+  const t_Ring back{{20, 5, 1.5f}, {20, 10, 1.5f}, {2, 10, 3}, {2, 6, 3}};
+  const t_Ring floor{{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {10, 10, 0}, {0, 10, 0}};
+  c_GM_AiArray array;
+  ASSERT_TRUE(BuildLevel(&array, {floor, up, landing, back}, {Rect(3, 2, 5, 3)}));
+  EXPECT_EQ(LOG_F_GetLogText(0) ? LOG_F_GetLogText(0) : "", before);
 }
 
 TEST(AiBuilder, MoreNeighboursThanAnyFixedListHolds) {

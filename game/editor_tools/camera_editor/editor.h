@@ -1,0 +1,91 @@
+// The camera editor: a tool window with a list of animations, a frame bar and three pages.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "engine/desktop/windows.h"
+#include "engine/scene/node.h"
+#include "game/editor_tools/camera_paths.h"
+
+enum e_CAM_EditMode : u32 { CAM_EDIT_NONE = 0, CAM_EDIT_MOVE = 1, CAM_EDIT_ROTATE = 2, CAM_EDIT_ROTATE_ALL = 4 };
+enum e_CAM_Modifier : u32 { CAM_SHIFT = 1, CAM_CTRL = 2 };
+enum e_CAM_Page : int { CAM_PAGE_KEYS, CAM_PAGE_EDIT, CAM_PAGE_TOOLS, CAM_PAGES };
+
+// Controls that more than their own window's procedure touch.
+enum : int {
+  CAM_ID_ADD_KEY = 1038,
+  CAM_ID_HIDE_OBJECT = 1049,  // of the tools page
+  CAM_ID_LIST = 1171,
+  CAM_ID_FRAME_BAR = 1173,
+};
+
+struct s_CAM_TickInput {
+  bool drawPaths = false, drawKeys = false, isCurrent = false, animate = false, drawShape = false;
+  bool button = false;
+  i32 dx = 0, dy = 0;
+  u32 modifiers = 0;  // e_CAM_Modifier
+  e_CAM_EditMode editMode = CAM_EDIT_NONE;
+};
+
+struct s_CAM_Line {
+  std::unique_ptr<c_CAM_Anim> anim;
+  std::unique_ptr<s_NOD, void (*)(s_NOD*)> object{nullptr, BES_ReleaseNOD};  // rides on the camera
+  bool hideObject = false;
+
+  bool ShowsObject() const { return object && !hideObject; }
+};
+
+struct s_CAM_EditorState {
+  s_WND* window = nullptr;
+  s_WND* pages[CAM_PAGES] = {};
+  int page = CAM_PAGE_KEYS;
+  bool keepOption = false, option8 = false;  // only shown by the settings
+  bool spaceAddsKey = true, showPaths = true, showKeys = true;
+  bool animate = true;  // the mouse changes keys, else the whole animation
+  bool viewThrough = false;
+  bool follow = false;  // keys come from the view, the frame from the distance flown
+  bool playing = false;
+  e_CAM_EditMode editMode = CAM_EDIT_NONE;
+  float mouseSpeed = 100;
+  float playTime = 0;  // seconds from the start frame
+  std::string animFolder, objectFolder;
+  std::vector<s_CAM_Line> lines;  // in the order of the list
+};
+extern s_CAM_EditorState CAM_editor;
+
+// --- the list and the frame bar. The caret line is the current one; selected lines play and change frame together ---
+s_CAM_Line* CAM_GetCurrentLine();
+c_CAM_Anim* CAM_GetCurrentAnim();
+std::vector<s_CAM_Line*> CAM_GetSelectedLines();
+iptr CAM_TellFrameBar(u32 message, i32 w = 0, i32 l = 0);
+i32 CAM_GetFrame();
+std::vector<i32> CAM_GetSelectedMarks();
+void CAM_AppendAnim(std::unique_ptr<c_CAM_Anim>);
+int CAM_NewAnim(const std::string& name, e_CAM_AnimMode);
+int CAM_DeleteAnim();
+int CAM_SelectForEditing(e_CAM_KeySet);
+int CAM_SelectLine(int line, e_CAM_KeySet);
+void CAM_GoTo(c_CAM_Anim*, i32 frame);
+void CAM_SetFrameOfSelected(i32 frame);
+i32 CAM_AddKeyAtFrame();
+void CAM_RemoveKey(i32 frame);
+
+// --- pages and dialogs ---
+iptr CAM_PageDlgProc(s_WND*, u32 message, uptr w, iptr l);
+void CAM_InitEaseSliders();
+void CAM_RefreshKeyFields();
+void CAM_EditSettings();
+void CAM_RenameCurrent();
+std::optional<float> CAM_GetFloatField(s_WND* dlg, int id);
+void CAM_SetFloatField(s_WND* dlg, int id, float value);
+
+// --- files ---
+int CAM_ANM_Save(s_WND* owner, int line);
+void CAM_LoadAnim();
+int CAM_LoadPreviewObject();
+void CAM_MoveFiles();
+
+// --- the 3D view ---
+int CAM_Pick();
+void CAM_LookAtCamera(const c_CAM_Anim&);

@@ -1,0 +1,158 @@
+// Picking, moving and turning cameras and their targets in the 3D view.
+#include <cfloat>
+
+#include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/loop.h"
+#include "engine/physics/geometry.h"
+#include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
+#include "game/editor_tools/camera_editor/editor.h"
+#include "game/frame/module.h"
+
+namespace {
+
+// For one unit of the mouse at speed 1.
+constexpr float MOVE_METRES = 0.001f, TURN_RADIANS = 0.0001f;
+constexpr float TURN_ALL_RADIANS = 0.01f;  // at any speed
+constexpr float CAMERA_PICK_RADIUS = 1, TARGET_PICK_RADIUS = 0.1f;
+constexpr float LOOK_DISTANCE = 2;
+
+c_Vector3 Unit(c_Vector3 v) { return v.Normalize(), v; }
+
+c_Vector3 DragOffset(const s_CAM_TickInput& input) {
+  I3D_CameraProp view;
+  I3D_driver->GetCamera(&view);
+  const float scale = CAM_editor.mouseSpeed * MOVE_METRES, right = input.dx * scale, up = -input.dy * scale;
+  const c_Vector3 offset = Unit(view.dir.Cross(view.up)) * right + view.up * up;
+  if (input.modifiers == (CAM_SHIFT | CAM_CTRL)) return {0, 0, up};
+  return {input.modifiers & CAM_CTRL ? 0 : offset.x, input.modifiers & CAM_SHIFT ? 0 : offset.y, 0};
+}
+
+bool MoveKeyBy(c_CAM_Anim& anim, i32 frame, const c_Vector3& offset) {
+  s_CAM_PosKey key;
+  s_CAM_TargetKey target;
+  if (anim.editSet == CAM_SET_CAMERA)
+    return anim.GetPosKey(frame, &key) == CAM_DONE && (key.pos += offset, anim.SetPosKey(frame, key), true);
+  return anim.GetTargetKey(frame, &target) == CAM_DONE &&
+         (target.pos += offset, anim.SetTargetKey(frame, target), true);
+}
+
+// The key of the current frame and those of the selected marks.
+void DragKeys(c_CAM_Anim& anim, const c_Vector3& offset) {
+  const i32 frame = anim.current.frame;
+  MoveKeyBy(anim, frame, offset);
+  for (const i32 mark : CAM_GetSelectedMarks())
+    if (mark != frame && !MoveKeyBy(anim, mark, offset)) MessageBox(CAM_editor.window, "e?", "", MB_OK);
+  s_CAM_PosKey key;
+  if (anim.mode != CAM_MODE_TARGET || anim.GetPosKey(frame, &key) != CAM_DONE) return;
+  key.LookAt(anim.currentTarget.pos);
+  anim.SetPosKey(frame, key);
+}
+
+c_Matrix CAM_MatrixFromAxisAngle(const c_Vector3& axis, float angle) {
+  c_Matrix turn;
+  turn.SetIdentity();
+  for (int i = 0; i < 3; i++) {
+    const c_Vector3 v = turn.Row(i), along = axis * axis.Dot(v);
+    turn.SetRow(i, along + (v - along) * std::cos(angle) + axis.Cross(v) * std::sin(angle));
+  }
+  return turn;
+}
+
+void Turn(s_CAM_PosKey* key, const c_Matrix& turn) {
+  key->dir = Unit(GAM_MAT_TransformVector(key->dir, turn));
+  key->up = Unit(GAM_MAT_TransformVector(key->up, turn));
+}
+
+// Shift turns left and right, Ctrl up and down, neither rolls.
+void TurnByMouse(s_CAM_PosKey* key, u32 modifiers, float angle) {
+  if (modifiers & CAM_SHIFT) Turn(key, CAM_MatrixFromAxisAngle(Unit(key->up), angle));
+  if (!modifiers) Turn(key, CAM_MatrixFromAxisAngle(Unit(key->dir), -angle));
+  if (modifiers & CAM_CTRL) Turn(key, CAM_MatrixFromAxisAngle(Unit(key->dir.Cross(key->up)), angle));
+}
+
+c_Vector3 CursorDirection(const I3D_CameraProp& view) {
+  POINT cursor;
+  GetCursorPos(&cursor);
+  ScreenToClient(I3D_driver->MainWindow(), &cursor);
+  const float scale = std::tan(view.fov / 2) / (GAM_screen_width / 2);
+  const float right = (cursor.x - GAM_screen_width / 2) * scale;
+  const float down = (cursor.y - I3D_driver->ViewOffsetY() - GAM_screen_height / 2) * scale;
+  return Unit(view.dir.Cross(view.up) * right + view.dir - view.up * down);
+}
+
+}  // namespace
+
+void c_CAM_Anim::MouseMove(const s_CAM_TickInput& input) {
+  if (!input.button) return;
+  editSet == CAM_SET_CAMERA ? MouseMoveCamera(input) : MouseMoveTarget(input);
+  if (mode == CAM_MODE_TARGET) current.LookAt(currentTarget.pos);
+}
+
+void c_CAM_Anim::MouseMoveCamera(const s_CAM_TickInput& input) {
+  const c_Vector3 offset = DragOffset(input);
+  current.pos += offset;
+  input.animate ? DragKeys(*this, offset) : base.pos.Add(offset);
+}
+
+void c_CAM_Anim::MouseMoveTarget(const s_CAM_TickInput& input) {
+  const c_Vector3 offset = DragOffset(input);
+  currentTarget.pos += offset;
+  input.animate ? DragKeys(*this, offset) : targetBase.pos.Add(offset);
+}
+
+void c_CAM_Anim::MouseRotate(const s_CAM_TickInput& input) {
+  if (editSet != CAM_SET_CAMERA || !input.button || !input.animate) return;
+  const float angle = input.dx * CAM_editor.mouseSpeed * TURN_RADIANS;
+  const u32 modifiers = mode == CAM_MODE_TARGET ? 0 : input.modifiers;
+  TurnByMouse(&current, modifiers, angle);
+  current.ease = 1;
+  s_CAM_PosKey key;
+  if (GetPosKey(current.frame, &key) != CAM_DONE) return;
+  TurnByMouse(&key, modifiers, angle);
+  SetPosKey(key.frame, key);
+}
+
+void c_CAM_Anim::MouseRotateAll(const s_CAM_TickInput& input) {
+  if (editSet != CAM_SET_CAMERA || !input.button) return;
+  c_Matrix turn;
+  GAM_MAT_RotationZ(&turn, input.dx * TURN_ALL_RADIANS);
+  const c_Vector3 centre = GetKeysCenter();
+  for (u32 i = 0; i < posKeys.size(); i++) {
+    s_CAM_PosKey key = Absolute(posKeys[i]);
+    key.pos = GAM_MAT_TransformVector(key.pos - centre, turn) + centre;
+    Turn(&key, turn);
+    SetPosKey(key.frame, key);
+    SetPathTangent(i, GAM_MAT_TransformVector(GetPathTangent(i, CAM_SET_CAMERA), turn), CAM_SET_CAMERA);
+  }
+}
+
+int CAM_Pick() {
+  I3D_CameraProp view;
+  I3D_driver->GetCamera(&view);
+  const c_Vector3 direction = CursorDirection(view);
+  float nearest = FLT_MAX;
+  int picked = -1;
+  e_CAM_KeySet picked_set = CAM_SET_CAMERA;
+  const auto test = [&](int line, e_CAM_KeySet set, const s_sphere& sphere) {
+    float distance;
+    if (CALC_InterLineSphere(&view.pos, &direction, &sphere, &distance) && distance < nearest)
+      nearest = distance, picked = line, picked_set = set;
+  };
+  for (int line = 0; line < std::ssize(CAM_editor.lines); line++) {
+    const c_CAM_Anim& anim = *CAM_editor.lines[line].anim;
+    if (anim.mode == CAM_MODE_TARGET) test(line, CAM_SET_TARGET, {anim.currentTarget.pos, TARGET_PICK_RADIUS});
+    test(line, CAM_SET_CAMERA, {anim.current.pos, CAMERA_PICK_RADIUS});
+  }
+  if (picked < 0) return 0;
+  OSI_Set(picked_set == CAM_SET_CAMERA ? "Camera: %s" : "Target: %s", CAM_editor.lines[picked].anim->name);
+  CAM_SelectLine(picked, picked_set);
+  return 1;
+}
+
+void CAM_LookAtCamera(const c_CAM_Anim& anim) {
+  const c_Vector3 way = anim.current.pos - GAM_free_camera.position;
+  GAM_FreeCam_LookAlong(way);
+  GAM_free_camera.position = anim.current.pos - Unit(way) * LOOK_DISTANCE;
+}

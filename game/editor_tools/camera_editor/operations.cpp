@@ -1,0 +1,138 @@
+// The camera editor's list of animations and the keys at the current frame.
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/controls.h"
+#include "engine/render/i3d_driver.h"
+#include "game/editor_tools/camera_editor/editor.h"
+
+namespace {
+
+s_WND* List() { return GetDlgItem(CAM_editor.window, CAM_ID_LIST); }
+
+s_CAM_PosKey ViewPlacement() {
+  I3D_CameraProp view;
+  I3D_driver->GetCamera(&view);
+  return {0, view.pos, view.dir, view.up, view.fov};
+}
+
+i32 AddCameraKey(c_CAM_Anim& anim, i32 frame) {
+  s_CAM_PosKey key = anim.Relative(CAM_editor.follow ? ViewPlacement() : anim.current);
+  key.frame = frame, key.ease = 1;
+  const i32 index = anim.AddPosKey(key, nullptr);
+  if (index >= 0) anim.refFrame = frame;
+  return index;
+}
+
+}  // namespace
+
+s_CAM_Line* CAM_GetCurrentLine() {
+  const size_t caret = LST_Caret(List());
+  return caret < CAM_editor.lines.size() ? &CAM_editor.lines[caret] : nullptr;
+}
+
+c_CAM_Anim* CAM_GetCurrentAnim() {
+  const s_CAM_Line* const line = CAM_GetCurrentLine();
+  return line ? line->anim.get() : nullptr;
+}
+
+std::vector<s_CAM_Line*> CAM_GetSelectedLines() {
+  std::vector<s_CAM_Line*> selected;
+  for (size_t i = 0; i < CAM_editor.lines.size(); i++)
+    if (LST_IsMarked(List(), static_cast<int>(i))) selected.push_back(&CAM_editor.lines[i]);
+  return selected;
+}
+
+iptr CAM_TellFrameBar(u32 message, i32 w, i32 l) {
+  return SendMessage(GetDlgItem(CAM_editor.window, CAM_ID_FRAME_BAR), message, w, l);
+}
+
+i32 CAM_GetFrame() { return static_cast<i32>(CAM_TellFrameBar(FBM_GETPOS)); }
+
+std::vector<i32> CAM_GetSelectedMarks() {
+  std::vector<i32> frames(CAM_TellFrameBar(FBM_GETSELMARKS));
+  SendMessage(GetDlgItem(CAM_editor.window, CAM_ID_FRAME_BAR), FBM_GETSELMARKS, reinterpret_cast<uptr>(frames.data()),
+              frames.size());
+  return frames;
+}
+
+void CAM_AppendAnim(std::unique_ptr<c_CAM_Anim> anim) {
+  const int added = LST_Add(List(), anim->name.c_str(), reinterpret_cast<iptr>(anim.get()));
+  CAM_editor.lines.push_back({std::move(anim)});
+  for (int line = 0; line <= added; line++) LST_Mark(List(), line, line == added);
+  LST_SetCaret(List(), added);
+  CAM_SelectForEditing(CAM_SET_CAMERA);
+}
+
+int CAM_NewAnim(const std::string& name, e_CAM_AnimMode mode) {
+  if (name.empty()) return CAM_REFUSED;
+  auto anim = std::make_unique<c_CAM_Anim>();
+  anim->Init(name, ViewPlacement(), mode);
+  anim->easesTarget = true;
+  CAM_AppendAnim(std::move(anim));
+  return CAM_DONE;
+}
+
+int CAM_DeleteAnim() {
+  if (!CAM_GetCurrentAnim()) return CAM_REFUSED;
+  const int line = LST_Caret(List());
+  LST_Delete(List(), line);
+  CAM_editor.lines.erase(CAM_editor.lines.begin() + line);
+  CAM_TellFrameBar(FBM_CLEAR, 0, c_CAM_Anim().endFrame);
+  return CAM_DONE;
+}
+
+int CAM_SelectForEditing(e_CAM_KeySet set) {
+  const s_CAM_Line* const line = CAM_GetCurrentLine();
+  if (!line) return CAM_NO_ANIMATION;
+  c_CAM_Anim& anim = *line->anim;
+  anim.editSet = anim.mode == CAM_MODE_TARGET ? set : CAM_SET_CAMERA;
+  CAM_TellFrameBar(FBM_CLEAR, anim.startFrame, anim.endFrame);
+  CAM_TellFrameBar(FBM_SETPOS, anim.current.frame, 1);
+  for (u32 i = 0; i < anim.GetKeyCount(anim.editSet); i++)
+    CAM_TellFrameBar(FBM_ADDMARK, anim.GetKeyFrame(i, anim.editSet));
+  CheckDlgButton(CAM_editor.pages[CAM_PAGE_TOOLS], CAM_ID_HIDE_OBJECT, line->hideObject);
+  return CAM_DONE;
+}
+
+int CAM_SelectLine(int line, e_CAM_KeySet set) {
+  if (static_cast<size_t>(line) >= CAM_editor.lines.size()) return CAM_DONE;
+  if (line == LST_Caret(List()) && CAM_editor.lines[line].anim->editSet == set) return CAM_DONE;
+  LST_SetCaret(List(), line);
+  return CAM_SelectForEditing(set);
+}
+
+void CAM_GoTo(c_CAM_Anim* anim, i32 frame) {
+  if (frame == CAM_NOT_FOUND) return;
+  anim->SetFrame(frame);
+  CAM_TellFrameBar(FBM_SETPOS, frame, 1);
+}
+
+void CAM_SetFrameOfSelected(i32 frame) {
+  const std::vector<s_CAM_Line*> selected = CAM_GetSelectedLines();
+  for (const s_CAM_Line* line : selected) {
+    c_CAM_Anim& anim = *line->anim;
+    anim.current.frame = frame;
+    anim.SetFrame(frame);
+    if (selected.size() == 1) CAM_editor.playTime = static_cast<float>(frame - anim.startFrame) / anim.fps;
+  }
+  CAM_RefreshKeyFields();
+}
+
+i32 CAM_AddKeyAtFrame() {
+  if (!CAM_editor.animate) return MessageBox(CAM_editor.window, "Only in Animate mode", "Info", MB_OK), CAM_REFUSED;
+  c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  if (!anim) return CAM_NO_ANIMATION;
+  const i32 frame = CAM_GetFrame();
+  const i32 index = anim->editSet == CAM_SET_CAMERA
+                        ? AddCameraKey(*anim, frame)
+                        : anim->AddTargetKey({frame, anim->currentTarget.pos - anim->targetBase.pos}, nullptr);
+  if (index >= 0) CAM_TellFrameBar(FBM_ADDMARK, frame);
+  CAM_RefreshKeyFields();
+  return index;
+}
+
+void CAM_RemoveKey(i32 frame) {
+  c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  if (!anim) return;
+  anim->RemoveKeyAtFrame(frame, anim->editSet);
+  CAM_TellFrameBar(FBM_REMOVEMARK, frame);
+}

@@ -1,0 +1,181 @@
+// The camera editor's pages: ease and tangents, typed key values, tools.
+#include <algorithm>
+
+#include "base/format.h"
+#include "engine/desktop/controls.h"
+#include "game/editor/small_dialogs.h"
+#include "game/editor_tools/camera_editor/editor.h"
+
+namespace {
+
+enum : int {
+  ID_LOOK_AT = 1036,
+  ID_REMOVE_KEY = 1046,
+  ID_VIEW_THROUGH = 1050,
+  ID_FOLLOW = 1051,
+  ID_X = 1052,  // Y and Z follow
+  ID_ROTATE = 1054,
+  ID_MOVE = 1059,
+  ID_ROTATE_ALL = 1062,
+  ID_EASE_BEFORE = 1092,
+  ID_TANGENT = 1122,
+  ID_FOV = 1129,
+  ID_AUTO_TANGENT = 1182,
+  ID_ZERO_TANGENT = 1184,
+  ID_LOAD_OBJECT = 1188,
+  ID_EASE_AFTER = 1241,
+  ID_MOVE_FILES = 1242,
+};
+constexpr u32 SB_THUMBPOSITION = 4;
+constexpr float DEGREES = 180 / k_pi;
+constexpr float SHORTEST_TANGENT = 0.1f;
+
+// The sliders are cubic, for fine steps around "no ease".
+constexpr int EASE_STEPS = 100;
+constexpr float EASE_UP = 1.1f, EASE_DOWN = 0.7f;
+
+float EaseOfSlider(int position) {
+  const float x = static_cast<float>(position) / EASE_STEPS * (position > 0 ? EASE_UP : EASE_DOWN);
+  return x * x * x + 1;
+}
+
+int SliderOfEase(float ease) {
+  const float x = std::cbrt(ease - 1) / (ease > 1 ? EASE_UP : EASE_DOWN);
+  return static_cast<int>(std::lround(std::clamp(x, -1.0f, 1.0f) * EASE_STEPS));
+}
+
+s_WND* EditPage() { return CAM_editor.pages[CAM_PAGE_EDIT]; }
+s_WND* Slider(int id) { return GetDlgItem(CAM_editor.pages[CAM_PAGE_KEYS], id); }
+
+void ShowEase(int id, const s_CAM_PosKey* key) {
+  EnableWindow(Slider(id), key != nullptr);
+  if (key) RNG_SetPos(Slider(id), SliderOfEase(key->ease));
+}
+
+void ApplyEase(s_WND* slider) {
+  c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  const i32 index = anim ? anim->FindKeyIndex(CAM_GetFrame(), anim->editSet) : CAM_NO_ANIMATION;
+  if (index < 0) return;
+  anim->SetKeyEase(index - (GetDlgCtrlID(slider) == ID_EASE_BEFORE), EaseOfSlider(RNG_Pos(slider)), anim->editSet);
+}
+
+// What does not convert stays as it is.
+void CAM_ReadKeyFields(s_CAM_PosKey* key) {
+  for (int axis = 0; axis < 3; axis++)
+    key->pos[axis] = CAM_GetFloatField(EditPage(), ID_X + axis).value_or(key->pos[axis]);
+  if (const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV)) key->fov = *degrees / DEGREES;
+}
+
+void CAM_SetTangentLength(c_CAM_Anim& anim, i32 frame) {
+  const auto length = CAM_GetFloatField(EditPage(), ID_TANGENT);
+  if (!length) return;
+  const i32 index = anim.FindKeyIndex(frame, anim.editSet);
+  c_Vector3 tangent = anim.GetPathTangent(index, anim.editSet);
+  tangent.Normalize();
+  anim.SetPathTangent(index, tangent * std::max(*length, SHORTEST_TANGENT), anim.editSet);
+}
+
+void CAM_SetFovFromField(c_CAM_Anim& anim, i32 frame) {
+  const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV);
+  if (!degrees) return;
+  anim.current.fov = *degrees / DEGREES, anim.current.ease = 1;
+  anim.SetFovAtFrame(frame, anim.current.fov);
+}
+
+void ApplyTypedValue(int field) {
+  c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  s_CAM_PosKey key;
+  if (!anim || anim->GetPosKey(CAM_GetFrame(), &key) != CAM_DONE) return;
+  if (field == ID_TANGENT) return CAM_SetTangentLength(*anim, key.frame);
+  if (field == ID_FOV) return CAM_SetFovFromField(*anim, key.frame);
+  CAM_ReadKeyFields(&key);
+  anim->SetPosKey(key.frame, key);
+  anim->SetFrame(key.frame);
+}
+
+bool EditorCommand(s_WND* page, int id) {
+  s_CAM_EditorState& editor = CAM_editor;
+  switch (id) {
+    case IDOK:
+      if (page == EditPage() && GetParent(GetFocus()) == page) ApplyTypedValue(GetDlgCtrlID(GetFocus()));
+      return true;
+    case CAM_ID_ADD_KEY:
+      return CAM_AddKeyAtFrame(), true;
+    case ID_LOAD_OBJECT:
+      return CAM_LoadPreviewObject(), true;
+    case ID_MOVE_FILES:
+      return CAM_MoveFiles(), true;
+    case ID_VIEW_THROUGH:
+      CheckDlgButton(page, ID_FOLLOW, 0);
+      editor.follow = false, editor.viewThrough = !editor.viewThrough;
+      return true;
+    case ID_FOLLOW:
+      CheckDlgButton(page, ID_VIEW_THROUGH, 0);
+      editor.viewThrough = editor.playing = false, editor.follow = !editor.follow;
+      return true;
+    case ID_MOVE:
+      return editor.editMode = CAM_EDIT_MOVE, true;
+    case ID_ROTATE:
+      return editor.editMode = IsDlgButtonChecked(page, ID_ROTATE_ALL) ? CAM_EDIT_ROTATE_ALL : CAM_EDIT_ROTATE, true;
+    default:
+      return false;
+  }
+}
+
+bool LineCommand(s_WND* page, int id, s_CAM_Line& line) {
+  c_CAM_Anim& anim = *line.anim;
+  switch (id) {
+    case ID_LOOK_AT:
+      return CAM_LookAtCamera(anim), true;
+    case ID_REMOVE_KEY:
+      return CAM_RemoveKey(anim.current.frame), true;
+    case ID_AUTO_TANGENT:
+      return anim.AutoTangentAtFrame(anim.current.frame, anim.editSet), CAM_RefreshKeyFields(), true;
+    case ID_ZERO_TANGENT:
+      return anim.ZeroTangentAtFrame(anim.current.frame, anim.editSet), CAM_RefreshKeyFields(), true;
+    case CAM_ID_HIDE_OBJECT:
+      return line.hideObject = IsDlgButtonChecked(page, id), true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace
+
+std::optional<float> CAM_GetFloatField(s_WND* dlg, int id) {
+  float value;
+  return FMT_ReadFloat(ED_GetItemText(dlg, id).c_str(), &value) ? std::optional(value) : std::nullopt;
+}
+
+void CAM_SetFloatField(s_WND* dlg, int id, float value) { SetDlgItemText(dlg, id, FMT_Text("%.3f", value).c_str()); }
+
+void CAM_InitEaseSliders() {
+  for (const int id : {ID_EASE_BEFORE, ID_EASE_AFTER}) {
+    RNG_SetRange(Slider(id), -EASE_STEPS, EASE_STEPS);
+    RNG_SetPos(Slider(id), 0);
+    ShowEase(id, nullptr);
+  }
+}
+
+void CAM_RefreshKeyFields() {
+  const c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  s_CAM_PosKey key;
+  if (!anim || anim->GetPosKey(CAM_GetFrame(), &key) != CAM_DONE) {
+    for (const int id : {+ID_X, ID_X + 1, ID_X + 2, +ID_TANGENT, +ID_FOV}) SetDlgItemText(EditPage(), id, "");
+    for (const int id : {ID_EASE_BEFORE, ID_EASE_AFTER}) ShowEase(id, nullptr);
+    return;
+  }
+  const u32 index = anim->FindKeyIndex(key.frame, anim->editSet);
+  for (int axis = 0; axis < 3; axis++) CAM_SetFloatField(EditPage(), ID_X + axis, key.pos[axis]);
+  CAM_SetFloatField(EditPage(), ID_FOV, key.fov * DEGREES);
+  CAM_SetFloatField(EditPage(), ID_TANGENT, anim->GetPathTangent(index, anim->editSet).Length());
+  ShowEase(ID_EASE_AFTER, index + 1 < anim->GetKeyCount(anim->editSet) ? &key : nullptr);
+  ShowEase(ID_EASE_BEFORE, index - 1 < anim->posKeys.size() ? &anim->posKeys[index - 1] : nullptr);
+}
+
+iptr CAM_PageDlgProc(s_WND* page, u32 message, uptr w, iptr l) {
+  if (message == WM_HSCROLL && LoWord(w) != SB_THUMBPOSITION) return ApplyEase(reinterpret_cast<s_WND*>(l)), 1;
+  if (message != WM_COMMAND || HiWord(w) != BN_CLICKED) return 0;  // an edit shares its id with a radio button
+  s_CAM_Line* const line = CAM_GetCurrentLine();
+  return EditorCommand(page, LoWord(w)) || (line && LineCommand(page, LoWord(w), *line));
+}

@@ -1,0 +1,265 @@
+// The camera editor's main window and its work of each frame.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/desktop/controls.h"
+#include "engine/files/registry.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "game/editor/small_dialogs.h"
+#include "game/editor_tools/camera_editor/editor.h"
+#include "game/editor_tools/tool_windows.h"
+#include "game/exports.h"
+#include "game/frame/settings/options.h"
+#include "game/frame/system/registry.h"
+
+s_CAM_EditorState CAM_editor;
+
+namespace {
+
+constexpr int TEMPLATE = 166;
+constexpr u32 WINDOW_SLOT = 6;
+constexpr uptr HOST_TOGGLE_EDITOR = 40389;
+
+enum : int {
+  ID_NEW = 1036,
+  ID_DELETE = 1037,
+  ID_FIRST = 1039,
+  ID_LAST = 1040,
+  ID_PREVIOUS = 1041,
+  ID_NEXT = 1042,
+  ID_PLAY = 1043,
+  ID_SAVE = 1044,
+  ID_LOAD = 1045,
+  ID_ANIMATE = 1049,
+  ID_NAME = 1052,
+  ID_BY_KEYS = 1060,
+  ID_MODE_KEYS = 1069,
+  ID_MODE_TARGET = 1070,
+  ID_SETTINGS = 1175,
+  ID_TABS = 1327,
+};
+
+constexpr struct {
+  const char* title;
+  int templ;
+} PAGES[CAM_PAGES] = {{"Keys", 199}, {"Edit", 201}, {"Tools", 202}};
+
+constexpr struct {
+  const char* value;
+  std::string s_CAM_EditorState::*folder;
+} FOLDERS[] = {{"AnimPath", &s_CAM_EditorState::animFolder}, {"BesPath", &s_CAM_EditorState::objectFolder}};
+
+std::string RegistryKey() { return GAM_REG_GetKeyPath("CamEditor"); }
+
+void ReadFolders() {
+  s_REGKEY* const key = W_REG_OpenKey(RegistryKey().c_str());
+  if (!key) return;
+  for (const auto& [value, folder] : FOLDERS) {
+    char text[260] = {};
+    if (!W_REG_ReadValue(key, value, text, sizeof text - 1)) CAM_editor.*folder = text;
+  }
+  W_REG_CloseKey(key);
+}
+
+void StoreFolders() {
+  s_REGKEY* const key = W_REG_CreateKey(RegistryKey().c_str());
+  for (const auto& [value, folder] : FOLDERS) W_REG_WriteString(key, value, (CAM_editor.*folder).c_str());
+  W_REG_CloseKey(key);
+}
+
+void ShowPage(int page) {
+  if (page < 0 || page >= CAM_PAGES) return;
+  CAM_editor.page = page;
+  for (int i = 0; i < CAM_PAGES; i++) ShowWindow(CAM_editor.pages[i], i == page ? SW_SHOW : SW_HIDE);
+}
+
+void Open(s_WND* dlg) {
+  CAM_editor.window = dlg;
+  ED_RestoreWindowPlace(dlg, WINDOW_SLOT);
+  CheckRadioButton(dlg, ID_MODE_KEYS, ID_MODE_TARGET, ID_MODE_KEYS);
+  CheckDlgButton(dlg, ID_ANIMATE, 1);
+  s_WND* const tabs = GetDlgItem(dlg, ID_TABS);
+  for (int i = 0; i < CAM_PAGES; i++) {
+    TAB_Insert(tabs, i, PAGES[i].title, i);
+    CAM_editor.pages[i] = ED_CreateTabPage(tabs, PAGES[i].templ, CAM_PageDlgProc);
+  }
+  ShowPage(CAM_PAGE_KEYS);
+  CAM_InitEaseSliders();
+  ReadFolders();
+  SetFocus(GetDlgItem(dlg, ID_NAME));
+}
+
+void Close(s_WND* dlg) {
+  ED_StoreWindowPlace(dlg, WINDOW_SLOT);
+  StoreFolders();
+  CAM_editor = {};
+}
+
+void TogglePlayback() {
+  CAM_editor.playing = !CAM_editor.playing;
+  SetDlgItemText(CAM_editor.window, ID_PLAY, CAM_editor.playing ? "| |" : ">");
+  if (CAM_editor.playing && CAM_GetSelectedLines().size() != 1) CAM_editor.playTime = 0;
+}
+
+void Navigate(int button) {
+  c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  if (!anim) return;
+  const bool by_keys = IsDlgButtonChecked(CAM_editor.window, ID_BY_KEYS);
+  const i32 frame = std::clamp(anim->current.frame, CAM_FIRST_FRAME, CAM_LAST_FRAME);
+  const auto go = [&](i32 to, e_CAM_Search search) {
+    CAM_GoTo(anim, by_keys ? anim->FindPosKey(to, nullptr, search) : to);
+  };
+  if (button == ID_FIRST) return go(anim->startFrame, CAM_BACKWARDS);
+  if (button == ID_LAST) return go(anim->endFrame, CAM_FORWARDS);
+  if (button == ID_PREVIOUS && (by_keys || frame > anim->startFrame)) return go(frame - 1, CAM_BACKWARDS);
+  if (button != ID_NEXT) return;
+  if (by_keys || frame < anim->endFrame) return go(frame + 1, CAM_FORWARDS);
+  CAM_GoTo(anim, anim->startFrame);
+  if (!anim->loop) TogglePlayback();
+}
+
+bool Command(s_WND* dlg, int id, u32 code) {
+  switch (id) {
+    case ID_NEW:
+      CAM_NewAnim(ED_GetItemText(dlg, ID_NAME),
+                  IsDlgButtonChecked(dlg, ID_MODE_TARGET) ? CAM_MODE_TARGET : CAM_MODE_KEYS);
+      return true;
+    case ID_DELETE:
+      return CAM_DeleteAnim(), true;
+    case CAM_ID_ADD_KEY:
+      return CAM_AddKeyAtFrame(), true;
+    case ID_FIRST:
+    case ID_LAST:
+    case ID_PREVIOUS:
+    case ID_NEXT:
+      return Navigate(id), true;
+    case ID_PLAY:
+      return TogglePlayback(), true;
+    case ID_SAVE:
+      if (CAM_GetCurrentAnim()) CAM_ANM_Save(dlg, LST_Caret(GetDlgItem(dlg, CAM_ID_LIST)));
+      return true;
+    case ID_LOAD:
+      return CAM_LoadAnim(), true;
+    case ID_ANIMATE:
+      return CAM_editor.animate = IsDlgButtonChecked(dlg, id), true;
+    case CAM_ID_LIST:
+      if (code == LBN_SELCHANGE) CAM_SelectForEditing(CAM_SET_CAMERA);
+      if (code == LBN_DBLCLK) CAM_RenameCurrent();
+      return true;
+    case ID_SETTINGS:
+      return CAM_EditSettings(), true;
+    default:
+      return false;
+  }
+}
+
+int MoveDraggedKeys(const s_FRAMEBAR_DRAGS& drags) {
+  c_CAM_Anim* const anim = CAM_GetCurrentAnim();
+  if (!anim) return 0;
+  std::vector<s_CAM_KeyMove> moves;
+  for (const s_FRAMEBAR_DRAG* drag : std::span(drags.item, drags.count)) moves.push_back({drag->from, drag->to});
+  const int result = anim->MoveKeys(moves);
+  CAM_SetFrameOfSelected(CAM_GetFrame());
+  return result;
+}
+
+iptr CAM_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
+  switch (message) {
+    case WM_INITDIALOG:
+      return Open(dlg), 0;
+    case WM_CLOSE:
+      return SendMessage(I3D_driver->MainWindow(), WM_COMMAND, HOST_TOGGLE_EDITOR, 0), 1;
+    case WM_DESTROY:
+      return Close(dlg), 1;
+    case WM_NOTIFY:
+      if (reinterpret_cast<const s_NOTIFY*>(l)->code != TCN_SELCHANGE) return 0;
+      return ShowPage(TAB_Sel(GetDlgItem(dlg, ID_TABS))), 1;
+    case WM_COMMAND:
+      return Command(dlg, LoWord(w), HiWord(w));
+    case FBN_MOVED:
+      return CAM_SetFrameOfSelected(static_cast<i32>(w)), 1;
+    case FBN_DELETEKEY:
+      return CAM_RemoveKey(static_cast<i32>(w)), 1;
+    case FBN_HASANIMATION:
+      return CAM_GetCurrentAnim() != nullptr;
+    case FBN_MARKSDRAGGED:
+      return MoveDraggedKeys(*reinterpret_cast<const s_FRAMEBAR_DRAGS*>(w));
+    default:
+      return 0;
+  }
+}
+
+// ---- each frame ----
+
+void Play(float dt) {
+  const std::vector<s_CAM_Line*> selected = CAM_GetSelectedLines();
+  float length = 0;
+  for (const s_CAM_Line* line : selected) {
+    c_CAM_Anim& anim = *line->anim;
+    anim.SetTime(CAM_editor.playTime + anim.startFrame / anim.fps);
+    length = std::max(length, anim.GetLength());
+    if (selected.size() > 1) continue;
+    CAM_TellFrameBar(FBM_SETPOS, anim.current.frame, 0);
+    length = static_cast<float>(anim.endFrame - anim.startFrame) / anim.fps;
+  }
+  CAM_editor.playTime += dt;
+  if (length < CAM_editor.playTime) CAM_editor.playTime = 0;
+}
+
+s_CAM_TickInput TickInput(bool is_current) {
+  const s_CAM_EditorState& editor = CAM_editor;
+  s_CAM_TickInput input{editor.showPaths, editor.showKeys, is_current, editor.animate, !editor.viewThrough};
+  if (!is_current) return input;
+  const s_INP_MouseState& mouse = *INP_GetMouseState();
+  input.button = mouse.hold;
+  input.dx = mouse.dx, input.dy = mouse.dy;
+  if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) input.modifiers |= CAM_SHIFT;
+  if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) input.modifiers |= CAM_CTRL;
+  input.editMode = editor.editMode;
+  return input;
+}
+
+void CountFramesByDistance() {
+  I3D_CameraProp view;
+  I3D_driver->GetCamera(&view);
+  for (const s_CAM_Line& line : CAM_editor.lines) {
+    const c_CAM_Anim& anim = *line.anim;
+    const float frame = anim.refFrame + std::floor(Ratio(view.pos.Dist(anim.current.pos), anim.distPerFrame, 0));
+    if (frame != CAM_GetFrame() && frame >= CAM_FIRST_FRAME && frame <= CAM_TellFrameBar(FBM_GETEND))
+      CAM_TellFrameBar(FBM_SETPOS, static_cast<i32>(frame), 1);
+  }
+}
+
+}  // namespace
+
+void GAM_CAM_Init() {
+  GAM_CAM_Release();
+  InitTrackBarControl(I3D_driver->Instance());
+  ShowWindow(CreateDialogParam(I3D_driver->Instance(), TEMPLATE, I3D_driver->MainWindow(), CAM_DlgProc, 0), SW_SHOW);
+}
+
+void GAM_CAM_Release() {
+  if (CAM_editor.window) DestroyWindow(CAM_editor.window);
+}
+
+s_WND* CAM_GetHwnd() { return CAM_editor.window ? GetParent(GetFocus()) : nullptr; }
+
+void GAM_CAM_DoTick(float dt) {
+  if (!CAM_editor.window) return;
+  if (CAM_editor.playing) Play(dt);
+  if (INP_GetMouseState()->click) CAM_Pick();
+  if (CAM_editor.spaceAddsKey && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
+  int number = 0;
+  for (const s_CAM_Line& line : CAM_editor.lines)
+    line.anim->EditorTick(TickInput(&line == CAM_GetCurrentLine()), number++);
+  if (CAM_editor.follow) CountFramesByDistance();
+}
+
+int CAM_GetViewCamera(I3D_CameraProp* out) {
+  const c_CAM_Anim* const anim = CAM_editor.viewThrough ? CAM_GetCurrentAnim() : nullptr;
+  if (!anim) return 0;
+  I3D_driver->GetCamera(out);
+  out->pos = anim->current.pos, out->dir = anim->current.dir, out->up = anim->current.up, out->fov = anim->current.fov;
+  return 1;
+}

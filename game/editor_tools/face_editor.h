@@ -1,0 +1,4 @@
+// The face-expression editor: named sets of ten weights, shown on the animation editor's character.
+#pragma once
+
+void ED_XICHT_Open();  // or brings it to the front

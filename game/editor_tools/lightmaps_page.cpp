@@ -1,0 +1,187 @@
+#include "game/editor_tools/lightmaps_page.h"
+
+#include "engine/core/messages.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/physics/level_faces.h"
+#include "engine/physics/water.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/lightmaps.h"
+#include "game/editor/dialog_fields.h"
+#include "game/editor/editor_files.h"
+#include "game/editor/panel.h"
+#include "game/editor/panel_pages.h"
+#include "game/editor/small_dialogs.h"
+#include "game/editor/toolbar.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/editor_tools/special_objects.h"
+#include "game/exports.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_folder.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level/vegetation.h"
+
+c_ED_ShadowCasters::c_ED_ShadowCasters() : built(GAM_state != GAM_STATE_GAME) {
+  if (!built) return;
+  COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod);
+  COL_BuildOCT_from_NOD_2(nullptr, 0, 0, nullptr);
+}
+
+c_ED_ShadowCasters::~c_ED_ShadowCasters() {
+  if (!built) return;
+  COL_Release();
+  WAT_Release();
+}
+
+namespace {
+
+enum : u32 {
+  COMPUTE_SELECTED = 1036,
+  COMPUTE_ALL = 1037,
+  UPDATE_PLANTS = 1038,
+  DELETE_SELECTED = 1039,
+  DELETE_ALL = 1040,
+  DELETE_CACHE = 1041,
+  SAVE_OBSTACLES = 1042,
+  SHADOW_MAPS_ALL = 1043,
+  SHADOW_MAPS_SELECTED = 1044,
+  SELECT_BY_NUMBERS = 1045,
+};
+constexpr u32 LIT = I3D_OBJ_LIGHTMAPS | I3D_OBJ_VERTEX_COLOURS;
+
+std::string Folder() { return FMT_Text("%s\\ldt", GAM_GetLevelSubDir()); }
+
+// One use of the generator, which must not see the light that shines from the editor's camera.
+struct s_Run {
+  s_BES_LM_calc calc;
+  const c_ED_ShadowCasters casters;
+
+  s_Run() {
+    COM_REN_SetHelpLight(0);
+    COM_REN_GetSceneLighting(&calc.lighting);
+    calc.value1 = ED_scene_light.lm1, calc.value2 = ED_scene_light.lm2;
+  }
+  ~s_Run() {
+    ED_scene_light.lm1 = calc.value1, ED_scene_light.lm2 = calc.value2;
+    BES_LM_calc_Release(&calc);
+    COM_REN_SetHelpLight(ED_help_light);
+  }
+  void AddLit(const s_ED_SelItem& entry) {
+    BES_NOD_LM_Add(entry.Node(), &calc.objects, &calc.nobject, !entry.nod, LIT, 1, entry.entity);
+  }
+  void AddObstacle(s_NOD* nod, bool whole) {
+    BES_NOD_LM_Add(nod, &calc.environment, &calc.nenvironment, whole, I3D_OBJ_SHADOW, 0, 0);
+  }
+};
+
+std::vector<s_ED_SelItem> Entries(bool all) {
+  if (!all) return ED_ent_list.selection;
+  std::vector<s_ED_SelItem> entries;
+  for (u32 index = 1; index < ED_ent_list.ent.size(); index++)
+    if (ED_ent_list.GetNod(index)) entries.push_back({index, nullptr});
+  return entries;
+}
+
+bool HasFolder() {
+  if (!GAM_sub_level.empty()) return true;
+  COM_message("Please select Lightmap directory first");
+  ED_SceneProperties();
+  return !GAM_sub_level.empty();
+}
+
+// The generator's cache; the light itself is in other files.
+bool ED_LM_DeleteFiles() {
+  if (!HasFolder()) return false;
+  s_BF_FindFile find;
+  for (const char* file = BF_FindFirstFile((Folder() + "\\*.lcp").c_str(), 0, &find); file;
+       file = BF_FindNextFile(&find)) {
+    FS_SetWritable(file);
+    FS_Delete(file);
+  }
+  BF_FindFileStop(&find);
+  return true;
+}
+
+void ED_LM_DeleteLMs(bool all) {
+  for (const s_ED_SelItem& entry : Entries(all))
+    BES_NOD_LM_Delete(entry.Node(), !entry.nod, entry.entity, Folder().c_str());
+}
+
+void ED_LM_Compute(bool all, bool shadow_maps) {
+  if (!HasFolder()) return;
+  std::vector<s_ED_SelItem> lit = Entries(all);
+  std::erase_if(lit, [](const s_ED_SelItem& entry) { return ED_NOD_HasSpecialData(entry.Node()); });
+  s_Run run;
+  for (const s_ED_SelItem& entry : lit) run.AddLit(entry);
+  if (!run.calc.nobject) return COM_message("No valid object selected");
+  run.AddObstacle(ED_ent_list.root_nod, true);
+  u8 long_info[1020] = {}, short_info[255] = {};
+  I3D_driver->LightmapInfo(run.calc.info1020 = long_info, run.calc.info255 = short_info);
+  const std::string folder = Folder();
+  FMT_8(run.calc.folder, sizeof run.calc.folder, "%s", folder);
+  COM_CreateDirectory(folder.c_str());
+  if (!LMG_ComputeLightData(&run.calc, shadow_maps)) COM_message("Cannot save: %s", folder);
+  if (shadow_maps) return void(COM_SHM_Load(folder.c_str()));
+  for (const s_ED_SelItem& entry : lit) BES_NOD_LM_Load(folder.c_str(), entry.Node(), entry.entity, !entry.nod, LIT);
+}
+
+void ED_LM_SaveObstacleBlocks() {
+  s_Run run;
+  for (const s_ED_SelItem& entry : ED_ent_list.selection) run.AddObstacle(entry.Node(), !entry.nod);
+  LMG_SaveObsBlocks(&run.calc);
+}
+
+void ED_LM_UpdateGrowData() {
+  s_Run run;
+  run.AddObstacle(ED_ent_list.root_nod, true);
+  if (!LMG_Initialize(&run.calc)) return COM_message("Grow.dat update failed");
+  GAM_GROW_UpdateFile();
+  LMG_Release();
+}
+
+void ED_LM_SelectSubEntity(u64 index, u64 id) {
+  s_NOD* nod = index <= ED_MAX_ENTITY ? ED_ent_list.GetSubEntity(static_cast<u32>(index), id) : nullptr;
+  if (!nod) return;
+  ED_ent_list.DeselectAll();
+  ED_ent_list.Select({static_cast<u32>(index), nod});
+}
+
+// The numbers are those in the names of the light files.
+iptr ED_LM_SelectByNameDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
+  constexpr int INDEX = 1052, ID = 1122;
+  if (msg != WM_COMMAND || (LoWord(w) != IDOK && LoWord(w) != IDCANCEL)) return msg == WM_INITDIALOG;
+  u64 index = 0, id = 0;
+  if (LoWord(w) == IDOK && ED_ParseTrailingHex64(ED_GetItemText(dlg, INDEX).c_str(), &index) &&
+      ED_ParseTrailingHex64(ED_GetItemText(dlg, ID).c_str(), &id))
+    ED_LM_SelectSubEntity(index, id);
+  EndDialog(dlg, 0);
+  return 1;
+}
+
+void Delete(bool all) {
+  if (ED_AskYesNo(ED_MainWindow(), all ? "Delete all LMs?" : "Delete selected LMs?", "Delete") && ED_LM_DeleteFiles())
+    ED_LM_DeleteLMs(all);
+}
+
+void Command(u32 id) {
+  if ((id == COMPUTE_SELECTED || id == COMPUTE_ALL) && ED_LM_DeleteFiles()) ED_LM_Compute(id == COMPUTE_ALL, false);
+  if (id == SHADOW_MAPS_SELECTED || id == SHADOW_MAPS_ALL) ED_LM_Compute(id == SHADOW_MAPS_ALL, true);
+  if (id == DELETE_SELECTED || id == DELETE_ALL) Delete(id == DELETE_ALL);
+  if (id == DELETE_CACHE && ED_LM_DeleteFiles()) I3D_driver->LightmapsDeleted();
+  if (id == UPDATE_PLANTS) ED_LM_UpdateGrowData();
+  if (id == SAVE_OBSTACLES) ED_LM_SaveObstacleBlocks();
+  if (id == SELECT_BY_NUMBERS) ED_RunDialog("#179", ED_LM_SelectByNameDlgProc);
+  if (id == IDCANCEL) ED_FocusView();
+}
+
+}  // namespace
+
+iptr ED_LM_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
+  if (msg == WM_INITDIALOG) {
+    ED_WIN_PlaceWindow(page);
+    SetFocus(GetDlgItem(page, DELETE_CACHE));
+  }
+  if (msg == WM_COMMAND) Command(LoWord(w));
+  return 0;
+}

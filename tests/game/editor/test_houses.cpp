@@ -1,0 +1,125 @@
+// Sectors and portals under the designer's hands, and long sessions of aimless work.
+#include <random>
+#include <set>
+
+#include "engine/files/safe_file.h"
+#include "engine/render/sectors.h"
+#include "game/editor/selection_groups.h"
+#include "tests/game/editor/designer.h"
+
+class Houses : public c_Designer {
+ protected:
+  // Two rooms side by side along x, with a door between them.
+  u32 InsertHouse(c_Vector3 at) {
+    const std::string model =
+        "bes 1\n"
+        "node sector west\nbox 4 4 3 -2 0 1.5\nnode portal to_east\nbox 0.1 1 2 0 0 1\nend\nend\n"
+        "node sector east\nbox 4 4 3 2 0 1.5\nnode portal to_west\nbox 0.1 1 2 0 0 1\nend\nend\n";
+    EXPECT_TRUE(fwriteall_safe("house.bes", model.data(), model.size()));
+    const u32 index = ED_OBJ_Insert("house.bes", 0, 0);
+    ED_ent_list.SelMoveBy(at);
+    Frames(1);
+    return index;
+  }
+  static s_NOD* Part(const char* name) { return BES_GetNod(ED_ent_list.root_nod, name); }
+  static bool Holds(const char* sector, const char* entity) {
+    return std::ranges::count(ED_NOD_GetSector(Part(sector))->items, Root(entity)->children.at(0)->obj);
+  }
+};
+
+TEST_F(Houses, TakeInWhatTheyAreMovedOver) {
+  const u32 house = InsertHouse({0, 12, 0});
+  EXPECT_FALSE(Holds("east", "crate"));
+  ED_ent_list.SelMoveBy({0, -7, 0});
+  EXPECT_TRUE(Holds("east", "crate"));
+  ED_Undo();
+  EXPECT_FALSE(Holds("east", "crate"));
+  ED_Redo();
+
+  ED_ent_list.DeselectAll();
+  ED_ent_list.Select({house, Part("east")});
+  GAM_ED_SelectObjectsOfSelectedSector();
+  EXPECT_EQ(std::ranges::count(Selected(), "crate"), 1);
+  EXPECT_EQ(std::ranges::count(Selected(), "door"), 0);
+  Select({"door"});
+  ED_ent_list.ComSel_AddToSector(Part("west"));
+  EXPECT_TRUE(Holds("west", "door"));
+}
+
+TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
+  const u32 house = InsertHouse({0, 12, 0});
+  c_ED_ent_list& list = ED_ent_list;
+  list.DeselectAll();
+  list.Select({house, Part("to_east")});
+  GAM_ED_SelectAllWithSameProps();
+  EXPECT_EQ(Selected(), (t_Names{"to_east", "to_west"}));
+  list.ComSel_SetPortal_ClosingDist(30);
+  list.ComSel_SetPortal_ItemsClosingDist(50);
+  EXPECT_FLOAT_EQ(list.ComSel_GetPortal_ItemsClosingDist(), 30);
+
+  const u32 copy = list.Get(house)->Duplicate(0);
+  list.Select(ED_SEL_Find({copy, Part("to_east")->id}));
+  EXPECT_EQ(list.selection.size(), 3u);
+  EXPECT_FLOAT_EQ(list.ComSel_GetPortal_ClosingDist(), 30);
+  EXPECT_EQ(list.DeleteSelected(), 3u);
+  list.Select({house, Part("to_east")});
+  list.SelMoveBy({1, 0, 0});
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(Part("to_east")), {0, 12, 0}));
+}
+
+// Whatever is kept of a node after it has gone shows here, under the address checks.
+TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
+  std::mt19937 random(getenv("SEED") ? atoi(getenv("SEED")) : 1);
+  const auto below = [&](size_t limit) { return static_cast<u32>(random() % limit); };
+  const auto any_entity = [&] { return below(ED_ent_list.count + 1); };
+  const auto any_pixel = [&] { return POINT{static_cast<i32>(below(800)), static_cast<i32>(below(600))}; };
+  const auto select_a_node = [&] {
+    std::vector<s_NOD*> all;
+    ED_NOD_ForTree(ED_ent_list.root_nod, [&](s_NOD* nod) { all.push_back(nod); });
+    ED_ent_list.Select(ED_SEL_EntryOf(all[below(all.size())]));
+  };
+  const std::function<void()> deeds[] = {
+      select_a_node,
+      select_a_node,
+      [&] {
+        ED_ent_list.Select({any_entity(), nullptr});
+      },
+      [&] { ED_ent_list.DeleteSelected(); },
+      [&] { ED_ent_list.SetParentOfSelected(static_cast<i32>(any_entity()) - 1); },
+      [&] {
+        ED_ent_list.DuplicateSelected(1, {1, 1, 0});
+      },
+      [&] { ED_ChangeMode(below(MODE_PIPETA), 1), Drag(any_pixel(), any_pixel(), below(4)); },
+      [&] { ED_CreateEntity(ENT_DUMMY + below(ENT_FAUNA), 0, 0); },
+      [&] {
+        InsertHouse({static_cast<float>(below(20)), 5, 0});
+      },
+      [&] { ED_ent_list.ChangeBES_File(any_entity(), below(2) ? "house.bes" : "levels\\camp\\hut_door.bes", 0, 0); },
+      [&] { below(2) ? ED_HideSelected() : ED_UnhideSelected(); },
+      [&] { below(2) ? void(ED_sel_groups.Add("group")) : ED_sel_groups.SelectOnly(below(8)); },
+      [&] { ED_WIN_ShowPage(below(2) ? TAB_PROPERTIES : 1 + below(TAB_HELP)); },
+      [&] { Sel_mode(1); },
+      GAM_ED_DoRandomSelection,
+      ED_Undo,
+      ED_Undo,
+      ED_Redo,
+  };
+  for (int i = 0; i < 600; i++) {
+    deeds[below(std::size(deeds))]();
+    if (i % 3 == 0) Frames(1);
+  }
+  const auto entities = [] {
+    std::set<std::string> all;
+    for (u32 i = 1; i < ED_ent_list.count; i++)
+      if (const s_NOD* root = ED_ent_list.GetNod(i))
+        all.insert(FMT_Text("%d %s below %d", i, root->dev_name, ED_GetEntityIndexOfNod(root->parent)));
+    return all;
+  };
+  const auto before = entities();
+  ED_SCN_Save(YARD, 0);
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  t_Names differing;
+  std::ranges::set_symmetric_difference(before, entities(), std::back_inserter(differing));
+  EXPECT_EQ(differing, t_Names{});
+  EXPECT_TRUE(ED_GetWorldSector());
+}

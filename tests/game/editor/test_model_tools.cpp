@@ -1,0 +1,282 @@
+// Database, libraries, reloading, selection files, the log page and the wizard.
+#include "base/bytes.h"
+#include "engine/core/log.h"
+#include "engine/desktop/controls.h"
+#include "engine/files/archive.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/waypoints.h"
+#include "game/editor/insertable.h"
+#include "game/editor/object_library.h"
+#include "game/editor/scene_queries.h"
+#include "game/editor/selection_groups.h"
+#include "game/editor/settings.h"
+#include "game/editor_tools/ai_array_nodes.h"
+#include "game/editor_tools/mp_setup.h"
+#include "game/frame/level_folder.h"
+#include "game/scene/node_kinds.h"
+#include "tests/game/editor/designer.h"
+
+class ModelTools : public c_Designer {
+ protected:
+  enum { TREE = 1270 };
+  static std::string Cube(const char* name, float x = 0) {
+    return FMT_Text("node object \"%s\" at %f 0 0\nuse 0\nbox 1 1 1\nend\n", name, x);
+  }
+  static s_NOD* Create(u32 kind) { return ED_ent_list.GetNod(ED_CreateEntity(kind, 0, 0)); }
+  static void Link(s_NOD* child, s_NOD* parent) {
+    ED_ent_list.Get(child->entity)->Command(EC_SET_PARENT, nullptr, parent);
+  }
+  static std::string SelectedFile() { return ED_ent_list.Get(ED_ent_list.selection.at(0).entity)->bes; }
+  static void SelectOnly(std::vector<s_NOD*> roots) {
+    ED_ent_list.DeselectAll();
+    for (const s_NOD* root : roots) ED_ent_list.Select({root->entity, nullptr});
+  }
+  static int Export() { return desk::PickFile({"part"}), FS_Delete("part.sce"), GAM_ED_SCN2_Export(); }
+  static int Import() { return desk::PickFile({"part"}), GAM_ED_SCN2_Import(); }
+};
+
+TEST_F(ModelTools, DatabaseFindsLooseAndPackedModels) {
+  const std::string model = ReadFile("g\\objects\\crate.bes");
+  std::vector<u8> archive, bytes(model.begin(), model.end());
+  std::string error;
+  ASSERT_TRUE(
+      BF_Pack({{"g\\alpha.bes", bytes}, {"g\\Progress\\box.bes", bytes}, {"gfx\\other.bes", bytes}}, &archive, &error));
+  WriteFile("more.cbf", {archive.begin(), archive.end()});
+  ASSERT_EQ(BF_LoadBF("more.cbf", 0), BF_DONE);
+  WriteFile("CFG\\ed_besdb_ff.tmp", "+Package\n<end>\n");  // damaged
+  s_WND* page = (Page(TAB_HELP), Page(TAB_DATABASE));
+  EXPECT_TRUE(ReadFile("CFG\\ed_besdb_ff.tmp")
+                  .starts_with("+Package\n  <begin>\n  +progress\n    <begin>\n    *box.bes\n    <end>\n  *alpha.bes\n "
+                               " <end>\n+Progress\n"));
+
+  for (const auto& [item, file] : {std::pair("Package\\Progress\\box.bes", "G\\progress\\box.bes"),
+                                   {"current level\\bed.bes", "levels\\test\\bed.bes"},
+                                   {"Progress\\objects\\crate.bes", "G\\objects\\crate.bes"}}) {
+    ASSERT_TRUE(desk::Tree(page, TREE, item, desk::TREE_DOUBLE)) << item;
+    EXPECT_EQ(SelectedFile(), file);
+  }
+  desk::Type(page, 1122, "ALPHA");
+  desk::Click(page, 1039);
+  page = (Page(TAB_HELP), Page(TAB_DATABASE));
+  s_WND* tree = GetDlgItem(page, TREE);
+  EXPECT_EQ(ED_DB_ItemPath(tree, TV_Sel(tree)), "Package\\alpha.bes");
+  EXPECT_TRUE(TV_IsExpanded(tree, TV_Child(tree, nullptr)));
+
+  Select({"door"});
+  desk::Tree(page, TREE, "Package", desk::TREE_RIGHT);
+  EXPECT_FALSE(desk::MenuPick(1234));
+  desk::Tree(page, TREE, "Package\\alpha.bes", desk::TREE_RIGHT);
+  desk::MenuPick(1234);
+  Frames(1);
+  EXPECT_EQ(Entity("door").bes, "G\\alpha.bes");
+}
+
+TEST_F(ModelTools, OpenStateThatPointsInCirclesIsIgnored) {
+  s_ByteWriter out;
+  for (const u32 word : {0x12345678, 8, 24, 2, 8, 0, 0x61}) out.U32(word);
+  WriteFile("open.tmp", {out.bytes.begin(), out.bytes.end()});
+  EXPECT_TRUE(ED_DB_LoadOpenState("open.tmp").empty());
+}
+
+TEST_F(ModelTools, EveryBuiltInKindIsInsertedAndSurvivesASelectionFile) {
+  s_WND* page = Page(TAB_DATABASE);
+  desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, 1054), desk::Click(dlg, IDOK); });
+  for (const s_ED_Insertable& kind : ED_GetInsertables()) {
+    SCOPED_TRACE(kind.name);
+    ED_ent_list.DeselectAll();
+    desk::Tree(page, TREE, FMT_Text("special objects\\%s", kind.name).c_str(), desk::TREE_DOUBLE);
+    ASSERT_EQ(Selected().size(), kind.name == std::string("Sound portal") ? 2u : 1u);
+    Frames(1);
+    ASSERT_EQ(Export(), 0);
+    const std::string first = ReadFile("part.sce");
+    ED_ent_list.DeleteSelected();
+    ASSERT_EQ(Import(), 0);
+    Export();
+    EXPECT_EQ(ReadFile("part.sce").size(), first.size());
+    EXPECT_EQ(ED_ent_list.GetFirstNode()->special != nullptr, kind.entity_kind == ENT_BES);
+  }
+  std::ranges::fill(ED_settings.rights, 0);
+  desk::Tree(page, TREE, "special objects\\effect", desk::TREE_DOUBLE);
+  EXPECT_TRUE(WasTold("SORRY: You have NOT valid rights to create Effect."));
+}
+
+TEST_F(ModelTools, LibrariesAreMadeFilledPlacedAndEmptied) {
+  enum { NEW = 1036, ADD = 1037, REMOVE = 1038, MARK_ALL = 1039, LIBRARIES = 1065, ITEMS = 1066 };
+  ED_ChangeMode(MODE_PLACEATOR, 1);
+  s_WND* page = ED_win.page;
+  ASSERT_EQ(desk::Rows(page, ITEMS).size(), 16u);
+  for (const char* name : {"..\\..\\ini\\evil", "Props"}) {
+    desk::OnDialog("IDD_ED_NEWLIB", [=](s_WND* dlg) { desk::Type(dlg, 1052, name), desk::Click(dlg, IDOK); });
+    desk::Click(page, NEW);
+  }
+  EXPECT_TRUE(WasTold("c_ED_lib::Save : "));
+  EXPECT_EQ(desk::Rows(page, LIBRARIES), (t_Names{"!basics", "props"}));
+
+  WriteFile("levels\\test\\box (old).bes", ReadFile("g\\objects\\crate.bes"));
+  desk::OnDialog("#197", [](s_WND* dlg) {
+    for (const char* item : {"current level\\box (old).bes", "current level\\bed.bes", "current level\\box (old).bes"})
+      desk::Tree(dlg, 1276, item, desk::TREE_DOUBLE);
+    desk::Tree(dlg, 1276, "current level\\bed.bes", desk::TREE_RIGHT);
+    desk::Click(dlg, 1328);
+  });
+  desk::Click(page, ADD);
+  page = (Page(TAB_HELP), Page(TAB_PLACE));
+  EXPECT_EQ(desk::Rows(page, ITEMS), t_Names{"box (old).bes [ levels\\test ]"});
+  Click({-1, 0, 0});
+  EXPECT_EQ(SelectedFile(), "levels\\test\\box (old).bes");
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_ent_list.GetFirstNode()), {-1, 0, 0}, 0.1f));
+
+  desk::Answer(IDYES);
+  desk::Click(page, REMOVE);
+  EXPECT_EQ(ReadFile("dev\\libs\\props.ksl"), "");
+  Stop();
+  EXPECT_FALSE(std::filesystem::exists(written + "/dev/libs/props.ksl"));
+}
+
+TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
+  const u32 child = Insert("g\\kit.bes", Cube("stays") + Cube("goes"), {1, 0, 0})->entity;
+  const u32 parent = ED_OBJ_Insert("g\\kit.bes", 0, 0);
+  Link(ED_ent_list.GetNod(child), ED_ent_list.GetNod(parent));
+  const auto part = [&](const char* name) { return BES_GetNodNoEntity(ED_ent_list.GetNod(child), name); };
+  part("stays")->text = "script";
+  part("stays")->obj->lgt_b = 0.25f;
+  for (const char* name : {"stays", "goes"}) ED_ent_list.Select({child, part(name)});
+
+  WriteFile("g\\kit.bes", "no model");
+  GAM_ED_ReloadSelectedTypesGeometry(0);
+  EXPECT_TRUE(WasTold("ChangeBES_File failed"));
+  ASSERT_TRUE(part("goes"));
+
+  WriteFile("g\\kit.bes", "bes 1\nmaterial 0 \"g\\textures\\straw\"\n" + Cube("stays", 3));
+  GAM_ED_ReloadSelectedTypesGeometry(0);
+  EXPECT_FALSE(part("goes"));
+  EXPECT_EQ(ED_ent_list.GetNod(child)->parent, ED_ent_list.GetNod(parent));
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(part("stays")), {4, 0, 0}));
+  EXPECT_EQ(part("stays")->text, "script");
+  EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
+  EXPECT_EQ(Selected().size(), 2u);
+  ED_SelectBESTypesReload(1);
+  EXPECT_EQ(part("stays")->obj->lgt_b, 1);
+}
+
+TEST_F(ModelTools, ObjectsAreBoundToTheSectorsThatTheyReachInto) {
+  const u32 house = Insert("g\\house.bes", "node sector \"room\"\nuse 0\nbox 4 4 4\nend\n", CRATE)->entity;
+  const auto in_room = [&](const char* name) {
+    const c_SPO_Sector* room = static_cast<s_BES_Sector*>(BES_GetNod(ED_ent_list.GetNod(house), "room")->data)->spo;
+    return std::ranges::count(room->items, Root(name)->children[0]->obj);
+  };
+  Select({"crate", "bed"});
+  GAM_ED_BindSelectionToGraphicsSectors();
+  EXPECT_TRUE(in_room("crate") && !in_room("bed"));
+  SelectOnly({ED_ent_list.GetNod(house)});
+  GAM_ED_ReloadSelectedTypesGeometry(1);
+  EXPECT_TRUE(in_room("crate") && !in_room("bed"));
+}
+
+TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
+  s_NOD *first = Create(ENT_WAYPOINT), *second = Create(ENT_WAYPOINT), *third = Create(ENT_WAYPOINT),
+        *left = Create(ENT_WAYPOINT);
+  const auto way = [](const s_NOD* nod) { return COM_WP_Get(static_cast<u32>(nod->value)); };
+  const auto join = [&](s_NOD* from, s_NOD* to) { way(from)->link[way(from)->nlinks++] = way(to)->id; };
+  join(first, left), join(first, second);
+  Link(first, third);  // so the file's order is not the selection's
+  Link(Root("door"), Root("crate"));
+  s_NOD* point = Create(ENT_RESPAWN_POINT);
+  ED_respawn_groups.Add("north", 0, 1);
+  point->value = ED_respawn_groups[0].id;
+  const s_NOD* polygon = ED_ENT_FindNextOfKind(1, UDK_AIA_POLY);
+  SelectOnly({first, second, third, Root("door"), point, polygon->children[1]});
+  ASSERT_EQ(Export(), 0);
+
+  ED_SCN_New(0);
+  ASSERT_EQ(Import(), 0);
+  EXPECT_EQ(Selected().size(), 10u);
+  EXPECT_EQ(ED_sel_groups.groups.at(0).name, "part import group");
+  const std::vector<s_ED_SelItem> made = ED_ent_list.selection;
+  EXPECT_EQ(made[2].Root()->parent, made[0].Root());
+  ASSERT_EQ(way(made[2].Root())->nlinks, 1);
+  EXPECT_EQ(way(made[2].Root())->link[0], made[1].Root()->value);
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(made[3].Root()), {5, 0, 0.05f}));
+  EXPECT_EQ(made[4].Root()->value, static_cast<u32>(ED_respawn_groups.at(0).id));
+  c_Vector3 corners[4];
+  ASSERT_EQ(GAM_UDNOD_GetPolyVertexPositions(made[5].Root(), corners), 4u);
+  EXPECT_TRUE(IsNear(corners[1], {18, -18, 0}));
+}
+
+TEST_F(ModelTools, AWholeLevelSurvivesReloadingAndASelectionFile) {
+  ASSERT_TRUE(ED_SCN_Open("levels\\camp\\camp.sco"));
+  const auto select_all = [] {
+    std::vector<s_NOD*> roots;
+    for (u32 index = 1; index < ED_ent_list.count; index++)
+      if (s_NOD* root = ED_ent_list.GetNod(index)) roots.push_back(root);
+    SelectOnly(roots);
+  };
+  select_all();
+  ASSERT_EQ(Export(), 0);
+  const std::string before = ReadFile("part.sce");
+  GAM_ED_ReloadSelectedTypesGeometry(1);
+  Export();
+  EXPECT_TRUE(ReadFile("part.sce") == before);
+  ED_SCN_New(0);
+  ASSERT_EQ(Import(), 0);
+  Frames(1);
+  EXPECT_GT(GAM_ED_GetNumBESes(), 500u);
+}
+
+TEST_F(ModelTools, DamagedSelectionFilesLeaveOnlyWholeEntities) {
+  Select({"lamp", "watch", "player", "crate"});
+  Export();
+  const std::string whole = ReadFile("part.sce");
+  const auto entities = [] {
+    return std::ranges::count_if(ED_ent_list.ent, [](const auto& entity) { return entity != nullptr; });
+  };
+  const auto before = entities();
+  std::string climbing = whole;
+  climbing.replace(climbing.find("levels\\test"), 6, "..\\..\\");
+  std::vector<std::string> damaged{climbing};
+  for (size_t size = 4; size < whole.size(); size += 23) damaged.push_back(whole.substr(0, size));
+  for (const std::string& file : damaged) {
+    WriteFile("part.sce", file);
+    EXPECT_EQ(Import(), 1) << file.size();
+    ED_ent_list.DeleteSelected();
+    ASSERT_EQ(entities(), before);
+  }
+  EXPECT_TRUE(WasTold("is corrupt."));
+  EXPECT_TRUE(ED_sel_groups.groups.empty());
+}
+
+TEST_F(ModelTools, LogPageFiltersAndFollows) {
+  enum { LINES = 1244, PERIOD = 1052, ALL = 1053, WARNINGS = 1055 };
+  s_WND* page = Page(TAB_LOG);
+  desk::Click(page, WARNINGS);
+  const size_t before = desk::Rows(page, LINES).size();
+  desk::Type(page, PERIOD, "");
+  LG(LOG_INFO, "says: WARNING : nothing");
+  LG(LOG_WARNING, "look out");
+  Frames(2);
+  EXPECT_EQ(desk::Rows(page, LINES).size(), before);
+  Seconds(0.3f);
+  ASSERT_EQ(desk::Rows(page, LINES).size(), before + 1);
+  EXPECT_TRUE(desk::Rows(page, LINES).back().ends_with("look out"));
+  EXPECT_EQ(desk::State(page, LINES), static_cast<int>(before));
+  desk::Click(page, ALL);
+}
+
+TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
+  desk::OnDialog("#215", [](s_WND* dlg) {
+    desk::Choose(dlg, 1244, LST_Find(GetDlgItem(dlg, 1244), "blank"));
+    desk::Type(dlg, 1344, "..\\x"), desk::Click(dlg, IDOK);
+    EXPECT_TRUE(WasTold("Sub-level name expected."));
+    desk::Type(dlg, 1344, "dawn"), desk::Click(dlg, IDOK), desk::Click(dlg, IDOK);
+  });
+  desk::OnDialog("#216", [](s_WND* dlg) {
+    desk::Choose(dlg, 1204, 0), desk::Click(dlg, IDOK);
+    EXPECT_TRUE(WasTold("No sky BES file selected."));
+    desk::Click(dlg, IDCANCEL);
+  });
+  desk::OnDialog("#216", [](s_WND* dlg) { desk::Choose(dlg, 1203, 0), desk::Click(dlg, IDOK); });
+  ED_SCN_New(1);
+  EXPECT_TRUE(FS_FileExists("levels\\blank\\dawn.sco"));
+  EXPECT_EQ(GAM_sub_level, "dawn");
+  EXPECT_EQ(GAM_ED_GetNumBESes(), 2u);
+}

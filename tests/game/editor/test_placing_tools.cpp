@@ -1,0 +1,214 @@
+// Transform page, toolbar, align, drop, grid and snapping.
+#include "engine/core/messages.h"
+#include "engine/desktop/controls.h"
+#include "engine/files/registry.h"
+#include "game/editor/align.h"
+#include "game/editor/grid.h"
+#include "game/editor/selection_groups.h"
+#include "game/editor/settings.h"
+#include "tests/game/editor/designer.h"
+
+class PlacingTools : public c_Designer {
+ protected:
+  enum { POSITION_X = 1037, ROTATION_Z = 1042, SCALE_X = 1043, LABEL = 1044, UNIFORM = 1049, FACTOR = 1050 };
+  enum { DROP = 12, ALIGN = 13, SNAP = 15 };
+
+  void Enter(int field, const char* text) {
+    ASSERT_TRUE(desk::Type(ED_win.page, field, text));
+    SendMessage(ED_win.page, WM_COMMAND, IDOK, 0);
+    Frames(1);
+  }
+  static void Link(const char* child, const char* parent) {
+    Entity(child).Command(EC_SET_PARENT, nullptr, Root(parent));
+  }
+  void AlignTo(c_Vector3 target, std::vector<int> clicks) {
+    desk::OnDialog("#115", [=](s_WND* dlg) {
+      for (const int id : clicks) desk::Click(dlg, id);
+    });
+    ED_TB_IconPressed(ALIGN);
+    Click(target);
+  }
+  void Point(POINT pixel, int buttons) {
+    ClientToScreen(ED_MainWindow(), &pixel);
+    desk::Mouse(pixel.x, pixel.y, buttons);
+    Frames(1);
+  }
+};
+
+TEST_F(PlacingTools, TypedPlacementIsAppliedOnceAndUndoneInOneStep) {
+  s_WND* page = Page(TAB_TRANSFORM);
+  Select({"crate"});
+  EXPECT_EQ(desk::Text(page, ROTATION_Z) + desk::Text(page, LABEL), "25.0000Absolute");
+  const size_t records = ED_scene.records.size();
+  for (const char* nothing : {"2.00005", "", "1e99"}) Enter(POSITION_X, nothing);
+  desk::Type(page, POSITION_X, "2");
+  Enter(SCALE_X, "wide");
+  EXPECT_EQ(ED_scene.records.size(), records);
+
+  desk::Type(page, SCALE_X, "200");
+  Enter(POSITION_X, "5");
+  SendMessage(page, WM_COMMAND, IDCANCEL, 0);
+  EXPECT_TRUE(IsNear(Place("crate"), {5, 5, 0}));
+  EXPECT_TRUE(IsNear(Root("crate")->pos->transform->scale, {2, 1, 1}));
+  ED_Undo();
+  EXPECT_TRUE(IsNear(Root("crate")->pos->transform->scale, {1, 1, 1}));
+  EXPECT_EQ(desk::Text(page, POSITION_X), "2.0000");
+
+  Link("door", "crate");  // which is turned
+  Select({"door"});
+  Enter(POSITION_X, "7");
+  EXPECT_NEAR(Root("door")->pos->transform->position.x, 7, 0.001);
+}
+
+TEST_F(PlacingTools, SeveralEntitiesTakeOffsetsUnlessOneMayNotBeEdited) {
+  s_WND* page = Page(TAB_TRANSFORM);
+  Select({"crate", "bed"});
+  desk::Click(page, UNIFORM);
+  desk::Type(page, FACTOR, "50");
+  Enter(POSITION_X, "1");
+  EXPECT_TRUE(IsNear(Place("crate") + Place("bed"), {-6, 15, 0}));
+  EXPECT_TRUE(IsNear(Root("bed")->pos->transform->scale, {0.5f, 0.5f, 0.5f}));
+  EXPECT_EQ(desk::Text(page, POSITION_X) + desk::Text(page, LABEL), "0.0000Relative");
+  desk::Click(page, UNIFORM);
+
+  ED_settings.rights[0] = 0;
+  EXPECT_FALSE(desk::Type(Page(TAB_HISTORY) ? Page(TAB_TRANSFORM) : nullptr, POSITION_X, "1"));
+}
+
+TEST_F(PlacingTools, ToolbarFollowsModeAndAxis) {
+  if (!desk::Find("IDD_ED_TOOLBAR")) ED_TB_OpenClose();
+  s_WND* frame = desk::Find("IDD_ED_TOOLBAR");
+  ASSERT_TRUE(frame);
+  RECT client;
+  GetClientRect(frame, &client);
+  EXPECT_EQ(client.right, 638);
+  EXPECT_EQ(desk::Text(frame, 40212), "Parachute (T)");
+
+  desk::Click(frame, 40205);
+  desk::Click(frame, 40217);
+  EXPECT_EQ(ED_mode.scale_axis, 2u);
+  EXPECT_TRUE(TB_IsChecked(GetDlgItem(frame, 134), 40217));
+  desk::Click(frame, 40204);
+  EXPECT_FALSE(desk::Click(frame, 40219));  // nothing turns uniformly
+  desk::Click(frame, 40200 + SNAP);
+  EXPECT_EQ(ED_mode.mode, MODE_ROTATE);
+  desk::Click(frame, 40203);
+  EXPECT_EQ(ED_mode.mode, MODE_SNAP);
+  desk::Click(frame, 40200 + SNAP);
+  EXPECT_EQ(ED_mode.mode, MODE_MOVE);
+
+  WriteFile("dev\\editor\\main_24.bmp", "no picture");
+  GAM_ED_TB_SwitchIconSize();
+  EXPECT_TRUE(WasTold("cannot load: dev\\editor\\main_24.bmp"));
+  EXPECT_FALSE(desk::Find("IDD_ED_TOOLBAR"));
+}
+
+TEST_F(PlacingTools, AlignPreviewsKeepsAndCancels) {
+  enum { KEEP = 3, ALONG_X = 1003, ALONG_Y = 1004, TURN_X = 1006, ITEM_PIVOT = 1085, TARGET_PIVOT = 1089 };
+  const c_Vector3 on_crate = CRATE + c_Vector3(0, 0, 0.3f);
+  EXPECT_EQ(ED_ALIGN_Run(ALIGN_START, nullptr), -1);
+  Entity("bed").Command(EC_SET_ROT, nullptr, {0, 0, 1});
+  Link("door", "bed");
+  Select({"door"});
+  ED_scene.MarkSaved();
+  AlignTo(on_crate, {ALONG_X, KEEP, ALONG_Y, TURN_X, IDCANCEL});
+  EXPECT_TRUE(IsNear(Place("door"), {5, 0, 0.05f}));
+  EXPECT_FALSE(ED_SCN_ChangedFromSave());
+
+  AlignTo(on_crate, {ITEM_PIVOT, TARGET_PIVOT, ALONG_X, KEEP, ALONG_X, TURN_X, IDOK});
+  EXPECT_TRUE(IsNear(Place("door"), {2, 0, 0.05f}));
+  EXPECT_TRUE(IsNear(Axis("door", 0), Axis("crate", 0)));
+  EXPECT_TRUE(ED_SCN_ChangedFromSave());
+  EXPECT_EQ(ED_mode.mode, MODE_SELECT);
+}
+
+TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
+  Select({"crate"});
+  ED_sel_groups.Add("crates");
+  Entity("door").Command(EC_SET_POS, nullptr, CRATE + c_Vector3(0, 0, 6));
+  Select({"door", "window"});
+  const auto drop = [&](int row, const char* offset) {
+    desk::OnDialog("#196", [=](s_WND* dlg) {
+      desk::Choose(dlg, 1313, row), desk::Type(dlg, 1052, offset), desk::Click(dlg, IDOK);
+    });
+    ED_TB_IconPressed(DROP);
+    Frames(1);
+  };
+  drop(1, "0");
+  EXPECT_NEAR(Place("door").z, Entity("crate").bounds->max_z, 0.03);
+  EXPECT_FLOAT_EQ(Place("window").z, 1.5f);
+  drop(0, "-0.5");
+  EXPECT_NEAR(Place("window").z, 0.5, 0.03);
+  ED_Undo();
+  EXPECT_NEAR(Place("window").z, 1.5, 0.01);
+}
+
+TEST_F(PlacingTools, GridLiesAroundTheCursorAndSurvivesBadSettings) {
+  c_ED_Grid grid;
+  grid.settings.planes = GRID_XY;
+  grid.view = {.position = {12.3f, -4.2f, 10}, .direction = {0, 0, -1}, .up = {0, 1, 0}};
+  const std::vector<s_I3D_VtxW> lines = grid.BuildLines();
+  ASSERT_EQ(lines.size(), 4 * 51u);
+  EXPECT_TRUE(IsNear(lines[0].p, {-10, -30, 0}) && IsNear(lines.back().p, {40, 20, 0}));
+  EXPECT_EQ((std::vector{lines[0].argb, lines[2].argb, lines[20].argb}),
+            (std::vector{0xFFA0A0A0, 0xFF808080, 0xFF00FF00}));
+  grid.view.direction.z = 1;  // to the sky
+  EXPECT_TRUE(grid.BuildLines().empty());
+  EXPECT_FALSE(grid.SnapToGrid(10));
+
+  COM_REG_SetDword("KSE_ED_PROP_GRID_CONST", 0);
+  COM_REG_SetDword("KSE_ED_PROP_GRID_BLOCK", 0);
+  COM_REG_SetDword("KSE_ED_PROP_GRID_FIELD", 30000);
+  grid.ReadProps();
+  EXPECT_EQ(grid.settings, (s_ED_GridSettings{.unit = 1, .block = 1, .field = 2000}));
+  for (const u32 planes : {8, 11}) {
+    GAM_ED_OnGridPlaneChange(3);
+    EXPECT_EQ(ED_grid.settings.planes, planes);
+  }
+}
+
+TEST_F(PlacingTools, SnapCarriesTheSelectionToGridPointsAndVertices) {
+  const char* const cube = "node object \"cube\"\nuse 0\nbox 1 1 1  0.5 0.5 0.5\nend\n";
+  Insert("g\\anvil.bes", cube, {-2.3f, -1.4f, 0});
+  s_NOD* carried = Insert("g\\cube.bes", cube, {1.2f, -2.3f, 0});
+  ED_ChangeMode(MODE_MOVE, 1);
+  ED_TB_IconPressed(SNAP);
+  Frames(1);
+  s_WND* dlg = desk::Find("#229");
+  ASSERT_TRUE(dlg);
+  desk::Click(dlg, 1006);
+  ED_FocusView();
+  ED_scene.MarkSaved();
+
+  const c_Vector3 inwards{0.02f, 0, 0.02f};  // onto the front face
+  Point(Pixel(ED_NOD_WorldPos(carried) + inwards), 0);
+  Point(Pixel(ED_NOD_WorldPos(carried) + inwards), 1);
+  Point(Pixel({0.03f, -1.97f, 0}), 1);
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(carried), {0, -2, 0}));
+  Point(Pixel({-1.32f, -1.4f, 0.98f}), 1);
+  Point({}, 0);
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(carried), {-1.3f, -1.4f, 1}));
+  EXPECT_TRUE(ED_SCN_ChangedFromSave());
+  ED_TB_IconPressed(SNAP);
+}
+
+TEST_F(PlacingTools, PropertiesChangeNothingUntilConfirmed) {
+  Select({"crate"});
+  const auto edit = [](int last_button) {
+    desk::OnDialog("IDD_ED_PROPS", [=](s_WND* dlg) {
+      EXPECT_FALSE(desk::Click(dlg, 1054));  // characters need their scripts
+      for (const int box : {1052, 1054, 1049}) desk::Click(dlg, box);
+      desk::Type(dlg, 1003, "2"), desk::Type(dlg, 1013, "0");
+      desk::PickColour(0x0000FF), desk::Click(dlg, 1036);
+      desk::Click(dlg, last_button);
+    });
+    ED_EditorProperties();
+  };
+  edit(IDCANCEL);
+  EXPECT_TRUE(ED_settings.use_scripts && ED_settings.create_players);
+  EXPECT_EQ(ED_grid.settings, s_ED_GridSettings());
+  edit(IDOK);
+  EXPECT_FALSE(ED_settings.use_object_scripts || ED_settings.create_players);
+  EXPECT_EQ(ED_grid.settings, (s_ED_GridSettings{.unit = 2, .major_colour = 0xFFFF0000}));
+  EXPECT_TRUE(Selected().empty());
+}

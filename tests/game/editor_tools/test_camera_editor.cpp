@@ -1,0 +1,166 @@
+#include "engine/core/messages.h"
+#include "engine/desktop/controls.h"
+#include "engine/files/safe_file.h"
+#include "game/characters/camera/camera.h"
+#include "game/editor_tools/camera_editor/editor.h"
+#include "game/script/functions/nodes.h"
+#include "tests/drive/played_game.h"
+
+namespace {
+
+using t_Rows = std::vector<std::string>;
+constexpr int ENTER = 13;
+
+class CameraEditor : public c_PlayedGame {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(Start({"--editor", TEST_LEVEL}));
+    GAM_free_camera.position = {0, 0, 10}, GAM_free_camera.yaw = GAM_free_camera.pitch = 0;
+    Frames(2);
+    Open();
+    New("first");
+  }
+  void Open() { desk::MenuPick(40389), Frames(1), window = desk::Find("#166"); }
+  void New(const char* name) { desk::Type(window, 1052, name), desk::Click(window, 1036); }
+  s_WND* Page(int page) { return desk::Tab(window, 1327, page), CAM_editor.pages[page]; }
+  void AddKey(i32 frame, const char* x) {
+    desk::Slide(window, 1173, frame);
+    desk::Click(Page(CAM_PAGE_KEYS), 1038);
+    desk::Type(Page(CAM_PAGE_EDIT), 1052, x);
+    desk::Press(ENTER), PumpMessages();
+  }
+  void Save(const char* path) { desk::PickFile({path}), desk::Click(window, 1044); }
+  void Mouse(int x, int y, int buttons) {
+    POINT at{x, y};
+    ClientToScreen(Screen().MainWindow(), &at);
+    desk::Mouse(at.x, at.y, buttons);
+    Frames(1);
+  }
+
+  s_WND* window = nullptr;
+};
+
+TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
+  AddKey(0, "0"), AddKey(30, "6");
+  desk::Type(Page(CAM_PAGE_EDIT), 1129, "wide");  // no number: the key keeps its own
+  desk::Type(Page(CAM_PAGE_EDIT), 1053, "3");
+  desk::Press(ENTER), PumpMessages();
+  EXPECT_EQ(CAM_editor.editMode, CAM_EDIT_NONE);
+  EXPECT_FALSE(desk::Slide(Page(CAM_PAGE_KEYS), 1241, 50)) << "nothing follows the last key";
+  desk::Slide(Page(CAM_PAGE_KEYS), 1092, 100);
+  desk::Click(window, 1039);
+  EXPECT_EQ(desk::State(Page(CAM_PAGE_KEYS), 1241), 100);
+
+  desk::Click(Page(CAM_PAGE_TOOLS), 1050), desk::Click(window, 1043);
+  Seconds(1.2f);
+  I3D_CameraProp view;
+  Screen().GetCamera(&view);
+  EXPECT_EQ(view.pos, c_Vector3(6, 3, 10));
+  EXPECT_GT(view.fov, 0.5f);
+  EXPECT_NEAR(view.dir.y, 1, 1e-4f);
+
+  Save("levels\\flight");
+  desk::PickFile({"g\\characters\\_heads\\hvm_001\\hvm_001.bes"}), desk::Click(Page(CAM_PAGE_TOOLS), 1188);
+  ASSERT_TRUE(CAM_GetCurrentLine()->object);
+  Frames(1);
+  SendMessage(window, WM_CLOSE, 0, 0);
+  EXPECT_FALSE(desk::Find("#166"));
+  Open();
+  desk::PickFile({"levels\\flight.anm"}), desk::Click(window, 1045);
+  Frames(1);
+  EXPECT_EQ(desk::Rows(window, 1171), t_Rows{"first"});
+  EXPECT_FALSE(CAM_GetCurrentLine()->object);
+  EXPECT_EQ(CAM_editor.objectFolder, "c:\\game\\g\\characters\\_heads\\hvm_001");
+  desk::Choose(window, 1173, 30), desk::Step(window, 1173, 10);
+  EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(1, CAM_SET_CAMERA), 40);
+
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+  ASSERT_TRUE(StartLevel());
+  c_Vector3 half_way;
+  ASSERT_TRUE(SC_NOD_GetPosFromANM("levels\\flight.anm", 0.5f, &half_way));
+  EXPECT_NEAR(half_way.x, 6 * std::pow(0.5f, 2.331f), 0.02f);
+}
+
+TEST_F(CameraEditor, SettingsKeepTheFramesConsistentAndRenamingKeepsTheLine) {
+  New("second");
+  desk::OnDialog("#168", [](s_WND* dlg) {
+    desk::Step(dlg, 1003, 10);
+    desk::Type(dlg, 1124, "20"), desk::Press(ENTER), PumpMessages();
+    EXPECT_EQ(desk::Text(dlg, 1122), "29");
+    desk::Type(dlg, 1123, "-5"), desk::Click(dlg, 1179);
+  });
+  desk::Click(window, 1175);
+  const c_CAM_Anim& anim = *CAM_GetCurrentAnim();
+  EXPECT_EQ(std::tuple(anim.startFrame, anim.endFrame, anim.current.frame, anim.fps), std::tuple(10, 29, 10, 30.0f));
+
+  desk::OnDialog("#198", [](s_WND* dlg) { desk::Type(dlg, 1004, "renamed"), desk::Click(dlg, IDOK); });
+  desk::DblClick(window, 1171, 0);
+  EXPECT_EQ(desk::Rows(window, 1171), (t_Rows{"renamed", "second"}));
+  desk::Click(window, 1037);
+  EXPECT_EQ(CAM_GetCurrentAnim(), &anim);
+}
+
+TEST_F(CameraEditor, TheMousePicksACameraAndDragsItsKey) {
+  AddKey(0, "0");
+  GAM_free_camera.position = {3, -10, 10};
+  Frames(2);
+  New("second");
+  GAM_free_camera.position = {0, -20, 10};
+  Frames(2);
+  desk::Click(Page(CAM_PAGE_TOOLS), 1059);
+  Mouse(400, 300, 0), Mouse(400, 300, 1);
+  EXPECT_STREQ(OSI_Get(), "Camera: first");
+  Mouse(420, 290, 1), Mouse(420, 290, 0), Mouse(500, 290, 0);
+  EXPECT_TRUE(GAM_VEC_IsNear(CAM_GetCurrentAnim()->GetPosAtFrame(50).pos, {2, 0, 10}, 1e-4f));
+}
+
+TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
+  desk::Click(window, 1037), desk::Click(window, 1070), New("aimed");
+  AddKey(0, "-4"), AddKey(10, "4");
+  c_CAM_Anim& anim = *CAM_GetCurrentAnim();
+  desk::Click(Page(CAM_PAGE_TOOLS), 1062), desk::Click(Page(CAM_PAGE_TOOLS), 1054);
+  Mouse(10, 10, 0), Mouse(10, 10, 1), Mouse(167, 10, 1), Mouse(167, 10, 0);  // a quarter turn
+  EXPECT_NEAR(std::fabs(anim.GetPosAtFrame(0).pos.y), 4, 0.01f);
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.GetKeysCenter(), {0, 0, 10}, 1e-3f));
+
+  desk::Click(Page(CAM_PAGE_TOOLS), 1059);
+  Mouse(400, 300, 0), Mouse(400, 300, 1);
+  EXPECT_STREQ(OSI_Get(), "Target: aimed");
+  CAM_AddKeyAtFrame();
+  Mouse(450, 300, 1), Mouse(450, 300, 0);
+  desk::Slide(window, 1173, 0);
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.currentTarget.pos, {5, 1, 10}, 1e-3f));
+  EXPECT_GT(anim.current.dir.x, 0.6f);
+}
+
+TEST_F(CameraEditor, FollowingCountsFramesByTheDistanceFlown) {
+  desk::Click(Page(CAM_PAGE_TOOLS), 1051);
+  for (const float y : {0.0f, 7.5f, 11.0f}) {
+    GAM_free_camera.position.y = y;
+    Frames(3), Do("key Space"), Seconds(0.2f);
+  }
+  ASSERT_EQ(CAM_GetCurrentAnim()->posKeys.size(), 3u);
+  EXPECT_EQ(CAM_GetCurrentAnim()->GetPosAtFrame(7).pos.y, 7.5f);
+  EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(2, CAM_SET_CAMERA), 10);
+}
+
+TEST_F(CameraEditor, MovingFilesTakesThemAsTheyAreByThen) {
+  AddKey(0, "1");
+  Save("a.anm"), Save("b.anm");
+  ASSERT_TRUE(fwriteall_safe("scenemove.txt", "moved by\r\n10\r\n0\r\n-2\r\n", 21));
+  desk::OnDialog("#178", [&](s_WND* dlg) {
+    desk::PickFile({"a.anm", "b.anm"}), desk::Click(dlg, 1001);
+    desk::PickFile({"scenemove.txt"}), desk::Click(dlg, 1037);
+    CAM_GetCurrentAnim()->AddPosKey({.frame = 9}, nullptr);
+    desk::PickFile({"b.anm"}), CAM_ANM_Save(dlg, 0);
+    desk::Click(dlg, 1006);
+  });
+  desk::Click(Page(CAM_PAGE_TOOLS), 1242);
+  EXPECT_EQ(desk::TakeLog().back(), "Ok: All animations in list were moved.");
+  const std::unique_ptr<c_CAM_Anim> moved(CAM_ANM_Load("b.anm"));
+  ASSERT_TRUE(moved);
+  EXPECT_EQ(moved->posKeys.size(), 2u);
+  EXPECT_EQ(moved->GetPosAtFrame(0).pos, c_Vector3(11, 0, 8));
+}
+
+}  // namespace
