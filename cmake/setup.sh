@@ -37,4 +37,4 @@ build_preset() {
   fi
 }
 
-tools=(cmake=cmake ninja=ninja-build g++=g++ c++filt=binutils ccache=ccache mold=mold)
+tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)
