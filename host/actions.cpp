@@ -72,7 +72,7 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
   const auto mine = [this](e_STEP (c_Session::*run)(const s_STEP&, std::string*)) {
     return [this, run](const s_STEP& step, std::string* error) { return (this->*run)(step, error); };
   };
-  return {
+  std::vector<desk::s_VERB> verbs = {
       {"at", 2, "at SECONDS STEP         since it shows; \"at f120 STEP\": in that frame", mine(&c_Session::At), true,
        2},
       {"key", 1, "key KEY [SECONDS]       holds it, 0.1 s; W, Space, Left Ctrl, F5", mine(&c_Session::Key)},
@@ -97,7 +97,23 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
        }},
       {"quit", 0, "quit                    ends the run",
        [this](const s_STEP&, std::string*) { return stopping = true, e_STEP::done; }},
+      {"pause", 1, "pause SECONDS           before the next step", mine(&c_Session::Wait)},
+      {"until", 2, "until TEXT SECONDS      waits at most so long for a line of the story", mine(&c_Session::Wait)},
+      {"picture", 1, c_Album::USAGE, [this](const s_STEP& s, std::string* error) { return album.Order(s, error); }},
   };
+  std::ranges::copy(pilot.Verbs(), std::back_inserter(verbs));
+  return verbs;
+}
+
+e_STEP c_Session::Wait(const s_STEP& step, std::string* error) {
+  const bool for_story = step.Word(0) == "until";
+  double most = 0;
+  if (!ReadSeconds(step.Word(for_story ? 2 : 1), &most)) return Say(error, "a time is 2.5");
+  const auto since = waiting_since.try_emplace(step.text, Seconds()).first;
+  const bool happened = for_story && story.HasTold(step.Word(1));
+  if (!happened && Seconds() - since->second < most) return e_STEP::later;
+  waiting_since.erase(since);
+  return happened || !for_story ? e_STEP::done : Say(error, "it did not happen");
 }
 
 double c_Session::Seconds() const { return shown_at ? static_cast<double>(clk::Now() - shown_at) / NS : -1; }

@@ -87,7 +87,8 @@ bool TakeShot(s_OPTIONS* o, const std::string& text) {
 
 const std::vector<s_ROW>& Rows() {
   static const std::vector<s_ROW> rows = {
-      {"What to do, in place of the main menu", nullptr, nullptr, nullptr},
+      {"What to do", nullptr, nullptr, nullptr},
+      {"menu", nullptr, "open the main menu, as with no task at all", Task(e_TASK::none)},
       {"level", "FILE.sco", "play a level alone", Task(e_TASK::level)},
       {"load", "FILE.k3g", "go on with a saved game", Task(e_TASK::load)},
       {"server", "FILE.srv", "run a dedicated server until it is stopped", Task(e_TASK::server)},
@@ -105,6 +106,9 @@ const std::vector<s_ROW>& Rows() {
       {"console", "TEXT", "a console line, once it shows", Text(&s_OPTIONS::console)},
       {"call", "NAME[,ARG...]", "a function of the game, once it shows", Text(&s_OPTIONS::calls)},
       {"shot", "FILE.png[@FRAME]", "save a picture of that frame, else of the last; also .bmp, .jpg", TakeShot},
+      {"pictures", "DIR", "for the step \"picture\"; no other frame is painted", Text(&s_OPTIONS::pictures)},
+      {"story", nullptr, "tell what happens in the level, in place of the console's lines",
+       [](s_OPTIONS* o, const std::string&) { return o->story = true; }},
       {"save", "FILE.sco", "save the editor's scene at the end", Text(&s_OPTIONS::save)},
       {"Where and how", nullptr, nullptr, nullptr},
       {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},

@@ -24,6 +24,8 @@ struct s_OPTIONS {
   std::vector<std::string> console, steps, calls, step_files;
   std::vector<s_SHOT> shots;
   std::string save;
+  std::string pictures;  // folder
+  bool story = false;
 
   std::string data, write;
   u32 width = 800, height = 600;

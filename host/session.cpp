@@ -147,7 +147,8 @@ bool c_Session::Frame() {
   frame++;
   ReleaseHeld(false);
   RunSteps();
-  if (!DrawFrame() || HasLostServer()) return false;
+  if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
+  pilot.EndFrame();
   Watch();
   SavePictures(false);
   PrintNews();
@@ -167,6 +168,16 @@ bool c_Session::DrawFrame() {
   RunEditorTools();
   OSI_Render();
   driver->Present();
+  return true;
+}
+
+// Painting takes most of a frame's time, so only the frames that somebody will see are painted.
+bool c_Session::DrawForAlbum() {
+  const std::optional<std::string> name = album.Prepare(pilot.PulledTrigger());
+  driver->SetRaster(name || story.IsSaving() || !options.shots.empty());
+  if (!DrawFrame()) return false;
+  const std::string file = options.pictures + "/" + name.value_or("") + ".png";
+  if (name && !SavePicture(file)) Fail(EXIT_ACTION, "cannot save the picture " + file);
   return true;
 }
 
@@ -274,16 +285,19 @@ bool c_Session::ReadInput(s_TRACK* track, int wait_ms) {
   return true;
 }
 
-// Console lines and boxes as they come.
+// Console lines and boxes as they come, or else the story.
 void c_Session::PrintNews() {
+  if (shown_at && module_runs)
+    for (const std::string& line : story.Follow(Seconds()))
+      if (options.story) printf("%s\n", line.c_str());
   char line[CNS_LINE_SIZE];
   int state;
   while ((state = CNS_GetHistoryline(printed, line, sizeof line)) != 0) {
-    if (state == 1) printf("%s\n", line);
+    if (state == 1 && !options.story) printf("%s\n", line);
     printed++;
   }
   for (const std::string& text : desk::TakeLog())
-    if (!IsPassing(text)) printf("[%s]\n", text.c_str());
+    if (!options.story && !IsPassing(text)) printf("[%s]\n", text.c_str());
   fflush(stdout);
 }
 

@@ -7,7 +7,10 @@
 
 #include "engine/desktop/steps.h"
 #include "engine/render/soft_driver.h"
+#include "host/album.h"
 #include "host/options.h"
+#include "host/pilot.h"
+#include "host/story.h"
 
 // What the program ends with.
 enum e_EXIT {
@@ -48,6 +51,7 @@ class c_Session {
 
   // session.cpp
   bool DrawFrame();
+  bool DrawForAlbum();
   void DrawLogos();
   bool HasLostServer();
   void Watch();
@@ -67,6 +71,7 @@ class c_Session {
   desk::e_STEP Key(const desk::s_STEP& step, std::string* error);
   desk::e_STEP Button(const desk::s_STEP& step, std::string* error);
   desk::e_STEP Call(const desk::s_STEP& step, std::string* error);
+  desk::e_STEP Wait(const desk::s_STEP& step, std::string* error);
   void Hold(std::function<void(int)> press, const std::string& how_long);
   void ReleaseHeld(bool all);
   bool SavePicture(const std::string& file);
@@ -94,6 +99,10 @@ class c_Session {
   std::unique_ptr<c_SoftDriver> driver;
   std::vector<std::unique_ptr<s_TRACK>> tracks;
   std::vector<s_HELD> held;
+  c_Pilot pilot;
+  c_Story story;
+  c_Album album;
+  std::map<std::string, double> waiting_since;  // by the text of the step
   size_t console_next = 0, calls_next = 0, shots_done = 0;
   u32 frame = 0, drawn_frames = 0;
   u64 shown_at = 0;  // game clock; 0: does not show yet

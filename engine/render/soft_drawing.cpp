@@ -215,10 +215,13 @@ void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, con
   const bool has_uv = s.level && item.uv[0].size() >= n * 2;
   if (scratch.size() < n) scratch.resize(n);
   const c_Vector3 r0 = to_view.Row(0), r1 = to_view.Row(1), r2 = to_view.Row(2), r3 = to_view.Row(3);
+  // A sky lies beyond the far plane. Drawn nearer and smaller it looks the same, and it has no depth.
+  constexpr float k_farthest_sky = 2000;
+  const float nearer = draw.background ? std::min(raster.far_z / k_farthest_sky, 1.0f) : 1;
   for (size_t i = 0; i < n; i++) {
     s_ViewVtx& v = scratch[i];
     const c_Vector3 p = item.pos[i];
-    v.p = r0 * p.x + r1 * p.y + r2 * p.z + r3;
+    v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
     v.u = has_uv ? item.uv[0][i * 2] : 0;
     v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
     const u32 lit = light ? light[i] : 0xFF808080;

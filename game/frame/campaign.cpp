@@ -84,7 +84,9 @@ int c_GM_Campaign::Init(const char* file) {
 
 void c_GM_Campaign::Release() { *this = {}; }
 
-std::string c_GM_Campaign::GetSaveFolder() const { return GM_manager.GetProfileFolder() + "saves\\" + name + "\\"; }
+std::string c_GM_Campaign::GetSaveFolder() const {
+  return GM_manager.GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
+}
 
 u32 c_GM_Campaign::ReadProgress(int highest, u32* difficulty) const {
   std::vector<u8> bytes;

@@ -70,6 +70,30 @@ void s_Canvas::Spots(u32 rgb, float share, float size, float softness) {
     Blend(i % w, i / w, ToColour(rgb), (noise[i] - limit) / std::max(softness, 0.001f) + 0.5f);
 }
 
+void s_Canvas::Blot(const s_Canvas& other, float x0, float y0, float x1, float y1, float fray) {
+  const std::vector<float> coarse = Noise(fray * 2, fray * 2), fine = Noise(6, 6);
+  const float round = std::min({fray * 3, (x1 - x0) / 2, (y1 - y0) / 2});
+  for (u32 i = 0; i < pixels.size(); i++) {
+    const float x = static_cast<float>(i % w), y = static_cast<float>(i / w);
+    const float outside =
+        std::hypot(std::max({x0 + round - x, x - x1 + round, 0.0f}), std::max({y0 + round - y, y - y1 + round, 0.0f}));
+    const float inside = (round - outside) / fray + (coarse[i] - 0.5f) * 2 + (fine[i] - 0.5f) * 2;
+    Blend(i % w, i / w, other.pixels[i], inside * 3 + 0.5f);
+  }
+}
+
+void s_Canvas::Hills(u32 rgb, float top, float low, float size) {
+  const std::vector<float> ridge = Noise(size, static_cast<float>(h));
+  for (u32 x = 0; x < w; x++)
+    for (u32 y = 0; y < h; y++) Blend(x, y, ToColour(rgb), static_cast<float>(y) - low + (low - top) * ridge[x]);
+}
+
+void s_Canvas::Haze(u32 rgb, float clear, float thick) {
+  for (u32 y = 0; y < h && clear != thick; y++)
+    for (u32 x = 0; x < w; x++)
+      Blend(x, y, ToColour(rgb, At(x, y).a > 0.9f), (static_cast<float>(y) - clear) / (thick - clear));
+}
+
 void s_Canvas::Shape(u32 rgb, const std::vector<float>& corners, float alpha) {
   constexpr int FINE = 4;  // points of a pixel's side that are looked at
   const size_t n = corners.size() / 2;

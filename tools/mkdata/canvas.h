@@ -33,6 +33,10 @@ struct s_Canvas {
   std::vector<float> Noise(float size_x, float size_y);
   void Grain(float strength, float size_x, float size_y);
   void Spots(u32 rgb, float share, float size, float softness);
+  // The rectangle shows the other picture, of the same size; its edge is frayed over `fray` pixels.
+  void Blot(const s_Canvas& other, float x0, float y0, float x1, float y1, float fray);
+  void Hills(u32 rgb, float top, float low, float size);  // all below a ridge that wanders between two rows
+  void Haze(u32 rgb, float clear, float thick);           // from nothing in one row to all in the other
 
   // Any closed outline; x and y in pixels, pairs one after the other. Wraps around the edges when `wrap` is on.
   void Shape(u32 rgb, const std::vector<float>& corners, float alpha = 1);

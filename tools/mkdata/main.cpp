@@ -41,6 +41,7 @@ constexpr s_Rule RULES[] = {
     {".keys", MAKE_Keys},
     {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
+    {"lengths.txt", MAKE_Lengths},
     {".scene", MAKE_Scene},
     {".calibration", MAKE_Calibration},
     {"", MAKE_Copy},
@@ -134,7 +135,8 @@ class c_Builder {
 
   u64 StampOf(const std::string& source, const s_Rule& rule) {
     const u64 parts = rule.parts ? newest_[rule.parts] : 0;
-    return TimeOf(sources_ / source) + 31 * (parts + 31 * tool_);
+    const u64 own = rule.make == MAKE_Script ? newest_[".c"] : TimeOf(sources_ / source);  // one may include another
+    return own + 31 * (parts + 31 * tool_);
   }
 
   void Make(const std::string& source, const t_Records& before) {

@@ -45,5 +45,6 @@ bool MAKE_Model(c_Making*);        // .bes: models
 bool MAKE_Keys(c_Making*);         // .keys: key frames of a model
 bool MAKE_Moves(c_Making*);        // .moves: animations of people
 bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, described by what is painted
+bool MAKE_Lengths(c_Making*);      // lengths.txt: how long recordings would take that the sample does not have
 bool MAKE_Scene(c_Making*);        // .scene: a level
 bool MAKE_Script(c_Making*);       // .c: scripts

@@ -59,6 +59,18 @@ const s_Brush BRUSHES[] = {
        const float share = t->Number(), size = std::max(t->Number(), 1.0f);
        c->Spots(rgb, std::clamp(share, 0.0f, 1.0f), size, Optional(t, 0.04f));
      }},
+    {"hills",  // RRGGBB TOP LOW SIZE
+     [](s_Canvas* c, c_ModelText* t) {
+       const u32 rgb = Rgb(t);
+       const float top = t->Number(), low = t->Number();
+       c->Hills(rgb, top, low, std::max(t->Number(), 1.0f));
+     }},
+    {"haze",  // RRGGBB CLEAR THICK: rows
+     [](s_Canvas* c, c_ModelText* t) {
+       const u32 rgb = Rgb(t);
+       const float clear = t->Number();
+       c->Haze(rgb, clear, t->Number());
+     }},
     {"boards",  // COUNT: lying boards, each with a light of its own and a dark gap
      [](s_Canvas* c, c_ModelText* t) {
        const u32 count = std::max(static_cast<u32>(t->Whole(256)), 1u);
@@ -166,18 +178,28 @@ bool MAKE_Pictures(c_Making* making) {
     if (!w || !h) return text->Fail("a picture has a width and a height");
     pictures.emplace_back(name, s_Canvas(w, h));
   };
-  const auto same = [&](c_ModelText* text) {  // "like NAME": begin with what that one shows
+  const auto above = [&](c_ModelText* text) -> const s_Canvas* {
     const std::string name(text->Word());
     for (const auto& [other, canvas] : pictures)
-      if (other == name && canvas.w == pictures.back().second.w && canvas.h == pictures.back().second.h)
-        return void(pictures.back().second = s_Canvas(canvas));
+      if (other == name && canvas.w == pictures.back().second.w && canvas.h == pictures.back().second.h) return &canvas;
     text->Fail("there is no picture \"%s\" of this size above", name);
+    return nullptr;
+  };
+  const auto same = [&](c_ModelText* text) {  // "like NAME": begin with what that one shows
+    if (const s_Canvas* other = above(text)) pictures.back().second = s_Canvas(*other);
+  };
+  const auto blot = [&](c_ModelText* text) {  // "blot NAME X0 Y0 X1 Y1 FRAY": a piece of that one
+    const s_Canvas* other = above(text);
+    const float x0 = text->Number(), y0 = text->Number(), x1 = text->Number(), y1 = text->Number();
+    const float fray = std::max(text->Number(), 1.0f);
+    if (other) pictures.back().second.Blot(*other, x0, y0, x1, y1, fray);
   };
   const auto statement = [&](c_ModelText* text) {
     const std::string word(text->Word());
     if (word == "picture") return begin(text);
     if (pictures.empty()) return text->Fail("first comes a \"picture\" line");
     if (word == "like") return same(text);
+    if (word == "blot") return blot(text);
     for (const s_Brush& brush : BRUSHES)
       if (word == brush.word) return brush.paint(&pictures.back().second, text);
     text->Fail("unknown word \"%s\"", word);

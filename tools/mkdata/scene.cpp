@@ -426,7 +426,7 @@ class c_SceneReader {
     for (const s_Rectangle& r : free_)
       if (at.x > r.x0 && at.x < r.x1 && at.y > r.y0 && at.y < r.y1) return false;
     return std::none_of(scattered_.begin(), scattered_.end(),
-                        [&](const s_Plant& p) { return p.at.DistXY(at) < std::max(apart, p.apart); });
+                        [&](const s_Plant& p) { return p.at.DistXY(at) < std::min(apart, p.apart); });
   }
 
   struct s_Rectangle {

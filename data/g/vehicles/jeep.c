@@ -92,7 +92,7 @@ void Make(unsigned long me) {
   car.flag = SC_NOD_Get(me, "flag");
   car.anim_folder = "jeep";
   car.horn = 6006;
-  car.shadow = 2;
+  car.shadow = 6;
   SC_VEH_Create(&car);
   AddSeats(me);
   AddWheels(me, wheels);

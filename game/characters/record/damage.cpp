@@ -259,6 +259,7 @@ void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
   AddRef();  // scripts may take the character out of the game
   s_Blow blow;
   blow.hit = *hit, blow.kind = kind;
+  lastAttacker = hit->attacker;
   Strike(this, &blow);
   Release();
 }

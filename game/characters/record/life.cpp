@@ -129,6 +129,7 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   }
   std::fill(std::begin(weapCap), std::end(weapCap), PL_SLOT_SIZE);
   ReadProperties(&ini);
+  if (info.health > 0) TotalHP = info.health;  // of its class, or by its script
   barMove.owner = this;
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
@@ -365,6 +366,7 @@ void c_GM_player::Release() {
   if (ai) ai->ReleaseMove();
   delete ai;
   ai = nullptr;
+  GM_fpv.ForgetCharacter(this);
   RemoveAllWeapons();
   for (const u32 texture : handTex)
     if (I3D_driver && texture) I3D_driver->ReleaseTexture(texture);

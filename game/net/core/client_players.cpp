@@ -1,12 +1,15 @@
 // The client's players: finding, listing, making, removing.
 #include <algorithm>
+#include <cstring>
 
 #include "base/numbers.h"
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
+#include "engine/scene/node.h"
 #include "game/ai/area.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/characters/player_script.h"
 #include "game/frame/manager.h"
 #include "game/frame/script_camera.h"
 #include "game/net/core/network_game.h"
@@ -22,9 +25,12 @@ c_GNT_player* c_GNT_clnmain::FindPlayer(u32 id) {
   return nullptr;
 }
 
+// Of its place in the scene, or the one that it shows.
 c_GNT_player* c_GNT_clnmain::FindPlayerByName(const char* name) {
-  for (c_GNT_player* p : players)
-    if (p->info.name == name) return p;
+  for (c_GNT_player* p : players) {
+    const s_NOD* const place = p->info.script ? p->info.script->nod : nullptr;
+    if (p->info.name == name || (place && !strcmp(place->dev_name, name))) return p;
+  }
   return nullptr;
 }
 

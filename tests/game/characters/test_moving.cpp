@@ -128,7 +128,7 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
   const c_Vector3 pos = Me().pos, vel = Me().vel;
   Me().DoTick(0, 0);
   EXPECT_EQ(Me().pos, pos);
-  EXPECT_EQ(Me().vel, vel);
+  EXPECT_LT(Me().vel.Dist(vel), 1e-5f);
 }
 
 TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {

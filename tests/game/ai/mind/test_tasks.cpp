@@ -197,8 +197,6 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
   const auto any_guard = [](auto test) {
     return std::ranges::any_of(Group(RED).members, [&](const c_GNT_player* guard) { return test(*guard->character); });
   };
-  EXPECT_TRUE(
-      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
   EXPECT_TRUE(Until([&] { return any_guard([](const c_GM_player& guard) { return guard.ai->IsFollowingWay(); }); }));
 
   c_GM_player* const player = GM_LocalCharacter();
@@ -206,4 +204,6 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
   player->SetPos_FromScript(&bridge, nullptr, nullptr, 0);
   EXPECT_TRUE(Until([&] { return any_guard([&](const c_GM_player& guard) { return Knows(&guard, player); }); }, 30));
   EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
+  EXPECT_TRUE(
+      Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
 }

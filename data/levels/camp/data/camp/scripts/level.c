@@ -2,45 +2,58 @@
 #include "events.h"
 #include "camp.h"
 
-enum { TO_THE_RIVER, TO_THE_CAMP, AT_THE_RADIO, WAIT_FOR_WAVE, HOLD, WON };
+// A player may leave some out: he need not take the jeep, and may shoot before he is at the river.
+enum e_Phase { START = 1, SQUAD, JEEP, RIVER, PEACE, BATTLE, DOOR, RADIO, COUNTER_ATTACK, END };
 enum { TALK_END = 1 };
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1 };
 
-int g_phase, g_guards, g_wave, g_alarm;
-float g_clock;
+// These come back with a saved game.
+int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave;
+float g_clock;  // seconds in this phase
 unsigned long g_door, g_radio;
 
 void FindObjects(void) {
   g_door = SC_NOD_Get(0, "door01");
-  g_radio = SC_NOD_Get(0, "radio01");
+  g_radio = SC_NOD_Get(SC_NOD_Get(0, "radio01"), "radio");
 }
 
-void Phase(int phase, char *what) {
+unsigned long Opponent(char *kind, int number) {
+  char name[16];
+  sprintf(name, "%s0%d", kind, number);
+  return SC_P_GetByEntityName(name);
+}
+
+int Enter(int phase, char *what) {  // 0: the mission is that far already
+  if (phase <= g_phase) return 0;
   g_phase = phase;
   g_clock = 0;
-  SC_Log(1, "mission phase %d: %s", phase + 1, what);
+  SC_Log(3, "phase %d: %s", phase, what);
+  return 1;
 }
 
-void ShowObjectives(int reached) {  // all up to this one, those before it done
+void ShowObjectives(int count, int done) {
   s_SC_SP_Objective list[3];
   int i;
-  for (i = 0; i <= reached; i++) {
-    list[i].kind = i < reached;
+  if (count < g_objectives) return;
+  g_objectives = count;
+  for (i = 0; i < count; i++) {
+    list[i].kind = i < done;
     list[i].text_id = 12010 + i;
   }
-  SC_SP_SetObjectives(reached + 1, list);
+  SC_SP_SetObjectives(count, list);
 }
 
-void Say(unsigned long who, int text, int notice) {
+void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
   s_SC_SpeechAdd speech;
-  speech.player = who;
+  s_SC_P_status status;
+  unsigned long buddy = SC_P_GetByEntityName("buddy");
+  if (SC_P_GetStatus(buddy, &status) && status.hp > 0) speech.player = buddy;
   speech.text_id = text;
-  speech.name_text = 12030;
+  speech.name_text = speech.player ? 12030 : 12058;
+  speech.delay = delay;
   speech.notice = notice;
-  speech.pause = 0.3f;
   SC_Speech_Add(&speech);
 }
-void BuddySays(int text, int notice) { Say(SC_P_GetByEntityName("buddy"), text, notice); }
 
 void Save(int number, int text) {
   s_SC_MissionSave save;
@@ -52,8 +65,7 @@ void Save(int number, int text) {
 void WatchRiver(void) {
   s_SC_Area area;
   c_BoxOriented box;
-  unsigned long place = SC_GetScriptHelper("river_area", 0, &box);
-  if (!place) return;
+  if (!SC_GetScriptHelper("river_area", 0, &box)) return;
   area.nBoxes = 1;
   area.boxes = &box;
   SC_PlDet_Create(SC_PC_Get(), &area, SEEN_AT_RIVER);
@@ -63,97 +75,114 @@ void HearShotsInCamp(void) {
   s_SC_Area area;
   s_sphere around;
   around.center.x = 64;
-  around.radius = 25;
+  around.radius = 35;
   area.nSpheres = 1;
   area.spheres = &around;
   SC_LoudShot_Add(&area, SHOTS_IN_CAMP);
 }
 
-void WakeCamp(void) {
-  s_SC_AI_FakeDanger danger;
-  if (g_alarm) return;
-  g_alarm = 1;
-  danger.name = "hide2";
-  danger.time = 20;
-  SC_AI_FakeDanger_Add(THEIR_SIDE, GUARDS, &danger);
-}
-
-void SendWave(void) {
-  int i;
-  char name[16];
-  for (i = 1; i <= WAVE_SIZE; i++) {
-    s_SC_P_RespawnPos place;
-    unsigned long who;
-    sprintf(name, "wave0%d", i);
-    who = SC_P_GetByEntityName(name);
-    if (!who) continue;
-    SC_NOD_FillRespawnPos(SC_NOD_Get(0, name), &place);
-    SC_P_Respawn(who, &place);
-    SC_P_ScriptMessage(who, ORDER_ATTACK, 0);
-  }
-}
-
-void Tick(float dt) {
-  g_clock += dt;
-  if (g_phase == WAIT_FOR_WAVE && g_clock > 10) {
-    SendWave();
-    Phase(HOLD, "the counter-attack has begun");
-  }
-}
-
-void GuardDied(void) {
-  if (++g_guards < 4) return;
-  SC_Door_SetState(g_door, 0);
-  SC_ActiveObj_Create(g_radio, 1.5f, 12070);
-  BuddySays(12023, 0);
-  Phase(AT_THE_RADIO, "the camp is taken, the hut is open");
-}
-
-void RadioUsed(void) {
-  if (g_phase != AT_THE_RADIO) return;
-  SC_ActiveObj_Remove(g_radio);
-  ShowObjectives(2);
-  BuddySays(12024, 0);
-  Save(2, 12006);
-  Phase(WAIT_FOR_WAVE, "the radio was used");
-}
-
-void WaveDied(void) {
-  if (++g_wave < WAVE_SIZE) return;
-  BuddySays(12025, TALK_END);
-  Phase(WON, "nobody is left");
-}
-
-void Message(s_GAM_LevelScriptEvent *e) {
-  switch (e->p1) {
-    case MSG_GUARD_DEAD: GuardDied(); break;
-    case MSG_RADIO_USED: RadioUsed(); break;
-    case MSG_WAVE_DEAD: WaveDied(); break;
-  }
-}
+// ---- the phases ----
 
 void Start(void) {
+  s_SC_SpeechProps heard;
+  SC_Speech_GetProps(&heard);
+  heard.subtitle_range = 200;
+  SC_Speech_SetProps(&heard);
   FindObjects();
   SC_Door_SetState(g_door, 1);  // locked
   HearShotsInCamp();
-  ShowObjectives(0);
-  Phase(TO_THE_RIVER, "at the jeep");
+  ShowObjectives(1, 0);
+  Enter(START, "cross the river");
 }
 
 void Shows(void) {
   SC_FadeTo(0, 0.8f);
   SC_Speech_BatchBegin(0);
-  BuddySays(12020, 0);
-  BuddySays(12021, 0);
+  BuddySays(12020, 0.5f, 0);
+  BuddySays(12021, 3.7f, 0);
   SC_Speech_BatchEnd();
   WatchRiver();
 }
 
 void AtTheRiver(void) {
+  if (g_objectives > 1) return;
+  ShowObjectives(2, 1);
   Save(1, 12005);
-  ShowObjectives(1);
-  BuddySays(12022, 0);
-  Phase(TO_THE_CAMP, "at the river");
+  if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
+}
+
+void WakeCamp(void) {
+  s_SC_AI_FakeDanger danger;
+  int i;
+  if (!Enter(BATTLE, "the camp is awake")) return;
+  danger.name = "bridge";
+  danger.time = 20;
+  SC_AI_FakeDanger_Add(THEIR_SIDE, GUARDS, &danger);
+  SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_ALARM, 0);
+  for (i = 1; i <= GUARD_COUNT; i++) SC_P_ScriptMessage(Opponent("guard", i), ORDER_ALARM, 0);
+}
+
+void GuardDied(void) {
+  WakeCamp();
+  if (++g_dead_guards < GUARD_COUNT) return;
+  Enter(DOOR, "the camp is taken, the hut is open");
+  SC_Door_SetState(g_door, 0);
+  SC_ActiveObj_Create(g_radio, 1.5f, 12070);
+  BuddySays(12023, 1, 0);
+}
+
+void RadioUsed(void) {
+  if (!Enter(RADIO, "the radio was used; hold the camp")) return;
+  SC_ActiveObj_Remove(g_radio);
+  ShowObjectives(3, 2);
+  BuddySays(12024, 1, 0);
+  Save(2, 12006);
+}
+
+void SendWave(void) {
+  int i;
+  Enter(COUNTER_ATTACK, "six come from the north");
+  for (i = 1; i <= WAVE_SIZE; i++) {
+    s_SC_P_RespawnPos place;
+    char name[16];
+    sprintf(name, "wave0%d", i);
+    SC_NOD_FillRespawnPos(SC_NOD_Get(0, name), &place);
+    SC_P_Respawn(Opponent("wave", i), &place);
+  }
+}
+
+void WaveDied(void) {
+  if (++g_dead_wave < WAVE_SIZE) return;
+  Enter(END, "nobody is left");
+  ShowObjectives(3, 3);
+  BuddySays(12025, 1.5f, TALK_END);
+}
+
+// ---- events ----
+
+#ifdef AUTOTEST
+#include "autotest.h"
+#endif
+
+void Tick(float dt) {
+  g_clock += dt;
+  if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
+  if (g_phase == RADIO && g_clock > 10) SendWave();
+#ifdef AUTOTEST
+  AutoTest();
+#endif
+}
+
+void Message(int message) {
+  switch (message) {
+    case MSG_BUDDY_READY: Enter(SQUAD, "Ben takes orders"); break;
+    case MSG_BUDDY_SEATED: Enter(JEEP, "both are in the jeep"); break;
+    case MSG_ROUND_WALKED: g_rounds++; break;
+    case MSG_GUARD_FIGHTS: WakeCamp(); break;
+    case MSG_GUARD_DEAD: GuardDied(); break;
+    case MSG_RADIO_USED: RadioUsed(); break;
+    case MSG_WAVE_DEAD: WaveDied(); break;
+  }
 }
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
@@ -162,7 +191,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
     case LEVEL_RESTORED: FindObjects(); break;
     case LEVEL_SHOWS: Shows(); break;
     case LEVEL_TICK: Tick(e->elapsed); break;
-    case LEVEL_MESSAGE: Message(e); break;
+    case LEVEL_MESSAGE: Message(e->p1); break;
     case LEVEL_SHOT_HEARD: WakeCamp(); break;
     case LEVEL_DETECTOR: AtTheRiver(); break;
     case LEVEL_SPEECH_ENDED:

@@ -4,9 +4,12 @@
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2 };
+enum { BUDDY_HEALTH = 900 };
+enum { GUNNER = 4 };  // the guard who runs to the mounted gun
+enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
-int g_role, g_number, g_next;
+int g_role, g_number, g_next, g_reported;
 
 int Begins(char *text, char *with) {
   while (*with)
@@ -37,12 +40,13 @@ void Create(unsigned long script) {
   who.kind = g_role == PLAYER ? 1 : 2;
   who.flags = 2;  // others walk around him
   who.side = ours ? OUR_SIDE : THEIR_SIDE;
-  who.group = g_role == ATTACKER ? WAVE : GUARDS;
+  who.group = ours ? SQUAD_GROUP : g_role == ATTACKER ? WAVE : GUARDS;
   who.member = 256;  // the next that is free
-  who.name_text = ours ? 12030 : 12031;
+  who.name_text = g_role == BUDDY ? 12030 : ours ? 12060 : 12031;
   who.definition = ours ? "sol" : "arv";
   who.head = ours ? "hwm_012" : "hvm_001";
   who.voice = ours ? "va" : "vb";
+  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : 300;  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;
@@ -56,9 +60,10 @@ void Create(unsigned long script) {
   SC_P_Create(&who);
 }
 
-void WalkUpright(void) {  // else every task is done crouching
+void MoveUpright(int runs) {  // else every task is done crouching
   s_SC_P_AI_MoveStyle style;
-  style.mode[0].flags = 4;
+  style.mode[0].flags = 1 | 4;  // the chances of sprinting and of crouching count
+  style.mode[0].sprintChance = runs;
   SC_P_Ai_SetMoveStyle(g_me, &style);
 }
 
@@ -84,24 +89,58 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-void Created(void) {
-  if (g_role == BUDDY) SC_P_Ai_TeamCmds_Set(g_me, 2);
+// Until the alarm the guards see little, since nothing has happened here for weeks, and the buddy leaves the first shot
+// to the player.
+void SetWatchful(int on) {
+  s_SC_P_AI_props props;
+  s_SC_P_AI_StandStyle style;
+  SC_P_Ai_GetProps(g_me, &props);
+  if (g_role == GUARD) props.sightRange = on ? 70 : 16;
+  if (g_role == BUDDY) props.flags = on ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
+  SC_P_Ai_SetProps(g_me, &props);
+  style.flags = !on;  // he stands upright
+  SC_P_Ai_SetStandStyle(g_me, &style);
+}
+
+// Coming into play gives him a fresh mind, so all is set here.
+void Appeared(void) {
+  if (g_role == PLAYER) return;
+  MoveUpright(g_role != GUARD);
+  if (g_role != ATTACKER) SetWatchful(0);
+  if (g_role == BUDDY) {
+    SC_P_Ai_TeamCmds_Set(g_me, 2);
+    SC_P_Ai_TeamCmd_SetModeFollow(g_me);
+  }
   if (g_role == GUARD) {
-    WalkUpright();
     g_next = g_number * 2 - 2;
     Patrol();
-    if (g_number == 4) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
   }
+  if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 0);
 }
 
 // The buddy takes the seat beside the player and leaves it with him.
 void KeepWithPlayer(void) {
   unsigned long player = SC_PC_Get(), seat, car, mine;
   if (!player) return;
+  SC_P_SetHp(g_me, BUDDY_HEALTH);  // the story needs him
+  if (!g_reported++) SC_LevelScriptMsg(MSG_BUDDY_READY, 0);
   car = SC_P_IsUsingVehicle(player, &seat);
   mine = SC_P_IsUsingVehicle(g_me, &seat);
-  if (car && !mine) SC_P_Ai_EnterVehicle(g_me, car, 1);
+  if (car && mine) SC_LevelScriptMsg(MSG_BUDDY_SEATED, 0);
+  if (car && !mine && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
   if (!car && mine) SC_P_Vehicle_Leave(g_me);
+}
+
+void WatchForFight(void) {
+  s_SC_P_AI_status status;
+  if (g_reported || !SC_P_Ai_GetStatus(g_me, &status) || status.mode != IN_BATTLE) return;
+  g_reported = 1;
+  SC_LevelScriptMsg(MSG_GUARD_FIGHTS, g_number);
+}
+
+void WakeUp(void) {
+  SetWatchful(1);
+  if (g_number == GUNNER) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
 }
 
 void Killed(void) {
@@ -114,19 +153,22 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   switch (e->code) {
     case PERSON_INIT: Create(e->script); break;
-    case PERSON_RESPAWNED: Created(); break;  // coming into play gives him a fresh mind
+    case PERSON_RESPAWNED: Appeared(); break;
     case PERSON_KILLED: Killed(); break;
     case PERSON_TASK_DONE:
-      if (e->p1 == PATROL) Patrol();
+      if (e->p1 != PATROL) break;
+      SC_LevelScriptMsg(MSG_ROUND_WALKED, g_number);
+      Patrol();
       break;
     case PERSON_MESSAGE:
-      if (e->p1 == ORDER_ATTACK) GoTo(ATTACK, "hut", 0);
+      if (e->p1 == ORDER_ALARM) WakeUp();
       break;
     case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
     case PERSON_TICK:
       if (g_role == BUDDY) KeepWithPlayer();
+      if (g_role == GUARD) WatchForFight();
       break;
   }
-  e->interval = 1;
+  e->interval = 0.5f;
   return 1;
 }

@@ -1,0 +1,2 @@
+#define AUTOTEST
+#include "level.c"

@@ -1,0 +1,67 @@
+// The sample mission, from its start to its end.
+#include "engine/core/log.h"
+#include "game/characters/player.h"
+#include "game/frame/manager.h"
+#include "game/net/core/network_game.h"
+#include "game/script/objects.h"
+#include "tests/drive/played_game.h"
+
+namespace {
+
+class Ford : public c_PlayedGame {
+ protected:
+  // With the script that plays by itself in the place of the level's own.
+  bool StartAutomatic() {
+    const std::string scripts = "/levels/camp/data/camp/scripts/";
+    const std::string game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
+    std::filesystem::create_directories(written + scripts);
+    std::filesystem::copy_file(game + scripts + "autotest.scr", written + scripts + "level.scr");
+    return StartCamp();
+  }
+  bool StartCamp() {
+    log_read = Log().size();
+    return Start({"--level", "levels\\camp\\camp.sco", "--rate", "20"});
+  }
+
+  static std::string Log() { return LOG_F_GetLogText(0) ? LOG_F_GetLogText(0) : ""; }
+  // Those that were entered since the last call.
+  std::vector<int> TakePhases() {
+    const std::string log = Log(), mark = " : phase ";
+    std::vector<int> phases;
+    for (size_t at = log.find(mark, log_read); at != log.npos; at = log.find(mark, at + 1))
+      phases.push_back(atoi(&log[at + mark.size()]));
+    log_read = log.size();
+    return phases;
+  }
+  bool Ends(e_GM_EndType how) {
+    return Until([] { return GM_manager.end_type != GM_END_NONE; }, 40) && GM_manager.end_type == how;
+  }
+
+  size_t log_read = 0;
+};
+
+TEST_F(Ford, PlaysItselfThroughAllPhasesAndAgainFromEachOfItsSaves) {
+  ASSERT_TRUE(StartAutomatic());
+  EXPECT_TRUE(Ends(GM_END_COMPLETED));
+  ASSERT_EQ(TakePhases(), (std::vector{1, 2, 3, 4, 5, 6, 7, 8, 9, 10}));
+
+  const std::pair<u32, std::vector<int>> saves[] = {{1, {6, 7, 8, 9, 10}}, {2, {9, 10}}};
+  for (const auto& [number, rest] : saves) {
+    const std::string file = GM_manager.GetMissionSavePath(number);
+    ASSERT_EQ(Stop(), EXIT_GOOD);
+    ASSERT_TRUE(Start({"--load", file, "--rate", "20"})) << file;
+    log_read = Log().size();
+    EXPECT_TRUE(Ends(GM_END_COMPLETED)) << file;
+    EXPECT_EQ(TakePhases(), rest) << file;
+  }
+}
+
+TEST_F(Ford, IsLostWithThePlayer) {
+  ASSERT_TRUE(StartCamp());
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
+  EXPECT_EQ(GNT_main.client->FindPlayerByName("player"), GM_LocalPlayer());  // by his place, not by the name he shows
+  GM_LocalCharacter()->Kill(nullptr, 0, 1000);
+  EXPECT_TRUE(Ends(GM_END_FAILED));
+}
+
+}  // namespace
