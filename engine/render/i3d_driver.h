@@ -200,10 +200,12 @@ class I3D_obj {
   void* col_template = nullptr;
   I3D_mesh* mesh = nullptr;
   u32 alpha = 255;
-  u32 lgt_c = 0, lgt_d = 0;
+  u32 lgt_c = 0;  // lowest byte: percent that its shadow lacks; the next: kind of reflection
+  u32 lgt_d = 0;  // id of its reflection
   float lgt_b = 1, lgt_a = 1;  // factors of the ambient and of the directional light
 
   int Prop(u32 num, void* io);
+  u32 Cast() const;                                  // strength of its shadow, percent
   u32 Items(s_I3D_Item** first);                     // how many
   u32 Lights(int mode, s_lig_light** out, u32 max);  // lights that reach it; null counts only
   void LightCounts(u32* stat, u32* dyn);
@@ -214,7 +216,6 @@ class I3D_obj {
 
   // Settings behind Prop.
   float density[3] = {1, 1, 1};
-  u32 cast = 255, sw = 0, reflection = 0, reflection_id = 0;
   std::vector<u32> baked;                       // light of each vertex, item after item; empty = lit when drawn
   I3D_obj *before = nullptr, *after = nullptr;  // all objects there are
 };

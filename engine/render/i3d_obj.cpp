@@ -122,6 +122,10 @@ void I3D_ForgetWalker(const c_SPO_Walker* walker) {
     if (obj->walker == walker) obj->walker = nullptr;
 }
 
+constexpr u32 FULL_CAST = 100;
+
+u32 I3D_obj::Cast() const { return FULL_CAST - std::min(lgt_c & 0xFF, FULL_CAST); }
+
 int I3D_obj::Prop(u32 num, void* io) {
   if (!io && num != I3D_PROP_RESET_FRAME) return 0;
   switch (num) {
@@ -138,10 +142,13 @@ int I3D_obj::Prop(u32 num, void* io) {
       return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, 0, 0) : 0;
     }
     case I3D_PROP_GET_CAST:
+      *static_cast<u32*>(io) = Cast();
+      return 1;
     case I3D_PROP_GET_CAST + 1:
-      return GetOrSet(num, I3D_PROP_GET_CAST, &cast, io);
+      lgt_c = (lgt_c & ~0xFFu) | (FULL_CAST - std::min(*static_cast<u32*>(io), FULL_CAST));
+      return 1;
     case I3D_PROP_SET_SWITCH:
-      sw = *static_cast<u32*>(io);
+      flags = *static_cast<u32*>(io) ? flags | I3D_OBJ_NO_SMOOTHING : flags & ~I3D_OBJ_NO_SMOOTHING;
       return 1;
     case I3D_PROP_GET_DIRECTIONAL:
     case I3D_PROP_GET_DIRECTIONAL + 1:
@@ -150,11 +157,14 @@ int I3D_obj::Prop(u32 num, void* io) {
     case I3D_PROP_GET_AMBIENT + 1:
       return GetOrSet(num, I3D_PROP_GET_AMBIENT, &lgt_b, io);
     case I3D_PROP_GET_REFLECTION:
+      *static_cast<u32*>(io) = lgt_c >> 8 & 0xFF;
+      return 1;
     case I3D_PROP_GET_REFLECTION + 1:
-      return GetOrSet(num, I3D_PROP_GET_REFLECTION, &reflection, io);
+      lgt_c = (lgt_c & ~0xFF00u) | (*static_cast<u32*>(io) & 0xFF) << 8;
+      return 1;
     case I3D_PROP_GET_REFLECTION_ID:
     case I3D_PROP_GET_REFLECTION_ID + 1:
-      return GetOrSet(num, I3D_PROP_GET_REFLECTION_ID, &reflection_id, io);
+      return GetOrSet(num, I3D_PROP_GET_REFLECTION_ID, &lgt_d, io);
     case I3D_PROP_GET_DB_TYPE:
       *static_cast<u32*>(io) = flags >> 24 & 15;
       return 1;
@@ -177,7 +187,6 @@ int I3D_obj::Prop(u32 num, void* io) {
       flags = (flags & I3D_OBJ_MODEL_FLAGS) | (from->flags & ~I3D_OBJ_MODEL_FLAGS);
       lgt_a = from->lgt_a, lgt_b = from->lgt_b, lgt_c = from->lgt_c, lgt_d = from->lgt_d;
       memcpy(density, from->density, sizeof density);
-      cast = from->cast, sw = from->sw, reflection = from->reflection, reflection_id = from->reflection_id;
       return 1;
     }
     case I3D_PROP_RESET_FRAME:

@@ -96,7 +96,7 @@ void TakeCreationProps() {
   const s_NOD* nod = ED_ent_list.selection[0].nod;
   if (!nod || nod->kind != NK_OBJECT || !nod->obj) return COM_message("Object (subentity) must be selected");
   const I3D_obj& obj = *nod->obj;
-  creation_props = {obj.flags, obj.cast, {obj.density[0], obj.density[1], obj.density[2]}, obj.lgt_b, obj.lgt_a};
+  creation_props = {obj.flags, obj.Cast(), {obj.density[0], obj.density[1], obj.density[2]}, obj.lgt_b, obj.lgt_a};
 }
 
 void SettingsButton(s_WND* page, int id) {

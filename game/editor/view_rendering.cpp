@@ -153,7 +153,8 @@ void c_ED_Selection::RenderSelection() {
 // ---- the two passes ----
 
 void ED_PROPTAB_ApplyLodPreview(int apply) {
-  if (apply && ED_win.open_kind != TAB_PROPERTIES) return;
+  // A page that still shows another selection has nothing to say about this one.
+  if (apply && (ED_win.open_kind != TAB_PROPERTIES || ED_win.followed_selection != ED_selection_serial)) return;
   const u32 mask = ED_SEL_GetKindMask();
   const s_NOD* first = ED_ent_list.GetFirstNode();
   if (mask & KM_OBJECT_LODS) {

@@ -159,7 +159,7 @@ s_Pointed UnderCursor() {
 c_Vector3 PlaceOfNewVertex(const s_Pointed& at) {
   constexpr float LIFT = 0.05f;
   const float own_lift = manager.new_kind == AIA_WALKABLE ? 0 : LIFT;
-  if (at.nod->kind == UDK_AIA_VERTEX) return ED_AIARRAY_GetPos(at.nod) + c_Vector3(0, 0, own_lift);
+  if (at.nod->kind == UDK_AIA_VERTEX) return ED_NOD_WorldPos(at.nod) + c_Vector3(0, 0, own_lift);
   const c_Vector3 up = at.normal.z < 0 ? -at.normal : at.normal;  // a face's normal follows its winding
   return at.point + up * (at.nod->kind == UDK_AIA_POLY ? own_lift : own_lift + LIFT);
 }
@@ -168,8 +168,7 @@ void CreateStep(const s_Pointed& at, bool click) {
   const s_NOD* const first = manager.clicked.empty() ? nullptr : ED_AIARRAY_GetVertex(manager.clicked.front());
   if (at.nod == first) OSI_Set("[CLOSING]%s", first->dev_name);
   if (!click) return;
-  if (first && at.nod->kind == UDK_AIA_VERTEX &&
-      ED_AIARRAY_GetPos(at.nod).Dist2(ED_AIARRAY_GetPos(first)) <= manager.pick2)
+  if (first && at.nod->kind == UDK_AIA_VERTEX && ED_NOD_WorldPos(at.nod).Dist2(ED_NOD_WorldPos(first)) <= manager.pick2)
     return Finish(true);
   if (const u32 vertex = ED_AIARRAY_CreateVertex(PlaceOfNewVertex(at))) manager.clicked.push_back(vertex);
 }
@@ -178,7 +177,7 @@ void TargetStep(const s_Pointed& at, bool click) {
   if (at.nod->kind != UDK_AIA_VERTEX || ED_ent_list.IsSelected({at.nod->entity, nullptr})) return;
   OSI_Set("[TARGET]%s", at.nod->dev_name);
   if (!click) return;
-  ED_AIARRAY_MoveSelectedTo(ED_AIARRAY_GetPos(at.nod));
+  ED_AIARRAY_MoveSelectedTo(ED_NOD_WorldPos(at.nod));
   Leave();
 }
 

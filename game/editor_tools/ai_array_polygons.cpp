@@ -7,6 +7,7 @@
 #include "engine/scene/node_geometry.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
+#include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 
@@ -52,7 +53,7 @@ u32 FindDuplicate(u32 poly) {
   const s_NOD* before = ED_AIARRAY_GetVertex(data->vertices.back());
   for (u32 vertex : data->vertices) {
     const s_NOD* const nod = ED_AIARRAY_GetVertex(vertex);
-    if (nod && before && ED_AIARRAY_GetPos(nod).Dist2(ED_AIARRAY_GetPos(before)) <= SAME_PLACE2) return vertex;
+    if (nod && before && ED_NOD_WorldPos(nod).Dist2(ED_NOD_WorldPos(before)) <= SAME_PLACE2) return vertex;
     before = nod;
   }
   return 0;
@@ -76,16 +77,10 @@ s_AIA_PolyData* ED_AIARRAY_GetPolyOfVertex(const s_NOD* vertex) {
   return vertex ? ED_AIARRAY_GetPoly(ED_ent_list.GetNod(PolyIndexOf(vertex))) : nullptr;
 }
 
-c_Vector3 ED_AIARRAY_GetPos(const s_NOD* nod) {
-  c_Vector3 at;
-  if (nod->pos) nod->pos->GetWorldPos(&at);
-  return at;
-}
-
 t_AIA_Ring ED_AIARRAY_GetRing(const std::vector<u32>& vertices) {
   t_AIA_Ring ring;
   for (u32 vertex : vertices)
-    if (const s_NOD* nod = ED_AIARRAY_GetVertex(vertex)) ring.push_back(ED_AIARRAY_GetPos(nod));
+    if (const s_NOD* nod = ED_AIARRAY_GetVertex(vertex)) ring.push_back(ED_NOD_WorldPos(nod));
   return ring;
 }
 
@@ -147,14 +142,14 @@ void ED_AIARRAY_WeldSelected(float reach2) {
   for (const s_Weld& keeper : vertices) {
     if (keeper.into) continue;
     for (s_Weld& other : vertices) {
-      const c_Vector3 a = ED_AIARRAY_GetPos(keeper.nod), b = ED_AIARRAY_GetPos(other.nod);
+      const c_Vector3 a = ED_NOD_WorldPos(keeper.nod), b = ED_NOD_WorldPos(other.nod);
       if (other.into || a == b || a.Dist2(b) > reach2) continue;
       MoveTo(keeper.nod, (a + b) * 0.5f);
       other.into = keeper.nod;
     }
   }
   for (const s_Weld& vertex : vertices)
-    if (vertex.into) MoveTo(vertex.nod, ED_AIARRAY_GetPos(vertex.into));
+    if (vertex.into) MoveTo(vertex.nod, ED_NOD_WorldPos(vertex.into));
   ED_AIARRAY_RemoveDuplicateVertices();
 }
 
@@ -219,7 +214,7 @@ void ED_AIARRAY_OnPolyDuplicated(const s_NOD* source, s_NOD* copy) {
 
 void ED_AIARRAY_SelectNear(c_Vector3 point, float reach2) {
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
-    if (const s_NOD* nod = ED_AIARRAY_GetVertex(i); nod && ED_AIARRAY_GetPos(nod).Dist2(point) < reach2)
+    if (const s_NOD* nod = ED_AIARRAY_GetVertex(i); nod && ED_NOD_WorldPos(nod).Dist2(point) < reach2)
       ED_ent_list.Select({i, nullptr});
 }
 

@@ -13,7 +13,6 @@ s_NOD* ED_AIARRAY_GetVertex(u32 entity);
 s_AIA_PolyData* ED_AIARRAY_GetPoly(const s_NOD*);
 s_AIA_PolyData* ED_AIARRAY_GetPolyOfVertex(const s_NOD* vertex);
 
-c_Vector3 ED_AIARRAY_GetPos(const s_NOD*);                        // in the world
 t_AIA_Ring ED_AIARRAY_GetRing(const std::vector<u32>& vertices);  // of those that exist
 
 u32 ED_AIARRAY_CreateVertex(c_Vector3 at);                               // 0 = failed

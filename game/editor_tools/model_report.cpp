@@ -97,7 +97,7 @@ class c_Report {
     Line("  LM Density: %.2f , %.2f , %.2f", obj.density[0], obj.density[1], obj.density[2]);
     Switch("No smooth", obj.flags & I3D_OBJ_NO_SMOOTHING);
     Switch("Cast shadow", obj.flags & I3D_OBJ_SHADOW);
-    Line("  Intensity : %.2f", static_cast<float>(obj.cast));
+    Line("  Intensity : %.2f", static_cast<float>(obj.Cast()));
     Switch("Cast SHM shadow ", obj.flags & I3D_OBJ_MAP_SHADOW);
     Switch("For LM comp only ", obj.flags & I3D_OBJ_ONLY_LIGHTMAPS);
     for (u32 i = 0; obj.lod && i < obj.lod->count; i++) {

@@ -1,5 +1,6 @@
 // What the helpers of a multiplayer level stand for: real objects during a game, previews in the editor.
 #include <algorithm>
+#include <utility>
 #include <array>
 #include <map>
 

@@ -6,11 +6,13 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/editor_tools/scene_tab.h"
 #include "game/scene/scenes.h"
 
 s_ED_SceneLight ED_scene_light;
+s_ED_SceneIML ED_scene_iml;
 
-constexpr u32 VERSION = 2, SIZE_1 = 76, SIZE_2 = 84;
+constexpr u32 VERSION = 2;
 
 void ED_SCS_ResetDefaults(s_ED_SceneLight* set) {
   *set = {};
@@ -38,24 +40,21 @@ u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* tar
   const bool in_force = !target;
   if (in_force) target = &ED_scene_light;
   ED_SCS_ResetDefaults(target);
-  u8 bytes[SIZE_2] = {};
+  u8 bytes[ED_SCS_SIZE_2] = {};
   if (file) block = bytes, size = BF_FileRead(file, bytes, sizeof bytes);
 
   s_ByteReader in(block, size);
   const u32 version = in.U32();
-  u32 used = sizeof version;
-  if (version == 1 || version == 2) {
-    s_ED_SceneLight read = *target;
-    Layout(in, read, version);
-    if (!in.failed) *target = read;
-    used = version == 1 ? SIZE_1 : SIZE_2;
+  const u32 used = version == 1 ? ED_SCS_SIZE_1 : version == 2 ? ED_SCS_SIZE_2 : u32{sizeof version};
+  if (used > sizeof version && used <= size) {
+    Layout(in, *target, version);
     if (!file && target->far_clip < 1)
       COM_message("The far clip distance of the loaded scene may be wrong: %2.2f", target->far_clip);
   } else {
     LG(LOG_ERROR, "ED_SCS_Load");
     if (!file) COM_message("The lighting of the loaded scene has an unknown version: %u", version);
   }
-  if (in_force) ED_SCS_Apply();
+  if (in_force) ED_SCS_Apply(), ED_SCENETAB_Fill();
   if (!ED_scene_state.background_fog_set) COM_REN_SetBackgroudFogColor(target->fog.colour);
   return file ? 0 : used;
 }

@@ -20,6 +20,14 @@ struct s_ED_SceneLight {  // 88 bytes, kept whole in saved games
 static_assert(sizeof(s_ED_SceneLight) == 88);
 extern s_ED_SceneLight ED_scene_light;
 
+struct s_ED_SceneIML {
+  u32 colour = 0xFFFFFF;
+  float value = 0.15f;
+};
+extern s_ED_SceneIML ED_scene_iml;
+
+constexpr u32 ED_SCS_SIZE_1 = 76, ED_SCS_SIZE_2 = 84;  // of a block, by its version
+
 void ED_SCS_ResetDefaults(s_ED_SceneLight*);
 // From an open file, or from memory: then the bytes it takes, 4 for an unknown version. target null: the set in force.
 u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* target);

@@ -1,13 +1,25 @@
 #include "game/editor_tools/sound_database.h"
 
+#include <algorithm>
+
 #include "base/bytes.h"
+#include "base/format.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/exports.h"
 
 static std::string ReadText(s_ByteReader& in, u32 length) {
   std::string text;
   in.Text(text, length);
   return text;
+}
+
+std::string ED_SND_GetFolder() { return FMT_Text("%s\\snd", GAM_GetLevelSubDir()); }
+std::string ED_SND_GetDbFile() { return ED_SND_GetFolder() + "\\snd.dat"; }
+
+int ED_SND_IsDbComplete(const s_ED_SndDb& db) {
+  return std::ranges::none_of(db.singles, [](const s_ED_SndSingle& sound) { return sound.file.empty(); }) &&
+         std::ranges::none_of(db.multis, [](const s_ED_SndMulti& sound) { return sound.members.empty(); });
 }
 
 int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
@@ -35,6 +47,8 @@ int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
     sound.name = ReadText(in, name);
     out->multis.push_back(std::move(sound));
   }
+  std::ranges::reverse(out->singles);
+  std::ranges::reverse(out->multis);
   return !in.failed;
 }
 
@@ -58,9 +72,5 @@ int ED_SND_SaveDb(const char* path, const s_ED_SndDb& db) {
     for (u32 member : sound.members) out.U32(member);
     out.TextZ(sound.name);
   }
-  FS_SetWritable(path);
-  FILE* file = fopen_safe(path, "wb");
-  if (!file) return 0;
-  fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
-  return fclose_safe(file);
+  return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }

@@ -1,8 +1,7 @@
 // How special objects behave in the editor: the shapes and lines that guide the designer, and how they scale.
-#include <cstring>
-
 #include "engine/scene/node.h"
 #include "game/editor/entity_commands.h"
+#include "game/editor/nodes.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
@@ -17,17 +16,12 @@ bool HasSelectedPart(const s_NOD* root) {
   return false;
 }
 
-c_Vector3 WorldPos(const s_NOD* nod) {
-  c_Vector3 at;
-  if (nod->pos) nod->pos->GetWorldPos(&at);
-  return at;
-}
-
 void DrawDangerLines(s_NOD* nod) {
   const s_NOD* const icon = ED_SpecialObj_FindShape(nod, "Icon");
   for (const s_ED_DangerArea& area : ED_danger_areas) {
     const s_NOD* const shape = ED_SpecialObj_FindShape(nod, area.Shape(nod->special->shape_flags));
-    if (icon && shape && !(shape->flags & NF_INACTIVE_SHAPE)) ED_DrawLine(WorldPos(icon), WorldPos(shape), RED);
+    if (icon && shape && !(shape->flags & NF_INACTIVE_SHAPE))
+      ED_DrawLine(ED_NOD_WorldPos(icon), ED_NOD_WorldPos(shape), RED);
   }
 }
 
@@ -38,7 +32,7 @@ void DrawSectorLines(const s_NOD* sector) {
   for (const s_NOD* child : sector->children) {
     const u32 type = child->special ? child->special->type : 0u;
     if (type < ED_SOT_SOUND_PORTAL || type > ED_SOT_SOUND_INCLUDER || ED_SpecialObj_IsKindHidden(child)) continue;
-    ED_DrawLine(WorldPos(sector), WorldPos(child), type == ED_SOT_SOUND_PORTAL ? WHITE : BLUE);
+    ED_DrawLine(ED_NOD_WorldPos(sector), ED_NOD_WorldPos(child), type == ED_SOT_SOUND_PORTAL ? WHITE : BLUE);
   }
 }
 
@@ -85,7 +79,7 @@ void ED_SpecialObj_DrawHelpers(s_NOD* nod) {
       return DrawSectorLines(nod);
     case ED_SOT_SOUND_PORTAL:
       if (c_Vector3 ahead; nod->pos && HasSelectedPart(nod))
-        ED_DrawLine(WorldPos(nod), *nod->pos->LocalToWorld(&ahead, {0, -1, 0}), RED);
+        ED_DrawLine(ED_NOD_WorldPos(nod), *nod->pos->LocalToWorld(&ahead, {0, -1, 0}), RED);
       return ShowWhetherInSector(nod, "Portal", "Portal_wrong");
     case ED_SOT_SOUND_DUMMY:
     case ED_SOT_SOUND_OCCLUDER:

@@ -20,6 +20,7 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/selection_groups.h"
+#include "game/editor_tools/sound_database.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
 #include "game/scene/scenes.h"
@@ -28,7 +29,6 @@ c_ED_ent_list ED_ent_list;
 s_ED_ShowSwitches ED_show_switches;
 
 constexpr u32 BES_LOAD_ENTITY = 772;
-constexpr u32 LEVEL_SOUNDS = 5;  // id of the level's sound database
 
 static std::string LowerCase(const char* text) {
   std::string lower = text ? text : "";
@@ -52,7 +52,7 @@ int c_ED_ent_list::Init() {
 }
 
 void c_ED_ent_list::Release() {
-  SNDS_UnloadSoundDatabase(LEVEL_SOUNDS);
+  SNDS_UnloadSoundDatabase(ED_SND_LEVEL_SLOT);
   ED_sel_groups.Clear();
   // Each entity releases its own tree only.
   for (auto& entity : ent) {

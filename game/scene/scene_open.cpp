@@ -47,7 +47,6 @@
 s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;
 
-constexpr u32 LEVEL_SOUNDS = 5;  // id of the level's sound database
 constexpr u32 BC_SLOT = 0, BC_TIME_SLOT = 9, BC_SCENE_TEXT = 3;
 
 static void Mark(u32 number) { COM_EXCP_SetProc(BC_SLOT, number); }
@@ -303,7 +302,7 @@ static void LoadLevelSounds() {
   const std::string folder = FMT_Text("%s\\snd", GAM_GetLevelSubDir());
   s_ED_SndDb sounds;
   if (!ED_SND_LoadDb((folder + "\\snd.dat").c_str(), &sounds)) return;
-  if (!ED_SCN_ImportSoundDatabase(sounds, folder.c_str(), LEVEL_SOUNDS)) COM_message("");
+  if (!ED_SCN_ImportSoundDatabase(sounds, folder.c_str(), ED_SND_LEVEL_SLOT)) COM_message("");
 }
 
 int ED_SCN2_Open(const char* path) {

@@ -1,0 +1,18 @@
+// Dialogs in which the properties page lets the user choose an effect, a sound or a script.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "game/editor_tools/sound_presets.h"
+
+// Nothing, or an empty text: cancelled.
+std::optional<u32> ED_PROPTAB_ChooseTextEffect();
+std::optional<s_ED_NumberedName> ED_PROPTAB_ChooseSoundGroup();
+std::string ED_ChooseNodeScript(const char* model_folder);   // as a node names its script; the folder may be empty
+std::string ED_ChooseScriptFile(const std::string& preset);  // whole path
+
+constexpr const char* ED_SCRIPT_FILTER = "Kestr-Engine-II Scripts (*.c)\0*.c\0";
+
+// A chooser's path as seen from that folder; of a file that lies elsewhere, from the game's.
+std::string ED_PathBelow(std::string path, const std::string& folder);

@@ -1,0 +1,261 @@
+// Properties of special objects. The page shows the first one's; a change goes to all.
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/messages.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/editor/dialog_fields.h"
+#include "game/editor/journal.h"
+#include "game/editor_tools/properties/controls.h"
+#include "game/editor_tools/special_objects.h"
+
+namespace prop {
+
+namespace {
+
+using t_Record = s_ED_SpecialObjData;
+template <class T>
+using t_Field = std::function<T&(t_Record&)>;
+
+t_Record& FirstRecord() { return *ED_SpecialObj_Get(First()); }
+
+std::vector<t_Record*> Records() {
+  std::vector<t_Record*> records;
+  for (const s_NOD* nod : Nodes())
+    if (t_Record* record = ED_SpecialObj_Get(nod)) records.push_back(record);
+  return records;
+}
+
+template <class T>
+t_Field<T> Of(T s_ED_SoundSectorData::*field) {
+  return [field](t_Record& record) -> T& { return record.sector.*field; };
+}
+template <class T>
+t_Field<T> Of(T s_ED_SoundPortalData::*field) {
+  return [field](t_Record& record) -> T& { return record.portal.*field; };
+}
+template <class T>
+t_Field<T> Of(T t_Record::*field) {
+  return field;
+}
+
+template <class T>
+auto Get(t_Field<T> field) {
+  return [field] { return field(FirstRecord()); };
+}
+
+template <class T>
+auto Set(t_Field<T> field) {
+  return [field](auto value) {
+    for (t_Record* record : Records()) field(*record) = static_cast<T>(value);
+  };
+}
+
+// For what presets set: changed by hand, the record no longer follows its preset.
+template <class T>
+auto Override(t_Field<T> field) {
+  return [field](auto value) {
+    for (t_Record* record : Records()) {
+      if (std::fabs(static_cast<double>(field(*record)) - static_cast<double>(value)) <= 0.001) continue;
+      field(*record) = static_cast<T>(value);
+      record->sector.preset_id = record->portal.preset_id = 0;
+    }
+  };
+}
+
+s_Control Switch(int id, t_Field<u32> field) {
+  return Check(
+      id, [field] { return field(FirstRecord()) != 0; }, Set(field));
+}
+
+std::function<t_Rows()> Groups(const char* file) {
+  return [file] { return ED_SNDSEC_ListGroups(file); };
+}
+
+// ---- expected dangers ----
+
+// The new shape takes the place of the old one.
+void SetDangerShape(t_Record* record, const s_ED_DangerArea& area, bool box) {
+  const s_NOD* const from = ED_SpecialObj_FindShape(record->nod, area.Shape(record->shape_flags));
+  record->shape_flags &= ~(area.box_flag | area.sphere_flag);
+  record->shape_flags |= box ? area.box_flag : area.sphere_flag;
+  s_NOD* const to = ED_SpecialObj_FindShape(record->nod, area.Shape(record->shape_flags));
+  ED_SpecialObj_ShowDangerShapes(record->nod, true);
+  if (from == to || !from || !to || !from->pos || !from->pos->transform || !to->pos || !to->pos->transform) return;
+  const s_POS_Transform& old = *from->pos->transform;
+  const float size = std::max({old.scale.x, old.scale.y, old.scale.z});
+  to->pos->SetPos(old.position);
+  to->pos->SetRot(old.rotation);
+  to->pos->SetScale(size, size, size);
+}
+
+s_Control DangerShape(int id, const s_ED_DangerArea& area) {
+  const auto get = [&area] { return FirstRecord().shape_flags & area.box_flag ? 0 : 1; };
+  return Combo(id, Names({"Bounding Box", "Bounding Sphere"}), get, [&area](i32 row) {
+    for (t_Record* record : Records()) SetDangerShape(record, area, row == 0);
+  });
+}
+
+// ---- sound sectors, includers and portals ----
+
+using Sector = s_ED_SoundSectorData;
+using Portal = s_ED_SoundPortalData;
+
+bool IsSector() { return FirstRecord().type == ED_SOT_SOUND_SECTOR; }
+
+std::vector<u32> EntitiesOfType(u32 type, const s_NOD* parent = nullptr) {
+  std::vector<u32> entities;
+  for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
+    if (const s_NOD* nod = ED_ent_list.GetNod(i); ED_SpecialObj_GetOwn(nod, type) && (!parent || nod->parent == parent))
+      entities.push_back(i);
+  return entities;
+}
+
+// In the sector that the first entry belongs to.
+std::vector<u32> Siblings(u32 type) {
+  const s_NOD* const sector = First()->parent;
+  return ED_SpecialObj_GetOwn(sector, ED_SOT_SOUND_SECTOR) ? EntitiesOfType(type, sector) : std::vector<u32>();
+}
+
+std::string SectorCounts() {
+  if (!IsSector()) return FMT_Text("Num. includers: %d", Siblings(ED_SOT_SOUND_INCLUDER).size());
+  return FMT_Text("Num. portals/sectors: %d/%d", EntitiesOfType(ED_SOT_SOUND_PORTAL, First()).size(),
+                  EntitiesOfType(ED_SOT_SOUND_SECTOR).size());
+}
+
+std::string PortalCounts() {
+  return FMT_Text("Num. portals (Sector/Total): %d/%d", Siblings(ED_SOT_SOUND_PORTAL).size(),
+                  EntitiesOfType(ED_SOT_SOUND_PORTAL).size());
+}
+
+// Includers share the sectors' page but lack some of its values.
+template <class T>
+auto SetInSectors(T Sector::*field) {
+  return [field](auto value) {
+    for (t_Record* record : Records())
+      if (record->type == ED_SOT_SOUND_SECTOR) record->sector.*field = static_cast<T>(value);
+  };
+}
+
+s_Control SectorChoice(int id, const char* file, i32 Sector::*field) {
+  return Combo(id, Groups(file), Get(Of(field)), Override(Of(field)));
+}
+
+void SetSectorPreset(i32 preset) {
+  for (t_Record* record : Records()) {
+    record->sector.preset_id = preset;
+    if (preset) ED_SNDSEC_ReadPreset(&record->sector, record->type == ED_SOT_SOUND_SECTOR);
+  }
+}
+
+void SetPortalPreset(i32 preset) {
+  for (t_Record* record : Records())
+    if (std::exchange(record->portal.preset_id, preset) != preset && preset) ED_SNDSEC_ReadPreset(&record->portal);
+}
+
+void SelectTwin(bool instead) {
+  const s_NOD* const twin = ED_SNDSEC_FindTwinPortal(First());
+  if (!twin) return;
+  if (!instead) return ED_ent_list.Select({twin->entity, nullptr});
+  const s_ED_Unrecorded unrecorded;
+  ED_ent_list.Deselect(ED_ent_list.selection.front());
+  ED_ent_list.Select({twin->entity, nullptr});
+}
+
+void SelectPortalsOfSector() {
+  const std::vector<u32> portals = Siblings(ED_SOT_SOUND_PORTAL);
+  ED_ent_list.DeselectAll();
+  for (u32 portal : portals) ED_ent_list.Select({portal, nullptr});
+}
+
+// ---- rain ----
+
+constexpr s_OPENFILE RAIN_FILES = {.filter = "Rain data file (*.rin)\0*.rin\0", .dir = "Levels", .def_ext = "rin"};
+
+// A short file leaves what it does not reach.
+void ImportRain() {
+  const std::string path = ED_ChooseOpenFile(RAIN_FILES);
+  std::vector<u8> bytes;
+  if (path.empty() || !FS_ReadAll(path.c_str(), &bytes)) return;
+  for (t_Record* record : Records()) {
+    s_ByteReader in(bytes);
+    const auto read = [&](auto& field) {
+      if (in.Left() >= sizeof field) return in.Value(field);
+      in.Skip(sizeof field);
+    };
+    std::ranges::for_each(record->rain.values, read);
+    std::ranges::for_each(record->rain.colour, read);
+  }
+  ED_scene.MarkChanged();
+}
+
+void ExportRain() {
+  if (!IsSingle()) return ED_ErrorBox(page.window, "ERROR: export is valid only for single selection.", "Rain export");
+  const std::string path = ED_ChooseSaveFile(RAIN_FILES);
+  if (path.empty()) return;
+  s_ByteWriter out;
+  LayoutRain(out, FirstRecord().rain);
+  if (!fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size())) COM_message("Cannot save %s", path);
+}
+
+void AddRainControls(t_Controls* controls) {
+  constexpr int FIRST_VALUE = 2240, SECOND_VALUE = 2256, RED = 2264;
+  for (int i = 0; i < 9; i++) {
+    const t_Field<float> value = [i](t_Record& record) -> float& { return record.rain.values[i]; };
+    controls->push_back(Real(i ? SECOND_VALUE + i - 1 : FIRST_VALUE, "%.4f", Get(value), Set(value)).Live());
+  }
+  for (int i = 0; i < 4; i++) {
+    const t_Field<u8> part = [i](t_Record& record) -> u8& { return record.rain.colour[i]; };
+    controls->push_back(Whole(RED + i, Get(part), Set(part)).Live());
+  }
+  controls->push_back(Swatch(2241, [](const s_ED_PickControls& parts) {
+    u8* const colour = FirstRecord().rain.colour;
+    ED_PICK_Start(&colour[0], &colour[1], &colour[2], parts);
+  }));
+}
+
+}  // namespace
+
+t_Controls SpecialControls() {
+  const auto environments = [] { return IsSector() ? ED_SNDSEC_ListEnvironments() : t_Rows(); };
+  t_Controls controls = {
+      Switch(8055, Of(&t_Record::ai_flag)),
+      DangerShape(1342, ED_danger_areas[0]),
+      DangerShape(1343, ED_danger_areas[1]),
+
+      Combo(1409, Groups(ED_SECTOR_PRESETS_FILE), Get(Of(&Sector::preset_id)), SetSectorPreset),
+      Combo(1410, environments, Get(Of(&Sector::eax_id)), SetInSectors(&Sector::eax_id)),
+      SectorChoice(1411, ED_SECTOR_LOOPS_FILE, &Sector::loop_id),
+      SectorChoice(1412, ED_SECTOR_SOUNDS_FILE, &Sector::calm_preset),
+      SectorChoice(1414, ED_SECTOR_SOUNDS_FILE, &Sector::normal_preset),
+      SectorChoice(1415, ED_SECTOR_SOUNDS_FILE, &Sector::alarm_preset),
+      Check(
+          3213, [] { return FirstRecord().sector.inside != 0; }, Override(Of(&Sector::inside))),
+      Check(
+          3728, [] { return FirstRecord().sector.sector_switch != 0; }, SetInSectors(&Sector::sector_switch)),
+      Label(1431, SectorCounts),
+
+      Combo(1427, Groups(ED_PORTAL_PRESETS_FILE), Get(Of(&Portal::preset_id)), SetPortalPreset),
+      Real(1422, "%.2f", Get(Of(&Portal::sound_radius)), Override(Of(&Portal::sound_radius))).Live(),
+      Whole(1423, Get(Of(&Portal::open_damping)), Override(Of(&Portal::open_damping))).Live(),
+      Whole(1424, Get(Of(&Portal::close_damping)), Override(Of(&Portal::close_damping))).Live(),
+      Real(1425, "%.2f", Get(Of(&Portal::damping_radius)), Override(Of(&Portal::damping_radius))).Live(),
+      Switch(1351, Of(&Portal::portal_switch)),
+      Switch(2331, Of(&Portal::modifies)),
+      Label(1430, PortalCounts),
+      Button(3231, [] { SelectTwin(true); }),
+      Button(4232, [] { SelectTwin(false); }),
+      Button(4423, SelectPortalsOfSector),
+
+      Whole(7125, Get(Of(&t_Record::occluder_value)), Set(Of(&t_Record::occluder_value))).Live(),
+      Real(7127, "%.2f", Get(Of(&t_Record::occluder_factor)), Set(Of(&t_Record::occluder_factor))).Live(),
+
+      Button(2227, ImportRain),
+      Button(2242, ExportRain),
+  };
+  AddRainControls(&controls);
+  return controls;
+}
+
+}  // namespace prop

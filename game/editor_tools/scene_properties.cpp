@@ -1,0 +1,137 @@
+// What holds for the whole scene: far clip, name of the sub-level, description, scale of the map, detail.
+#include <utility>
+
+#include "engine/desktop/controls.h"
+#include "engine/files/paths.h"
+#include "engine/render/scene_draw.h"
+#include "game/characters/camera/camera.h"
+#include "game/editor/dialog_fields.h"
+#include "game/editor/journal.h"
+#include "game/editor/panel.h"
+#include "game/editor/panel_pages.h"
+#include "game/editor/small_dialogs.h"
+#include "game/editor_tools/property_page.h"
+#include "game/editor_tools/scene_lighting.h"
+#include "game/exports.h"
+#include "game/frame/developer/dialog.h"
+#include "game/frame/level_folder.h"
+#include "game/scene/level/vegetation.h"
+#include "game/scene/scenes.h"
+
+namespace {
+
+enum : int {
+  EDIT_FAR_CLIP = 1052,
+  EDIT_SUB_LEVEL = 1053,
+  EDIT_TEXT = 1054,
+  EDIT_MAP_SCALE = 1055,
+  COMBO_DETAIL = 1373
+};
+constexpr int EDIT_NAME = 1052;  // of the dialog
+
+c_ED_PropertyPage page;
+bool warned_of_scale;
+
+// The name becomes a folder in which files are written and deleted.
+bool SetSubLevel(const std::string& name) {
+  constexpr size_t LONGEST = 63;
+  if (name.size() > LONGEST || !FS_IsSafeName(name.c_str())) return false;
+  if (name == GAM_sub_level) return true;
+  GAM_SetSubLevel(name.c_str());
+  I3D_driver->SetSubLevel(name.c_str());
+  ED_scene.MarkChanged();
+  return true;
+}
+
+void Fill() {
+  page.Show(EDIT_FAR_CLIP, FMT_Text("%.2f", ED_scene_light.far_clip));
+  page.Show(EDIT_SUB_LEVEL, GAM_sub_level);
+  page.Show(EDIT_TEXT, ED_scene_state.description);
+  page.Show(EDIT_MAP_SCALE, FMT_Text("%f", ED_scene_state.bitmap_scale));
+  LST_SetSel(page.Control(COMBO_DETAIL), static_cast<int>(ED_scene_state.detail_level));
+}
+
+void Start(s_WND* window) {
+  page.Open(window);
+  ED_WIN_PlaceWindow(window);
+  for (const char* level : {"LOW", "MEDIUM", "HIGH"}) LST_Add(page.Control(COMBO_DETAIL), level);
+  Fill();
+  SetFocus(page.Control(EDIT_FAR_CLIP));
+}
+
+void OnEnter() {
+  const int id = GetDlgCtrlID(GetFocus());
+  const std::optional<std::string> text = page.TakeChange(id);
+  if (!text) return;
+  if (id == EDIT_SUB_LEVEL) SetSubLevel(*text);
+  if (id == EDIT_FAR_CLIP && ED_TextToFloat(*text) > REN_Get_REN_camera()->near_) {
+    ED_scene_light.far_clip = ED_TextToFloat(*text);
+    ED_scene.MarkChanged();
+  }
+  Fill();
+}
+
+void SetMapScale(float scale) {
+  if (!std::exchange(warned_of_scale, true))
+    MessageBox(page.window, "WARNING: Uncorrect change of this value can cause visibility issues in this scene!", "",
+               MB_OK);
+  ED_scene_state.bitmap_scale = scale;
+}
+
+void OnCommand(int id) {
+  constexpr size_t LONGEST_TEXT = 1023;
+  if (id == IDOK) return OnEnter();
+  if (id == IDCANCEL) return ED_FocusView();
+  const int detail = LST_Sel(page.Control(COMBO_DETAIL));
+  if (id == COMBO_DETAIL && detail >= 0)
+    ED_scene_state.detail_level = static_cast<u32>(detail);
+  else if (id == EDIT_TEXT && page.IsChanged(id))
+    ED_scene_state.description = page.TakeChange(id)->substr(0, LONGEST_TEXT);
+  else if (id == EDIT_MAP_SCALE && page.IsChanged(id))
+    SetMapScale(ED_TextToFloat(*page.TakeChange(id)));
+  else
+    return;
+  ED_scene.MarkChanged();
+}
+
+iptr SubLevelDlgProc(s_WND* dialog, u32 message, uptr w, iptr) {
+  if (message == WM_INITDIALOG) {
+    SetDlgItemText(dialog, EDIT_NAME, GAM_sub_level.c_str());
+    SetFocus(GetDlgItem(dialog, EDIT_NAME));
+  }
+  if (GAM_Clicked(message, w) == IDOK && SetSubLevel(ED_GetItemText(dialog, EDIT_NAME))) EndDialog(dialog, 1);
+  if (GAM_Clicked(message, w) == IDCANCEL) EndDialog(dialog, 0);
+  return 0;
+}
+
+iptr LightingDlgProc(s_WND* dialog, u32 message, uptr w, iptr) {
+  if (const int button = GAM_Clicked(message, w); button == IDOK || button == IDCANCEL)
+    EndDialog(dialog, button == IDOK);
+  return 0;
+}
+
+}  // namespace
+
+iptr ED_SCNPROPS_DlgProc(s_WND* window, u32 message, uptr w, iptr) {
+  if (message == WM_INITDIALOG) Start(window);
+  if (message == ED_WM_REFRESHPAGE) Fill();
+  if (message == WM_COMMAND && !page.IsFilling()) OnCommand(static_cast<int>(LoWord(w)));
+  if (message == WM_DESTROY) page.Close();
+  return 0;
+}
+
+void ED_SceneProperties() {
+  if (ED_RunDialog("IDD_ED_SCENEPROPS", SubLevelDlgProc)) ED_WIN_RefreshSceneProps();
+}
+
+void ED_SceneLighting() { ED_RunDialog("IDD_ED_SCENELIGHT", LightingDlgProc); }
+
+void ED_LookAtSun() {
+  s_lig_scene_lighting light;
+  COM_REN_GetSceneLighting(&light);
+  GAM_FreeCam_LookAlong(-light.dir);
+}
+
+void ED_SceneProps_SetIML(u32 colour, float value) { ED_scene_iml = {colour, value}; }
+
+void ED_SceneProps_SetShmOnGrow(int on) { GAM_grow_shadows = on != 0; }

@@ -1,0 +1,205 @@
+#include "game/editor_tools/scene_tab.h"
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/controls.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "engine/render/scene_draw.h"
+#include "game/editor/dialog_fields.h"
+#include "game/editor/journal.h"
+#include "game/editor/panel.h"
+#include "game/editor/panel_pages.h"
+#include "game/editor/small_dialogs.h"
+#include "game/editor_tools/colour_controls.h"
+#include "game/editor_tools/property_page.h"
+#include "game/editor_tools/scene_lighting.h"
+
+namespace {
+
+enum : int {
+  EDIT_FAR_CLIP = 1059,
+  BUTTON_FROM_CAMERA = 1040,
+  BUTTON_SAVE = 1041,
+  BUTTON_REVERSE = 1042,
+  BUTTON_LOAD = 1043,
+  FIRST_DIRECTION_EDIT = 1138,
+};
+
+s_ED_SceneLight& set = ED_scene_light;
+
+struct s_Colour {
+  int swatch, edits[3];
+  c_Vector3* parts;  // 0..1; or else:
+  u32* packed;
+  u32 alpha;  // that the packed colour gets
+};
+const s_Colour colours[] = {{1036, {1129, 1130, 1134}, &set.light.colour1, nullptr, 0},
+                            {1038, {1135, 1136, 1137}, &set.light.colour2, nullptr, 0},
+                            {1039, {1142, 1143, 1144}, nullptr, &set.fog.colour, 0},
+                            {1037, {1122, 1123, 1124}, nullptr, &set.aux_colour, 0xFF000000}};
+const struct {
+  int id;
+  float* value;
+} distances[] = {
+    {1057, &set.fog.start}, {1058, &set.fog.end}, {1060, &set.aux1}, {1061, &set.aux2}, {EDIT_FAR_CLIP, &set.far_clip}};
+const struct {
+  int id;
+  u32* on;
+} switches[] = {{1049, &set.fog.on}, {1050, &set.fog.switch2}};
+constexpr struct {
+  int id, lowest, highest;
+} arrows[] = {
+    {1121, -1000, 100000}, {1132, -1000, 100000}, {1125, -1000, 100000}, {1141, -1000, 100000}, {1133, 1, 50000}};
+
+c_ED_PropertyPage page;
+
+u32 BGR(const s_Colour& colour) {
+  return colour.parts ? ED_ColourToBGR(*colour.parts) : ED_SwapRedBlue(*colour.packed);
+}
+u32 Unsigned(int id) { return static_cast<u32>(GetDlgItemInt(page.window, id, nullptr, 0)); }
+
+void RepaintSwatches() {
+  for (const s_Colour& colour : colours) InvalidateRect(page.Control(colour.swatch), nullptr, 0);
+}
+
+void Publish() {
+  ED_SCS_Apply();
+  ED_scene.MarkChanged();
+  RepaintSwatches();
+}
+
+void SetPart(const s_Colour& colour, int part, u32 value) {
+  const int shift = 16 - 8 * part;
+  if (colour.parts)
+    (*colour.parts)[part] = static_cast<float>(value) / 255;
+  else
+    *colour.packed = colour.alpha | (*colour.packed & 0xFFFFFF & ~(0xFFu << shift)) | (value & 0xFF) << shift;
+}
+
+// A far clip that can't be holds back all other edits, too, until it is corrected.
+void ED_SCENETAB_Apply() {
+  if (page.IsChanged(EDIT_FAR_CLIP) && !Unsigned(EDIT_FAR_CLIP)) return;
+  bool changed = false;
+  const auto take = [&](int id) { return page.TakeChange(id) && (changed = true); };
+  for (int i = 0; i < 3; i++) {
+    for (const s_Colour& colour : colours)
+      if (take(colour.edits[i])) SetPart(colour, i, Unsigned(colour.edits[i]));
+    if (take(FIRST_DIRECTION_EDIT + i)) set.light.dir[i] = ED_GetItemFloat(page.window, FIRST_DIRECTION_EDIT + i);
+  }
+  for (const auto& distance : distances)
+    if (take(distance.id)) *distance.value = static_cast<float>(Unsigned(distance.id));
+  if (changed) Publish();
+}
+
+void Pick(const s_Colour& colour) {
+  const s_ED_PickControls controls{page.Control(colour.swatch), page.Control(colour.edits[0]),
+                                   page.Control(colour.edits[1]), page.Control(colour.edits[2])};
+  if (colour.parts)
+    ED_PICK_StartTwo(&colour.parts->x, &colour.parts->y, &colour.parts->z, controls);
+  else
+    ED_PICK_StartOne(colour.packed, controls);
+}
+
+void Choose(const s_Colour& colour) {
+  u32 bgr = BGR(colour);
+  if (!(colour.parts ? ED_ChooseColourFloat(page.window, colour.parts) : ED_ChooseColor(page.window, &bgr))) return;
+  if (colour.packed) *colour.packed = colour.alpha | ED_SwapRedBlue(bgr);
+  ED_SCENETAB_Fill();
+  Publish();
+}
+
+void SetDirection(c_Vector3 direction) {
+  set.light.dir = direction;
+  ED_SCENETAB_Fill();
+  Publish();
+}
+
+void Save() {
+  const std::string path = ED_SCS_ChooseSaveFile();
+  if (path.empty()) return;
+  FS_SetWritable(path.c_str());
+  FILE* const file = fopen_safe(path.c_str(), "wb");
+  if (file) ED_SCS_Write(file);
+  if (!file || !fclose_safe(file)) COM_message("Cannot save %s", path);
+}
+
+// The light of a sector is kept under the same extension.
+void Load() {
+  const std::string path = ED_SCS_ChooseOpenFile();
+  s_BF_File* const file = path.empty() ? nullptr : BF_FileOpen(path.c_str());
+  if (!file) return;
+  if (BF_FileSize(file) == ED_SCS_SIZE_1 || BF_FileSize(file) == ED_SCS_SIZE_2) {
+    ED_SCS_Load(file, nullptr, 0, nullptr);
+    ED_scene.MarkChanged();
+  } else {
+    LG(LOG_ERROR, "Not the light of a scene: %s", path);
+  }
+  BF_FileClose(file);
+}
+
+void OnCommand(int id) {
+  ED_SCENETAB_Apply();
+  for (const s_Colour& colour : colours)
+    if (colour.swatch == id) ED_IsShiftDown() ? Pick(colour) : Choose(colour);
+  for (const auto& box : switches)
+    if (box.id == id) *box.on = IsDlgButtonChecked(page.window, id) == 1, Publish();
+  if (id == BUTTON_FROM_CAMERA) SetDirection(REN_Get_REN_camera()->dir);
+  if (id == BUTTON_REVERSE) SetDirection(-set.light.dir);
+  if (id == BUTTON_SAVE) Save();
+  if (id == BUTTON_LOAD) Load();
+  if (id == IDCANCEL) ED_FocusView();
+}
+
+void ED_SCENETAB_PaintSwatch(int id) {
+  for (const s_Colour& colour : colours)
+    if (colour.swatch == id) ED_FillColourSwatch(page.Control(id), BGR(colour));
+}
+
+void Start(s_WND* window) {
+  page.Open(window);
+  ED_WIN_PlaceWindow(window);
+  for (const auto& arrow : arrows) RNG_SetRange(page.Control(arrow.id), arrow.lowest, arrow.highest);
+  ED_SCENETAB_Fill();
+  SetFocus(page.Control(colours[0].swatch));
+}
+
+constexpr s_OPENFILE LIGHT_FILES = {
+    .filter = "Kestr-Engine-II SCS (*.scs)\0*.scs\0", .dir = "scn\\scs", .def_ext = "scs"};
+
+}  // namespace
+
+void ED_SCENETAB_Fill() {
+  if (!page.window) return;
+  for (int i = 0; i < 3; i++) {
+    for (const s_Colour& colour : colours) {
+      const i32 part =
+          colour.parts ? ED_ColourPartToInt((*colour.parts)[i]) : static_cast<i32>(BGR(colour) >> 8 * i & 0xFF);
+      page.Show(colour.edits[i], std::to_string(part));
+    }
+    page.Show(FIRST_DIRECTION_EDIT + i, FMT_Text("%2.2f", set.light.dir[i]));
+  }
+  for (const auto& distance : distances) page.Show(distance.id, FMT_Text("%.0f", std::trunc(*distance.value)));
+  for (const auto& box : switches) CheckDlgButton(page.window, box.id, *box.on != 0);
+  RepaintSwatches();
+}
+
+iptr ED_SCENETAB_DlgProc(s_WND* window, u32 message, uptr w, iptr l) {
+  if (message == WM_INITDIALOG) Start(window);
+  if (message == WM_COMMAND && !page.IsFilling()) OnCommand(static_cast<int>(LoWord(w)));
+  if (message == WM_DRAWITEM) ED_SCENETAB_PaintSwatch(static_cast<int>(reinterpret_cast<s_DRAWITEM*>(l)->id));
+  if (message == ED_WM_REFRESHPAGE) ED_SCENETAB_Fill();
+  if (message == WM_DESTROY) page.Close();
+  return 0;
+}
+
+std::string ED_SCS_ChooseOpenFile() {
+  s_OPENFILE files = LIGHT_FILES;
+  files.flags = OFN_FILEMUSTEXIST;
+  return ED_ChooseOpenFile(files);
+}
+
+std::string ED_SCS_ChooseSaveFile() { return ED_ChooseSaveFile(LIGHT_FILES); }

@@ -1,0 +1,48 @@
+// The yard in the editor with one of the panel's pages open.
+#pragma once
+
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/editor/journal.h"
+#include "game/exports.h"
+#include "game/scene/node_kinds.h"
+#include "tests/game/editor/designer.h"
+
+class c_PageUser : public c_Designer {
+ protected:
+  static s_WND* Page() { return ED_GetDialogHwnd(); }
+  static std::string Text(int id) { return desk::Text(Page(), id); }
+  static int State(int id) { return desk::State(Page(), id); }
+  static t_Names Rows(int id) { return desk::Rows(Page(), id); }
+  static bool IsEnabled(int id) { return IsWindowEnabled(GetDlgItem(Page(), id)); }
+  static void Press(int id) { EXPECT_TRUE(desk::Click(Page(), id)) << id; }
+  static void Choose(int id, int row) { EXPECT_TRUE(desk::Choose(Page(), id, row)) << id; }
+  static void Enter(int id, const char* text) {  // and then back into the view
+    EXPECT_TRUE(desk::Type(Page(), id, text)) << id;
+    ED_FocusView();
+  }
+
+  static u32 Named(u32 index, const char* name) {
+    FMT_8(ED_ent_list.GetNod(index)->dev_name, sizeof s_NOD::dev_name, "%s", name);
+    return index;
+  }
+  static u32 Make(u32 kind, const char* name, u32 extra = 0) { return Named(ED_CreateEntity(kind, 0, extra), name); }
+  static u32 Insert(const char* file, const char* name) { return Named(ED_OBJ_Insert(file, 0, 0), name); }
+  template <class T>
+  static T& Data(const char* name) {
+    return *static_cast<T*>(Root(name)->data);
+  }
+
+  static void Write(const char* path, const std::string& text) {
+    COM_CreateDirForFile(path);
+    ASSERT_TRUE(fwriteall_safe(path, text.data(), text.size()));
+  }
+  void SaveAndOpen() {
+    EXPECT_TRUE(ED_SCN_ChangedFromSave());
+    ED_SCN_Save(YARD, 0);
+    ED_SCN_New(0);
+    ASSERT_TRUE(ED_SCN_Open(YARD));
+    Frames(2);
+  }
+};

@@ -1,0 +1,129 @@
+// Drawing and mending the AI's polygons.
+#include "game/editor/settings.h"
+#include "game/editor_tools/ai_array_polygons.h"
+#include "tests/game/editor_tools/pages.h"
+
+TEST(AiPolygon, IsCutIntoTrianglesThatCoverItExactly) {
+  const struct {
+    t_AIA_Ring ring;
+    int winding;
+    float area;
+  } cases[] = {{{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, 1, 4},
+               {{{1, 2, 0}, {2, 2, 0}, {2, 0, 0}, {0, 0, 0}, {0, 1, 0}, {1, 1, 0}}, -1, 3},  // starts at the notch
+               {{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}, 1, 4},
+               {{{0, 0, 0}, {1, 1, 0}, {2, 2, 0}}, 0, 0},
+               {{}, 0, 0}};
+  for (const auto& [ring, winding, area] : cases) {
+    float sum = 0;
+    for (const t_AIA_Triangle& t : ED_AIARRAY_Triangulate(ring)) sum += (t[1] - t[0]).Cross(t[2] - t[0]).Length() / 2;
+    EXPECT_EQ(ED_AIARRAY_PolyWinding(ring), winding) << ring.size();
+    EXPECT_FLOAT_EQ(sum, area) << ring.size();
+  }
+}
+
+class AiArray : public c_PageUser {
+ protected:
+  void SetUp() override {
+    Open();
+    Select({"floor_1"});
+    ED_ent_list.DeleteEntity(Root("floor_1")->parent->entity);
+    ED_WIN_ShowPage(TAB_AI_ARRAY);
+  }
+
+  void ClickAt(c_Vector3 at) {
+    POINT pixel = Pixel(at);
+    ClientToScreen(ED_MainWindow(), &pixel);
+    for (int buttons : {1, 0}) desk::Mouse(pixel.x, pixel.y, buttons), Frames(2);
+  }
+  static std::vector<s_NOD*> All(u32 kind) {
+    std::vector<s_NOD*> nodes;
+    for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
+      if (s_NOD* nod = ED_ent_list.GetNod(i); nod && nod->kind == kind) nodes.push_back(nod);
+    return nodes;
+  }
+  static const std::vector<u32>& Vertices(const s_NOD* poly) { return ED_AIARRAY_GetPoly(poly)->vertices; }
+  static t_AIA_Ring Ring(const s_NOD* poly) { return ED_AIARRAY_GetRing(Vertices(poly)); }
+  static s_NOD* MakePoly(const t_AIA_Ring& ring) {
+    std::vector<u32> vertices;
+    for (const c_Vector3& corner : ring) vertices.push_back(ED_AIARRAY_CreateVertex(corner));
+    ED_AIARRAY_CreatePoly(AIA_WALKABLE, vertices);
+    return ED_ent_list.GetFirstNode();
+  }
+  const t_AIA_Ring square = {{-1, -3, 0.05f}, {1, -3, 0.05f}, {1, -1, 0.05f}, {-1, -1, 0.05f}};
+};
+
+TEST_F(AiArray, ClicksDrawAPolygonAboveTheGroundThatIsSavedWithTheScene) {
+  Press(1050);
+  EXPECT_EQ(ED_mode.mode, MODE_AI_MODIFIER);
+  for (const c_Vector3& corner : square) ClickAt({corner.x, corner.y, 0});
+  ClickAt(ED_NOD_WorldPos(All(UDK_AIA_VERTEX).front()));
+  ClickAt({2, -2, 0});  // too few for another one
+  Press(1050);
+  EXPECT_EQ(ED_mode.mode, MODE_SELECT);
+  Select({"AIA hole"});
+  ED_WIN_ShowPage(TAB_PROPERTIES);
+  EXPECT_FALSE(IsEnabled(1243));
+  Press(1245);
+
+  SaveAndOpen();
+  ASSERT_EQ(All(UDK_AIA_VERTEX).size(), 4u);
+  for (size_t i = 0; i < 4; i++)
+    EXPECT_TRUE(IsNear(Ring(Root("AIA hole"))[i], square[i] + c_Vector3(0, 0, 0.05f), 0.04f));
+  EXPECT_EQ(Data<s_AIA_PolyData>("AIA hole").flags, 2u);
+}
+
+TEST_F(AiArray, VerticesAreInsertedMovedOntoOthersAndWelded) {
+  s_NOD* const poly = MakePoly(square);
+  Press(1053);
+  ClickAt({-0.9f, -2, 0.05f});
+  ClickAt({0, -2, 0.05f});  // too far from any edge
+  ASSERT_EQ(Vertices(poly).size(), 5u);
+  EXPECT_TRUE(IsNear(Ring(poly)[0], {-1, -2, 0.05f}, 0.04f));
+  Press(1052);  // the new vertex is still selected
+  EXPECT_EQ(State(1053), 0);
+  ClickAt(square[0]);
+  EXPECT_EQ(Vertices(poly).size(), 4u);
+  EXPECT_EQ(State(1052), 0);
+
+  ED_ent_list.Select({poly->entity, nullptr});
+  Press(1055);
+  ASSERT_EQ(Selected().size(), 4u);
+  ED_ent_list.selection.resize(2);
+  Enter(1122, "2.1");
+  Press(1051);
+  EXPECT_EQ(Vertices(poly).size(), 3u);
+  EXPECT_TRUE(IsNear(Ring(poly)[0], {0, -3, 0.05f}));
+
+  ED_ent_list.Select({poly->entity, nullptr});
+  Press(1055);
+  Enter(1122, "100");
+  Press(1051);  // the polygon goes while it is scanned
+  EXPECT_TRUE(All(UDK_AIA_POLY).empty() && All(UDK_AIA_VERTEX).empty());
+}
+
+TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {
+  s_NOD* const poly = MakePoly(square);
+  ED_ent_list.DuplicateSelected(1, {5, 0, 0});
+  s_NOD* const copy = ED_ent_list.GetFirstNode();
+  EXPECT_TRUE(IsNear(Ring(copy)[1], square[1] + c_Vector3(5, 0, 0)));
+  Press(1049);  // also while another polygon is being drawn
+  ED_ent_list.DeleteEntity(Vertices(copy)[0]);
+  EXPECT_EQ(Vertices(copy).size(), 3u);
+  EXPECT_EQ(Vertices(poly).size(), 4u);
+  ED_ent_list.DeleteEntity(Vertices(copy)[0]);
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u);
+}
+
+TEST_F(AiArray, AToolNeedsRightsAndOutlivesNoScene) {
+  MakePoly(square);
+  Press(1049);
+  for (float x : {2.0f, 2.5f, 3.0f}) ClickAt({x, x, 0});
+  ED_SCN_New(0);
+  Frames(2);
+  EXPECT_TRUE(All(UDK_AIA_POLY).empty());
+  EXPECT_NE(ED_mode.mode, MODE_AI_MODIFIER);
+  std::fill_n(ED_settings.rights, 4, 0);
+  Press(1049);
+  EXPECT_TRUE(WasTold("NOT valid rights"));
+  EXPECT_EQ(State(1049), 0);
+}
