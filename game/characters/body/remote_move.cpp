@@ -78,6 +78,7 @@ void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Be
   }
   player->TurnOnTheSpot(dt, turn);
   player->bodyYaw = player->legYaw = player->yaw;
+  player->UpdateColObject();
 }
 
 void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
