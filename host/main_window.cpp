@@ -8,6 +8,7 @@
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
+#include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/export_table.h"
@@ -282,6 +283,8 @@ void RunEditorTools() {
   if ((mode == "Snap") != snapping) GAM_ED_SnapManager(snapping ? 2 : 1, nullptr);  // closes or opens its dialog
   snapping = mode == "Snap";
   if (snapping) GAM_ED_SnapManager(4, nullptr);
-  if (mode == "AI modifier") GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);
+  if (mode == "AI modifier")
+    GAM_ED_AIARRAY_Manager(INP_GetKeyJustPressed(KEY_ESCAPE) ? AIA_COMMAND_CANCEL_POLY : AIA_COMMAND_MOUSE, nullptr,
+                           nullptr);
   GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
 }

@@ -318,7 +318,8 @@ std::string Describe(s_WND* dlg) {
     }
     if (!c->shown) continue;
     const int id = c->def.id;
-    text += FMT_Text("%6d %-9s %4d  %s%s\n", id, KindName(c->def.kind), State(dlg, id), Text(dlg, id),
+    const std::string purpose = c->def.purpose.empty() ? "" : "[" + std::string(c->def.purpose) + "] ";
+    text += FMT_Text("%6d %-9s %4d  %s%s%s\n", id, KindName(c->def.kind), State(dlg, id), purpose, Text(dlg, id),
                      c->enabled ? "" : "  (disabled)");
     int n = 0;
     for (const std::string& row : Rows(dlg, id)) text += FMT_Text("%21d  %s\n", n++, row);

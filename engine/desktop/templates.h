@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "engine/desktop/windows.h"
@@ -29,15 +30,16 @@ enum class e_CTL : u8 {
 struct s_CTL_DEF {
   e_CTL kind = e_CTL::none;
   int id = 0;
-  int radio_group = 0;     // radio buttons with the same number exclude each other
-  bool sorted = false;     // lists
-  bool multiple = false;   // lists: several rows can be marked
-  bool lines = false;      // edits with several lines
-  bool three = false;      // check boxes with an indeterminate state
-  bool is_button = false;  // pictures that can be clicked
+  int radio_group = 0;            // radio buttons with the same number exclude each other
+  bool sorted = false;            // lists
+  bool multiple = false;          // lists: several rows can be marked
+  bool lines = false;             // edits with several lines
+  bool three = false;             // check boxes with an indeterminate state
+  bool is_button = false;         // pictures that can be clicked
+  std::string_view purpose = {};  // a few words for whoever operates the dialog; part of the template's text
 };
 
 std::span<const s_TEMPLATE> AllDialogs();
 
-// The controls of a template in order, OK and Cancel included unless it says no.
+// The controls of a template in order.
 std::vector<s_CTL_DEF> ParseTemplate(const char* controls);

@@ -66,7 +66,8 @@ void Put(u8* native, P p) {
   memcpy(native, &p, sizeof p);
 }
 
-bool ArrayIn(u32 adr, const s_SCR_Field& f, const u8* native, const void** out) {
+bool ArrayIn(u32 adr, const s_SCR_Field& f, u8* native, const void** out) {
+  if (!adr && f.count != SCR_ONE) Put(native + f.count, u32{0});  // handlers go by the count alone
   const u32 count = f.count == SCR_ONE ? 1 : Word(native + f.count);
   *out = nullptr;
   if (!adr || !count) return true;

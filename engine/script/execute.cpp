@@ -1,5 +1,6 @@
 // The instructions at work. Threaded code: each jumps to the next one's body by itself, which the processor predicts
-// far better than one common jump. An instruction is taken apart by shifts, which is quicker than reading its parts.
+// far better than one common jump. What limits them then is how many of the processor's own instructions they take, so
+// each operand comes the shortest way: b and c by reading them again, the others out of the word.
 #include <algorithm>
 #include <cstring>
 
@@ -7,8 +8,8 @@
 
 // clang-format off
 #define RA r[static_cast<u8>(w >> 8)]
-#define RB r[static_cast<u8>(w >> 16)]
-#define RC r[static_cast<u8>(w >> 24)]
+#define RB r[pc[-1].b]
+#define RC r[pc[-1].c]
 #define CONSTANT static_cast<u32>(w >> 32)
 #define FAR static_cast<i32>(w >> 32)
 #define NEAR static_cast<i16>(w >> 16)
@@ -19,31 +20,24 @@
     goto *bodies[static_cast<u8>(w)]; \
   } while (0)
 
-// Where to go on is read from memory, and all that follows would wait for it. But loops mostly jump where they jumped
-// before: with a branch between them the processor goes on from the remembered place and checks later. The compiler must
-// not see that both are equal, so their difference passes through an empty instruction.
-#define JUMP_TO(place)               \
+// Of jumps only those that lead back cost steps, by their length. Mostly it is the same jump as last time: its target
+// and price are remembered, so that a round of a loop neither works them out nor waits for them to come from memory.
+#define JUMP_BACK(distance)          \
   do {                               \
-    const s_SCR_Op* const to = place; \
-    uptr differs = reinterpret_cast<uptr>(to) ^ reinterpret_cast<uptr>(usual); \
-    asm("" : "+r"(differs));         \
-    if (__builtin_expect(differs != 0, 0)) { \
-      usual = to;                    \
-      asm volatile("" : "+r"(usual)); \
+    if (__builtin_expect(pc != loop_end, 0)) { \
+      loop_end = pc;                 \
+      loop_start = pc + (distance);  \
+      loop_steps = -((distance) >> SCR_STEP_SHIFT); \
     }                                \
-    pc = usual;                      \
+    if (__builtin_expect((left -= loop_steps) < 0, 0)) goto too_long; \
+    pc = loop_start;                 \
   } while (0)
-
-// Of jumps only those that lead back cost steps, by their length.
-#define PAY_FOR(distance)            \
-  if (__builtin_expect((left += (distance) >> SCR_STEP_SHIFT) < 0, 0)) goto too_long
 
 #define JUMP(by)                     \
   do {                               \
     const i32 distance = by;         \
     if (distance < 0) {              \
-      PAY_FOR(distance);             \
-      JUMP_TO(pc + distance);        \
+      JUMP_BACK(distance);           \
     } else {                         \
       pc += distance;                \
     }                                \
@@ -55,8 +49,9 @@
     goto failed;                     \
   } while (0)
 
-// The way of a real number through memory is slow, and an operand is mostly the result just before it. As in JUMP_TO,
-// the processor goes on with the remembered one and checks later.
+// The way of a real number through memory is slow, and an operand is mostly the result just before it. With a branch
+// between them the processor goes on with the remembered one and checks later. The compiler must not see that both are
+// equal, so their difference passes through an empty instruction.
 static inline float Real(u32 bits, float recent) {
   u32 differs = bits ^ SCR_Bits(recent);
   asm("" : "+r"(differs));
@@ -96,7 +91,9 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   const char* failure = nullptr;
   const s_SCR_Op* pc = code + functions[program.entry].first;
   u64 w = 0;
-  const s_SCR_Op* usual = nullptr;
+  const s_SCR_Op* loop_end = nullptr;  // behind the last jump that led back
+  const s_SCR_Op* loop_start = nullptr;
+  i64 loop_steps = 0;
   float recent = 0;  // result of the last instruction on real numbers
 
   sp += functions[program.entry].frame;
@@ -247,16 +244,10 @@ do_JMP:
   JUMP(FAR);
   NEXT;
 do_LOOP:
-  if (static_cast<i32>(++RA) < static_cast<i32>(RB)) {
-    PAY_FOR(FAR);
-    JUMP_TO(pc + FAR);
-  }
+  if (static_cast<i32>(++RA) < static_cast<i32>(RB)) JUMP_BACK(FAR);
   NEXT;
 do_LOOP_I:
-  if (static_cast<i32>(++RA) < FAR) {
-    PAY_FOR(NEAR);
-    JUMP_TO(pc + NEAR);
-  }
+  if (static_cast<i32>(++RA) < FAR) JUMP_BACK(NEAR);
   NEXT;
 do_JTAB:
   pc += std::min(RA, CONSTANT);

@@ -35,6 +35,7 @@ constexpr float k_fall_seconds = 0.7f;
 constexpr float k_ball_radius = 0.2f;
 constexpr float k_lying_height = 0.12f;  // of the pelvis
 constexpr float k_mass = 40;
+constexpr float k_fastest = 7;   // m/s that one push gives at most; a blast's would throw it out of the level
 constexpr float k_share = 0.3f;  // of a push on another body that reaches the ball
 constexpr u32 k_group = 16;      // with the characters: meets the level, never stops anybody, no shot finds it
 constexpr u32 k_version = 1;
@@ -248,7 +249,8 @@ int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
   c_Vector3 at;
   skelet->sik->body[0]->pos->GetWorldPos(&at);
   skelet->sik->motion->calm = 0;
-  COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[0], push, &at);
+  const c_Vector3 impulse = *push * (k_fastest * k_mass / std::max(push->Length(), k_fastest * k_mass));
+  COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[0], &impulse, &at);
   return 1;
 }
 

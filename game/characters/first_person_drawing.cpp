@@ -1,4 +1,5 @@
 // The models of the hands, placed before the camera and drawn over the scene.
+#include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
@@ -12,6 +13,7 @@
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
+#include "game/frame/forget.h"
 #include "game/frame/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -33,7 +35,9 @@ class c_KeepCamera {
 };
 
 void LoadHands(c_GM_fpv::s_Hands* set) {
+  if (set->model.empty()) return;
   set->nod = BES_Load(set->model.c_str(), BES_LOAD_SKELETON, nullptr);
+  if (!set->nod) set->model.clear();  // not looked for again in every frame
   set->skeleton = set->nod ? BES_GetFirst_ISKE(set->nod) : nullptr;
   if (!set->skeleton) return;
   XBES_Add_Scene(set->nod);
@@ -66,6 +70,9 @@ I3D_CameraProp GetBodyCamera(c_GM_player* player) {
 void c_GM_fpv::Init() { *this = {}; }
 
 void GAM_FPV_Init() {
+  GM_OnForget([](e_GM_Gone kind, const void* gone) {
+    if (kind == e_GM_Gone::character) GM_fpv.ForgetCharacter(static_cast<const c_GM_player*>(gone));
+  });
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, "g\\characters\\_ini\\fpvhands.ini"))
     return COM_IFB_ShowError(&ini, "g\\characters\\_ini\\fpvhands.ini");
@@ -116,7 +123,10 @@ void c_GM_fpv::_FillIskePhases(c_ISKE* skeleton) const {
   const auto add = [&](const s_State& state, float blend) {
     for (u32 i = 0; i < state.count && count < PHASES; i++) {
       const s_Entry& entry = state.entries[i];
-      if (entry.stream) skeleton->phase[count++] = {0, entry.stream, entry.time, blend * entry.weight, {}, {}};
+      if (!entry.stream) continue;
+      const float weight = blend * entry.weight;
+      if (weight > 1) COM_message("c_GM_fpv::_FillIskePhases() wrong phase %d calc: %2.5f", count, weight);
+      skeleton->phase[count++] = {0, entry.stream, entry.time, weight, {}, {}};
     }
   };
   for (size_t i = history.size(); i-- > 0;) add(history[i], i + 1 == history.size() ? 1 : history[i].blend);

@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/camera/view_modes.h"
@@ -75,7 +74,7 @@ float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, 
   if (shown && new_action == FPV_SHOOT) shot = 1;
   const c_ske_stream* const stream = weapon->GetFpvAnimSlot(slot);
   if (!stream || !stream->data) {
-    LG(LOG_WARNING, "missing fpv animation #%d for weap #%d", slot, weapon->type->id);
+    OSI_Set("missing fpv animation #%d for weap #%d", slot, weapon->type->id);
     if (shown) action = FPV_NONE;
     return 0;
   }

@@ -52,19 +52,23 @@ void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_st
 
 // ---- what the script is told ----
 
-// `warning`: the event concerns the player, who has to have an id by now.
+// `warning`: the event concerns the player, who has to have an id by now. Answers 0 when the script fails.
 int c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, int warning, const char* name) {
-  if (player && player->id)
+  const bool of_script = event->code == PLSCR_INIT || event->code == PLSCR_RELEASE;
+  if (player && player->id && !of_script)
     event->player = SCR_H(player);
   else if (warning)
     COM_message("c_GM_PL_script::%s err", name);
   event->script = SCR_H(this);
   event->elapsed = elapsed;
   event->interval = interval;
-  const int answer = SCR_ExecScript(handle, event);
-  if (!answer && *SCR_GetExecError(handle)) COM_message("c_GM_PL_script::%s: %s", name, SCR_GetExecError(handle));
+  const bool is_message = event->code == PLSCR_MESSAGE;
+  if (!SCR_ExecScript(handle, event) && *SCR_GetExecError(handle)) {
+    COM_message("c_GM_PL_script::%s: %s", is_message ? "_Call_Messagek" : name, SCR_GetExecError(handle));
+    return 0;
+  }
   interval = event->interval;
-  return answer;
+  return 1;
 }
 
 static s_GAM_PlScriptEvent MakeEvent(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2 = 0) {
@@ -230,8 +234,9 @@ void c_GM_PL_script_list::ActivateAll() {
 void c_GM_PL_script_list::Release() {
   activated = 0;
   while (!scripts.empty()) {
-    scripts.front()->_Call_ScriptRelease();
-    scripts.erase(scripts.begin());
+    c_GM_PL_script* const leaving = scripts.front().get();
+    leaving->_Call_ScriptRelease();  // may add others before itself
+    std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
   }
 }
 

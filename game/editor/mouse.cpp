@@ -14,10 +14,12 @@
 #include "game/editor/scene_queries.h"
 #include "game/editor/toolbar.h"
 #include "game/editor/view_rendering.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/host_views.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
 
 namespace {
 
@@ -54,6 +56,9 @@ void SelectByMouse(e_Event event, const s_Mouse& mouse) {
     for (const s_ED_SelItem& entry : ED_ent_list.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_ent_list.Select(entry);
   } else if (ED_ent_list.PickAtScreen(mouse.x, mouse.y, &hit)) {
     ED_ent_list.IsSelected(hit) ? ED_ent_list.Deselect(hit) : ED_ent_list.Select(hit);
+    // Polygons that meet have a vertex each at that place; they move together.
+    if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_ent_list.IsSelected(hit))
+      GAM_ED_AIARRAY_Manager(AIA_COMMAND_SELECT_NEAR, &at, nullptr);
   }
 }
 

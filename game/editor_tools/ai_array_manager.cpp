@@ -38,8 +38,9 @@ constexpr u32 OPAQUE = 0xFF000000, SEE_THROUGH = 0x44000000;
 u32 KindColour(u32 kind) { return kind == AIA_WALKABLE ? 0xFF8833 : 0x3333FF; }
 
 void Draw(const t_AIA_Ring& points, size_t prims, u32 type, u32 argb) {
+  constexpr c_Vector3 LIFT{0, 0, 0.01f};  // a polygon may lie exactly on the ground
   std::vector<s_I3D_VtxW> vertices;
-  for (const c_Vector3& point : points) vertices.push_back({point, argb});
+  for (const c_Vector3& point : points) vertices.push_back({point + LIFT, argb});
   const u32 culling = I3D_driver->GetRenderState(I3D_RS_CULL);
   I3D_driver->SetRenderState(I3D_RS_CULL, 0);  // rings wind either way
   I3D_driver->SetWorld(nullptr);
@@ -62,7 +63,6 @@ void ED_AIARRAY_DrawOutline(const s_NOD* poly, u32 argb) {
   const s_AIA_PolyData* const data = ED_AIARRAY_GetPoly(poly);
   t_AIA_Ring ring = data ? ED_AIARRAY_GetRing(data->vertices) : t_AIA_Ring();
   if (ring.empty()) return;
-  for (c_Vector3& corner : ring) corner.z += 0.01f;
   ring.push_back(ring.front());
   Draw(ring, ring.size() - 1, I3D_LINESTRIP, argb);
 }

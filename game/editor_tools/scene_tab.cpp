@@ -42,18 +42,18 @@ const s_Colour colours[] = {{1036, {1129, 1130, 1134}, &set.light.colour1, nullp
                             {1039, {1142, 1143, 1144}, nullptr, &set.fog.colour, 0},
                             {1037, {1122, 1123, 1124}, nullptr, &set.aux_colour, 0xFF000000}};
 const struct {
-  int id;
+  int id, arrows;
   float* value;
-} distances[] = {
-    {1057, &set.fog.start}, {1058, &set.fog.end}, {1060, &set.aux1}, {1061, &set.aux2}, {EDIT_FAR_CLIP, &set.far_clip}};
+  int lowest = -1000, highest = 100000;  // of the arrows
+} distances[] = {{1057, 1121, &set.fog.start},
+                 {1058, 1132, &set.fog.end},
+                 {1060, 1125, &set.aux1},
+                 {1061, 1141, &set.aux2},
+                 {EDIT_FAR_CLIP, 1133, &set.far_clip, 1, 50000}};
 const struct {
   int id;
   u32* on;
 } switches[] = {{1049, &set.fog.on}, {1050, &set.fog.switch2}};
-constexpr struct {
-  int id, lowest, highest;
-} arrows[] = {
-    {1121, -1000, 100000}, {1132, -1000, 100000}, {1125, -1000, 100000}, {1141, -1000, 100000}, {1133, 1, 50000}};
 
 c_ED_PropertyPage page;
 
@@ -154,6 +154,14 @@ void OnCommand(int id) {
   if (id == IDCANCEL) ED_FocusView();
 }
 
+void OnArrows(const s_NOTIFY& step) {
+  for (const auto& distance : distances) {
+    if (distance.arrows != static_cast<int>(step.id)) continue;
+    const i64 value = i64{ED_GetItemInt(page.window, distance.id)} + step.delta;
+    ED_SetItemNumber(page.window, distance.id, "%d", std::clamp<i64>(value, distance.lowest, distance.highest));
+  }
+}
+
 void ED_SCENETAB_PaintSwatch(int id) {
   for (const s_Colour& colour : colours)
     if (colour.swatch == id) ED_FillColourSwatch(page.Control(id), BGR(colour));
@@ -162,7 +170,7 @@ void ED_SCENETAB_PaintSwatch(int id) {
 void Start(s_WND* window) {
   page.Open(window);
   ED_WIN_PlaceWindow(window);
-  for (const auto& arrow : arrows) RNG_SetRange(page.Control(arrow.id), arrow.lowest, arrow.highest);
+  for (const auto& distance : distances) RNG_SetRange(page.Control(distance.arrows), distance.lowest, distance.highest);
   ED_SCENETAB_Fill();
   SetFocus(page.Control(colours[0].swatch));
 }
@@ -191,6 +199,7 @@ iptr ED_SCENETAB_DlgProc(s_WND* window, u32 message, uptr w, iptr l) {
   if (message == WM_INITDIALOG) Start(window);
   if (message == WM_COMMAND && !page.IsFilling()) OnCommand(static_cast<int>(LoWord(w)));
   if (message == WM_DRAWITEM) ED_SCENETAB_PaintSwatch(static_cast<int>(reinterpret_cast<s_DRAWITEM*>(l)->id));
+  if (message == WM_NOTIFY) OnArrows(*reinterpret_cast<const s_NOTIFY*>(l));
   if (message == ED_WM_REFRESHPAGE) ED_SCENETAB_Fill();
   if (message == WM_DESTROY) page.Close();
   return 0;

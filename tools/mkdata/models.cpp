@@ -174,17 +174,18 @@ class c_ModelSource {
     Write(shape);
   }
 
-  // "card WIDTH HEIGHT X Y Z [TURN [LEAN]]": a standing picture; X Y Z is its foot. One with holes is seen from both
-  // sides.
+  // "card WIDTH HEIGHT X Y Z [TURN [LEAN]]": a standing picture that is seen from both sides; X Y Z is its foot.
   void Card(const t_Line& line) {
     const float w = At(line, 1) / 2, h = At(line, 2), turn = At(line, 6) * k_pi / 180, lean = At(line, 7) * k_pi / 180;
     const c_Vector3 foot = VectorAt(line, 3), side(std::cos(turn) * w, std::sin(turn) * w, 0);
     const c_Vector3 up =
         c_Vector3(-std::sin(turn) * std::sin(lean), std::cos(turn) * std::sin(lean), std::cos(lean)) * h;
     s_Shape shape;
-    shape.Add(foot - side, 0, 1), shape.Add(foot + side, 1, 1);
-    shape.Add(foot + side + up, 1, 0), shape.Add(foot - side + up, 0, 0);
-    shape.Face(0, 1, 2, 3);
+    for (const bool back : {false, true}) {
+      const u32 a = shape.Add(foot - side, 0, 1);
+      shape.Add(foot + side, 1, 1), shape.Add(foot + side + up, 1, 0), shape.Add(foot - side + up, 0, 0);
+      back ? shape.Face(a + 3, a + 2, a + 1, a) : shape.Face(a, a + 1, a + 2, a + 3);
+    }
     Write(shape);
   }
 

@@ -138,7 +138,7 @@ void HOS_Save(const std::string& path, s_Head head, std::vector<c_GM_Hideout>* h
 void c_GM_Entities::InitExtData(u32 force) {
   const std::string path = FMT_Text("%s\\%s", GAM_GetLevelSubDir(), "hos.dat");
   const s_Head head{HOS_VERSION, static_cast<u32>(hideouts.size()), ComputeFingerprint(hideouts),
-                    GM_AIGA_GetVertexSum()};
+                    ED_AIARRAY_SumVertexPositions()};
   if (!force && HOS_Load(path, head, &hideouts)) return;
   ComputeExtData();
   HOS_Save(path, head, &hideouts);

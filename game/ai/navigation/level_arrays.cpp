@@ -37,7 +37,7 @@ int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out) 
   return 1;
 }
 
-c_Vector3 GM_AIGA_GetVertexSum() {
+c_Vector3 ED_AIARRAY_SumVertexPositions() {
   c_Vector3 sum, at;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const s_NOD* const nod = ED_ent_list.GetNod(i);

@@ -13,7 +13,7 @@ void GM_AIGA_Release();  // with the obstacles of objects
 
 // World positions of the vertices of an "AIA poly" node; 0 and a log line when one of them is missing.
 int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out);
-c_Vector3 GM_AIGA_GetVertexSum();  // of all "AIA vertex" nodes: changes when the ground is edited
+c_Vector3 ED_AIARRAY_SumVertexPositions();  // of all "AIA vertex" nodes: changes when the ground is edited
 
 // Movable objects stand in the way while they rest.
 class c_GM_AiDynObstacles {

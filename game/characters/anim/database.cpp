@@ -27,6 +27,11 @@ bool GAM_ANIM_ReadName(const char* name, char first, u32* anim_class, u32* numbe
   return true;
 }
 
+static void LoadStreamRecord(s_GAM_AnimDBEntry* entry, const char* path) {
+  *entry = {};
+  entry->stream = GAM_ANIM_LoadStream(path);
+}
+
 static void LoadAnimFile(const char* path) {
   std::string name = path;
   COM_TXT_leave_filename(name.data());
@@ -43,8 +48,7 @@ static void LoadAnimFile(const char* path) {
     COM_message("Animation found more times: %s", path);
     return;
   }
-  *entry = {};
-  entry->stream = GAM_ANIM_LoadStream(path);
+  LoadStreamRecord(entry, path);
 }
 
 // Entries without a bending of their own get the first one.

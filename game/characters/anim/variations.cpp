@@ -50,10 +50,15 @@ void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
   walk.specialTime = item.phase - GAM_ANIM_CycleLength(stream);
 }
 
+static void InitIdleTimer(s_GM_pl_animidle* idle) {
+  idle->gesture = 0;
+  idle->gestureTimer = 8 + GAM_FRandSym(1);
+  idle->gestureTime = 5;
+}
+
 void c_GM_pl_anims::ResetIdleTimers() {
-  idle.gestureTimer = 8 + GAM_FRandSym(1);
+  InitIdleTimer(&idle);
   idle.variantTime = 8;
-  idle.gesture = 0;
 }
 
 // --- AI characters that stand ---

@@ -162,9 +162,9 @@ static void TickPushedObjects(c_GM_player* p, float dt, const s_COL_past_info& c
     auto& object = p->pushedObjects[i];
     const auto* const contact = std::find_if(contacts.c, end, [&](const auto& c) { return c.nod == object.nod; });
     bool gone = false;
-    if (contact == end) {
+    if (contact == end || contact->pos.Dist2(object.pos) > near2) {
       gone = (object.time -= dt) < 0;
-    } else if (contact->pos.Dist2(object.pos) <= near2) {
+    } else {
       gone = (object.time += dt) > long_enough;
       if (gone) PushObject(object.nod, contact->impact, contact->pos);
     }

@@ -10,8 +10,7 @@ namespace {
 c_Vector3 GetOffset(const float eye[PL_EYES], float aim, float lean, float move, float sprint) {
   float height = move * eye[PL_EYE_MOVE] + (1 - move) * eye[PL_EYE_STILL];
   height = height * (1 - sprint) + sprint * eye[PL_EYE_SPRINT];
-  if (aim > 0)
-    height = (1 - aim) * height + aim * ((1 - move) * eye[PL_EYE_AIM] + move * eye[PL_EYE_AIM_MOVE]);
+  if (aim > 0) height = (1 - aim) * height + aim * ((1 - move) * eye[PL_EYE_AIM] + move * eye[PL_EYE_AIM_MOVE]);
   c_Vector3 offset{0, 0, height};
   if (lean == 0) return offset;
   const float* plain = &eye[PL_EYE_LEAN];
@@ -33,7 +32,7 @@ c_Vector3 TurnTo(const c_Vector3& v, float heading) {
 void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading,
                             float move, float sprint, c_Vector3* angles) {
   in_stance = std::min<u32>(in_stance, PL_PRONE);
-  if (in_stance == PL_PRONE && !crawlBody) {
+  if (in_stance == PL_PRONE && !crawlBody && !remoteCrawl) {
     *out = base + proneEye;
     if (angles) *angles = proneEyeAngles;
     return;
@@ -49,7 +48,10 @@ void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance
 
   // Lying, the eye is a place on the body and tilts with it.
   c_Vector3 line;
-  COM_SNEAK2_GetLookVector(crawlBody, &line);
+  if (crawlBody)
+    COM_SNEAK2_GetLookVector(crawlBody, &line);
+  else
+    line = remoteCrawlPos[1] - remoteCrawlPos[2];
   const float slope = -std::atan2(line.z, std::hypot(line.x, line.y));
   const float body_heading = std::atan2(line.x, line.y);
   offset.y = 0.1f;

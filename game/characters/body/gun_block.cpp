@@ -29,7 +29,7 @@ void TestBarrel(c_GM_player* p, const c_weap& weapon) {
   c_Vector3 eye, dir;
   p->GetWorldViewPos(&eye);
   p->GetViewDir(&dir);
-  if (p->stance != PL_PRONE && p->aimWeight == 0) eye.z -= 0.2f;
+  if (p->stance != PL_PRONE && p->aimPosture == 0) eye.z -= 0.2f;
   const c_Vector3 way = dir * weapon.type->obstacle;
   p->gunBlocked = COL_GetLineCollisionForMissile(&eye, &way);
   const bool has_comrades = !GNT_main.IsMultiplayer() || GNT_main.mp_props.team_game;
@@ -41,9 +41,10 @@ void TestBarrel(c_GM_player* p, const c_weap& weapon) {
 void c_GM_player::DoTick_GunBlock(float dt) {
   if (!IsLocalHuman()) return;
   const c_weap* const weapon = GetCurWeapon();
-  if (link.type != PL_LINK_NONE || !weapon) {
+  // The posture counts, not the aim: a blocked weapon is never aimed, and would never be tested again.
+  if (link.type != PL_LINK_NONE || !weapon || (stance == PL_PRONE && aimPosture == 0)) {
     gunBlocked = 0;
-  } else if (stance != PL_PRONE || aimWeight > 0) {
+  } else {
     gunBlockTimer -= dt, gunBlockHold -= dt;
     if (gunBlockTimer <= 0) {
       gunBlockTimer = PAUSE;

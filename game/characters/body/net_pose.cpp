@@ -86,6 +86,8 @@ u32 c_GM_player::GetBodyStateCode() const {
 }
 
 namespace {
+constexpr float LYING_RADIUS = 0.33f;
+
 void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet, const c_Vector3& normal,
           s_GNT_CrawlState* out) {
   const c_Vector3 directions[3] = {head - middle, feet - middle, normal};
@@ -103,7 +105,7 @@ int c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
 
 int c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
   if (!remoteCrawl) return 0;
-  Pack(pos, remoteCrawlPos[1], remoteCrawlPos[2], proneNormal, out);
+  Pack(remoteCrawlPos[0], remoteCrawlPos[1], remoteCrawlPos[2], proneNormal, out);
   return 1;
 }
 
@@ -118,9 +120,10 @@ void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_
     COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(&b.crawl.direction[i * 3]), &to);
     blended[i] = from * weight_a + to * weight_b;
   }
-  remoteCrawlPos[0] = pos;
-  remoteCrawlPos[1] = pos + blended[0];
-  remoteCrawlPos[2] = pos + blended[1];
+  const c_Vector3 middle = pos + c_Vector3{0, 0, LYING_RADIUS};  // the position is the ground below it
+  remoteCrawlPos[0] = middle;
+  remoteCrawlPos[1] = middle + blended[0];
+  remoteCrawlPos[2] = middle + blended[1];
   proneNormal = blended[2];
   proneNormal.Normalize();
   remoteCrawl = 1;

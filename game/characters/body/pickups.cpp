@@ -71,7 +71,7 @@ int c_GM_player::TakeAmmo(u32 type, i32 amount, int report) {
 
 int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gntPlayer));
-  const int result = SetAmmo(type, std::min(before + amount, most), flag);
+  const int result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
   return i32(GetAmmo(type)) != before && ReportAmmo(this, type) ? 0 : result;
 }
 

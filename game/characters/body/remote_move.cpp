@@ -33,6 +33,17 @@ void EndMode(c_GM_player* player, u32 mode, const s_GNT_PlayerSnapshot& later) {
   }
 }
 
+// An animation may end here before its end is told: the body then waits where it is, and does not begin again.
+bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
+  s_GM_pl_barmove& crossing = player->barMove;
+  s_GM_pl_specmove& move = player->specMove;
+  if (!crossing.active && later.mode != PL_MODE_BARRIER) crossing.time = 0;
+  if (!move.active && later.mode != PL_MODE_SPECIAL) move.time = 0;
+  if (later.mode == PL_MODE_BARRIER)
+    return !crossing.active && crossing.time > 0 && crossing.target.Dist2(later.barrier.target) == 0;
+  return later.mode == PL_MODE_SPECIAL && !move.active && move.time > 0 && move.target.Dist2(later.special.target) == 0;
+}
+
 void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {
   if (player->barMove.active) return;
   const s_sphere near{b.barrier.target, 2};
@@ -78,6 +89,7 @@ void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Be
   }
   player->TurnOnTheSpot(dt, turn);
   player->bodyYaw = player->legYaw = player->yaw;
+  player->UpdateColObject();
 }
 
 void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
@@ -99,7 +111,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
     physBody.SyncRemotePush();
     physBody.DoTick_SendPush(dt);
   }
-  if (!(state->length > 0)) return;
+  if (!(state->length > 0) || IsAheadOf(this, state->later)) return;
   const s_GNT_PlayerSnapshot &a = state->earlier, &b = state->later;
   if (const u32 mode = GetBodyStateCode(); mode != b.mode) {
     state->elapsed = state->length = 1;

@@ -110,7 +110,9 @@ int c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
 }
 
 void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
-  *out = {specMove.start, specMove.anim, specMove.heading, specMove.time, specMove.target, specMove.way};
+  // Seven bits travel: in place of a crouched move, others show the upright one.
+  constexpr u32 crouched = 200;
+  *out = {specMove.start, specMove.anim % crouched, specMove.heading, specMove.time, specMove.target, specMove.way};
 }
 
 template <class IO, class T>

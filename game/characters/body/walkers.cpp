@@ -37,7 +37,7 @@ bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
   if (!teleport && way.Length2() <= 0.05f * 0.05f) return false;
   if (teleport || way.Length2() >= 0.5f * 0.5f) {
     SPO_WALKER_Teleport(walker, &to);
-    if (teleport && p->IsLocalHuman()) GAM_options.teleport_frames = 4;
+    if (p->IsLocalHuman()) GAM_options.teleport_frames = 4;
     p->spoWalkerTime = 0;
     return true;
   }

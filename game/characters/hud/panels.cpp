@@ -147,6 +147,6 @@ void c_GM_hud::DrawVehicleCrew(const c_GM_player* player) const {
     char16_t line[256];
     FMT_16(line, std::size(line), u"%s - %s", occupant->GetNameW(), WTXT_Get(seat.name_text));
     GAM_HUD_DrawRightAligned(GetWidth() - 15, y, 3, GAM_HUD_Colour(HUD_TEXT_GREEN, 255), line);
-    y += 20;
+    y -= 20;
   }
 }

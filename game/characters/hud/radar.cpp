@@ -176,7 +176,7 @@ void c_GM_hud_radar::Tick(float dt) {
   for (size_t i = 0; i < items.size();) {
     if (items[i].time >= 0) {
       items[i].time -= dt;
-      if (items[i].time < 0) {
+      if (items[i].time <= 0) {
         items[i] = items.back();
         items.pop_back();
         continue;

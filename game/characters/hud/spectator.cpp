@@ -111,12 +111,14 @@ void c_GM_hud_spectator::Tick() {
 }
 
 void c_GM_hud_spectator::Reset() {
-  if (mode != WATCH_FREE) {
+  // His side and his first life may arrive in one frame: then the camera is his own already.
+  const bool plays = GNT_main.local_character && GNT_main.local_character->IsLocalHuman();
+  if (mode != WATCH_FREE && !plays) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
     if (mode == WATCH_THROUGH_EYES) GNT_main.local_character = nullptr;
     GAM_options.own_player = 0;
-    mode = WATCH_FREE;
   }
+  mode = WATCH_FREE;
   hideHud = 0;
 }
 

@@ -42,6 +42,7 @@ u32 c_GM_hud::StepWeaponList(c_GM_player* player, int step) {
     weaponList.state = weaponList.OPEN;
     weaponList.selected = weapon ? weapon->type->id : 0;
   }
+  if (types.empty()) return 0;  // all were taken away while it was open
   const auto found = std::find(types.begin(), types.end(), weaponList.selected);
   const int last = static_cast<int>(types.size()) - 1;
   const int at = found == types.end() ? 0 : std::clamp(static_cast<int>(found - types.begin()) + step, 0, last);

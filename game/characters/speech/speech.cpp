@@ -185,7 +185,12 @@ void c_GM_Speech::Forget(const c_GM_player* player) {
   for (auto* const items : {&queued, &playing})
     for (s_GM_SpeechItem& item : *items)
       if (item.addressee == player) item.addressee = nullptr;
+  std::vector<u32> conversations;
+  for (const auto* const items : {&queued, &playing})
+    for (const s_GM_SpeechItem& item : *items)
+      if (item.batch && item.author.player == player) conversations.push_back(item.batch);
   RemoveAuthor(s_GM_speech_author::Of(const_cast<c_GM_player*>(player)), 1);
+  for (const u32 batch : conversations) RemoveBatch(batch);
 }
 
 // --- each frame ---
@@ -260,6 +265,8 @@ void c_GM_Speech::StartGesture(s_GM_SpeechItem* item) {
     s_GM_SpeechItem* const holder = item->flags & SPEECH_GESTURE_ITEM  ? item
                                     : item->flags & SPEECH_GESTURE_ALL ? FindLongest(item->author)
                                                                        : nullptr;
+    // A line holds one gesture; one that nobody holds would loop for ever.
+    if (holder && holder->gesture) item->author.player->anims.RemoveOverlay(holder->gesture);
     if (holder)
       holder->gesture = id;
     else

@@ -7,7 +7,6 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/ai/agent.h"
-#include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
@@ -110,6 +109,9 @@ void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
     sender = std::make_unique<s_GNT_LocalStatusSender>(this);
   } else {
     remote = std::make_unique<s_GNT_RemoteState>();
+    // The first state may overtake the respawn and be lost; those after it tell only what has changed.
+    remote->later.position = character->pos, remote->later.yaw = character->yaw;
+    remote->later.stance = character->stance;
     remote->life.Respawn(last_remote_time);
   }
 }

@@ -260,7 +260,9 @@ void c_GNT_clnmain::Msg_CmdMenuItem(s_GNT_BitStream* m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m->ReadBits(12)));
   s_GM_cmdmenu_item item;
   item.ReadFromStream(m);
-  if (character && GNT_IsWhole(m)) item.Apply(character);
+  if (!character || !GNT_IsWhole(m)) return;
+  item.Apply(character);
+  item.MarkOnRadar(character->GetNetID());
 }
 
 void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {

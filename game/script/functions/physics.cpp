@@ -107,6 +107,7 @@ int SC_Tesmor_CanBeRestored(s_NOD* nod, s_NOD* reference) {
   GAM_phs_objects.GetStartWorldMatrix(reference, &place);
   std::vector<s_NOD*> bodies;
   CollectBodies(nod, &bodies);
+  if (bodies.empty()) return 1;  // without a list the test would be against the whole level
   const u32 mask = GAM_PHS_GetGroupCollideMask(GAM_PHS_GroupFlagsToMask(reference->phs->flags));
   return !COM_Tesmor_TestObjectColliding(reference->phs->design, &place, mask, bodies.data(),
                                          static_cast<u32>(bodies.size()));

@@ -56,7 +56,8 @@ void SC_PC_SetFpvCameraFrom3pvAnim(int on) {
 }
 
 void SC_P_PC_SetMainTask(c_GNT_player* player, const s_SC_P_PC_MainTask* task) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->SetMainTask(task);
+  c_GM_player* const character = GM_CharacterOf(player);
+  if (character && task) character->SetMainTask(task);
 }
 void SC_P_SetInteraction(c_GNT_player* player, const s_SC_P_Interaction* interaction) {
   if (c_GM_player* character = GM_CharacterOf(player)) character->SetInteraction(interaction);

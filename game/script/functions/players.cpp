@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "base/numbers.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
@@ -92,9 +93,12 @@ c_GNT_player* SC_GetNearestPlayer(const s_sphere* sphere, u32 flags, float* dist
 
 static s_GM_MP_RespPoint PointOf(const s_SC_P_RespawnPos& pos) { return {pos.pos, pos.heading, pos.not_standing}; }
 
+static bool IsPlace(const s_SC_P_RespawnPos& pos) { return IsFinite(pos.pos) && IsFinite(pos.heading); }
+
 int SC_P_Create(const s_SC_P_Create* info) {
   constexpr u32 k_weapons = 63, k_ammo = 255;  // as messages can count them
   if (!info || !GNT_main.client || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
+  if (info->start && !IsPlace(*info->start)) return 0;
   s_GNT_PlayerInfo out;
   out.script = info->script;
   out.class_index = info->class_id;
@@ -131,7 +135,7 @@ void SC_P_Release(c_GNT_player* player) {
   if (player && GNT_main.client) GNT_main.client->RemovePlayer(player, 0);
 }
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
-  if (player && pos) player->Respawn(PointOf(*pos), 0);
+  if (player && pos && IsPlace(*pos)) player->Respawn(PointOf(*pos), 0);
 }
 void SC_P_Derespawn(c_GNT_player* player) {
   if (player) player->Derespawn();
@@ -139,7 +143,7 @@ void SC_P_Derespawn(c_GNT_player* player) {
 
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading) {
   c_GM_player* const character = GM_CharacterInPlay(player);
-  if (!character) return 0;
+  if (!character || (pos && !IsFinite(*pos)) || (heading && !IsFinite(*heading))) return 0;
   character->SetPos_FromScript(pos, stance, heading, 0);
   return 1;
 }

@@ -9,6 +9,7 @@
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/desktop/pictures.h"
+#include "engine/desktop/steps.h"
 #include "engine/desktop/templates.h"
 
 namespace {
@@ -50,13 +51,28 @@ class Desktop : public testing::Test {
 TEST_F(Desktop, TemplatesHaveTheirControlsOnce) {
   for (const s_TEMPLATE& t : AllDialogs()) {
     std::vector<int> ids;
-    for (const s_CTL_DEF& def : ParseTemplate(t.controls)) ids.push_back(def.id);
+    for (const s_CTL_DEF& def : ParseTemplate(t.controls)) {
+      EXPECT_TRUE(def.kind != e_CTL::none && def.id > 0) << t.name << ": a misspelt line, control " << ids.size();
+      ids.push_back(def.id);
+    }
     const size_t count = ids.size();
     std::sort(ids.begin(), ids.end());
     EXPECT_EQ(std::unique(ids.begin(), ids.end()) - ids.begin(), static_cast<long>(count)) << t.name;
   }
   EXPECT_EQ(ParseTemplate(FindDialog("idd_ed_tab_props")->controls).size(), 336u);
   EXPECT_EQ(ParseTemplate(FindDialog(195)->controls).size(), 2u);
+}
+
+TEST_F(Desktop, APrintedDialogSaysWhatItsControlsAreFor) {
+  const s_TEMPLATE templ = {"ASK", "\n  edit   1052 name of the level\n  check  1049\n  button    1 OK"};
+  s_WND* dlg = CreateDialogIndirectParam(nullptr, &templ, nullptr, Listener, 0);
+  EXPECT_EQ(desk::Text(dlg, 1052), "") << "the words are not the control's text";
+  desk::Type(dlg, 1052, "delta");
+  EXPECT_EQ(desk::Describe(dlg),
+            "ASK\n"
+            "  1052 edit         0  [name of the level] delta\n"
+            "  1049 check        0  \n"
+            "     1 button       0  [OK] \n");
 }
 
 TEST_F(Desktop, UserActionsSendTheirMessagesInOrder) {

@@ -149,6 +149,7 @@ TEST_F(ScriptBinding, CarriesArgumentsAndResults) {
       {"s_SC_Note n = {2, g_spheres, \"hello\", 0, L\"wide\", 0.5f}; n.door = GetDoor(); int s = Note(&n);"
        "return s * 1000 + n.value * 100 + n.text[0] + n.door;",
        3000 + 700 + 'c'},
+      {"s_SC_Note n = {2, NULL, \"hello\", 0, L\"wide\", 5}; n.door = GetDoor(); return Note(&n) * 10 + n.count;", 52},
       {"s_SC_Note n[3]; n[0].value = 1; n[2].value = 4; return Notes(n, 3) * 10 + Note(0);", 49},
       {"int local; return Lasts(g_text, 40) * 10 + Lasts(&local, 4) + Lasts(g_text, 4000);", 10},
   };

@@ -33,12 +33,13 @@ class c_Course : public c_PlayedGame {
   }
 
   // Another character, with a pistol; null when it could not be made.
-  c_GM_player* Add(const c_Vector3& at, u32 side = 0, const char* definition = "sol", const char* head = "") {
+  c_GM_player* Add(const c_Vector3& at, u32 side = 0, const char* definition = "sol", const char* head = "",
+                   e_GM_pl_control control = e_GM_pl_control::local_ai) {
     s_SC_P_RespawnPos start{};
     start.pos = at;
     u32 weapon = PISTOL;
     s_SC_P_Create who{};
-    who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+    who.kind = static_cast<u32>(control);
     who.flags = GNT_INFO_OBSTACLE;
     who.side = side, who.member = ++members;
     who.name = "other", who.definition = definition, who.head = head;

@@ -69,7 +69,7 @@ TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
 
 // Whatever is kept of a node after it has gone shows here, under the address checks.
 TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
-  std::mt19937 random(getenv("SEED") ? atoi(getenv("SEED")) : 1);
+  std::mt19937 random(1);
   const auto below = [&](size_t limit) { return static_cast<u32>(random() % limit); };
   const auto any_entity = [&] { return below(ED_ent_list.count + 1); };
   const auto any_pixel = [&] { return POINT{static_cast<i32>(below(800)), static_cast<i32>(below(600))}; };

@@ -101,6 +101,22 @@ TEST_F(AiArray, VerticesAreInsertedMovedOntoOthersAndWelded) {
   EXPECT_TRUE(All(UDK_AIA_POLY).empty() && All(UDK_AIA_VERTEX).empty());
 }
 
+TEST_F(AiArray, EscapeDiscardsTheClicksAndVerticesInOnePlaceAreSelectedTogether) {
+  for (int i = 0; i < 2; i++) MakePoly(square);
+  Press(1049);
+  for (float x : {2.0f, 2.5f, 3.0f}) ClickAt({x, x * x / 3, 0});
+  ED_FocusView();
+  Do("key Esc 0.1");
+  Frames(3);
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 8u);
+  Click(square[0]);
+  EXPECT_EQ(Selected().size(), 2u);
+  Press(1059);
+  Click(square[1]);
+  EXPECT_EQ(Selected().size(), 1u);
+  Press(1059);
+}
+
 TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {
   s_NOD* const poly = MakePoly(square);
   ED_ent_list.DuplicateSelected(1, {5, 0, 0});

@@ -15,7 +15,8 @@ TEST_F(ScenePages, TheLightChangesWhereItIsTypedAndNowhereElse) {
   Enter(1059, "0");
   Enter(1135, "51");
   EXPECT_GT(ED_scene_light.light.colour2.x, 0.5f);
-  Enter(1059, "250");
+  Enter(1059, "249");
+  desk::Step(Page(), 1133, 1);
   desk::PickColour(0x030201);
   Press(1037);
   Press(1042);

@@ -1,4 +1,5 @@
 // Two players on a dedicated server.
+#include "game/characters/hud/hud.h"
 #include "tests/game/net/network_game.h"
 
 TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
@@ -28,6 +29,7 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
                         &victim = GNT_main.client->FindPlayer(b)->score;
       return !IsAlive(b) && killer.kills == 1 && killer.score == 1 && victim.deaths == 1;
     });
+  EXPECT_EQ(ann.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u);
 
   Await(ben, "the request to press fire", [] { return GNT_main.client->local.press_fire != 0; });
   ben.Do([] { Trigger(1); }), Play(2), ben.Do([] { Trigger(0); });

@@ -62,3 +62,23 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
             0);
   EXPECT_EQ(GAM_SCR_Load("levels\\test\\no_such_script", "none"), 0u);
 }
+
+TEST_F(LevelScript, MissingAndSenselessArgumentsLeaveThePlayerAlone) {
+  EXPECT_EQ(FirstFailure(R"(
+    unsigned long pc = SC_PC_Get();
+    s_SC_P_RespawnPos place;
+    s_SC_MP_Map_Init map;
+    if (!SC_P_GetHeadPos(pc, &a)) return 1;
+    SC_P_PC_SetMainTask(pc, NULL);
+    map.legend_count = 2;
+    SC_MP_Map_Init(&map);
+
+    *(int *)&b.x = 0x7fc00000;                 CHECK(!SC_P_SetPos(pc, &b, NULL, NULL));
+                                               CHECK(!SC_P_SetPos(pc, NULL, NULL, &b.x));
+    place.pos = b;
+    SC_P_Respawn(pc, &place);                  CHECK(SC_P_GetDistancePos(pc, &a) < 2);
+    SC_AMMO_Set(pc, 1, 1);
+    SC_P_AddAmmo(pc, 1, 0x7fffffff);           CHECK(SC_AMMO_Get(pc, 1) == SC_AMMO_GetMax(pc, 1));
+  )"),
+            0);
+}

@@ -1,0 +1,77 @@
+#include "engine/skeleton/skeleton.h"
+#include "game/scene/level/save_game.h"
+#include "game/weapons/explosion.h"
+#include "tests/game/characters/course.h"
+
+class Damage : public c_Course {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Enter()); }
+
+  // `share` of his whole health arrives, whatever the part's factor.
+  static void Hit(c_GM_player* victim, float share, u32 part = PL_PART_BODY, float force = 0) {
+    s_GM_pl_hit hit;
+    hit.dir = {1, 0, 0}, hit.part = part, hit.force = force;
+    hit.damage = share * victim->TotalHP / victim->partMult[part];
+    victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  }
+};
+
+TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
+  using enum e_GM_pl_phase;
+  const struct {
+    float share;
+    u32 part;
+    float force;
+    u32 flags;
+    e_GM_pl_phase after;
+  } cases[] = {
+      {0.9f, PL_PART_HEAD, 400, PL_COMA_ALLOWED, alive},
+      {1.2f, PL_PART_BODY, 0, 0, dead},
+      {1.2f, PL_PART_LEG, 0, PL_COMA_ALLOWED, coma},
+      {1.2f, PL_PART_HEAD, 0, PL_COMA_ALLOWED, dead},
+      {1.2f, PL_PART_BODY, 400, PL_COMA_ALLOWED, dead},
+      {1.5f, PL_PART_BODY, 0, PL_COMA_ALLOWED, dead},
+      {5, PL_PART_HEAD, 400, PL_COMA_ALLOWED | PL_NO_BLEEDING, coma},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    c_GM_player* const him = Add({float(members) * 3 - 10, -12, 0});
+    ASSERT_TRUE(him);
+    him->plFlags = (him->plFlags & ~(PL_COMA_ALLOWED | PL_NO_BLEEDING)) | c.flags;
+    Hit(him, c.share, c.part, c.force);
+    Frames(10);
+    EXPECT_EQ(him->GetPhase(), c.after);
+    EXPECT_EQ(him->Heal(1), c.after != dead);
+    Frames(2);
+    EXPECT_EQ(him->health == him->TotalHP, c.after != dead);
+  }
+}
+
+TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
+  c_GM_player *const exposed = Add({0, 2, 0}), *const shielded = Add({0, 5.2f, 0});
+  ASSERT_TRUE(exposed && shielded);
+  Put({6, -6, 0});
+  exposed->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  s_GM_explosion blast;
+  blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200;
+  exposed->ApplyExplosion(&blast), shielded->ApplyExplosion(&blast);
+  EXPECT_EQ(shielded->health, shielded->TotalHP);
+  ASSERT_EQ(exposed->GetPhase(), e_GM_pl_phase::dead);
+
+  const u32 id = exposed->GetNetID();
+  ASSERT_TRUE(Until([&] { return exposed->skel->skelet->flags & SKE_SETTLED; }, 15));
+  c_Vector3 lies, later;
+  exposed->GetWorldHipsPos(&lies);
+  EXPECT_NEAR(lies.z, 0.2f, 0.2f);
+  Seconds(1);
+  exposed->GetWorldHipsPos(&later);
+  EXPECT_LT(later.Dist(lies), 0.1f);
+
+  Put(lies - c_Vector3{0, 1.5f, lies.z});
+  Hold("W", 1.6f);
+  EXPECT_GT(Me().pos.y, lies.y + 0.5f) << "a body is no obstacle";
+  ASSERT_TRUE(GAM_SAV_Save("fallen.k3g", nullptr) && GAM_SAV_LoadFresh("fallen.k3g"));
+  Seconds(1.5f);
+  ASSERT_TRUE(GNT_main.client->FindGMPlayer(id)->GetWorldHipsPos(&later));
+  EXPECT_LT(later.Dist(lies), 0.5f);
+}

@@ -1,0 +1,58 @@
+// Weapons in the player's hands: a blocked barrel, choosing, dropping and taking.
+#include "game/characters/hud/hud.h"
+#include "game/frame/module.h"
+#include "game/weapons/weapon.h"
+#include "tests/game/characters/course.h"
+
+class Hands : public c_Course {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Enter()); }
+  static u32 Held() { return Me().GetCurWeapon() ? Me().GetCurWeapon()->type->id : 0; }
+};
+
+TEST_F(Hands, AWeaponThatAWallBlockedIsFreeAgainAfterCrawlingAway) {
+  Put({0, 2, 0});
+  Hold("X", 1.5f);
+  Hold("W", 3);
+  Do("button 2 1");
+  Seconds(0.8f);
+  ASSERT_TRUE(Me().gunBlocked);
+  Hold("S", 4);
+  Do("button 2 1");
+  Seconds(0.8f);
+  EXPECT_FALSE(Me().gunBlocked);
+  EXPECT_EQ(Me().aimWeight, 1);
+}
+
+TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
+  ASSERT_EQ(Held(), RIFLE);
+  Me().GetCurWeapon()->rounds[0] = 7;
+  ASSERT_TRUE(Me().DropWeapon(0));
+  Seconds(3);
+  ASSERT_FALSE(Me().HasWeapon(RIFLE));
+  for (Me().pitch = 0.3f; !GM_hud.actionHint.shown && Me().pitch < 1.3f; Me().pitch += 0.05f) Frames(1);
+  Hold("F", 0.1f);
+  Seconds(2);
+  ASSERT_EQ(Held(), RIFLE);
+  EXPECT_EQ(Me().GetCurWeapon()->rounds[0], 7u);
+}
+
+TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
+  GAM_controls.ctl[CTL_WEAPON_PREV] = {INP_DEV_MOUSE, 0, INP_MOUSE_WHEEL_UP, 0};
+  Do("wheel 1");
+  Frames(2);
+  ASSERT_TRUE(GM_hud.IsWeaponListOpen());
+  const u32 chosen = GM_hud.weaponList.selected;
+  ASSERT_NE(chosen, RIFLE);
+  Do("button 1 0.1");
+  Seconds(2);
+  EXPECT_EQ(Held(), chosen);
+  EXPECT_EQ(Me().GetWeapon(RIFLE)->rounds[0], 20u);
+
+  Do("wheel 1");
+  Frames(2);
+  Me().RemoveAllWeapons();
+  Frames(2);
+  Do("wheel 1");
+  Frames(2);
+}

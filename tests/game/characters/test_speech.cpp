@@ -1,0 +1,46 @@
+#include "game/characters/speech/speech.h"
+#include "tests/game/characters/course.h"
+
+class Speech : public c_Course {
+ protected:
+  void SetUp() override { ASSERT_TRUE(Enter()); }
+};
+
+TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
+  for (const bool dies : {true, false}) {
+    c_GM_player* const other = Add({dies ? 3.0f : -3.0f, 0, 0});
+    ASSERT_TRUE(other);
+    s_SC_SpeechAdd line;
+    GM_Speech.OpenBatch(0);
+    for (const auto& [who, text] : {std::pair{&Me(), u"Any news?!"}, {other, u"None here."}, {&Me(), u"Carry on."}}) {
+      line.player = who->gntPlayer, line.text = text;
+      GM_Speech.AddItem(&line);
+    }
+    GM_Speech.CloseBatch();
+    Seconds(1);
+    EXPECT_TRUE(Screen().HasText("Any news?!") && !Screen().HasText("None here."));
+    Seconds(1);
+    EXPECT_TRUE(Screen().HasText("None here.") && !Screen().HasText("Any news?!"));
+    if (dies)
+      other->Kill(nullptr, 0, 1000);
+    else
+      other->gntPlayer->Derespawn();
+    Frames(2);
+    EXPECT_EQ(GM_Speech.GetTalkTime(&Me()), 0) << dies;
+  }
+}
+
+TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
+  c_GM_player* const other = Add({3, 0, 0});
+  ASSERT_TRUE(other);
+  s_SC_SpeechAdd line;
+  line.player = other->gntPlayer;
+  line.text_id = 12153, line.duration = 0.5f;
+  line.anim = "g\\anims\\system\\a008_aim.stg";
+  line.flags = SPEECH_GESTURE_OWNED | SPEECH_GESTURE_ALL;
+  GM_Speech.AddItem(&line), GM_Speech.AddItem(&line);
+  Seconds(0.8f);
+  EXPECT_GT(other->anims.overlayCount, 0u);
+  Seconds(1);
+  EXPECT_EQ(other->anims.overlayCount, 0u);
+}

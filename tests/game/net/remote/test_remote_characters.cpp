@@ -1,0 +1,88 @@
+// What a player and the server see of another player's body.
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/spectator.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+struct s_Look {
+  c_Vector3 feet;
+  c_Vector3 head, hand, eye, obstacle;  // from the feet
+  i32 animation = 0;
+};
+
+s_Look LookAt(u32 id) {
+  c_GM_player& p = *Character(id);
+  s_Look look{p.pos, {}, {}, {}, p.colData->bound.center, p.anims.GetCurrentAnimId()};
+  p.GetWorldHeadPos(&look.head), p.GetWorldBonePos(SKE_R_HAND, &look.hand), p.GetWorldViewPos(&look.eye);
+  for (c_Vector3* place : {&look.head, &look.hand, &look.eye, &look.obstacle}) *place -= p.pos;
+  return look;
+}
+}  // namespace
+
+TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0);
+  Join(ben), Enter(ben, 0);
+  const struct {
+    std::vector<const char*> steps;
+    u32 frames;
+    i32 animation;
+  } cases[] = {
+      {{}, 5, 0},
+      {{"key A 1.2"}, 25, 33},
+      {{"key W 2", "key Left Shift 2"}, 45, 70},
+      {{"key C 1.3", "key W 1.3"}, 30, 230},
+      {{"key Space"}, 11, 790},
+      {{"button 2 1.3"}, 28, 8},
+      {{"key X", "key W 3"}, 70, 430},
+  };
+  Put(ben, {-20, -3.5f, 0}, 0);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.animation);
+    Put(ann, {-21, 0, 0}, k_pi / 2);
+    Play(15);
+    for (const char* step : c.steps) ann.Do([step] { program.session->AddStep(step); });
+    Play(c.frames);
+    const auto look = [id = ann.id] { return LookAt(id); };
+    const s_Look own = ann.Do(look);
+    EXPECT_EQ(own.animation, c.animation);
+    for (s_Player* machine : {&ben, &server}) {
+      const s_Look seen = machine->Do(look);
+      EXPECT_EQ(seen.animation, c.animation);
+      EXPECT_LT(seen.feet.Dist(own.feet), 2);
+      EXPECT_LT(seen.head.Dist(own.head), 0.12f);
+      EXPECT_LT(seen.hand.Dist(own.hand), 0.12f);
+      EXPECT_LT(seen.eye.Dist(own.eye), 0.2f);
+      EXPECT_LT(seen.obstacle.Dist(own.obstacle), 0.12f);
+    }
+    Play(8);
+  }
+}
+
+TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
+  Serve("flag");
+  Join(ann), Enter(ann, 0);
+  Join(ben);
+  ben.Do([] { GM_hud_spectator.mode = WATCH_FROM_BEHIND; }), Play(2);
+  ben.Do([] { GM_hud_spectator.mode = WATCH_THROUGH_EYES; }), Play(2);
+  ASSERT_EQ(ben.Do([] { return GNT_main.local_character->GetNetID(); }), ann.id);
+  Enter(ben, 0);
+  Play(2);
+  ASSERT_TRUE(ben.Do([] { return GNT_main.local_character == Own()->character; }));
+
+  server.Do([id = ann.id] {
+    s_GM_pl_hit hit;
+    hit.damage = 30;
+    Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+  });
+  ASSERT_TRUE(ben.Do([] {
+    constexpr u32 medical_kit = 60, bandages = 22;
+    c_GM_player* const me = Own()->character;
+    me->AddWeapon(medical_kit), me->SetAmmo(bandages, 2, 0);
+    return me->HasMedicSupplies(0);
+  }));
+  Play(5);
+  ann.Do([] { Own()->character->RequestMedic(); });
+  Await(
+      ben, "her mark on his map", [] { return GM_hud.radar.marks.size() == 1; }, 25);
+}
