@@ -33,7 +33,8 @@ class c_TST_Program {
   }
 
   bool Start(std::vector<std::string> args, u32 rate) {
-    args.insert(args.end(), {"--write", MakeFolder(), "--rate", std::to_string(rate), "--frames", "100000000"});
+    args.insert(args.end(),
+                {"--write", MakeFolder(), "--rate", std::to_string(rate), "--seed", "1", "--frames", "100000000"});
     s_OPTIONS options;
     std::string error;
     if (!ReadOptions(args, &options, &error)) return false;

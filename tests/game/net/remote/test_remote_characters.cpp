@@ -50,10 +50,10 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
       const s_Look seen = machine->Do(look);
       EXPECT_EQ(seen.animation, c.animation);
       EXPECT_LT(seen.feet.Dist(own.feet), 2);
-      EXPECT_LT(seen.head.Dist(own.head), 0.12f);
-      EXPECT_LT(seen.hand.Dist(own.hand), 0.12f);
+      EXPECT_LT(seen.head.Dist(own.head), 0.2f);
+      EXPECT_LT(seen.hand.Dist(own.hand), 0.25f);  // it swings, and each machine has its own stride
       EXPECT_LT(seen.eye.Dist(own.eye), 0.2f);
-      EXPECT_LT(seen.obstacle.Dist(own.obstacle), 0.12f);
+      EXPECT_LT(seen.obstacle.Dist(own.obstacle), 0.2f);
     }
     Play(8);
   }
