@@ -1,5 +1,5 @@
-// Reads and writes little-endian records of files and messages. What lies beyond the end reads as zero and is remembered
-// in `failed`, so a record can be read in one go and judged once.
+// Reads and writes little-endian records of files and messages. What lies beyond the end reads as zero and is
+// remembered in `failed`, so a record can be read in one go and judged once.
 #pragma once
 #include <bit>
 #include <cstring>

@@ -144,12 +144,18 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
     at++;
     s_Conversion how;
     for (;; at++) {
-      if (*at == '-') how.minus = true;
-      else if (*at == '+') how.plus = true;
-      else if (*at == ' ') how.blank = true;
-      else if (*at == '#') how.alternate = true;
-      else if (*at == '0') how.zero = true;
-      else break;
+      if (*at == '-')
+        how.minus = true;
+      else if (*at == '+')
+        how.plus = true;
+      else if (*at == ' ')
+        how.blank = true;
+      else if (*at == '#')
+        how.alternate = true;
+      else if (*at == '0')
+        how.zero = true;
+      else
+        break;
     }
     how.width = read_number(0);
     if (how.width < 0) how.minus = true, how.width = -how.width;

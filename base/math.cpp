@@ -203,12 +203,12 @@ s_Parts DecomposeSideways(const float (&m)[4][4]) {
     r.scale.x = -m[0][1] / cb;
     ax = std::atan2(-m[1][2], cb * m[1][0]);
   }
-  const float az = std::fabs(m[0][0]) < k_epsilon ? std::asin(-m[0][1] / (cb * r.scale.x))
-                                                  : std::acos(m[0][0] / (cb * r.scale.x));
+  const float az =
+      std::fabs(m[0][0]) < k_epsilon ? std::asin(-m[0][1] / (cb * r.scale.x)) : std::acos(m[0][0] / (cb * r.scale.x));
   const float ca = std::cos(ax), sa = std::sin(ax);
-  r.scale.y = std::fabs(ca) >= k_epsilon                ? m[1][0] / ca
+  r.scale.y = std::fabs(ca) >= k_epsilon          ? m[1][0] / ca
               : IsUsable(m[1][1]) && IsUsable(sb) ? -m[1][1] / (sa * sb)
-                                                        : -m[1][2] / (sa * cb);
+                                                  : -m[1][2] / (sa * cb);
   r.scale.z = IsUsable(sa) ? m[2][0] / sa : IsUsable(sb) ? m[2][1] / (ca * sb) : m[2][2] / (ca * cb);
   r.angle = {ax, ay, az};
   return r;
@@ -222,10 +222,9 @@ s_Parts DecomposeGeneral(const float (&m)[4][4]) {
   const float ca = std::cos(ax), sa = std::sin(ax);
   r.scale.x = FirstQuotient({{m[0][2], sb}, {m[0][0], cc * cb}, {m[0][1], -sc * cb}});
   const float u = IsUsable(cc) ? m[0][0] / (cc * r.scale.x) : -m[0][1] / (r.scale.x * sc);
-  r.scale.y = FirstQuotient(
-      {{-m[1][2], sa * cb}, {m[1][0], cc * sa * sb + sc * ca}, {m[1][1], cc * ca - sb * sc * sa}});
-  r.scale.z =
-      FirstQuotient({{m[2][2], cb * ca}, {m[2][0], sc * sa - sb * cc * ca}, {m[2][1], cc * sa + sb * sc * ca}});
+  r.scale.y =
+      FirstQuotient({{-m[1][2], sa * cb}, {m[1][0], cc * sa * sb + sc * ca}, {m[1][1], cc * ca - sb * sc * sa}});
+  r.scale.z = FirstQuotient({{m[2][2], cb * ca}, {m[2][0], sc * sa - sb * cc * ca}, {m[2][1], cc * sa + sb * sc * ca}});
   r.angle = {ax, std::atan2(m[0][2] / r.scale.x, u), az};
   return r;
 }
@@ -284,9 +283,9 @@ s_Parts DecomposeByRows(const c_Matrix& m) {
 void GAM_MAT_Decompose(const c_Matrix& m, float* ax, float* ay, float* az, float* sx, float* sy, float* sz, float* px,
                        float* py, float* pz) {
   const bool no_y = std::fabs(m.m[0][1]) < k_epsilon;
-  s_Parts p = no_y && m.m[0][0] != 0                            ? DecomposeWithoutZ(m.m)
+  s_Parts p = no_y && m.m[0][0] != 0                     ? DecomposeWithoutZ(m.m)
               : no_y || std::fabs(m.m[0][0]) < k_epsilon ? DecomposeSideways(m.m)
-                                                                : DecomposeGeneral(m.m);
+                                                         : DecomposeGeneral(m.m);
   FoldNegativeScales(p);
   if (!Rebuilds(p, m)) p = DecomposeByRows(m);
   *ax = p.angle.x, *ay = p.angle.y, *az = p.angle.z;

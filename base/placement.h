@@ -1,4 +1,5 @@
-// Where a scene node is: position, rotation, scale and parent, with a world matrix that is brought up to date on demand.
+// Where a scene node is: position, rotation, scale and parent, with a world matrix that is brought up to date on
+// demand.
 #pragma once
 #include <memory>
 #include <vector>

@@ -12,6 +12,6 @@ struct s_CRT_Rand {
 
 int crt_rand();  // 0 to 32767; one sequence for each thread
 void crt_srand(u32 seed);
-float GAM_FRand();              // 0 to 1, both included
-float GAM_FRandSym(float x);    // -x to x
+float GAM_FRand();                             // 0 to 1, both included
+float GAM_FRandSym(float x);                   // -x to x
 void GetSystemRandom(void* out, size_t size);  // unpredictable: for keys, cookies and tokens

@@ -62,10 +62,10 @@ struct TesmorBody {
   float stay = 0;         // seconds near one place, where it may rock a little
   c_Vector3 stay_pos;
   s_Quat stay_rot;
-  float deepest = 0;      // overlap in this round
-  u32 wedged = 0;         // rounds in deep overlap
-  u32 slot = 0;           // of its speed in the solver
-  u32 island = 0;         // while a round looks for those that sleep together
+  float deepest = 0;  // overlap in this round
+  u32 wedged = 0;     // rounds in deep overlap
+  u32 slot = 0;       // of its speed in the solver
+  u32 island = 0;     // while a round looks for those that sleep together
   std::unique_ptr<s_DoorWay> door;
   c_SPO_Walker* walker = nullptr;
   c_Vector3 linked_pos;  // where the sectors were told last

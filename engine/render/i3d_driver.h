@@ -200,8 +200,8 @@ class I3D_obj {
   void* col_template = nullptr;
   I3D_mesh* mesh = nullptr;
   u32 alpha = 255;
-  u32 lgt_c = 0;  // lowest byte: percent that its shadow lacks; the next: kind of reflection
-  u32 lgt_d = 0;  // id of its reflection
+  u32 lgt_c = 0;               // lowest byte: percent that its shadow lacks; the next: kind of reflection
+  u32 lgt_d = 0;               // id of its reflection
   float lgt_b = 1, lgt_a = 1;  // factors of the ambient and of the directional light
 
   int Prop(u32 num, void* io);

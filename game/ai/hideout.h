@@ -15,7 +15,7 @@ struct s_GM_area;
 struct s_NOD;
 
 enum e_GM_HideoutKind : u32 { HIDE_POINT = 1, HIDE_LINE = 2, HIDE_CIRCLE = 3, HIDE_EXTENDED = 4 };
-constexpr u32 HIDE_SAMPLES = 32;                     // along a shape, and directions in a mask
+constexpr u32 HIDE_SAMPLES = 32;  // along a shape, and directions in a mask
 enum e_GM_HideSample : u8 { HIDE_SAMPLE_FREE = 0, HIDE_SAMPLE_NO_ROOM = 1, HIDE_SAMPLE_OFF_ARRAY = 2 };
 
 struct s_GM_HideProfile {  // the ground along a shape

@@ -1,8 +1,8 @@
 // What the helpers of a multiplayer level stand for: real objects during a game, previews in the editor.
 #include <algorithm>
-#include <utility>
 #include <array>
 #include <map>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"

@@ -133,7 +133,8 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
 }
 
 s_NOD* GAM_NOD_FindPhysicsObject(s_NOD* nod) {
-  if (nod->kind == NK_OBJECT && nod->obj && nod->obj->flags & I3D_OBJ_DYNAMIC && nod->phs && nod->phs->design) return nod;
+  if (nod->kind == NK_OBJECT && nod->obj && nod->obj->flags & I3D_OBJ_DYNAMIC && nod->phs && nod->phs->design)
+    return nod;
   for (s_NOD* child : nod->children)
     if (s_NOD* found = GAM_NOD_FindPhysicsObject(child)) return found;
   return nullptr;

@@ -1,6 +1,6 @@
 // The rooms, openings and obstacles of a level's sound, collected from its marker objects.
-#include "engine/core/messages.h"
 #include "base/format.h"
+#include "engine/core/messages.h"
 #include "engine/files/ini.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"

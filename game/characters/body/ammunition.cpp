@@ -79,7 +79,9 @@ int c_GM_player::CarriesAmmoUser(u32 type) const {
   return found;
 }
 
-u32 c_GM_player::GetAmmo(u32 type) const { return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(ammo[type], 0)) : 0; }
+u32 c_GM_player::GetAmmo(u32 type) const {
+  return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(ammo[type], 0)) : 0;
+}
 
 int c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
   const s_GM_AmmoType* known = GetType(type);

@@ -13,6 +13,6 @@ enum e_GM_pl_soundflags : u32 {  // how it is played
 };
 
 // At a place, in the sound sector there; the local human needs none. Null volume: the sound's own.
-void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, u32 flags, const float* volume = nullptr,
-                     const void* owner = nullptr);
+void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, u32 flags,
+                     const float* volume = nullptr, const void* owner = nullptr);
 float GM_PL_StepVolume(const c_GM_player& player);

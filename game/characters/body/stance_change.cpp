@@ -8,7 +8,7 @@ constexpr struct {
   u32 change;
   float seconds;
 } k_changes[] = {
-    {PL_CROUCH | PL_STAND << 16, 0.5f}, {PL_PRONE | PL_STAND << 16, 0.9f},  {PL_STAND | PL_CROUCH << 16, 0.2f},
+    {PL_CROUCH | PL_STAND << 16, 0.5f}, {PL_PRONE | PL_STAND << 16, 0.9f}, {PL_STAND | PL_CROUCH << 16, 0.2f},
     {PL_PRONE | PL_CROUCH << 16, 0.8f}, {PL_STAND | PL_PRONE << 16, 0.4f}, {PL_CROUCH | PL_PRONE << 16, 0.4f},
 };
 

@@ -105,8 +105,8 @@ float GetLookRate(const c_GM_player& player) {
   if (player.teamCmd.IsHoldingCommand()) return player.teamCmd.GetTurnFactor();
   const c_weap* weapon = player.GetCurWeapon();
   if (!(player.aimWeight > 0) || !weapon) return 1;
-  return player.aimWeight * weapon->type->aim_turn[static_cast<int>(std::min<u32>(player.stance, PL_PRONE))] +
-         1 - player.aimWeight;
+  return player.aimWeight * weapon->type->aim_turn[static_cast<int>(std::min<u32>(player.stance, PL_PRONE))] + 1 -
+         player.aimWeight;
 }
 }  // namespace
 

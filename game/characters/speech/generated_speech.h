@@ -34,8 +34,8 @@ class c_GM_GenSpeech {
     s_Group groups[GROUPS];
   };
 
-  void Init();                                // once, at the first game start
-  u32 FindVoiceSet(const char* name) const;   // NO_VOICE when there is none
+  void Init();                               // once, at the first game start
+  u32 FindVoiceSet(const char* name) const;  // NO_VOICE when there is none
   // Seconds that the line takes; 0 when nothing is said. `forced` also talks over others; `value` goes to the sound.
   float Play(u32 group, c_GM_player* speaker, c_GM_player* addressee = nullptr, int forced = 0, uptr value = 0);
   void PlayLater(u32 group, c_GM_player* speaker, float delay, c_GM_player* addressee = nullptr);

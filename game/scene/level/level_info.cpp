@@ -81,9 +81,8 @@ void c_GAM_LevelInfo::Load(u32 requested) {
   if (requested & LMAP_RAIN && !(LastFloat(file, "RAIN_visibility") >= 0.1f)) requested &= ~LMAP_RAIN;
   if (requested & LMAP_VISIBILITY && !LastInt(file, "VIS_use")) requested &= ~LMAP_VISIBILITY;
   if (requested & LMAP_VISIBILITY)
-    ForEachRecord(file, "VIS_ext", "iff", [this](s_ByteReader& in) {
-      in.Value(use_everywhere), in.Value(lower), in.Value(upper);
-    });
+    ForEachRecord(file, "VIS_ext", "iff",
+                  [this](s_ByteReader& in) { in.Value(use_everywhere), in.Value(lower), in.Value(upper); });
   if (requested & LMAP_AI && !LastInt(file, "AI_use")) requested &= ~LMAP_AI;
   LoadWater(file);
   knife_marks_stay = static_cast<u32>(LastInt(file, "KNIFEMARK_forever"));
@@ -190,7 +189,9 @@ float c_GAM_LevelInfo::LookupVisibility(float x, float y, float at_height) {
   const float px = scale * x + static_cast<float>(zero_x), py = static_cast<float>(zero_y) - scale * y;
   if (!IsFinite(px) || !IsFinite(py)) return 1;
   const auto pixel = [this](float column, float row) {
-    const auto inside = [](float v, u32 size) { return static_cast<size_t>(std::clamp(v, 0.0f, static_cast<float>(size - 1))); };
+    const auto inside = [](float v, u32 size) {
+      return static_cast<size_t>(std::clamp(v, 0.0f, static_cast<float>(size - 1)));
+    };
     return static_cast<float>(visibility_map[inside(row, height) * width + inside(column, width)]);
   };
   const float left = std::floor(px), top = std::floor(py), fx = px - left, fy = py - top;

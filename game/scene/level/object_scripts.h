@@ -84,8 +84,8 @@ class c_GAM_ObjEventQueue {
  private:
   struct s_Contact {
     s_NOD *scripted = nullptr, *touched = nullptr;
-    c_Vector3 a, b;       // impulse in all, point of the strongest contact
-    float value = 0;      // strength in all
+    c_Vector3 a, b;   // impulse in all, point of the strongest contact
+    float value = 0;  // strength in all
     float strongest = 0;
   };
   struct s_Hit {  // players as script handles: they may leave before the delivery

@@ -32,7 +32,8 @@ struct s_Query {
   float cut = 1;
 
   explicit s_Query(s_GAM_COL_LineCollide& query) : q(query) {
-    if (q.missile_group >= 0 && q.missile_group < static_cast<i32>(COLMAT_GROUPS)) group = static_cast<u32>(q.missile_group);
+    if (q.missile_group >= 0 && q.missile_group < static_cast<i32>(COLMAT_GROUPS))
+      group = static_cast<u32>(q.missile_group);
   }
 
   void Mark(u32 from, e_GAM_COL_HitKind kind) {
@@ -119,8 +120,9 @@ void s_Query::AddObjects() {
 }
 
 bool s_Query::Ricochets(s_COM_COL_info_col* hit, const c_Vector3& direction) const {
-  const s_COM_ColMat_MissileGroup* groups =
-      hit->kind == GAM_COL_HIT_PHYSICS ? hit->groups : hit->face && hit->face->mat ? hit->face->mat->group : nullptr;
+  const s_COM_ColMat_MissileGroup* groups = hit->kind == GAM_COL_HIT_PHYSICS ? hit->groups
+                                            : hit->face && hit->face->mat    ? hit->face->mat->group
+                                                                             : nullptr;
   if (q.missile_group < 0 || !groups || groups[group].ricChance < crt_rand() % 100) return false;
   return (-direction).Dot(hit->normal) < groups[group].ricCos;
 }

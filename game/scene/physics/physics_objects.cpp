@@ -62,8 +62,7 @@ bool c_GAM_PhsObjects::TouchesLocalPlayer(s_NOD* nod) {
   const c_GM_player* character = player && player->IsInPlay() ? player->character : nullptr;
   s_bound box;
   if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE ||
-      !character->colData ||
-      !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
+      !character->colData || !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
     return false;
   const s_COM_COL_sphdo& body = *character->colData;
   return std::any_of(body.sph, body.sph + body.count, [&](const s_sphere& s) {

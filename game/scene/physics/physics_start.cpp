@@ -79,8 +79,13 @@ static void AddItem(s_NOD* nod, s_NOD* entity) {
   }
   GM_items.Create(record, 0);
   if (nod->phs->body) return;
-  const s_Tesmor_insert insert{nod, nod, GAM_PHS_GroupFlagsToMask(PHS_GROUP_1), 0, GM_AIGA_OnTesmorState,
-                               COM_Tesmor_GetFreeSoundID(), TM_GRAVITY | TM_PUSHABLE};
+  const s_Tesmor_insert insert{nod,
+                               nod,
+                               GAM_PHS_GroupFlagsToMask(PHS_GROUP_1),
+                               0,
+                               GM_AIGA_OnTesmorState,
+                               COM_Tesmor_GetFreeSoundID(),
+                               TM_GRAVITY | TM_PUSHABLE};
   COM_Tesmor_Add(&insert);
 }
 
@@ -90,8 +95,8 @@ static void AddBody(s_NOD* nod) {
     phs.mass = 0.1f;
     phs.flags &= ~(PHS_GROUP_2 | PHS_SYNC);
   }
-  s_Tesmor_insert insert{nod, nod, GAM_PHS_GroupFlagsToMask(phs.flags), 0, GM_AIGA_OnTesmorState,
-                         COM_Tesmor_GetFreeSoundID(), 0};
+  s_Tesmor_insert insert{
+      nod, nod, GAM_PHS_GroupFlagsToMask(phs.flags), 0, GM_AIGA_OnTesmorState, COM_Tesmor_GetFreeSoundID(), 0};
   const auto follow = [&](u32 game_flag) {
     nod->gflags |= game_flag;
     insert.eventFlags = TE_REST | TE_BOUNDS;

@@ -52,7 +52,8 @@ TEST_F(Surroundings, PlantsWhoseModelIsGoneAreMadeAnewOnlyWhenAskedFor) {
 
 TEST_F(Surroundings, RainFallsAlikeAtAnyFrameRateAndSplashesOnSoftGround) {
   Seconds(0.5f);
-  EXPECT_TRUE(std::ranges::any_of(Screen().Log(), [](const s_DrawRec& r) { return r.texture.find("rain") != std::string::npos; }));
+  EXPECT_TRUE(std::ranges::any_of(Screen().Log(),
+                                  [](const s_DrawRec& r) { return r.texture.find("rain") != std::string::npos; }));
   const auto drops_at = [](int rate) {
     for (int i = 0; i < 3 * rate; i++) GAM_rain.Tick(1.0f / static_cast<float>(rate));
     return static_cast<double>(GAM_rain.GetDrops().size());
@@ -98,7 +99,7 @@ TEST_F(Surroundings, LightBlendsAndIsTheLevelsOwnAgainAtItsEnd) {
 TEST_F(Surroundings, SettingsColourTheWaterAndPaintTheViewForOneLevelOnly) {
   WriteText(Data("level.ini"),
             "VIS_use = 1\nVIS_ext = 1, 0, 10\nWATER_fog = ZZ, 1, 2, 3, 0, 0, 0, 0, 9\n"
-"WATER_fog = WA, 1, 2, 3, 0, 0, 0, 0, 7\n");
+            "WATER_fog = WA, 1, 2, 3, 0, 0, 0, 0, 7\n");
   t_Bytes picture = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 3, 0, 1, 0, 24, 0};  // 3 by 1 pixels, the origin last
   picture.insert(picture.end(), {0, 20, 0, 0, 60, 0, 255, 255, 255});
   Write(Data("level.tga"), picture);

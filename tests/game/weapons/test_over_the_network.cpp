@@ -67,8 +67,7 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
   Await(ben, "the grenade", [] { return Lies({-20, 0, 0}, 0.5f); });
 
   Type(server, "mrot.restartmap");
-  for (s_Player* machine : {&server, &ann, &ben})
-    Await(*machine, "a map without items", [] { return !Loose(); });
+  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "a map without items", [] { return !Loose(); });
 }
 
 TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {

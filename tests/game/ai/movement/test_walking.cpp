@@ -141,7 +141,7 @@ TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
   soldier->ai->move.Watch_Battle(0, 1);
   ASSERT_EQ(soldier->ai->move.watch.player, enemy);
   soldier->ai->move.watch.alert = 0;  // unarmed, it would look away from a fresh contact
-  Seconds(0.9f);  // it turns round first
+  Seconds(0.9f);                      // it turns round first
   EXPECT_EQ(soldier->ai->shootReq.player, enemy);
   EXPECT_GT(soldier->pos.x, 8.2f);
 }
