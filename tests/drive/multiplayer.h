@@ -33,6 +33,7 @@ class c_TST_Program {
   }
 
   bool Start(std::vector<std::string> args, u32 rate) {
+    ws::KeepBroadcastsHere(1);
     args.insert(args.end(),
                 {"--write", MakeFolder(), "--rate", std::to_string(rate), "--seed", "1", "--frames", "100000000"});
     s_OPTIONS options;

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <functional>
 
+#include "engine/net/winsock.h"
 #include "host/session.h"
 #include "tests/drive/drive.h"
 
@@ -26,6 +27,7 @@ class c_PlayedGame : public testing::Test {
 
   // As from the command line; true once it shows. After Stop it starts again with what it has written.
   bool Start(std::vector<std::string> args = {}) {
+    ws::KeepBroadcastsHere(1);
     args.insert(args.begin(), {"--write", written, "--rate", "50", "--seed", "1", "--frames", "1000000"});
     s_OPTIONS options;
     std::string error;
