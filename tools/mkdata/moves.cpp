@@ -4,9 +4,11 @@
 #include <cstring>
 #include <map>
 
+#include "base/bytes.h"
 #include "base/format.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/quaternion.h"
+#include "engine/skeleton/skeleton.h"
 #include "tools/mkdata/lines.h"
 
 namespace {
@@ -35,12 +37,17 @@ struct s_Moment {
   float time;
   s_Pose pose;
 };
+struct s_Step {
+  float time;
+  e_Side foot;
+};
 struct s_Move {
   std::vector<std::string> names;
   float seconds = 1;
   bool loop = false;
   std::string only;  // lines for the file: what it moves, if not the whole body
   std::vector<s_Moment> moments;
+  std::vector<s_Step> steps;
 };
 
 c_Vector3 Turned(const c_Vector3& v, const s_Quat& turn) {
@@ -213,6 +220,19 @@ std::string Write(const s_Move& move) {
   return file;
 }
 
+// The events beside an animation. Their last word tells the events' editor that they were made for this very file.
+std::vector<u8> WriteSteps(const s_Move& move, const std::string& animation) {
+  enum : u32 { VERSION = 1, FOOTFALL = 1, NO_SOUND = 0 };  // the ground gives the sound
+  s_ByteWriter out;
+  out.U32(VERSION), out.U32(static_cast<u32>(move.steps.size()));
+  for (const s_Step& step : move.steps)
+    out.U32(step.foot == LEFT ? SKE_L_FOOT : SKE_R_FOOT), out.F32(step.time), out.U32(FOOTFALL), out.U32(NO_SOUND);
+  u32 sum = 0;
+  for (const char byte : animation) sum += static_cast<u8>(byte);
+  out.U32(sum);
+  return out.bytes;
+}
+
 class c_Reader {
  public:
   explicit c_Reader(c_ModelText* text) : text_(text) {}
@@ -276,6 +296,7 @@ class c_Reader {
     if (time < 0 || time > move.seconds || (move.loop && time == move.seconds))
       text_->Fail("the movement lasts %g seconds", move.seconds);
     move.moments.push_back({time, Find()});
+    if (text_->Take("step")) move.steps.push_back({time, Side()});
   }
   e_Side Side() {
     if (text_->Take("left")) return LEFT;
@@ -331,7 +352,10 @@ bool MAKE_Moves(c_Making* making) {
   for (const s_Move& move : reader.moves) {
     if (move.moments.empty()) return making->Fail(move.names[0] + " has no pose");
     const std::string file = Write(move);
-    for (const std::string& name : move.names) making->Add(making->Folder() + name + ".stg", file);
+    for (const std::string& name : move.names) {
+      making->Add(making->Folder() + name + ".stg", file);
+      if (!move.steps.empty()) making->Add(making->Folder() + name + ".sto", WriteSteps(move, file));
+    }
   }
   return true;
 }
