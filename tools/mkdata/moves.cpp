@@ -3,12 +3,12 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <numeric>
 
 #include "base/bytes.h"
 #include "base/format.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/quaternion.h"
-#include "engine/skeleton/skeleton.h"
 #include "tools/mkdata/lines.h"
 
 namespace {
@@ -37,9 +37,10 @@ struct s_Moment {
   float time;
   s_Pose pose;
 };
-struct s_Step {
+struct s_Step {  // a foot comes down
+  u32 bone;
   float time;
-  e_Side foot;
+  u32 event;  // of the surface, in ini\colmat.ini
 };
 struct s_Move {
   std::vector<std::string> names;
@@ -220,17 +221,14 @@ std::string Write(const s_Move& move) {
   return file;
 }
 
-// The events beside an animation. Their last word tells the events' editor that they were made for this very file.
+// The events of an animation, and a sum by which the editor knows that they belong to it.
 std::vector<u8> WriteSteps(const s_Move& move, const std::string& animation) {
-  enum : u32 { VERSION = 1, FOOTFALL = 1, NO_SOUND = 0 };  // the ground gives the sound
+  constexpr u32 VERSION = 1, NO_SOUND = 0;
   s_ByteWriter out;
   out.U32(VERSION), out.U32(static_cast<u32>(move.steps.size()));
-  for (const s_Step& step : move.steps)
-    out.U32(step.foot == LEFT ? SKE_L_FOOT : SKE_R_FOOT), out.F32(step.time), out.U32(FOOTFALL), out.U32(NO_SOUND);
-  u32 sum = 0;
-  for (const char byte : animation) sum += static_cast<u8>(byte);
-  out.U32(sum);
-  return out.bytes;
+  for (const s_Step& step : move.steps) out.U32(step.bone), out.F32(step.time), out.U32(step.event), out.U32(NO_SOUND);
+  out.U32(std::accumulate(animation.begin(), animation.end(), 0u));
+  return std::move(out.bytes);
 }
 
 class c_Reader {
@@ -246,6 +244,7 @@ class c_Reader {
     if (word == "also" && !moves.empty() && !pose_) return void(moves.back().names.emplace_back(text_->Word()));
     if (word == "only" && !moves.empty() && !pose_) return ReadOnly();
     if (word == "at" && !moves.empty() && !pose_) return ReadMoment();
+    if (word == "steps" && !moves.empty() && !pose_) return ReadSteps();
     if (!pose_) return text_->Fail("\"%s\" has no place here", word);
     if (word == "root") return void(pose_->root = text_->Vector());
     if (word == "hand") return ReadLimb(pose_->hand, "elbow");
@@ -296,7 +295,10 @@ class c_Reader {
     if (time < 0 || time > move.seconds || (move.loop && time == move.seconds))
       text_->Fail("the movement lasts %g seconds", move.seconds);
     move.moments.push_back({time, Find()});
-    if (text_->Take("step")) move.steps.push_back({time, Side()});
+  }
+  void ReadSteps() {
+    const u32 event = static_cast<u32>(text_->Whole(255));
+    for (const u32 foot : {SKE_R_FOOT, SKE_L_FOOT}) moves.back().steps.push_back({foot, text_->Number(), event});
   }
   e_Side Side() {
     if (text_->Take("left")) return LEFT;
