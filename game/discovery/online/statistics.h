@@ -50,7 +50,7 @@ class c_GNT_GsStats {
   void SetPlayerInt(u32 player, const char* key, i32 value);
   void SetPlayerText(u32 player, const char* key, const char* text);
   void QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only);  // adds to it
-  c_GNT_GsRankRequest* RequestRankPoints(u32 player);
+  c_GNT_GsRankRequest* RequestRankPoints(u32 player);  // the caller owns it; null: nobody can be asked
 
   // ---- client ----
   void LoadOnlineProfile();
