@@ -32,6 +32,13 @@ class c_TST_Program {
     return Start({"--server", "test.srv"}, rate);
   }
 
+  // Before the start: it hides the sample game's file of that name.
+  void Put(const std::string& file, const std::string& text) {
+    const std::filesystem::path path = MakeFolder() + "/" + file;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path) << text;
+  }
+
   bool Start(std::vector<std::string> args, u32 rate) {
     ws::KeepBroadcastsHere(1);
     args.insert(args.end(),
