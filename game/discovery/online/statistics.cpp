@@ -60,6 +60,7 @@ void c_GNT_GsStats::Release() {
   }
   profile_id = 0, game_active = 0, retry_timer = 0;
   login_state = GS_LOGIN_NONE;
+  login_news.clear();
 }
 
 void c_GNT_GsStats::DoTick(float dt) {
@@ -68,6 +69,7 @@ void c_GNT_GsStats::DoTick(float dt) {
     TickLogin();
   else if (!challenge.empty())
     AnswerChallenge();
+  ShowLoginNews();
   if (available && GNT_main.IsMpServer()) TickRetry(dt);
   if (!available && (available = GAM_GS_WaitAvailable(0))) CNS_AddTxt("GridSeek Reinited: available");
 }

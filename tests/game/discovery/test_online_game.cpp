@@ -1,8 +1,9 @@
 // A dedicated server and its players, each a process of its own, with our own online service.
-#include "engine/desktop/driver.h"
+#include "engine/core/texts.h"
 #include "engine/online/local_service.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
+#include "game/gui/text.h"
 #include "game/menus/file_system.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
@@ -46,6 +47,8 @@ TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
   Serve("dm");
   JoinAs(ann, "secret"), AwaitLogin(ann, GS_LOGIN_SENT), AwaitAnnsRank(ann, 1);
   JoinAs(ben, "guess"), AwaitLogin(ben, GS_LOGIN_FAILED), AwaitAnnsRank(ben, 1);
+  Await(
+      ben, "the reason", [] { return program.session->Driver()->HasText(GUI_Narrow(WTXT_Get(3285)).c_str()); }, 100);
   Enter(ann, 0);
   server.Do([id = ann.id] {
     s_GNT_SrvClient* client = nullptr;

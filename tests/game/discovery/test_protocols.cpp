@@ -8,6 +8,9 @@
 #include "engine/online/service_accounts.h"
 #include "engine/online/service_master.h"
 #include "game/discovery/internet/reporting.h"
+#include "game/discovery/online/account.h"
+#include "game/discovery/online/statistics.h"
+#include "game/discovery/online/statistics_connection.h"
 #include "tests/game/discovery/internet.h"
 
 namespace {
@@ -278,10 +281,48 @@ TEST_F(Damaged, AnswersAndListsEndTheirSearch) {
     clk::Advance(3 * SECOND), GSBR_EngineThink(&engine);
     ASSERT_TRUE(engine.IsIdle());
 
-    std::string list = Damage(List(2) + PUSHES);
-    ServeList(list, 1 + Below(200));
+    ServeList(Damage(List(2) + PUSHES), 1 + Below(200));
     ASSERT_TRUE(
         Until([this] { return clk::Advance(6 * SECOND), GSBR_Think(browser), told.find("complete;") != told.npos; }));
+  }
+}
+
+TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
+  const auto frames = [](std::initializer_list<std::string> all) {
+    s_ByteWriter out;
+    for (const std::string& frame : all) out.U32(static_cast<u32>(frame.size()) + 1), out.TextZ(frame);
+    return std::string(out.bytes.begin(), out.bytes.end());
+  };
+  c_GSU_Socket presence, statistics;
+  Bind(&presence, ws::k_stream, k_GS_presence_port), Bind(&statistics, ws::k_stream, k_GS_stats_port);
+  const auto answer = [this](const c_GSU_Socket& port, const std::string& bytes, const std::function<void()>& think) {
+    listen(port.handle, 1);
+    ASSERT_TRUE(Until([&] { return think(), (line.handle = accept(port.handle, nullptr, nullptr)) >= 0; }));
+    for (size_t at = 0; at < bytes.size(); at += 12, think())
+      ws::send(line.handle, &bytes[at], static_cast<int>(std::min<size_t>(12, bytes.size() - at)), 0);
+    clk::Advance(6 * SECOND), think();
+    line.Close();
+  };
+  for (u32 round = 0; round < rounds / 4; round++) {
+    c_OnLineAccount account;
+    account.Connect("a@b.c", "secret", "nick");
+    const s_OnLineAccountStatus* const search = account.StartProfileSearch("a@b.c");
+    const s_OnLineAccountStatus* const made = account.StartNewUser("a@b.c", "secret", "other");
+    answer(presence,
+           Damage(frames({"nonce\0abc"s, "match\0002\0007\0nick\0a@b.c"s, "done\0002"s, "err\0003\000513\0no"s,
+                          "ok\0001\0007"s})),
+           [&] { account.HeartBeat(); });
+    ASSERT_FALSE(search->state || made->state || account.GetState() == c_OnLineAccount::CONNECTING);
+
+    c_GNT_GsStatsConnection connection(1, 5000);
+    c_GNT_GsRankRequest request;
+    bool asked = false;
+    answer(statistics, Damage(frames({"nonce\0abc"s, "ok", "padding padding", "data\0001\0\\rankpoints\\250"s})), [&] {
+      if (connection.Think() == c_GNT_GsStatsConnection::CONNECTED && !std::exchange(asked, true))
+        request.Start(1, 1, "rankpoints");
+      if (asked) request.GetState();
+    });
+    ASSERT_NE(connection.Think(), c_GNT_GsStatsConnection::CONNECTING);
   }
 }
 
