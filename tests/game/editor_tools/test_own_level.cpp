@@ -1,4 +1,5 @@
 // A level that is made with the editor's pages and dialogs alone, and then played.
+#include "engine/desktop/steps.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
@@ -81,6 +82,7 @@ class OwnLevel : public c_PageUser {
     ED_SCN_New(1);
     Seconds(1.5f);
     Write("levels\\blank\\data\\glade\\scripts\\man.c", SCRIPT);
+    GAM_RecompileAllScripts();
     GAM_free_camera.position = {0, -1, 25};
     GAM_free_camera.yaw = 0, GAM_free_camera.pitch = 1.5f;
     Frames(2);
@@ -123,17 +125,22 @@ class OwnLevel : public c_PageUser {
   }
 
   // The steps wait for the dialog.
-  void Answer(const std::string& dialog, const t_Names& steps) {
-    EXPECT_TRUE(session->AddStep("on " + dialog));
-    for (const std::string& step : steps) EXPECT_TRUE(session->AddStep(step)) << step;
-    Do("end");
+  void Answer(const std::string& dialog, t_Names lines) {
+    lines.insert(lines.begin(), "on " + dialog);
+    lines.push_back("end");
+    for (std::string error; const std::string& line : lines) EXPECT_TRUE(steps.Add(line, 0, &error)) << error;
+    steps.RunNext();
   }
+
+  desk::c_Steps steps{
+      {}, [](const desk::s_STEP& step, const std::string& why) { ADD_FAILURE() << step.text << ": " << why; }};
 };
 
 }  // namespace
 
 TEST_F(OwnLevel, ASoldierWalksAroundTheHoleWhileTheOwlCalls) {
   ASSERT_TRUE(StartLevel(GLADE));
+  Seconds(2); if (system(("rm -rf /tmp/edp/own; cp -r " + written + " /tmp/edp/own").c_str())) {}
   ASSERT_EQ(GNT_main.client->players.size(), 2u);
   const c_GM_player* soldier = nullptr;
   for (const c_GNT_player* player : GNT_main.client->players)
