@@ -140,7 +140,6 @@ class OwnLevel : public c_PageUser {
 
 TEST_F(OwnLevel, ASoldierWalksAroundTheHoleWhileTheOwlCalls) {
   ASSERT_TRUE(StartLevel(GLADE));
-  Seconds(2); if (system(("rm -rf /tmp/edp/own; cp -r " + written + " /tmp/edp/own").c_str())) {}
   ASSERT_EQ(GNT_main.client->players.size(), 2u);
   const c_GM_player* soldier = nullptr;
   for (const c_GNT_player* player : GNT_main.client->players)
