@@ -121,7 +121,10 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
       s_GM_item_state state;
       if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state))
         carried->rounds[0] = state.rounds[0], carried->rounds[1] = state.rounds[1];
-      return ShowAmmoTaken(*this, type.ammo);
+      ShowAmmoTaken(*this, type.ammo);
+      if (c_weap* const told = type.weapon_callback ? GetWeapon(type.weapon_callback) : nullptr)
+        told->ScrWeap_AmmoPickCallback(SCR_H(item), type.ammo_count);
+      return;
     }
     case PL_ITEM_MAGAZINES: {
       const c_tweap* const weapon = GM_weapons.GetTweap(type.weapon);
