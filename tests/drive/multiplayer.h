@@ -23,7 +23,8 @@ inline u32 TST_OwnAddress() { return 0x7F400000 | (static_cast<u32>(getpid()) & 
 class c_TST_Program {
  public:
   // `settings`: further lines of the server's file. The rotation begins with `mode` and goes on with the other one.
-  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate, const std::string& map = "ford") {
+  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate,
+             const std::string& map = "ford") {
     const std::string ip = ws::inet_ntoa(ws::htonl(address));
     std::ofstream(MakeFolder() + "/test.srv")
         << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip << "\n"

@@ -68,6 +68,11 @@ void DescribeSteering(s_SC_Vehicle_WheelControl *c, unsigned long me) {
   for (i = 0; i < 11; i++) c->steering_curve[i] = i / 10.0f;
 }
 
+void ShowPartsUnlessWrecked(unsigned long me) {
+  unsigned long body = SC_NOD_Get(me, "body");
+  SC_DUMMY_Set_DoNotRenHier2(SC_NOD_Get(me, "parts"), SC_NOD_GetDSTR(body) != body);
+}
+
 // The server decides; `by` and `weapon` get the credit for the crew.
 void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon) {
   s_SC_Expl_CreateInfo blast;
@@ -83,6 +88,7 @@ void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon
   SC_Explosion_Make(&blast);
   SC_SND_PlaySound3D(4030, &blast.pos);
   SC_NOD_SetDSTR2(me, "body", "wreck", by, weapon);
+  ShowPartsUnlessWrecked(me);
 }
 
 // Once a second, on a server.
@@ -91,6 +97,7 @@ void BringBack(unsigned long me) {
   g_wrecked_for = 0;
   SC_NOD_Restore(me);
   SC_VEH_SetHealthInfo(me, 1);
+  ShowPartsUnlessWrecked(me);
 }
 
 void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
@@ -98,6 +105,8 @@ void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
   float health = SC_VEH_GetHealthInfo(me);
   switch (e->code) {
     case OBJECT_INIT: e->interval = SC_IsMpGame() && !SC_IsMpClient() ? 1 : -1; break;
+    case OBJECT_RESTORED:
+    case OBJECT_STAGE_CHANGED: ShowPartsUnlessWrecked(me); break;
     case OBJECT_END: SC_VEH_Remove(me); break;
     case OBJECT_TICK: BringBack(me); break;
     case OBJECT_MESSAGE: if (e->p1 == MESSAGE_DAMAGE) Hurt(me, e->p2, 0, 0); break;

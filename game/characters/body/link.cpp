@@ -175,12 +175,15 @@ void s_GM_pl_link::UnlinkMwp(int send) {
 }
 
 void s_GM_pl_link::Break(int dead) {
-  if (type == PL_LINK_GUN)
-    UnlinkMwp(1);
-  else if (dead)
-    DieInSeat();
-  else
-    UnlinkVehicle(1);
+  if (type == PL_LINK_GUN) return UnlinkMwp(1);
+  if (dead) return DieInSeat();
+  // His own place is still the one where he got in.
+  if (const s_GM_veh_seat* const here = GetSeat(); here && here->exit && state == PL_SEAT_SEATED) {
+    c_Vector3 beside;
+    here->GetExitNodePos(&beside);
+    owner->SetPosKeepBody(beside, 0);
+  }
+  UnlinkVehicle(1);
 }
 
 int s_GM_pl_link::IsBodyShown() {
