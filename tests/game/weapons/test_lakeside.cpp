@@ -149,8 +149,8 @@ TEST_F(Lakeside, AWeaponsScriptHearsOfTheAmmunitionThatNamesIt) {
   constexpr u32 rounds_item = 5;
   ASSERT_EQ(Compile("told", "int OnEvent(s_SC_Weapscr_info *e) { if (e->code == 15) SC_sgi(0, e->data); return 1; }"),
             "");
-  Me().GetWeapon(RIFLE)->weap_script = GAM_SCR_Load("told", "test");
-  GM_items.GetType(rounds_item)->weapon_callback = RIFLE;
+  Me().GetWeapon(PISTOL)->weap_script = GAM_SCR_Load("told", "test");
+  GM_items.GetType(rounds_item)->weapon_callback = PISTOL;
   Me().SetAmmo(RIFLE_ROUNDS, 0, 0);
   Take(rounds_item);
   EXPECT_EQ(SC_ggi(0), 40);
