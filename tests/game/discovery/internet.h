@@ -2,6 +2,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 #include <thread>
 
@@ -44,7 +45,11 @@ class Internet : public testing::Test {
   ws::s_Address At(u16 port) const { return {ws::k_inet, ws::htons(port), ip}; }
   void Bind(c_GSU_Socket* socket, ws::e_Type type, u16 port) const {
     const ws::s_Address place = At(port);
-    EXPECT_TRUE(socket->Open(type) && !ws::bind(socket->handle, &place, sizeof place));
+    constexpr int on = 1;  // else the next test finds the port taken by connections that have ended
+    EXPECT_TRUE(socket->Open(type));
+    if (type == ws::k_stream) setsockopt(socket->handle, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    EXPECT_EQ(ws::bind(socket->handle, &place, sizeof place), 0);
+    if (type == ws::k_stream) listen(socket->handle, 1);
   }
 
   static std::span<const u8> Bytes(const std::string& text) {

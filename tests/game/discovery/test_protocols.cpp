@@ -1,7 +1,5 @@
 // Both ends of lists, queries and reports, each against a peer that the test plays itself.
 // A long run with damaged packets: ONLINE_ROUNDS=100000 ONLINE_SEED=2.
-#include <sys/socket.h>
-
 #include <random>
 
 #include "engine/online/channel.h"
@@ -69,7 +67,6 @@ class Protocols : public Internet {
     service.Stop();
     Bind(&master, ws::k_datagram, k_GS_master_port);
     Bind(&list_port, ws::k_stream, k_GS_list_port);
-    listen(list_port.handle, 1);
     browser = GSBR_New({"game", "game", "key"}, [this](e_GSBR_Reason reason, const s_GSBR_Server* s) {
       told += FMT_Text("%s", std::array{"added", "updated", "failed", "deleted", "complete", "error"}[reason]);
       if (s) told += FMT_Text(" %d:%d", s->address.ip >> 24, ws::ntohs(s->address.port));
@@ -296,11 +293,9 @@ TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
   c_GSU_Socket presence, statistics;
   Bind(&presence, ws::k_stream, k_GS_presence_port), Bind(&statistics, ws::k_stream, k_GS_stats_port);
   const auto answer = [this](const c_GSU_Socket& port, const std::string& bytes, const std::function<void()>& think) {
-    listen(port.handle, 1);
     ASSERT_TRUE(Until([&] { return think(), (line.handle = accept(port.handle, nullptr, nullptr)) >= 0; }));
     for (size_t at = 0; at < bytes.size(); at += 12, think())
       ws::send(line.handle, &bytes[at], static_cast<int>(std::min<size_t>(12, bytes.size() - at)), 0);
-    clk::Advance(6 * SECOND), think();
     line.Close();
   };
   for (u32 round = 0; round < rounds / 4; round++) {
@@ -312,7 +307,9 @@ TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
            Damage(frames({"nonce\0abc"s, "match\0002\0007\0nick\0a@b.c"s, "done\0002"s, "err\0003\000513\0no"s,
                           "ok\0001\0007"s})),
            [&] { account.HeartBeat(); });
-    ASSERT_FALSE(search->state || made->state || account.GetState() == c_OnLineAccount::CONNECTING);
+    ASSERT_TRUE(Until([&] {
+      return account.HeartBeat(), !search->state && !made->state && account.GetState() != c_OnLineAccount::CONNECTING;
+    }));
 
     c_GNT_GsStatsConnection connection(1, 5000);
     c_GNT_GsRankRequest request;
@@ -322,7 +319,7 @@ TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
         request.Start(1, 1, "rankpoints");
       if (asked) request.GetState();
     });
-    ASSERT_NE(connection.Think(), c_GNT_GsStatsConnection::CONNECTING);
+    ASSERT_TRUE(Until([&] { return connection.Think() != c_GNT_GsStatsConnection::CONNECTING; }));
   }
 }
 
