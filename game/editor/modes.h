@@ -25,6 +25,8 @@ enum e_ED_Mode : i32 {
   MODE_AI_MODIFIER = 12,
 };
 
+constexpr u32 FIRST_OWN_AXIS = 3;
+
 struct s_ED_ModeState {
   i32 mode = MODE_SELECT;
   i32 align_lock = 0;   // above 0 the mode can't be changed
@@ -36,6 +38,8 @@ struct s_ED_ModeState {
   s_WND* status = nullptr;  // the host's status window
 };
 extern s_ED_ModeState ED_mode;
+
+enum e_ED_SnapCommand : u32 { SNAP_OPEN = 1, SNAP_CLOSE = 2, SNAP_TICK = 4 };  // of GAM_ED_SnapManager
 
 struct s_ED_Ruler {
   std::optional<c_Vector3> pin, measured;

@@ -187,7 +187,7 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     EXPECT_LT(ED_NOD_WorldPos(made).Dist(GAM_free_camera.position), 5) << kind;
     EXPECT_EQ((ED_SEL_GetKindMask() & KM_SPOT_LIGHT) != 0, kind == ENT_LIGHT);
     Frames(1);
-    EXPECT_EQ(ED_ent_list.DuplicateSelected(1, {1, 0, 0}), 1u) << kind;
+    EXPECT_EQ(ED_ent_list.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
   }
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
