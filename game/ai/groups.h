@@ -50,6 +50,8 @@ class c_GM_AiGroup {
                                  u32 voice_count) const;
   c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
   int HasMainTask(u32 id) const;
+  void SetProps(const s_SC_AI_GroupProps* record) { props = *record; }
+  void GetProps(s_SC_AI_GroupProps* out) const { *out = props; }
   int CanStartMove(c_GM_player* member);
   void ClearMoveOrders() { moveOrders.clear(); }
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him

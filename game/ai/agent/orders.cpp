@@ -103,6 +103,7 @@ void c_GM_pl_ai::SetScriptMode(u32 on) {
   watchPlaces.places.count = 0;
   shootReq.kind = AI_REQ_NONE;
   specTask = AI_TASK_NONE;
+  vehicle.CeaseFire();  // nothing else would take its finger off the trigger of a gun
 }
 
 void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {

@@ -88,36 +88,63 @@ int c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
 // Null in a seat without one.
 static c_GM_mwp* GunOf(const s_GM_pl_link& link) { return link.GetSeat() ? link.GetSeat()->gun : link.gun; }
 
-// From the gun, or without one from the seat.
-bool s_GM_pl_ai_vehicle::CanHitPoint(const c_Vector3& point, const c_GM_player* enemy) const {
-  const s_GM_pl_link& link = owner->player->link;
-  c_GM_mwp* const gun = GunOf(link);
-  c_Vector3 from;
-  const bool reaches =
-      gun ? gun->AimAt(point, &from) : link.GetSeat()->GetAimAngles(nullptr, point, &from, nullptr, nullptr);
-  return reaches && IsShotFree(*owner, from, point, enemy);
-}
-
 // The enemy himself, or for a moment the place where he was last seen.
-bool s_GM_pl_ai_vehicle::CanHit(const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
+template <class Test>
+static bool FindPointToHit(const c_GM_pl_ai& ai, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point, Test can_hit) {
   constexpr u32 FRESH_PASSES = 4;
   c_Vector3 chest;
   enemy.player->GetSightPos(&chest);
-  if (CanHitPoint(chest, enemy.player)) return *point = chest, true;
-  if (owner->situation.passCount >= enemy.stamp + FRESH_PASSES || !CanHitPoint(enemy.pos, enemy.player)) return false;
+  if (can_hit(chest)) return *point = chest, true;
+  if (ai.situation.passCount >= enemy.stamp + FRESH_PASSES || !can_hit(enemy.pos)) return false;
   return *point = enemy.pos, true;
+}
+
+int s_GM_pl_ai_vehicle::CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded) const {
+  c_Vector3 muzzle;
+  return gun->AimAt(point, &muzzle) && IsShotFree(*owner, muzzle, point, excluded);
+}
+
+int s_GM_pl_ai_vehicle::CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
+  return FindPointToHit(*owner, enemy, point,
+                        [&](const c_Vector3& at) { return CanGunHitPoint(gun, at, enemy.player); });
+}
+
+int s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,
+                                   c_Vector3* point) const {
+  return FindPointToHit(*owner, enemy, point, [&](const c_Vector3& at) {
+    c_Vector3 from;
+    return seat->GetAimAngles(frame, at, &from, nullptr, nullptr) && IsShotFree(*owner, from, at, enemy.player);
+  });
+}
+
+template <class Test>
+static c_GM_player* FindNearestInSight(const c_GM_pl_ai& ai, const c_Vector3& from, Test can_hit) {
+  const float range = ai.GetSightRange(1);
+  for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
+    if (enemy.pos.Dist(from) < range && can_hit(enemy)) return enemy.player;
+  return nullptr;
+}
+
+c_GM_player* s_GM_pl_ai_vehicle::PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const {
+  return FindNearestInSight(*owner, gun->GetMuzzlePos(),
+                            [&](const auto& enemy) { return CanGunHit(gun, enemy, point); });
+}
+
+c_GM_player* s_GM_pl_ai_vehicle::PickSeatTarget(c_Vector3* point) const {
+  const s_GM_veh_seat* const seat = owner->player->link.GetSeat();
+  if (!owner->situation.known.count || !seat || !seat->CanShoot()) return nullptr;
+  c_Matrix frame;
+  seat->GetFrame(&frame);
+  c_Vector3 from = owner->GetEye();
+  if (const s_NOD* const nod = seat->GetAimNod(); nod && nod->pos) nod->pos->GetWorldPos(&from);
+  return FindNearestInSight(*owner, from, [&](const auto& enemy) { return CanSeatHit(seat, &frame, enemy, point); });
 }
 
 c_GM_player* s_GM_pl_ai_vehicle::PickTarget() {
   const s_GM_pl_link& link = owner->player->link;
-  const c_GM_mwp* const gun = GunOf(link);
-  const s_GM_veh_seat* const seat = link.GetSeat();
-  if ((seat && link.state != PL_SEAT_SEATED) || (!gun && !seat->CanShoot())) return nullptr;
-  const c_Vector3 from = gun ? gun->GetMuzzlePos() : owner->GetEye();
-  const float range = owner->GetSightRange(1);
-  for (const s_GM_pl_ai_knownenemy& enemy : owner->situation.known)
-    if (enemy.pos.Dist(from) < range && CanHit(enemy, &aimPos)) return enemy.player;
-  return nullptr;
+  if (link.GetSeat() && link.state != PL_SEAT_SEATED) return nullptr;
+  c_GM_mwp* const gun = GunOf(link);
+  return gun ? PickGunTarget(gun, &aimPos) : PickSeatTarget(&aimPos);
 }
 
 void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
@@ -129,7 +156,7 @@ void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
   c_Vector3 point = order.point;
   if (ordered) ordered->GetSightPos(&point);
   const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(ordered);
-  if (known ? !CanHit(*known, &point) : !CanHitPoint(point, nullptr)) return;
+  if (known ? !CanGunHit(gun, *known, &point) : !CanGunHitPoint(gun, point)) return;
   fire = gun->TurnToTarget(&point, dt, nullptr, 0) == MWP_TURN_DONE && order.flags & AI_ORDER_SHOOT;
 }
 
@@ -137,9 +164,10 @@ void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
 bool s_GM_pl_ai_vehicle::Aim(float dt) {
   const s_GM_pl_link& link = owner->player->link;
   const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(target);
-  if (!known || !CanHit(*known, &aimPos)) return false;
-  const c_Vector3 point = aimPos + owner->aimPoint.GetOffset();
   c_GM_mwp* const gun = GunOf(link);
+  if (!known || !(gun ? CanGunHit(gun, *known, &aimPos) : CanSeatHit(link.GetSeat(), nullptr, *known, &aimPos)))
+    return false;
+  const c_Vector3 point = aimPos + owner->aimPoint.GetOffset();
   if (!gun) return link.GetSeat()->GetAimAngles(nullptr, point, nullptr, &wishYaw, &wishPitch);
   gun->TurnToTarget(&point, dt, nullptr, 0);
   return true;

@@ -5,9 +5,12 @@
 #include "base/types.h"
 
 class c_GM_Hideout;
+class c_GM_mwp;
 class c_GM_pl_ai;
 class c_GM_player;
+class c_GNT_player;
 struct s_GM_pl_ai_knownenemy;
+struct s_GM_veh_seat;
 struct s_SC_P_Ai_MainTask;
 
 enum e_GM_pl_ai_taskflag : u32 {  // of a main task
@@ -66,6 +69,7 @@ class c_GM_pl_ai_teamcmd {  // what the local human has ordered
   u32 state = 0;  // 1: the task has been started
 
   void SetMode(u32 to);
+  static bool Join(c_GNT_player* member);  // one who has not decided yet asks his script, which may take him away
   // Without a position the old one stays; without a hideout it looks for none.
   void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
   void DoTick(float dt);
@@ -105,11 +109,19 @@ struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a sea
   u32 fire = 0;                      // a scripted order has the gun on its target
 
   void DoTick(float dt);
+  void CeaseFire() { target = nullptr, fire = 0; }
+
+  // The nearest known enemy who can be hit, and where; null: there is none.
+  c_GM_player* PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const;
+  c_GM_player* PickSeatTarget(c_Vector3* point) const;
+  // Within the limits of gun or seat, with neither a wall nor a friend in the way. `frame` may be null.
+  int CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
+  int CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded = nullptr) const;
+  int CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,
+                 c_Vector3* point) const;
 
  private:
   void FollowOrder(float dt);
   c_GM_player* PickTarget();
   bool Aim(float dt);
-  bool CanHit(const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
-  bool CanHitPoint(const c_Vector3& point, const c_GM_player* enemy) const;
 };

@@ -3,6 +3,9 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/net/core/player.h"
+#include "game/script/objects.h"
 
 static constexpr float ARRIVED = 2;  // metres from the spot
 
@@ -16,6 +19,16 @@ void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
   if (mode == AI_TEAM_JOINED && to != AI_TEAM_JOINED) ClearOrders();
   mode = to;
   type = TEAMCMD_HOLD;
+}
+
+bool c_GM_pl_ai_teamcmd::Join(c_GNT_player* member) {
+  c_GM_pl_ai* const ai = GM_AiOf(member);
+  if (!ai || ai->teamCmd.mode != AI_TEAM_ASKS) return ai && ai->teamCmd.mode != AI_TEAM_NONE;
+  const c_GM_Using<c_GNT_player> guard(member);
+  c_GM_PL_script* const script = member->info.script;
+  if (!script || !script->_Call_AI_TeamCmd_Validate() || guard.IsGone() || GM_AiOf(member) != ai) return false;
+  ai->teamCmd.SetMode(AI_TEAM_JOINED);
+  return true;
 }
 
 void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover) {

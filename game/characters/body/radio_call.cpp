@@ -119,7 +119,7 @@ void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
   }
   switch (call.state) {
     case RADIO_IDLE:
-      StopVoice(&call), call.iconMode = ICON_AIMS;
+      call.voicePlaying = 0, call.iconMode = ICON_AIMS;
       break;
     case RADIO_MENU:
       TickMenu(this, input);
@@ -128,14 +128,16 @@ void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
       TickSpeaking(this, dt);
       break;
     case RADIO_WAITING:
-      StopVoice(&call);
+      call.voicePlaying = 0;
       call.timer -= dt;
       if (call.timer <= 0) call.state = RADIO_IDLE;
       break;
   }
   TickIcon(&call, dt);
   const bool menus_busy = GM_hud.IsWeaponListOpen() || GM_hud.IsCommandMenuOpen() || Menu().IsOpen();
-  if (input->firePressed && call.state == RADIO_IDLE && call.iconMode == ICON_AIMS && !menus_busy) OpenMenu(this);
+  // Without a mark the bombs would fall on the caller, or on whatever he looked at last.
+  const bool points = call.state == RADIO_IDLE && call.iconMode == ICON_AIMS && call.targetValid;
+  if (input->firePressed && points && !menus_busy) OpenMenu(this);
 }
 
 void s_GM_pl_radiocall::FindTarget() {

@@ -1,6 +1,7 @@
 #include "game/characters/body/team_commands.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "base/random.h"
 #include "engine/core/messages.h"
@@ -12,7 +13,6 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/characters/player_script.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
@@ -20,13 +20,14 @@
 #include "game/scene/level/level.h"
 #include "game/scene/level/level_script.h"
 #include "game/scene/physics/line_collide.h"
+#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 
 namespace {
 
 constexpr float DOUBLE_TAP = 0.5f;  // seconds between two presses
 constexpr float POINTING_REACH = 50;
-constexpr float COVER_RADIUS = 7, COVER_WAY = 8;
+constexpr float COVER_RADIUS = 7, COVER_WAY = 8, ANY_WAY = 1000000;
 constexpr size_t COVER_PLACES = 16;
 constexpr u32 SPEECH_ANSWER = 150;  // three groups
 constexpr u32 HAND_FREE = 7;        // place of a weapon that leaves one hand for a gesture
@@ -51,6 +52,8 @@ c_Vector3 GetBodyPos(const c_GM_player& player) {
   return at;
 }
 
+bool HasJoined(const c_GM_player* member) { return member->ai->teamCmd.mode != AI_TEAM_ASKS; }
+
 // Walkable ground below the line, from its end back towards the eye.
 bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out) {
   if (!AIGA_StaticArray) return false;
@@ -65,7 +68,8 @@ bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out
 }
 
 // Nearest first: those that are free or held by the squad, and only a few steps from the centre.
-std::vector<c_GM_Hideout*> FindCover(const c_Vector3& centre, const std::vector<c_GM_player*>& squad) {
+std::vector<c_GM_Hideout*> FindCover(const c_Vector3& centre, std::vector<c_GM_player*> squad) {
+  std::erase_if(squad, std::not_fn(HasJoined));
   c_GM_Hideout* near[64];
   u32 count = std::size(near);
   GM_entities.GetHideouts({centre, COVER_RADIUS}, near, &count, nullptr, nullptr, 1.5f);
@@ -153,22 +157,13 @@ void c_GM_player_pc_teamcmd::Reset(c_GM_player* player) {
 u32 c_GM_player_pc_teamcmd::GetSquad(int confirm, std::vector<c_GM_player*>* out) {
   const c_GM_AiGroup* const group = owner->GetAIGroup();
   if (!group) return 0;
-  const auto agent = [&](size_t i) {
-    const c_GM_player* const member = i < group->members.size() ? group->members[i]->character : nullptr;
-    return member ? member->ai : nullptr;
-  };
   // All scripts answer before anybody is listed: they may take members away.
-  for (size_t i = 0; confirm && i < group->members.size(); i++) {
-    c_GM_pl_ai* const asked = agent(i);
-    if (!asked || asked->teamCmd.mode != AI_TEAM_ASKS) continue;
-    c_GM_PL_script* const script = group->members[i]->info.script;
-    if ((!script || script->_Call_AI_TeamCmd_Validate()) && agent(i) == asked) asked->teamCmd.SetMode(AI_TEAM_JOINED);
-  }
+  for (size_t i = 0; confirm && i < group->members.size(); i++) c_GM_pl_ai_teamcmd::Join(group->members[i]);
   u32 count = 0;
-  for (size_t i = 0; i < group->members.size(); i++) {
-    const u32 mode = agent(i) ? agent(i)->teamCmd.mode : u32{AI_TEAM_NONE};
-    if (mode == AI_TEAM_NONE || (confirm && mode == AI_TEAM_ASKS)) continue;
-    if (out) out->push_back(group->members[i]->character);
+  for (const c_GNT_player* const member : group->members) {
+    const c_GM_pl_ai* const ai = GM_AiOf(member);
+    if (!ai || ai->teamCmd.mode == AI_TEAM_NONE || (confirm && ai->teamCmd.mode == AI_TEAM_ASKS)) continue;
+    if (out) out->push_back(member->character);
     count++;
   }
   return count;
@@ -212,8 +207,10 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   owner->plFlags |= PL_FIRE_LATCH | PL_AIM_LATCH;
   if (!GM_level_script.AskTeamCommand(type, place)) return;
   std::vector<c_GM_player*> squad;
-  if ((attacks && !targetChar) || !GetSquad(0, &squad)) return;
-  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetBodyPos(*squad[0]), place, 1000000, nullptr, squad[0], 1))
+  GetSquad(0, &squad);  // as the level's script has left it
+  const auto first = std::ranges::find_if(squad, HasJoined);
+  if ((attacks && !targetChar) || first == squad.end()) return;
+  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetBodyPos(**first), place, ANY_WAY, nullptr, *first, 1))
     return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);

@@ -7,7 +7,6 @@
 #include "game/ai/groups.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/characters/player_script.h"
 #include "game/net/core/client.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/player.h"
@@ -32,15 +31,10 @@ void c_GM_hud_squad::SetFade(u32 on, float seconds) {
 }
 
 void c_GM_hud_squad::AddHit(c_GM_player* player) {
-  if (!player->ai || player->ai->teamCmd.mode == AI_TEAM_NONE) return;
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (!group || !group->GetLocalPlayer()) return;
-  if (player->ai->teamCmd.mode == AI_TEAM_ASKS) {
-    c_GM_PL_script* const script = player->gntPlayer ? player->gntPlayer->info.script : nullptr;
-    if (!script || !script->_Call_AI_TeamCmd_Validate()) return;
-    player->ai->teamCmd.SetMode(AI_TEAM_JOINED);
-  }
-  if (hits.size() < CARDS) hits.push_back({player->GetNetID(), 0});
+  const u32 id = player->GetNetID();
+  if (group && group->GetLocalPlayer() && c_GM_pl_ai_teamcmd::Join(player->gntPlayer) && hits.size() < CARDS)
+    hits.push_back({id, 0});
 }
 
 void c_GM_hud_squad::Tick(float dt) {

@@ -127,14 +127,8 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
 // A member of the player's squad takes up his orders again.
 static void RejoinSquad(c_GM_player* p) {
   c_GM_player* const commander = GNT_main.local_character;
-  if (!p->ai || !p->ai->teamCmd.mode || !commander || commander->GetSide() != p->GetSide() ||
-      commander->GetGroup() != p->GetGroup())
-    return;
-  c_GM_PL_script* const script = p->gntPlayer ? p->gntPlayer->info.script : nullptr;
-  if (p->ai->teamCmd.mode == AI_TEAM_ASKS && script) {
-    if (!script->_Call_AI_TeamCmd_Validate()) return;
-    p->ai->teamCmd.SetMode(AI_TEAM_JOINED);
-  }
+  if (!commander || commander->GetSide() != p->GetSide() || commander->GetGroup() != p->GetGroup()) return;
+  if (!c_GM_pl_ai_teamcmd::Join(p->gntPlayer) || commander != GNT_main.local_character) return;
   p->ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->teamCmd.serial, nullptr);
 }
 

@@ -294,6 +294,7 @@ void ReleaseLook(c_GM_player* p) {
 
 void EndRadioCall(c_GM_player* p) {
   s_GM_pl_radiocall& call = p->radioCall;
+  if (call.state == RADIO_MENU) GM_hud.menus[HUD_MENU_OTHER].Close();
   call.state = RADIO_IDLE, call.timer = 0;
   if (call.voicePlaying) GAM_HUD_PlaySound(RADIO_VOICE_END), call.voicePlaying = 0;
   if (p->IsLocalPlayer() && GM_hud.IsCommandMenuOpen()) GM_hud.CloseCommandMenu();

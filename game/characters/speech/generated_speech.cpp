@@ -7,6 +7,7 @@
 #include "base/random.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
+#include "engine/core/log.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/sound/controls.h"
@@ -21,6 +22,7 @@ c_GM_GenSpeech GM_GenSpeech;
 
 namespace {
 constexpr u32 MOST_VARIANTS = '~' - 'a' + 1;
+constexpr size_t LONGEST_NAME = 31;
 constexpr float PAUSE_STEP = 0.4f;
 constexpr u32 SPEECH_FLAGS = 0xA0007000;
 constexpr u32 DEATH_CRY = 6;
@@ -39,6 +41,9 @@ bool ReadNumbers(const s_COM_IFB* ini, const char* group, const char* key, float
   return true;
 }
 
+// So that the weights of a group still add up.
+u32 ToCount(float number) { return number > 0 ? static_cast<u32>(std::min(number, 1e8f)) : 0; }
+
 float DrawPause(float least, float range) { return least + range * static_cast<float>(crt_rand()) / 32767; }
 }  // namespace
 
@@ -56,7 +61,10 @@ void c_GM_GenSpeech::Init() {
     name.erase(0, name.find_last_of("\\/") + 1);
     std::transform(name.begin(), name.end(), name.begin(),
                    [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    if (voices.size() < NO_VOICE && !name.empty()) voices.push_back({std::move(name), {}});
+    if (name.size() > LONGEST_NAME)
+      LG(LOG_WARNING, "GenSpeech, the name of the voice %s is too long", name);
+    else if (voices.size() < NO_VOICE && !name.empty())
+      voices.push_back({std::move(name), {}});
   }
   BF_FindFileStop(&find);
   for (s_Voice& voice : voices) ReadVoice(&voice);
@@ -107,15 +115,15 @@ void c_GM_GenSpeech::ReadSections(s_Voice* voice, const s_COM_IFB* ini) {
     float values[3];
     if (whole_group) {
       if (!ReadNumbers(ini, name, "props", values, 2)) continue;
-      group.word = static_cast<u32>(values[0]);
+      group.word = ToCount(values[0]);
       group.pause = group.pauseRange = values[1];
       continue;
     }
     if (!ReadNumbers(ini, name, "props", values, 3)) continue;
-    s_Variant variant{static_cast<u32>(std::max(values[0], 0.0f)), values[1], values[2], 0, {}};
+    s_Variant variant{ToCount(values[0]), values[1], values[2], 0, {}};
     float answer[2];
     if (ReadNumbers(ini, name, "autoansw", answer, 2)) {
-      s_Answer who{static_cast<u32>(std::max(answer[0], 0.0f)), answer[1], {}};
+      s_Answer who{ToCount(answer[0]), answer[1], {}};
       char text[64];
       for (int i = 2; who.voices.size() < 8 && COM_IFB_GetGroupKeyNthParam(ini, name, "autoansw", i, text, sizeof text);
            i++)

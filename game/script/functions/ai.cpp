@@ -64,11 +64,11 @@ void SC_AI_FakeDanger_ReleaseAll(u32 side, u32 group) {
 
 void SC_AI_SetGroupProps(u32 side, u32 group, const s_SC_AI_GroupProps* props) {
   c_GM_AiGroup* const found = Group(side, group);
-  if (found && props) found->props = *props;
+  if (found && props) found->SetProps(props);
 }
 void SC_AI_GetGroupProps(u32 side, u32 group, s_SC_AI_GroupProps* out) {
   const c_GM_AiGroup* const found = Group(side, group);
-  if (found && out) *out = found->props;
+  if (found && out) found->GetProps(out);
 }
 void SC_AI_SetGroupStealthMode(u32 side, u32 group, int on) {
   if (c_GM_AiGroup* found = Group(side, group)) found->stealthMode = static_cast<u32>(on);
@@ -142,11 +142,10 @@ u32 SC_P_Ai_TeamCmds_Get(c_GNT_player* player) {
   return ai ? ai->teamCmd.mode : 0;
 }
 void SC_P_Ai_TeamCmd_SetModeFollow(c_GNT_player* player) {
-  constexpr u32 k_follow = 1;
   c_GM_pl_ai* const ai = GM_AiOf(player);
   c_GM_player* const leader = GM_LocalCharacter();
   if (ai && leader && ai->teamCmd.mode == AI_TEAM_JOINED)
-    ai->teamCmd.SetTask(k_follow, nullptr, leader, ++leader->teamCmd.serial, nullptr);
+    ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, leader, ++leader->teamCmd.serial, nullptr);
 }
 
 // ---- records that are copied ----

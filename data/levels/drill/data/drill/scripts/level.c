@@ -1,0 +1,46 @@
+// The drill explains the orders, lets the player call for the medic and for ammunition, and ends with the last enemy.
+#include "events.h"
+
+enum { ENEMIES = 3, FIRST_LESSON = 12160, LESSONS = 4, WELL_DONE = 12164, TALK_END = 1 };
+enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
+
+int g_dead;
+
+void Say(int text, float delay, int notice) {
+  s_SC_SpeechAdd speech;
+  speech.text_id = text;
+  speech.name_text = 12058;
+  speech.delay = delay;
+  speech.notice = notice;
+  SC_Speech_Add(&speech);
+}
+
+void AllowCalls(void) {
+  s_SC_PC_CmdMenu menu;
+  menu.flags = MAY_CALL_MEDIC | MAY_CALL_FOR_AMMUNITION;
+  menu.medic_range = menu.ammo_range = 60;
+  SC_PC_SetCommandMenu(&menu);
+}
+
+void Explain(void) {
+  int i;
+  SC_FadeTo(0, 0.5f);
+  SC_Speech_BatchBegin(0);
+  for (i = 0; i < LESSONS; i++) Say(FIRST_LESSON + i, 0.5f + 5 * i, 0);
+  SC_Speech_BatchEnd();
+}
+
+int OnEvent(s_GAM_LevelScriptEvent *e) {
+  switch (e->code) {
+    case LEVEL_START: AllowCalls(); break;
+    case LEVEL_SHOWS: Explain(); break;
+    case LEVEL_MESSAGE:
+      if (++g_dead == ENEMIES) Say(WELL_DONE, 20, TALK_END);
+      break;
+    case LEVEL_SPEECH_ENDED:
+      if (e->p1 == TALK_END) SC_MissionEnd(2);
+      break;
+  }
+  e->interval = 1;
+  return 1;
+}

@@ -1,0 +1,71 @@
+// Everybody in the drill. Who he is follows from the first letter of his place in the scene.
+#include "events.h"
+
+enum { PLAYER = 'p', BEN = 'b', MEDIC = 'm', CARRIER = 'c', ENEMY = 'e' };
+enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
+enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
+enum { JOINS_WHEN_ASKED = 1, ENEMY_DEAD = 1 };
+
+unsigned long g_me;
+int g_role;
+
+void Create(unsigned long script) {
+  unsigned long weapons[3] = {PISTOL, RIFLE, 0};
+  s_SC_P_AmmoRedefine ammo[3];
+  s_SC_P_RespawnPos place;
+  s_SC_Plscr_info info;
+  s_SC_P_Create who;
+
+  SC_PlScr_GetInfo(script, &info);
+  g_role = *SC_NOD_GetName(info.nod);
+  who.script = script;
+  who.kind = g_role == PLAYER ? 1 : 2;
+  who.flags = 2;  // others walk around him
+  who.side = g_role == ENEMY;
+  who.member = 256;  // the next that is free
+  who.name_text = g_role == BEN ? 12030 : g_role == MEDIC ? 12032 : g_role == CARRIER ? 12033 : 12060 + who.side;
+  who.definition = who.side ? "arv" : "sol";
+  who.head = who.side ? "hvm_001" : "hwm_012";
+  who.voice = who.side ? "vb" : "va";
+  if (!who.side) who.health = 300;
+  SC_NOD_FillRespawnPos(info.nod, &place);
+  who.start = &place;
+
+  weapons[2] = g_role == MEDIC ? MEDICAL_KIT : AMMUNITION_BOX;
+  ammo[0].ammo = PISTOL_ROUNDS, ammo[0].most = 24;
+  ammo[1].ammo = RIFLE_ROUNDS, ammo[1].most = 200;
+  ammo[2].ammo = g_role == MEDIC ? DRESSINGS : SUPPLIES, ammo[2].most = 5;
+  who.weapon_count = who.ammo_count = g_role == MEDIC || g_role == CARRIER ? 3 : 2;
+  who.weapons = weapons;
+  who.selected_weapon = RIFLE;
+  who.ammo = ammo;
+  SC_P_Create(&who);
+}
+
+// Coming into play gives him a fresh mind, so all is set here.
+void Appeared(void) {
+  s_SC_P_AI_props props;
+  s_SC_P_AI_MoveStyle style;
+  if (g_role == PLAYER) return;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.sightRange = g_role == ENEMY ? 30 : 48;  // nothing happens until the squad is sent forward
+  SC_P_Ai_SetProps(g_me, &props);
+  style.mode[0].flags = 4;  // in peace nobody crouches on his way
+  SC_P_Ai_SetMoveStyle(g_me, &style);
+  if (g_role != ENEMY) SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
+}
+
+int OnEvent(s_GAM_PlScriptEvent *e) {
+  if (e->player) g_me = e->player;
+  switch (e->code) {
+    case PERSON_INIT: Create(e->script); break;
+    case PERSON_RESPAWNED: Appeared(); break;
+    case PERSON_MAY_FOLLOW: e->p1 = 1; break;
+    case PERSON_KILLED:
+      if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_DEAD, 0);
+      if (g_role == PLAYER) SC_MissionEnd(1);
+      break;
+  }
+  e->interval = 1;
+  return 1;
+}
