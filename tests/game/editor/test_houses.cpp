@@ -2,21 +2,14 @@
 #include <random>
 #include <set>
 
-#include "engine/files/safe_file.h"
 #include "engine/render/sectors.h"
 #include "game/editor/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 class Houses : public c_Designer {
  protected:
-  // Two rooms side by side along x, with a door between them.
   u32 InsertHouse(c_Vector3 at) {
-    const std::string model =
-        "bes 1\n"
-        "node sector west\nbox 4 4 3 -2 0 1.5\nnode portal to_east\nbox 0.1 1 2 0 0 1\nend\nend\n"
-        "node sector east\nbox 4 4 3 2 0 1.5\nnode portal to_west\nbox 0.1 1 2 0 0 1\nend\nend\n";
-    EXPECT_TRUE(fwriteall_safe("house.bes", model.data(), model.size()));
-    const u32 index = ED_OBJ_Insert("house.bes", 0, 0);
+    const u32 index = Insert("house.bes", HOUSE)->entity;
     ED_ent_list.SelMoveBy(at);
     Frames(1);
     return index;
