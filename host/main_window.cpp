@@ -302,9 +302,11 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       MouseEvent(0, l);
       break;
     case WM_LBUTTONDOWN:
+      if (InEditor()) SetFocus(window), SetCapture(window);  // a drag may end outside
       MouseEvent(1, l);
       break;
     case WM_LBUTTONUP:
+      ReleaseCapture();
       MouseEvent(2, l);
       break;
     case WM_CLOSE:

@@ -350,6 +350,10 @@ std::string Describe(s_WND* dlg) {
     const std::string purpose = c->def.purpose.empty() ? "" : "[" + std::string(c->def.purpose) + "] ";
     text += FMT_Text("%6d %-9s %4d  %s%s%s\n", id, KindName(c->def.kind), State(dlg, id), purpose, Text(dlg, id),
                      c->enabled ? "" : "  (disabled)");
+    for (const s_TOOLBUTTON& b : c->buttons)
+      if (b.def.style != TB_SEPARATOR)
+        text += FMT_Text("%16d %4d  %s%s\n", b.def.command, b.checked, Text(dlg, b.def.command),
+                         b.enabled ? "" : "  (disabled)");
     int n = 0;
     for (const std::string& row : Rows(dlg, id)) text += FMT_Text("%21d  %s\n", n++, row);
   }

@@ -49,7 +49,8 @@ extern s_ED_Ruler ED_ruler;
 
 void ED_MODE_Reset();
 void ED_MODE_BeginFrame();
-void ED_MOUSE_EndDrag();  // what was dragged so far becomes its record
+bool ED_MOUSE_IsHeldInView();  // the button went down there, not over another window
+void ED_MOUSE_EndDrag();       // what was dragged so far becomes its record
 
 void ED_GetModeName();  // to the status window
 void ED_STBAR_SelectionText();

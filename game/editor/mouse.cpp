@@ -42,6 +42,7 @@ struct s_Drag {
   int axis = 0;
 };
 std::optional<s_Drag> drag;
+bool held = false;
 
 // ---- selecting ----
 
@@ -196,11 +197,14 @@ void Act(e_Event event, const s_Mouse& mouse) {
 void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
   const auto event = static_cast<e_Event>(std::clamp(what, int{MOVED}, int{RELEASED}));
   const s_Mouse mouse{static_cast<float>(x), static_cast<float>(y), keys & (SHIFT | CTRL)};
+  if (event != MOVED) held = event == PRESSED;
   if (drag && event != PRESSED) ContinueDrag(mouse);
   if (event != MOVED) ED_MOUSE_EndDrag();
   if (GAM_state == GAM_STATE_EDITOR && !GAM_camera_editor_open) Act(event, mouse);
   if (event == RELEASED) ED_rubber_band.active = 0;
 }
+
+bool ED_MOUSE_IsHeldInView() { return held; }
 
 void ED_MOUSE_EndDrag() {
   drag.reset();

@@ -19,6 +19,7 @@
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/node_chunks.h"
 
 u32 ED_SCE_Busy;
 
@@ -204,6 +205,10 @@ void c_ED_entity::Command(u32 command, s_NOD* sub, void* argument) {
     if (!IsFinite(values.turn) || !IsFinite(values.pivot)) return;
     const s_ED_Stand before = ED_NOD_GetStand(target);
     Place(nod, target, command, values);
+    if (ED_NOD_HasTransform(target) && !IsPossible(*target->pos->transform)) {
+      OSI_Set("Too far or too large for a scene.");
+      return ED_NOD_SetStand(target, before);
+    }
     if (!ED_ReplayDepth) ED_ENT_RecordCommand(nod->entity, command, sub, argument, before);
     return UpdateBounds();
   }

@@ -163,7 +163,7 @@ void Tick() {
   ED_TB_UpdateAxisButtons();
   const float threshold = snap.grid ? snap.distance : 0;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
-  if (mouse.click) return Press();
+  if (mouse.click && ED_MOUSE_IsHeldInView()) return Press();
   if (mouse.hold && snap.source) return Drag(threshold);
   snap.source.reset();
   if (const std::optional<s_Caught> caught = Catch(ED_grid.SnapToGrid(threshold), PICK_ALL))

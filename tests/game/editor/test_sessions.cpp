@@ -1,9 +1,6 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
 #include "engine/desktop/controls.h"
-#include "engine/desktop/menus.h"
 #include "game/editor/insertable.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor/settings.h"
 #include "game/frame/menu_slots.h"
 #include "game/scene/scene_file.h"
 #include "tests/game/editor/designer.h"
@@ -24,7 +21,8 @@ class Sessions : public c_Designer {
     if (now == wanted) return testing::AssertionSuccess();
     const size_t at = std::ranges::mismatch(now, wanted).in1 - now.begin(), from = at - std::min<size_t>(at, 120);
     return testing::AssertionFailure() << now.size() << " bytes for " << wanted.size() << ", first difference at " << at
-                                       << "\n" << testing::PrintToString(now.substr(from, 150)) << "\n"
+                                       << "\n"
+                                       << testing::PrintToString(now.substr(from, 150)) << "\n"
                                        << testing::PrintToString(wanted.substr(from, 150));
   }
   void Step(const std::string& step) { Do(step), Frames(1); }
@@ -53,10 +51,16 @@ TEST_F(Sessions, UndoAndRedoGiveTheVerySameSceneBack) {
       [&] { DragIn(MODE_MOVE, 273, 31); },
       [&] { DragIn(MODE_MOVE, 3, -37, SHIFT | CTRL); },
       [&] { DragIn(MODE_SCALE, 33, 0); },
-      [&] { Press("R"), Press("Y"), Drag({400, 300}, {557, 300}); },
-      [&] { Press("R"), Press("Left Shift+X"), Drag({400, 300}, {329, 300}); },
+      [&] {
+        Press("R"), Press("Y"), Drag({400, 300}, {557, 300});
+      },
+      [&] {
+        Press("R"), Press("Left Shift+X"), Drag({400, 300}, {329, 300});
+      },
       [&] { desk::Type(Page(TAB_TRANSFORM), 1045, "73"), TypeIntoTransformPage(1040, "33.3"); },
-      [&] { desk::OnDialog("#196", [](s_WND* dlg) { desk::Type(dlg, 1052, "-0.3"), desk::Click(dlg, IDOK); }), Press("T"); },
+      [&] {
+        desk::OnDialog("#196", [](s_WND* dlg) { desk::Type(dlg, 1052, "-0.3"), desk::Click(dlg, IDOK); }), Press("T");
+      },
   };
   for (const auto& selection : selections) {
     ED_ent_list.DeselectAll();
@@ -93,6 +97,17 @@ TEST_F(Sessions, UndoTakesBackOnlyItsOwnShareOfWhatWasMovedOtherwiseSince) {
   EXPECT_TRUE(IsNear(Place("crate"), {4, 6, 0}));
 }
 
+TEST_F(Sessions, NoPlaceIsSavedThatCouldNotBeOpenedAgain) {
+  Select({"crate"});
+  TypeIntoTransformPage(1037, "5000000");
+  EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+  Entity("crate").Command(EC_SET_POS, nullptr, {1e5f, 0, 0});
+  Entity("bed").Command(EC_SET_SCALE, nullptr, {0.01f, 1, 1});
+  ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("bed")));
+  Press("Ctrl+S");
+  EXPECT_TRUE(ED_SCN_Open(YARD));
+}
+
 TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
   for (const char* height : {"0", "-3"}) {
     Select({"floor"});
@@ -102,10 +117,9 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     Press("F8");
     Seconds(3);
     ASSERT_TRUE(GAM_IsGameMode());
-    EXPECT_NEAR(Place("crate").z, atof(height), 0.1);
+    EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
     Step("menu New scene");  // refused now
     ASSERT_TRUE(Root("crate"));
-    printf("%f %f\n", Place("floor").z, ED_NOD_WorldPos(Root("crate")->children[0]).z);
     Press("F8");
     EXPECT_TRUE(SceneIs(before));
     EXPECT_FALSE(ED_SCN_ChangedFromSave());
@@ -169,4 +183,22 @@ TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
     EXPECT_EQ(ED_mode.mode, MODE_ROTATE);
     EXPECT_FALSE(GM_menus.IsAnyOpen());
   }
+}
+
+TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
+  const auto point = [&](POINT at, int buttons) {
+    ClientToScreen(ED_MainWindow(), &at);
+    desk::Mouse(at.x, at.y, buttons);
+    Frames(1);
+  };
+  desk::Type(Page(TAB_DATABASE), 1122, "tree");
+  for (const int buttons : {1, 0}) point(Pixel(Place("lamp")), buttons);
+  EXPECT_EQ(Selected(), t_Names{"lamp"});
+  Step("press M");
+  point({150, 100}, 1);
+  point({1000, 100}, 1);
+  point({1000, 100}, 0);  // over the toolbar
+  const c_Vector3 dropped = Place("lamp");
+  point({400, 300}, 0);
+  EXPECT_TRUE(dropped.x > 10 && IsNear(Place("lamp"), dropped));
 }
