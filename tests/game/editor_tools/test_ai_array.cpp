@@ -30,11 +30,6 @@ class AiArray : public c_PageUser {
     ED_WIN_ShowPage(TAB_AI_ARRAY);
   }
 
-  void ClickAt(c_Vector3 at) {
-    POINT pixel = Pixel(at);
-    ClientToScreen(ED_MainWindow(), &pixel);
-    for (int buttons : {1, 0}) desk::Mouse(pixel.x, pixel.y, buttons), Frames(2);
-  }
   static std::vector<s_NOD*> All(u32 kind) {
     std::vector<s_NOD*> nodes;
     for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
