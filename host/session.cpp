@@ -117,7 +117,7 @@ int c_Session::Run() {
 }
 
 bool c_Session::Start() {
-  if (!ReadSteps() || !FindFolders()) return false;
+  if (!ReadSteps() || !FindFolders() || !AskGameForOptions()) return false;
   if (options.rate > 0) clk::Manual(1);
   desk::Strict(options.strict);
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });

@@ -55,6 +55,8 @@ TEST_F(AiArray, ClicksDrawAPolygonAboveTheGroundThatIsSavedWithTheScene) {
   ClickAt({2, -2, 0});  // too few for another one
   Press(1050);
   EXPECT_EQ(ED_mode.mode, MODE_SELECT);
+  for (auto step : {ED_Undo, ED_Redo})  // through all of it; nothing moves
+    for (int i = 0; i < 10; i++) step();
   Select({"AIA hole"});
   ED_WIN_ShowPage(TAB_PROPERTIES);
   EXPECT_FALSE(IsEnabled(1243));

@@ -1,4 +1,5 @@
 // The dialogs for a level's sounds and its multiplayer use, and what helpers become in a game.
+#include "engine/desktop/loop.h"
 #include "engine/sound/sounds.h"
 #include "game/editor/editor_files.h"
 #include "game/editor_tools/mp_setup.h"
@@ -35,7 +36,10 @@ TEST_F(SetUpDialogs, SoundsAreMadeHeardAndSaved) {
     desk::Choose(dialog, 1011, 3);
     desk::Choose(dialog, 1038, 0, 0);
     desk::Click(dialog, 1036);
-    EXPECT_EQ(desk::Text(dialog, 1036), "Stop");
+    for (const char* offered : {"Stop", "Play"}) {  // the sound lasts a second
+      for (int tick = 0; tick < 7; tick++) MsgWaitForMultipleObjectsEx(100);
+      EXPECT_EQ(desk::Text(dialog, 1036), offered);
+    }
     desk::Click(dialog, 1040);  // without a file
     desk::Answer(IDNO), desk::Answer(IDYES);
     for (int i = 0; i < 2; i++) EXPECT_TRUE(desk::Click(dialog, IDOK));
