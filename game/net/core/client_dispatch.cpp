@@ -56,6 +56,7 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
     return Call(&handler, m);
 #define CLN_MSG(...)
 #include "game/net/messages.def"
+#include "game/net/records/all.h"
 #undef SRV_MSG
 #undef CLN_MSG
   }

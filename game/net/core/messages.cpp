@@ -27,11 +27,19 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
   case number:                                                 \
     return delivery;
+#include "engine/net/connections.h"
 #include "game/net/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
   return ORDERED;
+}
+
+s_GNT_BitStream GNT_BeginMessage(e_GNT_MsgType type) {
+  static u8 buffer[k_NET_max_message];
+  s_GNT_BitStream message(buffer, sizeof buffer);
+  message.WriteBits(type, 8);
+  return message;
 }
 
 static bool dropped = false;

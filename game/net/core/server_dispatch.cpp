@@ -97,6 +97,7 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
   case number:                                                 \
     return Call(&handler, client, m);
 #include "game/net/messages.def"
+#include "game/net/records/all.h"
 #undef SRV_MSG
 #undef CLN_MSG
   }
