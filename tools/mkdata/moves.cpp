@@ -3,7 +3,9 @@
 #include <cmath>
 #include <cstring>
 #include <map>
+#include <numeric>
 
+#include "base/bytes.h"
 #include "base/format.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/quaternion.h"
@@ -35,12 +37,18 @@ struct s_Moment {
   float time;
   s_Pose pose;
 };
+struct s_Step {  // a foot comes down
+  u32 bone;
+  float time;
+  u32 event;  // of the surface, in ini\colmat.ini
+};
 struct s_Move {
   std::vector<std::string> names;
   float seconds = 1;
   bool loop = false;
   std::string only;  // lines for the file: what it moves, if not the whole body
   std::vector<s_Moment> moments;
+  std::vector<s_Step> steps;
 };
 
 c_Vector3 Turned(const c_Vector3& v, const s_Quat& turn) {
@@ -213,6 +221,16 @@ std::string Write(const s_Move& move) {
   return file;
 }
 
+// The events of an animation, and a sum by which the editor knows that they belong to it.
+std::vector<u8> WriteSteps(const s_Move& move, const std::string& animation) {
+  constexpr u32 VERSION = 1, NO_SOUND = 0;
+  s_ByteWriter out;
+  out.U32(VERSION), out.U32(static_cast<u32>(move.steps.size()));
+  for (const s_Step& step : move.steps) out.U32(step.bone), out.F32(step.time), out.U32(step.event), out.U32(NO_SOUND);
+  out.U32(std::accumulate(animation.begin(), animation.end(), 0u));
+  return std::move(out.bytes);
+}
+
 class c_Reader {
  public:
   explicit c_Reader(c_ModelText* text) : text_(text) {}
@@ -226,6 +244,7 @@ class c_Reader {
     if (word == "also" && !moves.empty() && !pose_) return void(moves.back().names.emplace_back(text_->Word()));
     if (word == "only" && !moves.empty() && !pose_) return ReadOnly();
     if (word == "at" && !moves.empty() && !pose_) return ReadMoment();
+    if (word == "steps" && !moves.empty() && !pose_) return ReadSteps();
     if (!pose_) return text_->Fail("\"%s\" has no place here", word);
     if (word == "root") return void(pose_->root = text_->Vector());
     if (word == "hand") return ReadLimb(pose_->hand, "elbow");
@@ -276,6 +295,10 @@ class c_Reader {
     if (time < 0 || time > move.seconds || (move.loop && time == move.seconds))
       text_->Fail("the movement lasts %g seconds", move.seconds);
     move.moments.push_back({time, Find()});
+  }
+  void ReadSteps() {
+    const u32 event = static_cast<u32>(text_->Whole(255));
+    for (const u32 foot : {SKE_R_FOOT, SKE_L_FOOT}) moves.back().steps.push_back({foot, text_->Number(), event});
   }
   e_Side Side() {
     if (text_->Take("left")) return LEFT;
@@ -331,7 +354,10 @@ bool MAKE_Moves(c_Making* making) {
   for (const s_Move& move : reader.moves) {
     if (move.moments.empty()) return making->Fail(move.names[0] + " has no pose");
     const std::string file = Write(move);
-    for (const std::string& name : move.names) making->Add(making->Folder() + name + ".stg", file);
+    for (const std::string& name : move.names) {
+      making->Add(making->Folder() + name + ".stg", file);
+      if (!move.steps.empty()) making->Add(making->Folder() + name + ".sto", WriteSteps(move, file));
+    }
   }
   return true;
 }

@@ -10,6 +10,7 @@ namespace {
 
 constexpr float DEGREE = k_pi / 180;
 enum : u32 { PLAYER = 257, MP_HELPER = 259, RESPAWN_POINT, CAMERA, NORTHSTAR, POLY_VERTEX, POLY };
+enum : u32 { RING_WALK, RING_HOLE, RING_GATE };
 
 template <class F>
 void AddChunk(s_SceneEntity* to, u32 tag, F fill) {
@@ -55,6 +56,13 @@ class c_SceneReader {
     s_SceneEntity& made = scene_.entities.emplace_back();
     made.name = name;
     made.kind = kind;
+    return made;
+  }
+
+  s_SceneEntity& AddMarker(const std::string& name, const std::string& model) {
+    s_SceneEntity& made = Add(name, NK_MODEL);
+    made.model = "dev\\editor\\" + model + ".bes";
+    made.flags = NF_SPECIAL_OBJECT;
     return made;
   }
 
@@ -153,14 +161,6 @@ class c_SceneReader {
     });
   }
 
-  void Corner(const std::string& name) {
-    s_SceneEntity& e = Add(name, NK_MODEL);
-    e.model = "dev\\editor\\corner.bes";
-    e.flags = NF_SPECIAL_OBJECT;
-    Rest(&e);
-    AddChunk(&e, 28, [](s_ByteWriter* out) { out->U32(0); });
-  }
-
   void Light(const std::string& name) {
     s_SceneEntity& e = Add(name, NK_LIGHT);
     const c_Vector3 colour = text_->Vector();
@@ -198,9 +198,7 @@ class c_SceneReader {
 
   // "rain NAME SPACING": it falls from the square around its place, as wide as its scale.
   void Rain(const std::string& name) {
-    s_SceneEntity& e = Add(name, NK_MODEL);
-    e.model = "dev\\editor\\rain.bes";
-    e.flags = NF_SPECIAL_OBJECT;
+    s_SceneEntity& e = AddMarker(name, "rain");
     const float spacing = text_->Number();
     Rest(&e);
     AddChunk(&e, 42, [&](s_ByteWriter* out) {
@@ -285,16 +283,93 @@ class c_SceneReader {
     }
   }
 
+  // ---- what soldiers hide behind and look at ----
+
+  s_SceneEntity& AddCorner(const std::string& name) {
+    s_SceneEntity& e = AddMarker(name, "corner");
+    AddChunk(&e, 28, [](s_ByteWriter* out) { out->U32(0); });
+    return e;
+  }
+  void Corner(const std::string& name) { Rest(&AddCorner(name)); }
+
+  void AddLine(const std::string& name, const c_Vector3& from, const c_Vector3& to) {
+    const int first = static_cast<int>(ways_.size());
+    for (const c_Vector3& end : {from, to}) {
+      ways_.emplace_back().entity = static_cast<u32>(scene_.entities.size());
+      Add(name + (end == from ? "a" : "b"), NK_WAYPOINT).place.position = end;
+    }
+    Link(first, first + 1), Link(first + 1, first);
+  }
+
+  // "cover NAME FILE WIDTH DEPTH [corners] [sides]": a model with its hole in the ground and its places to hide.
+  void Cover(const std::string& name) {
+    constexpr float FROM_WALL = 0.55f;
+    s_SceneEntity& e = Add(name, NK_MODEL);
+    e.model = std::string(text_->Word()) + ".bes";
+    const float x = text_->Number() / 2, y = text_->Number() / 2;
+    bool corners = false, sides = false;
+    Rest(&e, [&] {
+      if (text_->Take("corners")) return corners = true;
+      return text_->Take("sides") && (sides = true);
+    });
+    const s_POS_Transform place = e.place;
+    c_Matrix turn;
+    GAM_MAT_RotationZ(&turn, place.rotation.z);
+    const auto at = [&](float right, float ahead) {
+      return place.position + GAM_MAT_TransformVector({right, ahead, 0}, turn);
+    };
+    const std::vector<c_Vector3> outline{at(-x, -y), at(-x, y), at(x, y), at(x, -y)};  // clockwise, as corners turn
+    EndRing(name + "_hole", RING_HOLE, outline);
+    for (u32 i = 0; corners && i < outline.size(); i++) {
+      s_POS_Transform& corner = AddCorner(name + "_corner" + std::to_string(i + 1)).place;
+      corner.position = outline[i];
+      corner.rotation.z = place.rotation.z + static_cast<float>(i) * 90 * DEGREE;
+    }
+    if (!sides) return;
+    AddLine(name + "_front", at(-x, y + FROM_WALL), at(x, y + FROM_WALL));
+    AddLine(name + "_back", at(-x, -y - FROM_WALL), at(x, -y - FROM_WALL));
+  }
+
+  // A ball of a marker that is neither turned nor scaled.
+  static void PlaceBall(s_SceneEntity* marker, const char* name, const c_Vector3& centre, float radius) {
+    s_POS_Transform place;
+    place.position = centre - marker->place.position;
+    place.scale = c_Vector3(2, 2, 2) * radius;
+    marker->parts.push_back({name, place});
+  }
+
+  // "interest NAME X Y Z RADIUS": idle soldiers within the radius look at it.
+  void Interest(const std::string& name) {
+    s_SceneEntity& e = AddMarker(name, "interest_point");
+    e.place.position = text_->Vector();
+    PlaceBall(&e, "Interest_array", e.place.position, text_->Number());
+    AddChunk(&e, 31, [](s_ByteWriter*) {});
+  }
+
+  // "danger NAME X Y Z from X Y Z RADIUS until X Y Z RADIUS": watched from the first ball, settled in the second.
+  void Danger(const std::string& name) {
+    constexpr u32 BOTH_ARE_BALLS = 10;
+    s_SceneEntity& e = AddMarker(name, "expect_danger");
+    e.place.position = text_->Vector();
+    for (const auto& [word, ball] : {std::pair("from", "Activation_sphere"), {"until", "Deactivation_sphere"}}) {
+      if (!text_->Take(word)) return text_->Fail("the form is: danger NAME X Y Z from X Y Z R until X Y Z R");
+      const c_Vector3 centre = text_->Vector();
+      PlaceBall(&e, ball, centre, text_->Number());
+    }
+    AddChunk(&e, 29, [](s_ByteWriter* out) { out->U32(BOTH_ARE_BALLS); });
+  }
+
   // ---- where characters can walk ----
 
-  void Walk(const std::string& name) { Ring(name, 0); }
-  void Hole(const std::string& name) { Ring(name, 1); }
+  void Walk(const std::string& name) { Ring(name, RING_WALK); }
+  void Hole(const std::string& name) { Ring(name, RING_HOLE); }
+  void Gate(const std::string& name) { Ring(name, RING_GATE); }  // a hole while a script says so
 
   // "slope NAME X Y Z ...": walkable, with a height for each corner; stairs, and the way up a ladder.
   void Slope(const std::string& name) {
     std::vector<c_Vector3> points;
     while (text_->More() && !text_->Failed()) points.push_back(text_->Vector());
-    EndRing(name, 0, std::move(points));
+    EndRing(name, RING_WALK, std::move(points));
   }
 
   void Ring(const std::string& name, u32 kind) {
@@ -414,7 +489,7 @@ class c_SceneReader {
       if (solid > 0) {
         const float r = solid * scale;
         AddRing(
-            own + "_hole", 1,
+            own + "_hole", RING_HOLE,
             {at + c_Vector3(-r, -r, 0), at + c_Vector3(r, -r, 0), at + c_Vector3(r, r, 0), at + c_Vector3(-r, r, 0)});
       }
     }
@@ -447,15 +522,16 @@ class c_SceneReader {
 };
 
 const c_SceneReader::s_Statement c_SceneReader::statements[] = {
-    {"scene", &c_SceneReader::Level},     {"view", &c_SceneReader::View},       {"sun", &c_SceneReader::Sun},
-    {"fog", &c_SceneReader::Fog},         {"water", &c_SceneReader::Water},     {"group", &c_SceneReader::Group},
-    {"model", &c_SceneReader::Model},     {"empty", &c_SceneReader::Empty},     {"player", &c_SceneReader::Player},
-    {"corner", &c_SceneReader::Corner},   {"light", &c_SceneReader::Light},     {"sound", &c_SceneReader::Sound},
-    {"area", &c_SceneReader::Area},       {"dummy", &c_SceneReader::Dummy},     {"north", &c_SceneReader::North},
-    {"respawn", &c_SceneReader::Respawn}, {"camera", &c_SceneReader::Camera},   {"helper", &c_SceneReader::Helper},
-    {"way", &c_SceneReader::Waypoint},    {"path", &c_SceneReader::Path},       {"walk", &c_SceneReader::Walk},
-    {"hole", &c_SceneReader::Hole},       {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
-    {"slope", &c_SceneReader::Slope},     {"rain", &c_SceneReader::Rain},
+    {"scene", &c_SceneReader::Level},       {"view", &c_SceneReader::View},       {"sun", &c_SceneReader::Sun},
+    {"fog", &c_SceneReader::Fog},           {"water", &c_SceneReader::Water},     {"group", &c_SceneReader::Group},
+    {"model", &c_SceneReader::Model},       {"empty", &c_SceneReader::Empty},     {"player", &c_SceneReader::Player},
+    {"corner", &c_SceneReader::Corner},     {"light", &c_SceneReader::Light},     {"sound", &c_SceneReader::Sound},
+    {"area", &c_SceneReader::Area},         {"dummy", &c_SceneReader::Dummy},     {"north", &c_SceneReader::North},
+    {"respawn", &c_SceneReader::Respawn},   {"camera", &c_SceneReader::Camera},   {"helper", &c_SceneReader::Helper},
+    {"way", &c_SceneReader::Waypoint},      {"path", &c_SceneReader::Path},       {"walk", &c_SceneReader::Walk},
+    {"hole", &c_SceneReader::Hole},         {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
+    {"slope", &c_SceneReader::Slope},       {"rain", &c_SceneReader::Rain},       {"cover", &c_SceneReader::Cover},
+    {"interest", &c_SceneReader::Interest}, {"danger", &c_SceneReader::Danger},   {"gate", &c_SceneReader::Gate},
 };
 
 void c_SceneReader::Statement(c_ModelText* text) {

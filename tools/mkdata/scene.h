@@ -8,12 +8,18 @@
 #include "base/bytes.h"
 #include "engine/scene/node.h"
 
+struct s_ScenePart {  // a node of a model that stands elsewhere than in the model's file
+  std::string name;
+  s_POS_Transform place;
+};
+
 struct s_SceneEntity {
   std::string name, model, text;  // model: path of a model file, empty for the kinds that are built in
   u32 kind = NK_MODEL;
   u32 flags = 0;
   s_POS_Transform place;
-  s_ByteWriter chunks;      // what follows the placement
+  s_ByteWriter chunks;  // what follows the placement
+  std::vector<s_ScenePart> parts;
   std::vector<u32> inside;  // numbers of the entities that hang below this one
   bool placed = true;
   bool hangs = false;  // below another entity

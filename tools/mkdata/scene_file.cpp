@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/hash.h"
 #include "tools/mkdata/scene.h"
 
 namespace {
@@ -41,16 +42,16 @@ void Entities(const s_Scene& scene, s_ByteWriter* out) {
   for (u32 i = 1; i < scene.entities.size(); i++) out->U32(i), out->I32(used[i]);
 }
 
-void NodeHead(const s_SceneEntity& e, u32 number, u32 below, s_ByteWriter* out) {
+void NodeHead(const s_SceneEntity& e, u32 number, u32 below, u64 id, s_ByteWriter* out) {
   s_ByteWriter head;
   const std::string name = e.name.substr(0, 63);
   head.U32(e.kind);
-  head.U32(0);  // what a model brings along it keeps
+  head.U32(static_cast<u32>(e.parts.size()));  // all else that a model brings along it keeps
   head.U32(below);
   head.U32(number);
   head.U32(number ? e.flags | NF_ENTITY : e.flags);
   head.F32(0);
-  head.U64(number ? u64{ROOT_ID} : 0);
+  head.U64(id);
   head.U8(static_cast<u8>(name.size()));
   head.Block(name.data(), name.size());
   head.U32(e.text.empty() ? 0 : static_cast<u32>(e.text.size()) + 1);
@@ -83,12 +84,20 @@ void World(const s_Scene& scene, s_ByteWriter* out) {
   Chunk(out, 46, data);
 }
 
+void Part(const s_ScenePart& part, u32 flags, s_ByteWriter* out) {
+  s_SceneEntity node;
+  node.name = part.name, node.kind = NK_OBJECT, node.flags = flags;
+  NodeHead(node, 0, 0, COM_HashString(part.name.c_str()), out);
+  Placement(part.place, out);
+}
+
 void Entity(const s_Scene& scene, u32 number, s_ByteWriter* out) {
   const s_SceneEntity& e = scene.entities[number];
-  NodeHead(e, number, static_cast<u32>(e.inside.size()), out);
+  NodeHead(e, number, static_cast<u32>(e.inside.size()), ROOT_ID, out);
   if (e.placed) Placement(e.place, out);
   if (number == 1) World(scene, out);
   out->Block(e.chunks.bytes.data(), e.chunks.bytes.size());
+  for (const s_ScenePart& part : e.parts) Part(part, e.flags, out);
   for (const u32 inside : e.inside) Entity(scene, inside, out);
 }
 
@@ -98,7 +107,7 @@ void Tree(const s_Scene& scene, s_ByteWriter* out) {
     if (!scene.entities[i].hangs) top.push_back(i);
   s_SceneEntity root;
   root.name = "KS2_Root_Nod";
-  NodeHead(root, 0, static_cast<u32>(top.size()), out);
+  NodeHead(root, 0, static_cast<u32>(top.size()), 0, out);
   for (const u32 number : top) Entity(scene, number, out);
   out->U32(END);
 }

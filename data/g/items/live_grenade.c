@@ -2,6 +2,8 @@
 #include "events.h"
 #include "thrown.h"
 
+enum { SAY_GRENADE = 71 };  // a group of the voices
+
 void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   s_SC_Expl_CreateInfo blast;
   SC_NOD_GetPivotWorld(SC_Item_GetTesmorNod(e->owner), &blast.pos);
@@ -24,6 +26,7 @@ unsigned long Warn(s_GAM_ObjScriptEvent *e, unsigned long id) {
   peril.radius = 6;
   peril.reach[0] = 20, peril.reach[1] = 5;
   *life = 0.5f;
+  peril.values[1] = SAY_GRENADE;
   if (!id) return SC_AI_MovingPeril_Create(&peril);
   SC_AI_MovingPeril_Update(id, &peril);
   return id;

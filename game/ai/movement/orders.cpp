@@ -35,7 +35,7 @@ void c_GM_pl_ai::Corner_StartAfterMove() {
   if (std::fabs(hidePose.param - move.userValue) * corner->lengths[hidePose.end] < NEAR_ENOUGH)
     hidePose.param = move.userValue;
   hidePose.hideout = move.hideout;
-  hidePose.phase = AI_CORNER_REST, hidePose.progress = 0;
+  hidePose.phase = AI_CORNER_REST, hidePose.progress = hidePose.uncoveredTime = 0;
   c_Vector3 place;
   corner->GetEndPos(hidePose.end, hidePose.param, &place);
   player->SetPos_FromScript(&place, nullptr, nullptr, 0);

@@ -115,7 +115,7 @@ void WakeCamp(void) {
   s_SC_AI_FakeDanger danger;
   int i;
   if (!Enter(BATTLE, "the camp is awake")) return;
-  danger.name = "bridge";
+  danger.name = "crossing";
   danger.time = 20;
   SC_AI_FakeDanger_Add(THEIR_SIDE, GUARDS, &danger);
   SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_ALARM, 0);

@@ -3,7 +3,8 @@
 #include "camp.h"
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
-enum { PATROL = 1, ATTACK = 2 };
+enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
+enum { ANY_COVER = 1, EVER_NEARER = 8, ONLY_CALM = 0x80, QUIET = 0x400 | 0x800 };  // flags of a task
 enum { BUDDY_HEALTH = 900 };
 enum { GUNNER = 4 };  // the guard who runs to the mounted gun
 enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
@@ -62,8 +63,11 @@ void Create(unsigned long script) {
 
 void MoveUpright(int runs) {  // else every task is done crouching
   s_SC_P_AI_MoveStyle style;
-  style.mode[0].flags = 1 | 4;  // the chances of sprinting and of crouching count
-  style.mode[0].sprintChance = runs;
+  int mode, last = g_role == ATTACKER ? IN_BATTLE : 0;  // the others keep low when there is danger
+  for (mode = 0; mode <= last; mode++) {
+    style.mode[mode].flags = 1 | 4;  // the chances of sprinting and of crouching count
+    style.mode[mode].sprintChance = runs;
+  }
   SC_P_Ai_SetMoveStyle(g_me, &style);
 }
 
@@ -73,8 +77,9 @@ void GoTo(int id, char *place, float wait) {
   if (!nod) return;
   SC_NOD_GetWorldPos(nod, &task.pos);
   task.id = id;
-  task.flags = id == PATROL ? 0x80 | 0x400 | 0x800 : 0x400 | 0x800;  // a patrol ends when there is a fight
-  task.radius = id == PATROL ? 1.5f : 8.0f;
+  task.flags = QUIET | (id == ATTACK ? ANY_COVER | EVER_NEARER : ONLY_CALM);  // a guard fights where he is
+  task.radius = id == PATROL ? 1.5f : id == DEFEND ? 6.0f : 9.0f;
+  if (id == ATTACK) task.stepDist = 14;  // from cover to cover
   task.percent = 100;  // nobody waits for the others
   task.waitMin = wait;
   task.waitRand = wait;
@@ -115,7 +120,7 @@ void Appeared(void) {
     g_next = g_number * 2 - 2;
     Patrol();
   }
-  if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 0);
+  if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 4);
 }
 
 // The buddy takes the seat beside the player and leaves it with him.
@@ -140,7 +145,11 @@ void WatchForFight(void) {
 
 void WakeUp(void) {
   SetWatchful(1);
-  if (g_number == GUNNER) SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
+  if (g_role != GUARD) return;
+  if (g_number == GUNNER)
+    SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
+  else
+    GoTo(DEFEND, "front", 4);
 }
 
 void Killed(void) {

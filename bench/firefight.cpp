@@ -1,0 +1,108 @@
+// What a frame costs while 40 soldiers fight in the village and 24 more characters walk about (3 ms, without drawing).
+// Run from the root of the checkout.
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <filesystem>
+#include <numeric>
+
+#include "base/clock.h"
+#include "base/random.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/frame/frame.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/level/level.h"
+#include "game/script/functions/players.h"
+#include "host/session.h"
+
+enum : u32 { BYSTANDERS = 0, SOUTH = 1, NORTH = 2 };
+constexpr u32 FRAMES_A_SECOND = 50;
+
+static void AddCharacter(u32 side, u32 number, const c_Vector3& at) {
+  constexpr u32 RIFLE = 22, GROUPS = 4;
+  const s_SC_P_AmmoRedefine rounds{2, 5000};
+  const s_SC_P_RespawnPos start{at, side == NORTH ? k_pi : 0};
+  s_SC_P_Create who{};
+  who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+  who.flags = GNT_INFO_OBSTACLE, who.side = side, who.group = number % GROUPS, who.member = GNT_MEMBER_ANY;
+  who.definition = "default_AIUS", who.start = &start;
+  who.weapon_count = 1, who.weapons = &RIFLE, who.selected_weapon = RIFLE;
+  who.ammo_count = 1, who.ammo = &rounds;
+  who.health = 1e6f;  // all of them fight to the end
+  SC_P_Create(&who);
+}
+
+static void Populate() {
+  GM_level.SetSideAlly(BYSTANDERS, SOUTH, 0);
+  GM_level.SetSideAlly(SOUTH, NORTH, 1);
+  for (u32 i = 0; i < 20; i++) {
+    const float x = 2 * static_cast<float>(i) - 19;
+    AddCharacter(SOUTH, i, {x, -36, 0});
+    AddCharacter(NORTH, i, {x, 36, 0});
+  }
+  for (u32 i = 0; i < 23; i++) AddCharacter(BYSTANDERS, i, {static_cast<float>(i) * 1.5f - 17, -46, 0});
+}
+
+static void GiveOrders(c_GM_player* one) {
+  if (!one->ai) return;
+  if (one->GetSide() == BYSTANDERS) return one->ai->SetScriptMode(1);
+  const s_SC_P_Ai_MainTask advance{.id = 1,
+                                   .flags = AI_MAIN_ANY_COVER | AI_MAIN_APPROACH | AI_MAIN_TOWARDS_ENEMIES,
+                                   .pos = {one->pos.x, one->pos.y / 3, 0},
+                                   .stepDist = 12,
+                                   .radius = 8,
+                                   .percent = 100};
+  one->ai->SetMainTask(&advance);
+}
+
+struct s_Tally {
+  u32 fighting = 0, covered = 0, firing = 0;  // soldiers, summed over the frames
+};
+
+static void Watch(c_GM_player* one, s_Tally* tally) {
+  c_GM_pl_ai* const ai = one->ai;
+  if (!ai) return;
+  if (ai->IsScriptMode() && ai->IsMoveIdle())
+    ai->MoveTo("stroll", {GAM_FRandSym(20), GAM_FRandSym(3) - 46, 0}, 0, nullptr, nullptr, nullptr, 0, -1, 0);
+  if (!ai->IsFighting()) return;
+  tally->fighting++;
+  tally->covered += ai->battle.state == AI_BATTLE_COVERED;
+  tally->firing += ai->shootReq.kind != AI_REQ_NONE && !(ai->shootReq.flags & AI_REQ_LOOK_ONLY);
+}
+
+static void Fight(u32 seconds) {
+  std::vector<double> times(seconds * FRAMES_A_SECOND);
+  s_Tally tally;
+  for (double& milliseconds : times) {
+    GNT_main.client->ForEachGMPlayer([&](c_GM_player* one) { Watch(one, &tally); });
+    const std::clock_t start = std::clock();
+    clk::Advance(1'000'000'000 / FRAMES_A_SECOND);
+    GAM_FrameTime_Update();
+    GAM_Simulation_DoTick();
+    milliseconds = 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  }
+  std::ranges::sort(times);
+  const double frames = static_cast<double>(times.size());
+  printf("%4.1f fight, %4.1f in cover, %4.1f fire: a frame %.2f ms, 99%% below %.2f ms, the longest %.2f ms\n",
+         tally.fighting / frames, tally.covered / frames, tally.firing / frames,
+         std::reduce(times.begin(), times.end()) / frames, times[times.size() * 99 / 100], times.back());
+}
+
+int main() {
+  char folder[] = "/tmp/game_bench_XXXXXX";
+  s_OPTIONS options;
+  std::string error;
+  ReadOptions({"--write", mkdtemp(folder), "--rate", "50", "--seed", "1", "--level", "levels\\village\\village.sco"},
+              &options, &error);
+  c_Session session(options);
+  if (!session.Start()) return 1;
+  session.Driver()->SetRaster(0);
+  while (!session.Shows() && session.Frame()) continue;
+  Populate();
+  for (u32 i = 0; i < FRAMES_A_SECOND; i++) session.Frame();
+  GNT_main.client->ForEachGMPlayer(GiveOrders);
+  for (int part = 0; part < 6; part++) Fight(20);
+  session.Stop();
+  std::filesystem::remove_all(folder);
+}
