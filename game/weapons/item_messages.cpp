@@ -96,7 +96,9 @@ void s_GM_item::WriteState(s_MSG_ItemState* out) const {
 
 // What this machine lacks leaves a record that makes no item.
 s_GM_itemcreate c_GM_items::ReadState(const s_MSG_ItemState& state) {
-  s_GM_itemcreate record{.type = state.type, .data = state.data, .net = state.net, .client_dynamic = 1};
+  s_GM_itemcreate record;
+  record.type = state.type, record.data = state.data, record.net = state.net;
+  record.client_dynamic = 1;
   if (state.origin == state.OF_FILE && IsGameModel(state.model)) record.model = state.model;
   if (state.origin == state.OF_SCENE) {
     record.nod = ED_ent_list.GetSubEntity(state.nod.entity, state.nod.id);

@@ -84,8 +84,8 @@ void Layout(IO& io, s_GM_ShotHit& h) {
 
 struct s_GM_ShotItem {
   u32 tag = SHOT_CLOSED;  // e_GM_ShotTag; others carry nothing
-  s_GM_ShotPoint to;      // of a last hit only the surfaces
-  s_GM_ShotHit hit;
+  s_GM_ShotPoint to{};    // of a last hit only the surfaces
+  s_GM_ShotHit hit{};
   float energy = 0, range = 0;
 
   bool IsLast() const { return tag == SHOT_LAST_HIT || tag == SHOT_END || tag == SHOT_CLOSED; }

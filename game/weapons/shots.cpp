@@ -199,7 +199,8 @@ int c_Trace::ReadItems() {
 void c_Trace::ReadHit(const s_GM_ShotItem& item) {
   const int last = item.IsLast();
   const s_GM_ShotPoint to{item.hit.point, item.to.surfaces};
-  s_Victim victim{.hit = item.hit};
+  s_Victim victim;
+  victim.hit = item.hit;
   victim.distance = distance + point.Dist(to.point);  // where the client has met him, however far the shot gets here
   Segment(to, last, last);
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;

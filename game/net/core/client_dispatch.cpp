@@ -1,4 +1,6 @@
 // Messages from the server: which handler gets them.
+#include <algorithm>
+
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "game/frame/manager.h"
@@ -6,6 +8,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/all.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
@@ -56,7 +59,6 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
     return Call(&handler, m);
 #define CLN_MSG(...)
 #include "game/net/messages.def"
-#include "game/net/records/all.h"
 #undef SRV_MSG
 #undef CLN_MSG
   }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/net/connections.h"
 #include "game/net/core/dispatch.h"
 
 #define ORDERED GNT_DELIVERY_ORDERED
@@ -27,7 +28,6 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
   case number:                                                 \
     return delivery;
-#include "engine/net/connections.h"
 #include "game/net/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG

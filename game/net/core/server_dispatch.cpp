@@ -10,6 +10,7 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/all.h"
 #include "game/net/rules/voting.h"
 #include "game/scene/physics/doors.h"
 
@@ -97,7 +98,6 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
   case number:                                                 \
     return Call(&handler, client, m);
 #include "game/net/messages.def"
-#include "game/net/records/all.h"
 #undef SRV_MSG
 #undef CLN_MSG
   }

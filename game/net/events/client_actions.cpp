@@ -174,8 +174,8 @@ void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
 // ---- items ----
 
 void c_GNT_clnmain::Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m) {
-  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && (!m.kind || GNT_Named(GM_items.FindByNetId(m.item)))) character->PickupItem(m.item, m.kind, m.flag);
+  if (m.kind) GNT_Named(GM_items.FindByNetId(m.item));  // his waiting for it ends in any case
+  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->PickupItem(m.item, m.kind, m.flag);
 }
 
 void c_GNT_clnmain::Msg_ItemDataChange(const s_MSG_ItemData& m) {

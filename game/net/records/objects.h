@@ -17,18 +17,18 @@ void Layout(IO& io, s_NodRef& nod) {
 
 struct s_MSG_ItemState {
   enum e_Origin : u32 { OF_SCENE = 0, OF_FILE = 1, OF_TYPE = 2 };
-  s_GM_itemnet net;
-  std::vector<u8> data;
+  s_GM_itemnet net{};
+  std::vector<u8> data{};
   u32 origin = OF_TYPE, type = 0;
-  s_NodRef nod;
+  s_NodRef nod{};
   u32 hidden = 0;  // a scene item that was taken
-  std::string model;
+  std::string model{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ItemState& m);
 
 struct s_MSG_ItemRequest {
-  s_GM_itemcreate item;  // with its temporary id
+  s_GM_itemcreate item{};  // with its temporary id
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ItemRequest& m);
@@ -56,8 +56,8 @@ void Layout(IO& io, s_MSG_ItemScript& m) {
 struct s_GNT_TesmorObjEntry {  // for a client that does not know the object yet
   u32 id = 0;
   u32 is_item = 0;
-  s_MSG_ItemState item;
-  s_NodRef nod;  // of another object
+  s_MSG_ItemState item{};
+  s_NodRef nod{};  // of another object
   u32 stage_differs = 0;
   u64 stage = TESMOR_NO_STAGE;
 };
@@ -72,7 +72,7 @@ void Layout(IO& io, s_GNT_TesmorObjEntry& m) {
 struct s_GNT_TesmorObjState {
   u32 id = 0;
   u32 has_nod = 0;  // 0: it is destroyed
-  s_GNT_TesmorStateSlot slot;
+  s_GNT_TesmorStateSlot slot{};
 };
 template <class IO>
 void LayoutBehindId(IO& io, s_GNT_TesmorObjState& m) {
@@ -94,7 +94,7 @@ void Layout(IO& io, s_GNT_TesmorObjState& m) {
 }
 
 struct s_MSG_Objects {
-  std::vector<s_GNT_TesmorObjEntry> entries;
+  std::vector<s_GNT_TesmorObjEntry> entries{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Objects& m) {
@@ -102,7 +102,7 @@ void Layout(IO& io, s_MSG_Objects& m) {
 }
 
 struct s_MSG_ObjectStates {
-  std::vector<s_GNT_TesmorObjState> states;
+  std::vector<s_GNT_TesmorObjState> states{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ObjectStates& m) {
@@ -121,8 +121,8 @@ void Layout(IO& io, s_MSG_GroupStates& m) {
 
 struct s_MSG_ObjectCreated {
   u32 temp_id = 0, client = 0;  // of the client that has made the item ahead of the server
-  s_GNT_TesmorObjEntry entry;
-  s_GNT_TesmorObjState state;
+  s_GNT_TesmorObjEntry entry{};
+  s_GNT_TesmorObjState state{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ObjectCreated& m) {
@@ -145,10 +145,10 @@ void Layout(IO& io, s_MSG_Stage& m) {
 struct s_MSG_Guns {  // those that are in use or were set down
   struct s_Gun {
     u32 id = 0, placed = 0;
-    s_MSG_MwpPlaced place;
+    s_MSG_MwpPlaced place{};
     u32 user = 0;
   };
-  std::vector<s_Gun> guns;
+  std::vector<s_Gun> guns{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Guns& m) {
@@ -167,8 +167,8 @@ struct s_MSG_Seats {  // who sits where, then where the seats' guns point; the i
     u32 id = 0, seat = 0;
     float yaw = 0, pitch = 0;
   };
-  std::vector<s_Occupant> occupants;
-  std::vector<s_Gun> guns;
+  std::vector<s_Occupant> occupants{};
+  std::vector<s_Gun> guns{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Seats& m) {
@@ -193,12 +193,12 @@ void Layout(IO& io, s_MSG_VehicleControl& m) {
 // ---- ladders, doors, panes ----
 
 struct s_MSG_NodState {
-  s_NodRef nod;
+  s_NodRef nod{};
   u32 state = 0;
 };
 
 struct s_MSG_Ladders {
-  std::vector<s_MSG_NodState> ladders;  // state 1: may be used
+  std::vector<s_MSG_NodState> ladders{};  // state 1: may be used
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Ladders& m) {
@@ -206,7 +206,7 @@ void Layout(IO& io, s_MSG_Ladders& m) {
 }
 
 struct s_MSG_Doors {
-  std::vector<s_MSG_NodState> doors;
+  std::vector<s_MSG_NodState> doors{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Doors& m) {
@@ -228,10 +228,10 @@ void Layout(IO& io, s_MSG_DoorAction& m) {
 // Only the receiver's level tells how many fragments a pane has: one that it lacks makes the message unreadable.
 struct s_MSG_Glass {
   struct s_Pane {
-    s_NodRef nod;
-    std::vector<u8> in_place;  // for each fragment
+    s_NodRef nod{};
+    std::vector<u8> in_place{};  // for each fragment
   };
-  std::vector<s_Pane> panes;  // the broken ones
+  std::vector<s_Pane> panes{};  // the broken ones
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Glass& m);

@@ -10,7 +10,7 @@
 
 struct s_MSG_NewPlayer {  // a client asks for an id
   u32 local_id = 0;
-  s_GNT_PlayerInfo info;
+  s_GNT_PlayerInfo info{};
 
   void Refuse(u32 client) const;  // it waits for an answer, even to a request that could not be read
 };
@@ -19,8 +19,8 @@ void Layout(IO& io, s_MSG_NewPlayer& m);
 
 struct s_MSG_Announced {
   u32 player = 0, rank = 0;
-  s_GNT_Score score;
-  s_GNT_PlayerInfo info;
+  s_GNT_Score score{};
+  s_GNT_PlayerInfo info{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Announced& m);
@@ -28,21 +28,21 @@ void Layout(IO& io, s_MSG_Announced& m);
 // Only changes travel in these three. Once read they hold what the receiver knew of the player, with the changes.
 struct s_MSG_Score {
   u32 player = 0;
-  s_GNT_Score score;
+  s_GNT_Score score{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Score& m);
 
 struct s_MSG_OwnStatus {  // to the server
   u32 player = 0;
-  s_GNT_PlayerSnapshot state;
+  s_GNT_PlayerSnapshot state{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_OwnStatus& m);
 
 struct s_MSG_Status {  // from there to the others
   u32 player = 0;
-  s_GNT_PlayerSnapshot state;
+  s_GNT_PlayerSnapshot state{};
   float time_jump = 0;  // 0: none
 };
 template <class IO>
@@ -54,13 +54,13 @@ struct s_MSG_StartStatus {  // of a character that was there before the client
   };
   struct s_Animation {
     u32 anim_class = 0, number = 0;
-    std::string file;
+    std::string file{};
   };
   u32 player = 0;
   float health = 0;
-  std::vector<s_Weapon> weapons;
+  std::vector<s_Weapon> weapons{};
   u32 held = 0;
-  std::vector<s_Animation> animations;
+  std::vector<s_Animation> animations{};
   u32 has_speeds = 0;
   decltype(c_GM_pl_moveprops::speed) speeds = {};
 };
@@ -82,7 +82,7 @@ struct s_MSG_Damage {
   float health = 0;
   u32 killed = 0;  // by somebody; only then the rest travels
   u32 excused = 0, killer = 0, weapon = 0, part = 0, zone = 0;
-  c_Vector3 push;
+  c_Vector3 push{};
   i32 score = 0;
 };
 template <class IO>
@@ -95,7 +95,7 @@ void Layout(IO& io, s_MSG_Damage& m) {
 
 struct s_MSG_DamageExt {  // for those who look through the victim's eyes
   static constexpr float WAY_STEPS = 127;
-  s_MSG_Damage damage;
+  s_MSG_Damage damage{};
   float amount = 0;
   u8 way[2] = {};  // of a hit that does not kill: x and y, from -1 on
 };
@@ -118,7 +118,7 @@ void Layout(IO& io, s_MSG_Pings& m) {
 
 struct s_MSG_CmdMenuItem {
   u32 player = 0;
-  s_GM_cmdmenu_item item;
+  s_GM_cmdmenu_item item{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_CmdMenuItem& m) {

@@ -8,7 +8,7 @@
 
 struct s_MSG_LoadMap {
   u32 is_user_map = 0, user_map = 0;
-  std::string path;  // of another map's file
+  std::string path{};  // of another map's file
   u32 mode = 0;
 };
 template <class IO>
@@ -21,8 +21,8 @@ void Layout(IO& io, s_MSG_LoadMap& m) {
 // Only the values travel: they are read into a copy of the receiver's settings.
 struct s_MSG_Settings {
   u32 table = 0, whole = 0;
-  u32 index = 0;       // of the only setting, when it is not the whole table
-  s_OPT_Table values;  // all settings, or that one
+  u32 index = 0;         // of the only setting, when it is not the whole table
+  s_OPT_Table values{};  // all settings, or that one
   int with_secrets = 1;
 };
 template <class IO>
@@ -33,8 +33,8 @@ struct s_MSG_Classes {
     i32 points = 0;
     u32 locked = 0;
   };
-  std::vector<u32> limits;  // of each class
-  std::vector<s_Side> sides;
+  std::vector<u32> limits{};  // of each class
+  std::vector<s_Side> sides{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Classes& m) {
@@ -61,7 +61,7 @@ void Layout(IO& io, s_GM_MP_RespGroup& g) {
 }
 
 struct s_MSG_RespGroups {
-  std::vector<s_GM_MP_RespGroup> groups;
+  std::vector<s_GM_MP_RespGroup> groups{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_RespGroups& m) {
@@ -72,7 +72,7 @@ struct s_MSG_RespGroupChange {
   enum e_Change : u32 { ADDED = 0, REMOVED = 1, SIDE = 2, DEFAULT = 3 };
   u32 change = ADDED;
   u32 id = 0, side = 0;
-  s_GM_MP_RespGroup added;
+  s_GM_MP_RespGroup added{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_RespGroupChange& m) {
@@ -86,7 +86,7 @@ struct s_MSG_Objectives {
   struct s_Objective {
     u32 id = 0, reached = 0;
   };
-  std::vector<s_Objective> objectives;
+  std::vector<s_Objective> objectives{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Objectives& m) {
@@ -97,7 +97,7 @@ struct s_MSG_Vote {
   u32 counts = 0;  // 0: a vote starts
   u32 cast = 0, yes = 0;
   u32 kind = 0, initiator = 0;
-  std::vector<u8> data;
+  std::vector<u8> data{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Vote& m) {

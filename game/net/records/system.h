@@ -10,7 +10,7 @@ struct s_MSG_Command {
   enum e_Kind : u32 { KICK = 0, BAN = 1, JOIN = 2, LEAVE = 3 };
   u32 kind = KICK;
   u32 client = 0, player = 0, hours = 0, reason = 0;
-  std::string name;  // of who joins or leaves
+  std::string name{};  // of who joins or leaves
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Command& m) {
@@ -38,8 +38,8 @@ struct s_MSG_SrvSystem {
   u32 kind = 0;
   u32 player = 0;  // the victim, where a killer is forgiven or punished
   u32 killer = 0, side = 0, rank = 0;
-  std::string challenge;
-  std::vector<s_GM_MP_Mutator> mutators;
+  std::string challenge{};
+  std::vector<s_GM_MP_Mutator> mutators{};
   u32 lacks_mutator = 0;  // the receiver does, and cannot read on
 };
 template <class IO>
@@ -49,7 +49,7 @@ struct s_MSG_ClnSystem {
   enum e_Kind : u32 { LOGIN = 1, IDLE = 3, FORGIVE = 4, PUNISH = 5, NO_PROFILE = 7 };
   u32 kind = 0;
   i32 profile = 0;
-  std::string answer;  // to the challenge
+  std::string answer{};  // to the challenge
   u32 minutes = 0;
   u32 killer = 0, victim = 0;
 };
@@ -66,10 +66,10 @@ struct s_MSG_Transfer {
   };
   u32 kind = 0, slot = 0;
   u32 title = 0;
-  std::vector<u32> arguments;
-  std::vector<s_File> files;
-  std::vector<u32> offsets;  // from where each file is sent
-  std::vector<u8> data;
+  std::vector<u32> arguments{};
+  std::vector<s_File> files{};
+  std::vector<u32> offsets{};  // from where each file is sent
+  std::vector<u8> data{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Transfer& m);
@@ -81,7 +81,7 @@ struct s_MSG_TransferAnswer {
     std::array<u8, 20> hash{};
   };
   u32 kind = 0, slot = 0;
-  std::vector<s_Part> parts;  // one for each file of the list; they fill the message
+  std::vector<s_Part> parts{};  // one for each file of the list; they fill the message
 };
 template <class IO>
 void Layout(IO& io, s_MSG_TransferAnswer& m);
@@ -98,11 +98,11 @@ void Layout(IO& io, s_MSG_SoundStats& m) {
 
 struct s_MSG_VehicleTest {
   struct s_Vehicle {
-    u32 id = 0;          // of its physics object
-    c_Vector3 position;  // on the server
+    u32 id = 0;            // of its physics object
+    c_Vector3 position{};  // on the server
   };
   u32 test = 0;
-  std::vector<s_Vehicle> vehicles;
+  std::vector<s_Vehicle> vehicles{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleTest& m) {
@@ -112,8 +112,8 @@ void Layout(IO& io, s_MSG_VehicleTest& m) {
 
 struct s_MSG_VehicleTestAnswer {
   u32 is_log = 0, failure = 0, test = 0, object = 0;
-  std::string text;
-  std::vector<u8> log;
+  std::string text{};
+  std::vector<u8> log{};
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleTestAnswer& m) {

@@ -112,10 +112,6 @@ template <class C, class R, class T>
 void Check(R (C::*)(u32, const T&), const char* name) {
   CheckRecord<T>(name);
 }
-template <class C, class R>
-void Check(R (C::*)(s_GNT_BitStream*), const char*) {}
-template <class C, class R>
-void Check(R (C::*)(u32, s_GNT_BitStream*), const char*) {}
 
 }  // namespace
 
@@ -123,6 +119,7 @@ TEST(Messages, RecordsAreReadAsTheyAreWritten) {
 #define SRV_MSG(number, name, delivery, handler) Check(&handler, "SRV_" #name);
 #define CLN_MSG(number, name, delivery, player, rule, handler) Check(&handler, "CLN_" #name);
 #include "game/net/messages.def"
+#include "game/net/records/all.h"
 #undef SRV_MSG
 #undef CLN_MSG
 }
