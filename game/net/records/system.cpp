@@ -29,7 +29,7 @@ static void LayoutMutators(IO& io, s_MSG_SrvSystem& m) {
       m.mutators[i].settings.WriteStream(&io.stream, 1);
     }
   }
-  if (m.lacks_mutator) io.stream.position = io.stream.size;
+  if (IO::reading && m.lacks_mutator) io.stream.position = io.stream.size;
 }
 
 template <class IO>

@@ -8,6 +8,7 @@
 #include "engine/scene/ladders.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/map_info.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
