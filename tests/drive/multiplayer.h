@@ -23,13 +23,20 @@ inline u32 TST_OwnAddress() { return 0x7F400000 | (static_cast<u32>(getpid()) & 
 class c_TST_Program {
  public:
   // `settings`: further lines of the server's file. The rotation begins with `mode` and goes on with the other one.
-  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate) {
+  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate,
+             const std::string& map = "ford") {
     const std::string ip = ws::inet_ntoa(ws::htonl(address));
     std::ofstream(MakeFolder() + "/test.srv")
         << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip << "\n"
-        << settings << "\n[Map 1]\nmap = ford.ini, " << mode << "\n[Map 2]\nmap = ford.ini, "
+        << settings << "\n[Map 1]\nmap = " << map << ".ini, " << mode << "\n[Map 2]\nmap = ford.ini, "
         << (mode == "dm" ? "flag" : "dm") << "\n";
     return Start({"--server", "test.srv"}, rate);
+  }
+
+  // A saved game of another machine.
+  bool Load(const std::string& host_path, u32 rate) {
+    std::filesystem::copy_file(host_path, MakeFolder() + "/brought.k3g");
+    return Start({"--load", "brought.k3g"}, rate);
   }
 
   bool Start(std::vector<std::string> args, u32 rate) {
