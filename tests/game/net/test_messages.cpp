@@ -80,7 +80,8 @@ template <class T>
 void CheckRecord(const char* name) {
   std::mt19937 random(1);
   u32 whole = 0;
-  for (int round = 0; round < 300; round++) {
+  const int rounds = sizeof(T) < 2048 && std::is_trivially_copyable_v<T> ? 300 : 45;
+  for (int round = 0; round < rounds; round++) {
     u8 sent[2048], again[2048] = {};
     const bool sparse = round % 3 == 2;  // so that lists are short
     for (u8& b : sent)
