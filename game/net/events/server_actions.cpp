@@ -55,6 +55,7 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
+  if (!character->gntPlayer->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character))
       character->link.LinkMwp(gun, 0);
@@ -83,7 +84,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
-  if (!character || !seat) return GNT_DropMessage();
+  if (!character || !character->gntPlayer->IsInPlay() || !seat) return GNT_DropMessage();
   if (!m.enter) {
     c_Vector3 exit;
     float yaw = 0;
