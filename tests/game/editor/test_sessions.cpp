@@ -118,6 +118,8 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     Seconds(3);
     ASSERT_TRUE(GAM_IsGameMode());
     EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
+    Root("bed")->pos->SetPos(1, 2, 3);  // as a script may
+    Root("window")->flags |= NF_NOT_RENDERED;
     Step("menu New scene");  // refused now
     ASSERT_TRUE(Root("crate"));
     Press("F8");
