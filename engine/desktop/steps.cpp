@@ -316,7 +316,8 @@ std::string Describe(s_WND* dlg) {
       if (c->is_child) text += Describe(c);
       continue;
     }
-    if (!c->shown) continue;
+    const bool says_nothing = c->def.kind == e_CTL::text && c->def.purpose.empty() && c->text.empty();
+    if (!c->shown || says_nothing) continue;
     const int id = c->def.id;
     const std::string purpose = c->def.purpose.empty() ? "" : "[" + std::string(c->def.purpose) + "] ";
     text += FMT_Text("%6d %-9s %4d  %s%s%s\n", id, KindName(c->def.kind), State(dlg, id), purpose, Text(dlg, id),

@@ -95,307 +95,319 @@ constexpr s_TEMPLATE DIALOGS[] = {
       button 1044 compute shadow maps of the selection
       button 1045 select by lightmap numbers)"},
 
-    // The controls of every kind of node at once; the page shows those that fit the selection.
+    // The controls of every kind of node at once; the page shows the groups that fit the selection.
     {"IDD_ED_TAB_PROPS", R"(
-      edit           1052 light: red
-      edit           1053 light: green
-      edit           1054 light: blue
-      edit           1055 light: radius
-      edit           1056 light: constant falloff
-      edit           1057 light: linear falloff
-      edit           1058 light: inner cone angle
-      edit           1059 light: outer cone angle
-      edit           1070 object: lightmap density 1
-      edit           1071 node: clip distance
-      edit           1072 object: intensity of cast shadows
-      edit           1073 object: lightmap density 2
-      edit           1074 object: lightmap density 3
-      edit           1076 object: directional light factor
-      edit           1088 name of the entity
-      edit           1097 event: sound
-      edit           1099 event: effect
-      edit           1101 event: effect parameter
-      edit           1103 event: shortest pause
-      edit           1106 event: random extra pause
-      edit           1119 reflection: id
-      edit           1122 waypoint: radius
-      edit           1123 object: ambient light factor
-      edit           1143 sector: ambient red
-      edit           1145 sector: ambient green
-      edit           1147 sector: ambient blue
-      edit           1148 sector: sun red
-      edit           1149 sector: sun green
-      edit           1150 sector: sun blue
-      edit           1151 sector: sun direction z
-      edit           1152 sector: sun direction y
-      edit           1153 sector: sun direction x
-      edit           1157 sector: fog red
-      edit           1158 sector: fog green
-      edit           1159 sector: fog blue
-      edit           1160 sector: fog start
-      edit           1161 sector: fog end
-      edit           1164 volume: radius
-      edit           1168 scene: auxiliary red
-      edit           1169 scene: auxiliary green
-      edit           1170 scene: auxiliary blue
-      edit           1173 scene: background fog red
-      edit           1174 scene: background fog green
-      edit           1175 scene: background fog blue
-      edit           1176 scene: auxiliary value 1
-      edit           1177 scene: auxiliary value 2
-      edit           1184 volume: size x
-      edit           1185 volume: size y
-      edit           1186 volume: size z
-      edit           1196 fauna: radius
-      edit           1197 fauna: count
-      edit           1201 fauna: alert radius factor
-      edit           1204 portal: red
-      edit           1205 portal: green
-      edit           1206 portal: blue
-      edit           1208 portal: closing distance
-      edit           1209 portal: closing distance for items
-      edit           1210 portal: distance where fading starts
-      edit           1219 fauna: predator radius
-      edit           1221 fauna: shot radius
-      edit           1223 fauna: respawn time
-      edit           1232 fauna: greatest height
-      edit           1331 spectator camera: number of its caption
-      edit           1347 volume: script
-      edit           1422 sound portal: sound radius
-      edit           1423 sound portal: damping when open
-      edit           1424 sound portal: damping when closed
-      edit           1425 sound portal: damping radius
-      edit           2240 rain: value 1
-      edit           2256 rain: value 2
-      edit           2257 rain: value 3
-      edit           2258 rain: value 4
-      edit           2259 rain: value 5
-      edit           2260 rain: value 6
-      edit           2261 rain: value 7
-      edit           2262 rain: value 8
-      edit           2263 rain: value 9
-      edit           2264 rain: red
-      edit           2265 rain: green
-      edit           2266 rain: blue
-      edit           2267 rain: alpha
-      edit           4374 sector: shadow value
-      edit           4376 sector: shadow length
-      edit           4521 event: animation file
-      edit           7125 sound occluder: value
-      edit           7127 sound occluder: factor
-      edit           7648 sector: extra value 2
-      edit           7651 sector: extra value 1
-      edit           7747 portal: fourth distance
-      edit           8943 node: script
-      check          1049 LOD: force the chosen level
-      check          1061 object: shadow
-      check          1062 light: lightmap switch 1
-      check          1063 light: lightmap switch 2
-      check          1064 object: dynamic lighting
-      check          1065 waypoint: is a circle
-      check          1115
-      check          1125 light: lightmap switch 3
-      check          1126 object: shadow in lightmaps
-      check          1127 object: only lightmaps
-      check          1136 object: apply shadow map
-      check          1200 fauna: collides
-      check          1214 portal: closed
-      check          1231 fauna: alerted by AI
-      check          1243 AI polygon: switch of a walkable one
-      check          1245 AI polygon: switch of a hole
-      check          1351 sound portal: switch
-      check          1509 portal: drawn
-      check          2331 sound portal: modifies sounds
-      check          3213 sound sector: inside
-      check          3728 sound sector: holds what lies in no other
-      check          5678
-      check          8050 light: renderer switch 1
-      check          8051 light: renderer switch 2
-      check          8052 sector: ambient light on
-      check          8053 sector: sun on
-      check          8054 sector: fog on
-      check          8055 corner: AI switch
-      check          8056 scene: second fog switch
-      check          9050 fauna: hemisphere
-      check          9738 sector link mark
-      check          9821 light: renderer switch 3
-      check-three    1066 model: background
-      check-three    1075 model: billboard
-      check-three    1135 model: billboard about z
-      check-three    1137
-      check-three    1142 model: no distance limit
-      button         1037 node: clip distance from the camera
-      button         1038 player: choose script
-      button         1039 player: remove script
-      button         1040 fauna: add types
-      button         1041 fauna: remove marked types
-      button         1042 portal: closing distance from the camera
-      button         1043 portal: items distance from the camera
-      button         1044 portal: fading distance from the camera
-      button         1180 sector: load lighting
-      button         1181 sector: save lighting
-      button         1217 link sectors
-      button         1218 unlink marked sectors
-      button         1226 portal: select its doubler
-      button         1227 portal: add its doubler to the selection
-      button         1237 portal: copy from its doubler
-      button         1253 event: choose effect
-      button         1257 event: choose sound
-      button         1272 sector: sun direction from the camera
-      button         1273 sector: reverse sun direction
-      button         1326 respawn point: select all of the group
-      button         1348 volume: choose script
-      button         2227 rain: import
-      button         2242 rain: export
-      button         3231 sound portal: select its twin
-      button         4232 sound portal: add its twin to the selection
-      button         4423 sound portal: select all of its sector
-      button         4522 event: choose animation file
-      button         7277 node: choose script
-      combo          1060 object: kind of lighting
-      combo          1118 reflection: type
-      combo          1121 object: DB type
-      combo          1138 waypoint: stances allowed
-      combo          1314 multiplayer helper: key
-      combo          1315 multiplayer helper: group
-      combo          1316 respawn point: group
-      combo          1327 spectator camera: class
-      combo          1338 model: group of level items
-      combo          1340 model: level item
-      combo          1342 danger: shape that starts it
-      combo          1343 danger: shape that ends it
-      combo          1346 volume: shape
-      combo          1409 sound sector: preset
-      combo          1410 sound sector: reverberation
-      combo          1411 sound sector: loop
-      combo          1412 sound sector: calm sounds
-      combo          1414 sound sector: normal sounds
-      combo          1415 sound sector: alarm sounds
-      combo          1427 sound portal: preset
-      combo          4373 sector: kind of shadow
-      picture-button 1036 light: choose colour
-      picture-button 1045 portal: choose colour
-      picture-button 1046 sector: choose ambient colour
-      picture-button 1047 sector: choose sun colour
-      picture-button 1048 sector: choose fog colour
-      picture-button 1051 scene: choose background fog colour
-      picture-button 1959 scene: choose auxiliary colour
-      picture-button 2241 rain: choose colour
-      list           1090 LOD: distances; a double click edits one
-      list-multi     1195 fauna: types
-      list-multi     1216 linked sectors
-      radio          1067 event: starts by itself
-      radio          1068 event: starts on an impulse
-      radio          1069
-      updown         1274 volume: step or drag the radius
-      updown         1275
-      updown         1276
-      updown         1277
-      updown         1278
-      group          1080 light colour
-      group          1084 light range
-      group          1085 spot light
-      group          1089 name
-      group          1091 levels of detail
-      group          1092 ambient light of the sector
-      group          1095 effect event
-      group          1102 start of the effect
+      group          1089 entity
+      edit           1088 name, by which scripts find it
+
       group          1108 node
-      group          1109 object lighting
-      group          1110 light in lightmaps
-      group          1111 waypoint
-      group          1112 model
-      group          1114 player
-      group          1117 reflection
-      group          1120 DB type
-      group          1144 sun of the sector
-      group          1155 fog of the sector
-      group          1165 activation volume
-      group          1166 auxiliary colour of the scene
-      group          1171 background fog
-      group          1182 corner
-      group          1183 expected danger
-      group          1187 AI polygon
-      group          1189 sound event
-      group          1190 pauses of the sound
-      group          1194 fauna
-      group          1203 portal
-      group          1215 sector links
-      group          1224 doubler of the portal
-      group          1322 multiplayer helper
-      group          1323 respawn point
-      group          1328 spectator camera
-      group          1398 sound sector
-      group          1417 sound portal
-      group          1439 rain
-      group          4371 shadows in the sector
-      group          7123 sound occluder
-      group          7654 extra values of the sector
-      group          9822 light in the renderer
-      text           1077
-      text           1078
-      text           1079
-      text           1081
-      text           1082
-      text           1083
-      text           1086
-      text           1087
-      text           1093
-      text           1094
-      text           1096
-      text           1098
-      text           1100
-      text           1104
-      text           1105
+      edit           1071 metres beyond which it is not drawn; 0 = always drawn
+      button         1037 take that distance from the camera
+      edit           8943 script
+      button         7277 choose the script
+      text           8944 the script that lies beside its model
       text           1107
+      text           6639
+
+      group          1109 lighting of the object
+      combo          1060 kind of lighting
+      check          1061 casts a shadow
+      edit           1072 strength of that shadow in percent
+      check          1064 is dynamic
+      check          1126 casts a shadow into the shadow map
+      check          1136 takes shadows from the shadow map
+      check          1115 no smoothing
+      check          1127 only there for computing lightmaps
+      edit           1070 lightmap density 1
+      edit           1073 lightmap density 2, at least the first
+      edit           1074 lightmap density 3, at least the second
+      edit           1076 factor of the sun's light
+      edit           1123 factor of the ambient light
+      text           1094
       text           1113
       text           1116
       text           1124
+      text           1310
+      text           1429
+
+      group          1117 reflection
+      combo          1118 its part in reflections
+      edit           1119 number of the reflection
+
+      group          1120 DB type
+      combo          1121 how its box is kept
+
+      group          9822 light in the renderer
+      check          8051 second switch
+      check          9821 third switch
+
+      group          1080 colour of the light
+      edit           1052 red, 0 to 255
+      edit           1053 green
+      edit           1054 blue
+      picture-button 1036 choose it; with Shift from the view
+      text           1077
+      text           1078
+      text           1079
+
+      group          1084 range of the light
+      edit           1055 radius in metres
+      edit           1056 constant falloff
+      edit           1057 linear falloff
+      text           1081
+      text           1082
+      text           1083
+
+      group          1085 spot light
+      edit           1058 inner cone in degrees
+      edit           1059 outer cone in degrees
+      text           1086
+      text           1087
+
+      group          1110 light in lightmaps
+      check          1062 first switch
+      check          1063 second switch
+      check          1125 third switch
+
+      check          8050 first switch of the light in the renderer
+
+      group          1092 ambient light of the sector
+      check          8052 on
+      edit           1143 red, 0 to 255
+      edit           1145 green
+      edit           1147 blue
+      picture-button 1046 choose the colour; with Shift from the view
+      text           1093
+
+      group          1144 sun of the sector
+      check          8053 on
+      edit           1148 red, 0 to 255
+      edit           1149 green
+      edit           1150 blue
+      picture-button 1047 choose the colour; with Shift from the view
+      edit           1153 direction x
+      edit           1152 direction y
+      edit           1151 direction z
+      button         1272 shine where the camera looks
+      button         1273 reverse the direction
       text           1146
       text           1154
+
+      group          1155 fog of the sector
+      check          8054 on
+      edit           1157 red, 0 to 255
+      edit           1158 green
+      edit           1159 blue
+      picture-button 1048 choose the colour; with Shift from the view
+      edit           1160 begins at, metres
+      edit           1161 hides all at, metres
       text           1156
       text           1162
       text           1163
+
+      group          7654 extra values of the sector
+      edit           7651 first
+      edit           7648 second
+      text           7647
+      text           7650
+
+      group          4371 shadows of characters in the sector
+      combo          4373 shape
+      edit           4374 darkness
+      edit           4376 length
+      text           4372
+      text           4375
+      text           4378
+
+      button         1180 load the sector's light and fog
+      button         1181 save the sector's light and fog
+
+      group          1091 levels of detail
+      list           1090 up to which distance each is shown; a double click edits it
+      check          1049 show the chosen level whatever the distance
+      check          5678 no fading between levels
+
+      group          1166 auxiliary colour of the scene
+      edit           1168 red, 0 to 255
+      edit           1169 green
+      edit           1170 blue
+      picture-button 1959 choose it; with Shift from the view
       text           1167
+
+      group          1171 fog of the background
+      check          8056 second fog switch
+      edit           1176 auxiliary value 1
+      edit           1177 auxiliary value 2
+      edit           1173 red, 0 to 255
+      edit           1174 green
+      edit           1175 blue
+      picture-button 1051 choose the colour; with Shift from the view
       text           1172
       text           1178
       text           1179
+
+      group          1165 activation volume
+      combo          1346 shape
+      edit           1164 radius of the sphere in metres
+      updown         1274 step or drag the radius
+      edit           1184 size x of the box in metres
+      edit           1185 size y
+      edit           1186 size z
+      updown         1277 arrows beside size x
+      updown         1276 arrows beside size y
+      updown         1275 arrows beside size z
+      edit           1347 script
+      button         1348 choose the script
+      text           1241
+      text           1242
+      text           1244
+
+      group          1095 effect event
+      edit           1099 number of the effect
+      button         1253 choose the effect
+      edit           1101 parameter of the effect
+      text           1098
+      text           1100
+
+      group          1102 start of the effect
+      radio          1067 by itself
+      radio          1068 on each impulse
+      radio          1069 repeatedly after the first impulse
+
+      group          1189 sound event
+      edit           1097 number of the sound
+      button         1257 choose the sound
+      edit           4521 camera path that the sound runs along
+      button         4522 choose the path
+      text           1096
+      text           4523
+
+      group          1190 pauses of the sound
+      edit           1103 shortest, seconds
+      edit           1106 at most so much longer
+      text           1104
+      text           1105
+
+      group          1111 waypoint
+      check          1065 is a circle
+      edit           1122 radius of the circle in metres
+      updown         1278 arrows beside the radius
+      combo          1138 stances allowed
+      text           1207
+
+      group          1112 model
+      check-three    1066 is background
+      check-three    1075 turns to the camera
+      check-three    1135 turns to the camera about z
+      check-three    1137 switch for the renderer
+      check-three    1142 no distance limit
+      combo          1338 group of level items
+      combo          1340 level item
+      text           1339
+      text           1341
+      text           1380
+
+      group          1114 player
+      button         1038 choose his script
+      button         1039 remove his script
+
+      group          1194 fauna
+      list-multi     1195 kinds of animals; *name*: only in some of the selected
+      button         1040 add kinds
+      button         1041 remove the marked kinds
+      edit           1197 number of animals
+      edit           1196 radius in metres
+      edit           1232 greatest height in metres
+      edit           1219 they flee from people within, metres
+      edit           1221 they flee from shots within, metres
+      edit           1201 factor of the radius when alerted
+      edit           1223 seconds until they come back
+      check          9050 only in the upper half of the sphere
+      check          1200 they collide
+      check          1231 the AI's soldiers alert them, too
       text           1198
       text           1199
       text           1202
-      text           1207
-      text           1211
-      text           1212
-      text           1213
       text           1220
       text           1222
-      text           1225 portal: name of its doubler
       text           1228
       text           1229
       text           1230
       text           1233
       text           1234
       text           1235
-      text           1236
-      text           1238
-      text           1239
-      text           1240
-      text           1241
-      text           1242
-      text           1244
+
+      group          1203 portal
+      check          1214 closed
+      check          1509 drawn
+      edit           1208 closes beyond, metres
+      button         1042 take that distance from the camera
+      edit           1209 closes for items beyond, metres
+      button         1043 take that distance from the camera
+      edit           1210 begins to fade at, metres
+      button         1044 take that distance from the camera
+      edit           7747 fourth distance, 0 to 90
+      edit           1204 red when closed, 0 to 255
+      edit           1205 green
+      edit           1206 blue
+      picture-button 1045 choose the colour; with Shift from the view
+      button         1237 copy the values of its doubler
+      text           1211
+      text           1212
+      text           1213
       text           1254
       text           1255
       text           1256
-      text           1310
+      text           7748
+
+      group          1224 doubler: the same opening in the next sector
+      text           1225 its name
+      button         1226 select it instead
+      button         1227 select it as well
+
+      group          1322 multiplayer helper
+      combo          1315 group
+      combo          1314 what it becomes in the game
       text           1317
       text           1318
-      text           1324 respawn point: count in the group
-      text           1329 spectator camera: caption
-      text           1339
-      text           1341
+
+      group          1323 respawn point
+      combo          1316 group
+      text           1324 points in the group, and the most
+      button         1326 select all points of the group
+      text           1236
+      text           1238
+
+      group          1328 spectator camera
+      combo          1327 class
+      edit           1331 number of its caption's text; 0 = not offered to spectators
+      text           1329 that text
+      text           1239
+      text           1240
+
+      group          1182 corner for the AI
+      check          8055 only for crouching
+
+      group          1183 expected danger
+      combo          1342 shape of the area where it begins
+      combo          1343 shape of the area where it ends
       text           1344
       text           1345
-      text           1380
+
+      group          1187 AI polygon
+      check          1243 walkable one: ways lead only down its slope
+      check          1245 hole: blocks only when a script says so
+
+      group          1398 sound sector
+      combo          1409 preset
+      combo          1410 reverberation
+      combo          1411 background loop
+      combo          1412 sounds while it is calm
+      combo          1414 usual sounds
+      combo          1415 sounds during a fight
+      check          3213 is indoors
+      check          3728 holds whatever lies in no other sector
+      text           1431 counts
       text           1400
       text           1402
       text           1404
@@ -403,15 +415,49 @@ constexpr s_TEMPLATE DIALOGS[] = {
       text           1408
       text           1413
       text           1416
+
+      group          1417 sound portal
+      combo          1427 preset
+      edit           1422 radius of its sound in metres
+      edit           1423 damping when open, percent
+      edit           1424 damping when closed, percent
+      edit           1425 radius of the damping in metres
+      check          1351 switch for the sound system
+      check          2331 modifies sounds
+      button         3231 select its twin instead
+      button         4232 select its twin as well
+      button         4423 select all portals of its sector
+      text           1430 counts
       text           1418
       text           1419
       text           1420
       text           1421
       text           1426
       text           1428
-      text           1429
-      text           1430 sound portal: counts
-      text           1431 sound sector: counts
+
+      group          7123 sound occluder
+      edit           7125 value for the sound system
+      edit           7127 share of the sound that gets through
+      text           7124
+      text           7126
+
+      group          1439 rain
+      edit           2240 size of a cell in metres
+      edit           2256 metres between landing places
+      edit           2257 drops start so high above the camera
+      edit           2258 greatest step in the ground between landing places
+      edit           2259 scatter of the direction
+      edit           2260 metres that a drop falls in a second
+      edit           2261 density
+      edit           2262 length of a drop in metres
+      edit           2263 half width of a drop in metres
+      edit           2264 red, 0 to 255
+      edit           2265 green
+      edit           2266 blue
+      edit           2267 opacity
+      picture-button 2241 choose the colour; with Shift from the view
+      button         2227 load these values
+      button         2242 save these values
       text           2211
       text           2243
       text           2282
@@ -422,54 +468,49 @@ constexpr s_TEMPLATE DIALOGS[] = {
       text           2287
       text           2288
       text           2289
-      text           4372
-      text           4375
-      text           4378
-      text           4523
-      text           6639
-      text           7124
-      text           7126
-      text           7647
-      text           7650
-      text           7748
-      text           8944 node: automatic script)"},
+
+      group          1215 sectors that it belongs to
+      list-multi     1216 their names; *name*: only some of the selected
+      button         1217 choose sectors
+      button         1218 leave the marked sectors
+      check          9738 mark it and its parts as inside a sector)"},
 
     {"IDD_ED_TAB_SCENE", R"(
-      edit           1057 fog start
-      edit           1058 fog end
-      edit           1059 far clip distance
-      edit           1060 auxiliary value 1
-      edit           1061 auxiliary value 2
-      edit           1122 auxiliary red
-      edit           1123 auxiliary green
-      edit           1124 auxiliary blue
-      edit           1129 ambient red
+      picture-button 1036 choose the ambient colour; with Shift from the view
+      edit           1129 ambient red, 0 to 255
       edit           1130 ambient green
       edit           1134 ambient blue
-      edit           1135 sun red
+      picture-button 1038 choose the sun's colour; with Shift from the view
+      edit           1135 sun red, 0 to 255
       edit           1136 sun green
       edit           1137 sun blue
       edit           1138 sun direction x
       edit           1139 sun direction y
       edit           1140 sun direction z
-      edit           1142 fog red
-      edit           1143 fog green
-      edit           1144 fog blue
+      button         1040 shine where the camera looks
+      button         1042 reverse the sun's direction
       check          1049 fog on
       check          1050 second fog switch
-      picture-button 1036 choose ambient colour
-      picture-button 1037 choose auxiliary colour
-      picture-button 1038 choose sun colour
-      picture-button 1039 choose fog colour
-      button         1040 sun direction from the camera
-      button         1041 save lighting
-      button         1042 reverse sun direction
-      button         1043 load lighting
-      updown         1121
-      updown         1125
-      updown         1132
-      updown         1133
-      updown         1141)"},
+      edit           1057 fog begins at, metres
+      updown         1121 step it
+      edit           1058 fog hides all at, metres
+      updown         1132 step it
+      picture-button 1039 choose the fog's colour; with Shift from the view
+      edit           1142 fog red, 0 to 255
+      edit           1143 fog green
+      edit           1144 fog blue
+      edit           1059 the game's camera sees so far, metres
+      updown         1133 step it
+      edit           1060 auxiliary value 1
+      updown         1125 step it
+      edit           1061 auxiliary value 2
+      updown         1141 step it
+      picture-button 1037 choose the auxiliary colour; with Shift from the view
+      edit           1122 auxiliary red, 0 to 255
+      edit           1123 auxiliary green
+      edit           1124 auxiliary blue
+      button         1041 save this lighting
+      button         1043 load a lighting)"},
 
     {"IDD_ED_TAB_HELP", R"(
       list   1155 selection groups
@@ -514,27 +555,27 @@ constexpr s_TEMPLATE DIALOGS[] = {
       button  1039 find)"},
 
     {"IDD_ED_TAB_SCN_PROPS", R"(
-      edit  1052 far clip distance
-      edit  1053 sub-level name
-      edit  1054 scene text
-      edit  1055 LBM scale
-      combo 1373 level setting: low, medium or high)"},
+      edit  1052 the game's camera sees so far, metres; Enter sets it
+      edit  1053 sub-level, which names the data folder; Enter sets it
+      edit  1054 description of the scene
+      edit  1055 scale of the level's map picture
+      combo 1373 detail level of the scene)"},
 
     {"IDD_ED_TAB_AIARRAY", R"(
-      check 1049 draw a walkable polygon
-      check 1050 draw a hole
-      check 1051 weld selected vertices
-      check 1052 weld to a target vertex
-      check 1053 insert a vertex
-      check 1054 select polygons of the selected vertices
-      check 1055 select vertices of the selected polygons
-      check 1056 keep only vertices of the selected polygons
-      check 1057 give all polygons the clip distance
-      check 1059 select near vertices
-      edit  1122 weld distance
-      edit  1123 edge snap distance
-      edit  1124 pick radius
-      edit  1125 clip distance)"},
+      check 1049 draw walkable polygons: click the corners, then the first again; Esc discards
+      check 1050 draw holes in them, likewise
+      check 1053 insert vertices: click near an edge
+      edit  1123 how near, metres
+      check 1052 move the selected vertices onto the one clicked next
+      check 1051 weld the selected vertices
+      edit  1122 that are at most so far apart, metres
+      check 1059 a click on a vertex also selects those at its place
+      edit  1124 the same place is within, metres
+      check 1054 select the polygons of the selected vertices
+      check 1055 select the vertices of the selected polygons
+      check 1056 keep only the vertices whose polygons are selected
+      edit  1125 metres beyond which polygons are not drawn; 0 = always drawn
+      check 1057 give all polygons that distance)"},
 
     {"IDD_ED_TAB_WATTER", R"(
       combo          1445 water material
@@ -609,8 +650,8 @@ constexpr s_TEMPLATE DIALOGS[] = {
       button            2 cancel)"},
 
     {"IDD_ED_LODEDIT", R"(
-      edit   1091 distance
-      button    3 show the old distance again
+      edit   1091 metres; 0 = no limit
+      button    3 take it from the camera
       button    1 OK
       button    2 cancel)"},
 
@@ -1013,28 +1054,28 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Sound editor.
     {"#205", R"(
-      list-sorted       1033 multisounds
       list-sorted       1244 sounds
-      list-sorted-multi 1038 members of the multisound
-      combo             1011 reaction
-      track             1092 hearing distance
-      track             1241 volume
-      edit              1052 name of the sound
-      edit              1122 file
-      edit              1123 hearing distance
-      edit              1124 volume
-      edit              1129 name of the multisound
-      check             1049 loop
-      button               3 choose file
-      button            1017 no members
-      button            1032 delete sound
-      button            1035 delete multisound
-      button            1036 play or stop the sound
-      button            1037 play or stop the multisound
-      button            1039 all sounds as members
       button            1040 new sound
+      button            1032 delete the sound
+      edit              1052 name of the sound
+      edit              1122 its file
+      button               3 choose the file, below the sub-level's folder "snd"
+      edit              1123 heard up to, metres
+      track             1092 the same
+      edit              1124 volume in percent
+      track             1241 the same
+      combo             1011 what a fight does to it
+      check             1049 is a loop
+      button            1036 play or stop the sound
+      list-sorted       1033 multisounds, which play one of their members
       button            1041 new multisound
-      button            1042 invert members
+      button            1035 delete the multisound
+      edit              1129 name of the multisound
+      list-sorted-multi 1038 its members are marked; loops can't be
+      button            1039 mark all
+      button            1017 mark none
+      button            1042 invert the marks
+      button            1037 play or stop the multisound
       button               1 OK
       button               2 cancel)"},
 
@@ -1055,36 +1096,36 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Multiplayer game name and types.
     {"#211", R"(
-      edit        1004 game name
-      list-sorted 1244 game types
-      button      1037 add type
-      button      1038 delete type
-      button      1039 edit type
-      picture     1036 preview
+      edit        1004 name of the mission, without blanks
+      list-sorted 1244 its game types
+      button      1037 add a type
+      button      1039 edit the type
+      button      1038 delete the type
+      picture     1036 "thumb.bmp" of the sub-level's data folder
       button         1 OK
       button         2 cancel)"},
 
     // One multiplayer game type.
     {"#212", R"(
-      edit   1004 name
-      edit   1122 text 1
-      edit   1123 text 2
-      edit   1124 text 3
-      edit   1126 number
-      edit   1127 ending 1: value 1
-      edit   1128 ending 1: value 2
-      edit   1129 ending 1: value 3
-      edit   1130 ending 2: value 1
-      edit   1131 ending 2: value 2
-      edit   1132 ending 2: value 3
-      edit   1133 ending 3: value 1
-      edit   1134 ending 3: value 2
-      edit   1135 ending 3: value 3
-      edit   1136 script file
-      check  1049 use ending 1
-      check  1050 use ending 2
-      check  1051 use ending 3
-      combo  1342 choose script
+      edit   1004 name of the game type
+      edit   1122 description 1
+      edit   1123 description 2
+      edit   1124 description 3
+      edit   1126 most players
+      combo  1342 choose its script
+      edit   1136 its script
+      check  1049 first ending condition
+      edit   1127 its lowest value
+      edit   1128 its highest value
+      edit   1129 its usual value
+      check  1050 second ending condition
+      edit   1130 its lowest value
+      edit   1131 its highest value
+      edit   1132 its usual value
+      check  1051 third ending condition
+      edit   1133 its lowest value
+      edit   1134 its highest value
+      edit   1135 its usual value
       button    1 OK
       button    2 cancel)"},
 

@@ -59,9 +59,6 @@ void COM_ExLights_Release();
 struct s_I3D_LightExt {
   const s_lig_light* light = nullptr;  // whose it is; null = free place
   float p1 = 1;
-  u32 p2 = 0;
-  float p3 = 0;
-  u32 bit8 = 0, bit31 = 0;
   u32 sector_mode = 0;                 // 1 = `sectors` were chosen by hand
   std::vector<c_SPO_Sector*> sectors;  // where it shines; none = everywhere, unless chosen so
 };

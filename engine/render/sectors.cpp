@@ -430,6 +430,12 @@ void COM_SPO_UpdateSectorItemsDependences(s_NOD* root, const c_Vector3* c, const
   });
 }
 
+void COM_SPO_LinkLights(s_NOD* root) {
+  ForNodes(root, [](s_NOD* nod) {
+    if (nod->kind == NK_LIGHT && nod->data) LinkLight(static_cast<s_lig_light*>(nod->data));
+  });
+}
+
 void COM_SPO_ClearLightsSectors(s_NOD* root, const c_Vector3* c, const float* r, u32 n) {
   ForNodes(root, [&](s_NOD* nod) {
     if (nod->kind != NK_LIGHT || !nod->data || !nod->pos) return;

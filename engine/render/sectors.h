@@ -87,6 +87,7 @@ void* COM_SPO_AllocCollisionDesignTemplate(u32 a, u32 b);  // zeroed, freed with
 
 void COM_SPO_UpdateSectorDependances(s_NOD*);  // box and portals of one sector
 void COM_SPO_UpdateSectorItemsDependences(s_NOD* root, const c_Vector3* centres, const float* radii, u32 n);
+void COM_SPO_LinkLights(s_NOD* root);  // those that are not bound to sectors by hand; files keep only the others' links
 void COM_SPO_ClearLightsSectors(s_NOD* root, const c_Vector3* centres, const float* radii, u32 n);
 void COM_SPO_UpdatePortalDependances(s_BES_Portal*);
 void COM_SPO_UpdatePortalDependances(s_NOD* root, const c_Vector3* centres, const float* radii, u32 n);

@@ -14,6 +14,7 @@
 #include "engine/render/particles.h"
 #include "engine/render/picture_files.h"
 #include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
 
 I3D_Driver* I3D_driver = nullptr;
 
@@ -342,24 +343,25 @@ int c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
 }
 void c_SoftDriver::LightmapsDeleted() {}
 
-float c_SoftDriver::LightProp1(const s_lig_light* l) { return LIG_GetExt(l).p1; }
-u32 c_SoftDriver::LightProp2(const s_lig_light* l) { return LIG_GetExt(l).p2; }
-float c_SoftDriver::LightProp3(const s_lig_light* l) { return LIG_GetExt(l).p3; }
+// The three switches live in the light's flags, which files keep.
+constexpr u32 LIGHT_FIRST_OFF = 0x200, LIGHT_SECOND = 0x80000000, LIGHT_THIRD = 0x100;
+
+static bool HasLightFlag(const s_lig_light* l, u32 flag) { return l && l->flags & flag; }
+static void SetLightFlag(s_lig_light* l, u32 flag, bool on) {
+  if (l) l->flags = on ? l->flags | flag : l->flags & ~flag;
+}
+
+float c_SoftDriver::LightProp1(const s_lig_light* l) { return HasLightFlag(l, LIGHT_FIRST_OFF) ? 0 : LIG_GetExt(l).p1; }
+u32 c_SoftDriver::LightProp2(const s_lig_light* l) { return HasLightFlag(l, LIGHT_SECOND); }
+float c_SoftDriver::LightProp3(const s_lig_light* l) { return HasLightFlag(l, LIGHT_THIRD); }
 void c_SoftDriver::SetLightProp1(s_lig_light* l, float v) {
+  SetLightFlag(l, LIGHT_FIRST_OFF, v == 0);
   if (l) LIG_MakeExt(l)->p1 = v;
 }
-void c_SoftDriver::SetLightProp2(s_lig_light* l, u32 v) {
-  if (l) LIG_MakeExt(l)->p2 = v;
-}
-void c_SoftDriver::SetLightProp3(s_lig_light* l, float v) {
-  if (l) LIG_MakeExt(l)->p3 = v;
-}
-void c_SoftDriver::LightBit31(s_lig_light* l, int on) {
-  if (l) LIG_MakeExt(l)->bit31 = on != 0;
-}
-void c_SoftDriver::LightBit8(s_lig_light* l, int on) {
-  if (l) LIG_MakeExt(l)->bit8 = on != 0;
-}
+void c_SoftDriver::SetLightProp2(s_lig_light* l, u32 v) { SetLightFlag(l, LIGHT_SECOND, v != 0); }
+void c_SoftDriver::SetLightProp3(s_lig_light* l, float v) { SetLightFlag(l, LIGHT_THIRD, v != 0); }
+void c_SoftDriver::LightBit31(s_lig_light* l, int on) { SetLightFlag(l, LIGHT_SECOND, on); }
+void c_SoftDriver::LightBit8(s_lig_light* l, int on) { SetLightFlag(l, LIGHT_THIRD, on); }
 u32 c_SoftDriver::LightSectorMode(const s_lig_light* l) { return LIG_GetExt(l).sector_mode; }
 
 u32 c_SoftDriver::LightSectors(const s_lig_light* l, c_SPO_Sector** out, u32 max) {

@@ -40,6 +40,11 @@ u32 ED_ColourToBGR(const c_Vector3& colour) {
   return part(colour.x) | part(colour.y) << 8 | part(colour.z) << 16;
 }
 
+c_Vector3 ED_ColourFromBGR(u32 bgr) {
+  const auto part = [bgr](int shift) { return static_cast<float>(bgr >> shift & 0xFF) / 255; };
+  return {part(0), part(8), part(16)};
+}
+
 int ED_ChooseColor(s_WND* owner, u32* bgr) {
   std::array<u32, 16> custom;
   custom.fill(0xFFFFFF);
@@ -52,7 +57,7 @@ int ED_ChooseColor(s_WND* owner, u32* bgr) {
 int ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour) {
   u32 bgr = ED_ColourToBGR(*colour);
   if (!ED_ChooseColor(owner, &bgr)) return 0;
-  for (int i = 0; i < 3; i++) (*colour)[i] = static_cast<float>(bgr >> 8 * i & 0xFF) / 255;
+  *colour = ED_ColourFromBGR(bgr);
   return 1;
 }
 

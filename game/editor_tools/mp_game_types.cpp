@@ -101,6 +101,7 @@ void ShowScript(s_TypeEditor& editor) {
 void StartType(s_TypeEditor& editor, s_WND* dialog) {
   editor.page.Open(dialog);
   for (const auto& row : texts) editor.page.Show(row.id, (editor.type.*row.text).value_or(""));
+  ED_EnableItem(dialog, EDIT_SCRIPT, false);  // only shows what was chosen
   editor.page.Show(EDIT_NUMBER, std::to_string(editor.type.number));
   for (const auto& ending : endings)
     for (int i = 0; i < 3; i++)
@@ -152,6 +153,20 @@ iptr ED_MP_GameTypeDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 
 // ---- the mission ----
 
+t_Type ED_MP_NewGameType() { return {}; }
+
+std::unique_ptr<s_ED_MpGameTypes> ED_MP_NewGameTypes(const std::string& folder) {
+  return std::make_unique<s_ED_MpGameTypes>(s_ED_MpGameTypes{{}, folder, folder + "\\thumb.bmp", {}});
+}
+
+// The copy is for `folder`: the scene may have been saved as another sub-level since the record was made.
+std::unique_ptr<s_ED_MpGameTypes> ED_MP_CopyGameTypes(const s_ED_MpGameTypes& source, const std::string& folder) {
+  auto copy = ED_MP_NewGameTypes(folder);
+  copy->game_name = source.game_name;
+  copy->types = source.types;
+  return copy;
+}
+
 bool EditType(s_WND* owner, const s_ED_MpGameTypes& mission, t_Type* type) {
   s_TypeEditor editor{*type, *mission.folder};
   if (ED_RunDialog("#212", ED_MP_GameTypeDlgProc, &editor, owner) != IDOK) return false;
@@ -170,7 +185,7 @@ void ChangeTypes(s_WND* dialog, s_ED_MpGameTypes& mission, int button) {
   int caret = RowAtCaret(dialog);
   if (button != BUTTON_ADD && caret < 0) return ED_ErrorBox(dialog, "ERROR: No game type found.");
   iptr place = button == BUTTON_ADD ? 0 : LST_Data(list, caret);
-  if (t_Type type; button == BUTTON_ADD && EditType(dialog, mission, &type))
+  if (t_Type type = ED_MP_NewGameType(); button == BUTTON_ADD && EditType(dialog, mission, &type))
     mission.types.insert(mission.types.begin(), type);
   if (button == BUTTON_EDIT) EditType(dialog, mission, &mission.types[static_cast<size_t>(place)]);
   if (button == BUTTON_DELETE) {
@@ -221,10 +236,9 @@ iptr ED_MP_GameNameDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 
 void GAM_ED_StartMpEditor() {
   if (GAM_sub_level.empty()) return COM_message("Level must be saved before you can edit its game types.");
-  s_ED_MpGameTypes mission = ED_mp_game_types ? *ED_mp_game_types : s_ED_MpGameTypes();
-  mission.folder = GAM_GetLevelSubDir();  // the scene may have been saved as another sub-level since
-  mission.preview = *mission.folder + "\\thumb.bmp";
-  if (ED_RunDialog("#211", ED_MP_GameNameDlgProc, &mission) != IDOK) return;
-  ED_mp_game_types = std::make_unique<s_ED_MpGameTypes>(mission);
+  const std::string folder = GAM_GetLevelSubDir();
+  auto mission = ED_mp_game_types ? ED_MP_CopyGameTypes(*ED_mp_game_types, folder) : ED_MP_NewGameTypes(folder);
+  if (ED_RunDialog("#211", ED_MP_GameNameDlgProc, mission.get()) != IDOK) return;
+  ED_mp_game_types = std::move(mission);
   ED_scene.MarkChanged();
 }

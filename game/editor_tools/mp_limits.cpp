@@ -99,10 +99,10 @@ int ED_SPECCAM_CheckCount(i32 code, const s_COM_IFB& ini, s_WND* caption) {
     if (its_code != code) continue;
     char text[50];
     if (!COM_IFB_GetGroupKeyNthParam(&ini, ini.groups[group].name.c_str(), "count", 0, text, sizeof text)) return 0;
-    const i32 limit = ED_TextToInt(text),
-              count = CountEntities(UDK_SPECTATOR_CAMERA, [&](const s_NOD&nod) {
-                return nod.data && static_cast<const s_GAM_CameraNod*>(nod.data)->character == code;
-              });
+    const i32 limit = ED_TextToInt(text);
+    const i32 count = CountEntities(UDK_SPECTATOR_CAMERA, [&](const s_NOD& nod) {
+      return nod.data && static_cast<const s_GAM_CameraNod*>(nod.data)->character == code;
+    });
     if (count > limit) return 0;
     SetWindowText(caption, FMT_Text("Spectator camera (%d / %d)", count, limit).c_str());
     return 1;

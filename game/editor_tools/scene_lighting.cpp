@@ -1,6 +1,7 @@
 #include "game/editor_tools/scene_lighting.h"
 
 #include "base/bytes.h"
+#include "base/numbers.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
@@ -31,6 +32,12 @@ static void Layout(IO& io, T& set, u32 version) {
   if (version >= VERSION) io.Value(set.lm1), io.Value(set.lm2);
 }
 
+static bool HasOnlyNumbers(const s_ED_SceneLight& set) {
+  return IsFinite(set.light.colour1) && IsFinite(set.light.colour2) && IsFinite(set.light.dir) &&
+         IsFinite(set.fog.start) && IsFinite(set.fog.end) && IsFinite(set.aux1) && IsFinite(set.aux2) &&
+         IsFinite(set.far_clip);
+}
+
 void ED_SCS_Apply() {
   COM_REN_SetSceneLighting(&ED_scene_light.light);
   COM_REN_SetSceneLightFog(&ED_scene_light.fog);
@@ -46,8 +53,10 @@ u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* tar
   s_ByteReader in(block, size);
   const u32 version = in.U32();
   const u32 used = version == 1 ? ED_SCS_SIZE_1 : version == 2 ? ED_SCS_SIZE_2 : u32{sizeof version};
-  if (used > sizeof version && used <= size) {
-    Layout(in, *target, version);
+  s_ED_SceneLight read = *target;
+  Layout(in, read, version);
+  if (used > sizeof version && used <= size && HasOnlyNumbers(read)) {
+    *target = read;
     if (!file && target->far_clip < 1)
       COM_message("The far clip distance of the loaded scene may be wrong: %2.2f", target->far_clip);
   } else {

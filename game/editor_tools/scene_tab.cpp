@@ -9,6 +9,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/sectors.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
@@ -17,6 +18,7 @@
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
 #include "game/editor_tools/scene_lighting.h"
+#include "game/scene/entity_list.h"
 
 namespace {
 
@@ -66,7 +68,18 @@ void RepaintSwatches() {
   for (const s_Colour& colour : colours) InvalidateRect(page.Control(colour.swatch), nullptr, 0);
 }
 
+// A scene that is opened takes its light and fog from there, so they would be lost otherwise.
+void KeepInWorldSector() {
+  s_GAM_SectorUserData* const world = SPO_GetSectorUserData(ED_GetWorldSector());
+  if (!world) return;
+  world->colour1 = set.light.colour1, world->dir = set.light.dir, world->colour2 = set.light.colour2;
+  world->fog_on = set.fog.on, world->fog_start = set.fog.start, world->fog_end = set.fog.end;
+  const u32 fog = ED_SwapRedBlue(set.fog.colour);
+  if (fog != ED_ColourToBGR(world->fog_colour)) world->fog_colour = ED_ColourFromBGR(fog);
+}
+
 void Publish() {
+  KeepInWorldSector();
   ED_SCS_Apply();
   ED_scene.MarkChanged();
   RepaintSwatches();
@@ -134,7 +147,7 @@ void Load() {
   if (!file) return;
   if (BF_FileSize(file) == ED_SCS_SIZE_1 || BF_FileSize(file) == ED_SCS_SIZE_2) {
     ED_SCS_Load(file, nullptr, 0, nullptr);
-    ED_scene.MarkChanged();
+    Publish();
   } else {
     LG(LOG_ERROR, "Not the light of a scene: %s", path);
   }

@@ -22,8 +22,13 @@ int ED_SND_IsDbComplete(const s_ED_SndDb& db) {
          std::ranges::none_of(db.multis, [](const s_ED_SndMulti& sound) { return sound.members.empty(); });
 }
 
+int ED_SND_FreeDb(s_ED_SndDb* db) {
+  *db = {};
+  return 1;
+}
+
 int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
-  *out = {};
+  ED_SND_FreeDb(out);
   std::vector<u8> bytes;
   if (!FS_ReadAll(path, &bytes)) return 0;
   s_ByteReader in(bytes);

@@ -62,6 +62,13 @@ void Import(const s_ED_SndDb& db) {
   if (!ED_SCN_ImportSoundDatabase(db, ED_SND_GetFolder().c_str(), ED_SND_LEVEL_SLOT)) COM_message("");
 }
 
+// The sound stands at the listener, at its full volume.
+constexpr u32 PLAY_FLAGS = SNDS_PLACED | SNDS_AT_LISTENER | 0x40;  // with that priority
+int ED_SND_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
+  if (out) *out = {};
+  return c_ED_SoundPreview::MayGoOn(query, preview, turn);
+}
+
 // ---- the picker of recordings ----
 
 struct s_Recording {
@@ -264,7 +271,7 @@ void c_SoundEditor::Play(int button, u32 id) {
   OnTimer();
   if (stops) return;
   Import(db);
-  if (!preview.Play(id)) return COM_message("");
+  if (!preview.Play(id, PLAY_FLAGS)) return COM_message("");
   stop_button = button;
   SetDlgItemText(page.window, button, "Stop");
 }
@@ -290,10 +297,11 @@ void c_SoundEditor::Start(s_WND* dialog) {
   for (const s_Setting& setting : settings)
     RNG_SetRange(page.Control(setting.slider), static_cast<int>(setting.lowest), static_cast<int>(setting.highest));
   for (int button : {BUTTON_PLAY_SINGLE, BUTTON_PLAY_MULTI}) SetDlgItemText(dialog, button, "Play");
+  ED_EnableItem(dialog, EDIT_FILE, false);  // only shows what was chosen
   List<s_ED_SndSingle>(LIST_SINGLES, db.singles, nullptr);
   List<s_ED_SndMulti>(LIST_MULTIS, db.multis, nullptr);
   ShowAll();
-  if (!preview.Open(dialog)) COM_message("SND Editor error: SNDS_Player_Create() - FAILED!");
+  if (!preview.Open(dialog, ED_SND_PlayerCallback)) COM_message("SND Editor error: SNDS_Player_Create() - FAILED!");
 }
 
 void c_SoundEditor::OnCommand(int id) {

@@ -4,9 +4,11 @@
 
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
+#include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node.h"
+#include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
 #include "game/editor_tools/special_objects.h"
 
@@ -44,6 +46,33 @@ std::vector<s_ED_NumberedName> ED_SNDSEC_ListGroups(const char* file) {
   for (const s_COM_IFB_Group& group : ini.groups)
     if (i32 id = 0; Read(group, "ID", &id)) list.push_back({group.name, id});
   return list;
+}
+
+int ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name) {
+  for (const s_ED_NumberedName& group : ED_SNDSEC_ListGroups(file))
+    if (group.id == id) return *name = group.name, 1;
+  return 0;
+}
+
+int ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id) {
+  for (const s_ED_NumberedName& group : ED_SNDSEC_ListGroups(file))
+    if (COM_TXT_strings_same(group.name.c_str(), name.c_str())) return *id = group.id, 1;
+  return 0;
+}
+
+int ED_CB_FindString(s_WND* combo, const std::string& text, int* row) {
+  const int found = LST_Find(combo, text.c_str());
+  if (found >= 0) *row = found;
+  return found >= 0;
+}
+
+int ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row) {
+  std::string name;
+  return ED_SNDSEC_FindGroupById(file, id, &name) && ED_CB_FindString(combo, name, row);
+}
+
+int ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id) {
+  return ED_SNDSEC_FindGroupByName(file, ED_ListText(combo, row), id);
 }
 
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListEnvironments() {

@@ -7,10 +7,10 @@
 
 constexpr uptr TIMER = 1;
 
-bool c_ED_SoundPreview::Open(s_WND* dialog) {
+bool c_ED_SoundPreview::Open(s_WND* dialog, t_SNDS_Callback callback) {
   constexpr u32 TICK_MS = 100;
   window = dialog;
-  const s_SNDS_PlayerInit init{4, 0x80000000, ED_SND_PlayerCallback, 0};
+  const s_SNDS_PlayerInit init{4, 0x80000000, callback, 0};
   if (SetTimer(window, TIMER, TICK_MS)) player = SNDS_Player_Create(&init, 0);
   return player != nullptr;
 }
@@ -26,20 +26,15 @@ void c_ED_SoundPreview::Tick() {
   SNDS_Player_RenderFrame(player);
 }
 
-bool c_ED_SoundPreview::Play(u32 sound) {
-  constexpr u32 FLAGS = SNDS_PLACED | SNDS_AT_LISTENER | 0x40;  // with that priority
+bool c_ED_SoundPreview::Play(u32 sound, u32 flags) {
   playing = ++turns;
-  if (!player || !SNDS_PlaySound(player, sound, this, playing, nullptr, FLAGS, nullptr, 0)) playing = 0;
+  if (!player || !SNDS_PlaySound(player, sound, this, playing, nullptr, flags, nullptr, 0)) playing = 0;
   return IsPlaying();
 }
 
-int c_ED_SoundPreview::ED_SND_PlayerCallback(u32 query, void* source, uintptr_t turn, s_SNDS_CBOut* out) {
-  auto* const preview = static_cast<c_ED_SoundPreview*>(source);
-  if (query & SNDS_ASK_STOP) {
-    if (turn == preview->playing) preview->playing = 0;
-    return 1;
-  }
-  if (turn != preview->playing) return 0;
-  if (out) *out = {};  // at the listener, at full volume
+int c_ED_SoundPreview::MayGoOn(u32 query, void* preview, uintptr_t turn) {
+  uintptr_t& playing = static_cast<c_ED_SoundPreview*>(preview)->playing;
+  if (!(query & SNDS_ASK_STOP)) return turn == playing;
+  if (turn == playing) playing = 0;
   return 1;
 }

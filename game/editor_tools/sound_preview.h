@@ -6,17 +6,19 @@
 
 class c_ED_SoundPreview {
  public:
-  bool Open(s_WND* dialog);  // which then calls Tick for WM_TIMER; false = the dialog stays silent
+  // The dialog then calls Tick for WM_TIMER; false = it stays silent. The callback's source is this preview.
+  bool Open(s_WND* dialog, t_SNDS_Callback);
   void Close();
   void Tick();
 
-  bool Play(u32 sound);
+  bool Play(u32 sound, u32 flags);
   void Stop() { playing = 0; }
   bool IsPlaying() const { return playing != 0; }
 
- private:
-  static int ED_SND_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut*);
+  // For the callbacks: notes the end of a sound, and ends one that was stopped or followed by another.
+  static int MayGoOn(u32 query, void* preview, uintptr_t turn);
 
+ private:
   s_WND* window = nullptr;
   c_SNDS_Player* player = nullptr;
   uintptr_t turns = 0;    // sounds that were started

@@ -329,6 +329,7 @@ static void LightSector(s_NOD* nod) {
 void c_ED_entity::UpdateOwnBounds() {
   if (!nod || nod->kind == NK_BACKGROUND) return;
   if (nod->kind == NK_SECTOR) LightSector(nod);
+  if (nod->kind == NK_LIGHT) COM_SPO_LinkLights(nod);
   if (!bes.empty()) {
     for (s_NOD* child : nod->children) {
       if (child->kind != NK_SECTOR) continue;

@@ -11,6 +11,8 @@
 // Marks that the running program keeps in nodes and that mean nothing in a file.
 constexpr u32 SCO_RUNTIME_NOD_FLAGS = NF_OCCLUDER_SHAPE | NF_SECTOR_SHAPE | NF_HIERARCHY_OFF;
 constexpr u32 SCO_LOD_FOLLOWS = 0xFF;
+// An object's chunk has a counted run of words that readers may pass over; unusual lightmap densities stand there.
+constexpr u8 SCO_DENSITY_WORDS = 3;
 
 inline bool IsPossible(const s_POS_Transform& place) {
   constexpr float LARGEST = 1e6f;  // far beyond any level, and still safe to compute with

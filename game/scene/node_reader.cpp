@@ -172,13 +172,14 @@ void ReadObject(s_NOD* nod, s_NodeLoad& load) {
     const float dist2 = in.F32();
     if (obj->lod && i < obj->lod->count && !(dist2 < 0)) obj->lod->dist2[i] = dist2;
   }
-  u32 skipped = in.U8();
-  if (skipped == SCO_LOD_FOLLOWS) {
+  u32 words = in.U8();
+  if (words == SCO_LOD_FOLLOWS) {
     const u32 sw = in.U32();
     if (obj->lod) obj->lod->sw = sw;
-    skipped = in.U8();
+    words = in.U8();
   }
-  in.Skip(skipped * sizeof(u32));
+  for (u32 i = 0; i < words; i++)
+    if (const float density = in.F32(); words == SCO_DENSITY_WORDS && std::isnormal(density)) obj->density[i] = density;
   obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (in.U32() & ~I3D_OBJ_MODEL_FLAGS);
   obj->lgt_a = std::max(in.F32(), 0.0f);
   if (load.version >= 2) obj->lgt_b = std::max(in.F32(), 0.0f);

@@ -93,7 +93,9 @@ void AddObject(s_NOD* nod) {
     ED_SCN2_Save_AddB(static_cast<u8>(SCO_LOD_FOLLOWS));
     ED_SCN2_Save_AddB(obj.lod->sw);
   }
-  ED_SCN2_Save_AddB(u8{0});
+  const bool usual = std::ranges::all_of(obj.density, [](float density) { return density == 1; });
+  ED_SCN2_Save_AddB(usual ? u8{0} : SCO_DENSITY_WORDS);
+  for (u32 i = 0; !usual && i < SCO_DENSITY_WORDS; i++) ED_SCN2_Save_AddB(obj.density[i]);
   ED_SCN2_Save_AddB(obj.flags);
   ED_SCN2_Save_AddB(std::max(obj.lgt_a, 0.0f));
   ED_SCN2_Save_AddB(std::max(obj.lgt_b, 0.0f));

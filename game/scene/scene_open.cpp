@@ -27,6 +27,7 @@
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
+#include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/sound_database.h"
@@ -296,6 +297,7 @@ static void LightWorld() {
     break;
   }
   ED_SCN_ApplySectorLightFog();
+  COM_SPO_LinkLights(ED_ent_list.root_nod);
 }
 
 static void LoadLevelSounds() {
@@ -364,11 +366,9 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog() {
   s_GAM_SectorUserData* user = SPO_GetSectorUserData(ED_GetWorldSector());
   if (!user) return nullptr;
-  const auto byte = [](float part) { return static_cast<u32>(std::clamp(part, 0.0f, 1.0f) * 255); };
-  const c_Vector3 fog = user->fog_colour;
   ED_scene_light.light = {user->colour1, user->dir, user->colour2};
   ED_scene_light.fog.on = user->fog_on;
-  ED_scene_light.fog.colour = 0xFF000000 | byte(fog.x) << 16 | byte(fog.y) << 8 | byte(fog.z);
+  ED_scene_light.fog.colour = 0xFF000000 | ED_SwapRedBlue(ED_ColourToBGR(user->fog_colour));
   ED_scene_light.fog.start = user->fog_start;
   ED_scene_light.fog.end = user->fog_end;
   ED_SCS_Apply();

@@ -25,6 +25,8 @@ t_Text AsText(const char* format, t_Common<T> get) {
   };
 }
 
+}  // namespace
+
 void ShowRows(s_WND* combo, const t_Rows& rows, std::optional<i32> chosen) {
   LST_Clear(combo);
   for (const s_ED_NumberedName& row : rows) {
@@ -32,8 +34,6 @@ void ShowRows(s_WND* combo, const t_Rows& rows, std::optional<i32> chosen) {
     if (row.id == chosen && LST_Sel(combo) < 0) LST_SetSel(combo, at);
   }
 }
-
-}  // namespace
 
 s_Control Edit(int id, t_Text get, std::function<void(const std::string&)> set) {
   return {.id = id,
@@ -69,17 +69,22 @@ s_Control Check(int id, std::function<int()> get, std::function<void(bool)> set)
           .command = [id, set](u32) { set(IsDlgButtonChecked(page.window, id) == 1), ED_scene.MarkChanged(); }};
 }
 
-s_Control Combo(int id, std::function<t_Rows()> rows, t_Common<i32> get, std::function<void(i32)> set) {
-  const auto choose = [id, set](u32 code) {
-    const std::optional<i32> row = ChosenRow(id);
-    if (!row || (code != CBN_SELENDOK && code != CBN_SELCHANGE)) return;
-    set(*row);
+s_Control Choice(int id, t_Text value, std::function<void(s_WND*)> fill, std::function<void(s_WND*)> read) {
+  const auto choose = [id, read](u32 code) {
+    if (!ChosenRow(id) || code != CBN_SELENDOK) return;
+    read(page.Control(id));
     ED_scene.MarkChanged();
   };
   return {.id = id,
-          .value = AsText("%d", get),
-          .show = [=](const std::string&) { ShowRows(page.Control(id), rows(), get()); },
+          .value = std::move(value),
+          .show = [id, fill](const std::string&) { fill(page.Control(id)); },
           .command = choose};
+}
+
+s_Control Combo(int id, std::function<t_Rows()> rows, t_Common<i32> get, std::function<void(i32)> set) {
+  return Choice(
+      id, AsText("%d", get), [=](s_WND* combo) { ShowRows(combo, rows(), get()); },
+      [=](s_WND*) { set(*ChosenRow(id)); });
 }
 
 std::function<t_Rows()> Names(std::vector<const char*> names) {

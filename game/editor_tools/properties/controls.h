@@ -39,8 +39,10 @@ s_Control Real(int id, const char* format, t_Common<float> get, std::function<vo
 s_Control Whole(int id, t_Common<i32> get, std::function<void(i32)> set);
 s_Control ColourPart(int id, t_Common<float> get, std::function<void(float)> set);  // 0..1, shown as 0..255
 s_Control Check(int id, std::function<int()> get, std::function<void(bool)> set);
-// Rows are known by their numbers. `set` may be called twice for one choice, and may refuse it.
+// Rows are known by their numbers. `set` may refuse a choice.
 s_Control Combo(int id, std::function<t_Rows()> rows, t_Common<i32> get, std::function<void(i32)> set);
+// A combo that its owner fills and reads; it is filled anew when `value` changes, and after each choice.
+s_Control Choice(int id, t_Text value, std::function<void(s_WND*)> fill, std::function<void(s_WND*)> read);
 std::function<t_Rows()> Names(std::vector<const char*>);  // numbered from 0
 
 s_Control Button(int id, std::function<void()> click);
@@ -55,6 +57,8 @@ extern c_ED_PropertyPage page;
 void Type(int id, const std::string& text);  // as the user would; applied when the handler returns
 void TypeColour(int swatch, u32 bgr);
 std::optional<i32> ChosenRow(int combo);  // its number
+void ShowRows(s_WND* combo, const t_Rows&, std::optional<i32> chosen);
+void Place(t_Controls);  // while the page opens; those out of sight are dropped
 std::vector<std::string> MarkedRows(int list);
 float DistanceFromCamera(const s_NOD*);
 void RenameFirstEntity(const std::string&);  // with a number when the name is taken
@@ -103,7 +107,6 @@ t_Controls MarkerControls();
 t_Controls SectorControls();
 t_Controls PortalControls();
 t_Controls VolumeControls();
-t_Controls SpecialControls();
 t_Controls MultiplayerControls();
 
 void StartLodPreview();
@@ -113,5 +116,8 @@ void StartValueDrag();
 void EndValueDrag();
 
 }  // namespace prop
+
+void ED_SNDSEC_PropsHandler();           // places the controls of special objects
+int ED_SpecialObj_PropsHandler(uptr w);  // their buttons; 0 = the command is none of these
 
 iptr ED_PROPTAB_ValueDragProc(s_WND*, u32 message, uptr w, iptr l);  // of the arrows; the page passes their clicks on

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
@@ -80,6 +81,8 @@ void ChoosePlayerScript() {
   const std::string chosen = ED_ChooseScriptFile(PlayerScript());
   if (chosen.empty()) return;
   const std::string script = ED_PathBelow(chosen, FMT_Text("%s\\scripts", GAM_GetLevelSubDir()));
+  if (script.size() >= sizeof s_GAM_PlayerNod::script)
+    return COM_message("The path of the script is too long: %s", script);
   if (script != PlayerScript()) ED_ent_list.ComSel_SetPL_Script(script.c_str());
 }
 

@@ -39,7 +39,7 @@ const s_ED_PropGroup ED_PropCtrlTable[] = {
     {KM_BACKGROUND, {1171, 8056, 1176, 1177, 1175, 1174, 1173, 1051, 1172, 1178, 1179}},
     {KM_SCRIPT_HELPER, {1165, 1346, 1275, 1186, 1276, 1185, 1277, 1184, 1164, 1274, 1347, 1348, 1242, 1241, 1244}},
     {KM_EFFECT_EVENT, {1095, 1100, 1101, 1253, 1098, 1099}},
-    {KM_EFFECT_EVENT, {1102, 1068, 1067}},
+    {KM_EFFECT_EVENT, {1102, 1069, 1068, 1067}},
     {KM_SOUND_EVENT, {1189, 1257, 1097, 1096, 4523, 4521, 4522}},
     {KM_SOUND_EVENT, {1190, 1105, 1106, 1104, 1103}},
     {KM_WAYPOINT, {1111, 1065, 1138, 1278, 1122, 1207}},
@@ -86,9 +86,15 @@ std::vector<int> ED_PROPTAB_LayoutPage(s_WND* page, u32 kinds) {
   for (const s_ED_PropGroup& group : ED_PropCtrlTable) {
     if (!(group.kinds & kinds)) continue;
     const RECT box = designed[group.controls.front()];
-    for (int id : group.controls) move(id, MARGIN + designed[id].left - box.left, y + designed[id].top - box.top);
+    i32 bottom = box.bottom;
+    for (int id : group.controls) {
+      move(id, MARGIN + designed[id].left - box.left, y + designed[id].top - box.top);
+      bottom = std::max(bottom, designed[id].bottom);
+    }
     in_sight.insert(in_sight.end(), group.controls.begin(), group.controls.end());
-    y += box.bottom - box.top + GAP;
+    y += bottom - box.top + GAP;
   }
+  for (const auto& [id, rc] : designed)
+    ShowWindow(GetDlgItem(page, id), std::ranges::count(in_sight, id) ? SW_SHOW : SW_HIDE);
   return in_sight;
 }

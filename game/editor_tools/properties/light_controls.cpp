@@ -1,6 +1,7 @@
 // Properties of lights.
 #include <algorithm>
 
+#include "engine/render/sectors.h"
 #include "game/editor_tools/properties/controls.h"
 
 namespace prop {
@@ -18,6 +19,12 @@ void PickColour(const s_ED_PickControls& controls) {
 
 void ED_PROPTAB_ChooseLightColor() {
   if (u32 bgr = ED_ColourToBGR(FirstColour()); ED_ChooseColor(page.window, &bgr)) TypeColour(SWATCH, bgr);
+}
+
+// It may reach other sectors now.
+void SetRadius(float radius) {
+  ED_ent_list.ComSel_SetLight_Radius(std::max(radius, 0.0f));
+  std::ranges::for_each(Nodes(), COM_SPO_LinkLights);
 }
 
 s_Control Attenuation(int id, float (S::*get)() const, void (S::*set)(float)) {
@@ -56,7 +63,7 @@ t_Controls LightControls() {
       ColourPart(1053, NotNegative(&S::ComSel_GetLight_ColorG), Setter(&S::ComSel_SetLight_ColorG)),
       ColourPart(1054, NotNegative(&S::ComSel_GetLight_ColorB), Setter(&S::ComSel_SetLight_ColorB)),
       Swatch(SWATCH, PickColour, ED_PROPTAB_ChooseLightColor),
-      Real(1055, "%2.2f", NotNegative(&S::ComSel_GetLight_Radius), Setter(&S::ComSel_SetLight_Radius)),
+      Real(1055, "%2.2f", NotNegative(&S::ComSel_GetLight_Radius), SetRadius),
       Attenuation(1056, &S::ComSel_GetLight_ConstF, &S::ComSel_SetLight_ConstF),
       Attenuation(1057, &S::ComSel_GetLight_LinearF, &S::ComSel_SetLight_LinearF),
       Cone(1058, &S::ComSel_GetLight_CosTheta, &S::ComSel_SetLight_CosTheta),

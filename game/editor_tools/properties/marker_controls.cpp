@@ -18,6 +18,10 @@ namespace {
 
 using S = c_ED_SelectionProperties;
 
+s_Control Disabled(int id) {
+  return s_Control{id}.EnabledIf([] { return false; });
+}
+
 // ---- events ----
 
 enum : int { RADIO_BY_ITSELF = 1067, RADIO_ON_IMPULSE = 1068, RADIO_LAST = 1069, EDIT_PATH = 4521 };
@@ -179,6 +183,7 @@ t_Controls MarkerControls() {
       Button(1253, ChooseEffect),
       ImpulseRadio(RADIO_BY_ITSELF),
       ImpulseRadio(RADIO_ON_IMPULSE),
+      Disabled(RADIO_LAST),
       Whole(1097, NotNegative(&S::ComSel_GetEvent_Sound), SetSound),
       Button(1257, ChooseSound),
       Real(1103, "%2.2f", NotNegative(&S::ComSel_GetEvent_Value1), Setter(&S::ComSel_SetEvent_Value1)),
@@ -191,7 +196,7 @@ t_Controls MarkerControls() {
       Check(1065, AllAreCircles, [](bool on) { ChangeWaypointFlags(WPF_CIRCLE, on ? u32{WPF_CIRCLE} : 0); }),
       Real(1122, "%2.2f", NotNegative(&S::ComSel_GetWP_Radius), SetWaypointRadius).Live().EnabledIf(AllAreCircles),
       Combo(1138, Names({"All types", "Crouch only", "Prone only"}), CommonStance, SetStance),
-      s_Control{1278}.EnabledIf([] { return false; }),
+      Disabled(1278),
 
       List(LIST_FAUNA, FaunaRows),
       Button(1040, AddFauna),
@@ -208,8 +213,8 @@ t_Controls MarkerControls() {
       FaunaSwitch(1200, FLIES, &S::ComSel_GetFauna_Colliding, &S::ComSel_SetFauna_Colliding),
       FaunaSwitch(1231, BIRDS, &S::ComSel_GetFauna_AiMakesAlert, &S::ComSel_SetFauna_AiMakesAlert),
 
-      PolygonSwitch(1243, false, 1),
-      PolygonSwitch(1245, true, 2),
+      PolygonSwitch(1243, false, AIA_POLY_DOWNHILL_ONLY),
+      PolygonSwitch(1245, true, AIA_POLY_BLOCKER),
   };
 }
 

@@ -5,7 +5,9 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
+#include "game/editor/dialog_fields.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/properties/controls.h"
@@ -16,6 +18,7 @@ namespace prop {
 namespace {
 
 constexpr i32 NONE = -1;
+enum : int { COMBO_HELPER_KEY = 1314, COMBO_HELPER_GROUP = 1315, TEXT_RESPAWN_COUNT = 1324, BOX_CAMERA = 1328 };
 
 s_COM_IFB ReadIni(const char* path) {
   s_COM_IFB ini;
@@ -34,10 +37,10 @@ t_Rows NumberedFromOne(const auto& named) {
   return rows;
 }
 
-t_Rows HelperKeys() {
-  const s_COM_IFB ini = ReadIni(ED_MP_HELPERS_FILE);
-  const size_t group = static_cast<size_t>(Helper().group) - 1;
-  return group < ini.groups.size() ? NumberedFromOne(ini.groups[group].keys) : t_Rows();
+void ED_MPHLP_FillCombos(const s_GAM_MpHelperNod& helper, const s_COM_IFB& ini, s_WND* groups, s_WND* keys) {
+  const size_t group = static_cast<size_t>(helper.group) - 1;
+  ShowRows(groups, NumberedFromOne(ini.groups), helper.group);
+  ShowRows(keys, group < ini.groups.size() ? NumberedFromOne(ini.groups[group].keys) : t_Rows(), helper.key);
 }
 
 void SetHelperClass(i32 group, i32 key) {
@@ -53,11 +56,13 @@ void SetHelperKey(i32 key) {
   if (key != Helper().key) SetHelperClass(Helper().group, key);
 }
 
-s_Control HelperKeyCombo(int id) {
-  s_Control combo = Combo(
-      id, HelperKeys, [] { return Helper().key; }, SetHelperKey);
-  combo.value = [] { return FMT_Text("%d %d", Helper().group, Helper().key); };
-  return combo;
+s_Control HelperCombo(int id, void (*set)(i32)) {
+  const auto fill = [](s_WND*) {
+    ED_MPHLP_FillCombos(Helper(), ReadIni(ED_MP_HELPERS_FILE), page.Control(COMBO_HELPER_GROUP),
+                        page.Control(COMBO_HELPER_KEY));
+  };
+  return Choice(
+      id, [] { return FMT_Text("%d %d", Helper().group, Helper().key); }, fill, [=](s_WND*) { set(*ChosenRow(id)); });
 }
 
 std::string HelperCaption() {
@@ -70,22 +75,41 @@ std::string HelperCaption() {
 
 i32 GroupOf(const s_NOD* point) { return static_cast<i32>(point->value); }
 
-t_Rows RespawnGroups() {
-  t_Rows rows;
-  for (const s_ED_RespawnGroup& group : ED_respawn_groups) rows.push_back({group.name, group.id});
-  return rows;
+void ED_RESPGRP_FillCombo(s_WND* combo) {
+  LST_Clear(combo);
+  for (const s_ED_RespawnGroup& group : ED_respawn_groups) LST_Add(combo, group.name.c_str());
 }
 
-void SetRespawnGroup(i32 group) {
-  if (group == GroupOf(First())) return;
-  First()->value = static_cast<u32>(group);
-  if (!ED_RESPGRP_ShowCount(group, nullptr)) First()->value = static_cast<u32>(NONE);
+void ED_RESPGRP_SelectGroup(i32 id, s_WND* combo, s_WND* count) {
+  ED_RESPGRP_FillCombo(combo);
+  const auto group = std::ranges::find(ED_respawn_groups, id, &s_ED_RespawnGroup::id);
+  LST_SetSel(combo, group == ED_respawn_groups.end() ? -1 : static_cast<int>(group - ED_respawn_groups.begin()));
+  ED_RESPGRP_ShowCount(id, count);
 }
 
-s_Control RespawnCount(int id) {
-  return {.id = id,
-          .value = [] { return FMT_Text("%d %d", GroupOf(First()), ED_RESPGRP_CountPoints(GroupOf(First()))); },
-          .show = [id](const std::string&) { ED_RESPGRP_ShowCount(GroupOf(First()), page.Control(id)); }};
+// 0 = the chosen group is gone, or it is full; then the point is in none.
+int ED_RESPGRP_ReadCombo(s_NOD* point, s_WND* combo, s_WND* count) {
+  const s_ED_RespawnGroup* const group = ED_respawn_groups.Find(ED_ListText(combo, LST_Sel(combo)).c_str());
+  if (!group) return 0;
+  if (group->id == GroupOf(point)) return 1;
+  point->value = static_cast<u32>(group->id);
+  if (ED_RESPGRP_ShowCount(group->id, count)) return 1;
+  point->value = static_cast<u32>(NONE);
+  return 0;
+}
+
+// The groups can be edited while the page is open.
+std::string RespawnState() {
+  std::string state = FMT_Text("%d %d", GroupOf(First()), ED_RESPGRP_CountPoints(GroupOf(First())));
+  for (const s_ED_RespawnGroup& group : ED_respawn_groups) state += FMT_Text("\n%s %d", group.name, group.limit);
+  return state;
+}
+
+s_Control RespawnCombo(int id) {
+  const auto count = [] { return page.Control(TEXT_RESPAWN_COUNT); };
+  return Choice(
+      id, RespawnState, [=](s_WND* combo) { ED_RESPGRP_SelectGroup(GroupOf(First()), combo, count()); },
+      [=](s_WND* combo) { ED_RESPGRP_ReadCombo(First(), combo, count()); });
 }
 
 void SelectRespawnGroup() {
@@ -100,27 +124,34 @@ void SelectRespawnGroup() {
 
 s_GAM_CameraNod& Camera() { return DataOf<s_GAM_CameraNod>(First()); }
 
-t_Rows CameraClasses() {
-  const s_COM_IFB ini = ReadIni(ED_SPEC_CAMERA_FILE);
+void ED_SPECCAM_FillCombo(i32 code, const s_COM_IFB& ini, s_WND* combo) {
   t_Rows rows;
   for (size_t i = 0; i < ini.groups.size() && ED_SPECCAM_GetCode(ini, i) != NONE; i++)
     rows.push_back({ini.groups[i].name, ED_SPECCAM_GetCode(ini, i)});
-  return rows;
+  ShowRows(combo, rows, code);
 }
 
-void SetCameraClass(i32 code) {
-  const i32 before = std::exchange(Camera().character, code);
-  if (code == before || ED_SPECCAM_CheckEntity(First()->entity)) return;
-  Camera().character = before;
-  LG(LOG_ERROR, "ERROR: level camera count overflow.\nDisgarding changes.");
+// `code` is the camera's own, so that it is counted. 0 = the chosen class is full, and the old one stays.
+int ED_SPECCAM_ReadCombo(i32* code, s_WND* combo, s_WND* caption) {
+  const i32 before = std::exchange(*code, static_cast<i32>(LST_Data(combo, LST_Sel(combo))));
+  if (*code == before || ED_SPECCAM_CheckCount(*code, ReadIni(ED_SPEC_CAMERA_FILE), caption)) return 1;
+  *code = before;
+  return 0;
 }
 
-s_Control CameraCount(int id) {
-  const auto show = [id](const std::string&) {
-    SetDlgItemText(page.window, id, "Spectator camera");
-    ED_SPECCAM_CheckCount(Camera().character, ReadIni(ED_SPEC_CAMERA_FILE), page.Control(id));
+s_Control CameraCombo(int id) {
+  const auto fill = [](s_WND* combo) {
+    const s_COM_IFB ini = ReadIni(ED_SPEC_CAMERA_FILE);
+    ED_SPECCAM_FillCombo(Camera().character, ini, combo);
+    SetDlgItemText(page.window, BOX_CAMERA, "Spectator camera");
+    ED_SPECCAM_CheckCount(Camera().character, ini, page.Control(BOX_CAMERA));
   };
-  return {.id = id, .value = [] { return std::to_string(Camera().character); }, .show = show};
+  const auto read = [](s_WND* combo) {
+    if (!ED_SPECCAM_ReadCombo(&Camera().character, combo, page.Control(BOX_CAMERA)))
+      LG(LOG_ERROR, "ERROR: level camera count overflow.\nDisgarding changes.");
+  };
+  return Choice(
+      id, [] { return std::to_string(Camera().character); }, fill, read);
 }
 
 std::string CameraCaption() {
@@ -132,21 +163,15 @@ std::string CameraCaption() {
 
 t_Controls MultiplayerControls() {
   counted = {};
-  const auto helper_groups = [] { return NumberedFromOne(ReadIni(ED_MP_HELPERS_FILE).groups); };
   return {
-      Combo(
-          1315, helper_groups, [] { return Helper().group; }, SetHelperGroup),
-      HelperKeyCombo(1314),
+      HelperCombo(COMBO_HELPER_GROUP, SetHelperGroup),
+      HelperCombo(COMBO_HELPER_KEY, SetHelperKey),
       Label(1322, HelperCaption),
 
-      Combo(
-          1316, RespawnGroups, [] { return GroupOf(First()); }, SetRespawnGroup),
-      RespawnCount(1324),
+      RespawnCombo(1316),
       Button(1326, SelectRespawnGroup),
 
-      Combo(
-          1327, CameraClasses, [] { return Camera().character; }, SetCameraClass),
-      CameraCount(1328),
+      CameraCombo(1327),
       Whole(
           1331, [] { return static_cast<i32>(Camera().value); },
           [](i32 text) { Camera().value = static_cast<u32>(std::max(text, 0)); }),

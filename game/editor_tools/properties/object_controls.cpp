@@ -76,7 +76,7 @@ s_Control Density(int id, u32 component) {
   };
   return Real(id, "%2.3f", get, [component](float density) {
     if (component) density = std::max(density, ED_ent_list.ComSel_GetLMDensity(component - 1));
-    ED_ent_list.ComSel_SetObjProp(I3D_PROP_SET_DENSITY_0 + component, &density);
+    if (density > 0) ED_ent_list.ComSel_SetObjProp(I3D_PROP_SET_DENSITY_0 + component, &density);
   });
 }
 
@@ -88,6 +88,23 @@ s_Control CastIntensity(int id) {
   return Whole(id, get, [](i32 percent) {
     ED_ent_list.ComSel_SetObjLM_CastIntensity(std::min(static_cast<u32>(percent), 100u));
   });
+}
+
+// Shown to the nearest whole number; a fraction may be typed all the same.
+s_Control LightFactor(int id, float (S::*get)() const, void (S::*set)(float)) {
+  const auto rounded = [get] {
+    const float factor = (ED_ent_list.*get)();
+    return Unless(factor < 0, std::floor(factor + 0.5f));
+  };
+  return Real(id, "%.0f", rounded, [set](float factor) { (ED_ent_list.*set)(std::max(factor, 0.0f)); });
+}
+
+void ED_PROPTAB_SetReflType(i32 row) {
+  if (row != ED_ent_list.ComSel_GetObj_ReflType()) ED_ent_list.ComSel_SetObj_ReflType(row);
+}
+
+void ED_PROPTAB_SetDBType(i32 row) {
+  if (row != ED_ent_list.ComSel_GetObj_DBType()) ED_ent_list.ComSel_SetObj_DBType(row);
 }
 
 // ---- levels of detail ----
@@ -210,13 +227,13 @@ t_Controls ObjectControls() {
       Density(1073, 1),
       Density(1074, 2),
       CastIntensity(1072),
-      Real(1076, "%.0f", NotNegative(&S::ComSel_GetObj_DirMult), Setter(&S::ComSel_SetObj_DirMult)),
-      Real(1123, "%.0f", NotNegative(&S::ComSel_GetObj_AmbMult), Setter(&S::ComSel_SetObj_AmbMult)),
+      LightFactor(1076, &S::ComSel_GetObj_DirMult, &S::ComSel_SetObj_DirMult),
+      LightFactor(1123, &S::ComSel_GetObj_AmbMult, &S::ComSel_SetObj_AmbMult),
       Combo(1118, Names({"Disabled", "Level", "Bottom", "Reflection"}), NotNegative(&S::ComSel_GetObj_ReflType),
-            Setter(&S::ComSel_SetObj_ReflType)),
+            ED_PROPTAB_SetReflType),
       Whole(1119, NotNegative(&S::ComSel_GetObj_ReflID), Setter(&S::ComSel_SetObj_ReflID)),
       Combo(1121, Names({"None", "Particled", "Boxed", "Entity Boxed"}), NotNegative(&S::ComSel_GetObj_DBType),
-            Setter(&S::ComSel_SetObj_DBType)),
+            ED_PROPTAB_SetDBType),
       LodList(),
       ForceLodBox(),
       Check(5678, GetLodSwitch, SetLodSwitch),

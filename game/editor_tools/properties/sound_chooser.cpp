@@ -23,6 +23,14 @@ struct s_Chooser {
   s_ED_NumberedName chosen;
 };
 
+// The sound has no place and yields to no other.
+constexpr u32 PLAY_FLAGS = SNDS_OWN_VOLUME | SNDS_PRIORITY;
+int ED_SNDGRP_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
+  constexpr float LOUDEST = 100;
+  if (out && query & SNDS_ASK_VOLUME) out->volume = LOUDEST;
+  return c_ED_SoundPreview::MayGoOn(query, preview, turn);
+}
+
 void ListSounds(s_WND* dialog, const s_COM_IFB& groups) {
   s_WND* const list = GetDlgItem(dialog, LIST_SOUNDS);
   LST_Clear(list);
@@ -45,7 +53,7 @@ void Start(s_WND* dialog, s_Chooser* chooser) {
   ListSounds(dialog, chooser->groups);
   LST_SetSel(GetDlgItem(dialog, LIST_SOUNDS), last_sound);
   SetDlgItemText(dialog, TEXT_ID, "ID: -none-");
-  chooser->preview.Open(dialog);
+  chooser->preview.Open(dialog, ED_SNDGRP_PlayerCallback);
 }
 
 std::optional<i32> ChosenId(s_WND* dialog) {
@@ -56,7 +64,7 @@ std::optional<i32> ChosenId(s_WND* dialog) {
 void Play(s_WND* dialog, s_Chooser* chooser) {
   chooser->preview.Stop();
   const std::optional<i32> id = ChosenId(dialog);
-  if (id) chooser->preview.Play(static_cast<u32>(*id));
+  if (id) chooser->preview.Play(static_cast<u32>(*id), PLAY_FLAGS);
   SetDlgItemText(dialog, TEXT_ID, id ? FMT_Text("ID: %d", *id).c_str() : "ID: -none-");
 }
 

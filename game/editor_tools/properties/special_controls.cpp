@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/core/messages.h"
+#include "engine/desktop/controls.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor/dialog_fields.h"
@@ -69,8 +70,17 @@ s_Control Switch(int id, t_Field<u32> field) {
       id, [field] { return field(FirstRecord()) != 0; }, Set(field));
 }
 
-std::function<t_Rows()> Groups(const char* file) {
-  return [file] { return ED_SNDSEC_ListGroups(file); };
+// Offers the groups of a file; the field holds the ID of one.
+s_Control GroupCombo(int id, const char* file, t_Field<i32> field, std::function<void(i32)> set) {
+  const auto fill = [=](s_WND* combo) {
+    ShowRows(combo, ED_SNDSEC_ListGroups(file), std::nullopt);
+    if (int row = 0; ED_SNDSEC_SelectGroupById(field(FirstRecord()), combo, file, &row)) LST_SetSel(combo, row);
+  };
+  const auto read = [=](s_WND* combo) {
+    if (i32 group = 0; ED_SNDSEC_GetChosenGroupId(LST_Sel(combo), combo, file, &group)) set(group);
+  };
+  return Choice(
+      id, [field] { return std::to_string(field(FirstRecord())); }, fill, read);
 }
 
 // ---- expected dangers ----
@@ -114,13 +124,13 @@ std::vector<u32> EntitiesOfType(u32 type, const s_NOD* parent = nullptr) {
 
 // In the sector that the first entry belongs to.
 std::vector<u32> Siblings(u32 type) {
-  const s_NOD* const sector = First()->parent;
+  const s_NOD* const sector = FirstRecord().nod->parent;
   return ED_SpecialObj_GetOwn(sector, ED_SOT_SOUND_SECTOR) ? EntitiesOfType(type, sector) : std::vector<u32>();
 }
 
 std::string SectorCounts() {
   if (!IsSector()) return FMT_Text("Num. includers: %d", Siblings(ED_SOT_SOUND_INCLUDER).size());
-  return FMT_Text("Num. portals/sectors: %d/%d", EntitiesOfType(ED_SOT_SOUND_PORTAL, First()).size(),
+  return FMT_Text("Num. portals/sectors: %d/%d", EntitiesOfType(ED_SOT_SOUND_PORTAL, FirstRecord().nod).size(),
                   EntitiesOfType(ED_SOT_SOUND_SECTOR).size());
 }
 
@@ -139,7 +149,7 @@ auto SetInSectors(T Sector::*field) {
 }
 
 s_Control SectorChoice(int id, const char* file, i32 Sector::*field) {
-  return Combo(id, Groups(file), Get(Of(field)), Override(Of(field)));
+  return GroupCombo(id, file, Of(field), Override(Of(field)));
 }
 
 void SetSectorPreset(i32 preset) {
@@ -155,7 +165,7 @@ void SetPortalPreset(i32 preset) {
 }
 
 void SelectTwin(bool instead) {
-  const s_NOD* const twin = ED_SNDSEC_FindTwinPortal(First());
+  const s_NOD* const twin = ED_SNDSEC_FindTwinPortal(FirstRecord().nod);
   if (!twin) return;
   if (!instead) return ED_ent_list.Select({twin->entity, nullptr});
   const s_ED_Unrecorded unrecorded;
@@ -215,8 +225,6 @@ void AddRainControls(t_Controls* controls) {
   }));
 }
 
-}  // namespace
-
 t_Controls SpecialControls() {
   const auto environments = [] { return IsSector() ? ED_SNDSEC_ListEnvironments() : t_Rows(); };
   t_Controls controls = {
@@ -224,8 +232,8 @@ t_Controls SpecialControls() {
       DangerShape(1342, ED_danger_areas[0]),
       DangerShape(1343, ED_danger_areas[1]),
 
-      Combo(1409, Groups(ED_SECTOR_PRESETS_FILE), Get(Of(&Sector::preset_id)), SetSectorPreset),
-      Combo(1410, environments, Get(Of(&Sector::eax_id)), SetInSectors(&Sector::eax_id)),
+      GroupCombo(1409, ED_SECTOR_PRESETS_FILE, Of(&Sector::preset_id), SetSectorPreset),
+      Combo(1410, environments, Get(Of(&Sector::eax_id)), SetInSectors(&Sector::eax_id)).EnabledIf(IsSector),
       SectorChoice(1411, ED_SECTOR_LOOPS_FILE, &Sector::loop_id),
       SectorChoice(1412, ED_SECTOR_SOUNDS_FILE, &Sector::calm_preset),
       SectorChoice(1414, ED_SECTOR_SOUNDS_FILE, &Sector::normal_preset),
@@ -233,10 +241,11 @@ t_Controls SpecialControls() {
       Check(
           3213, [] { return FirstRecord().sector.inside != 0; }, Override(Of(&Sector::inside))),
       Check(
-          3728, [] { return FirstRecord().sector.sector_switch != 0; }, SetInSectors(&Sector::sector_switch)),
+          3728, [] { return FirstRecord().sector.sector_switch != 0; }, SetInSectors(&Sector::sector_switch))
+          .EnabledIf(IsSector),
       Label(1431, SectorCounts),
 
-      Combo(1427, Groups(ED_PORTAL_PRESETS_FILE), Get(Of(&Portal::preset_id)), SetPortalPreset),
+      GroupCombo(1427, ED_PORTAL_PRESETS_FILE, Of(&Portal::preset_id), SetPortalPreset),
       Real(1422, "%.2f", Get(Of(&Portal::sound_radius)), Override(Of(&Portal::sound_radius))).Live(),
       Whole(1423, Get(Of(&Portal::open_damping)), Override(Of(&Portal::open_damping))).Live(),
       Whole(1424, Get(Of(&Portal::close_damping)), Override(Of(&Portal::close_damping))).Live(),
@@ -244,18 +253,36 @@ t_Controls SpecialControls() {
       Switch(1351, Of(&Portal::portal_switch)),
       Switch(2331, Of(&Portal::modifies)),
       Label(1430, PortalCounts),
-      Button(3231, [] { SelectTwin(true); }),
-      Button(4232, [] { SelectTwin(false); }),
-      Button(4423, SelectPortalsOfSector),
 
       Whole(7125, Get(Of(&t_Record::occluder_value)), Set(Of(&t_Record::occluder_value))).Live(),
       Real(7127, "%.2f", Get(Of(&t_Record::occluder_factor)), Set(Of(&t_Record::occluder_factor))).Live(),
-
-      Button(2227, ImportRain),
-      Button(2242, ExportRain),
   };
   AddRainControls(&controls);
   return controls;
 }
 
+// Each acts once for the whole selection.
+constexpr struct {
+  u32 id;
+  e_ED_SpecialObjType type;
+  void (*click)();
+} special_buttons[] = {{3231, ED_SOT_SOUND_PORTAL, [] { SelectTwin(true); }},
+                       {4232, ED_SOT_SOUND_PORTAL, [] { SelectTwin(false); }},
+                       {4423, ED_SOT_SOUND_PORTAL, SelectPortalsOfSector},
+                       {2227, ED_SOT_RAIN, ImportRain},
+                       {2242, ED_SOT_RAIN, ExportRain}};
+
+}  // namespace
+
 }  // namespace prop
+
+void ED_SNDSEC_PropsHandler() {
+  if (ED_SpecialObj_Get(prop::First())) prop::Place(prop::SpecialControls());
+}
+
+int ED_SpecialObj_PropsHandler(uptr w) {
+  const s_ED_SpecialObjData* const record = ED_SpecialObj_Get(prop::First());
+  for (const auto& button : prop::special_buttons)
+    if (record && button.id == LoWord(w) && button.type == record->type) return button.click(), 1;
+  return 0;
+}

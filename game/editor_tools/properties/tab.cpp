@@ -20,6 +20,7 @@ struct s_Placed {
 };
 
 std::vector<s_Placed> placed;
+std::vector<int> in_sight;
 u32 laid_out_kinds;
 bool may_edit;
 bool busy;  // the page is filling itself, or a handler runs: what the controls report is no news
@@ -66,49 +67,46 @@ void OnTyping(s_Placed& item) {
   Refill(false);
 }
 
-void OnCommand(int id, u32 code) {
+// Enter, Esc and a drag of the arrows end up here, too: they only apply what was typed.
+void OnCommand(uptr w) {
+  const int id = static_cast<int>(LoWord(w));
+  s_Placed* const item = Find(id);
+  if (item && item->control.apply) return OnTyping(*item);
+  if (id == IDCANCEL) ED_FocusView();
   ED_PROPTAB_ApplyAll();
-  const auto handler = Find(id)->control.command;  // a copy: the page may be gone when it returns
   const s_WND* const window = page.window;
-  handler(code);
+  if (!ED_SpecialObj_PropsHandler(w)) {
+    const auto handler = item ? item->control.command : nullptr;  // a copy: the page may be gone when it returns
+    if (!handler) return;
+    handler(HiWord(w));
+  }
   if (page.window != window || !IsCurrent()) return;
   ED_PROPTAB_ApplyAll();
-  ED_PROPTAB_FillItem(*Find(id), true);
+  if (s_Placed* handled = Find(id)) ED_PROPTAB_FillItem(*handled, true);
   Refill(true);
 }
 
-void OnMessage(u32 message, uptr w, iptr l) {
+void OnMessage(u32 message, uptr w) {
   if (page.TakeFocusChange() && IsCurrent()) ED_PROPTAB_ApplyAll();
-  if (message != WM_COMMAND || !IsCurrent()) return;
-  const int id = static_cast<int>(LoWord(w));
-  if (id == IDOK || (!w && !l)) return ED_PROPTAB_ApplyAll();
-  if (id == IDCANCEL) return ED_FocusView(), ED_PROPTAB_ApplyAll();
-  s_Placed* const item = Find(id);
-  if (item && item->control.apply) return OnTyping(*item);
-  if (item && item->control.command) OnCommand(id, HiWord(w));
-}
-
-void PlaceControls() {
-  using namespace prop;
-  const std::vector<int> in_sight = ED_PROPTAB_LayoutPage(page.window, laid_out_kinds);
-  for (int id : in_sight) EnableWindow(page.Control(id), may_edit);
-  for (auto make : {EntityControls, ObjectControls, LightControls, MarkerControls, SectorControls, PortalControls,
-                    VolumeControls, SpecialControls, MultiplayerControls})
-    for (s_Control& control : make())
-      if (std::ranges::count(in_sight, control.id)) placed.push_back({std::move(control)});
+  if (message == WM_COMMAND && IsCurrent()) OnCommand(w);
 }
 
 void Start(s_WND* window) {
+  using namespace prop;
   constexpr int FIRST_FOCUS = 1036;
   page.Open(window);
   placed.clear();
   laid_out_kinds = ED_SEL_GetKindMask();
   may_edit = std::ranges::all_of(ED_ent_list.selection, [](const s_ED_SelItem& i) { return ED_NOD_MayEdit(i.Root()); });
   ED_WIN_PlaceWindow(window);
-  PlaceControls();
-  prop::StartLodPreview();
-  prop::StartValueDrag();
-  for (s_Placed& item : placed) ED_PROPTAB_FillItem(item, true);
+  in_sight = ED_PROPTAB_LayoutPage(window, laid_out_kinds);
+  for (int id : in_sight) EnableWindow(page.Control(id), may_edit);
+  StartLodPreview();
+  StartValueDrag();
+  for (auto make : {EntityControls, ObjectControls, LightControls, MarkerControls, SectorControls, PortalControls,
+                    VolumeControls, MultiplayerControls})
+    Place(make());
+  ED_SNDSEC_PropsHandler();
   if (!placed.empty() && GetFocus() != ED_MainWindow()) SetFocus(page.Control(FIRST_FOCUS));
 }
 
@@ -121,6 +119,12 @@ void End() {
 
 }  // namespace
 
+void prop::Place(t_Controls controls) {
+  for (s_Control& control : controls)
+    if (std::ranges::count(in_sight, control.id))
+      ED_PROPTAB_FillItem(placed.emplace_back(s_Placed{std::move(control)}), true);
+}
+
 iptr ED_PROPTAB_DlgProc(s_WND* window, u32 message, uptr w, iptr l) {
   if (message != WM_INITDIALOG && window != page.window) return 0;
   if (message == WM_DRAWITEM) ED_PaintColourSwatch(window, static_cast<int>(reinterpret_cast<s_DRAWITEM*>(l)->id));
@@ -132,7 +136,7 @@ iptr ED_PROPTAB_DlgProc(s_WND* window, u32 message, uptr w, iptr l) {
   else if (message == WM_DESTROY)
     End();
   else if (!was_busy)
-    OnMessage(message, w, l);
+    OnMessage(message, w);
   busy = was_busy;
   return 0;
 }

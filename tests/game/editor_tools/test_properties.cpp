@@ -1,5 +1,7 @@
 // The properties page, worked through its controls.
 #include "engine/desktop/loop.h"
+#include "engine/desktop/steps.h"
+#include "engine/desktop/templates.h"
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
@@ -33,39 +35,75 @@ class Properties : public c_PageUser {
     Frames(1);
   }
   static s_ED_SpecialObjData& Special(const char* name) { return *Root(name)->special; }
+
+  static std::vector<s_NodRef> OneOfEachKind() {
+    InsertHouse();
+    for (u32 kind = ENT_DUMMY; kind < ENT_AIA_VERTEX; kind++)
+      if (kind != ENT_WORLD_SECTOR && kind != ENT_HIERARCHY_DUMMY) ED_CreateEntity(kind, 0, kind == ENT_LIGHT);
+    for (const char* marker : {"corner", "expect_danger", "interest_point", "sndsector", "sndportal", "snddummy",
+                               "sndocluder", "sndincluder", "scenebbox"})
+      EXPECT_TRUE(ED_OBJ_Insert(FMT_Text("dev\\editor\\%s.bes", marker).c_str(), 0, 0)) << marker;
+    std::vector<s_NodRef> all;
+    for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
+      if (ED_ent_list.GetNod(i)) all.push_back({i, 0});
+    for (const char* part : {"wall", "S1", "east"}) all.push_back({Index("house"), Part(part)->id});
+    return all;
+  }
+  static void ShowPageOf(const s_NodRef& node) {
+    ED_ent_list.DeselectAll();
+    ED_ent_list.selection = {ED_SEL_Find(node)};
+    ED_WIN_OnSelChanged(TAB_PROPERTIES);
+  }
 };
 
 TEST_F(Properties, LookingAtAnyKindOfNodeChangesNothing) {
-  InsertHouse();
-  for (u32 kind = ENT_DUMMY; kind < ENT_AIA_VERTEX; kind++)
-    if (kind != ENT_WORLD_SECTOR && kind != ENT_HIERARCHY_DUMMY) ED_CreateEntity(kind, 0, kind == ENT_LIGHT);
-  for (const char* marker : {"corner", "expect_danger", "interest_point", "sndsector", "sndportal", "snddummy",
-                             "sndocluder", "sndincluder", "scenebbox"})
-    EXPECT_TRUE(ED_OBJ_Insert(FMT_Text("dev\\editor\\%s.bes", marker).c_str(), 0, 0)) << marker;
+  const std::vector<s_NodRef> all = OneOfEachKind();
   Data<s_lig_light>("lamp").radius = 0.004f;
-  std::vector<s_ED_SelItem> all;
-  for (u32 i = 1; i < ED_ent_list.ent.size(); i++) all.push_back({i, nullptr});
-  for (const char* part : {"wall", "S1", "east"}) all.push_back({Index("house"), Part(part)});
-  for (const s_ED_SelItem& item : all) {
-    ED_ent_list.selection = {item};
-    ED_WIN_OnSelChanged(TAB_PROPERTIES);
+  for (const s_NodRef& node : all) {
+    ShowPageOf(node);
     ED_scene.MarkSaved();
     for (int id : desk::Controls(Page())) SetFocus(GetDlgItem(Page(), id));
     SendMessage(Page(), WM_COMMAND, IDOK, 0);
-    EXPECT_FALSE(ED_SCN_ChangedFromSave()) << item.Node()->dev_name;
+    EXPECT_FALSE(ED_SCN_ChangedFromSave()) << Selected().front();
   }
   EXPECT_EQ(Data<s_lig_light>("lamp").radius, 0.004f);
 }
 
+TEST_F(Properties, WhateverIsSetOnAnyPageComesBackFromTheFile) {
+  constexpr int FORCED_LOD = 1049;  // of the view, not of the scene
+  ED_respawn_groups.Add("west", 0, 9);
+  const std::vector<s_NodRef> all = OneOfEachKind();
+  for (const s_NodRef& node : all) {
+    ShowPageOf(node);
+    int number = 90;
+    for (const s_CTL_DEF& control : ParseTemplate(FindDialog("IDD_ED_TAB_PROPS")->controls)) {
+      const int id = control.id;
+      if (control.kind == e_CTL::edit && desk::Type(Page(), id, std::to_string(number).c_str())) number -= 3;
+      if (control.kind == e_CTL::check && id != FORCED_LOD) desk::Click(Page(), id);
+      if (control.kind == e_CTL::combo) desk::Choose(Page(), id, static_cast<int>(Rows(id).size()) - 1);
+    }
+    ED_FocusView();
+  }
+  const auto pages = [&] {
+    t_Names texts;
+    for (const s_NodRef& node : all) ShowPageOf(node), texts.push_back(desk::Describe(Page()));
+    return texts;
+  };
+  const t_Names before = pages();
+  SaveAndOpen();
+  const t_Names after = pages();
+  for (size_t i = 0; i < all.size(); i++) EXPECT_EQ(before[i], after[i]);
+}
+
 TEST_F(Properties, EveryControlHasAGroupAndOnlyThoseInSightAct) {
   const std::vector<int> known = ED_PROPTAB_LayoutPage(Page(), ~0u);
-  for (int id : desk::Controls(Page())) EXPECT_TRUE(id == 1069 || std::ranges::count(known, id)) << id;
+  for (int id : desk::Controls(Page())) EXPECT_TRUE(std::ranges::count(known, id)) << id;
   Select({"crate", "lamp"});
   RECT light, common;
   GetWindowRect(GetDlgItem(Page(), 1080), &light);
   GetWindowRect(GetDlgItem(Page(), 1108), &common);
   EXPECT_GT(light.left, common.left + 1000);
-  Enter(1055, "3");
+  EXPECT_FALSE(desk::Type(Page(), 1055, "3"));
   Enter(1071, "40");
   EXPECT_EQ(Data<s_lig_light>("lamp").radius, 6);
   EXPECT_EQ(Root("lamp")->clip2, 1600);
@@ -194,10 +232,10 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"}));
   ED_ent_list.Select({Make(ENT_LIGHT, "other"), nullptr});
   Select({"lamp", "other"});
-  EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*S10*"}));
+  EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*S10*", "*World*"}));  // the new one shines where it stands
   Choose(1216, 1);
   Press(1218);
-  EXPECT_EQ(Rows(1216), t_Names{"*S1*"});
+  EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*World*"}));
 }
 
 TEST_F(Properties, SectorsExchangeTheirLightThroughFilesOfTheirOwnKind) {

@@ -26,6 +26,7 @@ TEST_F(ScenePages, TheLightChangesWhereItIsTypedAndNowhereElse) {
   EXPECT_EQ(light.dir, -sun);
   EXPECT_EQ(ED_scene_light.fog.start, 0.35f);
 
+  Enter(1143, "77");
   desk::PickFile({"evening"});
   Press(1041);
   Enter(1059, "90");
@@ -33,6 +34,8 @@ TEST_F(ScenePages, TheLightChangesWhereItIsTypedAndNowhereElse) {
   for (const char* file : {"evening.scs", "sector.scs"}) desk::PickFile({file}), Press(1043);
   EXPECT_EQ(Text(1059), "250");
   SaveAndOpen();
+  EXPECT_EQ((t_Names{Text(1135), Text(1143)}), (t_Names{"51", "77"}));
+  EXPECT_EQ(ED_scene_light.light.dir, -sun);
   EXPECT_EQ(ED_scene_light.far_clip, 250);
   EXPECT_EQ(ED_scene_light.aux_colour, 0xFF010203);
 }
