@@ -35,9 +35,12 @@ constexpr float k_fall_seconds = 0.7f;
 constexpr float k_ball_radius = 0.2f;
 constexpr float k_lying_height = 0.12f;  // of the pelvis
 constexpr float k_mass = 40;
-constexpr float k_fastest = 7;   // m/s that one push gives at most; a blast's would throw it out of the level
-constexpr float k_share = 0.3f;  // of a push on another body that reaches the ball
-constexpr u32 k_group = 16;      // with the characters: meets the level, never stops anybody, no shot finds it
+constexpr float k_fastest = 7;        // m/s that one push gives at most; a blast's would throw it out of the level
+constexpr float k_share = 0.3f;       // of a push on another body that reaches the ball
+constexpr float k_flesh = 0.12f;      // around a joint
+constexpr float k_touch = 0.01f;      // a wall that is only so deep in the flesh is leant on
+constexpr float k_squeeze_speed = 5;  // radians per second
+constexpr u32 k_group = 16;           // with the characters: meets the level, never stops anybody, no shot finds it
 constexpr u32 k_version = 1;
 constexpr u32 k_saved_size = 16 + SKE_RAGDOLL_BODIES * 28;
 
@@ -159,13 +162,52 @@ void CalmBall(s_NOD* ball, s_SKE_Ragdoll* r, float dt) {
   COM_Tesmor_SetState(ball, &state, 1);
 }
 
-void Update(c_SIK_Interface* sik) {
+// Answers the seconds that have passed.
+float Update(c_SIK_Interface* sik) {
   s_SKE_Ragdoll* r = sik->motion.get();
   const u64 now = clk::Now();
   const float dt = std::min((now - r->updated) * 1e-9f, 0.1f);  // a pause is no time to fall
   r->updated = now;
   r->blend = std::min(r->blend + dt / k_fall_seconds, 1.0f);
   CalmBall(sik->body[0], r, dt);
+  return dt;
+}
+
+// As far as the level lets it; it keeps no speed against that way.
+void ShoveBall(s_NOD* ball, c_Vector3 way) {
+  s_Tesmor_obj_state state;
+  if (!COM_Tesmor_GetState(ball, &state, 1)) return;
+  way += SKE_GetWayOutOfWall(state.pos, state.pos + way);
+  state.pos += way;
+  way.Normalize();
+  state.linVel -= way * std::min(state.linVel.Dot(way), 0.0f);
+  COM_Tesmor_SetState(ball, &state, 1);
+}
+
+// Between walls too near for its length or its arms, a body turns along them and draws its arms in.
+void Squeeze(s_SKE_Ragdoll* r, const c_Vector3& off_wall, float dt) {
+  const float across = std::remainder(r->heading - std::atan2(off_wall.y, -off_wall.x), k_pi);
+  r->heading -= std::clamp(across, -k_squeeze_speed * dt, k_squeeze_speed * dt);
+  for (const u32 arm : {SKE_L_UPPERARM, SKE_R_UPPERARM, SKE_L_FOREARM})
+    r->to.turn[arm] = QUAT_Blend(r->to.turn[arm], {}, std::min(k_squeeze_speed * dt, 1.0f));
+}
+
+// Only the ball meets the level by physics: where head or limbs would be in a wall, the whole body slides away from it.
+c_Vector3 KeepOutOfWalls(c_SIK_Interface* sik, const c_Vector3& ball, const c_Vector3* joint, float dt) {
+  c_Vector3 slide;
+  for (const u32 end : SKE_BODY_ENDS) slide += SKE_GetWayOutOfWall(ball, joint[end] + slide);
+  if (slide == c_Vector3{}) return {};
+  for (const u32 end : SKE_BODY_ENDS) {
+    const c_Vector3 still = SKE_GetWayOutOfWall(ball, joint[end] + slide);
+    if (still.Length2() < k_touch * k_touch) continue;
+    Squeeze(sik->motion.get(), still, dt);
+    slide += still * 0.5f;
+    break;
+  }
+  ShoveBall(sik->body[0], slide);
+  c_Vector3 now;
+  sik->body[0]->pos->GetWorldPos(&now);
+  return now - ball;
 }
 
 float FindGround(const c_Vector3& below, float otherwise) {
@@ -312,9 +354,22 @@ s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface* sik, u32 index) {
   return sik && index < SKE_RAGDOLL_BODIES ? sik->body[index] : nullptr;
 }
 
+c_Vector3 SKE_GetWayOutOfWall(const c_Vector3& from, const c_Vector3& joint) {
+  c_Vector3 line{joint.x - from.x, joint.y - from.y, std::max(joint.z - from.z, 0.0f)};  // never into the ground
+  c_Vector3 beyond = line;
+  beyond.Normalize();
+  line += beyond * k_flesh;
+  float t = 0;
+  const c_cface* wall = nullptr;
+  if (!COL_GetLineFirstCollision(&from, &line, &t, &wall) || !wall || std::fabs(wall->n.z) > 0.7f) return {};
+  c_Vector3 away{wall->n.x, wall->n.y, 0};
+  away.Normalize();
+  return away * (away.Dot(line) * (t - 1));
+}
+
 bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   if (!skelet->sik) return false;
-  Update(skelet->sik);
+  const float dt = Update(skelet->sik);
   s_SKE_Ragdoll* r = skelet->sik->motion.get();
   c_Vector3 ball;
   skelet->sik->body[0]->pos->GetWorldPos(&ball);
@@ -328,10 +383,13 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
   const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - k_lying_height) * blend);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += pelvis;
-  FollowGround(pelvis, bones, blend, joint);
+  const bool rests = r->blend >= 1 && r->asleep;
+  const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
+  for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += slide;
+  FollowGround(pelvis + slide, bones, blend, joint);
   for (u32 i = 0; i < skelet->boneCount; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
   PlaceBodies(skelet, turn);
-  r->posed = r->blend >= 1 && r->asleep;
+  r->posed = rests;
   r->posed_at = ball;
   return true;
 }

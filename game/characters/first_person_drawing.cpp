@@ -13,6 +13,8 @@
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
+#include "game/editor/menu_switches.h"
+#include "game/frame/breadcrumb.h"
 #include "game/frame/forget.h"
 #include "game/frame/script_camera.h"
 #include "game/net/core/network_game.h"
@@ -20,6 +22,8 @@
 #include "game/weapons/weapon.h"
 
 namespace {
+constexpr char HANDS_LIST[] = "g\\characters\\_ini\\fpvhands.ini";
+constexpr u32 SECTION_HANDS = 4103;
 constexpr float HANDS_FOV = 1.134464f;  // 65 degrees
 constexpr float CRAWL_PITCH = 0.35f;    // of the view's, while a lying character does not aim
 
@@ -65,17 +69,25 @@ I3D_CameraProp GetBodyCamera(c_GM_player* player) {
   if (player->IsLocalPlayer()) camera.pos.z += GAM_options.hands_offset;
   return camera;
 }
+
+// It stays where it was drawn: its script throws cartridges from there.
+void DetachWeapon(c_ISKE* skeleton, s_NOD* held) {
+  const c_Matrix place = *held->pos->GetWorldMatrixPtr();
+  ISKE_RemAttObjExt(skeleton, held);
+  BES_POS_FillMoveFromMatrix(held->pos, &place);
+}
 }  // namespace
 
 void c_GM_fpv::Init() { *this = {}; }
 
 void GAM_FPV_Init() {
+  GM_fpv.Init();
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::character) GM_fpv.ForgetCharacter(static_cast<const c_GM_player*>(gone));
   });
+  if (!BF_FileExist(HANDS_LIST)) return;
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, "g\\characters\\_ini\\fpvhands.ini"))
-    return COM_IFB_ShowError(&ini, "g\\characters\\_ini\\fpvhands.ini");
+  if (!COM_IFB_Init(&ini, HANDS_LIST)) return COM_IFB_ShowError(&ini, HANDS_LIST);
   char model[256], texture[256];
   for (const s_COM_IFB_Group& group : ini.groups)
     if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "model", 0, model, sizeof model) &&
@@ -149,39 +161,46 @@ void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
                     &skeleton->pos.x, &skeleton->pos.y, &skeleton->pos.z);
 }
 
+s_NOD* c_GM_fpv::AttachWeapon(c_ISKE* skeleton) const {
+  c_weap* const weapon = character->GetCurWeapon();
+  if (!weapon) return nullptr;
+  const u32 attach = attachTime > 0 ? attachOverride : weapon->script_value;
+  s_EQP_File* const grip = attach < WEAP_FPV_EQUIPMENT ? weapon->type->fpv_equipment[attach] : nullptr;
+  if (!ISKE_AddAttObjExt(skeleton, grip, weapon->type->fpv_display, 0)) return nullptr;
+  weapon->flash.Show(c_GM_WeapFlash::FIRST_PERSON);
+  return weapon->type->fpv_display;
+}
+
+void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
+  if (!set->nod) LoadHands(set);
+  if (!set->skeleton) return;
+  c_SPO_Walker* const walker = character->spoWalker;
+  if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
+  s_NOD* const held = AttachWeapon(set->skeleton);
+  if (ED_view_debug[ED_MVD_DEBUGTEXTS].state)
+    OSI_Set("fpv action_time: %2.2f animtime: %2.2f", actionLength - actionTime, current.entries[0].time);
+  _FillIskePhases(set->skeleton);
+  PlaceHands(set->skeleton);
+  ISKE_Skelet_Set(set->skeleton, 0);
+  SPO_UpdateNodSPOWalker(set->nod, walker);
+  ISKE_SetWalkerAttObjs(set->skeleton, walker);
+  {
+    c_KeepCamera keep;
+    SetHandsCamera(*character);
+    PLT_SKE_PlaceAttObjs(set->skeleton);
+    I3D_driver->DrawParticles(context, 1);
+    s_REN_Iske drawn;
+    drawn.body = set->nod, drawn.body_iske = set->skeleton;
+    REN_Render_Nod_Iske(&drawn, 0, 0, 1);
+  }
+  ISKE_SetWalkerAttObjs(set->skeleton, nullptr);
+  SPO_UpdateNodSPOWalker(set->nod, nullptr);
+  if (held) DetachWeapon(set->skeleton, held);
+}
+
 void c_GM_fpv::Render(u32 context) {
   if (GAM_TakeFpvChangedFlag()) return;
   if (character != GNT_main.local_character) DoTick(0.01f);
   if (!IsVisible() || static_cast<u32>(character->fpvHands) >= hands.size()) return;
-  s_Hands& set = hands[static_cast<u32>(character->fpvHands)];
-  if (!set.nod) LoadHands(&set);
-  if (!set.skeleton) return;
-
-  c_SPO_Walker* const walker = character->spoWalker;
-  if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
-  c_weap* const weapon = character->GetCurWeapon();
-  const u32 attach = attachTime > 0 ? attachOverride : weapon ? weapon->script_value : 0;
-  s_EQP_File* const grip = weapon && attach < WEAP_FPV_EQUIPMENT ? weapon->type->fpv_equipment[attach] : nullptr;
-  s_NOD* const held = grip ? weapon->type->fpv_display : nullptr;
-  if (held) {
-    ISKE_AddAttObjExt(set.skeleton, grip, held, 0);
-    weapon->flash.Show(c_GM_WeapFlash::FIRST_PERSON);
-  }
-  _FillIskePhases(set.skeleton);
-  PlaceHands(set.skeleton);
-  ISKE_Skelet_Set(set.skeleton, 0);
-  SPO_UpdateNodSPOWalker(set.nod, walker);
-  ISKE_SetWalkerAttObjs(set.skeleton, walker);
-  {
-    c_KeepCamera keep;
-    SetHandsCamera(*character);
-    PLT_SKE_PlaceAttObjs(set.skeleton);
-    I3D_driver->DrawParticles(context, 1);
-    s_REN_Iske drawn;
-    drawn.body = set.nod, drawn.body_iske = set.skeleton;
-    REN_Render_Nod_Iske(&drawn, 0, 0, 1);
-  }
-  ISKE_SetWalkerAttObjs(set.skeleton, nullptr);
-  SPO_UpdateNodSPOWalker(set.nod, nullptr);
-  if (held) ISKE_RemAttObjExt(set.skeleton, held);
+  GAM_Measured(SECTION_HANDS, [&] { Draw(&hands[static_cast<u32>(character->fpvHands)], context); });
 }

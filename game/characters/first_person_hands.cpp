@@ -8,6 +8,7 @@
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/frame/breadcrumb.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/weapon.h"
 
@@ -24,6 +25,12 @@ u32 GetActionSlot(u32 action) {
   if (action < std::size(slots)) return slots[action];
   return action >= FPV_USER && action < FPV_STREAM ? FPV_ANIM_USER + 3 * (action - FPV_USER) : NO_SLOT;
 }
+
+u32 GetCrawlSlot(u32 direction) {
+  if (direction <= FPV_ANIM_CRAWL_RIGHT - FPV_ANIM_CRAWL) return FPV_ANIM_CRAWL + direction;
+  COM_message("c_GM_fpv::_GetCurStateStativ() prone move error");
+  return FPV_ANIM_CRAWL;
+}
 }  // namespace
 
 void c_GM_fpv::s_State::Add(u32 slot, float weight) {
@@ -35,9 +42,13 @@ bool c_GM_fpv::s_State::Shows(const s_State& other) const {
                     [](const s_Entry& a, const s_Entry& b) { return a.stream == b.stream; });
 }
 
-void c_GM_fpv::Reset() {
+void c_GM_fpv::ForgetAnimations() {
   current = {};
   history.clear();
+}
+
+void c_GM_fpv::Reset() {
+  ForgetAnimations();
   action = FPV_NONE;
 }
 
@@ -80,7 +91,9 @@ float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, 
   }
   float length = weapon->GetFpvAnimLength(slot);
   if (!shown) return length;
+  const c_GM_Using use(weapon);
   givenTime = static_cast<u32>(weapon->SCR_ValidateAnim(slot, &length, stream->data->frameRate));
+  if (use.IsGone()) return 0;
   if (given_time) *given_time = givenTime;
   action = new_action;
   actionTime = actionLength = length;
@@ -142,14 +155,15 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
 
 void c_GM_fpv::FillMoveState(s_State* out) const {
   const s_GM_pl_netstate& move = character->GetMoveInfo();
-  const u32 crawl = FPV_ANIM_CRAWL + std::min(move.direction, 3u);
   u32 slot = FPV_ANIM_STAND;
   if (character->gunBlocked)
     slot = FPV_ANIM_WALL;
   else if (move.aiming)
     slot = move.moving && !move.prone ? FPV_ANIM_WALK_AIM : FPV_ANIM_STAND_AIM;
   else if (move.prone)
-    slot = move.sprinting ? u32{FPV_ANIM_CRAWL_SPRINT} : move.moving ? crawl : u32{FPV_ANIM_PRONE};
+    slot = move.sprinting ? u32{FPV_ANIM_CRAWL_SPRINT}
+           : move.moving  ? GetCrawlSlot(move.direction)
+                          : u32{FPV_ANIM_PRONE};
   else if (move.sprinting)
     slot = FPV_ANIM_SPRINT;
   else if (move.moving)
@@ -193,34 +207,39 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
   if (current.blend > 1) current.blend = 1, history.clear();
 }
 
-void c_GM_fpv::DoTick(float dt) {
-  attachTime -= dt;
-  if (character != GNT_main.local_character) {
-    Reset();
-    character = GNT_main.local_character;
-  }
-  if (!character) return;
-  c_weap* const weapon = character->GetCurWeapon();
-  if (!weapon && action != FPV_STREAM) return;
-  if (weapon) {
-    weapon->type->Preload(1);
-    if (!weapon->GetFpvAnimSlot(FPV_ANIM_STAND)) return;
-    if (weaponType != weapon->type->id) {
-      weaponType = weapon->type->id;
-      current = {};
-      history.clear();
-      if (action >= FPV_USER && action < FPV_STREAM) action = FPV_NONE;
-    }
-  }
-  if (action != FPV_NONE) {
-    actionTime -= dt;
-    if (actionTime <= 0) {
-      actionTime = 0;
-      if (!(actionFlags & FPV_HOLD_END)) action = FPV_NONE;
-      if (!weapon) return;
-    }
-  }
+// False: its type has nothing to show.
+bool c_GM_fpv::FollowWeapon(const c_weap& weapon) {
+  weapon.type->Preload(1);
+  if (!weapon.GetFpvAnimSlot(FPV_ANIM_STAND)) return false;
+  if (weaponType == weapon.type->id) return true;
+  weaponType = weapon.type->id;
+  ForgetAnimations();
+  if (action >= FPV_USER && action < FPV_STREAM) action = FPV_NONE;
+  return true;
+}
 
+void c_GM_fpv::CountActionDown(float dt) {
+  if (action == FPV_NONE) return;
+  actionTime = std::max(actionTime - dt, 0.0f);
+  if (actionTime == 0 && !(actionFlags & FPV_HOLD_END)) action = FPV_NONE;
+}
+
+// The weapon's script says how far the action has come.
+void c_GM_fpv::FillGivenTime(s_State* out, c_weap* weapon) {
+  const s_Entry& first = out->entries[0];
+  float time = first.time;
+  if (!first.stream || !first.stream->data ||
+      !weapon->SCR_GetAnimTime(first.slot, &time, first.stream->data->frameRate))
+    time = 0;
+  for (u32 i = 0; i < out->count; i++) out->entries[i].time = time, out->entries[i].flags |= GIVEN_TIME;
+}
+
+// Without a weapon only the user stream plays.
+void c_GM_fpv::Animate(float dt, c_weap* weapon) {
+  GAM_Mark(4580653u);
+  CountActionDown(dt);
+  if (!weapon && action != FPV_STREAM) return;
+  GAM_Mark(4580654u);
   s_State state;
   if (action == FPV_STREAM)
     state.Add(FPV_ANIM_STREAM, 1), state.blendSpeed = 10;
@@ -229,16 +248,37 @@ void c_GM_fpv::DoTick(float dt) {
   else
     FillMoveState(&state);
   FillStreams(&state, weapon);
-  if (action != FPV_NONE && action != FPV_STREAM && givenTime && state.count) {
-    const s_Entry& first = state.entries[0];
-    float time = first.time;
-    if (!first.stream || !first.stream->data ||
-        !weapon->SCR_GetAnimTime(first.slot, &time, first.stream->data->frameRate))
-      time = 0;
-    for (u32 i = 0; i < state.count; i++) state.entries[i].time = time, state.entries[i].flags |= GIVEN_TIME;
+  if (action != FPV_NONE && action != FPV_STREAM && givenTime) {
+    FillGivenTime(&state, weapon);
+    if (!character) return;
+    for (u32 i = 0; i < state.count; i++)  // the script may have loaded others
+      state.entries[i].stream = weapon->GetFpvAnimSlot(state.entries[i].slot);
   }
+  GAM_Mark(4580655u);
   Show(state, dt);
-  if (weapon)
+}
+
+void c_GM_fpv::DoTick(float dt) {
+  GAM_Mark(4580650u);
+  attachTime -= dt;
+  if (character != GNT_main.local_character) {
+    Reset();
+    character = GNT_main.local_character;
+  }
+  if (!character) return;
+  GAM_Mark(4580651u);
+  c_weap* const weapon = character->GetCurWeapon();
+  if (!weapon) {
+    if (action == FPV_STREAM) Animate(dt, nullptr);
+    return;
+  }
+  const c_GM_Using use(weapon);  // its script may take it away
+  GAM_Mark(4580652u);
+  if (!FollowWeapon(*weapon) || !character) return;
+  Animate(dt, weapon);
+  GAM_Mark(4580656u);
+  if (character && !use.IsGone())
     weapon->type->SCR_DoTick(dt, weapon,
                              character->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON);
+  GAM_Mark(4580657u);
 }

@@ -105,6 +105,7 @@ class c_GM_fpv {
   void GetScriptInfo(s_ScriptInfo* out) const;
   void ForgetCharacter(const c_GM_player* player);
   void ForgetWeapon(const c_weap* weapon);  // its animations go with it
+  void ForgetAnimations();                  // whatever is shown or fades out
   void DoTick(float dt);
   void Render(u32 context);
 
@@ -124,6 +125,10 @@ class c_GM_fpv {
  private:
   void Reset();
   void DropUserStream();
+  bool FollowWeapon(const c_weap& weapon);
+  void Animate(float dt, c_weap* weapon);
+  void CountActionDown(float dt);
+  static void FillGivenTime(s_State* out, c_weap* weapon);
   void FillActionState(s_State* out, const c_weap* weapon) const;
   void FillShootState(s_State* out) const;
   void FillMoveState(s_State* out) const;
@@ -132,6 +137,8 @@ class c_GM_fpv {
   void _FillIskePhases(c_ISKE* skeleton) const;
   int IsVisible() const;
   void PlaceHands(c_ISKE* skeleton) const;
+  s_NOD* AttachWeapon(c_ISKE* skeleton) const;  // null: nothing is held
+  void Draw(s_Hands* set, u32 context) const;
 };
 extern c_GM_fpv GM_fpv;
 

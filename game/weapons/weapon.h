@@ -161,6 +161,11 @@ class c_weap {
     const s_GM_CamShock* record = nullptr;
   } shock;
   float hud_next_shot = 99;
+  struct {  // what the HUD shows in place of the owner's reserve
+    u32 on = 0;
+    u32 random = 0;  // no number at all
+    i32 value = 0;
+  } hud_reserve;
 
  private:
   struct s_Aim {  // of the first shot event of a frame; the others use it as well

@@ -1,4 +1,5 @@
 // Entries of the scripts that belong to weapons. Each runs with a record of words whose first one says what happens.
+#include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/render/scene_draw.h"
 #include "engine/script/script.h"
@@ -48,6 +49,9 @@ int Run(u32 script, T* info, const char* name) {
   if (!answer && *SCR_GetExecError(script)) COM_message("%s: %s", name, SCR_GetExecError(script));
   return answer;
 }
+
+// An action that lasts for ever, or no number of seconds, would never give the weapon back.
+float ScriptSeconds(float seconds) { return IsFinite(seconds) && seconds > 0 ? seconds : 0; }
 
 u32 PlayerHandle(const c_GM_player* character) { return character ? SCR_H(character->gntPlayer) : 0; }
 
@@ -104,7 +108,6 @@ void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
   weapon->FillFpvInfo(&info);
   info.code = FPV_TICK, info.dt = dt, info.anim = hands.slot, info.time = hands.time;
   info.anim_value = std::bit_cast<u32>(hands.frameRate), info.hands_value = static_cast<u32>(first_person);
-  info.anim_set = weapon->anim_set;
   Run(fpv_script, &info, "c_tweap::SCR_DoTick");
   weapon->script_value = info.script_value, weapon->anim_set = info.anim_set;
 }
@@ -116,7 +119,7 @@ int c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
   FillFpvInfo(&info);
   info.code = FPV_VALIDATE_ANIM, info.anim = static_cast<i32>(slot), info.anim_value = std::bit_cast<u32>(frame_rate);
   if (!Run(type->fpv_script, &info, "c_weap::SCR_ValidateAnim")) return 0;
-  *length = info.time;
+  *length = ScriptSeconds(info.time);
   return 1;
 }
 
@@ -128,7 +131,7 @@ int c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
   info.code = FPV_GET_ANIM_TIME, info.anim = static_cast<i32>(slot), info.time = *time;
   info.anim_value = std::bit_cast<u32>(frame_rate);
   if (!Run(type->fpv_script, &info, "c_weap::SCR_GetAnimTime")) return 0;
-  *time = info.time;
+  *time = ScriptSeconds(info.time);
   return 1;
 }
 

@@ -99,6 +99,7 @@ class c_GM_WeapSystem {
   void RenderCartridges();
   void TickCartridges(float dt);
   void ReleaseCartridges();
+  const std::vector<s_GM_FlyOffCartridge>& GetCartridges() const { return cartridges; }
 
   const s_GM_DropSprite& GetDropSprite(u32 number) const { return sprites[number < WEAP_DROP_SPRITES ? number : 0]; }
   const s_GM_TracerSettings& GetTracerSettings() const { return tracer_settings; }

@@ -12,6 +12,7 @@
 #include "engine/skeleton/attachments.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/first_person_hands.h"
 #include "game/frame/animation_events.h"
 #include "game/script/load.h"
 #include "game/weapons/items.h"
@@ -323,8 +324,10 @@ void c_tweap::SetUserFpvAnim(u32 number, const char* normal, const char* prone, 
 void c_tweap::InitFpvSet(u32 number, const char* suffix) {
   if (number != 1 && number != 2) return;
   auto& set = fpv_sets[number - 1];
-  if (set)
+  if (set) {
+    GM_fpv.ForgetAnimations();
     for (c_ske_stream*& stream : *set) ReleaseStream(&stream);
+  }
   set = std::make_unique<std::array<c_ske_stream*, WEAP_FPV_SET_SLOTS>>();
   for (u32 slot = 0; slot < WEAP_FPV_NAMED; slot++) (*set)[slot] = LoadFpvStream(slot, suffix ? suffix : "");
 }

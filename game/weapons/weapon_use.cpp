@@ -161,6 +161,7 @@ void c_weap::Reload(int by_key, int send) {
     if ((type->flags & WTF_RELOAD_EMPTY) && rounds[index]) return;
     if (!owner->GetAmmo(magazine.ammo)) return;
     StartReload3pv();
+    if (use.IsGone()) return;
     const bool shown = GM_fpv.GetAction(owner) == FPV_RELOAD;
     reload_left = std::max(shown ? GM_fpv.actionLength : magazine.reload_time, SHORTEST_RELOAD);
     reload_time = 0;

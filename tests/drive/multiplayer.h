@@ -32,6 +32,12 @@ class c_TST_Program {
     return Start({"--server", "test.srv"}, rate);
   }
 
+  // A saved game of another machine.
+  bool Load(const std::string& host_path, u32 rate) {
+    std::filesystem::copy_file(host_path, MakeFolder() + "/brought.k3g");
+    return Start({"--load", "brought.k3g"}, rate);
+  }
+
   bool Start(std::vector<std::string> args, u32 rate) {
     ws::KeepBroadcastsHere(1);
     args.insert(args.end(),

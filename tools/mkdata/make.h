@@ -42,7 +42,7 @@ bool MAKE_Weapons(c_Making*);      // the same, after a look at the number of va
 bool MAKE_Calibration(c_Making*);  // .calibration: how a level lies on its map
 bool MAKE_Faces(c_Making*);        // .faces: sets of face weights
 bool MAKE_Model(c_Making*);        // .bes: models
-bool MAKE_Keys(c_Making*);         // .keys: key frames of a model
+bool MAKE_Keys(c_Making*);         // .keys: key frames of a model, or a cutscene
 bool MAKE_Moves(c_Making*);        // .moves: animations of people
 bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, described by what is painted
 bool MAKE_Lengths(c_Making*);      // lengths.txt: how long recordings would take that the sample does not have

@@ -9,8 +9,10 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_RESTORED = 7,  // from a saved game: find your objects again
   LEVEL_SHOWS = 9,     // the loading screen is gone
   LEVEL_MESSAGE = 10,  // p1, p2, p3, vec: as they were sent
-  LEVEL_DETECTOR = 12  // p1: the detector's value, p2: who came
+  LEVEL_DETECTOR = 12,  // p1: the detector's value, p2: who came
+  LEVEL_CUTSCENE = 15   // p1: CUTSCENE_..., p2: which camera or actor, p3: frame
 };
+enum e_CutsceneEvent { CUTSCENE_CAMERA_STARTS = 1, CUTSCENE_CAMERA_ENDS = 2, CUTSCENE_ACTOR_STARTS = 3, CUTSCENE_ENDS = 4 };
 
 enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_INIT = 1,    // the place in the scene is there, the person not yet
@@ -49,6 +51,20 @@ enum e_WeaponEvent {  // s_SC_Weapscr_info
   WEAPON_TICK = 5,
   WEAPON_USE = 11,
   WEAPON_FIRES = 13
+};
+
+enum e_OwnViewEvent {  // s_SC_Fpvscr_info: a weapon in the hands that the player sees
+  OWN_VIEW_TICK = 1,   // anim, time: what the hands show
+  OWN_VIEW_LENGTH = 4,  // of the animation `anim`, which begins: put it into `time` and answer 1, or answer 0
+  OWN_VIEW_TIME = 5,    // then, in each frame: make the time in the animation of the seconds in `time`, and answer 1
+  OWN_VIEW_SHOT = 6
+};
+enum e_HandsAnimation { HANDS_RELOAD = 22, HANDS_BAYONET_ON = 25, HANDS_BAYONET_OFF = 28 };  // + 1 lying, + 2 at a wall
+enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
+  OTHER_VIEW_INIT = 0,
+  OTHER_VIEW_SHOT = 1,
+  OTHER_VIEW_BAYONET = 3,
+  OTHER_VIEW_TICK = 4
 };
 
 enum e_ModeEvent {  // s_GM_MP_ModeEvent

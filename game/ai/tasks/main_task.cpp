@@ -15,6 +15,7 @@
 #include "game/script/objects.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
+static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived
 
 // ---- beginning and end ----
 
@@ -45,7 +46,9 @@ void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
 
 int c_GM_pl_ai::IsMainTaskDone() const {
   if (taskPlayer) return taskArea && taskArea->IsInside(taskPlayer->pos);
-  const c_Vector3& pos = player->pos;
+  // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
+  const bool has_arrived = IsMoveIdle() && player->pos.Dist(move.wayTarget) < STEP_END + 0.05f;
+  const c_Vector3& pos = has_arrived ? move.wayTarget : player->pos;
   return pos.Dist(taskPos) < taskRadius && (taskHeight < 0.1f || std::fabs(pos.z - taskPos.z) < taskHeight) &&
          (!taskArea || taskArea->IsInside(pos));
 }
@@ -291,7 +294,9 @@ int c_GM_pl_ai::_MainTask_Move() {
   taskApproach = step.approach;
   WatchForDangers(this, cover.spot);
 
-  s_GM_pl_ai_moveparams params{PL_CROUCH, step.mayRun && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL, 0.16f, 0.0625f};
+  s_GM_pl_ai_moveparams params{.stance = PL_CROUCH,
+                               .pace = step.mayRun && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL,
+                               .endRadius2 = AI_Square(STEP_END)};
   MoveStyle_Apply(&params.pace, &params.stance, -1);
   MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
          1, cover.cornerParam, 0);

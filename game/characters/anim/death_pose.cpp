@@ -80,6 +80,14 @@ u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& p
   return count;
 }
 
+// Of the pose that the skeleton is in.
+static bool ReachesThroughWall(const c_GM_player& player, const c_Vector3& from) {
+  return std::ranges::any_of(SKE_BODY_ENDS, [&](u32 bone) {
+    c_Vector3 end;
+    return player.GetWorldBonePos(bone, &end) && SKE_GetWayOutOfWall(from, end) != c_Vector3{};
+  });
+}
+
 // 0.1 lies on the ground .. 1 hangs a metre above it; 2 does not fit.
 static float ScoreDeathPose(c_GM_player* player, u32 number, const c_Vector3& pos, float heading) {
   s_sphere sphere[2];
@@ -90,6 +98,7 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, const c_Vector3& po
   const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance == PL_STAND ? 1.0f : 0.6f}, 0.1f};
   const c_Vector3 way = sphere[0].center - chest.center;
   if (COL_MoveSphereCollide(&chest, &way, 0, 1)) return 2;
+  if (ReachesThroughWall(*player, pos + c_Vector3{0, 0, 0.2f})) return 1;  // only if nothing is better
   for (s_sphere& s : sphere) s.radius *= 0.5f;
   return GAM_ANIM_DropFraction(sphere, count);
 }

@@ -5,6 +5,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
 #include "engine/physics/prone_body.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
@@ -55,6 +56,10 @@ void c_GM_player::ReleaseExtraColObject() {
 void c_GM_player::SettlePhysicsSkeleton() {
   c_ske_skelet* const skelet = skel ? skel->skelet : nullptr;
   if (!skelet || !(skelet->flags & SKE_PHYSICS) || !skelet->sik) return;
+  const bool shown = !spoWalker || COM_SPO_ItemIsVisible(spoWalker);
+  for (s_NOD* body : skelet->sik->body)
+    body->flags = shown ? body->flags & ~NF_NOT_RENDERED : body->flags | NF_NOT_RENDERED;
+  if (GetPhase() == e_GM_pl_phase::coma) return;  // it still twitches
   if (skelet->flags & (SKE_NEVER_SETTLE | SKE_SETTLED) || !COM_Tesmor_IsSleeping(skelet->sik->body[0])) return;
   skelet->flags |= SKE_SETTLED;
   for (s_NOD* body : skelet->sik->body) {

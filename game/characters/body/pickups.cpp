@@ -1,6 +1,7 @@
 // Taking things up: ammunition that lies at the feet, weapons and magazines through the use key.
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "engine/core/texts.h"
 #include "engine/script/handles.h"
@@ -25,6 +26,18 @@ void ShowTaken(const c_GM_player& p, const char16_t* name) {
 }
 void ShowAmmoTaken(const c_GM_player& p, u32 type) {
   if (const s_GM_AmmoType* const kind = GM_weapons.GetAmmoType(type)) ShowTaken(p, WTXT_Get(kind->name_text));
+}
+
+// The scripts of the weapons that use this ammunition hear of it; they may change what he carries.
+void TakeAmmoOf(c_GM_player* p, const s_GM_item* item, u32 ammo, u32 count, int report) {
+  p->AddAmmo(ammo, i32(count), report);
+  ShowAmmoTaken(*p, ammo);
+  u32 carried[PL_SLOTS * PL_SLOT_SIZE];
+  for (const u32 id : std::span(carried, p->ListWeaponIds(carried, std::size(carried)))) {
+    c_weap* const weapon = p->GetWeapon(id);
+    if (weapon && std::ranges::count(weapon->type->magazines, ammo, &s_GM_Magazine::ammo))
+      weapon->ScrWeap_AmmoPickCallback(SCR_H(item), count);
+  }
 }
 
 // The rounds that a loose weapon still holds. False when nothing is known of them.
@@ -117,21 +130,17 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
   switch (use) {
     case PL_ITEM_AMMO:
     case PL_ITEM_SWAP_AMMO: {
-      AddAmmo(type.ammo, i32(type.ammo_count), request_list);
       s_GM_item_state state;
       if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state))
         carried->rounds[0] = state.rounds[0], carried->rounds[1] = state.rounds[1];
-      return ShowAmmoTaken(*this, type.ammo);
+      return TakeAmmoOf(this, item, type.ammo, type.ammo_count, request_list);
     }
     case PL_ITEM_MAGAZINES: {
       const c_tweap* const weapon = GM_weapons.GetTweap(type.weapon);
       s_GM_item_state state;
       if (!weapon || !GetRounds(*item, &state)) return;
-      for (u32 i = 0; i < WEAP_MAGAZINES; i++) {
-        if (!state.rounds[i]) continue;
-        AddAmmo(weapon->magazines[i].ammo, i32(state.rounds[i]), request_list);
-        ShowAmmoTaken(*this, weapon->magazines[i].ammo);
-      }
+      for (u32 i = 0; i < WEAP_MAGAZINES; i++)
+        if (state.rounds[i]) TakeAmmoOf(this, item, weapon->magazines[i].ammo, state.rounds[i], request_list);
       return;
     }
     case PL_ITEM_WEAPON:

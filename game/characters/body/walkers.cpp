@@ -12,9 +12,11 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/frame/breadcrumb.h"
 #include "game/net/core/network_game.h"
 
 namespace {
+constexpr u32 k_section_sight = 4258, k_section_sound = 4259;
 constexpr float k_farthest = 1e8f;
 constexpr u32 k_choking = 10130, k_drowning = 10131;
 constexpr float k_breath_sounds = 0.25f;
@@ -25,9 +27,13 @@ bool IsSane(const c_Vector3& p) {
 }
 
 void UpdateNodes(c_GM_player* p) {
-  for (s_NOD* nod : {p->lodNod[0], p->lodNod[1], p->bodyNod, p->headNod})
+  for (s_NOD* nod : {p->lodNod[0], p->lodNod[1], p->bodyNod})
     if (nod) SPO_UpdateNodSPOWalker(nod, p->spoWalker);
+  GAM_Mark(85629400u);
+  if (p->headNod) SPO_UpdateNodSPOWalker(p->headNod, p->spoWalker);
+  GAM_Mark(85629401u);
   ISKE_SetWalkerAttObjs(p->skel, p->spoWalker);
+  GAM_Mark(85629402u);
 }
 
 // False when it stands where it was.
@@ -49,15 +55,19 @@ bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
   }
   return true;
 }
+
+void FollowHips(c_GM_player* p, int teleport) {
+  if (!p->spoWalker || !p->skel || !p->skel->IsValid()) return;
+  c_Vector3 hips;
+  if (!p->GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
+  if (!IsSane(hips)) hips = p->spoWalker->pos;
+  if (MoveWalker(p, hips, teleport)) UpdateNodes(p);
+}
 }  // namespace
 
 void c_GM_player::UpdateSpoWalker(int teleport) {
-  UpdateSoundWalker(teleport);
-  if (!spoWalker || !skel || !skel->IsValid()) return;
-  c_Vector3 hips;
-  if (!GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
-  if (!IsSane(hips)) hips = spoWalker->pos;
-  if (MoveWalker(this, hips, teleport)) UpdateNodes(this);
+  GAM_Measured(k_section_sound, [&] { UpdateSoundWalker(teleport); });
+  GAM_Measured(k_section_sight, [&] { FollowHips(this, teleport); });
 }
 
 void c_GM_player::GetSoundPos(c_Vector3* out) const {

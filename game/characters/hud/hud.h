@@ -171,7 +171,7 @@ class c_GM_hud {
 
   // --- panels: panels.cpp, weapon_list.cpp, watched_target.cpp ---
   i32 GetMagazineRounds(const c_GM_player* player) const;
-  i32 GetReserveAmmo(const c_GM_player* player) const;
+  i32 GetReserveAmmo(const c_GM_player* player, u32* icon = nullptr) const;  // may take the icon away
   u32 WeaponListPrev(c_GM_player* player);
   u32 WeaponListNext(c_GM_player* player);
   int IsWeaponListOpen() const { return weaponList.state != 0; }

@@ -45,7 +45,7 @@ void c_GM_hud::InfoIcons_Render() const {
     if (icon.hasValue)
       I3D_driver->Text(80, y, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255),
                        FMT_Text("%d", icon.value).c_str());
-    y += k_step;
+    y -= k_step;
   }
 }
 

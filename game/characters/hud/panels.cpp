@@ -4,6 +4,7 @@
 
 #include "base/format.h"
 #include "base/numbers.h"
+#include "base/random.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
@@ -17,7 +18,7 @@
 namespace {
 constexpr float k_bar = 196;           // longest fill, in texels and on the screen
 constexpr float k_full_stamina = 380;  // fills its bar
-constexpr u32 k_no_icon = 255;
+constexpr u32 k_no_icon = 255, k_hidden_icon = 0xFFFF;
 
 constexpr s_HUD_Rect k_stances[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
 constexpr s_HUD_Rect k_lying_dead{264, 0, 350, 84};
@@ -85,10 +86,15 @@ i32 c_GM_hud::GetMagazineRounds(const c_GM_player* player) const {
   return hud && hud->magazine_icon < k_no_icon ? static_cast<i32>(player->GetCurWeapon()->rounds[magazine]) : 0;
 }
 
-i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player) const {
+i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player, u32* icon) const {
   u32 magazine;
   const c_tweap::s_Hud* const hud = GetWeaponHud(player, &magazine);
-  if (!hud || hud->reserve_icon >= k_no_icon) return 0;
+  if (!hud) return 0;
+  if (const auto& given = player->GetCurWeapon()->hud_reserve; given.on) {
+    if (given.random && icon) *icon = k_hidden_icon;
+    return given.random ? crt_rand() : given.value;
+  }
+  if (hud->reserve_icon >= k_no_icon) return 0;
   const s_GM_Magazine& kind = player->GetCurWeapon()->type->magazines[magazine];
   const u32 count = player->GetAmmo(kind.ammo);
   return static_cast<i32>(hud->in_magazines && kind.capacity ? (count + kind.capacity - 1) / kind.capacity : count);
@@ -114,8 +120,9 @@ void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
                      GAM_HUD_Colour(HUD_TEXT_GREEN, alpha), text.c_str());
   };
   const s_Value& reserve = values[HUD_VALUE_RESERVE];
-  draw(hud->reserve_icon, GetHeight() - 58, GetReserveAmmo(player),
-       reduced ? reserve.FlashOnly(opacity) : reserve.Steady(opacity));
+  u32 reserve_icon = hud->reserve_icon;
+  const i32 in_reserve = GetReserveAmmo(player, &reserve_icon);
+  draw(reserve_icon, GetHeight() - 58, in_reserve, reduced ? reserve.FlashOnly(opacity) : reserve.Steady(opacity));
   if (!reduced)
     draw(hud->magazine_icon, GetHeight() - 108, GetMagazineRounds(player), values[HUD_VALUE_MAGAZINE].Steady(opacity));
 }

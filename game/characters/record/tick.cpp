@@ -321,7 +321,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
   const c_Held held(this);
   PROF3_Begin(4261);
   DoTick_FlyAway(dt);
-  if (GetPhase() == e_GM_pl_phase::dead) SettlePhysicsSkeleton();  // in coma it still twitches
+  SettlePhysicsSkeleton();
   TickFace(this, dt);
   anims.DoTick(dt, nullptr, 1);
   face.DoTick(dt);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "game/characters/player.h"
@@ -12,34 +12,32 @@
 s_GM_heartbeat GM_Heartbeat;
 
 static constexpr u32 BEAT_1 = 3001, BEAT_2 = 3000;
+static constexpr float MOST_PAIN = 50, UNHEARD_PAIN = 5, FASTEST_PAIN = 40;
 
 static void PlayBeat(u32 sound, float volume) {
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), sound, COM_SndCtrl_Create(&volume, SND_CTRL_VOLUME, 0),
                  SND_CTRL_VOLUME, nullptr, 0x2002000, nullptr, 0);
 }
 
-void s_GM_heartbeat::AddPain(float amount) { pain = std::min(pain + amount, 50.0f); }
+void s_GM_heartbeat::AddPain(float amount) { pain = std::min(pain + amount, MOST_PAIN); }
 
 void s_GM_heartbeat::DoTick(float dt) {
   const c_GM_player* const player = GNT_main.local_character;
   const bool lives = player && player->GetPhase() != e_GM_pl_phase::dead;
   pain *= std::pow(lives ? 0.95f : 0.6f, dt);
-  if (pain <= 5) return;
-  const float felt = std::min(pain, 40.0f), before = phase;
+  if (pain <= UNHEARD_PAIN) return;
+  const float felt = std::min(pain, FASTEST_PAIN), before = phase;
   phase += dt * (2 * felt + 70) / 60;
-  const float volume = 0.2f + felt / 40 * 0.7f;
+  const float volume = 0.2f + felt / FASTEST_PAIN * 0.7f;
   if (before < 0.4f && phase >= 0.4f) PlayBeat(BEAT_1, volume);
   if (phase <= 1) return;
   phase -= 1;
   PlayBeat(BEAT_2, volume);
 }
 
-void s_GM_heartbeat::Save() const {
-  GAM_SAV_Extend(&pain, 4);
-  GAM_SAV_Extend(&phase, 4);
-}
+void s_GM_heartbeat::Save() const { s_SAV_Writer()(pain, phase); }
 
 void s_GM_heartbeat::Load(const u8* data, u32* position) {
-  GAM_SAV_Get(&pain, data, position, 4);
-  GAM_SAV_Get(&phase, data, position, 4);
+  s_SAV_Reader{data, position}(pain, phase);
+  pain = std::clamp(pain, 0.0f, MOST_PAIN), phase = std::clamp(phase, 0.0f, 1.0f);
 }

@@ -1,7 +1,7 @@
 // The speech queue in saved games.
 #include <cstdlib>
 
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/net/core/network_game.h"
@@ -19,13 +19,12 @@ struct s_Reader {
 
   template <class T>
   void Get(T* out) {
-    GAM_SAV_Get(out, data, position, sizeof *out);
+    s_SAV_Reader{data, position}.Value(*out);
   }
   std::string GetText() {
-    char* const text = GAM_SAV_GetStrAlloc(data, position);
-    const std::string copy = text ? text : "";
-    free(text);
-    return copy;
+    std::string text;
+    s_SAV_Reader{data, position}.Value(text);
+    return text;
   }
   std::u16string GetWideText() {
     char16_t* const text = GAM_SAV_GetStrUAlloc(data, position);

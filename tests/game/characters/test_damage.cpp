@@ -1,3 +1,4 @@
+#include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
 #include "game/scene/level/save_game.h"
 #include "game/weapons/explosion.h"
@@ -74,4 +75,33 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   Seconds(1.5f);
   ASSERT_TRUE(GNT_main.client->FindGMPlayer(id)->GetWorldHipsPos(&later));
   EXPECT_LT(later.Dist(lies), 0.5f);
+}
+
+TEST_F(Damage, NobodyLiesThroughAWall) {
+  constexpr float wall = 13.5f;  // the west side of the high block
+  const struct {
+    const char* what;
+    u32 detail, flags;
+    float force;
+  } falls[] = {{"animation", 0, 0, 0},     {"animation, else ragdoll", 1, 0, 0},
+               {"ragdoll", 3, 0, 0},       {"ragdoll thrown at the wall", 3, 0, 600},
+               {"thrown body", 0, 0, 600}, {"coma", 0, PL_COMA_ALLOWED | PL_NO_BLEEDING, 0}};
+  for (const auto& fall : falls) {
+    REN_GetVideoOpt()->ragdoll = fall.detail;
+    for (const float heading : {k_pi / 2, 0.6f, -k_pi / 2}) {
+      c_GM_player* const him = Add({10, -10, 0});
+      ASSERT_TRUE(him);
+      const c_Vector3 place{wall - 0.4f, -10, 0};
+      him->SetPos_FromScript(&place, nullptr, &heading, 0);
+      Frames(2);
+      him->plFlags = (him->plFlags & ~PL_COMA_ALLOWED) | fall.flags;
+      Hit(him, 1.2f, PL_PART_BODY, fall.force);
+      Seconds(2);
+      float farthest = 0;
+      for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
+        farthest = std::max(farthest, him->skel->skelet->world[bone].Row(3).x);
+      EXPECT_LT(farthest, wall + 0.05f) << fall.what << ", heading " << heading;
+      him->gntPlayer->Derespawn();
+    }
+  }
 }

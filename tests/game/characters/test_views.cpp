@@ -3,6 +3,7 @@
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/scene/level/script_camera.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
 class Views : public c_Course {
@@ -74,6 +75,11 @@ TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
 TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   Seconds(2);
   EXPECT_TRUE(Screen().HasText("20"));
+  for (const u32 random : {0, 1}) {
+    Me().GetCurWeapon()->hud_reserve = {1, random, 777};
+    Frames(1);
+    EXPECT_EQ(Screen().HasText("777"), !random);
+  }
   EXPECT_EQ(GM_hud.values[HUD_VALUE_HEALTH].Steady(1), 170);
   s_GM_pl_hit hit;
   hit.dir = {1, 0, 0}, hit.damage = 40;

@@ -126,6 +126,34 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
       ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);
 }
 
+TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
+  constexpr u32 red_radioman = 5, radio = 38;
+  Serve("flag");
+  Join(ben);
+  ben.Do([] { Ask(1, red_radioman); });
+  Await(ben, "his character", [b = ben.id] { return IsAlive(b); });
+  ben.Do([] { Own()->character->SelectWeaponOfType(radio, 0); });
+  const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->pitch = pitch; }), Play(30); };
+  const auto press = [&](int button) {
+    for (const int down : {1, 0}) ben.Do([=] { INP_HostButton(button, down); }), Play(3);
+    return ben.Do([] { return Own()->character->radioCall.state; });
+  };
+  look(-1.2f);
+  EXPECT_EQ(press(0), RADIO_IDLE);  // at the sky
+  look(0.2f);
+  EXPECT_EQ(press(0), RADIO_MENU);
+  EXPECT_TRUE(ben.Do([] { return program.session->Driver()->HasText("Air attack"); }));
+  EXPECT_EQ(press(1), RADIO_IDLE);
+  EXPECT_EQ(press(0), RADIO_MENU);
+  const c_Vector3 marked = ben.Do([] { return Own()->character->radioCall.target; });
+  look(0.5f);
+  EXPECT_EQ(press(0), RADIO_SPEAKING);
+  Await(server, "the call", [b = ben.id] { return GM_MP_main.airstrike.FindRun(b) != nullptr; });
+  EXPECT_LT(server.Do([] { return GM_MP_main.airstrike.runs[0].target; }).Dist(marked), 0.1f);
+  Play(5);
+  EXPECT_EQ(press(0), RADIO_IDLE);  // one at a time
+}
+
 TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
   static constexpr const char* map = "maps\\hill.jt2m";
   Serve("dm");

@@ -5,10 +5,13 @@
 // A player may leave some out: he need not take the jeep, and may shoot before he is at the river.
 enum e_Phase { START = 1, SQUAD, JEEP, RIVER, PEACE, BATTLE, DOOR, RADIO, COUNTER_ATTACK, END };
 enum { TALK_END = 1 };
+enum { GESTURE_WITH_LINE = 1, GESTURE_BY_STANCE = 8 };
+enum { RIFLE_ITEM = 1 };
+enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1 };
 
 // These come back with a saved game.
-int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave;
+int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_ending_shown;
 float g_clock;  // seconds in this phase
 unsigned long g_door, g_radio;
 
@@ -52,6 +55,7 @@ void BuddySays(int text, float delay, int notice) {  // when he is dead, the rad
   speech.name_text = speech.player ? 12030 : 12058;
   speech.delay = delay;
   speech.notice = notice;
+  speech.flags = GESTURE_WITH_LINE | GESTURE_BY_STANCE;
   SC_Speech_Add(&speech);
 }
 
@@ -81,6 +85,16 @@ void HearShotsInCamp(void) {
   SC_LoudShot_Add(&area, SHOTS_IN_CAMP);
 }
 
+void LayDownRifleWithBayonet(void) {
+  unsigned char state[6] = {20, 0, 0, 0, 1, 0};  // rounds in two magazines, bayonet, fire mode
+  s_SC_ItemCreate item;
+  item.type = RIFLE_ITEM;
+  item.pos.x = -65, item.pos.y = -10, item.pos.z = 0.2f;
+  item.data = state;
+  item.data_size = sizeof(state);
+  SC_Item_Create(&item);
+}
+
 // ---- the phases ----
 
 void Start(void) {
@@ -91,6 +105,7 @@ void Start(void) {
   FindObjects();
   SC_Door_SetState(g_door, 1);  // locked
   HearShotsInCamp();
+  LayDownRifleWithBayonet();
   ShowObjectives(1, 0);
   Enter(START, "cross the river");
 }
@@ -155,7 +170,16 @@ void WaveDied(void) {
   if (++g_dead_wave < WAVE_SIZE) return;
   Enter(END, "nobody is left");
   ShowObjectives(3, 3);
-  BuddySays(12025, 1.5f, TALK_END);
+}
+
+void ShowEnding(void) {
+  g_ending_shown = 1;
+  SC_CedMovie_Play("levels/camp/data/camp/ending.ced", "levels/camp/data/camp/ending.manm");
+}
+
+void DuringEnding(int what, int number) {
+  if (what == CUTSCENE_ACTOR_STARTS && number == BEN_STANDS) BuddySays(12025, 1.5f, TALK_END);
+  if (what == CUTSCENE_ENDS) SC_CedMovie_Stop();
 }
 
 // ---- events ----
@@ -168,6 +192,7 @@ void Tick(float dt) {
   g_clock += dt;
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
   if (g_phase == RADIO && g_clock > 10) SendWave();
+  if (g_phase == END && g_clock > 1.5f && !g_ending_shown) ShowEnding();
 #ifdef AUTOTEST
   AutoTest();
 #endif
@@ -194,6 +219,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
     case LEVEL_MESSAGE: Message(e->p1); break;
     case LEVEL_SHOT_HEARD: WakeCamp(); break;
     case LEVEL_DETECTOR: AtTheRiver(); break;
+    case LEVEL_CUTSCENE: DuringEnding(e->p1, e->p2); break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(2);
       break;

@@ -8,6 +8,7 @@ int g_dead;
 
 void Say(int text, float delay, int notice) {
   s_SC_SpeechAdd speech;
+  speech.player = -1;  // nobody: heard everywhere
   speech.text_id = text;
   speech.name_text = 12058;
   speech.delay = delay;
@@ -22,6 +23,12 @@ void AllowCalls(void) {
   SC_PC_SetCommandMenu(&menu);
 }
 
+void ShowSquadOnRadar(void) {
+  s_SC_AI_GroupProps props;
+  props.flags = 2;
+  SC_AI_SetGroupProps(0, 0, &props);
+}
+
 void Explain(void) {
   int i;
   SC_FadeTo(0, 0.5f);
@@ -32,7 +39,7 @@ void Explain(void) {
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
-    case LEVEL_START: AllowCalls(); break;
+    case LEVEL_START: AllowCalls(), ShowSquadOnRadar(); break;
     case LEVEL_SHOWS: Explain(); break;
     case LEVEL_MESSAGE:
       if (++g_dead == ENEMIES) Say(WELL_DONE, 20, TALK_END);

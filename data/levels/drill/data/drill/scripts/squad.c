@@ -4,6 +4,7 @@
 enum { PLAYER = 'p', BEN = 'b', MEDIC = 'm', CARRIER = 'c', ENEMY = 'e' };
 enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
+enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
 enum { JOINS_WHEN_ASKED = 1, ENEMY_DEAD = 1 };
 
 unsigned long g_me;
@@ -20,8 +21,9 @@ void Create(unsigned long script) {
   g_role = *SC_NOD_GetName(info.nod);
   who.script = script;
   who.kind = g_role == PLAYER ? 1 : 2;
-  who.flags = 2;  // others walk around him
   who.side = g_role == ENEMY;
+  who.flags = WALKED_AROUND;
+  if (g_role != ENEMY && g_role != PLAYER) who.flags |= FAINTS | NEVER_BLEEDS_OUT;  // he lies there until he is healed
   who.member = 256;  // the next that is free
   who.name_text = g_role == BEN ? 12030 : g_role == MEDIC ? 12032 : g_role == CARRIER ? 12033 : 12060 + who.side;
   who.definition = who.side ? "arv" : "sol";
@@ -31,11 +33,11 @@ void Create(unsigned long script) {
   SC_NOD_FillRespawnPos(info.nod, &place);
   who.start = &place;
 
-  weapons[2] = g_role == MEDIC ? MEDICAL_KIT : AMMUNITION_BOX;
+  weapons[2] = g_role == CARRIER ? AMMUNITION_BOX : MEDICAL_KIT;
   ammo[0].ammo = PISTOL_ROUNDS, ammo[0].most = 24;
   ammo[1].ammo = RIFLE_ROUNDS, ammo[1].most = 200;
-  ammo[2].ammo = g_role == MEDIC ? DRESSINGS : SUPPLIES, ammo[2].most = 5;
-  who.weapon_count = who.ammo_count = g_role == MEDIC || g_role == CARRIER ? 3 : 2;
+  ammo[2].ammo = g_role == CARRIER ? SUPPLIES : DRESSINGS, ammo[2].most = 5;
+  who.weapon_count = who.ammo_count = g_role == BEN || g_role == ENEMY ? 2 : 3;
   who.weapons = weapons;
   who.selected_weapon = RIFLE;
   who.ammo = ammo;

@@ -1,0 +1,171 @@
+// The player's side of commanding: keys, the weapon that he puts away for it, the cards, what is said.
+#include <set>
+
+#include "game/characters/hud/hud.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/weapon.h"
+#include "tests/game/ai/squad/drill.h"
+
+namespace {
+
+c_GM_player_pc_teamcmd& Orders() { return Person("player").teamCmd; }
+u32 InHand() { return Person("player").GetCurWeapon() ? Person("player").GetCurWeapon()->type->id : 0; }
+
+void Shoot(const char* victim) {
+  s_GM_pl_hit hit;
+  hit.damage = Person(victim).health + 1;
+  Person(victim).ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+}
+
+// Heads of that size in the last frame: 64 on a card, 20 in the row beside the health.
+long CountHeads(const c_SoftDriver& screen, float size) {
+  return std::ranges::count_if(screen.Log(), [size](const s_DrawRec& drawn) {
+    return drawn.texture.find("_icon") != std::string::npos && std::fabs(drawn.right - drawn.left - size) < 1;
+  });
+}
+
+TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
+  for (const float held : {0.2f, 0.36f, 1.5f}) {
+    Press(CTL_TEAM_COMMAND, held), Wait(2);
+    EXPECT_EQ(InHand(), RIFLE) << held;
+  }
+  EXPECT_TRUE(Screen().HasText("Point at an enemy"));
+
+  Put("enemy1", {0, -20, 0}), Put("ben", {0, -25, 0});
+  Hold(CTL_AIM, 1), Frames(2), Hold(CTL_TEAM_COMMAND, 1), Wait(1);
+  const std::pair<c_Vector3, u32> views[] = {{{0, -20, 1.2f}, TEAMTARGET_ENEMY},  // through Ben
+                                             {{1, -28.5f, 0}, TEAMTARGET_PLACE},
+                                             {{0, -29.5f, 0}, TEAMTARGET_UNREACHABLE},
+                                             {{-41, -45, 0}, TEAMTARGET_UNREACHABLE},  // beyond the ground
+                                             {{0, 0, 30}, TEAMTARGET_NONE}};
+  for (const auto& [point, kind] : views) {
+    LookAt(point), Frames(3), LookAt(point), Frames(1);
+    EXPECT_EQ(Orders().targetKind, kind) << point.x << " " << point.y;
+  }
+  // He was aiming before he began to point: that is no order.
+  EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.teamCmd.mode == AI_TEAM_ASKS; }));
+  Hold(CTL_AIM, 0), Hold(CTL_TEAM_COMMAND, 0), Wait(1);
+
+  const u32 rounds = Person("player").GetWeapon(RIFLE)->rounds[0];
+  Put("enemy1", {0, 30, 0}), Order(CTL_FIRE, {0, -9.5f, 0});
+  EXPECT_GT(Person("player").GetSpeechBusyTime(), 0);
+  EXPECT_TRUE(HasOrder(TEAMCMD_MOVE));
+  std::set<const c_GM_Hideout*> places{nullptr};
+  for (const char* member : SQUAD) EXPECT_TRUE(places.insert(Mind(member).teamCmd.hideout).second) << member;
+  EXPECT_TRUE(Within(2, [] { return !WholeSquad([](auto& ai) { return ai.player->GetSpeechBusyTime() <= 0; }); }));
+  EXPECT_TRUE(Within(3, [] { return InHand() == RIFLE; }));
+  EXPECT_EQ(Person("player").GetWeapon(RIFLE)->rounds[0], rounds);
+}
+
+TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
+  Put("ben", {-3, -15, 0}), Put("medic", {0, -16, 0}), Put("carrier", {4, -15.3f, 0});
+  Order(CTL_FIRE, {0, -9.5f, 0});
+  ASSERT_TRUE(HasOrder(TEAMCMD_MOVE));
+  EXPECT_TRUE(Within(10, [] { return HasOrder(TEAMCMD_HOLD); }));
+  EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.move.hideout == ai.teamCmd.hideout; }));
+}
+
+TEST_F(Drill, InfoIconsPileUpwardsAndRunOut) {
+  for (i32 i = 0; i <= 8; i++) GM_hud.InfoIcon_Add(100 + static_cast<u32>(i), 0xFFFFFF, i ? 0 : 1, &i);
+  const auto height_of = [&](const char* value) {
+    const auto text = std::ranges::find_if(Screen().Log(), [&](const auto& d) { return d.text == value && d.x == 80; });
+    return text == Screen().Log().end() ? 0 : 600 - text->y;
+  };
+  Frames(1);
+  EXPECT_EQ(height_of("1"), 245);
+  EXPECT_EQ(height_of("8"), 0);
+  Wait(1.1f);
+  EXPECT_EQ(height_of("1"), 180);
+}
+
+TEST_F(Drill, CardsShowWhileHePointsAndWhenSomebodyFalls) {
+  Mind("carrier").teamCmd.SetMode(AI_TEAM_NONE), Frames(1);
+  EXPECT_EQ(CountHeads(Screen(), 20), 2);
+  EXPECT_EQ(CountHeads(Screen(), 64), 0);
+  Hold(CTL_TEAM_COMMAND, 1), Wait(1);
+  EXPECT_EQ(CountHeads(Screen(), 64), 2);
+  Hold(CTL_TEAM_COMMAND, 0), Wait(1);
+  EXPECT_EQ(CountHeads(Screen(), 64), 0);
+
+  Mind("medic").medicTimer = 100;
+  for (const char* victim : {"ben", "carrier", "enemy1"}) Shoot(victim);
+  Wait(6);
+  EXPECT_EQ(CountHeads(Screen(), 20), 1);
+  EXPECT_EQ(CountHeads(Screen(), 64), 1);
+  Wait(1.2f);
+  EXPECT_EQ(CountHeads(Screen(), 64), 0);
+}
+
+TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
+  c_GM_mwp* const gun = GM_mwps.FindByNod(Thing("gun"));
+  c_GM_pl_ai& ben = Mind("ben");
+  const auto fires = [&] {
+    gun->heat = 0;
+    return Within(2, [&] { return gun->heat > 0; });
+  };
+  Put("ben", {14, -11, 0}), ben.SpecTask_EnterMwp(gun);
+  EXPECT_TRUE(Mind("medic").IsMwpClaimed(gun));
+  ASSERT_TRUE(Within(10, [&] { return gun->GetUser() == ben.player; }));
+
+  s_SC_P_AI_WatchShoot order{.point = {24, 10, 1}, .time = 10};
+  ben.SetWatchShoot(&order);
+  EXPECT_FALSE(fires());
+  EXPECT_GT(gun->GetAimDir().Dot(AI_Unit(order.point - gun->GetMuzzlePos())), 0.999f);
+  order.flags = AI_ORDER_SHOOT, ben.SetWatchShoot(&order);
+  EXPECT_TRUE(fires());
+  ben.SetWatchShoot(nullptr);
+
+  Put("enemy1", {14, 10, 0}), Put("medic", {14, -2, 0}), Mind("medic").SetScriptMode(1);
+  Person("enemy1").health = Person("enemy1").TotalHP = 100000;
+  ben.props.flags = 0, ben.situation.UpdateEnemy(Person("enemy1").gntPlayer), Wait(0.5f);
+  EXPECT_FALSE(fires());
+  Put("medic", {8, -2, 0});
+  EXPECT_TRUE(fires());
+  ben.SetScriptMode(1), Wait(0.5f);
+  EXPECT_FALSE(fires());
+  ben.SetScriptMode(0), ben.props.mwpRange = 10;
+
+  Put("player", {14.3f, -10, 0}), Wait(0.3f);
+  LookAt(ben.player->pos + c_Vector3{0, 0, 1}), Wait(0.3f), Press(CTL_USE);
+  EXPECT_TRUE(Within(1, [&] { return !gun->GetUser(); }));
+  EXPECT_EQ(ben.move.name, "_DoTick_CheckMwpLeave_MoveAway");
+  Put("player", {0, -30, 0});
+  EXPECT_FALSE(Within(9, [&] { return gun->GetUser(); }));
+  EXPECT_TRUE(Within(20, [&] { return gun->GetUser(); }));
+}
+
+TEST_F(Drill, TheMedicWakesAComradeWhoThenFollowsAndHealsHimself) {
+  c_GM_player &ben = Person("ben"), &medic = Person("medic");
+  Shoot("ben");
+  ASSERT_TRUE(Within(1, [&] { return ben.GetPhase() == e_GM_pl_phase::coma; }));
+  ASSERT_TRUE(Within(30, [&] { return ben.GetPhase() == e_GM_pl_phase::alive; }));
+  EXPECT_EQ(ben.ai->teamCmd.type, TEAMCMD_FOLLOW);
+  EXPECT_EQ(Group(0).members.size(), 4u);
+
+  medic.health = medic.TotalHP / 4;
+  EXPECT_TRUE(Within(20, [&] { return medic.health > medic.TotalHP / 2; }));
+}
+
+TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
+  constexpr u32 ANSWERED = 137, OUCH = 1, FIRST_CLASS = 1;
+  c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");
+  const auto talks = [](c_GM_player& who) { return [&who] { return who.GetSpeechBusyTime() > 0; }; };
+  GM_GenSpeech.Reset();
+  EXPECT_EQ(GM_GenSpeech.Play(ANSWERED, &Person("player")), 0);
+  EXPECT_FLOAT_EQ(GM_GenSpeech.Play(ANSWERED, &ben), 0.8f);
+  EXPECT_EQ(GM_GenSpeech.Play(OUCH, &ben), 0);
+  EXPECT_EQ(GM_GenSpeech.Play(ANSWERED, &carrier), 0);
+  EXPECT_FALSE(Within(1, talks(medic)));
+  EXPECT_TRUE(Within(0.5f, talks(medic)));  // he is nearest
+
+  carrier.SetGenSpeechMask(FIRST_CLASS);
+  EXPECT_EQ(GM_GenSpeech.Play(OUCH, &carrier), 0);
+  GM_GenSpeech.PlayLater(ANSWERED, &carrier, 3);
+  GM_GenSpeech.PlayLater(OUCH, &ben, 1, &carrier);
+  GNT_main.client->RemovePlayer(ben.gntPlayer, 0);
+  EXPECT_FALSE(Within(2.8f, talks(carrier)));
+  EXPECT_TRUE(Within(0.4f, talks(carrier)));
+}
+
+}  // namespace
