@@ -146,7 +146,7 @@ void c_GM_Entities::ComputeExtData() {
   SYSTEMTIME now;
   GetLocalTime(&now);
   _HOS_Log(log, FMT_Text("Starting computing of Hideouts extended data, %d-%02d-%02d %02d:%02d:%02d.%03d\n\n", now.year,
-                    now.month, now.day, now.hour, now.minute, now.second, now.ms));
+                         now.month, now.day, now.hour, now.minute, now.second, now.ms));
   for (size_t i = 0; i < hideouts.size(); i++) {
     COM_INFW_SetText("Computing Hideouts ExtData: %d/%d", i + 1, hideouts.size());
     Measure(&hideouts[i]);

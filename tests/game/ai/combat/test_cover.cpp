@@ -46,7 +46,7 @@ TEST_F(Village, OneWhoIsOutflankedGoesRoundToTheOtherSide) {
   EXPECT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && soldier->pos.y < -30; }, 25));
 }
 
-TEST_F(Village, AtACornerANoiseIsOnlyLookedOutForAndAnOldExposureIsForgotten) {
+TEST_F(Village, AtACornerHeOnlyLooksOutForANoiseUntilAScriptTakesHimAway) {
   c_GM_player* const soldier = Soldier(RED, {-26, -19, 0}, EAST, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *soldier->ai;
   ai.props.coverSearchMax = 3;
@@ -60,6 +60,10 @@ TEST_F(Village, AtACornerANoiseIsOnlyLookedOutForAndAnOldExposureIsForgotten) {
   EXPECT_EQ(ai.hidePose.phase, AI_CORNER_LOOK_OUT);
   EXPECT_TRUE(Until([&] { return ai.hidePose.phase == AI_CORNER_REST; }, 3));
   EXPECT_FALSE(IsHurt(enemy));
+
+  soldier->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
+  Frames(2);
+  EXPECT_LT(ai.GetEye().DistXY(OPEN_GROUND), 1) << "his eyes come along";
 }
 
 TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
@@ -81,6 +85,18 @@ TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
   ai.situation.suppression = 1.5f * ai.props.suppressionNoFire;  // which would stop anybody else
   Seconds(0.3f);
   EXPECT_EQ(shot.shootState, AI_SHOOT_ENEMY);
+}
+
+TEST_F(Village, ANewFightDoesNotBeginWithTheBurstsThatWereLeftOfTheLast) {
+  c_GM_pl_ai& ai = *Soldier(RED, OPEN_GROUND, EAST, AI_PROP_NO_SIGHT | AI_PROP_DEAF)->ai;
+  ai.props.coverSearchMax = 0;
+  const c_GM_player *const first = Target(BLUE, {9, -46, 0}), *const second = Target(BLUE, {-9, -46, 0});
+  ai.situation.UpdateEnemy(first->gntPlayer);
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.firePhase == AI_FIRE_FIRING; }));
+  ai.situation.Forget(1);
+  Frames(2);
+  ai.situation.UpdateEnemy(second->gntPlayer);
+  EXPECT_TRUE(Until([&] { return ai.shootReq.player == second; }, 0.5f));
 }
 
 TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {

@@ -1,7 +1,9 @@
 // What scripts and grenades make soldiers keep away from, or watch.
 #include <bit>
 
+#include "engine/scene/search.h"
 #include "game/ai/navigation/way_queries.h"
+#include "game/scene/entity_list.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/ai/combat/village.h"
 
@@ -102,4 +104,17 @@ TEST_F(Village, AGateThatAScriptClosesIsWalkedAround) {
   EXPECT_GT(way(), 6);
   SC_AI_Blocker_ReleaseAll();
   EXPECT_NEAR(way(), 4, 0.01f);
+}
+
+class Jeep : public c_Field {};
+
+TEST_F(Jeep, WhoIsRunOverIsHurtByTheDriver) {
+  Open("levels\\range\\range.sco");
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
+  const c_GM_player* const victim = Dummy(BLUE, {14, 18, 0});
+  SC_P_Vehicle_Link(GM_LocalPlayer(), BES_GetNod(ED_ent_list.root_nod, "jeep"), 0);
+  Seconds(1.5f);
+  Do("key W 6");
+  ASSERT_TRUE(Until([&] { return IsHurt(victim); }, 7));
+  EXPECT_EQ(victim->lastAttacker, GM_LocalCharacter());
 }
