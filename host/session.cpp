@@ -117,7 +117,7 @@ int c_Session::Run() {
 }
 
 bool c_Session::Start() {
-  if (!ReadSteps() || !FindFolders()) return false;
+  if (!ReadSteps() || !FindFolders() || !AskGameForOptions()) return false;
   if (options.rate > 0) clk::Manual(1);
   desk::Strict(options.strict);
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
@@ -340,13 +340,11 @@ void c_Session::KeepScene() {
   }
   if (!ED_SCN_ChangedFromSave()) return;
   // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
-  char file[4096] = "";
-  GAM_Get_LoadedFilename(file);
   if (!SignalsCaught() &&
       MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)
     return;
-  ED_SCN_Save(file, 0);
-  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, std::string("the scene was not saved: ") + file);
+  SaveScene();
+  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved");
 }
 
 void c_Session::End() {

@@ -162,6 +162,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1149, "d", u"Quick command %u"},
     {1150, "", u"Team command"},
 
+    {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},
     {1193, "", u"Cancel"},
     {1300, "", u"Online account"},

@@ -25,6 +25,7 @@ struct s_Wheel {
 
   // While it touches the ground, within one step:
   float load = 0;  // impulse of the spring
+  float push = 0;  // impulse of the motor
   c_Vector3 place, forward, side;
   float given[2] = {0, 0};  // rolling, sideways
 };
@@ -92,7 +93,7 @@ void Suspend(TesmorBody& b, s_Wheel& w, float dt) {
                         (w.def.attach.z - b.com.z) * b.scale.z};
   const c_Vector3 top = b.pos + b.axes.ToWorld(local), up = b.axes.z;
   const float length = w.def.rest + w.def.radius;
-  w.load = 0, w.given[0] = w.given[1] = 0;
+  w.load = w.push = 0, w.given[0] = w.given[1] = 0;
   s_BodyHit hit;
   const u32 face = LevelTree().FirstOnLine(top, up * -length, CFACE_WALK, &hit.t, [](const c_cface&) { return true; });
   if (face != s_FacePacket::NONE) hit.normal = LevelFace(face).n;
@@ -127,8 +128,9 @@ void Grip(TesmorBody& b, s_Wheel& w, float dt) {
   const float brake = std::min(w.brake / w.def.radius * dt + ROLLING * w.load, most);
   const float along = std::clamp(w.given[0] - rolling * MassAt(b, w.place, w.forward), -brake, brake);
   const float across = w.given[1] - v.Dot(w.side) * MassAt(b, w.place, w.side);
-  // The tyre's whole force stays inside a circle.
-  const float sum = std::sqrt(along * along + across * across), scale = sum > most ? most / sum : 1;
+  // The tyre's whole force stays inside a circle: a track that pulls hard slips sideways, and so its vehicle can turn.
+  const float left = std::sqrt(std::max(most * most - w.push * w.push, 0.0f));
+  const float sum = std::sqrt(along * along + across * across), scale = sum > left ? left / sum : 1;
   const float change[2] = {along * scale - w.given[0], across * scale - w.given[1]};
   w.given[0] += change[0], w.given[1] += change[1];
   Push(b, w.forward * change[0] + w.side * change[1], w.place);
@@ -140,7 +142,8 @@ void Drive(TesmorBody& b, s_Wheel& w, float dt) {
   if (w.load > 0) {
     if (can_drive) {
       const float most = GRIP * w.load;
-      Push(b, w.forward * std::clamp(w.motor / w.def.radius * dt, -most, most), w.place);
+      w.push = std::clamp(w.motor / w.def.radius * dt, -most, most);
+      Push(b, w.forward * w.push, w.place);
     }
     const float rolling = b.VelocityAt(w.place - b.pos).Dot(w.forward) / w.def.radius;
     const bool locked = w.brake / w.def.radius * dt > GRIP * w.load;

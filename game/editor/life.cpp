@@ -78,7 +78,6 @@ void ED_SCN_Clear() {
 }
 
 void ED_Release() {
-  constexpr u32 SNAP_CLOSE = 2;
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();

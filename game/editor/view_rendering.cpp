@@ -18,6 +18,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
+#include "game/editor/placements.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
@@ -112,6 +113,7 @@ void ED_ENT_DrawSelected(const c_ED_entity& entity, s_NOD* sub) {
   if (sub) return;
   s_NOD* root = entity.nod;
   if (root->kind == NK_EVENT && ED_DrawEventRadii == 1) COM_EVENT_RenderRads(root);
+  if (ED_GetNodeKindMask(root) & KM_SPOT_LIGHT) ED_DrawArrow(ED_NOD_WorldPos(root), ED_NOD_WorldMatrix(root).Row(0));
   if (root->kind == NK_WAYPOINT) COM_WP_RenderWays(static_cast<u16>(root->value));
   if (root->kind == UDK_FAUNA && root->data) DrawFaunaRange(root);
 }
@@ -126,7 +128,7 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   const int axis = static_cast<int>(ED_mode.rotate_axis % 3);
   c_Vector3 way;
   way[axis] = 1;
-  if (ED_mode.rotate_axis >= 3) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
+  if (ED_mode.rotate_axis >= FIRST_OWN_AXIS) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
   const c_Vector3 size{box.max_x - box.min_x, box.max_y - box.min_y, box.max_z - box.min_z};
   way *= size[axis] * (pos->transform->scale[axis] + 1) / 2;
   ED_DrawLine(through - way, through + way, colours[axis]);

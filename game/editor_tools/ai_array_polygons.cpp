@@ -25,6 +25,23 @@ void MoveTo(s_NOD* nod, c_Vector3 world) {
   ED_scene.MarkChanged();
 }
 
+// Made by hand, an entity would first be put ahead of the camera, and redo would put it there again.
+u32 CreateAt(u32 kind, c_Vector3 at) {
+  const bool by_hand = !ED_ReplayDepth;
+  u32 index = 0;
+  {
+    const s_ED_Unrecorded unrecorded;
+    index = ED_CreateEntity(kind, 0, 0);
+  }
+  if (!index) return 0;
+  MoveTo(ED_ent_list.GetNod(index), at);
+  ED_ent_list.MakeUniqueName(index);
+  if (!by_hand) return index;
+  ED_ent_list.DeselectAll();
+  ED_ent_list.Select({index, nullptr});
+  return index;
+}
+
 void Attach(u32 vertex, s_NOD* poly) {
   const s_ED_Unlocked unlocked;
   c_ED_entity* const entity = ED_ent_list.Get(vertex);
@@ -86,20 +103,15 @@ t_AIA_Ring ED_AIARRAY_GetRing(const std::vector<u32>& vertices) {
 
 // ---- making ----
 
-u32 ED_AIARRAY_CreateVertex(c_Vector3 at) {
-  const u32 vertex = ED_CreateEntity(ENT_AIA_VERTEX, 0, 0);
-  if (vertex) MoveTo(ED_ent_list.GetNod(vertex), at);
-  return vertex;
-}
+u32 ED_AIARRAY_CreateVertex(c_Vector3 at) { return CreateAt(ENT_AIA_VERTEX, at); }
 
 bool ED_AIARRAY_CreatePoly(u32 kind, const std::vector<u32>& vertices) {
-  const u32 index = ED_CreateEntity(ENT_AIA_POLY, 0, 0);
+  c_Vector3 sum;
+  for (const c_Vector3& corner : ED_AIARRAY_GetRing(vertices)) sum += corner;
+  const u32 index = CreateAt(ENT_AIA_POLY, sum.DivBy(static_cast<float>(vertices.size())));
   if (!index) return false;
   s_NOD* const poly = ED_ent_list.GetNod(index);
   poly->data = new s_AIA_PolyData{kind, vertices, 0};
-  c_Vector3 sum;
-  for (const c_Vector3& corner : ED_AIARRAY_GetRing(vertices)) sum += corner;
-  MoveTo(poly, sum.DivBy(static_cast<float>(vertices.size())));
   for (u32 vertex : vertices) Attach(vertex, poly);
   if (kind == AIA_HOLE) {
     FMT_8(poly->dev_name, sizeof poly->dev_name, "AIA hole");
@@ -134,7 +146,7 @@ void ED_AIARRAY_InsertVertexOnEdge(s_NOD* poly, const s_AIA_EdgePoint& where) {
 void ED_AIARRAY_WeldSelected(float reach2) {
   struct s_Weld {
     s_NOD* nod;
-    const s_NOD* into;
+    const s_Weld* into;
   };
   std::vector<s_Weld> vertices;
   for (u32 entity : Selected(UDK_AIA_VERTEX))
@@ -145,11 +157,14 @@ void ED_AIARRAY_WeldSelected(float reach2) {
       const c_Vector3 a = ED_NOD_WorldPos(keeper.nod), b = ED_NOD_WorldPos(other.nod);
       if (other.into || a == b || a.Dist2(b) > reach2) continue;
       MoveTo(keeper.nod, (a + b) * 0.5f);
-      other.into = keeper.nod;
+      other.into = &keeper;
     }
   }
-  for (const s_Weld& vertex : vertices)
-    if (vertex.into) MoveTo(vertex.nod, ED_NOD_WorldPos(vertex.into));
+  for (const s_Weld& vertex : vertices) {
+    const s_Weld* last = &vertex;  // a keeper may have been merged into a later one
+    while (last->into) last = last->into;
+    if (vertex.into) MoveTo(vertex.nod, ED_NOD_WorldPos(last->nod));
+  }
   ED_AIARRAY_RemoveDuplicateVertices();
 }
 
@@ -203,7 +218,6 @@ void ED_AIARRAY_OnPolyDuplicated(const s_NOD* source, s_NOD* copy) {
       for (u32 made : data->vertices) ED_ent_list.DeleteEntity(made);
       return;
     }
-    ED_ent_list.MakeUniqueName(vertex);
     Attach(vertex, copy);
     data->vertices.push_back(vertex);
   }

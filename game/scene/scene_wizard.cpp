@@ -1,5 +1,7 @@
 #include "game/scene/scene_wizard.h"
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/windows.h"
@@ -23,11 +25,12 @@ static void Tell(s_WND* progress, const char* text) {
 
 // From above the middle of the terrain, looking down over it.
 static void PlaceCamera() {
+  constexpr float LEAST_HEIGHT = 10;  // flat ground can't be seen from its own top
   s_bound box;
   ED_ENT_GetSceneBBox(&box);
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
-  camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2, box.max_z};
+  camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2, std::max(box.max_z, box.min_z + LEAST_HEIGHT)};
   c_Matrix down, aside;
   GAM_MAT_FromEuler(&down, 0, -k_pi / 4, 0);
   GAM_MAT_FromEuler(&aside, 0, 0, k_pi / 4);
@@ -54,6 +57,7 @@ static int BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
   Tell(progress, "Loading sky ...");
   s_NOD* sky = Insert(choice, choice.sky);
   if (!sky) return 0;
+  sky->pos->SetPos(0, 0, 0);
   Tell(progress, "Setting sky as background object ...");
   sky->flags |= NF_BACKGROUND;
   Tell(progress, "Clearing selection ...");

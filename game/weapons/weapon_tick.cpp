@@ -346,7 +346,12 @@ int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& s
   const s_GM_ShotEvent* const event = type->FindShotEvent(missile, has_sound);
   if (!event) return 0;
   c_GM_Using use(this);
-  flash.Start(event->flash_time, type->flash_turn);
+  if (mwp) {
+    mwp->OnShot(shooter, event->flash_time);
+    mwp->NextBarrel();
+  } else {
+    flash.Start(event->flash_time, type->flash_turn);
+  }
   c_Vector3 neck;
   if (event->sounds.normal) {
     Shoot(1);

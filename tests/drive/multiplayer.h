@@ -23,13 +23,21 @@ inline u32 TST_OwnAddress() { return 0x7F400000 | (static_cast<u32>(getpid()) & 
 class c_TST_Program {
  public:
   // `settings`: further lines of the server's file. The rotation begins with `mode` and goes on with the other one.
-  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate) {
+  bool Serve(u32 address, const std::string& mode, const std::string& settings, u32 rate,
+             const std::string& map = "ford") {
     const std::string ip = ws::inet_ntoa(ws::htonl(address));
     std::ofstream(MakeFolder() + "/test.srv")
         << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip << "\n"
-        << settings << "\n[Map 1]\nmap = ford.ini, " << mode << "\n[Map 2]\nmap = ford.ini, "
+        << settings << "\n[Map 1]\nmap = " << map << ".ini, " << mode << "\n[Map 2]\nmap = ford.ini, "
         << (mode == "dm" ? "flag" : "dm") << "\n";
     return Start({"--server", "test.srv"}, rate);
+  }
+
+  // Before the start: it hides the sample game's file of that name.
+  void Put(const std::string& file, const std::string& text) {
+    const std::filesystem::path path = MakeFolder() + "/" + file;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path) << text;
   }
 
   // A saved game of another machine.

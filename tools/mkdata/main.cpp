@@ -32,6 +32,7 @@ struct s_Rule {
 constexpr s_Rule RULES[] = {
     {".md", nullptr},
     {".inc", nullptr},
+    {"dev/compiler/events.h", MAKE_Copy},  // for scripts that are compiled in the editor
     {".h", nullptr},
     {".c", MAKE_Script, ".h"},
     {"ini/weapons.txt", MAKE_Weapons},

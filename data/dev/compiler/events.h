@@ -35,8 +35,14 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_HIT = 5,   // hit_kind: HIT_...
   OBJECT_MESSAGE = 6,
   OBJECT_MOVES = 8,  // p1: 1 it woke, 0 it rests
-  OBJECT_USED = 11  // param: by whom
+  OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it
+  OBJECT_USED = 11,  // param: by whom
+  OBJECT_DRIVE_WHEEL = 17,  // wheel: which; control: DRIVE_...; answer: WHEEL_...
+  OBJECT_DRIVE_BODY = 18,   // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
+  OBJECT_REPAIR = 19        // value: the share of its health that a player wants to add
 };
+enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
+enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
 enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
 enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
   HELPER_LOADED = 1,

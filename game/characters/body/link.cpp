@@ -40,6 +40,12 @@ static void CentreAim(s_GM_pl_link* link) {
   link->yaw = (seat->yaw_min + seat->yaw_max) / 2;
 }
 
+// Nobody is in two places: the gun or the seat that he had would stay his for ever.
+static void GiveUpPlace(s_GM_pl_link* link) {
+  link->UnlinkMwp(0);
+  link->UnlinkVehicle(1);
+}
+
 void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
   if (!to->GetSeat(to_seat)) return;
   if (as_client) {
@@ -47,6 +53,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
                           s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), 1});
     return;
   }
+  GiveUpPlace(this);
   type = PL_LINK_VEHICLE, vehicle = to, gun = nullptr;
   seat = to_seat, seatLock = SEAT_LOCK;
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
@@ -134,6 +141,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
     GNT_main.client->Send(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
   }
+  GiveUpPlace(this);
   type = PL_LINK_GUN, gun = to, vehicle = nullptr;
   timer = GUN_DELAY;
   gun->Activate(owner->GetNetID());
@@ -167,12 +175,15 @@ void s_GM_pl_link::UnlinkMwp(int send) {
 }
 
 void s_GM_pl_link::Break(int dead) {
-  if (type == PL_LINK_GUN)
-    UnlinkMwp(1);
-  else if (dead)
-    DieInSeat();
-  else
-    UnlinkVehicle(1);
+  if (type == PL_LINK_GUN) return UnlinkMwp(1);
+  if (dead) return DieInSeat();
+  // His own place is still the one where he got in.
+  if (const s_GM_veh_seat* const here = GetSeat(); here && here->exit && state == PL_SEAT_SEATED) {
+    c_Vector3 beside;
+    here->GetExitNodePos(&beside);
+    owner->SetPosKeepBody(beside, 0);
+  }
+  UnlinkVehicle(1);
 }
 
 int s_GM_pl_link::IsBodyShown() {

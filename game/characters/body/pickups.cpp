@@ -28,14 +28,15 @@ void ShowAmmoTaken(const c_GM_player& p, u32 type) {
   if (const s_GM_AmmoType* const kind = GM_weapons.GetAmmoType(type)) ShowTaken(p, WTXT_Get(kind->name_text));
 }
 
-// The scripts of the weapons that use this ammunition hear of it; they may change what he carries.
+// The weapons that use this ammunition, and the one that its item names, hear of it; they may change what he carries.
 void TakeAmmoOf(c_GM_player* p, const s_GM_item* item, u32 ammo, u32 count, int report) {
   p->AddAmmo(ammo, i32(count), report);
   ShowAmmoTaken(*p, ammo);
+  const u32 named = GM_items.GetType(item->type)->weapon_callback;
   u32 carried[PL_SLOTS * PL_SLOT_SIZE];
   for (const u32 id : std::span(carried, p->ListWeaponIds(carried, std::size(carried)))) {
     c_weap* const weapon = p->GetWeapon(id);
-    if (weapon && std::ranges::count(weapon->type->magazines, ammo, &s_GM_Magazine::ammo))
+    if (weapon && (id == named || std::ranges::count(weapon->type->magazines, ammo, &s_GM_Magazine::ammo)))
       weapon->ScrWeap_AmmoPickCallback(SCR_H(item), count);
   }
 }

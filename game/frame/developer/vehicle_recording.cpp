@@ -6,7 +6,6 @@
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
 #include "game/frame/developer/dialog.h"
-#include "game/frame/forget.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -17,12 +16,6 @@ constexpr int VEHICLES_DIALOG = 240, LIST_VEHICLES = 1432;
 
 std::unique_ptr<c_GM_VehRecorder> recorder;  // null: nothing is recorded
 float recorded_time = 0;
-
-// What was recorded until then can still be saved.
-void Forget(e_GM_Gone kind, const void* object) {
-  if (kind == e_GM_Gone::vehicle && recorder && recorder->vehicle == object) recorder->vehicle = nullptr;
-}
-[[maybe_unused]] const bool forgets = (GM_OnForget(Forget), true);
 
 c_GM_vehicle* OwnVehicle() {
   const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();

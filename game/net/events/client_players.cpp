@@ -14,6 +14,7 @@
 #include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -196,6 +197,7 @@ void c_GNT_clnmain::Msg_LoadMap(s_GNT_BitStream* m) {
   if (!is_user_map) m->ReadString(path, sizeof path);
   const u32 mode = m->ReadBits(8);
   if (!GNT_IsWhole(m) || owner->server) return;
+  if (is_user_map) GAM_CNS_Init(1);  // the server may just have sent it
   s_GM_MP_Map* const map = is_user_map ? GM_MP_maps.FindByUserMapId(user_map) : GM_MP_maps.FindByIniName(path);
   if (!map || !map->GetMode(mode) || map->level.empty()) {
     owner->SetNetError(is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, user_map);

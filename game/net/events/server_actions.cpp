@@ -52,7 +52,7 @@ u32 GNT_PlayerWhoPlaces(s_GNT_BitStream m) {
 void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
-  if (!character || !gun) return;
+  if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character))
       character->link.LinkMwp(gun, 0);
@@ -91,7 +91,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
   if (owner->IsMultiplayer() && character->IsHuman() &&
       g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0))
     return;
-  if (vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE) return;
+  if (!(character->health > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE) return;
   if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
   if (seat->GetOccupant() != character) return;
   Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
@@ -101,7 +101,7 @@ void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || character->link.type != PL_LINK_VEHICLE) return;
   const s_GM_veh_seat* const seat = character->link.vehicle->GetSeat(m.seat);
-  if (!seat || seat->GetOccupant()) return;
+  if (!seat || seat->GetOccupant() || character->link.state == PL_SEAT_DEAD) return;
   character->link.SwitchSeat(m.seat, 0);
   Send(s_GNT_To::All(), SRV_VEHICLE_SWAP_SEAT, m);
 }

@@ -175,7 +175,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (!item || kind < PL_ITEM_WEAPON || kind > PL_ITEM_SWAP_AMMO) return;
   if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, 0);
   if (item->data.empty()) return;  // its rounds are taken, the item stays
-  item->data[0] = 0;
+  std::fill_n(item->data.begin(), std::min(item->data.size(), sizeof s_GM_item_state::rounds), u8{0});
   if (owner->IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
 }
 

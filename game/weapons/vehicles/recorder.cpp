@@ -126,6 +126,9 @@ void c_GM_vehicle::StartAnim(const char* path, float time) {
   auto loaded = std::make_unique<c_GM_VehAnim>();
   if (anim || !loaded->Load(this, path)) return;
   anim = std::move(loaded), anim_file = path, anim_time = time;
+  // The wheels roll along, whatever the last step or the lack of a driver asked of them.
+  for (u32 i = 0; i < wheels.size(); i++)
+    COM_Tesmor_SetVehicleWheelBrake(root, i, 0), COM_Tesmor_SetVehicleWheelMotor(root, i, 0);
 }
 
 void c_GM_vehicle::StopAnim() { anim = nullptr, anim_file.clear(); }

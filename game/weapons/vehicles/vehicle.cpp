@@ -159,6 +159,7 @@ void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
   destroyed = 1;
+  engine.level = 0;  // a wreck has no ticks in which its engine could run down
   RemoveSideFlag();
   COM_Tesmor_DelVehicle(root);
   const c_GM_Using guard(this);

@@ -61,9 +61,9 @@ void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
   u32 wanted[VEH_CONTROLS] = {};
   wanted[VC_FORWARD] = input.forward, wanted[VC_BACK] = input.backward;
   wanted[VC_LEFT] = input.strafeLeft, wanted[VC_RIGHT] = input.strafeRight;
-  wanted[VC_HANDBRAKE] = input.crouchHeld;
-  wanted[VC_GEARBOX] = input.fireModePressed;
-  wanted[VC_SHIFT_UP] = input.weaponMenuNext, wanted[VC_SHIFT_DOWN] = input.weaponMenuPrev;
+  wanted[VC_HANDBRAKE] = input.proneHeld;
+  wanted[VC_GEARBOX] = input.dropWeapon;
+  wanted[VC_SHIFT_UP] = input.slotKey[0], wanted[VC_SHIFT_DOWN] = input.slotKey[1];
   if (input.firePressed) PlayHorn(1);
   if (GNT_main.IsMpClient()) return SendControlChanges(wanted, driver);
   for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];

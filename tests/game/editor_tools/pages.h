@@ -1,10 +1,12 @@
 // The yard in the editor with one of the panel's pages open.
 #pragma once
 
+#include "base/bytes.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor/journal.h"
+#include "game/editor_tools/sound_database.h"
 #include "game/exports.h"
 #include "game/scene/node_kinds.h"
 #include "tests/game/editor/designer.h"
@@ -22,6 +24,11 @@ class c_PageUser : public c_Designer {
     EXPECT_TRUE(desk::Type(Page(), id, text)) << id;
     ED_FocusView();
   }
+  void ClickAt(c_Vector3 at) {  // as the tools see it that ask for the mouse each frame
+    POINT pixel = Pixel(at);
+    ClientToScreen(ED_MainWindow(), &pixel);
+    for (int buttons : {1, 0}) desk::Mouse(pixel.x, pixel.y, buttons), Frames(2);
+  }
 
   static u32 Named(u32 index, const char* name) {
     FMT_8(ED_ent_list.GetNod(index)->dev_name, sizeof s_NOD::dev_name, "%s", name);
@@ -37,6 +44,13 @@ class c_PageUser : public c_Designer {
   static void Write(const char* path, const std::string& text) {
     COM_CreateDirForFile(path);
     ASSERT_TRUE(fwriteall_safe(path, text.data(), text.size()));
+  }
+  static void WriteWave(const char* name, u16 channels) {
+    s_ByteWriter out;
+    out.Text("RIFF", 4), out.U32(36 + 8000), out.Text("WAVEfmt ", 8), out.U32(16);
+    out.U16(1), out.U16(channels), out.U32(8000), out.U32(8000u * channels), out.U16(channels), out.U16(8);
+    out.Text("data", 4), out.U32(8000), out.Text("", 8000);
+    Write((ED_SND_GetFolder() + "\\" + name).c_str(), {out.bytes.begin(), out.bytes.end()});
   }
   void SaveAndOpen() {
     EXPECT_TRUE(ED_SCN_ChangedFromSave());

@@ -30,11 +30,6 @@ class AiArray : public c_PageUser {
     ED_WIN_ShowPage(TAB_AI_ARRAY);
   }
 
-  void ClickAt(c_Vector3 at) {
-    POINT pixel = Pixel(at);
-    ClientToScreen(ED_MainWindow(), &pixel);
-    for (int buttons : {1, 0}) desk::Mouse(pixel.x, pixel.y, buttons), Frames(2);
-  }
   static std::vector<s_NOD*> All(u32 kind) {
     std::vector<s_NOD*> nodes;
     for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
@@ -60,6 +55,8 @@ TEST_F(AiArray, ClicksDrawAPolygonAboveTheGroundThatIsSavedWithTheScene) {
   ClickAt({2, -2, 0});  // too few for another one
   Press(1050);
   EXPECT_EQ(ED_mode.mode, MODE_SELECT);
+  for (auto step : {ED_Undo, ED_Redo})  // through all of it; nothing moves
+    for (int i = 0; i < 10; i++) step();
   Select({"AIA hole"});
   ED_WIN_ShowPage(TAB_PROPERTIES);
   EXPECT_FALSE(IsEnabled(1243));

@@ -137,6 +137,26 @@ TEST_F(Properties, LightsShowWhatTheyShareAndTakeWhatIsTyped) {
   EXPECT_EQ(desk::Picture(Page(), 1036)->bits[1], 0x66);
 }
 
+TEST_F(Properties, AClickIntoTheViewAppliesWhatWasTypedAndAnswersThePipette) {
+  constexpr int SHIFT_KEY = 0xA0;
+  Select({"lamp"});
+  desk::Type(Page(), 1055, "9");
+  ClickAt(CRATE + c_Vector3(0, 0, 0.3f));
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  EXPECT_EQ(Data<s_lig_light>("lamp").radius, 9);
+
+  Make(ENT_LIGHT, "other");
+  Select({"lamp", "other"});
+  Screen().SetRaster(1);
+  desk::Key(SHIFT_KEY, 1), Press(1036), desk::Key(SHIFT_KEY, 0);
+  Frames(1);
+  ClickAt(CRATE + c_Vector3(0, 0, 0.3f));
+  const c_Vector3 wood = Data<s_lig_light>("other").colour;
+  EXPECT_TRUE(wood.x > wood.z && wood.x < 1);
+  EXPECT_TRUE(IsNear(Data<s_lig_light>("lamp").colour, wood));
+  EXPECT_EQ(Selected().size(), 2u);
+}
+
 TEST_F(Properties, APageBelongsToItsSelectionAndFollowsChangesMadeElsewhere) {
   Make(ENT_LIGHT, "other");
   Select({"lamp"});

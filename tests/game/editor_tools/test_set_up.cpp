@@ -1,5 +1,5 @@
 // The dialogs for a level's sounds and its multiplayer use, and what helpers become in a game.
-#include "base/bytes.h"
+#include "engine/desktop/loop.h"
 #include "engine/sound/sounds.h"
 #include "game/editor/editor_files.h"
 #include "game/editor_tools/mp_setup.h"
@@ -8,13 +8,6 @@
 
 class SetUpDialogs : public c_PageUser {
  protected:
-  static void WriteWave(const char* name, u16 channels) {
-    s_ByteWriter out;
-    out.Text("RIFF", 4), out.U32(36 + 8000), out.Text("WAVEfmt ", 8), out.U32(16);
-    out.U16(1), out.U16(channels), out.U32(8000), out.U32(8000u * channels), out.U16(channels), out.U16(8);
-    out.Text("data", 4), out.U32(8000), out.Text("", 8000);
-    Write((ED_SND_GetFolder() + "\\" + name).c_str(), {out.bytes.begin(), out.bytes.end()});
-  }
   static void AddSound(s_WND* dialog, const char* name) {
     desk::Click(dialog, 1040);
     desk::Type(dialog, 1052, name);
@@ -43,7 +36,10 @@ TEST_F(SetUpDialogs, SoundsAreMadeHeardAndSaved) {
     desk::Choose(dialog, 1011, 3);
     desk::Choose(dialog, 1038, 0, 0);
     desk::Click(dialog, 1036);
-    EXPECT_EQ(desk::Text(dialog, 1036), "Stop");
+    for (const char* offered : {"Stop", "Play"}) {  // the sound lasts a second
+      for (int tick = 0; tick < 7; tick++) MsgWaitForMultipleObjectsEx(100);
+      EXPECT_EQ(desk::Text(dialog, 1036), offered);
+    }
     desk::Click(dialog, 1040);  // without a file
     desk::Answer(IDNO), desk::Answer(IDYES);
     for (int i = 0; i < 2; i++) EXPECT_TRUE(desk::Click(dialog, IDOK));

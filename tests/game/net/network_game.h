@@ -64,8 +64,8 @@ class NetworkGame : public testing::Test {
     });
   }
 
-  void Serve(const char* mode, const char* settings = "srv.respinvulner = 0") {
-    server.started = server.Do([=, ip = address] { return program.Serve(ip, mode, settings, RATE); });
+  void Serve(const char* mode, const char* settings = "srv.respinvulner = 0", const char* map = "ford") {
+    server.started = server.Do([=, ip = address] { return program.Serve(ip, mode, settings, RATE, map); });
     if (!server.started) throw std::runtime_error("the server does not start");
   }
 

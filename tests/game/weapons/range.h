@@ -18,8 +18,9 @@ enum : u32 { PISTOL = 2, RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, RIFLE_ROUND
 
 class c_Range : public c_PlayedGame {
  protected:
-  void SetUp() override {
-    ASSERT_TRUE(StartLevel("levels\\range\\range.sco"));
+  void SetUp() override { Enter("levels\\range\\range.sco"); }
+  void Enter(const char* level) {
+    ASSERT_TRUE(StartLevel(level));
     ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Me().GetCurWeapon(); }));
     // Whatever the profile says, each control has a key of its own.
     GAM_controls.mouse_look = 0;
@@ -67,7 +68,8 @@ class c_Range : public c_PlayedGame {
 
  private:
   static constexpr u8 FIRST_KEY = 0x10;  // Q, and on along its row
-  static constexpr e_GAM_CTL USED[] = {CTL_FORWARD,   CTL_BACK,   CTL_LEFT, CTL_RIGHT,          CTL_FIRE,
-                                       CTL_FIRE_MODE, CTL_RELOAD, CTL_USE,  CTL_WEAPON_SPECIAL, CTL_AIM};
+  static constexpr e_GAM_CTL USED[] = {CTL_FORWARD,   CTL_BACK,   CTL_LEFT,       CTL_RIGHT,          CTL_FIRE,
+                                       CTL_FIRE_MODE, CTL_RELOAD, CTL_USE,        CTL_WEAPON_SPECIAL, CTL_AIM,
+                                       CTL_JUMP,      CTL_PRONE,  CTL_WEAPON_SLOT};
   static inline float s_distance = 0;
 };

@@ -1,0 +1,179 @@
+// A level that is made with the editor's pages and dialogs alone, and then played.
+#include "engine/desktop/steps.h"
+#include "engine/sound/sounds.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/player.h"
+#include "game/editor_tools/sound_database.h"
+#include "game/script/objects.h"
+#include "tests/drive/multiplayer.h"
+#include "tests/drive/network_client.h"
+#include "tests/game/editor_tools/pages.h"
+
+namespace {
+
+constexpr const char* GLADE = "levels\\blank\\glade.sco";
+
+// The player, or a soldier who walks to "goal".
+constexpr const char* SCRIPT = R"(
+#include "events.h"
+int OnEvent(s_GAM_PlScriptEvent *e) {
+  s_SC_P_RespawnPos place;
+  s_SC_Plscr_info info;
+  s_SC_P_Create who;
+  s_SC_P_Ai_MainTask task;
+  e->interval = 1;
+  SC_PlScr_GetInfo(e->script, &info);
+  who.kind = *SC_NOD_GetName(info.nod) == 's' ? 2 : 1;
+  if (e->code == PERSON_INIT) {
+    who.script = e->script, who.member = 256, who.name_text = 12030;
+    who.definition = "sol", who.head = "hwm_012";
+    SC_NOD_FillRespawnPos(info.nod, &place);
+    who.start = &place;
+    SC_P_Create(&who);
+  }
+  if (e->code == PERSON_RESPAWNED && who.kind == 2) {
+    SC_NOD_GetWorldPos(SC_NOD_Get(0, "goal"), &task.pos);
+    task.id = 1, task.radius = 1, task.percent = 100;
+    SC_P_Ai_SetMainTask(e->player, &task);
+  }
+  return 1;
+})";
+
+class OwnLevel : public c_PageUser {
+ protected:
+  static constexpr c_Vector3 SOLDIER{-5, 0, 0}, GOAL{5, 0, 0}, WEST{-8, -8, 0}, EAST{8, -8, 0};
+  static constexpr float HOLE_LENGTH = 3;  // to both sides of the straight way
+
+  void SetUp() override {
+    Open();
+    BeginGlade();
+    DrawGround();
+    for (const auto& [name, at] : {std::pair{"player", c_Vector3{0, -8, 0}}, {"soldier", SOLDIER}}) {
+      Create(ENT_PLAYER, name, at);
+      desk::PickFile({"levels\\blank\\data\\glade\\scripts\\man.c"});
+      Press(1038);
+    }
+    Create(ENT_DUMMY, "goal", GOAL);
+    AddOwl();
+    SetUpMultiplayer();
+    ED_FocusView();
+    Do("press Ctrl+S");
+    Frames(2);
+    EXPECT_FALSE(ED_SCN_ChangedFromSave());
+    ASSERT_EQ(Stop(), EXIT_GOOD);
+  }
+
+  // Leaves its properties on the panel.
+  void Create(u32 kind, const char* name, c_Vector3 at) {
+    ED_ENT_Create(kind);
+    ED_WIN_ShowPage(TAB_TRANSFORM);
+    Frames(1);
+    for (int axis = 0; axis < 3; axis++) {
+      desk::Type(Page(), 1037 + axis, std::to_string(at[axis]).c_str());
+      SendMessage(Page(), WM_COMMAND, IDOK, 0);
+    }
+    ED_WIN_ShowPage(TAB_PROPERTIES);
+    Enter(1088, name);
+  }
+
+  void BeginGlade() {
+    Answer("#215", {"choose 1244 blank", "type 1344 glade", "click 1"});
+    Answer("#216", {"choose 1204 0", "choose 1203 0", "click 1"});
+    ED_SCN_New(1);
+    Seconds(1.5f);
+    Write("levels\\blank\\data\\glade\\scripts\\man.c", SCRIPT);
+    GAM_RecompileAllScripts();
+    GAM_free_camera.position = {0, -1, 25};
+    GAM_free_camera.yaw = 0, GAM_free_camera.pitch = 1.5f;
+    Frames(2);
+  }
+
+  void DrawGround() {
+    ED_TB_OpenClose();  // it lies over a corner
+    ED_WIN_ShowPage(TAB_AI_ARRAY);
+    for (const auto& [box, x, y] : {std::tuple{1049, 10.0f, 10.0f}, {1050, 1.0f, HOLE_LENGTH}}) {
+      Press(box);
+      for (const c_Vector3& corner : {c_Vector3{-x, -y, 0}, {x, -y, 0}, {x, y, 0}, {-x, y, 0}}) ClickAt(corner);
+      Press(box);
+    }
+  }
+
+  void AddOwl() {
+    WriteWave("owl.wav", 1);
+    Answer("#205", {"click 1040", "type 1052 owl", "click 3", "click 1049", "click 1"});
+    Answer("#208", {"choose 1244 owl.wav", "click 1"});
+    GAM_ED_StartSoundEditor();
+    Create(ENT_SOUND_EVENT, "tree", {2, -8, 2});
+    Answer("#220", {"choose 1244 custom", "choose 1245 owl", "click 1"});
+    Press(1257);
+  }
+
+  void SetUpMultiplayer() {
+    for (const char* name : {"type 1385 west", "type 1385 east"}) Answer("#237", {name, "type 1386 4", "click 1"});
+    Answer("#236", {"click 1017", "click 1017", "click 1"});
+    GAM_ED_StartRespawnPointGroupsEditor();
+    for (int group : {0, 1}) {
+      Create(ENT_RESPAWN_POINT, "point", group ? EAST : WEST);
+      Choose(1316, group);
+    }
+    Create(ENT_MP_HELPER, "flag_place", {0, 8, 0});
+    Choose(1315, 0);
+    Create(ENT_SPECTATOR_CAMERA, "view", {0, -12, 5});
+    Choose(1327, 0);
+    Answer("#211", {"type 1004 Glade", "click 1037", "click 1"});
+    Answer("#212", {"type 1004 Flag", "choose 1342 ctf_u.c", "click 1049", "click 1"});
+    GAM_ED_StartMpEditor();
+  }
+
+  // The steps wait for the dialog.
+  void Answer(const std::string& dialog, t_Names lines) {
+    lines.insert(lines.begin(), "on " + dialog);
+    lines.push_back("end");
+    for (std::string error; const std::string& line : lines) EXPECT_TRUE(steps.Add(line, 0, &error)) << error;
+    steps.RunNext();
+  }
+
+  desk::c_Steps steps{
+      {}, [](const desk::s_STEP& step, const std::string& why) { ADD_FAILURE() << step.text << ": " << why; }};
+};
+
+}  // namespace
+
+TEST_F(OwnLevel, ASoldierWalksAroundTheHoleWhileTheOwlCalls) {
+  ASSERT_TRUE(StartLevel(GLADE));
+  ASSERT_EQ(GNT_main.client->players.size(), 2u);
+  const c_GM_player* soldier = nullptr;
+  for (const c_GNT_player* player : GNT_main.client->players)
+    if (GM_CharacterInPlay(player) != GM_LocalCharacter()) soldier = GM_CharacterInPlay(player);
+  ASSERT_TRUE(soldier && GM_LocalCharacter());
+  float widest = 0;
+  const auto arrived = [&] {
+    widest = std::max(widest, std::fabs(soldier->pos.y));
+    return soldier->pos.DistXY(GOAL) < 2;
+  };
+  EXPECT_TRUE(Until(arrived, 30));
+  EXPECT_GT(widest, HOLE_LENGTH - 0.3f);
+  EXPECT_TRUE(std::ranges::count(PLT_SND_Playing(), s_ED_SndSingle().id, &s_PLT_Sound::sound));
+}
+
+TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
+  constexpr float PATIENCE = 600;  // of the game's seconds, which pass faster than the network's
+  const std::string ip = ws::inet_ntoa(ws::htonl(TST_OwnAddress()));
+  std::filesystem::create_directories(written + "/ini/mp/maps");
+  std::ofstream(written + "/ini/mp/maps/glade.ini")
+      << "[MpMap]\nsco = " << GLADE << "\nname = glade\n[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n";
+  std::ofstream(written + "/glade.srv") << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip
+                                        << "\n[Map 1]\nmap = glade.ini, flag\n";
+  ASSERT_TRUE(Start({"--server", "glade.srv"}));
+  EXPECT_TRUE(Root("flag0") && IsNear(Place("flag0"), {0, 8, 0}));
+  for (u32 side : {0, 1}) {
+    c_TestClient client(side ? "Ben" : "Ann");
+    client.Join(TST_OwnAddress(), TST_GAME_PORT);
+    ASSERT_TRUE(Until([&] { return client.Receive(), client.id; }, PATIENCE));
+    client.CreatePlayer(GNT_SIDE_NONE);
+    ASSERT_TRUE(Until([&] { return client.Receive(), client.player; }, PATIENCE));
+    client.Send(CLN_SIDECLASSCHANGE, TST_SideRequest(client.player, side));
+    ASSERT_TRUE(Until([&] { return client.Receive(), client.in_play; }, PATIENCE));
+    EXPECT_TRUE(IsNear(client.place, side ? EAST : WEST, 0.5f));
+  }
+}

@@ -1,0 +1,135 @@
+// Crews, wrecks and the map's own items as a dedicated server and its clients see them.
+#include "game/scene/level/level.h"
+#include "game/script/globals.h"
+#include "game/weapons/weapon.h"
+#include "tests/game/net/network_game.h"
+#include "tests/game/weapons/lakeside.h"
+
+namespace {
+
+class SharedLakeside : public NetworkGame {
+ protected:
+  void SetUp() override {
+    Serve("dm", "srv.respinvulner = 0", "lakeside");
+    Join(ann), Enter(ann, 0);
+  }
+  template <class F>
+  void AwaitEverywhere(const char* what, F holds) {
+    for (s_Player* machine : {&server, &ann, &ben})
+      if (machine->started) Await(*machine, what, holds);
+  }
+  void Sit(s_Player& player, const char* vehicle, u32 seat) {
+    player.Do([=] { Own()->character->link.EnterVehicle(&Vehicle(vehicle), seat, 1); });
+    AwaitEverywhere("a seat", [=, id = player.id] { return Vehicle(vehicle).seats[seat].GetOccupantId() == id; });
+  }
+};
+
+TEST_F(SharedLakeside, OthersSeeAndHearWhatACrewDoes) {
+  Sit(ann, "carrier", 1);
+  ann.Do([] { Turret().yaw = -2, Turret().ApplyAngles(); }), Play(10);
+  Join(ben), Enter(ben, 0);
+  AwaitEverywhere("her turret", [a = ann.id] { return Turret().user == a && std::fabs(Turret().yaw + 2) < 0.02f; });
+  ann.Do([] { Trigger(1); });
+  for (const u32 barrel : {0, 1})
+    Await(
+        ben, "its flashes", [barrel] { return !(Turret().barrels[barrel].flash->flags & NF_NOT_RENDERED); }, 50);
+  ann.Do([] { Trigger(0), Own()->character->link.SwitchSeat(0, 1); });
+  AwaitEverywhere("the change", [] { return Vehicle("carrier").HasDriver() && !Turret().user; });
+  EXPECT_TRUE(ben.Do([] { return !Vehicle("carrier").flag_nod->children.empty(); }));
+
+  // A seat's gun can't be taken without the seat.
+  ben.Do([] { Own()->character->link.LinkMwp(&Turret(), 1); }), Play(5);
+  EXPECT_EQ(server.Do([] { return Turret().user; }), 0u);
+  Sit(ben, "boat", 0);
+  ann.Do([] { Trigger(1), Walk(1), Hold(CTL_LEFT, 1); }), ben.Do([] { Walk(1); });
+  Await(
+      ben, "her horn", [] { return Playing(SOUND_HORN) == 1; }, 20);
+  Await(
+      ben, "her turn", [] { return GM_PartHeading(Vehicle("carrier").root) < -0.5f; }, 100);
+  Await(
+      ann, "his boat", [] { return PlaceOf("boat").y > 5 && std::fabs(PlaceOf("boat").z + 0.25f) < 0.15f; }, 100);
+
+  Sit(ann, "jeep", 1);
+  AwaitEverywhere("her old seat, empty", [] { return Vehicle("carrier").IsEmpty(); });
+}
+
+TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
+  Sit(ann, "jeep", 0);
+  const c_Vector3 start = server.Do([] {
+    s_Tesmor_obj_state state;
+    const c_Vector3 before = PlaceOf("jeep");
+    COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
+    state.pos = {35, 10, -2};
+    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1), COM_Tesmor_WakeUp(Vehicle("jeep").root);
+    return before;
+  });
+  AwaitEverywhere("her escape", [a = ann.id] { return Vehicle("jeep").IsEmpty() && Character(a)->pos.x > 30; });
+  Put(ann, {-10, 0, 0}, 0);
+  Await(server, "the wreck", [] { return Vehicle("jeep").destroyed; });
+  Join(ben);
+  AwaitEverywhere("the wreck", [] { return Vehicle("jeep").destroyed; });
+  ann.Do([] { Own()->character->link.EnterVehicle(&Vehicle("jeep"), 0, 1); }), Play(5);
+  EXPECT_TRUE(server.Do([] { return Vehicle("jeep").IsEmpty(); }));
+
+  server.Do([] {
+    for (int second = 0; second < 20; second++) GM_level.ObjScr_Tick(Vehicle("jeep").script_nod, 1);
+  });
+  AwaitEverywhere("a new jeep", [start] {
+    return !Vehicle("jeep").destroyed && Vehicle("jeep").health == 1 && PlaceOf("jeep").Dist(start) < 0.2f;
+  });
+  Sit(ann, "jeep", 0);
+  ann.Do([] { Walk(1); });
+  AwaitEverywhere("her drive", [] { return PlaceOf("jeep").y > 3; });
+  server.Do([] { GM_level.ObjScr_Message(Vehicle("jeep").script_nod, 334, 100, 0, nullptr); });
+  AwaitEverywhere("her end", [a = ann.id] { return Vehicle("jeep").destroyed && !IsAlive(a); });
+  Type(server, "mrot.restartmap");
+  AwaitEverywhere("the start", [start] { return !Vehicle("jeep").destroyed && PlaceOf("jeep").Dist(start) < 0.2f; });
+}
+
+TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
+  constexpr u32 gun_item = 3, gun = 37;
+  Put(ann, {-14, -6, 0}, 0), Play(40);
+  ann.Do([] { Own()->character->RequestItem(ItemOfType(gun_item), PL_ITEM_WEAPON, 0); });
+  Await(ann, "the gun", [] { return Own()->character->HasWeapon(gun) && !Own()->character->changeState; });
+  Join(ben);
+  AwaitEverywhere("its empty place", [] { return !ItemOfType(gun_item); });
+  for (const bool carried : {false, true}) {
+    Press(ann, CTL_FIRE_MODE);
+    AwaitEverywhere("the other use", [=, a = ann.id] {
+      return !!Character(a)->HasWeapon(gun) == carried && !Character(a)->link.gun == carried;
+    });
+  }
+  Type(server, "mrot.restartmap");
+  AwaitEverywhere("its return", [] {
+    const s_GM_item* const item = ItemOfType(gun_item);
+    return GM_items.Count() == 8 && item && item->data[0] == 100 && COM_Tesmor_IsSleeping(item->body) &&
+           !(item->nod->flags & NF_HIERARCHY_OFF);
+  });
+}
+
+TEST_F(SharedLakeside, AnItemsScriptTalksAcrossTheNetwork) {
+  constexpr u32 talker = 9;
+  for (s_Player* machine : {&server, &ann})
+    ASSERT_EQ(machine->Do([] {
+      GM_items.GetType(talker)->model_file = "g\\items\\rounds.bes", GM_items.GetType(talker)->script_file = "talker";
+      return Compile("talker", R"(
+        int OnEvent(s_GAM_ObjScriptEvent *e) {
+          unsigned char data[2], *told = (unsigned char *)e->data;
+          if (e->code == 13) data[1] = *told + 1, SC_Item_SetData(e->owner, data), SC_Item_SynchroData(e->owner, 1, 1);
+          if (e->code == 14) SC_sgi(0, *told);
+          return 1;
+        })");
+    }),
+              "");
+  server.Do([] { GM_items.Create({.type = talker, .pos = {0, -9, 1}, .data = {5, 6}}, 1); });
+  Await(ann, "the item", [] { return ItemOfType(talker) != nullptr; });
+  ann.Do([] { ItemOfType(talker)->SendScriptMsg("\x29", 1); });
+  Await(
+      ann, "its answer",
+      [] {
+        return SC_ggi(0) == 42 && ItemOfType(talker)->data == std::vector<u8>{5, 42};
+      },
+      20);
+}
+
+}  // namespace
