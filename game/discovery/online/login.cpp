@@ -48,7 +48,8 @@ void c_GNT_GsStats::TickLogin() {
 // The login ends while the level loads, which empties the HUD, and a menu hides it after that.
 void c_GNT_GsStats::ShowLoginNews() {
   constexpr float seconds = 15;
-  if (login_news.empty() || !GNT_main.GetLocalNetPlayer() || GM_menus.IsAnyOpen()) return;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (login_news.empty() || !player || !player->id || GM_menus.IsAnyOpen()) return;
   GM_hud.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
   login_news.clear();
 }
