@@ -18,6 +18,7 @@ struct s_EXPORT {
   const void* address;  // keeps a reference even to what is never called by name
   size_t args;          // that a caller gives
   const char* menu;     // text in the editor's menu of tools, null: none
+  bool edits = false;   // that item is refused while a game runs
 };
 
 std::span<const s_EXPORT> GAM_Exports();

@@ -4,15 +4,24 @@
 #include <string>
 
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
-#include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
+#include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/editor/align.h"
+#include "game/editor/dialog_fields.h"
+#include "game/editor/file_dialogs.h"
+#include "game/editor/insertable.h"
+#include "game/editor/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/export_table.h"
 #include "game/exports.h"
+#include "game/frame/menu_slots.h"
+#include "game/scene/entity_list.h"
+#include "host/entity_windows.h"
 
 namespace {
 
@@ -20,8 +29,8 @@ s_WND *window = nullptr, *status = nullptr;
 
 // The module looks for commands in the whole bar, but for some by the place of their menu: state of the editor in the
 // first, Undo and Redo on top of the second, cameras in the first sub-menu of the third, detail levels in the fifth.
-enum e_TOP { FILE, EDIT, VIEW, WINDOW, DISPLAY, DEBUG, TOOLS };
-constexpr const char* TOPS[] = {"File", "Edit", "View", "Window", "Display", "Debug", "Tools"};
+enum e_TOP { FILE, EDIT, VIEW, CREATE, DISPLAY, DEBUG, TOOLS, WINDOW };
+constexpr const char* TOPS[] = {"File", "Edit", "View", "Create", "Display", "Debug", "Tools", "Window"};
 
 enum e_OWN : u32 {
   UNDO = 50000,
@@ -35,40 +44,68 @@ enum e_OWN : u32 {
   REPLACE_MODELS,
   REPLACE_TYPES,
   CONTOUR_LINES,
+  SAVE_AS,
+  RELOAD_MODELS_PLAIN,
+  RELOAD_GEOMETRY_IN_PLACE,
+  LEVEL_MAP,
+  LEVEL_MAP_SCALE,
+  MODE_CURSORS,
+  INSERT_MODEL,
+  TEST_PLAYER,
+  TEST_FRIEND,
+  TEST_ENEMY,
   FIRST_TOOL = 51000
 };
+constexpr u32 OPEN_SCENE = 40006;
+constexpr u32 LOCATE = 50100;       // + the way of ED_LocateSelected
+constexpr u32 CREATE_KIND = 50200;  // + e_ED_CreateEnt
 constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
 
+// The module knows which of its own commands belong to the editor; ours go by one of those.
+bool MayEdit() { return GAM_CommandEnabled(OPEN_SCENE); }
+
+void SaveSceneAs(u32 = 0) {
+  const std::string file =
+      ED_ChooseSaveFile({.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"});
+  if (file.empty()) return;
+  if (FS_FileExists(file.c_str()) && !ED_AskYesNo(window, "That scene exists. Overwrite it?", "Editor")) return;
+  ED_SCN_Save(file.c_str(), 0);
+  if (!ED_SCN_ChangedFromSave()) GAM_Set_LoadedFilename(file.c_str());
+}
+
+// False: the designer stays with the open scene.
+bool MayCloseScene() {
+  if (!MayEdit()) return false;
+  if (!ED_SCN_ChangedFromSave()) return true;
+  const int answer = MessageBox(window, "The scene was changed. Save it?", "Editor", MB_YESNOCANCEL);
+  if (answer == IDYES) SaveScene();
+  return answer == IDNO || !ED_SCN_ChangedFromSave();
+}
+
 void OpenScene(u32) {
-  char file[1024] = "";
-  s_OPENFILE what;
-  what.owner = window;
-  what.title = "Open scene";
-  what.filter = "Scenes\0*.sco;*.scn\0";
-  what.dir = "levels";
-  what.flags = OFN_FILEMUSTEXIST;
-  what.file = file;
-  what.file_size = sizeof file;
-  if (GetOpenFileName(&what)) ED_SCN_Open(file);
+  if (!MayCloseScene()) return;
+  const std::string file = ED_ChooseOpenFile(
+      {.title = "Open scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .flags = OFN_FILEMUSTEXIST});
+  if (!file.empty()) ED_SCN_Open(file.c_str());
 }
 
-void SaveScene(u32) {
-  char file[4096] = "";
-  GAM_Get_LoadedFilename(file);
-  s_OPENFILE what;
-  what.owner = window;
-  what.title = "Save scene";
-  what.filter = "Scenes\0*.sco\0";
-  what.dir = "levels";
-  what.def_ext = "sco";
-  what.file = file;
-  what.file_size = sizeof file;
-  if (*file || GetSaveFileName(&what)) ED_SCN_Save(file, 0);
+void NewScene(u32 id) {
+  if (MayCloseScene()) ED_SCN_New(id == NEW_SCENE_WIZARD);
 }
 
-void ChooseEntities(u32) {
-  LG(LOG_INFO, "Select and hide in the view: click, drag a rectangle, or use the Tools menu");
+void InsertModel(u32) {
+  if (std::string file; ED_SelectBESFileDialog(window, nullptr, &file)) ED_InsertModel(file.c_str());
 }
+
+// Where the camera is.
+void CreateTestCharacter(u32 id) {
+  if (!GAM_IsGameMode()) return COM_message("Start the test game first");
+  if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
+}
+
+void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
+void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
+void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }
 
 void TakeScreenshot(u32) {
   static int number = 0;
@@ -83,22 +120,47 @@ struct s_ITEM {
   void (*run)(u32 id);
 };
 constexpr s_ITEM ITEMS[] = {
-    {FILE, 40006, "Open scene...\tCtrl+O", OpenScene},
-    {FILE, 40305, "Save scene\tCtrl+S", SaveScene},
-    {FILE, NEW_SCENE, "New scene", [](u32) { ED_SCN_New(0); }},
-    {FILE, NEW_SCENE_WIZARD, "New sub-level...", [](u32) { ED_SCN_New(1); }},
+    {FILE, OPEN_SCENE, "Open scene...\tCtrl+O", OpenScene},
+    {FILE, 40305, "Save scene\tCtrl+S", [](u32) { SaveScene(); }},
+    {FILE, SAVE_AS, "Save scene as...", SaveSceneAs},
+    {FILE, NEW_SCENE, "New scene", NewScene},
+    {FILE, NEW_SCENE_WIZARD, "New sub-level...", NewScene},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
     {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
     {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
     {EDIT, REDO, "Redo", [](u32) { ED_Redo(); }},
-    {EDIT, 40320, "Select...\tHome", ChooseEntities},
-    {EDIT, 40324, "Hide / show...\tCtrl+H", ChooseEntities},
+    {EDIT, 40320, "Select...\tHome", [](u32) { RunSelectWindow(); }},
+    {EDIT, 40324, "Hide / show...\tCtrl+H", [](u32) { RunHideWindow(); }},
     {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(0); }},
+    {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(1); }},
     {EDIT, RELOAD_GEOMETRY, "Reload only their geometry", [](u32) { GAM_ED_ReloadSelectedTypesGeometry(0); }},
+    {EDIT, RELOAD_GEOMETRY_IN_PLACE, "Reload their geometry, keep the parts' places",
+     [](u32) { GAM_ED_ReloadSelectedTypesGeometry(1); }},
     {EDIT, REPLACE_MODELS, "Replace the selected models...", [](u32) { ED_SelectBESesReplace(0, nullptr); }},
     {EDIT, REPLACE_TYPES, "Replace them everywhere...", [](u32) { ED_SelectBESesReplace(1, nullptr); }},
+    {VIEW, LOCATE + 1, "Look at the selection", Locate},
+    {VIEW, LOCATE + 2, "Go to the selection\tG", Locate},
+    {VIEW, LOCATE + 3, "Selection from above", Locate},
+    {VIEW, LEVEL_MAP, "Map of the level", [](u32) { GAM_SwitchToLevelBitmap(0); }},
+    {VIEW, LEVEL_MAP_SCALE, "Fit the map to the level", [](u32) { GAM_SCN_PROP_Set_LBM_scale(); }},
+    {VIEW, MODE_CURSORS, "Cursors of the modes", ED_SHOWHIDE_NiceCursors},
     {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(1); }},
     {VIEW, FREE_CAMERA, "Reset the free camera", [](u32) { GAM_ResetCamera(); }},
+    {CREATE, INSERT_MODEL, "Model...", InsertModel},
+    {CREATE, CREATE_KIND + ENT_BES, "Empty model", Create},
+    {CREATE, CREATE_KIND + ENT_DUMMY, "Dummy", Create},
+    {CREATE, CREATE_KIND + ENT_HIERARCHY_DUMMY, "Parent of the selection", Create},
+    {CREATE, CREATE_KIND + ENT_LIGHT, "Light...", Create},
+    {CREATE, CREATE_KIND + ENT_EVENT, "Effect", Create},
+    {CREATE, CREATE_KIND + ENT_SOUND_EVENT, "Sound", Create},
+    {CREATE, CREATE_KIND + ENT_WAYPOINT, "Hideout", Create},
+    {CREATE, CREATE_KIND + ENT_PLAYER, "Player", Create},
+    {CREATE, CREATE_KIND + ENT_FAUNA, "Fauna", Create},
+    {CREATE, CREATE_KIND + ENT_SCRIPT_HELPER, "Scripting helper", Create},
+    {CREATE, CREATE_KIND + ENT_MP_HELPER, "MP helper", Create},
+    {CREATE, CREATE_KIND + ENT_RESPAWN_POINT, "Respawn point", Create},
+    {CREATE, CREATE_KIND + ENT_SPECTATOR_CAMERA, "Spectator camera", Create},
+    {CREATE, CREATE_KIND + ENT_NORTHSTAR, "Northstar", Create},
     {WINDOW, 40326, "Panel", [](u32) { ED_WIN_OpenClose(); }},
     {WINDOW, 40325, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
     {WINDOW, 40327, "Page: Transform", ED_WIN_TAB_ShowHide},
@@ -141,10 +203,10 @@ constexpr s_ITEM ITEMS[] = {
     {DISPLAY, 40591, "Shot scene", ED_Menu_Pressed},
     {DISPLAY, 40511, "All sectors", [](u32) { GAM_ED_SwitchSectorOptimisationState(GetMenu(window)); }},
     {DISPLAY, 40513, "Sectors by hand", [](u32) { GAM_ED_SwitchSectorAutomatUsage(GetMenu(window)); }},
-    {DISPLAY, 40518, "Grid: plane 1", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
-    {DISPLAY, 40519, "Grid: plane 2", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
-    {DISPLAY, 40520, "Grid: plane 3", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
-    {DISPLAY, 40521, "Grid: plane 4", [](u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }},
+    {DISPLAY, 40518, "Grid: ground", SwitchGridPlane},
+    {DISPLAY, 40519, "Grid: wall along x", SwitchGridPlane},
+    {DISPLAY, 40520, "Grid: wall along y", SwitchGridPlane},
+    {DISPLAY, 40521, "Grid: axes", SwitchGridPlane},
     {DEBUG, 40372, "Hierarchy", ED_Menu_Pressed},
     {DEBUG, 40373, "Wire frame", ED_Menu_Pressed},
     {DEBUG, 40374, "Way paths", ED_Menu_Pressed},
@@ -162,6 +224,9 @@ constexpr s_ITEM ITEMS[] = {
     {DEBUG, 40565, "Sound portals", ED_Menu_Pressed},
     {DEBUG, 40522, "Save and load options", GAM_ED_SwitchSaveLoadOptions},
     {DEBUG, 40584, "No physics at the start", [](u32) { GAM_ED_ToogleDisablePhsStartup(); }},
+    {DEBUG, TEST_PLAYER, "Test game: a player", CreateTestCharacter},
+    {DEBUG, TEST_FRIEND, "Test game: a friend", CreateTestCharacter},
+    {DEBUG, TEST_ENEMY, "Test game: an enemy", CreateTestCharacter},
     {DEBUG, 40389, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
     {DEBUG, 40420, "Rebuild the texture list", [](u32) { GAM_TEXDB_Reload(); }},
     {DEBUG, 40304, "Screenshot", TakeScreenshot},
@@ -170,44 +235,62 @@ constexpr s_ITEM ITEMS[] = {
 struct s_KEY {
   u32 vk;
   bool ctrl;
-  void (*run)(u32 icon);
-  u32 icon;  // of the toolbar
+  void (*run)(u32);
+  u32 argument;
 };
-constexpr u32 F7 = 0x76, F8 = 0x77, DEL = 0x2E, HOME = 0x24;
+constexpr u32 F7 = 0x76, F8 = 0x77, DEL = 0x2E, HOME = 0x24, ESC = 0x1B;
 constexpr s_KEY KEYS[] = {
-    {'O', true, ED_TB_IconPressed, 0},      {'S', true, ED_TB_IconPressed, 1},      {'S', false, ED_TB_IconPressed, 2},
-    {'M', false, ED_TB_IconPressed, 3},     {'R', false, ED_TB_IconPressed, 4},     {'C', false, ED_TB_IconPressed, 5},
-    {'D', false, ED_TB_IconPressed, 6},     {'O', false, ED_TB_IconPressed, 7},     {'A', false, ED_TB_IconPressed, 9},
-    {'P', false, ED_TB_IconPressed, 10},    {'T', false, ED_TB_IconPressed, 12},    {'A', true, ED_TB_IconPressed, 13},
-    {'Q', false, ED_TB_IconPressed, 14},    {'N', false, ED_TB_IconPressed, 15},    {'U', false, ED_TB_IconPressed, 19},
-    {'L', false, ED_TB_IconPressed, 20},    {F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
-    {DEL, false, ED_TB_IconPressed, 23},    {HOME, false, ED_TB_IconPressed, 24},   {'H', true, ED_TB_IconPressed, 25},
-    {'Z', true, [](u32) { ED_Undo(); }, 0}, {'Y', true, [](u32) { ED_Redo(); }, 0},
+    {'O', true, ED_TB_IconPressed, 0},   {'S', true, ED_TB_IconPressed, 1},      {'S', false, ED_TB_IconPressed, 2},
+    {'M', false, ED_TB_IconPressed, 3},  {'R', false, ED_TB_IconPressed, 4},     {'C', false, ED_TB_IconPressed, 5},
+    {'D', false, ED_TB_IconPressed, 6},  {'O', false, ED_TB_IconPressed, 7},     {'A', false, ED_TB_IconPressed, 9},
+    {'P', false, ED_TB_IconPressed, 10}, {'T', false, ED_TB_IconPressed, 12},    {'A', true, ED_TB_IconPressed, 13},
+    {'Q', false, ED_TB_IconPressed, 14}, {'N', false, ED_TB_IconPressed, 15},    {'U', false, ED_TB_IconPressed, 19},
+    {'L', false, ED_TB_IconPressed, 20}, {F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
+    {DEL, false, ED_TB_IconPressed, 23}, {HOME, false, ED_TB_IconPressed, 24},   {'H', true, ED_TB_IconPressed, 25},
+    {'X', false, ED_TB_IconPressed, 16}, {'Y', false, ED_TB_IconPressed, 17},    {'Z', false, ED_TB_IconPressed, 18},
+    {'G', false, ED_LocateSelected, 2},  {'Z', true, [](u32) { ED_Undo(); }, 0}, {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
 constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
 
 bool edits = false;  // the editor belongs to this run
-bool InEditor() { return edits && !GAM_IsGameMode(); }
+bool InEditor() { return edits && !GAM_IsGameMode() && !GM_menus.IsAnyOpen(); }
+
+// Esc calls off what a tool has begun; only otherwise does it open the game's menu.
+bool CallOffTool() {
+  if (ED_mode.mode == MODE_AI_MODIFIER)
+    GAM_ED_AIARRAY_Manager(AIA_COMMAND_CANCEL_POLY, nullptr, nullptr);
+  else if (ED_mode.mode == MODE_ALIGN)
+    ED_ALIGN_Run(ALIGN_FINISH, nullptr);
+  else if (ED_mode.mode == MODE_PIPETA)
+    ED_PICK_Cancel();
+  else
+    return false;
+  INP_ClearKey(KEY_ESCAPE);
+  return true;
+}
 
 bool EditorKey(u32 vk) {
   if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
   if (!InEditor()) return false;
+  if (vk == ESC) return CallOffTool();
   for (const s_KEY& k : KEYS)
-    if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.icon), true;
+    if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;
   return false;
 }
 
 void RunCommand(u32 id) {
   if (!GAM_CommandEnabled(id)) return;
+  if (InEditor()) SetFocus(window);  // a page takes what was typed into it when it loses the keys
   if (id >= FIRST_CAMERA && id < FIRST_CAMERA + CAMERAS) return GAM_SetUserCamera(static_cast<int>(id - FIRST_CAMERA));
   if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
-    s_EXPORT_CALL call;
-    return GAM_Exports()[id - FIRST_TOOL].call(&call);
+    const s_EXPORT& tool = GAM_Exports()[id - FIRST_TOOL];
+    if (s_EXPORT_CALL call; tool.menu && (!tool.edits || MayEdit())) tool.call(&call);
+    return;
   }
   for (const s_ITEM& item : ITEMS)
-    if (item.id == id) return item.run(id);
+    if (item.id == id && ((item.top != EDIT && item.top != CREATE) || MayEdit())) return item.run(id);
 }
 
 void MouseEvent(int what, iptr l) {
@@ -233,9 +316,11 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       MouseEvent(0, l);
       break;
     case WM_LBUTTONDOWN:
+      if (InEditor()) SetFocus(window), SetCapture(window);  // a drag may end outside
       MouseEvent(1, l);
       break;
     case WM_LBUTTONUP:
+      ReleaseCapture();
       MouseEvent(2, l);
       break;
     case WM_CLOSE:
@@ -274,17 +359,19 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 
 s_WND* StatusWindow() { return status; }
 
-// Two of the editor's modes are tools of their own that want a call each frame; the status line names the mode.
+void SaveScene() {
+  char file[4096] = "";
+  GAM_Get_LoadedFilename(file);
+  *file ? ED_SCN_Save(file, 0) : SaveSceneAs();
+}
+
+// Two of the editor's modes are tools of their own that want a call each frame.
 void RunEditorTools() {
   static bool snapping = false;
   if (!InEditor() || !IsWindow(window)) return;
-  const std::vector<std::string> texts = desk::Rows(window, 0);
-  const std::string mode = texts.empty() ? "" : texts[0];
-  if ((mode == "Snap") != snapping) GAM_ED_SnapManager(snapping ? 2 : 1, nullptr);  // closes or opens its dialog
-  snapping = mode == "Snap";
-  if (snapping) GAM_ED_SnapManager(4, nullptr);
-  if (mode == "AI modifier")
-    GAM_ED_AIARRAY_Manager(INP_GetKeyJustPressed(KEY_ESCAPE) ? AIA_COMMAND_CANCEL_POLY : AIA_COMMAND_MOUSE, nullptr,
-                           nullptr);
+  if ((ED_mode.mode == MODE_SNAP) != snapping) GAM_ED_SnapManager(snapping ? SNAP_CLOSE : SNAP_OPEN, nullptr);
+  snapping = ED_mode.mode == MODE_SNAP;
+  if (snapping) GAM_ED_SnapManager(SNAP_TICK, nullptr);
+  if (ED_mode.mode == MODE_AI_MODIFIER) GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);
   GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
 }

@@ -4,5 +4,6 @@
 #include "engine/desktop/windows.h"
 
 s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor);
+void SaveScene();  // asks for a name when it has none
 s_WND* StatusWindow();
 void RunEditorTools();  // what the editor's modes want each frame, before the picture is shown

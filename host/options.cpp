@@ -52,6 +52,8 @@ bool Whole(const std::string& text, u32 least, u32 most, u32* out) {
   return *out >= least && *out <= most;
 }
 
+bool LeaveToGame(s_OPTIONS*, const std::string&) { return true; }
+
 bool TakeSize(s_OPTIONS* o, const std::string& text) {
   const size_t x = std::min(text.find('x'), text.size());
   return x < text.size() && Whole(text.substr(0, x), 64, 8192, &o->width) &&
@@ -92,6 +94,8 @@ const std::vector<s_ROW>& Rows() {
       {"level", "FILE.sco", "play a level alone", Task(e_TASK::level)},
       {"load", "FILE.k3g", "go on with a saved game", Task(e_TASK::load)},
       {"server", "FILE.srv", "run a dedicated server until it is stopped", Task(e_TASK::server)},
+      {"dedicated", nullptr, "the same, set up in its window: steps work it, and Shift+Tab leads to Start",
+       LeaveToGame},
       {"join", "IP[:PORT[:PASSWORD]]", "join a server", TakeJoin},
       {"editor", "FILE.sco", "open a scene in the editor", Task(e_TASK::editor)},
       {"check", nullptr, "start everything, run five frames, end", Task(e_TASK::check)},
@@ -112,6 +116,7 @@ const std::vector<s_ROW>& Rows() {
       {"save", "FILE.sco", "save the editor's scene at the end", Text(&s_OPTIONS::save)},
       {"Where and how", nullptr, nullptr, nullptr},
       {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},
+      {"addon", "FILE", "an archive among them that adds more", LeaveToGame},
       {"write", "DIR", "profiles, saves, logs and all else it writes",
        [](s_OPTIONS* o, const std::string& v) { return o->write_given = true, o->write = v, !v.empty(); }},
       {"size", "WxH", "of the picture, 800x600", TakeSize},
@@ -184,6 +189,8 @@ bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::stri
       *error = "the form is: " + Form(*row) + (row->help ? std::string("   ") + row->help : "");
       return false;
     }
+    std::ranges::replace(value, '"', '\'');
+    out->line += " --" + name + (row->value ? " \"" + value + "\"" : "");
   }
   if (tasks > 1) *error = "one of --level, --load, --server, --join, --editor, --check and --logos at a time";
   if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";

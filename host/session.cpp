@@ -117,7 +117,7 @@ int c_Session::Run() {
 }
 
 bool c_Session::Start() {
-  if (!ReadSteps() || !FindFolders()) return false;
+  if (!ReadSteps() || !FindFolders() || !AskGameForOptions()) return false;
   if (options.rate > 0) clk::Manual(1);
   desk::Strict(options.strict);
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
@@ -215,6 +215,7 @@ void c_Session::Watch() {
   if (options.task == e_TASK::server) shows = true;
   if (options.task == e_TASK::level || options.task == e_TASK::load || options.task == e_TASK::join)
     shows = shows && GAM_IsGameMode() && !COM_LDR_IsActive() && GAM_ED_GetNumEntities() > 0;
+  if (options.task == e_TASK::join) shows = shows && GAM_HasLocalPlayer();  // the map may still be on its way
   if (!shows) return;
   shown_at = clk::Now();
   if (options.task == e_TASK::level && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
@@ -340,13 +341,11 @@ void c_Session::KeepScene() {
   }
   if (!ED_SCN_ChangedFromSave()) return;
   // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
-  char file[4096] = "";
-  GAM_Get_LoadedFilename(file);
   if (!SignalsCaught() &&
       MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)
     return;
-  ED_SCN_Save(file, 0);
-  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, std::string("the scene was not saved: ") + file);
+  SaveScene();
+  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved");
 }
 
 void c_Session::End() {

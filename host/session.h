@@ -42,7 +42,9 @@ class c_Session {
   bool FindFolders();
   bool ReadSteps();
   void PrepareAnswers();
+  bool AskGameForOptions();
   bool StartModule();
+  bool StartServerFromWindow();
   void ShowEditorWindows();
   bool StartTask();
   bool HasFile(const std::string& path);

@@ -10,6 +10,7 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "base/random.h"
+#include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
@@ -19,6 +20,7 @@
 #include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
 #include "game/exports.h"
+#include "game/menus/master_menu.h"
 #include "host/main_window.h"
 #include "host/session.h"
 
@@ -119,6 +121,20 @@ void c_Session::PrepareAnswers() {
     while (track->steps->NextIsEarly() && track->steps->RunNext()) {}
 }
 
+bool c_Session::AskGameForOptions() {
+  constexpr int DEDICATED = 1, ADDON = 2;
+  if (GAM_DED_CheckCmdLine(options.line.c_str(), DEDICATED, nullptr, 0)) {
+    if (options.task != e_TASK::none && options.task != e_TASK::server)
+      return Fail(EXIT_START, "--dedicated goes with no other task than --server"), false;
+    options.task = e_TASK::server;
+  }
+  char addon[4096];
+  if (!GAM_DED_CheckCmdLine(options.line.c_str(), ADDON, addon, sizeof addon)) return true;
+  if (BF_LoadBF(GamePath(addon).c_str(), 0))
+    return Fail(EXIT_START, std::string("cannot use the archive ") + addon), false;
+  return true;
+}
+
 bool c_Session::StartModule() {
   PrepareAnswers();
   const bool server = options.task == e_TASK::server;
@@ -189,6 +205,19 @@ bool c_Session::StartScene(bool as_game) {
   return true;
 }
 
+// The window has a loop of its own. Like a dialog, it is given up when no step is left for it.
+bool c_Session::StartServerFromWindow() {
+  constexpr int PATIENCE = 5;  // rounds, for what the last step has set going
+  GMENU_SetPollHook([this, idle = std::make_shared<int>(0)] {
+    *idle = IdleStep() ? 0 : *idle + 1;
+    if (*idle > PATIENCE || SignalsCaught()) PostQuitMessage(0);
+  });
+  const bool started = GM_MPDED_StartWindow();
+  GMENU_SetPollHook({});
+  if (!started) Fail(EXIT_LEVEL, "the server's window has started no server");
+  return started;
+}
+
 bool c_Session::StartTask() {
   const std::string path = GamePath(options.target);
   int started = 1;
@@ -209,6 +238,7 @@ bool c_Session::StartTask() {
       started = GAM_SAV_Load(path.c_str());
       break;
     case e_TASK::server:
+      if (path.empty()) return StartServerFromWindow();
       if (!HasFile(path)) return false;
       started = GM_MPDED_ReleaseStart(path.c_str());
       break;

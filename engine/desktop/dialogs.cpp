@@ -52,6 +52,13 @@ bool TakesFocus(const s_WND* wnd) {
          !(kind == e_CTL::picture && !wnd->def.is_button);
 }
 
+// Beside the main window: over it, a dialog would take the clicks that are meant for the view.
+RECT FirstPlace() {
+  constexpr i32 MARGIN = 100;
+  const i32 left = IsWindow(desktop.main) ? std::clamp(desktop.main->rc.right, MARGIN, SCREEN_W - MARGIN) : MARGIN;
+  return {left, MARGIN, left, MARGIN};
+}
+
 s_WND* Create(const s_TEMPLATE* templ, s_WND* parent, DLGPROC proc, iptr param, bool modal) {
   if (!templ) return nullptr;
   if (!IsWindow(parent)) parent = nullptr;
@@ -62,7 +69,7 @@ s_WND* Create(const s_TEMPLATE* templ, s_WND* parent, DLGPROC proc, iptr param, 
   dlg->templ = templ->name;
   dlg->is_child = !modal && parent && (parent->is_dialog || parent->def.kind != e_CTL::none);  // a page of its parent
   dlg->framed = !dlg->is_child;
-  if (!dlg->is_child) dlg->rc = {100, 100, 100, 100};
+  if (!dlg->is_child) dlg->rc = FirstPlace();
   MakeControls(dlg, templ->controls);
 
   const auto first = std::find_if(dlg->children.begin(), dlg->children.end(), TakesFocus);

@@ -9,6 +9,7 @@
 #include "base/format.h"
 #include "engine/console/words.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/menus.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"
 
@@ -123,8 +124,34 @@ e_STEP GiveColour(const s_STEP& step, std::string* error) {
   return e_STEP::done;
 }
 
+// By its text without the key and the dots; 0: no item has it.
+u32 CommandOf(const s_MENU* menu, const std::string& text) {
+  if (!menu) return 0;
+  for (const s_MENUITEM& item : menu->items) {
+    if (const u32 below = CommandOf(item.sub, text)) return below;
+    const std::string name = item.text.substr(0, std::min(item.text.find('\t'), item.text.find("...")));
+    if (!item.sub && !strcasecmp(name.c_str(), text.substr(0, text.find("...")).c_str())) return item.id;
+  }
+  return 0;
+}
+
+void PrintMenu(const s_MENU& menu, int depth) {
+  for (const s_MENUITEM& item : menu.items) {
+    const std::string id = item.sub ? "" : FMT_Text("%5d %c ", item.id, item.checked ? '*' : ' ');
+    printf("%*s%s%s%s\n", depth * 2, "", id.c_str(), item.text.c_str(), item.enabled ? "" : "  (disabled)");
+    if (item.sub) PrintMenu(*item.sub, depth + 1);
+  }
+}
+
+e_STEP ListMenus(const s_STEP&, std::string*) {
+  SendMessage(desktop.main, WM_INITMENU, 0, 0);
+  if (const s_MENU* bar = GetMenu(desktop.main)) PrintMenu(*bar, 0);
+  return e_STEP::done;
+}
+
 e_STEP PickMenu(const s_STEP& step, std::string* error) {
-  if (MenuPick(static_cast<u32>(NumberAt(step, 1, 0)))) return e_STEP::done;
+  const u32 named = CommandOf(GetMenu(desktop.main), step.Rest(1));
+  if (MenuPick(named ? named : static_cast<u32>(NumberAt(step, 1, 0)))) return e_STEP::done;
   *error = "no menu offers that now";
   return e_STEP::failed;
 }
@@ -160,7 +187,8 @@ std::vector<s_VERB> DesktopVerbs() {
        })},
       {"tree", 2, "tree ID A\\B [dbl|right]", OnControl(ActTree)},
       {"press", 1, "press KEY               F5, Esc, Ctrl+Z", PressStep},
-      {"menu", 1, "menu COMMAND            of the main window or of an open pop-up menu", PickMenu},
+      {"menus", 0, "menus                   lists the main window's commands", ListMenus},
+      {"menu", 1, "menu COMMAND            by number or text; by number also of an open pop-up menu", PickMenu},
       {"answer", 1, "answer yes|no|ok|cancel for the next question", GiveAnswer, true},
       {"file", 0, "file PATH...            for the next file chooser; without a path: cancel", GiveFiles, true},
       {"colour", 1, "colour RRGGBB           for the next colour chooser", GiveColour, true},
@@ -322,6 +350,10 @@ std::string Describe(s_WND* dlg) {
     const std::string purpose = c->def.purpose.empty() ? "" : "[" + std::string(c->def.purpose) + "] ";
     text += FMT_Text("%6d %-9s %4d  %s%s%s\n", id, KindName(c->def.kind), State(dlg, id), purpose, Text(dlg, id),
                      c->enabled ? "" : "  (disabled)");
+    for (const s_TOOLBUTTON& b : c->buttons)
+      if (b.def.style != TB_SEPARATOR)
+        text += FMT_Text("%16d %4d  %s%s\n", b.def.command, b.checked, Text(dlg, b.def.command),
+                         b.enabled ? "" : "  (disabled)");
     int n = 0;
     for (const std::string& row : Rows(dlg, id)) text += FMT_Text("%21d  %s\n", n++, row);
   }

@@ -609,6 +609,21 @@ constexpr s_TEMPLATE DIALOGS[] = {
     // Its toolbar is made when it opens.
     {"IDD_ED_TOOLBAR", ""},
 
+    {"IDD_SELECT", R"(
+      edit       1052 only names that hold this
+      list-multi 1244 entities, or the nodes in them while those are selected
+      button     1039 mark all
+      button     1040 mark none
+      button     1041 invert marks
+      button        1 select the marked ones
+      button        2 cancel)"},
+
+    {"IDD_HIDE", R"(
+      list-multi 1244 kinds that show
+      list-multi 1245 entities that are hidden
+      button        1 OK
+      button        2 cancel)"},
+
     {"IDD_ED_NEWLIB", R"(
       edit   1052 name
       button    1 OK

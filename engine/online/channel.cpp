@@ -4,8 +4,8 @@
 
 #include "base/bytes.h"
 #include "base/random.h"
-#include "engine/net/winsock.h"
 #include "engine/online/service_hosts.h"
+#include "engine/online/socket_calls.h"
 
 namespace {
 
@@ -16,26 +16,21 @@ constexpr int k_reads_of_think = 16;  // of 16 KB: who sends without end doesn't
 
 bool c_GSU_Channel::Connect(const char* host, u16 port) {
   Close();
-  const ws::s_Host* found = ws::gethostbyname(host);
-  if (!found) return false;
-  ws::s_Address adr;
-  adr.ip = found->ip[0];
-  adr.port = ws::htons(port);
-  loopback = ws::ntohl(adr.ip) >> 24 == 127;
+  const std::optional<ws::s_Address> service = GSU_Resolve(host, port);
+  if (!service) return false;
+  loopback = GSU_IsLoopback(service->ip);
   socket = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
   if (socket < 0) return false;
-  u32 on = 1;
-  ws::ioctlsocket(socket, ws::k_non_blocking, &on);
+  GSU_SetBlocking(socket, 0);
   connecting = true;
-  if (ws::connect(socket, &adr, sizeof(adr)) != 0 && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) Close();
+  if (ws::connect(socket, &*service, sizeof *service) != 0 && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) Close();
   return true;
 }
 
 void c_GSU_Channel::Adopt(int connected) {
   Close();
   socket = connected;
-  u32 on = 1;
-  ws::ioctlsocket(socket, ws::k_non_blocking, &on);
+  GSU_SetBlocking(socket, 0);
 }
 
 void c_GSU_Channel::Close() {
@@ -63,7 +58,7 @@ void c_GSU_Channel::Think() {
 
 bool c_GSU_Channel::FinishConnect() {
   int ready = 0, failed = 0, error = 0, size = sizeof(error);
-  ws::select(socket, nullptr, &ready, &failed);
+  GSU_Select(socket, nullptr, &ready, &failed);
   if (!ready && !failed) return false;
   ws::getsockopt(socket, ws::k_socket_level, ws::k_error, &error, &size);
   if (failed || error) {

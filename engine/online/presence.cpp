@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "base/clock.h"
-#include "engine/net/winsock.h"
 #include "engine/online/channel.h"
 #include "engine/online/service_hosts.h"
+#include "engine/online/socket_calls.h"
 
 namespace {
 
@@ -179,7 +179,7 @@ s_Request* Add(GSPR_CONN* handle, e_Request kind, const char* nick, const char* 
 
 int GSPR_Initialize(GSPR_CONN* out, i32, i32) {
   if (!out) return GSPR_BAD_ARG;
-  ws::WSAStartup(0x0101);
+  GSU_SocketStartup();
   *out = new s_GSPR_Conn;
   return GSPR_OK;
 }
@@ -213,7 +213,7 @@ void GSPR_Destroy(GSPR_CONN* conn) {
     (*conn)->gone = true;
   } else {
     delete *conn;
-    ws::WSACleanup();
+    GSU_SocketCleanup();
   }
   *conn = nullptr;
 }
@@ -227,7 +227,7 @@ int GSPR_Process(GSPR_CONN* handle) {
   conn->in_process = false;
   if (conn->gone) {
     delete conn;
-    ws::WSACleanup();
+    GSU_SocketCleanup();
   }
   return GSPR_OK;
 }

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr size_t k_profiles_most = 100000, k_games_most = 200, k_rows_most = 4096, k_keys_most = 1024;
+constexpr i64 k_points_most = 0x7FFFFFFF;  // what a game can read
 constexpr int k_games_of_connection = 64;
 
 bool IsEmail(const std::string& text) {
@@ -121,7 +122,7 @@ c_GSL_Accounts::s_Game* c_GSL_Accounts::FindGame(const s_GSL_Session& session, c
 bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f) {
   if (!session->greeted) {
     session->greeted = f.size() == 4 && f[0] == "hello" && f[1] == k_GS_game_name &&
-                       f[3] == GSU_MD5Text(k_GS_secret_key + session->nonce);
+                       f[3] == GSU_MD5Text(GSU_ServiceKey() + session->nonce);
     if (session->greeted) session->channel.Send({"ok"});
     return session->greeted;
   }
@@ -129,8 +130,7 @@ bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f
   if (f[0] == "snap" && f.size() >= 3) TakeSnapshot(session, f);
   if (f[0] == "get" && f.size() == 4) {
     const s_Profile* p = Find((i32)GSU_Number(f[2]));
-    const bool known = p && f[3] == "rankpoints" &&
-                       std::find(session->proven.begin(), session->proven.end(), p->id) != session->proven.end();
+    const bool known = p && f[3] == "rankpoints" && session->proven.contains(p->id);
     session->channel.Send({"data", f[1], known ? "\\rankpoints\\" + std::to_string(p->rank_points) : ""});
   }
   return true;
@@ -143,7 +143,7 @@ void c_GSL_Accounts::TakeAuth(s_GSL_Session* session, const t_GSU_Frame& f) {
   const i64 row = GSU_Number(f[2]);
   if (game->rows.size() >= k_rows_most && !game->rows.count(row)) return;
   game->rows[row].profile = profile->id;
-  session->proven.push_back(profile->id);
+  session->proven.insert(profile->id);
 }
 
 void c_GSL_Accounts::TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& f) {
@@ -168,7 +168,8 @@ void c_GSL_Accounts::Finish(s_Game* game) {
   game->final = true;
   ++final_games;
   for (auto& [number, row] : game->rows) {
-    if (s_Profile* p = Find(row.profile)) p->rank_points += std::max<i64>(GSU_Number(row.values["rankpoints"]), 0);
+    s_Profile* const p = Find(row.profile);
+    if (p) p->rank_points += std::clamp<i64>(GSU_Number(row.values["rankpoints"]), 0, k_points_most - p->rank_points);
   }
 }
 

@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -12,8 +13,8 @@
 struct s_GSL_Session {
   c_GSU_Channel channel;
   std::string nonce;
-  bool greeted = false;          // a game server that knows the key
-  std::vector<i32> proven = {};  // profiles that signed in there
+  bool greeted = false;       // a game server that knows the key
+  std::set<i32> proven = {};  // profiles that signed in there
 };
 
 class c_GSL_Accounts {

@@ -4,11 +4,15 @@
 
 #include "base/hash.h"
 
-static std::string service_host;
+static std::string service_host, service_key = k_GS_secret_key;
 
 const char* GSU_ServiceHost(e_GS_Service, u32) { return service_host.c_str(); }
 
 void GSU_SetServiceHost(const char* host) { service_host = host ? host : ""; }
+
+const char* GSU_ServiceKey() { return service_key.c_str(); }
+
+void GSU_SetServiceKey(const char* key) { service_key = key && *key ? key : k_GS_secret_key; }
 
 void GSU_MD5Hex(const void* data, u32 size, char out[33]) {
   constexpr char k_digits[] = "0123456789abcdef";

@@ -10,9 +10,8 @@ constexpr u16 k_GS_list_port = 28910;    // TCP
 constexpr u16 k_GS_stats_port = 27951;   // TCP
 constexpr u16 k_GS_presence_port = 27952;
 
-// What the services know this game by, and the key it shares with them.
-constexpr char k_GS_game_name[] = "juntrava2";
-constexpr char k_GS_secret_key[] = "kx7Tq2";
+constexpr char k_GS_game_name[] = "juntrava2";  // what the services know this game by
+constexpr char k_GS_secret_key[] = "kx7Tq2";    // shared with them, unless their owner has chosen another
 
 // "" means that there is no service: the caller then acts at once as after a failed name look-up. `number` is that of
 // the list server, 0 to 19.
@@ -20,5 +19,8 @@ const char* GSU_ServiceHost(e_GS_Service service, u32 number);
 
 // One address for all services. Call it before any of them is used; null or "" takes them away.
 void GSU_SetServiceHost(const char* host);
+
+const char* GSU_ServiceKey();
+void GSU_SetServiceKey(const char* key);  // before any service is used or started; null or "": the usual one
 
 void GSU_MD5Hex(const void* data, u32 size, char out[33]);  // lower case

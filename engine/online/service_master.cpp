@@ -113,7 +113,7 @@ std::string c_GSL_Master::TakeResponse(const s_NET_Peer& from, const std::string
   const std::string response = r.TextZ();
   s_Server* s = Find(from);
   if (!s || r.failed || s->instance != instance) return "";
-  if (response != GSU_ChallengeResponse(s->challenge, k_GS_secret_key)) return "";
+  if (response != GSU_ChallengeResponse(s->challenge, GSU_ServiceKey())) return "";
   s->listed = true;
   s->heard = now;
   return "";
@@ -143,7 +143,7 @@ std::string c_GSL_Master::TakeListRequest(const s_NET_Peer& from, const std::str
   u8 salt[14];
   GetSystemRandom(salt, sizeof(salt));
   c_GSU_ListCipher cipher;
-  cipher.Init(challenge, salt, sizeof(salt), k_GS_secret_key);
+  cipher.Init(challenge, salt, sizeof(salt), GSU_ServiceKey());
   cipher.Encipher(reinterpret_cast<u8*>(list.data()), (u32)list.size());
   s_ByteWriter w;
   w.U8(0xEC), w.U8((u8)(0xEA ^ sizeof(salt))), w.Block(salt, sizeof(salt));

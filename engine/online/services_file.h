@@ -1,4 +1,5 @@
-// Where an installation finds its online services: group "Online", key "host" of an ini file.
+// Where an installation finds its online services: "host" and, where the owner has chosen one, "key" in the
+// group "Online" of an ini file.
 #pragma once
 
 int GSU_ReadServiceFile(const char* path);  // 0: the file names none

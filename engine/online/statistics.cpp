@@ -10,9 +10,9 @@
 #include <vector>
 
 #include "base/clock.h"
-#include "engine/net/winsock.h"
 #include "engine/online/channel.h"
 #include "engine/online/service_hosts.h"
+#include "engine/online/socket_calls.h"
 
 namespace {
 
@@ -152,7 +152,7 @@ void AddKeys(s_GSST_Game* game, t_GSU_Frame* part, u32* size, const t_GSU_Frame&
 }  // namespace
 
 s_GSST_Conn* GSST_New(const char* host, const char* game, const char* secret) {
-  ws::WSAStartup(0x0101);
+  GSU_SocketStartup();
   auto* conn = new s_GSST_Conn;
   conn->host = host ? host : "";
   conn->game = game ? game : "";
@@ -185,7 +185,7 @@ void GSST_Close(s_GSST_Conn* conn) {
   }
   Drop(conn);
   delete conn;
-  ws::WSACleanup();
+  GSU_SocketCleanup();
 }
 
 s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn, int) {

@@ -39,7 +39,7 @@ void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   if (!(light->flags & LF_OWN_POSITION) && light->pos) {
     const c_Matrix* m = light->pos->GetWorldMatrixPtr();
     s.pos = m->Row(3);
-    s.dir = GAM_MAT_TransformVector(light->direction, *m);
+    s.dir = m->Row(0);  // `direction` is in the world already, but does not follow a parent
   }
   s.dir.Normalize();
   s.colour = light->colour;

@@ -217,19 +217,45 @@ float FindGround(const c_Vector3& below, float otherwise) {
   return COL_GetLineFirstCollision(&start, &seg, &t, &face) ? start.z + seg.z * t : otherwise;
 }
 
-// How far each joint rises or sinks to lie on ground that is not flat.
-void FollowGround(const c_Vector3& pelvis, const s_SKE_Bones& bones, float blend, c_Vector3* joint) {
-  float shift[SKE_MAX_BONES] = {};
-  const float base = FindGround(pelvis, pelvis.z - k_lying_height);
-  for (size_t i = 1; i < bones.bone.size(); i++) {
-    shift[i] = shift[bones.bone[i].parent];
-    if (std::find(std::begin(k_feelers), std::end(k_feelers), i) != std::end(k_feelers)) {
-      const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
-      shift[i] = std::clamp(ground - base, -0.4f, 0.4f) * blend;
-      shift[i] = std::max(shift[i], ground + 0.05f - joint[i].z);
-    }
+bool IsBelow(const s_SKE_Bones& bones, i32 bone, u32 top) {
+  while (bone > static_cast<i32>(top)) bone = bones.bone[bone].parent;
+  return bone == static_cast<i32>(top);
+}
+
+// Turns the bone above `end`, with all that hangs on it, until `end` is at that height or as near as it reaches.
+void SwingTo(const s_SKE_Bones& bones, u32 end, float height, s_Quat* turn, c_Vector3* joint) {
+  const u32 top = static_cast<u32>(bones.bone[end].parent);
+  const c_Vector3 pivot = joint[top], limb = joint[end] - pivot;
+  c_Vector3 axis = limb.Cross({0, 0, 1});
+  if (axis.Length2() < 1e-8f) return;  // upright: no way is better than another
+  axis.Normalize();
+  const auto slope = [&](float rise) { return std::asin(std::clamp(rise / limb.Length(), -1.0f, 1.0f)); };
+  const s_Quat swing = TurnAbout(axis, slope(height - pivot.z) - slope(limb.z));
+  const s_Axes axes(swing);
+  for (u32 i = top; i < bones.bone.size(); i++) {
+    if (!IsBelow(bones, static_cast<i32>(i), top)) continue;
+    joint[i] = pivot + axes.ToWorld(joint[i] - pivot);
+    turn[i] = turn[i] * QUAT_Inverse(swing);
   }
-  for (size_t i = 1; i < bones.bone.size(); i++) joint[i].z += shift[i];
+}
+
+// The trunk rises or sinks, the limbs swing, to lie on ground that is not flat and to stay above it while falling.
+void FollowGround(const c_Vector3& pelvis, const s_SKE_Bones& bones, float blend, s_Quat* turn, c_Vector3* joint) {
+  const float base = FindGround(pelvis, pelvis.z - k_lying_height);
+  float height[SKE_MAX_BONES];
+  for (const u32 i : k_feelers) {
+    const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
+    height[i] = std::max(joint[i].z + std::clamp(ground - base, -0.4f, 0.4f) * blend, ground + 0.05f);
+  }
+  for (const u32 i : k_feelers) {
+    if (i != SKE_SPINE1 && i != SKE_HEAD) {
+      SwingTo(bones, i, height[i], turn, joint);
+      continue;
+    }
+    const float rise = height[i] - joint[i].z;
+    for (u32 k = i; k < bones.bone.size(); k++)
+      if (IsBelow(bones, static_cast<i32>(k), i)) joint[k].z += rise;
+  }
 }
 
 void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
@@ -386,7 +412,7 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   const bool rests = r->blend >= 1 && r->asleep;
   const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += slide;
-  FollowGround(pelvis + slide, bones, blend, joint);
+  FollowGround(pelvis + slide, bones, blend, turn, joint);
   for (u32 i = 0; i < skelet->boneCount; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
   PlaceBodies(skelet, turn);
   r->posed = rests;

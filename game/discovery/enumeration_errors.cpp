@@ -6,7 +6,9 @@
 namespace ServerEnumeration {
 
 static std::string Reason(int code) { return FMT_Text(" (errno: %d, %s)", code, SOCK_ErrorName(code)); }
-static std::string Place(u32 address, u16 port) { return FMT_Text("%s:%d", ws::inet_ntoa(address), ws::ntohs(port)); }
+static std::string Place(u32 address, u16 port) {
+  return FMT_Text("%s:%d", SOCK_AddrToString(address), ws::ntohs(port));
+}
 
 SocketSetupError::SocketSetupError(const char* operation, const char* step)
     : where(operation), failure(step), code(SOCK_GetLastError()) {}

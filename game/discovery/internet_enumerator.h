@@ -5,6 +5,7 @@
 
 #include "game/discovery/enumerator.h"
 #include "game/discovery/internet/browser.h"
+#include "game/discovery/internet/keys.h"
 
 namespace ServerEnumeration {
 
@@ -23,8 +24,10 @@ class GridseekInetEnumerator : public Enumerator {
   void BrowserCallback(e_GSBR_Reason reason, const s_GSBR_Server* server);
   void AddServer(const s_GSBR_Server& server);
   void UpdateServer(const s_GSBR_Server& server);
+  void RemoveServer(const s_GSBR_Server& server);
   ServerEntry* CopyKeys(const s_GSBR_Server& server);
 
+  const GridseekKeyRegistry registry;
   ServerList* list;
   s_GSBR_Browser* browser = nullptr;  // made with the first search that the services allow
   std::vector<u8> requested;

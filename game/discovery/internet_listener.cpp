@@ -5,8 +5,9 @@
 
 namespace ServerEnumeration {
 
-GridseekListener::GridseekListener(u16 port, const char* address) {
-  GSQR_Init(&record, address, port, Gridseek::GameName(), Gridseek::SecretKey(), this);
+GridseekListener::GridseekListener(u16 port, const char* address, t_Keys keys) : Listener(std::move(keys)) {
+  GSQR_Init(&record, {.address = address, .port = port, .game = Gridseek::GameName(), .secret = Gridseek::SecretKey()},
+            this);
   Start();
 }
 
@@ -19,19 +20,16 @@ void GridseekListener::HeartBeat() {
   if (record) GSQR_Think(record);
 }
 
-std::string GridseekListener::ServerKeyCallback(u8 key) {
-  const std::string& name = GridseekKeyRegistry::NameById(key);
+void GridseekListener::ServerKeyCallback(u8 key, s_GSQR_Buffer* out) {
+  const std::string& name = registry.NameById(key);
   const Locked locked(this);
-  return dictionary.HasKey(name) ? dictionary.GetString(name) : "";
+  if (dictionary.HasKey(name)) GSQR_BufferAdd(out, dictionary.GetString(name));
 }
 
-std::vector<u8> GridseekListener::KeylistCallback(e_GSQR_KeyKind kind) {
-  std::vector<u8> ids;
+void GridseekListener::KeylistCallback(e_GSQR_KeyKind kind, s_GSQR_KeyBuffer* out) {
   const Locked locked(this);
   for (const auto& [name, value] : dictionary)
-    if (const u8 id = GridseekKeyRegistry::IdByName(name); id && GridseekKeyRegistry::KindOf(name) == kind)
-      ids.push_back(id);
-  return ids;
+    if (GridseekKeyRegistry::KindOf(name) == kind) GSQR_KeyBufferAdd(out, registry.IdByName(name));
 }
 
 void GridseekListener::AddErrorCallback(i32 code, const std::string& text) {

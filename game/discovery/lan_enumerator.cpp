@@ -3,20 +3,9 @@
 #include <algorithm>
 
 #include "game/discovery/enumeration_errors.h"
-#include "game/discovery/sockets.h"
 #include "game/frame/system/time.h"
 
 namespace ServerEnumeration {
-
-KrenLanEnumerator::KrenLanEnumerator(ServerList* found) : list(found) {
-  constexpr u16 version = 0x0101;
-  SOCK_Init(&version);
-}
-
-KrenLanEnumerator::~KrenLanEnumerator() {
-  CloseSocket();
-  SOCK_Exit();
-}
 
 void KrenLanEnumerator::CloseSocket() {
   if (socket != ws::k_no_socket) SOCK_CloseSocket(socket);
@@ -40,12 +29,14 @@ int OpenBroadcastSocket(const char* where) {
   throw error;
 }
 
+void KrenLanEnumerator::SetupSocket() { socket = OpenBroadcastSocket("KrenLanEnumerator::SetupSocket()"); }
+
 void KrenLanEnumerator::Enumerate(const char*) {
   constexpr u32 everybody = 0xFFFFFFFF;
   constexpr u8 probe = 0;
-  if (socket == ws::k_no_socket) socket = OpenBroadcastSocket("KrenLanEnumerator::SetupSocket()");
+  if (socket == ws::k_no_socket) SetupSocket();
   for (u16 port = LAN_FIRST_PORT; port < LAN_FIRST_PORT + LAN_PORTS; port++) {
-    const ws::s_Address to{ws::k_inet, ws::htons(port), everybody};
+    const ws::s_Address to{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(everybody)};
     if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) == 1) continue;
     const CannotSend error("KrenLanEnumerator::Enumerate()", to.ip, to.port);
     Stop();

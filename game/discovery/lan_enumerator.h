@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "game/discovery/enumerator.h"
+#include "game/discovery/sockets.h"
 
 namespace ServerEnumeration {
 
@@ -14,8 +15,8 @@ int OpenBroadcastSocket(const char* where);  // one that never waits; throws a S
 
 class KrenLanEnumerator : public Enumerator {
  public:
-  explicit KrenLanEnumerator(ServerList* found);
-  ~KrenLanEnumerator() override;
+  explicit KrenLanEnumerator(ServerList* found) : list(found) {}
+  ~KrenLanEnumerator() override { CloseSocket(); }
 
   void Enumerate(const char* filter) override;
   void Stop() override;
@@ -23,11 +24,13 @@ class KrenLanEnumerator : public Enumerator {
   void HeartBeat() override;
 
  private:
+  void SetupSocket();
   void CloseSocket();
   void ReadReply(u32 address, std::string_view reply, u32 ping);
 
+  s_SOCK_Use sockets;
   ServerList* list;
-  int socket = -1;
+  int socket = ws::k_no_socket;
   bool running = false;
   u32 start_time = 0;  // milliseconds
 };

@@ -1,20 +1,28 @@
 #include "game/discovery/lan_listener.h"
 
 #include "base/bytes.h"
+#include "engine/online/socket_calls.h"
 #include "game/discovery/enumeration_errors.h"
 #include "game/discovery/lan_enumerator.h"
-#include "game/discovery/sockets.h"
 
 namespace ServerEnumeration {
 
 constexpr u32 REPLY_MARK = 0xDEADBEEF;
 
-KrenListener::KrenListener(u16 its_game_port, u16 first_port, u32 address) : game_port(its_game_port) {
-  constexpr u16 version = 0x0101;
-  SOCK_Init(&version);
+static int OpenBoundSocket(u32 address, u16 port) {
+  const int socket = OpenBroadcastSocket("KrenListener::SetupSocket()");
+  const ws::s_Address place{ws::k_inet, SOCK_Htons(port), address};
+  if (!SOCK_Bind(socket, &place, sizeof place)) return socket;
+  const BindError error(place.ip, place.port);
+  SOCK_CloseSocket(socket);
+  throw error;
+}
+
+KrenListener::KrenListener(u16 its_game_port, u16 first_port, u32 game_address, t_Keys keys)
+    : Listener(std::move(keys)), game_port(its_game_port) {
   for (u16 tried = 0; tried <= LAN_PORTS && socket == ws::k_no_socket; tried++) {
     try {
-      SetupSocket(address, static_cast<u16>(first_port + tried));
+      SetupSocket(game_address, static_cast<u16>(first_port + tried));
     } catch (const BindError&) {  // another server of this machine has it
     }
   }
@@ -23,19 +31,18 @@ KrenListener::KrenListener(u16 its_game_port, u16 first_port, u32 address) : gam
 
 KrenListener::~KrenListener() {
   Stop();
-  if (socket != ws::k_no_socket) SOCK_CloseSocket(socket);
-  SOCK_Exit();
+  for (const int open : {socket, reply_socket})
+    if (open != ws::k_no_socket) SOCK_CloseSocket(open);
 }
 
-void KrenListener::SetupSocket(u32 address, u16 port) {
-  const int fresh = OpenBroadcastSocket("KrenListener::SetupSocket()");
-  const ws::s_Address place{ws::k_inet, ws::htons(port), address};
-  if (SOCK_Bind(fresh, &place, sizeof place)) {
-    const BindError error(place.ip, place.port);
-    SOCK_CloseSocket(fresh);
-    throw error;
+// A call to everybody does not reach a socket with an address of its own, but players join the address that answers.
+// A game that only this machine can join is not offered to others.
+void KrenListener::SetupSocket(u32 game_address, u16 port) {
+  socket = OpenBoundSocket(GSU_IsLoopback(game_address) ? ws::inet_addr("127.255.255.255") : 0, port);
+  try {
+    if (game_address) reply_socket = OpenBoundSocket(game_address, 0);
+  } catch (const EnumerationException&) {  // then the system chooses the address
   }
-  socket = fresh;
 }
 
 void KrenListener::HeartBeat() {
@@ -62,7 +69,8 @@ void KrenListener::SendEnumerationReply(const ws::s_Address& to) {
     for (const auto& [key, value] : dictionary) reply.TextZ(key), reply.TextZ(value.text);
   }
   const int length = static_cast<int>(reply.bytes.size());
-  if (SOCK_SendTo(socket, reply.bytes.data(), length, &to, sizeof to) != length)
+  const int from = reply_socket != ws::k_no_socket ? reply_socket : socket;
+  if (SOCK_SendTo(from, reply.bytes.data(), length, &to, sizeof to) != length)
     throw CannotSend("KrenListener::SendEnumerationReply()", to.ip, to.port);
 }
 

@@ -1,23 +1,26 @@
 // Answers the calls of those who look for servers on the local network.
 #pragma once
 
-#include "engine/net/winsock.h"
 #include "game/discovery/listener.h"
+#include "game/discovery/sockets.h"
 
 namespace ServerEnumeration {
 
 class KrenListener : public Listener {
  public:
   // Takes the first free one of 17 ports; without one it answers nothing. Throws a SocketSetupError.
-  KrenListener(u16 its_game_port, u16 first_port, u32 address = 0);
+  // game_address: network order, 0 for a game at all addresses of this machine.
+  KrenListener(u16 its_game_port, u16 first_port, u32 game_address = 0, t_Keys keys = {});
   ~KrenListener() override;
   void HeartBeat() override;
 
  private:
-  void SetupSocket(u32 address, u16 port);
+  void SetupSocket(u32 game_address, u16 port);
   void SendEnumerationReply(const ws::s_Address& to);
 
+  s_SOCK_Use sockets;
   int socket = ws::k_no_socket;
+  int reply_socket = ws::k_no_socket;  // at the game's address, when it has one
   u16 game_port;
   ReplyLimit limit;
 };

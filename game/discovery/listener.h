@@ -23,6 +23,9 @@ class ReplyLimit {
 
 class Listener {
  public:
+  using t_Keys = ServerEnumerationPrivate::KeyValueDictionary;
+
+  explicit Listener(t_Keys first) : dictionary(std::move(first)) {}  // it is asked from its first moment on
   virtual ~Listener() { Stop(); }
   virtual void HeartBeat() = 0;
 
@@ -41,7 +44,7 @@ class Listener {
    private:
     Listener* listener;
   };
-  ServerEnumerationPrivate::KeyValueDictionary dictionary;  // only while it is locked
+  t_Keys dictionary;  // only while it is locked
 
  private:
   void Work();

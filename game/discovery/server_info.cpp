@@ -45,6 +45,12 @@ static void AddClients(KeyValueDictionary* keys) {
     if (client->profile_id && profiles < most_profiles) keys->SetInt(FMT_Text("pid%d", profiles++), client->profile_id);
 }
 
+static void AddSettings(KeyValueDictionary* keys) {
+  char settings[200];
+  if (u32 room = sizeof settings; c_GM_MP_ServerSettings::EncodeForQuery(&Settings(), settings, &room))
+    keys->SetString("extinfo", settings);
+}
+
 static KeyValueDictionary DescribeServer() {
   KeyValueDictionary keys;
   const i32 most_clients = Settings().GetFirstValue("srv.maxclns", 0);
@@ -56,9 +62,7 @@ static KeyValueDictionary DescribeServer() {
   if (*Settings().GetFirstValue("srv.password", "")) keys.SetUnsigned("password", 1);
   if (GNT_main.dedicated) keys.SetUnsigned("dedic", 1);
   if (Settings().GetFirstValue("srv.vietnammode", 0)) keys.SetUnsigned("vietnam", 1);
-  char settings[200];
-  if (u32 room = sizeof settings; c_GM_MP_ServerSettings::EncodeForQuery(&Settings(), settings, &room))
-    keys.SetString("extinfo", settings);
+  AddSettings(&keys);
   AddMap(&keys, static_cast<u32>(most_clients));
   AddClients(&keys);
   return keys;
@@ -75,21 +79,20 @@ void c_GNT_SrvListeners::Create() {
   const char* const own = Settings().GetFirstValue("srv.ip", "");
   const u32 address = ws::inet_addr(own);
   const bool is_bound = address && address != ws::k_no_address;
-  // A server that only this machine can join is not offered to others.
-  const u32 heard = is_bound && ws::ntohl(address) >> 24 == 127 ? ws::inet_addr("127.255.255.255") : 0;
+  const KeyValueDictionary keys = DescribeServer();
+  const u16 game_port = static_cast<u16>(Settings().GetFirstValue("srv.port", 0));
   try {
-    lan = std::make_unique<KrenListener>(Settings().GetFirstValue("srv.port", 0), LAN_FIRST_PORT, heard);
+    lan = std::make_unique<KrenListener>(game_port, LAN_FIRST_PORT, is_bound ? address : 0, keys);
   } catch (const EnumerationException& error) {
     LG(LOG_ERROR, "%s", error.what());
   }
-  internet = std::make_unique<GridseekListener>(GS_QUERY_PORT, is_bound ? own : nullptr);
-  FillAll();
+  internet = std::make_unique<GridseekListener>(GS_QUERY_PORT, is_bound ? own : nullptr, keys);
+  refresh = REFRESH_SECONDS;
 }
 
 void c_GNT_SrvListeners::FillAll() {
   FillServerInfo(lan.get());
   FillServerInfo(internet.get());
-  refresh = REFRESH_SECONDS;
 }
 
 void c_GNT_SrvListeners::FillServerInfo(Listener* listener) {
@@ -99,9 +102,19 @@ void c_GNT_SrvListeners::FillServerInfo(Listener* listener) {
   listener->dictionary = std::move(keys);
 }
 
+void c_GNT_SrvListeners::RefreshDynamic(Listener* listener) {
+  if (!listener) return;
+  const Listener::Locked locked(listener);
+  listener->dictionary.Erase("extinfo");
+  AddSettings(&listener->dictionary);
+}
+
 void c_GNT_SrvListeners::DoTick(float dt) {
   if (!internet) return;
   const i32 mode = Settings().GetFirstValue("srv.vietnammode", vietnam_mode);
-  refresh -= dt;
-  if (std::exchange(vietnam_mode, mode) != mode || refresh <= 0) FillAll();
+  if (std::exchange(vietnam_mode, mode) != mode) FillAll();
+  if ((refresh -= dt) > 0) return;
+  refresh = REFRESH_SECONDS;
+  RefreshDynamic(lan.get());
+  RefreshDynamic(internet.get());
 }

@@ -25,9 +25,10 @@ class c_GNT_SrvListeners {
 
  private:
   void FillServerInfo(ServerEnumeration::Listener* listener);
+  void RefreshDynamic(ServerEnumeration::Listener* listener);  // the settings alone
 
   std::unique_ptr<ServerEnumeration::KrenListener> lan;
   std::unique_ptr<ServerEnumeration::GridseekListener> internet;
   i32 vietnam_mode = 0;  // last seen
-  float refresh = 0;
+  float refresh = 0;     // seconds
 };

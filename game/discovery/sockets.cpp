@@ -26,6 +26,11 @@ int SOCK_Exit() {
   return Checked("SOCK_Exit", ws::WSACleanup());
 }
 
+s_SOCK_Use::s_SOCK_Use() {
+  constexpr u16 version = 0x0101;
+  SOCK_Init(&version);
+}
+
 int SOCK_UDPSocket() {
   const int socket = ws::socket(ws::k_inet, ws::k_datagram, ws::k_udp);
   Checked("SOCK_UDPSocket", socket);
@@ -55,6 +60,8 @@ int SOCK_SendTo(int socket, const void* data, int length, const ws::s_Address* t
 int SOCK_RecvFrom(int socket, void* buffer, int size, ws::s_Address* from, int* from_size) {
   return ws::recvfrom(socket, buffer, size, 0, from, from_size);
 }
+
+std::string SOCK_AddrToString(u32 network_address) { return ws::inet_ntoa(network_address); }
 
 int SOCK_GetLastError() { return ws::WSAGetLastError(); }
 

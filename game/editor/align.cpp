@@ -38,18 +38,26 @@ void ForItems(F f) {
 
 void Place(const s_ED_SelItem& entry, const s_POS_Transform& place) { ED_NOD_SetTransform(entry.Node(), place); }
 
-c_Vector3 ReferencePoint(const s_ED_SelItem& entry, u32 which) {
-  s_NOD* nod = entry.Node();
-  const c_Vector3 pivot = ED_NOD_WorldPos(nod);
-  if (which == ALIGN_PIVOT) return pivot;
+bool ED_ALIGN_BoxCorners(s_NOD* nod, c_Vector3 corners[8]) {
   s_bound box;
-  if (!ED_NOD_GetOwnBox(nod, &box)) {
-    const s_bound* whole = ED_ent_list.Get(entry.entity)->bounds.get();
-    if (!whole || whole->min_x > whole->max_x) return pivot;  // nothing in it has an extent
-    box = *whole;
-  }
-  c_Vector3 corners[8];
+  if (!ED_NOD_GetOwnBox(nod, &box)) return false;
   ED_ENT_GetBoxCorners(&box, nod, corners);
+  return true;
+}
+
+bool ED_ALIGN_EntityBoxCorners(const s_ED_SelItem& entry, c_Vector3 corners[8]) {
+  s_bound box;
+  if (!ED_SEL_GetBox({entry.entity, nullptr}, &box)) return false;
+  ED_ENT_GetBoxCorners(&box, entry.Node(), corners);
+  return true;
+}
+
+// What has no extent has only its pivot.
+c_Vector3 ReferencePoint(const s_ED_SelItem& entry, u32 which) {
+  c_Vector3 corners[8];
+  if (which == ALIGN_PIVOT ||
+      !(ED_ALIGN_BoxCorners(entry.Node(), corners) || ED_ALIGN_EntityBoxCorners(entry, corners)))
+    return ED_NOD_WorldPos(entry.Node());
   c_Vector3 low = corners[0], high = corners[0], sum;
   for (const c_Vector3& corner : corners) {
     sum += corner;

@@ -36,7 +36,6 @@ static void Introduce(u32 index) {
   ED_ent_list.DeselectAll();
   ED_ent_list.Select({index, nullptr});
   ED_ent_list.MakeUniqueName(index);
-  ED_scene.MarkChanged();
 }
 
 // The new root takes the selected entities in and stands in their middle.
@@ -50,9 +49,10 @@ static void GatherSelection(u32 index) {
   ED_ent_list.SetParentOfSelected(static_cast<i32>(index));
 }
 
+static u32 RefuseSecondNorthstar() { return COM_message("ERROR: Northstar already in scene."), 0; }
+
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
-  if (kind == ENT_NORTHSTAR && ED_ENT_FindNextOfKind(1, UDK_NORTHSTAR))
-    return COM_message("ERROR: Northstar already in scene."), 0;
+  if (kind == ENT_NORTHSTAR && ED_ENT_FindNextOfKind(1, UDK_NORTHSTAR)) return RefuseSecondNorthstar();
   index = Make(kind, index, nullptr, extra);
   if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
   kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
@@ -184,6 +184,7 @@ static s_NOD* CopyTree(const c_ED_entity& source, u32 index) {
 
 u32 c_ED_entity::Duplicate(u32 index) {
   if (!nod || nod->kind == NK_BACKGROUND) return 0;
+  if (nod->kind == UDK_NORTHSTAR) return RefuseSecondNorthstar();
   index = ED_ent_list.AllocEntity(index);
   if (!index) return 0;
   c_ED_entity* copy = ED_ent_list.Get(index);
@@ -209,8 +210,7 @@ static void LeaveFullGroup(u32 index) {
 
 std::vector<u32> c_ED_Selection::CopySelectedEntities() {
   constexpr size_t MOST_COPIES = 1000;
-  ED_SEL_DropPortalEntries();
-  ED_SEL_DropTopSectorEntries();
+  ED_SEL_DropUnplaceable();
   if (std::erase_if(selection, [](const s_ED_SelItem& e) { return !e.nod && e.Root()->kind == UDK_AIA_VERTEX; }))
     SelectionChanged();
   std::vector<u32> copies;

@@ -7,6 +7,7 @@
 #include "base/types.h"
 
 struct s_ED_SelItem;
+struct s_ED_Stand;
 struct s_ED_Turn;
 struct s_NOD;
 
@@ -58,8 +59,9 @@ class c_ED_SectorChanges {
 
 // One placing command for all, whatever the rights, and the sectors follow. Its vector is `values.turn`.
 void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>&, u32 command, const s_ED_Turn& values);
-void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* argument);
+void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* argument, const s_ED_Stand& before);
 c_Vector3 ED_NOD_OffsetInParent(const s_NOD*, c_Vector3 world_offset);  // what EC_MOVE_BY adds to the local position
+c_Vector3 ED_NOD_OffsetInWorld(const s_NOD*, c_Vector3 local_offset);   // the other way round
 
 // A new entity of that kind (e_ED_CreateEnt), ahead of the camera and selected; its index, 0 = it could not be made.
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra);

@@ -14,7 +14,7 @@
 #include "game/editor/panel.h"
 #include "game/editor/settings.h"
 
-void ED_BESPREVIEW_Paint(s_DC* dc, const char* file, u8 grey) {
+void ED_BESPREVIEW_Draw(s_DC* dc, const char* file, u8 grey) {
   constexpr int SIZE = 64;
   std::array<u8, SIZE * SIZE * 3> picture;
   if (!BF_FileExist(file) || !BES_LoadPreview(file, picture.data())) picture.fill(grey);
@@ -30,7 +30,7 @@ static iptr ED_BESPREVIEW_HookProc(s_WND* dlg, u32 msg, uptr, iptr l) {
   if (msg != WM_DRAWITEM || draw->id != PREVIEW) return 0;
   char name[256] = "";  // in the current folder, which follows the chooser
   SendMessage(GetParent(dlg), CDM_GETSPEC, sizeof name, reinterpret_cast<iptr>(name));
-  ED_BESPREVIEW_Paint(draw->dc, name, GREY);
+  ED_BESPREVIEW_Draw(draw->dc, name, GREY);
   return 1;
 }
 

@@ -11,4 +11,4 @@ int ED_SelectBESFileDialog(HWND owner, const char* current, std::string* chosen)
 int ED_ANIM_ChooseStgFile(HWND owner, std::vector<std::string>* chosen);  // whole paths
 
 // The 64 x 64 picture that a model file holds; a square of that grey when it has none.
-void ED_BESPREVIEW_Paint(s_DC*, const char* file, u8 grey);
+void ED_BESPREVIEW_Draw(s_DC*, const char* file, u8 grey);

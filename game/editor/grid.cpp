@@ -19,15 +19,18 @@ float s_ED_ScreenPoint::Distance(s_ED_ScreenPoint to) const {
   return std::max(std::fabs(x - to.x), std::fabs(y - to.y));
 }
 
-c_Vector3 s_ED_View::Ray(s_ED_ScreenPoint at) const {
-  return direction * near + Right() * (at.x / width * near_width) + up * (at.y / height * near_height);
+c_Vector3 ED_SNAP_ScreenToRay(const s_ED_View& view, s_ED_ScreenPoint at) {
+  return view.direction * view.near + view.Right() * (at.x / view.width * view.near_width) +
+         view.up * (at.y / view.height * view.near_height);
 }
 
-std::optional<s_ED_ScreenPoint> s_ED_View::Project(c_Vector3 point) const {
-  const c_Vector3 v = point - position;
-  const float depth = v.Dot(direction);
+std::optional<s_ED_ScreenPoint> ED_SNAP_ProjectToScreen(const s_ED_View& view, c_Vector3 point) {
+  const c_Vector3 away = point - view.position;
+  const float depth = away.Dot(view.direction);
   if (depth == 0) return std::nullopt;
-  return {{v.Dot(Right()) * near / depth * width / near_width, v.Dot(up) * near / depth * height / near_height}};
+  const c_Vector3 on_near_plane = away * (view.near / depth);
+  return {{on_near_plane.Dot(view.Right()) * view.width / view.near_width,
+           on_near_plane.Dot(view.up) * view.height / view.near_height}};
 }
 
 s_ED_View ED_GetView() {
@@ -59,6 +62,21 @@ static u32 Stored(const char* name, u32 otherwise) {
   u32 value = otherwise;
   COM_REG_GetDword(name, &value, otherwise);
   return value;
+}
+
+void c_ED_Grid::Setup(const s_ED_GridSettings& wanted, const s_ED_View& seen) {
+  *this = {};
+  settings = wanted;
+  view = seen;
+}
+
+void c_ED_Grid::SetUnit(float unit) {
+  constexpr float SMALLEST = 0.001f;
+  if (unit >= SMALLEST) settings.unit = unit;
+}
+
+void c_ED_Grid::SetBlock(i32 block) {
+  if (block > 0) settings.block = block;
 }
 
 void c_ED_Grid::ReadProps() {
@@ -94,7 +112,7 @@ void GAM_ED_OnGridPlaneChange(u32 bits) {
 }
 
 void ED_GRID_Init() {
-  ED_grid.Reset();
+  ED_grid.Setup({}, ED_GetView());
   ED_grid.ReadProps();
   ED_GRID_UpdateMenu();
 }
@@ -114,7 +132,7 @@ static u32 MinorColour(u32 major) {
 
 std::optional<c_Vector3> c_ED_Grid::CursorOnPlane() const {
   if (view.width <= 0 || view.height <= 0) return std::nullopt;
-  const c_Vector3 ray = view.Ray(view.cursor);
+  const c_Vector3 ray = ED_SNAP_ScreenToRay(view, view.cursor);
   if (ray.z == 0) return std::nullopt;
   const float t = (settings.level * settings.unit - view.position.z) / ray.z;
   const float half_diagonal = (FieldSize() * 0.5f + BlockSize()) * 1.41421f;
@@ -194,7 +212,7 @@ void ED_DrawLineList(const std::vector<s_I3D_VtxW>& vertices) {
 void c_ED_Grid::Draw() { ED_DrawLineList(BuildLines()); }
 
 void ED_EditorViewTick(int before_scene) {
-  ED_grid.view = ED_GetView();
+  ED_grid.CheckCamera();
   ED_grid.Draw();
   ED_ANIMED_RenderPreview(before_scene);
 }
@@ -206,16 +224,16 @@ std::optional<s_ED_GridPoint> c_ED_Grid::SnapToGrid(float threshold) const {
   if (!hit) return std::nullopt;
   const float unit = settings.unit;
   const c_Vector3 nearest{std::round(hit->x / unit) * unit, std::round(hit->y / unit) * unit, hit->z};
-  const auto seen = view.Project(nearest);
+  const auto seen = ED_SNAP_ProjectToScreen(view, nearest);
   return seen && seen->Distance(view.cursor) <= threshold ? s_ED_GridPoint{nearest, true} : s_ED_GridPoint{*hit};
 }
 
 std::optional<s_ED_GridPoint> c_ED_Grid::SnapVertical(float threshold, c_Vector3 reference) const {
-  const c_Vector3 normal = view.Ray(view.cursor).Cross(view.Right()), away = reference - view.position;
+  const c_Vector3 normal = ED_SNAP_ScreenToRay(view, view.cursor).Cross(view.Right()), away = reference - view.position;
   if (!(std::fabs(normal.z) > 0)) return std::nullopt;
   const c_Vector3 hit{reference.x, reference.y, view.position.z - (normal.x * away.x + normal.y * away.y) / normal.z};
   const c_Vector3 nearest{hit.x, hit.y, std::round(hit.z / settings.unit) * settings.unit};
-  const auto seen = view.Project(hit), seen_nearest = view.Project(nearest);
+  const auto seen = ED_SNAP_ProjectToScreen(view, hit), seen_nearest = ED_SNAP_ProjectToScreen(view, nearest);
   return seen && seen_nearest && seen->Distance(*seen_nearest) <= threshold ? s_ED_GridPoint{nearest, true}
                                                                             : s_ED_GridPoint{hit};
 }

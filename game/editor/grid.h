@@ -22,10 +22,10 @@ struct s_ED_View {
   bool operator==(const s_ED_View&) const = default;
 
   c_Vector3 Right() const { return direction.Cross(up); }
-  c_Vector3 Ray(s_ED_ScreenPoint) const;                     // from the camera to that pixel of the near plane
-  std::optional<s_ED_ScreenPoint> Project(c_Vector3) const;  // none for points beside the camera
 };
-s_ED_View ED_GetView();  // the renderer's, now
+s_ED_View ED_GetView();                                             // the renderer's, now
+c_Vector3 ED_SNAP_ScreenToRay(const s_ED_View&, s_ED_ScreenPoint);  // from the camera to that pixel of the near plane
+std::optional<s_ED_ScreenPoint> ED_SNAP_ProjectToScreen(const s_ED_View&, c_Vector3);  // none beside the camera
 
 enum e_ED_GridPlane : u32 { GRID_XY = 1, GRID_XZ = 2, GRID_YZ = 4, GRID_AXES = 8 };
 
@@ -49,7 +49,11 @@ class c_ED_Grid {
   s_ED_GridSettings settings;
   s_ED_View view;
 
-  void Reset() { *this = {}; }
+  void Setup(const s_ED_GridSettings&, const s_ED_View&);
+  void Reset() { Setup({}, {}); }
+  void SetUnit(float);  // these two leave the setting alone for a value that is too small
+  void SetBlock(i32);
+  void CheckCamera() { view = ED_GetView(); }  // and the cursor
   void ReadProps();
   void WriteProps() const;
   const std::vector<s_I3D_VtxW>& BuildLines();  // two vertices for each; kept while view and settings stay

@@ -52,7 +52,7 @@ const s_ED_Insertable* ED_FindInsertable(const char* name) {
   return nullptr;
 }
 
-static bool MayCreate(u32 node_kind) { return ED_settings.HasRights(ED_GetNodeTypeRights(node_kind, nullptr)); }
+static bool MayCreate(u32 node_kind) { return ED_settings.HasClassRights(ED_GetNodeTypeRights(node_kind, nullptr)); }
 
 static u32 Insert(const char* file, u32 entity_kind) {
   ED_BESDIR_Set(file);

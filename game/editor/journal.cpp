@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "game/editor/modes.h"
-#include "game/editor/nodes.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
@@ -24,20 +23,21 @@ int ED_IsSelectionWideType(u32 type) {
          type == JT_SEL_LOCAL_ROT || type == JT_SEL_ROTATE_AROUND_LOCAL;
 }
 
-std::vector<s_NodRef> ED_SEL_NamesOfMovable() {
-  std::vector<s_NodRef> names;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
-    if (ED_NOD_MayEdit(entry.Root()) && !ED_ent_list.Get(entry.entity)->IsLocked(entry.nod))
-      names.push_back(entry.Name());
-  return names;
+// Those that stand as before were refused or passed over, and must not be taken back.
+static void NoteResults(std::vector<s_ED_Change>* changes) {
+  for (s_ED_Change& change : *changes) {
+    const s_NOD* nod = ED_SEL_Find(change.name).Node();
+    change.after = nod ? ED_NOD_GetStand(nod) : change.before;
+  }
+  std::erase_if(*changes, [](const s_ED_Change& change) { return change.after == change.before; });
 }
 
 u32 c_ED_scene::Add(s_ED_JournalRecord record) {
   MarkChanged();
   if (!ED_IsJournalledType(record.type)) return 0;
-  if (ED_IsSelectionWideType(record.type) && !record.targets) record.targets = ED_SEL_NamesOfMovable();
+  if (record.changes) NoteResults(&*record.changes);
   record.group = ED_CommandGroup;
-  records.resize(cursor);
+  FreeRecords(cursor);
   records.push_back(std::move(record));
   cursor = records.size();
   return flags;
@@ -47,8 +47,12 @@ void c_ED_scene::Clear() {
   ED_MOUSE_EndDrag();
   flags |= JF_UI_CHANGED;
   MarkSaved();
-  records.clear();
-  cursor = 0;
+  FreeRecords(0);
+}
+
+void c_ED_scene::FreeRecords(size_t first) {
+  records.resize(first);
+  cursor = first;
 }
 
 void c_ED_scene::Reset() {
@@ -73,7 +77,8 @@ void c_ED_scene::NextGroup() {
 void c_ED_scene::ForgetEntity(u32 index) {
   for (s_ED_JournalRecord& record : records) {
     if (record.node.entity == index) record.node.entity = 0;
-    if (record.targets) std::erase_if(*record.targets, [index](const s_NodRef& name) { return name.entity == index; });
+    if (record.changes)
+      std::erase_if(*record.changes, [index](const s_ED_Change& change) { return change.name.entity == index; });
   }
 }
 

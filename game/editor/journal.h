@@ -41,15 +41,28 @@ enum e_ED_JournalType : u32 {
 };
 int ED_IsJournalledType(u32 type);
 int ED_IsSelectionWideType(u32 type);
-std::vector<s_NodRef> ED_SEL_NamesOfMovable();  // the entries that a selection-wide operation changes
+
+// All that a placing command can change of one node.
+struct s_ED_Stand {
+  c_Vector3 position, rotation, scale, light_direction;
+  bool operator==(const s_ED_Stand&) const = default;
+};
+s_ED_Stand ED_NOD_GetStand(const s_NOD*);
+void ED_NOD_SetStand(s_NOD*, const s_ED_Stand&);
+
+// The opposite of a command rounds otherwise than the command did; with these, undo and redo give the very numbers.
+struct s_ED_Change {
+  s_NodRef name;
+  s_ED_Stand before, after{};
+};
 
 struct s_ED_JournalRecord {
   u32 type = 0;
   c_Vector3 vector{}, pivot{};
   s_NodRef node{};  // of records for one entity or node
-  u32 group = 0;    // the undo step; stamped by the journal
-  // Of JT_SEL_*: what was changed; noted by the journal. A record without them acts on whatever is selected.
-  std::optional<std::vector<s_NodRef>> targets{};
+  // The nodes that it places, each with `before`. A JT_SEL_* record without them acts on whatever is selected.
+  std::optional<std::vector<s_ED_Change>> changes{};
+  u32 group = 0;  // the undo step; stamped by the journal
 };
 
 enum e_ED_JournalFlag : u32 { JF_UI_CHANGED = 1, JF_MODIFIED = 2 };
@@ -60,8 +73,8 @@ class c_ED_scene {
   std::vector<s_ED_JournalRecord> records;
   size_t cursor = 0;  // the records from here on were undone
 
-  // The new flags, 0 for a type that is not kept; the scene counts as changed either way. Drops what was undone.
-  // After a selection-wide operation: Add({JT_SEL_MOVE, offset}).
+  // After the command. The new flags, 0 for a type that is not kept; the scene counts as changed either way. Drops what
+  // was undone.
   u32 Add(s_ED_JournalRecord);
   void Clear();
   void Reset();  // a scene was opened or begun
@@ -79,6 +92,8 @@ class c_ED_scene {
   int GetRedoName(std::string* caption) const;
 
  private:
+  void FreeRecords(size_t first);  // and all after it
+
   u64 clean_hash = 0;
 };
 extern c_ED_scene ED_scene;

@@ -131,7 +131,7 @@ void UpdatePreview(s_WND* page) {
   InvalidateRect(GetDlgItem(page, PREVIEW), nullptr, 0);
 }
 
-void ShowItems(s_WND* page) {
+void ED_LIB_FillList(s_WND* page) {
   s_WND* list = GetDlgItem(page, ITEMS);
   LST_Clear(list);
   for (size_t i = 0; i < ED_lib.items.size(); i++)
@@ -200,7 +200,7 @@ void LibraryCommand(s_WND* page, int id) {
   if (id == MARK_ALL) ED_lib.MarkAll();
   if (id == MARK_NONE) ED_lib.UnmarkAll();
   if (id == INVERT_MARKS) ED_lib.InvertMarks();
-  ShowItems(page);
+  ED_LIB_FillList(page);
 }
 
 // The library stays open while other pages show; its file is read anew, its marks come back.
@@ -216,7 +216,7 @@ void Open(s_WND* page) {
   OpenLibrary(page, same ? RowOf(before.name) : 0);
   for (size_t i = 0; same && i < std::min(before.items.size(), ED_lib.items.size()); i++)
     ED_lib.items[i].marked = before.items[i].marked;
-  ShowItems(page);
+  ED_LIB_FillList(page);
   SetFocus(GetDlgItem(page, LIBRARIES));
 }
 
@@ -238,7 +238,7 @@ iptr ED_LIB_DlgProc(s_WND* page, u32 msg, uptr w, iptr l) {
   constexpr u8 WHITE = 255;
   if (msg == WM_INITDIALOG) Open(page);
   if (msg == WM_DESTROY) ReadSettings(page);
-  if (msg == WM_DRAWITEM) ED_BESPREVIEW_Paint(reinterpret_cast<const s_DRAWITEM*>(l)->dc, preview_file.c_str(), WHITE);
+  if (msg == WM_DRAWITEM) ED_BESPREVIEW_Draw(reinterpret_cast<const s_DRAWITEM*>(l)->dc, preview_file.c_str(), WHITE);
   if (msg == WM_COMMAND) Command(page, LoWord(w));
   return 0;
 }

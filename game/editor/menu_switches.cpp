@@ -85,6 +85,8 @@ void ED_EnterMenu_UndoRedoItems() {
   SetMenuItem(edit, 1, FMT_Text("&Redo %s\tCtrl+Y", redo).c_str(), can_redo);
 }
 
+void ED_EnterMenu_StateItem() { ED_MENU_Check(MENU_EDITOR_STATE, GAM_state == GAM_STATE_EDITOR); }
+
 void CheckRows(const auto& rows) {
   for (const s_ED_MenuSwitch& row : rows)
     if (row.id) ED_MENU_Check(row.id, row.state != 0);
@@ -127,16 +129,15 @@ void ED_MVQ_ReadFromRenderer() {
 }
 
 void ED_Menu_Pressed(u32 id) {
-  constexpr u32 NO_FOG_BUTTON = 21;
   ED_MVQ_Toggle(id);
   ED_MENU_ToggleSwitch(id);
-  ED_TB_CheckButton(NO_FOG_BUTTON, !ED_view_quality[ED_MVQ_FOG].state);
+  ED_TB_CheckButton(TOOL_FOG, !ED_view_quality[ED_MVQ_FOG].state);
 }
 
 void ED_EnterMenu() {
   ED_EnterMenu_UndoRedoItems();
   ED_EnterMenu_TabItems();
-  ED_MENU_Check(MENU_EDITOR_STATE, GAM_state == GAM_STATE_EDITOR);
+  ED_EnterMenu_StateItem();
   ED_MENU_Check(MENU_USED_LODS, ED_used_lods);
   ED_MVQ_ReadFromRenderer();
   CheckRows(ED_view_quality);

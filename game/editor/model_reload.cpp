@@ -5,7 +5,6 @@
 
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
-#include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
@@ -29,19 +28,12 @@ using t_Entities = std::vector<u32>;
 
 // ---- what the scene has set for a node ----
 
-struct s_ObjectProps {
-  u32 flags, light_c, light_d;
-  float ambient, directional;
-  std::vector<s_NodRef> sectors{};
-};
-
 struct s_ED_NodeSnapshot {
   u64 id = 0;
   u32 kind = 0;
   std::optional<s_POS_Transform> place;
   std::string script;
   float clip2 = 0;
-  std::optional<s_ObjectProps> object;
   std::optional<s_BES_Sector> sector;
   std::optional<s_GAM_SectorUserData> sector_light;
   std::optional<s_BES_Portal> portal;
@@ -49,25 +41,15 @@ struct s_ED_NodeSnapshot {
 
 struct s_EntitySnapshot {
   std::vector<s_ED_NodeSnapshot> nodes;
+  std::vector<s_ED_ObjectSettings> objects;
   u32 root_flags = 0;
   std::optional<s_ED_SpecialObjData> special;
 };
-
-s_ObjectProps PropsOf(const I3D_obj& obj) {
-  s_ObjectProps props{obj.flags, obj.lgt_c, obj.lgt_d, obj.lgt_b, obj.lgt_a};
-  for (const s_I3D_obj_seclink* link = obj.sectors; link; link = link->next) {
-    const s_NOD* sector = COM_SPO_GetSPOSectorNOD(link->sector);
-    if (const i32 entity = ED_GetEntityIndexOfNod(sector); entity > 0)
-      props.sectors.push_back({static_cast<u32>(entity), sector->id});
-  }
-  return props;
-}
 
 void ED_SnapshotNodeProps(const s_NOD* nod, std::vector<s_ED_NodeSnapshot>* out) {
   s_ED_NodeSnapshot& saved = out->emplace_back();
   saved.id = nod->id, saved.kind = nod->kind, saved.script = nod->text, saved.clip2 = nod->clip2;
   if (ED_NOD_HasTransform(nod)) saved.place = *nod->pos->transform;
-  if (nod->kind == NK_OBJECT && nod->obj) saved.object = PropsOf(*nod->obj);
   if (nod->kind == NK_PORTAL && nod->data) saved.portal = *static_cast<const s_BES_Portal*>(nod->data);
   if (nod->kind == NK_SECTOR && nod->data) {
     saved.sector = *static_cast<const s_BES_Sector*>(nod->data);
@@ -78,7 +60,7 @@ void ED_SnapshotNodeProps(const s_NOD* nod, std::vector<s_ED_NodeSnapshot>* out)
 }
 
 s_EntitySnapshot SnapshotOf(const s_NOD* root) {
-  s_EntitySnapshot saved{{}, root->flags, {}};
+  s_EntitySnapshot saved{{}, ED_NOD_SaveObjectSettings(root), root->flags, {}};
   ED_SnapshotNodeProps(root, &saved.nodes);
   if (root->special) saved.special = *root->special;
   return saved;
@@ -106,19 +88,6 @@ void ED_RestoreNodePlacements(u32 index, const s_EntitySnapshot& snapshot, bool 
   ED_NOD_UpdateSectors(root);
 }
 
-void RestoreObject(s_NOD* nod, const s_ObjectProps& saved) {
-  I3D_obj& obj = *nod->obj;
-  obj.flags = (obj.flags & I3D_OBJ_MODEL_FLAGS) | (saved.flags & ~I3D_OBJ_MODEL_FLAGS);
-  obj.lgt_a = std::max(saved.directional, 0.0f), obj.lgt_b = std::max(saved.ambient, 0.0f);
-  obj.lgt_c = saved.light_c, obj.lgt_d = saved.light_d;
-  ED_NOD_UnlinkAllSectors(nod);
-  for (const s_NodRef& name : saved.sectors) {
-    const s_NOD* sector = ED_ent_list.GetSubEntity(name.entity, name.id);
-    if (sector && sector->kind == NK_SECTOR && sector->data)
-      ED_NOD_LinkSectorAlone(nod, static_cast<s_BES_Sector*>(sector->data)->spo);
-  }
-}
-
 void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM_SectorUserData> light) {
   saved.spo = sector->spo, saved.w3 = sector->w3;
   *sector = saved;
@@ -134,9 +103,9 @@ void RestorePortal(s_BES_Portal* portal, s_BES_Portal saved) {
 }
 
 void ED_RestoreNodeKindProps(u32 index, const s_EntitySnapshot& snapshot) {
+  ED_NOD_RestoreObjectSettings(ED_ent_list.GetNod(index), snapshot.objects);
   ForSavedNodes(index, snapshot, [](s_NOD* nod, const s_ED_NodeSnapshot& saved) {
     if (nod->kind != saved.kind) return;
-    if (saved.object && nod->obj) RestoreObject(nod, *saved.object);
     if (saved.sector && nod->data)
       RestoreSector(static_cast<s_BES_Sector*>(nod->data), *saved.sector, saved.sector_light);
     if (saved.portal && nod->data) RestorePortal(static_cast<s_BES_Portal*>(nod->data), *saved.portal);
@@ -194,6 +163,7 @@ t_Entities UnloadSelectedTypes() {
 
 // A level item stays one. `file` null = its own.
 bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_name) {
+  const s_ED_Unrecorded unrecorded;
   const s_NOD* old = ED_ent_list.GetNod(index);
   const u32 kind = old->flags & NF_VARIANT ? ENT_VARIANT : ENT_BES, item_type = old->item_type;
   if (!ED_ent_list.ChangeBES_File(index, kind, file ? file : FileOf(index), model_settings, keep_name)) return false;
@@ -201,19 +171,29 @@ bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_nam
   return true;
 }
 
+// All but what names other entities, which may not be made anew yet: ED_RestoreNodeKindProps.
+bool ED_ReloadEntityKeepProps(u32 index, const s_EntitySnapshot& snapshot, bool all_placements) {
+  if (!ExchangeModel(index, nullptr, 1, 1)) return false;
+  ED_RestoreNodePlacements(index, snapshot, all_placements);
+  return true;
+}
+
 // Returns those that were exchanged. An entity that hangs below another one is hung back by the exchange of either, so
 // their order does not matter.
 t_Entities Exchange(t_Entities entities, const char* file, int model_settings, int keep_names) {
-  const s_ED_Unrecorded unrecorded;
   std::erase_if(entities, [&](u32 index) { return !ExchangeModel(index, file, model_settings, keep_names); });
   return entities;
 }
 
-// The links of the scene's objects ended with the old sectors.
-void BindToNewSectors(const t_Entities& entities) {
+c_ED_SectorList ED_SEL_CollectGraphicsSectors(const t_Entities& entities) {
   c_ED_SectorList sectors;
   for (const u32 index : entities) sectors.Collect(ED_ent_list.GetNod(index));
-  ED_BindAllToSectors(false, sectors);
+  return sectors;
+}
+
+// The links of the scene's objects ended with the old sectors.
+void BindToNewSectors(const t_Entities& entities) {
+  ED_BindAllToSectors(false, ED_SEL_CollectGraphicsSectors(entities));
 }
 
 t_Entities ED_ReplaceBESOfTypes(const char* file, int keep_names) {
@@ -226,14 +206,13 @@ t_Entities ED_ReplaceBESOfTypes(const char* file, int keep_names) {
 void ED_SelectBESTypesReload(int keep) { Exchange(UnloadSelectedTypes(), nullptr, keep, 1); }
 
 void GAM_ED_ReloadSelectedTypesGeometry(int all) {
-  const t_Entities entities = UnloadSelectedTypes();
+  t_Entities entities = UnloadSelectedTypes();
   // All are noted first: objects name sectors of other entities that are about to go.
   std::map<u32, s_EntitySnapshot> snapshots;
   for (const u32 index : entities) snapshots[index] = SnapshotOf(ED_ent_list.GetNod(index));
-  const t_Entities reloaded = Exchange(entities, nullptr, 1, 1);
-  for (const u32 index : reloaded) ED_RestoreNodePlacements(index, snapshots[index], all);
-  for (const u32 index : reloaded) ED_RestoreNodeKindProps(index, snapshots[index]);
-  BindToNewSectors(reloaded);
+  std::erase_if(entities, [&](u32 index) { return !ED_ReloadEntityKeepProps(index, snapshots[index], all); });
+  for (const u32 index : entities) ED_RestoreNodeKindProps(index, snapshots[index]);
+  BindToNewSectors(entities);
 }
 
 void ED_SelectBESesReplace(int all, const char* file) {

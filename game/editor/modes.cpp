@@ -21,7 +21,7 @@ s_ED_Ruler ED_ruler;
 namespace {
 
 constexpr int IDC_ARROW = 32512, IDC_WAIT = 32514;
-constexpr u32 NO_BUTTON = 0, SNAP_BUTTON = 15;
+constexpr u32 NO_BUTTON = 0;
 enum e_StatusPart : u32 { STATUS_MODE, STATUS_SELECTION, STATUS_PROGRESS };
 
 struct s_Mode {
@@ -70,7 +70,7 @@ void SetStatus(e_StatusPart part, const char* text) {
 void PressButtons() {
   const u32 button = Current().button;
   if (button != NO_BUTTON) ED_TB_CheckButton(button, 1);
-  if (ED_mode.mode == MODE_SNAP) ED_TB_CheckButton(SNAP_BUTTON, 1);
+  if (ED_mode.mode == MODE_SNAP) ED_TB_CheckButton(TOOL_SNAP, 1);
   if (ED_mode.mode == MODE_AI_MODIFIER) ED_TB_CheckButton(button, 0);  // which leaves none of its group down
 }
 

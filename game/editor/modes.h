@@ -25,6 +25,8 @@ enum e_ED_Mode : i32 {
   MODE_AI_MODIFIER = 12,
 };
 
+constexpr u32 FIRST_OWN_AXIS = 3;
+
 struct s_ED_ModeState {
   i32 mode = MODE_SELECT;
   i32 align_lock = 0;   // above 0 the mode can't be changed
@@ -37,6 +39,8 @@ struct s_ED_ModeState {
 };
 extern s_ED_ModeState ED_mode;
 
+enum e_ED_SnapCommand : u32 { SNAP_OPEN = 1, SNAP_CLOSE = 2, SNAP_TICK = 4 };  // of GAM_ED_SnapManager
+
 struct s_ED_Ruler {
   std::optional<c_Vector3> pin, measured;
   float sum = 0;  // metres of the stretches before this one
@@ -45,7 +49,8 @@ extern s_ED_Ruler ED_ruler;
 
 void ED_MODE_Reset();
 void ED_MODE_BeginFrame();
-void ED_MOUSE_EndDrag();  // what was dragged so far becomes its record
+bool ED_MOUSE_IsHeldInView();  // the button went down there, not over another window
+void ED_MOUSE_EndDrag();       // what was dragged so far becomes its record
 
 void ED_GetModeName();  // to the status window
 void ED_STBAR_SelectionText();

@@ -13,6 +13,7 @@
 #include "game/editor/picking.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor/toolbar.h"
+#include "game/editor/transform_operation.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
@@ -34,12 +35,14 @@ struct s_Mouse {
 
 // A drag changes the selection step by step and becomes one record at its end.
 struct s_Drag {
-  s_ED_JournalRecord record;
+  u32 type;  // of the record
+  c_Vector3 pivot;
   s_Mouse last;
   float metres_per_pixel = 0;
   int axis = 0;
 };
 std::optional<s_Drag> drag;
+bool held = false;
 
 // ---- selecting ----
 
@@ -67,7 +70,7 @@ void SelectByMouse(e_Event event, const s_Mouse& mouse) {
 u32 RecordTypeOfDrag(u32 keys) {
   if (ED_mode.mode == MODE_SCALE) return JT_SEL_MULT_SCALE;
   if (ED_mode.mode != MODE_ROTATE) return JT_SEL_MOVE;
-  const bool local = ED_mode.rotate_axis >= 3;
+  const bool local = ED_mode.rotate_axis >= FIRST_OWN_AXIS;
   // As the view draws the axis: several entries turn about their middle, with Ctrl each about its own.
   if (ED_ent_list.selection.size() > 1 && !(keys & CTRL))
     return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
@@ -84,15 +87,11 @@ float MetresPerPixelAt(c_Vector3 point) {
 
 void BeginDrag(const s_Mouse& mouse) {
   if (ED_mode.mode == MODE_DUPLICATE) ED_ent_list.DuplicateSelected(1, {});
-  ED_SEL_DropPortalEntries();
-  ED_SEL_DropTopSectorEntries();
-  if (ED_mode.mode == MODE_SCALE) ED_SEL_DropVariantEntries();
-  s_ED_JournalRecord record{.type = RecordTypeOfDrag(mouse.keys), .pivot = ED_SEL_GetPivot()};
-  record.targets = ED_SEL_NamesOfMovable();
-  if (record.targets->empty()) return;
-  if (record.type == JT_SEL_MULT_SCALE) record.vector = {1, 1, 1};
+  ED_SEL_DropUnplaceable();
+  if (ED_ent_list.selection.empty()) return;
+  const c_Vector3 pivot = ED_SEL_GetPivot();
   const u32 axis = ED_mode.mode == MODE_SCALE ? ED_mode.scale_axis : ED_mode.rotate_axis % 3;
-  drag = s_Drag{record, mouse, MetresPerPixelAt(record.pivot), static_cast<int>(axis)};
+  drag = s_Drag{RecordTypeOfDrag(mouse.keys), pivot, mouse, MetresPerPixelAt(pivot), static_cast<int>(axis)};
 }
 
 // No key: along the ground; Shift: x alone; Ctrl: y alone; both: up and down.
@@ -109,25 +108,16 @@ void ContinueDrag(const s_Mouse& mouse) {
   const float right = mouse.x - drag->last.x, up = drag->last.y - mouse.y;
   drag->last = mouse;
   if (right == 0 && up == 0) return;
-  s_ED_JournalRecord step = drag->record;
-  c_Vector3& whole = drag->record.vector;
-  if (step.type == JT_SEL_MOVE) {
-    whole += step.vector = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
-  } else if (step.type == JT_SEL_MULT_SCALE) {
-    for (int i = 0; i < 3; i++)
-      whole[i] *= step.vector[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
+  c_Vector3 step;
+  if (drag->type == JT_SEL_MOVE) {
+    step = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
+  } else if (drag->type == JT_SEL_MULT_SCALE) {
+    for (int i = 0; i < 3; i++) step[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
   } else {
-    step.vector = {};
-    whole[drag->axis] += step.vector[drag->axis] = right * PER_PIXEL;
+    step[drag->axis] = right * PER_PIXEL;
   }
-  ED_ExecuteJournalRecord(step);
+  ED_TRANSFORM_AddOperation(drag->type, step, drag->pivot);
   ED_WIN_FollowScene();
-}
-
-void EndDrag() {
-  const s_ED_JournalRecord& record = drag->record;
-  if (record.vector != (record.type == JT_SEL_MULT_SCALE ? c_Vector3{1, 1, 1} : c_Vector3())) ED_scene.Add(record);
-  drag.reset();
 }
 
 // ---- clicks ----
@@ -175,7 +165,7 @@ void TakeColour(const s_Mouse& mouse) {
 }
 
 void Act(e_Event event, const s_Mouse& mouse) {
-  c_Vector3 point, normal;
+  c_Vector3 point;
   switch (ED_mode.mode) {
     case MODE_SELECT:
       return SelectByMouse(event, mouse);
@@ -191,8 +181,8 @@ void Act(e_Event event, const s_Mouse& mouse) {
       if (const s_ED_SelItem target = PointAtTarget(mouse); target.entity && event == PRESSED) TakeTarget(target);
       return;
     case MODE_PLACEATOR:
-      if (event == PRESSED && ED_ent_list.PickScreenPoint(mouse.x, mouse.y, &point, &normal, PICK_ALL))
-        ED_LIB_PlaceMarked(point, normal);
+      if (event == PRESSED && ED_ent_list.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL))
+        ED_LIB_PlaceMarked(point);
       return;
     case MODE_RULER:
       return Measure(event, mouse);
@@ -207,12 +197,16 @@ void Act(e_Event event, const s_Mouse& mouse) {
 void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
   const auto event = static_cast<e_Event>(std::clamp(what, int{MOVED}, int{RELEASED}));
   const s_Mouse mouse{static_cast<float>(x), static_cast<float>(y), keys & (SHIFT | CTRL)};
+  if (event != MOVED) held = event == PRESSED;
   if (drag && event != PRESSED) ContinueDrag(mouse);
-  if (drag && event != MOVED) EndDrag();
+  if (event != MOVED) ED_MOUSE_EndDrag();
   if (GAM_state == GAM_STATE_EDITOR && !GAM_camera_editor_open) Act(event, mouse);
   if (event == RELEASED) ED_rubber_band.active = 0;
 }
 
+bool ED_MOUSE_IsHeldInView() { return held; }
+
 void ED_MOUSE_EndDrag() {
-  if (drag) EndDrag();
+  drag.reset();
+  ED_TRANSFORM_RecordOperation();
 }

@@ -108,6 +108,10 @@ int ED_NOD_MayEdit(const s_NOD* root) {
   return root && ED_settings.HasClassRights(ED_GetNodeTypeRights(root->kind, root));
 }
 
+int ED_NOD_MayChoose(const s_NOD* root) {
+  return root && ED_settings.HasRights(ED_GetNodeTypeRights(root->kind, root));
+}
+
 // ---- shown and hidden ----
 
 int ED_IsNodeKindHidden(const s_NOD* nod) {
@@ -194,9 +198,11 @@ void ED_NOD_CopySettings(s_NOD* target, s_NOD* source) {
 
 static void SaveObjectSettings(const s_NOD* nod, std::vector<s_ED_ObjectSettings>* saved) {
   if (const I3D_obj* obj = nod->kind == NK_OBJECT ? nod->obj : nullptr) {
-    saved->push_back({nod->id, obj->lgt_b, obj->lgt_a, obj->lgt_c, obj->lgt_d, obj->flags, {}});
+    saved->push_back(
+        {nod->id, obj->lgt_b, obj->lgt_a, obj->lgt_c, obj->lgt_d, obj->flags, std::to_array(obj->density), {}});
     for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
-      if (link->sector) saved->back().sectors.push_back(link->sector);
+      if (const s_NOD* sector = link->sector ? COM_SPO_GetSPOSectorNOD(link->sector) : nullptr)
+        saved->back().sectors.push_back({static_cast<u32>(ED_GetEntityIndexOfNod(sector)), sector->id});
   }
   for (const s_NOD* child : nod->children)
     if (!(child->flags & NF_ENTITY)) SaveObjectSettings(child, saved);
@@ -205,13 +211,11 @@ static void SaveObjectSettings(const s_NOD* nod, std::vector<s_ED_ObjectSettings
 std::vector<s_ED_ObjectSettings> ED_NOD_SaveObjectSettings(const s_NOD* nod) {
   std::vector<s_ED_ObjectSettings> saved;
   SaveObjectSettings(nod, &saved);
-  // The model's own sectors go with it.
-  for (const s_ED_SectorMark& own : ED_NOD_CollectSectors(const_cast<s_NOD*>(nod)))
-    for (s_ED_ObjectSettings& object : saved) std::erase(object.sectors, ED_NOD_GetSector(own.nod));
   return saved;
 }
 
-static void FreeSectorLinks(I3D_obj* obj) {
+void ED_NOD_UnlinkAllSectors(s_NOD* object) {
+  I3D_obj* obj = object->obj;
   while (s_I3D_obj_seclink* link = obj->sectors) {
     obj->sectors = link->next;
     if (link->sector) COM_SPO_RemoveItem(link->sector, obj);
@@ -226,9 +230,12 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
     I3D_obj* obj = nod->obj;
     obj->lgt_b = std::max(saved.ambient, 0.0f), obj->lgt_a = std::max(saved.directional, 0.0f);
     obj->lgt_c = saved.light_c, obj->lgt_d = saved.light_d;
+    std::ranges::copy(saved.density, obj->density);
     obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (saved.flags & ~I3D_OBJ_MODEL_FLAGS);
-    FreeSectorLinks(obj);
-    for (c_SPO_Sector* sector : saved.sectors) ED_NOD_LinkSectorAlone(nod, sector);
+    ED_NOD_UnlinkAllSectors(nod);
+    for (const s_NodRef& name : saved.sectors)
+      if (c_SPO_Sector* sector = ED_NOD_GetSector(ED_ent_list.GetSubEntity(name.entity, name.id)))
+        ED_NOD_LinkSectorAlone(nod, sector);
   }
 }
 
@@ -249,7 +256,7 @@ std::vector<s_ED_SectorMark> ED_NOD_CollectSectors(s_NOD* nod) {
 
 void ED_NOD_FreeSectorLinks(s_NOD* nod) {
   ED_NOD_ForTree(nod, [](s_NOD* below) {
-    if (below->kind == NK_OBJECT && below->obj) FreeSectorLinks(below->obj);
+    if (below->kind == NK_OBJECT && below->obj) ED_NOD_UnlinkAllSectors(below);
   });
 }
 

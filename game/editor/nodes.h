@@ -1,6 +1,7 @@
 // What the editor asks of nodes and does with whole trees of them.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "base/math.h"
@@ -53,6 +54,7 @@ u32 ED_GetNodeKindMask(const s_NOD*);
 
 u32 ED_GetNodeTypeRights(u32 kind, const s_NOD*);  // classes of rights; the node may be null
 int ED_NOD_MayEdit(const s_NOD* root);             // the settings allow one of its classes; 0 for null
+int ED_NOD_MayChoose(const s_NOD* root);           // that, or the master switch is on
 
 int ED_IsNodeKindHidden(const s_NOD*);  // by the show switches
 int ED_NOD_HasVisibleKind(const s_NOD*);
@@ -67,9 +69,10 @@ struct s_ED_ObjectSettings {
   u64 id = 0;
   float ambient = 1, directional = 1;
   u32 light_c = 0, light_d = 0, flags = 0;
-  std::vector<c_SPO_Sector*> sectors;
+  std::array<float, 3> density{};
+  std::vector<s_NodRef> sectors;
 };
-std::vector<s_ED_ObjectSettings> ED_NOD_SaveObjectSettings(const s_NOD*);
+std::vector<s_ED_ObjectSettings> ED_NOD_SaveObjectSettings(const s_NOD* root);
 void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSettings>&);
 
 struct s_ED_SectorMark {
@@ -78,7 +81,8 @@ struct s_ED_SectorMark {
 };
 std::vector<s_ED_SectorMark> ED_NOD_CollectSectors(s_NOD*);  // null = the whole scene
 c_SPO_Sector* ED_NOD_GetSector(const s_NOD*);                // null for other kinds of nodes
-void ED_NOD_FreeSectorLinks(s_NOD*);
+void ED_NOD_UnlinkAllSectors(s_NOD* object);                 // without what is below it
+void ED_NOD_FreeSectorLinks(s_NOD*);                         // with it
 void ED_NOD_UpdateSectors(s_NOD*);
 
 void ED_NOD_CollectLights(const s_NOD*, std::vector<s_lig_light*>* lights);  // appended, each once, up to 500 in all

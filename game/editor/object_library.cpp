@@ -114,11 +114,10 @@ void ED_LIB_Release() {
   ED_LIB_DeleteFiles();
 }
 
-void ED_LIB_PlaceMarked(c_Vector3 point, c_Vector3) {
+void ED_LIB_PlaceMarked(c_Vector3 point) {
   const char* item = ED_lib.GetSingleMarked();
   if (!item) return OSI_Set("Mark one item of the library first.");
   const s_ED_Insertable* kind = *item == '*' ? ED_FindInsertable(item) : nullptr;
   if (!(kind ? ED_InsertBuiltIn(*kind) : ED_InsertModel(item))) return;
-  for (const s_ED_SelItem& made : ED_ent_list.selection)
-    ED_ent_list.Get(made.entity)->Command(EC_SET_POS, nullptr, point);
+  ED_ENT_CommandAll(ED_ent_list.selection, EC_SET_POS, {{}, point});
 }

@@ -33,8 +33,8 @@ std::vector<std::string> ED_LIB_List();
 void ED_LIB_Load(const std::string& name);  // in place of the open one
 void ED_LIB_Delete(const std::string& name);
 void ED_LIB_SaveDefaultLib();
-void ED_LIB_Release();  // empties the library and deletes library files without items
-void ED_LIB_PlaceMarked(c_Vector3 point, c_Vector3 normal);  // a click of the Placeator
+void ED_LIB_Release();                     // empties the library and deletes library files without items
+void ED_LIB_PlaceMarked(c_Vector3 point);  // a click of the Placeator
 
 // The page's own values.
 void ED_LIB_ResetCreationProps();

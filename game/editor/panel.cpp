@@ -65,7 +65,7 @@ void ClosePage() {
   ED_win.open_kind = TAB_NONE;
 }
 
-void Layout() {
+void ED_WIN_Layout() {
   RECT client, window, display;
   GetClientRect(ED_win.panel, &client);
   const int width = client.right - client.left, height = client.bottom - client.top;
@@ -90,22 +90,25 @@ void Restore(s_WND* panel, const i32 place[4]) {
   MoveWindow(panel, GetSystemMetrics(0) - (now.right - now.left), 0, now.right - now.left, now.bottom - now.top);
 }
 
-void StartPanel(s_WND* panel) {
+void ED_WIN_InitTabs(s_WND* panel, u32 mask) {
   constexpr u32 DEFAULT_TABS =
       Bit(TAB_TRANSFORM) | Bit(TAB_PROPERTIES) | Bit(TAB_HELP) | Bit(TAB_DATABASE) | Bit(TAB_SCENE_PROPS);
-  i32 place[4] = {};
-  u32 mask = 0;
-  COM_WPOS_Get(PLACE_SLOT, place, &mask);
-  Restore(panel, place);
-
   ED_win = {};
   ED_win.panel = panel;
   ED_win.tabs = GetDlgItem(panel, TAB_CONTROL);
   ED_win.selection_info = GetDlgItem(panel, SELECTION_INFO);
   for (const s_Page& page : PAGES)
     if (page.kind != TAB_SCENE && (mask ? mask : DEFAULT_TABS) & Bit(page.kind)) ED_WIN_AddTab(page.kind, 0);
-  Layout();
+  ED_WIN_Layout();
   ED_WIN_OnSelChanged(TAB_NONE);
+}
+
+void StartPanel(s_WND* panel) {
+  i32 place[4] = {};
+  u32 mask = 0;
+  COM_WPOS_Get(PLACE_SLOT, place, &mask);
+  Restore(panel, place);
+  ED_WIN_InitTabs(panel, mask);
   ED_WIN_UpdateSelectionInfo();
   SetFocus(panel);
 }
@@ -138,7 +141,7 @@ iptr ED_WIN_DlgProc(s_WND* panel, u32 msg, uptr w, iptr l) {
   if (panel != ED_win.panel) return 0;
   switch (msg) {
     case WM_SIZE:
-      Layout();
+      ED_WIN_Layout();
       break;
     case WM_NOTIFY: {
       const auto& note = *reinterpret_cast<const s_NOTIFY*>(l);

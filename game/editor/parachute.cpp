@@ -33,11 +33,9 @@ void ED_PARACHUTE_Drop(const s_ED_ParachuteParams& params) {
   std::vector<s_NOD*> falling, ground{ED_ent_list.root_nod};
   for (const s_ED_SelItem& entry : ED_ent_list.selection) falling.push_back(entry.Node());
   if (IsGroup(params.group)) ground = ED_sel_groups.groups[params.group].Nodes();
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) {
+  for (const s_ED_SelItem& entry : ED_SEL_GetMovable()) {
     float distance = 1e20f;
-    if (!entry.Node()->pos ||
-        !ED_NOD_RayHitFaces(ED_NOD_WorldPos(entry.Node()), ground, falling, params.dir, &distance))
-      continue;
-    ED_ent_list.Get(entry.entity)->Command(EC_MOVE_BY, entry.nod, params.dir * (distance + params.offset));
+    if (entry.Node()->pos && ED_NOD_RayHitFaces(ED_NOD_WorldPos(entry.Node()), ground, falling, params.dir, &distance))
+      ED_ENT_CommandAll({entry}, EC_MOVE_BY, {{}, params.dir * (distance + params.offset)});
   }
 }

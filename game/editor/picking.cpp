@@ -12,7 +12,6 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
-#include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
@@ -44,8 +43,6 @@ bool Meet(s_NOD* nod, const s_ED_RayPick& ray, float* share, c_Vector3* normal) 
   *share = test.result, *normal = test.normal;
   return test.result < AIA_NO_HIT;
 }
-
-bool MayPick(const s_NOD* root) { return root && ED_settings.HasRights(ED_GetNodeTypeRights(root->kind, root)); }
 
 void HitFaces(const s_NOD* nod, c_Vector3 origin, c_Vector3 direction, const std::vector<s_NOD*>& excluded,
               float* nearest) {
@@ -96,7 +93,7 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
 static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool with_rights) {
   s_ED_RayPick nearest = ray;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
-    if (!ED_ent_list.GetNod(i) || (with_rights && !MayPick(ED_ent_list.GetNod(i)))) continue;
+    if (!ED_ent_list.GetNod(i) || (with_rights && !ED_NOD_MayChoose(ED_ent_list.GetNod(i)))) continue;
     s_ED_RayPick one = ray;
     ED_ent_list.Get(i)->Command(EC_RAY_PICK, nullptr, &one);
     if (one.best < nearest.best) nearest = one;
@@ -136,23 +133,25 @@ int ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const
 
 // ---- inside a rectangle ----
 
+void s_ED_RectPick::PickList_Push(s_NOD* nod) { found.push_back({entity, nod->flags & NF_ENTITY ? nullptr : nod}); }
+
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
   if (root->flags & NF_BACKGROUND) return;
   s_bound box;
   if (ED_sub_select) {
     ForPickable(root, [&](s_NOD* nod) {
-      if (ED_NOD_GetOwnBox(nod, &box) && REN_Bbox_IsIn2DRect(&box, nod->pos, pick->rect))
-        pick->found.push_back({pick->entity, nod == root ? nullptr : nod});
+      if (ED_NOD_GetOwnBox(nod, &box) && REN_Bbox_IsIn2DRect(&box, nod->pos, pick->rect)) pick->PickList_Push(nod);
     });
   } else if (ShownFor(root) && !ED_IsNodeKindHidden(root) && ED_SEL_GetBox({pick->entity, nullptr}, &box) &&
              REN_Bbox_IsIn2DRect(&box, root->pos, pick->rect)) {
-    pick->found.push_back({pick->entity, nullptr});
+    pick->PickList_Push(root);
   }
 }
 
 std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
   s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
   for (pick.entity = 1; pick.entity < ED_ent_list.count; pick.entity++)
-    if (MayPick(ED_ent_list.GetNod(pick.entity))) ED_ent_list.Get(pick.entity)->Command(EC_RECT_PICK, nullptr, &pick);
+    if (ED_NOD_MayChoose(ED_ent_list.GetNod(pick.entity)))
+      ED_ent_list.Get(pick.entity)->Command(EC_RECT_PICK, nullptr, &pick);
   return pick.found;
 }

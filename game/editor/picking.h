@@ -17,6 +17,8 @@ struct s_ED_RectPick {
   float rect[4] = {};  // left, top, right, bottom
   u32 entity = 0;      // the one that is being asked
   std::vector<s_ED_SelItem> found;
+
+  void PickList_Push(s_NOD*);
 };
 
 s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera through a pixel, 1000 metres deep

@@ -15,9 +15,12 @@
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
 #include "game/editor/picking.h"
+#include "game/editor/placements.h"
+#include "game/editor/test_game.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/node_chunks.h"
 
 u32 ED_SCE_Busy;
 
@@ -94,11 +97,14 @@ void Turn(c_POS* pos, u32 command, const s_ED_Turn& values) {
   if (HasPivot(command)) pos->SetPos(parent.axes.ToBody(values.pivot + from_pivot - parent.origin));
 }
 
+s_lig_light* LightOf(const s_NOD* nod) {
+  return nod->kind == NK_LIGHT ? static_cast<s_lig_light*>(nod->data) : nullptr;
+}
+
 void AimLight(s_NOD* root, c_POS* pos) {
-  if (root->kind != NK_LIGHT || !root->data) return;
   c_Vector3 direction = pos->GetWorldMatrixPtr()->Row(0);
   direction.Normalize();
-  LIG_LIGHT_SetDirection(static_cast<s_lig_light*>(root->data), &direction);
+  if (s_lig_light* light = LightOf(root)) LIG_LIGHT_SetDirection(light, &direction);
 }
 
 void Place(s_NOD* root, s_NOD* target, u32 command, s_ED_Turn values) {
@@ -150,12 +156,9 @@ void Link(s_NOD* root, s_NOD* parent) {
 }
 
 void CommandSelection(u32 command, const s_ED_Turn& values) {
-  ED_SEL_DropPortalEntries();
-  ED_SEL_DropTopSectorEntries();
+  ED_SEL_DropUnplaceable();
   if (command == EC_MULT_SCALE) ED_SEL_DropVariantEntries();
-  std::vector<s_ED_SelItem> entries = ED_ent_list.selection;
-  std::erase_if(entries, [](const s_ED_SelItem& entry) { return !ED_NOD_MayEdit(entry.Root()); });
-  ED_ENT_CommandAll(entries, command, values);
+  ED_ENT_CommandAll(ED_SEL_GetMovable(), command, values);
 }
 
 }  // namespace
@@ -164,7 +167,22 @@ c_Vector3 ED_NOD_OffsetInParent(const s_NOD* nod, c_Vector3 world_offset) {
   return ParentFrame(nod->pos).axes.ToBody(world_offset);
 }
 
-void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* argument) {
+c_Vector3 ED_NOD_OffsetInWorld(const s_NOD* nod, c_Vector3 local_offset) {
+  return ParentFrame(nod->pos).axes.ToWorld(local_offset);
+}
+
+s_ED_Stand ED_NOD_GetStand(const s_NOD* nod) {
+  const s_POS_Transform place = ED_NOD_HasTransform(nod) ? *nod->pos->transform : s_POS_Transform();
+  return {place.position, place.rotation, place.scale, LightOf(nod) ? LightOf(nod)->direction : c_Vector3()};
+}
+
+void ED_NOD_SetStand(s_NOD* nod, const s_ED_Stand& stand) {
+  ED_NOD_SetTransform(nod, {stand.position, stand.rotation, stand.scale});
+  s_lig_light* light = LightOf(nod);
+  if (light && light->direction != stand.light_direction) LIG_LIGHT_SetDirection(light, &stand.light_direction);
+}
+
+void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* argument, const s_ED_Stand& before) {
   static constexpr u32 types[] = {
       JT_ROTATE, JT_ROTATE,  JT_ROTATE,   JT_ROTATE, JT_SET_ROT, JT_ROTATE_AROUND, JT_ROTATE_AROUND_LOCAL,
       JT_MOVE,   JT_SET_POS, JT_SET_SCALE};  // of the commands from EC_ROTATE_X on
@@ -172,7 +190,8 @@ void ED_ENT_RecordCommand(u32 index, u32 command, const s_NOD* sub, const void* 
   if (command > EC_MULT_SCALE) return ED_scene.MarkChanged();
   const u32 type = command == EC_MULT_SCALE ? JT_MULT_SCALE : types[command - EC_ROTATE_X];
   const s_ED_Turn values = ValuesOf(command, argument);
-  ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, {index, sub ? sub->id : 0}});
+  const s_NodRef name{index, sub ? sub->id : 0};
+  ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, name, std::vector<s_ED_Change>{{name, before}}});
 }
 
 void c_ED_entity::Command(u32 command, s_NOD* sub, void* argument) {
@@ -185,8 +204,14 @@ void c_ED_entity::Command(u32 command, s_NOD* sub, void* argument) {
   if (Places(command)) {
     const s_ED_Turn values = ValuesOf(command, argument);
     if (!IsFinite(values.turn) || !IsFinite(values.pivot)) return;
-    if (!ED_ReplayDepth) ED_ENT_RecordCommand(nod->entity, command, sub, argument);
+    const s_ED_Stand before = ED_NOD_GetStand(target);
     Place(nod, target, command, values);
+    if (ED_NOD_HasTransform(target) && !IsPossible(*target->pos->transform)) {
+      OSI_Set("Too far or too large for a scene.");
+      return ED_NOD_SetStand(target, before);
+    }
+    ED_TESTGAME_Forget(target);
+    if (!ED_ReplayDepth) ED_ENT_RecordCommand(nod->entity, command, sub, argument, before);
     return UpdateBounds();
   }
   switch (command) {

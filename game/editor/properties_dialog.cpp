@@ -94,8 +94,8 @@ void TakeSettings(s_WND* dlg) {
 
 void TakeGrid(s_WND* dlg) {
   s_ED_GridSettings& grid = ED_grid.settings;
-  if (const float unit = ED_GetItemFloat(dlg, GRID_UNIT); unit >= 0.001f) grid.unit = unit;
-  if (const i32 block = ED_GetItemInt(dlg, GRID_BLOCK); block > 0) grid.block = block;
+  ED_grid.SetUnit(ED_GetItemFloat(dlg, GRID_UNIT));
+  ED_grid.SetBlock(ED_GetItemInt(dlg, GRID_BLOCK));
   if (const i32 field = ED_GetItemInt(dlg, GRID_FIELD); field > 0) grid.field = field;
   if (const i32 level = ED_GetItemInt(dlg, GRID_LEVEL); level >= 0) grid.level = std::min<i32>(level, INT16_MAX);
   grid.major_colour = 0xFF000000 | ED_SwapRedBlue(swatches.grid);
@@ -106,7 +106,7 @@ void TakeGrid(s_WND* dlg) {
 void Apply(s_WND* dlg) {
   TakeSettings(dlg);
   for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
-    if (!ED_NOD_MayEdit(entry.Root())) ED_ent_list.Deselect(entry);
+    if (!ED_NOD_MayChoose(entry.Root())) ED_ent_list.Deselect(entry);
   if (ED_win.panel) ED_WIN_OnSelChanged(ED_win.open_kind);
   GAM_properties.ed_background = ED_SwapRedBlue(swatches.background);
   COM_REG_SetDword("KSE_ED_PROP_BKCOLOR", GAM_properties.ed_background);

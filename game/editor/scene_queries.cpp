@@ -1,7 +1,6 @@
 #include "game/editor/scene_queries.h"
 
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 
 #include "engine/physics/shapes.h"
@@ -10,21 +9,19 @@
 #include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
 
-constexpr s_bound NO_BOX{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
-
-static void Grow(s_bound* box, c_Vector3 p) {
+void ED_BOX_Grow(s_bound* box, c_Vector3 p) {
   box->min_x = std::min(box->min_x, p.x), box->max_x = std::max(box->max_x, p.x);
   box->min_y = std::min(box->min_y, p.y), box->max_y = std::max(box->max_y, p.y);
   box->min_z = std::min(box->min_z, p.z), box->max_z = std::max(box->max_z, p.z);
 }
 
 int ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
-  s_bound box = NO_BOX;
+  s_bound box = ED_NO_BOX;
   if (nod->mesh) {
-    Grow(&box, nod->mesh->min), Grow(&box, nod->mesh->max);
+    ED_BOX_Grow(&box, nod->mesh->min), ED_BOX_Grow(&box, nod->mesh->max);
   } else if (nod->cfaces) {
     for (const c_cface& face : *nod->cfaces)
-      for (const c_Vector3& corner : face.v) Grow(&box, corner);
+      for (const c_Vector3& corner : face.v) ED_BOX_Grow(&box, corner);
   }
   if (box.min_x > box.max_x) return 0;
   *out = box;
@@ -53,13 +50,13 @@ void ED_ENT_GetSceneBBox(s_bound* scene) {
   const auto is_near = [](c_Vector3 p) {
     return std::fabs(p.x) < FARTHEST && std::fabs(p.y) < FARTHEST && std::fabs(p.z) < FARTHEST;
   };
-  *scene = NO_BOX;
+  *scene = ED_NO_BOX;
   for (const auto& entity : ED_ent_list.ent) {
     if (!entity || !entity->nod || entity->bes.empty() || !entity->bounds) continue;
     c_Vector3 corners[8];
     ED_ENT_GetBoxCorners(entity->bounds.get(), entity->nod, corners);
     if (!std::ranges::all_of(corners, is_near)) continue;
-    for (const c_Vector3& corner : corners) Grow(scene, corner);
+    for (const c_Vector3& corner : corners) ED_BOX_Grow(scene, corner);
   }
 }
 

@@ -1,11 +1,16 @@
 // Questions about the whole scene.
 #pragma once
 
+#include <cfloat>
+
 #include "base/box.h"
 #include "base/types.h"
 
 struct s_ED_SelItem;
 struct s_NOD;
+
+constexpr s_bound ED_NO_BOX{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
+void ED_BOX_Grow(s_bound*, c_Vector3 point);
 
 void ED_ENT_GetSceneBBox(s_bound*);                 // of the models; without any, each minimum lies above its maximum
 s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind);  // node kind; from that entity on; null = none

@@ -6,15 +6,9 @@
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
 #include "game/editor/placements.h"
+#include "game/editor/scene_queries.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
-
-constexpr s_bound NO_BOX{1e20f, -1e20f, 1e20f, -1e20f, 1e20f, -1e20f};
-
-static void Grow(s_bound* box, c_Vector3 p) {
-  *box = {std::min(box->min_x, p.x), std::max(box->max_x, p.x), std::min(box->min_y, p.y),
-          std::max(box->max_y, p.y), std::min(box->min_z, p.z), std::max(box->max_z, p.z)};
-}
 
 static bool Overlap(const s_bound& a, const s_bound& b) {
   return a.max_x >= b.min_x && a.min_x <= b.max_x && a.max_y >= b.min_y && a.min_y <= b.max_y && a.max_z >= b.min_z &&
@@ -24,10 +18,10 @@ static bool Overlap(const s_bound& a, const s_bound& b) {
 void c_ED_SectorList::Add(c_SPO_Sector* sector) {
   if (!sector || std::ranges::count(items, sector, &s_ED_SectorBox::sector)) return;
   const s_NOD* nod = COM_SPO_GetSPOSectorNOD(sector);
-  items.push_back({sector, NO_BOX, nod && nod->mesh});
+  items.push_back({sector, ED_NO_BOX, nod && nod->mesh});
   if (!items.back().has_box) return;
   for (const s_I3D_Item& item : nod->mesh->items)
-    for (const c_Vector3& vertex : item.pos) Grow(&items.back().box, ED_NOD_ToWorld(nod, vertex));
+    for (const c_Vector3& vertex : item.pos) ED_BOX_Grow(&items.back().box, ED_NOD_ToWorld(nod, vertex));
 }
 
 void c_ED_SectorList::Collect(const s_NOD* nod) {
@@ -36,20 +30,14 @@ void c_ED_SectorList::Collect(const s_NOD* nod) {
     if (!(child->flags & NF_ENTITY)) Collect(child);
 }
 
-void ED_NOD_UnlinkAllSectors(s_NOD* object) {
-  while (s_I3D_obj_seclink* link = object->obj->sectors) {
-    object->obj->sectors = link->next;
-    COM_SPO_RemoveItem(link->sector, object->obj);
-    COM_Free_seclistlink(link);
-  }
-}
-
 static void ED_BindObjectToSectors(bool clear_first, const c_ED_SectorList& sectors, s_NOD* object) {
   if (clear_first) ED_NOD_UnlinkAllSectors(object);
-  const c_Vector3 ends[2] = {object->mesh->min, object->mesh->max};
-  s_bound box = NO_BOX;
-  for (int i = 0; i < 8; i++) Grow(&box, ED_NOD_ToWorld(object, {ends[i & 1].x, ends[i >> 1 & 1].y, ends[i >> 2].z}));
-  const c_Vector3 centre = ED_NOD_ToWorld(object, (ends[0] + ends[1]) * 0.5f);
+  s_bound own, box = ED_NO_BOX;
+  c_Vector3 corners[8];
+  ED_NOD_GetOwnBox(object, &own);
+  ED_ENT_GetBoxCorners(&own, object, corners);
+  for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
+  const c_Vector3 centre = ED_NOD_ToWorld(object, (object->mesh->min + object->mesh->max) * 0.5f);
   // Links are appended, and the sector that is listed last has to come first.
   for (auto item = sectors.items.rbegin(); item != sectors.items.rend(); ++item)
     if (item->has_box ? Overlap(box, item->box) : COM_SPO_FindSectorFromPoint(&centre) == item->sector)

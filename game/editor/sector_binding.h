@@ -22,6 +22,5 @@ class c_ED_SectorList {
   void Collect(const s_NOD*);  // those of one entity
 };
 
-void ED_NOD_UnlinkAllSectors(s_NOD* object);  // without what is below it
 void ED_BindSubtreeToSectors(s_NOD*, bool clear_first, const c_ED_SectorList&);
 void ED_BindAllToSectors(bool clear_first, const c_ED_SectorList&);

@@ -39,6 +39,14 @@ std::vector<s_NodRef> ED_SEL_Names() {
   return names;
 }
 
+std::vector<s_ED_SelItem> ED_SEL_GetMovable() {
+  std::vector<s_ED_SelItem> entries = ED_ent_list.selection;
+  std::erase_if(entries, [](const s_ED_SelItem& entry) {
+    return !ED_NOD_MayEdit(entry.Root()) || ED_ent_list.Get(entry.entity)->IsLocked(entry.nod);
+  });
+  return entries;
+}
+
 c_ED_KeepSelection::c_ED_KeepSelection() : names(ED_SEL_Names()) {}
 
 c_ED_KeepSelection::~c_ED_KeepSelection() {
@@ -162,6 +170,11 @@ void ED_SEL_DropBackgroundEntries() {
 
 void ED_SEL_DropVariantEntries() {
   Drop([](const s_ED_SelItem& e) { return e.Root()->kind == NK_MODEL && e.Root()->flags & NF_VARIANT; });
+}
+
+void ED_SEL_DropUnplaceable() {
+  ED_SEL_DropPortalEntries();
+  ED_SEL_DropTopSectorEntries();
 }
 
 // ---- deleting and hiding ----

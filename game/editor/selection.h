@@ -51,7 +51,7 @@ class c_ED_Selection {
   void GetFirstRotation(c_Vector3* out) const;
   void GetFirstScale(c_Vector3* out) const;
 
-  // The caller holds an s_ED_Unrecorded around these and adds one JT_SEL_* record afterwards.
+  // Through ED_TRANSFORM_AddOperation these become one record for all entries.
   void SelRotateBy(c_Vector3 angles);
   void SelChangeWorldRot(c_Vector3 angles);
   void SelChangeLocalRot(c_Vector3 angles);
@@ -90,12 +90,14 @@ class c_ED_KeepSelection {
   std::vector<s_NodRef> names;
 };
 std::vector<s_NodRef> ED_SEL_Names();
+std::vector<s_ED_SelItem> ED_SEL_GetMovable();  // the entries that rights and locks let a command change
 
 // These deselect what an operation must not touch.
 void ED_SEL_DropPortalEntries();
 void ED_SEL_DropTopSectorEntries();
 void ED_SEL_DropBackgroundEntries();
 void ED_SEL_DropVariantEntries();
+void ED_SEL_DropUnplaceable();  // the first two
 
 u32 ED_SEL_GetKindMask();                 // e_ED_KindMask that all entries share
 int ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it

@@ -116,9 +116,8 @@ void ED_SEL_SelectLightsOfSelection() {
 }
 
 void Sel_mode(int update_toolbar) {
-  constexpr u32 BUTTON = 14;
   ED_sub_select = !ED_sub_select;
   OSI_Set(ED_sub_select ? "Sel_mode: SUBENTITY" : "Sel_mode: ENTITY");
-  if (update_toolbar) ED_TB_CheckButton(BUTTON, ED_sub_select);
+  if (update_toolbar) ED_TB_CheckButton(TOOL_SUB_SELECT, ED_sub_select);
   ED_GetModeName();
 }

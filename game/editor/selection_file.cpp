@@ -118,14 +118,23 @@ u32 ReadEntity(s_ED_SCE_Import* file) {
   return index;
 }
 
-void LinkWaypoints(s_ED_SCE_Import* file) {
-  std::vector<c_COM_WP*> waypoints;
-  for (const u32 index : file->entities)
-    if (const s_NOD* nod = ED_ent_list.GetNod(index); nod->kind == NK_WAYPOINT)
-      waypoints.push_back(COM_WP_Get(static_cast<u32>(nod->value)));
-  for (c_COM_WP* waypoint : waypoints)
-    for (const u16 place : file->waypoint_links[waypoint->nod->entity])
-      if (place < waypoints.size()) waypoint->link[waypoint->nlinks++] = waypoints[place]->id;
+// New waypoints take these numbers, one after the other.
+std::vector<u32> ED_SCE_ListFreeWaypoints() {
+  std::vector<u32> numbers;
+  for (u32 number = 1; number < WP_MAX; number++)
+    if (!COM_WP_Get(number)) numbers.push_back(number);
+  return numbers;
+}
+
+// A link to a waypoint that did not come along is dropped.
+void LinkWaypoints(const s_ED_SCE_Import& file, const std::vector<u32>& numbers) {
+  for (const auto& [index, places] : file.waypoint_links) {
+    const s_NOD* nod = ED_ent_list.GetNod(index);
+    c_COM_WP* waypoint = nod && nod->kind == NK_WAYPOINT ? COM_WP_Get(static_cast<u32>(nod->value)) : nullptr;
+    for (const u16 place : places)
+      if (waypoint && place < numbers.size() && COM_WP_Get(numbers[place]))
+        waypoint->link[waypoint->nlinks++] = static_cast<u16>(numbers[place]);
+  }
   COM_WAY_RecalculateLengths();
 }
 
@@ -142,13 +151,14 @@ void ED_SCE_LinkAiaVertices(const s_ED_SCE_Import& file) {
 // What stands before a damaged entry stays in the scene.
 bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
   const s_ED_Unlocked unlocked;
+  const std::vector<u32> free_waypoints = ED_SCE_ListFreeWaypoints();
   const u32 count = file->in.U32();
   while (file->entities.size() < count) {
     const u32 index = ReadEntity(file);
     if (!index) break;
     file->entities.push_back(index);
   }
-  LinkWaypoints(file);
+  LinkWaypoints(*file, free_waypoints);
   ED_SCE_LinkAiaVertices(*file);
   for (const u32 index : file->entities) {
     ED_ent_list.Get(index)->UpdateBounds();

@@ -5,8 +5,10 @@
 
 #include "base/types.h"
 
+using s_ED_Rights = u32[10];  // the first four allow classes of nodes
+
 struct s_ED_EditorSettings {
-  u32 rights[10] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};  // the first four allow classes of nodes
+  s_ED_Rights rights = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
   u32 all_rights = 0;
   u32 create_players = 1;      // the test game has the scene's characters
   u32 low_detail = 0;          // scenes can't be saved

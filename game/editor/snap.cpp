@@ -15,7 +15,6 @@
 
 namespace {
 
-enum : u32 { SNAP_OPEN = 1, SNAP_CLOSE = 2, SNAP_TICK = 4 };
 enum : int { DISTANCE = 1001, AXIS_KEYS = 1010 };
 constexpr u32 GRID_COLOUR = 0xFF44AAFF, VERTEX_COLOUR = 0xFFFFAA44, EDGE_COLOUR = 0xFF44FFAA, FACE_COLOUR = 0xFFFA00E6;
 
@@ -50,7 +49,7 @@ struct s_Search {
 
 void ED_SNAP_FindVertex(const c_Vector3 (&triangle)[3], s_Search* search) {
   for (const c_Vector3& vertex : triangle) {
-    const auto seen = View().Project(vertex);
+    const auto seen = ED_SNAP_ProjectToScreen(View(), vertex);
     if (seen && (vertex - View().position).Dot(View().direction) > 0) search->Offer(vertex, *seen);
   }
 }
@@ -75,10 +74,10 @@ void ED_SNAP_FindEdgePoint(const c_Vector3 (&triangle)[3], s_Search* search) {
   for (int i = 0; i < 3; i++) {
     c_Vector3 a = triangle[i], b = triangle[(i + 1) % 3];
     if (!ED_SNAP_ClipSegment(&a, &b, view.position + view.direction * view.near, view.direction)) continue;
-    const auto seen_a = view.Project(a), seen_b = view.Project(b);
+    const auto seen_a = ED_SNAP_ProjectToScreen(view, a), seen_b = ED_SNAP_ProjectToScreen(view, b);
     if (!seen_a || !seen_b) continue;
     const s_ED_ScreenPoint seen = NearestOnSegment(*seen_a, *seen_b, search->picked);
-    const c_Vector3 edge = b - a, ray = view.Ray(seen), across = edge.Cross(ray).Cross(ray);
+    const c_Vector3 edge = b - a, ray = ED_SNAP_ScreenToRay(view, seen), across = edge.Cross(ray).Cross(ray);
     if (edge.Dot(across) != 0) search->Offer(a - edge * ((a - view.position).Dot(across) / edge.Dot(across)), seen);
   }
 }
@@ -124,7 +123,7 @@ std::optional<s_Caught> Catch(std::optional<s_ED_GridPoint> point, u32 filter) {
 // ---- the frame ----
 
 void ED_SNAP_DrawMarker(const s_Caught& caught) {
-  const auto seen = View().Project(caught.point);
+  const auto seen = ED_SNAP_ProjectToScreen(View(), caught.point);
   if (!seen || !caught.colour) return;
   const float x = View().width / 2 + seen->x, y = View().height / 2 - seen->y, half = snap.distance;
   const auto corner = [&](float right, float down) {
@@ -160,11 +159,11 @@ void Drag(float threshold) {
 
 void Tick() {
   if (ED_mode.mode != MODE_SNAP || ED_ent_list.selection.empty()) return;
-  ED_grid.view = ED_GetView();
+  ED_grid.CheckCamera();
   ED_TB_UpdateAxisButtons();
   const float threshold = snap.grid ? snap.distance : 0;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
-  if (mouse.click) return Press();
+  if (mouse.click && ED_MOUSE_IsHeldInView()) return Press();
   if (mouse.hold && snap.source) return Drag(threshold);
   snap.source.reset();
   if (const std::optional<s_Caught> caught = Catch(ED_grid.SnapToGrid(threshold), PICK_ALL))

@@ -26,6 +26,7 @@ namespace {
 
 constexpr int FIRST_COMMAND = 40200, TOOLBAR_ID = 134;
 constexpr u32 WINDOW_SLOT = 4;
+constexpr u32 UNIFORM = 3;  // the axis button after x, y and z
 constexpr float FAR_VIEW = 10;
 
 struct {
@@ -39,27 +40,32 @@ void TellHost() {
 }
 template <e_ED_Mode MODE>
 void ChooseMode() {
-  ED_ChangeMode(MODE, 0);
+  ED_ChangeMode(MODE, 1);  // a key does not press the button by itself
 }
+
+bool IsShiftHeld() { return INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT); }
+
+// With Shift, things turn about their own axis of that name.
 template <u32 AXIS>
 void ChooseAxis() {
   ED_ChangeAxis(AXIS);
-}
-
-void DeselectUnplaceable() {
-  ED_SEL_DropTopSectorEntries();
-  ED_SEL_DropPortalEntries();
+  if (ED_mode.mode != MODE_ROTATE || AXIS == UNIFORM || !IsShiftHeld()) return;
+  ED_mode.rotate_axis = FIRST_OWN_AXIS + AXIS;
+  OSI_Set("RotAxe: L%c", "XYZ"[AXIS]);
+  ED_GetModeName();
 }
 
 void Drop() {
-  DeselectUnplaceable();
+  ED_SEL_DropUnplaceable();
   if (ED_ent_list.selection.empty()) return OSI_Set("ERROR: PARACHUTE - No item selected.");
   s_ED_ParachuteParams params;
   if (ED_RunDialog("#196", ED_PARACHUTE_DlgProc, &params) == IDOK) ED_PARACHUTE_Drop(params);
 }
 
+// Pressed again, it gives up waiting for a target.
 void Align() {
-  DeselectUnplaceable();
+  if (ED_mode.mode == MODE_ALIGN) return void(ED_ALIGN_Run(ALIGN_FINISH, nullptr));
+  ED_SEL_DropUnplaceable();
   ED_ALIGN_Run(ALIGN_START, nullptr);
 }
 
@@ -206,7 +212,6 @@ void ShowState() {
 
 // Of the buttons x, y, z and "uniform": 1 down, 0 up, -1 disabled.
 int AxisButtonState(u32 axis) {
-  constexpr u32 UNIFORM = 3;
   switch (ED_mode.mode) {
     case MODE_MOVE:
     case MODE_DUPLICATE:
@@ -282,7 +287,7 @@ void ED_TB_UpdateAxisButtons() {
 
 c_Vector3 ED_AxesOfKeys() {
   const bool ctrl = INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL);
-  const bool shift = INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT);
+  const bool shift = IsShiftHeld();
   return c_Vector3(!ctrl, !shift, ctrl && shift);
 }
 

@@ -10,6 +10,7 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/placements.h"
 #include "game/editor/small_dialogs.h"
+#include "game/editor/transform_operation.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -86,11 +87,10 @@ void SetLostScale(const s_ED_SelItem& entry, c_Vector3 typed) {
 
 // The offset in world axes, angles and factors that take the one selected node to what was typed.
 s_POS_Transform ChangeTo(const s_POS_Transform& typed, const s_ED_SelItem& entry) {
-  c_POS* pos = entry.Node()->pos;
-  const s_POS_Transform& now = *pos->transform;
+  const s_POS_Transform& now = *entry.Node()->pos->transform;
   s_POS_Transform change;
-  if (!GAM_VEC_IsNear(typed.position, now.position, NOT_RETYPED)) change.position = typed.position - now.position;
-  if (pos->parent) change.position = GAM_MAT_TransformVector(change.position, *pos->parent->GetWorldMatrixPtr());
+  if (!GAM_VEC_IsNear(typed.position, now.position, NOT_RETYPED))
+    change.position = ED_NOD_OffsetInWorld(entry.Node(), typed.position - now.position);
   if (!GAM_VEC_IsNear(typed.rotation, now.rotation, NOT_RETYPED)) change.rotation = typed.rotation - now.rotation;
   if (tab.uniform) {
     change.scale = typed.scale;
@@ -101,14 +101,6 @@ s_POS_Transform ChangeTo(const s_POS_Transform& typed, const s_ED_SelItem& entry
   return change;
 }
 
-void ED_TRANSFORM_RecordOperation(u32 type, void (c_ED_Selection::*operation)(c_Vector3), c_Vector3 by) {
-  {
-    const s_ED_Unrecorded unrecorded;
-    (ED_ent_list.*operation)(by);
-  }
-  ED_scene.Add({type, by});
-}
-
 void ED_TRANSFORM_Apply() {
   if (tab.mode <= 0 || static_cast<size_t>(tab.mode) != ED_ent_list.selection.size() ||
       (tab.mode == 1 && tab.shown_nod != ED_ent_list.GetFirstNode()))
@@ -116,13 +108,11 @@ void ED_TRANSFORM_Apply() {
   s_POS_Transform change;
   if (!ReadFields(&change)) return;
   if (tab.mode == 1) change = ChangeTo(change, ED_ent_list.selection[0]);
-  constexpr float NOTHING = 1e-7f;
-  if (!GAM_VEC_IsNear(change.position, {}, NOTHING))
-    ED_TRANSFORM_RecordOperation(JT_SEL_MOVE, &c_ED_Selection::SelMoveBy, change.position);
-  if (!GAM_VEC_IsNear(change.rotation, {}, NOTHING))
-    ED_TRANSFORM_RecordOperation(JT_SEL_ROTATE, &c_ED_Selection::SelRotateBy, change.rotation);
+  if (change.position != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_MOVE, change.position);
+  if (change.rotation != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_ROTATE, change.rotation);
   if (change.scale != c_Vector3() && change.scale != c_Vector3(1, 1, 1))
-    ED_TRANSFORM_RecordOperation(JT_SEL_MULT_SCALE, &c_ED_Selection::SelMultScale, change.scale);
+    ED_TRANSFORM_AddOperation(JT_SEL_MULT_SCALE, change.scale);
+  ED_TRANSFORM_RecordOperation();
   tab.mode = STALE;
   ED_TRANSFORM_Refresh();
 }
@@ -160,7 +150,12 @@ void ED_TRANSFORM_Refresh() {
       std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_HasTransform(e.Node()); });
   const i32 mode = placed ? static_cast<i32>(selection.size()) : 0;
   s_NOD* nod = mode == 1 ? selection[0].Node() : nullptr;
-  const s_POS_Transform place = nod ? *nod->pos->transform : s_POS_Transform();
+  s_POS_Transform place;
+  if (nod) {
+    ED_ent_list.GetFirstPosition(&place.position);
+    ED_ent_list.GetFirstRotation(&place.rotation);
+    ED_ent_list.GetFirstScale(&place.scale);
+  }
   const bool other = mode != tab.mode || nod != tab.shown_nod;
   tab.mode = mode;
   tab.shown_nod = nod;

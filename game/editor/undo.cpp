@@ -10,13 +10,14 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/test_game.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {
 
 enum e_Inverse {
-  NONE,      // the value before is not known
+  NONE,      // a place that was set stays
   OPPOSITE,  // of selecting and deselecting
   NEGATED,
   RECIPROCAL,
@@ -77,12 +78,32 @@ const s_Kind* KindOf(u32 type) {
 }
 
 std::vector<s_ED_SelItem> TargetsOf(const s_ED_JournalRecord& record, const s_Kind& kind) {
-  std::vector<s_NodRef> names{record.node};
-  if (kind.form == SELECTION) names = record.targets ? *record.targets : ED_SEL_NamesOfMovable();
-  std::vector<s_ED_SelItem> entries;
-  for (const s_NodRef& name : names)
-    if (const s_ED_SelItem entry = ED_SEL_Find(name); entry.entity) entries.push_back(entry);
-  return entries;
+  if (kind.form == SELECTION) return ED_SEL_GetMovable();
+  const s_ED_SelItem entry = ED_SEL_Find(record.node);
+  return entry.entity ? std::vector{entry} : std::vector<s_ED_SelItem>();
+}
+
+// Nodes that still stand as `from` get `to`. Returns the others: something that is not recorded has moved them since,
+// so they take the command.
+std::vector<s_ED_SelItem> PutUntouched(const std::vector<s_ED_Change>& changes, s_ED_Stand s_ED_Change::*from,
+                                       s_ED_Stand s_ED_Change::*to) {
+  std::vector<s_ED_SelItem> touched;
+  c_ED_SectorChanges sectors;
+  for (const s_ED_Change& change : changes) {
+    const s_ED_SelItem entry = ED_SEL_Find(change.name);
+    if (!entry.entity) continue;
+    if (ED_NOD_GetStand(entry.Node()) != change.*from) {
+      touched.push_back(entry);
+      continue;
+    }
+    sectors.Collect(entry.Root());
+    ED_NOD_SetStand(entry.Node(), change.*to);
+    ED_TESTGAME_Forget(entry.Node());
+    ED_ent_list.Get(entry.entity)->UpdateBounds();
+    sectors.Collect(entry.Root());
+  }
+  sectors.Update();
+  return touched;
 }
 
 void Run(const std::vector<s_ED_SelItem>& entries, u32 command, const s_ED_Turn& values) {
@@ -93,7 +114,10 @@ void Run(const std::vector<s_ED_SelItem>& entries, u32 command, const s_ED_Turn&
 }
 
 void TakeBack(const s_ED_JournalRecord& record, const s_Kind& kind) {
-  const std::vector<s_ED_SelItem> entries = TargetsOf(record, kind);
+  if (kind.inverse == NONE) return;
+  const std::vector<s_ED_SelItem> entries =
+      record.changes ? PutUntouched(*record.changes, &s_ED_Change::after, &s_ED_Change::before)
+                     : TargetsOf(record, kind);
   const c_Vector3 v = record.vector;
   switch (kind.inverse) {
     case NONE:
@@ -125,7 +149,9 @@ int CaptionOf(const s_ED_JournalRecord& record, std::string* caption) {
 void ED_ExecuteJournalRecord(const s_ED_JournalRecord& record) {
   const s_Kind* kind = KindOf(record.type);
   if (!kind) return;
-  const std::vector<s_ED_SelItem> entries = TargetsOf(record, *kind);
+  const std::vector<s_ED_SelItem> entries =
+      record.changes ? PutUntouched(*record.changes, &s_ED_Change::before, &s_ED_Change::after)
+                     : TargetsOf(record, *kind);
   if (entries.empty() && kind->form == SUB && kind->inverse == OPPOSITE)
     LG(LOG_ERROR, "Sub-entity not found: %d in %d", static_cast<i32>(record.node.id),
        static_cast<i32>(record.node.id >> 32));

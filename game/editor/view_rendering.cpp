@@ -18,6 +18,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
+#include "game/editor/placements.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
@@ -79,7 +80,7 @@ static void DrawOutline(const c_ED_entity& entity, s_NOD* sub, u32 argb, u32 pol
 
 // The one whose field of the properties page has the focus.
 static void DrawFaunaRange(s_NOD* root) {
-  constexpr u32 SEGMENTS = 10, HEIGHT = 0x10;
+  constexpr u32 SEGMENTS = 10, HEIGHT = 0x10, SEE_THROUGH = 0x55000000;
   constexpr float NO_LIMIT = 0.001f;
   auto& fauna = *static_cast<s_GAM_FaunaNod*>(root->data);
   const c_Vector3 centre = ED_NOD_WorldPos(root);
@@ -103,7 +104,7 @@ static void DrawFaunaRange(s_NOD* root) {
     const s_sphere sphere{centre, range.size};
     const s_bound box{-fauna.radius, fauna.radius, -fauna.radius, fauna.radius, 0, range.size};
     shown == HEIGHT ? REN_Bbox_Render(&box, root->pos, range.argb, 0)
-                    : COM_RenderSphere(&sphere, SEGMENTS, nullptr, range.argb, 0);
+                    : COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb, 0);
   }
 }
 
@@ -112,6 +113,7 @@ void ED_ENT_DrawSelected(const c_ED_entity& entity, s_NOD* sub) {
   if (sub) return;
   s_NOD* root = entity.nod;
   if (root->kind == NK_EVENT && ED_DrawEventRadii == 1) COM_EVENT_RenderRads(root);
+  if (ED_GetNodeKindMask(root) & KM_SPOT_LIGHT) ED_DrawArrow(ED_NOD_WorldPos(root), ED_NOD_WorldMatrix(root).Row(0));
   if (root->kind == NK_WAYPOINT) COM_WP_RenderWays(static_cast<u16>(root->value));
   if (root->kind == UDK_FAUNA && root->data) DrawFaunaRange(root);
 }
@@ -126,7 +128,7 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   const int axis = static_cast<int>(ED_mode.rotate_axis % 3);
   c_Vector3 way;
   way[axis] = 1;
-  if (ED_mode.rotate_axis >= 3) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
+  if (ED_mode.rotate_axis >= FIRST_OWN_AXIS) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
   const c_Vector3 size{box.max_x - box.min_x, box.max_y - box.min_y, box.max_z - box.min_z};
   way *= size[axis] * (pos->transform->scale[axis] + 1) / 2;
   ED_DrawLine(through - way, through + way, colours[axis]);

@@ -146,7 +146,7 @@ void ED_AIARRAY_InsertVertexOnEdge(s_NOD* poly, const s_AIA_EdgePoint& where) {
 void ED_AIARRAY_WeldSelected(float reach2) {
   struct s_Weld {
     s_NOD* nod;
-    const s_NOD* into;
+    const s_Weld* into;
   };
   std::vector<s_Weld> vertices;
   for (u32 entity : Selected(UDK_AIA_VERTEX))
@@ -157,11 +157,14 @@ void ED_AIARRAY_WeldSelected(float reach2) {
       const c_Vector3 a = ED_NOD_WorldPos(keeper.nod), b = ED_NOD_WorldPos(other.nod);
       if (other.into || a == b || a.Dist2(b) > reach2) continue;
       MoveTo(keeper.nod, (a + b) * 0.5f);
-      other.into = keeper.nod;
+      other.into = &keeper;
     }
   }
-  for (const s_Weld& vertex : vertices)
-    if (vertex.into) MoveTo(vertex.nod, ED_NOD_WorldPos(vertex.into));
+  for (const s_Weld& vertex : vertices) {
+    const s_Weld* last = &vertex;  // a keeper may have been merged into a later one
+    while (last->into) last = last->into;
+    if (vertex.into) MoveTo(vertex.nod, ED_NOD_WorldPos(last->nod));
+  }
   ED_AIARRAY_RemoveDuplicateVertices();
 }
 

@@ -9,8 +9,6 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/scene_file.h"
 
-u32 ED_special_shown[9] = {1, 1, 1, 1, 1, 1, 1, 1, 1};
-
 namespace {
 
 struct s_Type {
@@ -132,11 +130,12 @@ void ED_SpecialObj_FreeData(s_NOD* nod) {
 
 int ED_SpecialObj_IsKindHidden(const s_NOD* nod) {
   const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod);
-  return data && !ED_special_shown[TypeOf(*data).shown];
+  return data && !ED_show_switches.now[SHOW_SPECIAL + TypeOf(*data).shown];
 }
 
 void ED_SpecialObj_SetKindShown(const s_NOD* nod, int hide) {
-  if (const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod)) ED_special_shown[TypeOf(*data).shown] = !hide;
+  if (const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod))
+    ED_show_switches.now[SHOW_SPECIAL + TypeOf(*data).shown] = !hide;
 }
 
 u32 ED_SpecialObj_GetTypeRights(u32 type) {

@@ -87,8 +87,6 @@ u32 ED_SpecialObj_GetTypeRights(u32 type);
 u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
 u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
 int ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
-extern u32
-    ED_special_shown[9];  // corner, danger, interest, sector and portal, dummy, occluder, includer, rain, scene box
 
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
 int ED_SpecialObj_LoadData(s_NOD*, s_ByteReader&);  // the reader stands at a chunk; 0 = not this node's, nothing read

@@ -98,6 +98,7 @@ static void ShowLevelBitmap(int overlay) {
   constexpr u32 MAP = 4;
   GAM_level_bitmap = {};
   ED_ENT_GetSceneBBox(&GAM_level_bitmap.bounds);
+  if (s_bound& box = GAM_level_bitmap.bounds; box.min_x > box.max_x) box = {};  // a scene without models
   GAM_level_bitmap.shown = 1;
   if (overlay) {
     GAM_level_bitmap.north = GAM_GetNorthAngle();

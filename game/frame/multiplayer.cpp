@@ -12,6 +12,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/discovery/online/statistics.h"
+#include "game/discovery/server_info.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/frame.h"
@@ -163,6 +164,7 @@ int c_GM_Manager::StartMap(const s_GM_MP_Map& map) {
   }
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
+  GNT_main.server->listeners->FillAll();
   return 1;
 }
 

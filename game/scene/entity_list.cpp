@@ -271,6 +271,7 @@ int c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
   BES_NOD_SetParent(nod, ED_ent_list.root_nod);
   UpdateBounds();
   if (how.show < SHOW_SWITCHES && !(kind == ENT_BES && nod->special)) ED_show_switches.now[how.show] = 1;
+  if (!ED_ReplayDepth && kind != ENT_WORLD_SECTOR) ED_scene.MarkChanged();  // making things is not undone
   return 1;
 }
 

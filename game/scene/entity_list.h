@@ -59,6 +59,7 @@ enum e_ED_Show : u32 {
   SHOW_SPECTATOR_CAMERA = 21,
   SHOW_NORTHSTAR = 22,
   SHOW_AI_ARRAY = 23,
+  SHOW_SPECIAL = 24,  // corner, danger, interest, sound sector and portal, dummy, occluder, includer, rain, scene box
   SHOW_SWITCHES = 33,
 };
 struct s_ED_ShowSwitches {

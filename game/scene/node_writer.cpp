@@ -80,7 +80,11 @@ void AddPlacement(s_NOD* nod) {
   ED_SCN2_Save_AddB(pos.flags & POS_FLAG_FROZEN);
   ED_SCN2_Save_AddB(std::max({scale.x, scale.y, scale.z}));
   io.Value(scale);
-  io.Value(pos.transform->position), io.Value(pos.transform->rotation), io.Value(pos.transform->scale);
+  // With such a place in it, the whole scene would count as damaged when it is opened again.
+  const bool possible = IsPossible(*pos.transform);
+  if (!possible) COM_message("'%s' is too far or too large; it is saved at its parent's place", nod->dev_name);
+  s_POS_Transform place = possible ? *pos.transform : s_POS_Transform();
+  LayoutTransform(io, place);
 }
 
 void AddObject(s_NOD* nod) {

@@ -33,6 +33,13 @@ class c_TST_Program {
     return Start({"--server", "test.srv"}, rate);
   }
 
+  // Before the start: it hides the sample game's file of that name.
+  void Put(const std::string& file, const std::string& text) {
+    const std::filesystem::path path = MakeFolder() + "/" + file;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path) << text;
+  }
+
   // A saved game of another machine.
   bool Load(const std::string& host_path, u32 rate) {
     std::filesystem::copy_file(host_path, MakeFolder() + "/brought.k3g");

@@ -1,6 +1,8 @@
-// Runs the online services for one's own games: online [address]. Players name the address in cfg\online.ini.
+// Runs the online services for one's own games: online [address]. Players name the address in cfg\online.ini,
+// and with it the key if ONLINE_KEY in the environment sets one.
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 
 #include "engine/online/local_service.h"
 
@@ -11,6 +13,7 @@ int main(int count, char** words) {
   sigprocmask(SIG_BLOCK, &ends, nullptr);
 
   const char* address = count > 1 ? words[1] : "127.0.0.1";
+  GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
   c_GSL_Service service;
   if (service.Start(address) != 0) {
     std::fprintf(stderr, "online: can't listen at %s (UDP %u, TCP %u, %u, %u)\n", address, k_GS_master_port,

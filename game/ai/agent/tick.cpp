@@ -73,8 +73,8 @@ void c_GM_pl_ai::DoTick_OnFoot(float dt) {
 static void LookWhereItShoots(s_GM_pl_face* face, const s_GM_pl_ai_shootreq& request) {
   if (request.kind == AI_REQ_NONE) return;
   const bool at_player = request.kind == AI_REQ_PLAYER;
-  face->SetLookRequest(0, at_player ? nullptr : &request.point, at_player ? 0.5f : 0.3f, 0);
-  face->lookPlayer = at_player ? request.player : nullptr;
+  face->SetLookRequest(at_player ? request.player : nullptr, at_player ? nullptr : &request.point,
+                       at_player ? 0.5f : 0.3f, 0);
 }
 
 void c_GM_pl_ai::DoTick(float dt) {
@@ -104,6 +104,12 @@ void c_GM_pl_ai::DoTick(float dt) {
   burstSoundTimer -= dt;
 }
 
+// Or the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
+static void DropTargets(s_GM_pl_ai_battle* battle) {
+  battle->target = nullptr;
+  if (battle->shooting.HasTarget()) battle->shooting.shootState = AI_SHOOT_CHOOSING, battle->shooting.shootTimer = 0;
+}
+
 void c_GM_pl_ai::UpdateMode(float dt) {
   DecayCoverHold(dt);
   if (!IsScriptMode()) {
@@ -118,6 +124,7 @@ void c_GM_pl_ai::UpdateMode(float dt) {
     else
       GAM_Measured(4203, [&] { _DoTick_Peace(dt); });
   }
+  if (!IsFighting()) DropTargets(&battle);
   if (mode != AI_BATTLE) battle.speechTimer = AI_NOT_STARTED;
   if (mode != AI_PEACE) peace.chatTimer = AI_NOT_STARTED;
   if (mode != AI_PEACE && mode != AI_DANGER) peace.peaceTime = 0;
@@ -148,7 +155,6 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
   if (move.watch.player == gone) move.watch.status = AI_WATCH_NOTHING, move.watch.player = nullptr;
   if (specTarget == gone) specTask = AI_TASK_NONE, specTarget = nullptr;
   if (teamCmd.target == gone) teamCmd.LoseTarget();
-  if (player->face.lookPlayer == gone) player->face.lookPlayer = nullptr;
 }
 
 void c_GM_pl_ai::ForgetFakeDanger(const s_GM_AiFakeDanger* gone) {

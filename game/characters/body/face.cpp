@@ -28,11 +28,11 @@ int c_GM_player::SetExpression(const char* expression, float hold, float seconds
   return COM_XICHT_SetXicht(skel->xic, expression, 0, seconds);
 }
 
-void s_GM_pl_face::SetLookRequest(u32 mode, const c_Vector3* pos, float value1, float value2) {
+void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking) {
   if (!owner) return;
-  lookMode = mode;
-  if (pos) lookPos = *pos;
-  lookValue[0] = value1, lookValue[1] = value2;
+  eyes.lookAt = at;
+  if (point) eyes.lookPos = *point;
+  eyes.lookTime = seconds, eyes.looking = looking;
 }
 
 void s_GM_pl_face::Init(c_GM_player* player) {

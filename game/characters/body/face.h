@@ -52,15 +52,11 @@ struct s_GM_pl_face {
   float holdTime = 0;  // until the expression is "normal" again
   float aggressiveTime = 0;
   s_GM_pl_eyes eyes;
-  // Where the AI wants the character to look.
-  u32 lookMode = 0;
-  c_GM_player* lookPlayer = nullptr;
-  c_Vector3 lookPos;
-  float lookValue[2] = {};
 
   void Init(c_GM_player* player);
   void DoTick(float dt);
   void SetExpression(u32 expression, float hold, float blend);
   void UpdateEyelids();
-  void SetLookRequest(u32 mode, const c_Vector3* pos, float value1, float value2);
+  // The eyes follow a character or, without one, stay on a point.
+  void SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking);
 };

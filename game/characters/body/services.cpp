@@ -57,7 +57,6 @@ void c_GM_player::ForgetCharacter(const c_GM_player* other) {
     if (hit->attacker == other) hit->attacker = nullptr;
   if (teamCmd.targetChar == other) teamCmd.targetChar = nullptr;
   if (face.eyes.lookAt == other) face.eyes.lookAt = nullptr, face.eyes.looking = 0;
-  if (face.lookPlayer == other) face.lookPlayer = nullptr;
   if (ai) ai->ForgetPlayer(other);
 }
 

@@ -1,10 +1,11 @@
 #include "game/discovery/internet/browser.h"
 
 #include "game/discovery/internet/keys.h"
-#include "game/discovery/internet/queries.h"
+#include "game/discovery/online/availability.h"
+#include "game/frame/system/time.h"
 
 struct s_GSBR_Browser {
-  s_GSBR_Browser(const std::string& game, const std::string& secret) : list(game, secret) {}
+  explicit s_GSBR_Browser(const s_GSBR_Setup& setup) : list(setup) {}
 
   c_GSBR_List list;
   s_GSBR_QueryEngine engine;
@@ -12,11 +13,10 @@ struct s_GSBR_Browser {
   bool searching = false;
 };
 
-s_GSBR_Browser* GSBR_New(const std::string& game, const std::string& secret, u32 queries_at_once,
-                         t_GSBR_Callback callback) {
-  auto browser = std::make_unique<s_GSBR_Browser>(game, secret);
-  if (secret.empty() || !browser->engine.socket.Open(ws::k_datagram)) return nullptr;
-  browser->engine.most_pending = queries_at_once;
+s_GSBR_Browser* GSBR_New(const s_GSBR_Setup& setup, t_GSBR_Callback callback) {
+  if (setup.secret.empty() || GSAV_Think() != GSAV_AVAILABLE) return nullptr;
+  auto browser = std::make_unique<s_GSBR_Browser>(setup);
+  if (!GSBR_OpenEngine(&browser->engine, setup.query_version, setup.queries_at_once)) return nullptr;
   browser->engine.on_end = [callback](const t_GSBR_Server& server, bool answered) {
     callback(answered ? GSBR_SERVER_UPDATED : GSBR_UPDATE_FAILED, server.get());
   };
@@ -34,20 +34,20 @@ void GSBR_ClearServers(s_GSBR_Browser* browser) {
   browser->searching = false;
 }
 
-e_GSBR_Result GSBR_Update(s_GSBR_Browser* browser, bool end_with_list, const std::vector<u8>& keys,
-                          const std::string& filter) {
+e_GSBR_Result GSBR_Update(s_GSBR_Browser* browser, const s_GSBR_Search& search) {
   constexpr size_t room_for_names = 256, most_basic_keys = 20;
   std::vector<u8>& basic = browser->engine.basic_keys;
   basic.clear();
   std::string names;
-  for (const u8 key : keys) {
-    const std::string& name = ServerEnumeration::GridseekKeyRegistry::NameById(key);
+  for (const u8 key : search.keys) {
+    const std::string& name = GSQR_KeyName(key);
     if (names.size() + 1 + name.size() >= room_for_names) break;
     names.append("\\").append(name);
     if (basic.size() < most_basic_keys) basic.push_back(key);
   }
-  const e_GSBR_Result result = browser->list.Request(filter, names, end_with_list);
+  const e_GSBR_Result result = browser->list.Request(search, names);
   browser->searching = result == GSBR_OK;
+  for (; search.waits && browser->searching; GSBR_Think(browser)) W_Sleep(10);
   return result;
 }
 
@@ -56,7 +56,9 @@ static void Report(s_GSBR_Browser* browser, const s_GSBR_ListNews& news) {
   const s_GSBR_Server* const server = news.server.get();
   switch (news.kind) {
     case s_GSBR_ListNews::ADDED:
-      if (server->entry & GSBR_TAKES_QUERIES) GSBR_AddQuery(&browser->engine, news.server);
+      if (server->entry & GSBR_TAKES_QUERIES)
+        GSBR_AddQuery(&browser->engine, news.server, false,
+                      browser->engine.basic_keys.empty() ? GSBR_FULL_QUERY : GSBR_BASIC_QUERY);
       return browser->callback(GSBR_SERVER_ADDED, server);
     case s_GSBR_ListNews::PUSHED:
       return browser->callback(server->state & something_known ? GSBR_SERVER_UPDATED : GSBR_UPDATE_FAILED, server);

@@ -18,13 +18,10 @@ using t_GSBR_Callback = std::function<void(e_GSBR_Reason reason, const s_GSBR_Se
 
 struct s_GSBR_Browser;
 
-// Null without a secret or a socket.
-s_GSBR_Browser* GSBR_New(const std::string& game, const std::string& secret, u32 queries_at_once,
-                         t_GSBR_Callback callback);
+// Null while the services are not available, and without a secret or a socket.
+s_GSBR_Browser* GSBR_New(const s_GSBR_Setup& setup, t_GSBR_Callback callback);
 void GSBR_Free(s_GSBR_Browser* browser);
-// Starts a search for the servers and these of their keys. Without `end_with_list` changes keep coming afterwards.
-e_GSBR_Result GSBR_Update(s_GSBR_Browser* browser, bool end_with_list, const std::vector<u8>& keys,
-                          const std::string& filter);
+e_GSBR_Result GSBR_Update(s_GSBR_Browser* browser, const s_GSBR_Search& search);
 void GSBR_Think(s_GSBR_Browser* browser);
 void GSBR_ClearServers(s_GSBR_Browser* browser);
 const std::string& GSBR_GetError(const s_GSBR_Browser* browser);

@@ -2,35 +2,45 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
+
+#include "base/format.h"
+
+constexpr u32 FIRST_FREE_ID = 50;
+
+// Id 0 has the empty name, like every id that was not registered.
+static std::array<std::string, GSQR_KEY_IDS> GSQR_KeyNames = {
+    "",           "hostname",  "gamename",     "gamever",  "hostport", "mapname",   "gametype",      "gamevariant",
+    "numplayers", "numteams",  "maxplayers",   "gamemode", "teamplay", "fraglimit", "teamfraglimit", "timeelapsed",
+    "timelimit",  "roundtime", "roundelapsed", "password", "groupid",  "player_",   "score_",        "skill_",
+    "ping_",      "team_",     "deaths_",      "pid_",     "team_t",   "score_t"};
+
+void GSQR_RegisterKey(u32 id, const std::string& name) {
+  if (id >= FIRST_FREE_ID && id < GSQR_KEY_IDS) GSQR_KeyNames[id] = name;
+}
+
+const std::string& GSQR_KeyName(u8 id) { return GSQR_KeyNames[id < GSQR_KEY_IDS ? id : 0]; }
 
 namespace ServerEnumeration {
 
-static const std::array<std::string, 256>& Names() {
-  static const std::array<std::string, 256> names = [] {
-    std::array<std::string, 256> all;
-    size_t id = 1;
-    for (const char* name : {"hostname",    "gamename",      "gamever",     "hostport",   "mapname",   "gametype",
-                             "gamevariant", "numplayers",    "numteams",    "maxplayers", "gamemode",  "teamplay",
-                             "fraglimit",   "teamfraglimit", "timeelapsed", "timelimit",  "roundtime", "roundelapsed",
-                             "password",    "groupid",       "player_",     "score_",     "skill_",    "ping_",
-                             "team_",       "deaths_",       "pid_",        "team_t",     "score_t"})
-      all[id++] = name;
-    id = 51;  // the game's own
-    for (const char* name :
-         {"dedic", "uver", "vietnam", "extinfo", "linux", "usermapid", "usermapdesc", "usermapauthor"})
-      all[id++] = name;
-    for (int profile = 0; profile < 64; profile++) all[id++] = std::string("pid").append(std::to_string(profile));
-    return all;
-  }();
-  return names;
+static void RegisterOwnKeys() {
+  constexpr int profiles = 64;
+  u32 id = FIRST_FREE_ID + 1;
+  for (const char* name : {"dedic", "uver", "vietnam", "extinfo", "linux", "usermapid", "usermapdesc", "usermapauthor"})
+    GSQR_RegisterKey(id++, name);
+  for (int profile = 0; profile < profiles; profile++) GSQR_RegisterKey(id++, FMT_Text("pid%d", profile));
 }
 
-u8 GridseekKeyRegistry::IdByName(const std::string& name) {
-  const auto found = std::find(Names().begin(), Names().end(), name);
-  return found == Names().end() ? 0 : static_cast<u8>(found - Names().begin());
+// Only the first one writes: later a listener's thread may be reading.
+GridseekKeyRegistry::GridseekKeyRegistry() {
+  static std::once_flag once;
+  std::call_once(once, RegisterOwnKeys);
 }
 
-const std::string& GridseekKeyRegistry::NameById(u8 id) { return Names()[id]; }
+u8 GridseekKeyRegistry::IdByName(const std::string& name) const {
+  const auto found = std::find(GSQR_KeyNames.begin(), GSQR_KeyNames.end(), name);
+  return found == GSQR_KeyNames.end() ? 0 : static_cast<u8>(found - GSQR_KeyNames.begin());
+}
 
 e_GSQR_KeyKind GridseekKeyRegistry::KindOf(const std::string& name) {
   if (name.size() <= 2) return GSQR_SERVER_KEY;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t BUFFER_SIZE = 4096, MOST_SERVERS = 20000;
 constexpr u32 PATIENCE_MS = 5000;
-enum e_Push : u8 { PUSH_KEYS = 1, PUSH_SERVER, PUSH_KEEP_ALIVE, PUSH_DELETE };
+enum e_Push : u8 { PUSH_KEYS = 1, PUSH_SERVER, PUSH_KEEP_ALIVE, PUSH_DELETE, PUSH_MAP_LOOPED, PUSH_PLAYERS_FOUND };
 
 u32 ListServerOf(const std::string& game) {
   constexpr u32 list_servers = 20;
@@ -32,35 +32,41 @@ void c_GSBR_List::Fail(const std::string& why) {
   socket.Close();
 }
 
-e_GSBR_Result c_GSBR_List::Request(const std::string& filter, const std::string& key_names, bool end_with_list) {
+e_GSBR_Result c_GSBR_List::Request(const s_GSBR_Search& wanted, const std::string& key_names) {
   constexpr size_t longest = 256;
-  if (filter.size() > longest || key_names.size() > longest) return GSBR_TOO_LONG;
-  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(game)), k_GS_list_port);
+  if (wanted.filter.size() > longest || key_names.size() > longest) return GSBR_TOO_LONG;
+  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), k_GS_list_port);
   if (!host) return GSBR_NO_HOST;
   if (!socket.Open(ws::k_stream)) return GSBR_NO_SOCKET;
   if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK)
     return socket.Close(), GSBR_NO_CONNECTION;
-
+  search = wanted;
   GetSystemRandom(challenge.data(), challenge.size());
   for (u8& c : challenge) c = '!' + c % ('~' - '!' + 1);
-  s_ByteWriter body;
-  body.U8(0), body.U8(1), body.U8(3), body.U32(0);  // a list request; versions of protocol, encoding and game
-  body.TextZ(game), body.TextZ(game);
-  body.Block(challenge.data(), challenge.size());
-  body.TextZ(filter), body.TextZ(key_names);
-  body.U32(0);  // no options
-  const size_t size = body.bytes.size() + 2;
-  request = {static_cast<u8>(size >> 8), static_cast<u8>(size)};
-  for (const u8 byte : body.bytes) request.push_back(byte);
-
-  received.clear();
-  step = CONNECTING, ends_with_list = end_with_list, last_heard = GetTickCount();
+  WriteRequest(key_names);
+  received.clear(), announced.reset();
+  step = CONNECTING, last_heard = GetTickCount();
   return GSBR_OK;
+}
+
+void c_GSBR_List::WriteRequest(const std::string& key_names) {
+  constexpr u8 list_request = 0, protocol = 1, encoding = 3;
+  s_ByteWriter out;
+  out.U16(0);  // the length
+  out.U8(list_request), out.U8(protocol), out.U8(encoding), out.U32(setup.from_version);
+  out.TextZ(setup.for_game), out.TextZ(setup.from_game);
+  out.Block(challenge.data(), challenge.size());
+  out.TextZ(search.filter), out.TextZ(key_names);
+  out.U32(ws::htonl(search.options));
+  if (search.options & GSBR_OTHER_SOURCE) out.U32(0);
+  if (search.options & GSBR_LIMITED) out.U32(search.most_results);
+  request = std::move(out.bytes);
+  request[0] = static_cast<u8>(request.size() >> 8), request[1] = static_cast<u8>(request.size());
 }
 
 void c_GSBR_List::SendRequest() {
   int writable = 0, failed = 0;
-  if (ws::select(socket.handle, nullptr, &writable, &failed) == 0) return;
+  if (GSU_Select(socket.handle, nullptr, &writable, &failed) == 0) return;
   const int size = static_cast<int>(request.size());
   if (failed || ws::send(socket.handle, request.data(), size, 0) != size) return Fail("no connection");
   step = CIPHER;
@@ -91,7 +97,7 @@ void c_GSBR_List::Receive() {
     ReadPiece(&piece);
     if (piece.failed) break;
     in = piece;
-    if (step == PUSHES && ends_with_list) socket.Close();
+    if (step == PUSHES && search.ends_with_list) socket.Close();
   }
   received.erase(received.begin(), received.begin() + static_cast<std::ptrdiff_t>(in.position));
 }
@@ -104,9 +110,9 @@ void c_GSBR_List::ReadPiece(s_ByteReader* in) {
     case ADDRESS:
       return ReadAddress(in);
     case KEYS:
-      return ReadKeys(in);
+      return ReadTable(in, &keys, ReadKey, POPULAR_VALUES);
     case POPULAR_VALUES:
-      return ReadPopularValues(in);
+      return ReadTable(in, &popular_values, &s_ByteReader::TextZ, SERVERS);
     case SERVERS:
       return ReadServer(in);
     case PUSHES:
@@ -120,7 +126,7 @@ void c_GSBR_List::ReadCipher(s_ByteReader* in) {
   const u8* const salt = in->data + in->position;
   in->Skip(salt_size);
   if (in->failed) return;
-  cipher.Init(challenge, salt, salt_size, secret);
+  cipher.Init(challenge, salt, salt_size, setup.secret);
   cipher.Decipher(received.data() + in->position, static_cast<u32>(in->Left()));
   step = ADDRESS;
 }
@@ -132,21 +138,22 @@ void c_GSBR_List::ReadAddress(s_ByteReader* in) {
   const std::string why = port == refused ? in->TextZ() : "";
   if (in->failed) return;
   if (port == refused) return Fail(why);
-  public_address = address, default_port = port, step = KEYS;
+  public_address = address, default_port = port;
+  step = search.options & GSBR_NO_LIST ? PUSHES : KEYS;
 }
 
-void c_GSBR_List::ReadKeys(s_ByteReader* in) {
-  std::vector<s_Key> read(in->U8());
-  for (s_Key& key : read) key = {in->U8(), in->TextZ()};
-  if (in->failed) return;
-  keys = std::move(read);
-  if (step == KEYS) step = POPULAR_VALUES;
-}
-
-void c_GSBR_List::ReadPopularValues(s_ByteReader* in) {
-  popular_values.resize(in->U8());
-  for (std::string& value : popular_values) value = in->TextZ();
-  if (!in->failed) step = SERVERS;
+// Its count and then one row at a time: the whole may be longer than the buffer.
+template <class T, class F>
+void c_GSBR_List::ReadTable(s_ByteReader* in, std::vector<T>* table, F read_row, e_Step next) {
+  if (!announced) {
+    const u8 count = in->U8();
+    if (in->failed) return;
+    announced = count;
+    table->clear();
+  } else if (T row = std::invoke(read_row, in); !in->failed) {
+    table->push_back(std::move(row));
+  }
+  if (table->size() == *announced) announced.reset(), step = next;
 }
 
 std::string c_GSBR_List::ReadValue(s_ByteReader* in, u8 type) const {
@@ -211,20 +218,36 @@ void c_GSBR_List::ReadPush(s_ByteReader* in) {
 }
 
 void c_GSBR_List::TakePush(u8 type, s_ByteReader* data) {
-  if (type == PUSH_KEYS) return ReadKeys(data);
-  if (type == PUSH_SERVER) {
-    const s_GSBR_Server pushed = ReadEntry(data);
-    if (data->failed) return;
-    if (!Find(pushed.address)) Add(pushed);
-    const t_GSBR_Server server = Find(pushed.address);
-    if (!server) return;
-    server->entry = pushed.entry, server->private_address = pushed.private_address, server->state |= pushed.state;
-    for (const auto& [key, value] : pushed.keys) GSBR_ServerSetKey(server.get(), key, value);
-    news.push_back({s_GSBR_ListNews::PUSHED, server});
-  } else if (type == PUSH_DELETE) {
-    ws::s_Address address;
-    address.ip = data->U32(), address.port = data->U16();
-    const t_GSBR_Server server = data->failed ? nullptr : Find(address);
-    if (std::erase(servers, server)) news.push_back({s_GSBR_ListNews::DELETED, server});
+  constexpr size_t shortest_map_loop = 11, shortest_player_search = 2;
+  switch (type) {
+    case PUSH_KEYS:
+      keys.resize(data->U8());
+      for (s_Key& key : keys) key = ReadKey(data);
+      return;
+    case PUSH_SERVER:
+      return TakePushedServer(data);
+    case PUSH_DELETE: {
+      ws::s_Address address;
+      address.ip = data->U32(), address.port = data->U16();
+      const t_GSBR_Server server = data->failed ? nullptr : Find(address);
+      if (std::erase(servers, server)) news.push_back({s_GSBR_ListNews::DELETED, server});
+      return;
+    }
+    case PUSH_MAP_LOOPED:
+      return data->Skip(shortest_map_loop);
+    case PUSH_PLAYERS_FOUND:
+      return data->Skip(shortest_player_search);
   }
+}
+
+void c_GSBR_List::TakePushedServer(s_ByteReader* data) {
+  const s_GSBR_Server pushed = ReadEntry(data);
+  data->failed |= pushed.address.ip == ws::k_no_address;
+  if (data->failed) return;
+  if (!Find(pushed.address)) Add(pushed);
+  const t_GSBR_Server server = Find(pushed.address);
+  if (!server) return;
+  server->entry = pushed.entry, server->private_address = pushed.private_address, server->state |= pushed.state;
+  for (const auto& [key, value] : pushed.keys) GSBR_ServerSetKey(server.get(), key, *value);
+  news.push_back({s_GSBR_ListNews::PUSHED, server});
 }

@@ -18,14 +18,20 @@ const ws::s_Address& AddressOf(const s_GSBR_QueryEngine& engine, const s_GSBR_Se
 }
 
 void SendQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
+  const bool basic = server->state & GSBR_BASIC_PENDING;
   s_ByteWriter query;
-  query.U16(0xFDFE), query.U8(0), query.U32(server->time);
-  if (server->state & GSBR_BASIC_PENDING) {
-    query.U8(static_cast<u8>(engine->basic_keys.size()));
-    query.Block(engine->basic_keys.data(), engine->basic_keys.size());
-    query.U16(0);
+  if (engine->version != GSBR_BINARY_QUERIES) {
+    const std::string_view text = basic ? "\\basic\\\\info\\" : "\\status\\";
+    query.Block(text.data(), text.size());
   } else {
-    query.U32(0x01FFFFFF);  // all keys of server, players and teams; the answer may be split
+    query.U16(0xFDFE), query.U8(0), query.U32(server->time);
+    if (basic) {
+      query.U8(static_cast<u8>(engine->basic_keys.size()));
+      query.Block(engine->basic_keys.data(), engine->basic_keys.size());
+      query.U16(0);
+    } else {
+      query.U32(0x01FFFFFF);  // all keys of server, players and teams; the answer may be split
+    }
   }
   engine->socket.SendTo(query.bytes, AddressOf(*engine, *server));
   server->time = GetTickCount();
@@ -43,11 +49,13 @@ void ReadValue(s_ByteReader* in, const std::string& key, s_GSBR_Server* server) 
 }
 
 void ReadWhole(s_ByteReader* in, s_GSBR_Server* server) {
+  constexpr size_t longest_name = 99;
   ReadList(in, [&](const std::string& key) { ReadValue(in, key, server); });
   for (int section = GSQR_PLAYER_KEY; section < GSQR_KEY_KINDS && in->Left() > 1; section++) {
     const u32 items = ws::ntohs(in->U16());
     std::vector<std::string> keys;
     ReadList(in, [&](const std::string& key) { keys.push_back(key); });
+    if (std::ranges::any_of(keys, [](const std::string& key) { return key.size() > longest_name; })) return;
     for (u32 item = 0; item < items && !in->failed; item++)
       for (const std::string& key : keys) ReadValue(in, key + std::to_string(item), server);
   }
@@ -68,14 +76,28 @@ void ReadSplit(s_ByteReader* in, s_GSBR_Server* server) {
   }
 }
 
-// True when the answer is complete.
-bool ReadReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_Server* server) {
+// Both are true when the answer is complete.
+bool ReadTextReply(std::string_view reply, s_GSBR_Server* server) {
+  std::string_view rest = reply;
+  const auto next = [&rest] {
+    rest.remove_prefix(!rest.empty());  // the backslash
+    const std::string word(rest.substr(0, rest.find('\\')));
+    rest.remove_prefix(word.size());
+    return word;
+  };
+  for (std::string key; !(key = next()).empty();) {
+    const std::string value = next();
+    if (key != "queryid" && key != "final") GSBR_ServerSetKey(server, key, value);
+  }
+  return reply.find("\\final\\") != reply.npos;
+}
+
+bool ReadBinaryReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_Server* server) {
   const u8 type = in.U8();
   in.Skip(4);
   if (type != 0 || in.failed) return false;
   if (server->state & GSBR_BASIC_PENDING) {
-    for (const u8 key : engine.basic_keys)
-      ReadValue(&in, ServerEnumeration::GridseekKeyRegistry::NameById(key), server);
+    for (const u8 key : engine.basic_keys) ReadValue(&in, GSQR_KeyName(key), server);
     return true;
   }
   s_ByteReader split = in;
@@ -85,8 +107,10 @@ bool ReadReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_Server*
 }
 
 void EndQuery(s_GSBR_QueryEngine* engine, t_GSBR_Server server, bool answered) {
-  const u8 learnt = GSBR_VALID_PING | GSBR_BASIC_KEYS | (server->state & GSBR_FULL_PENDING ? GSBR_FULL_KEYS : 0);
-  server->state |= answered ? learnt : u8{GSBR_FAILED};
+  const bool full = server->state & GSBR_FULL_PENDING;
+  if (answered && full) server->state |= GSBR_FULL_KEYS;
+  if (answered && (!full || engine->version == GSBR_BINARY_QUERIES)) server->state |= GSBR_BASIC_KEYS;
+  server->state |= answered ? GSBR_VALID_PING : GSBR_FAILED;
   server->time = answered ? GetTickCount() - server->time : PATIENCE_MS;
   GSBR_RemoveQuery(engine, server);
   engine->on_end(server, answered);
@@ -101,19 +125,32 @@ void ReadAnswers(s_GSBR_QueryEngine* engine) {
     const auto asked = std::find_if(engine->pending.begin(), engine->pending.end(), [&](const t_GSBR_Server& server) {
       return GSU_SameAddress(from, server->address) || GSU_SameAddress(from, AddressOf(*engine, *server));
     });
-    if (asked != engine->pending.end() && ReadReply(*engine, {reply.data(), reply.size()}, asked->get()))
+    if (asked == engine->pending.end()) continue;
+    const std::string_view text(reinterpret_cast<const char*>(reply.data()), reply.size());
+    if (engine->version == GSBR_BINARY_QUERIES ? ReadBinaryReply(*engine, {reply.data(), reply.size()}, asked->get())
+                                               : ReadTextReply(text.substr(0, text.find('\0')), asked->get()))
       EndQuery(engine, *asked, true);
   }
 }
 
 }  // namespace
 
-void GSBR_AddQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
-  server->state &= static_cast<u8>(~GSBR_FAILED);
-  server->state |= engine->basic_keys.empty() ? GSBR_FULL_PENDING : GSBR_BASIC_PENDING;
+// All who are asked may answer between two frames, each with eight packets.
+bool GSBR_OpenEngine(s_GSBR_QueryEngine* engine, e_GSBR_QueryVersion version, u32 most_pending) {
+  constexpr u32 longest_answer = 8 * 1400;
+  if (!engine->socket.Open(ws::k_datagram)) return false;
+  engine->version = version, engine->most_pending = most_pending;
+  const int room = static_cast<int>(most_pending * longest_answer);
+  if (GSU_GetRecvBufferSize(engine->socket.handle) < room) GSU_SetRecvBufferSize(engine->socket.handle, room);
+  return true;
+}
+
+void GSBR_AddQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server, bool at_front, e_GSBR_QueryKind kind) {
+  server->state &= static_cast<u8>(~(GSBR_PENDING | GSBR_FAILED));
+  server->state |= kind == GSBR_FULL_QUERY ? GSBR_FULL_PENDING : GSBR_BASIC_PENDING;
   server->packets = 0;
   if (engine->pending.size() < engine->most_pending) return SendQuery(engine, server);
-  engine->waiting.push_back(server);
+  engine->waiting.insert(at_front ? engine->waiting.begin() : engine->waiting.end(), server);
 }
 
 void GSBR_RemoveQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {

@@ -1,8 +1,10 @@
 #include "game/discovery/internet/reporting.h"
 
 #include <algorithm>
+#include <array>
+#include <charconv>
+#include <deque>
 #include <memory>
-#include <string_view>
 
 #include "base/bytes.h"
 #include "base/format.h"
@@ -16,81 +18,168 @@ namespace {
 
 constexpr size_t PACKET_SIZE = 1400;
 constexpr u8 ALL_KEYS = 255;
+constexpr e_GSQR_KeyKind KINDS[] = {GSQR_SERVER_KEY, GSQR_PLAYER_KEY, GSQR_TEAM_KEY};
 enum e_Packet : u8 { QUERY, CHALLENGE, ECHO, HEARTBEAT, ADD_ERROR, ECHO_REPLY, MESSAGE, MESSAGE_ACK, KEEP_ALIVE };
 enum e_Change : u32 { PERIODIC = 0, CLOSING = 2, CHALLENGE_RETRY = 3 };
 
-// A packet under construction; what does not fit is cut.
+}  // namespace
+
 struct s_GSQR_Buffer : s_ByteWriter {
   s_GSQR_Buffer() = default;
   s_GSQR_Buffer(e_Packet type, u32 key) { U8(type), U32(key); }
 
   size_t Free() const { return PACKET_SIZE - bytes.size(); }
-  void Add(std::string_view text, char end = 0) {
-    if (!Free()) return;
-    Block(text.data(), std::min(text.size(), Free() - 1));
-    U8(static_cast<u8>(end));
-  }
+  void Add(std::string_view text) { GSQR_BufferAdd(this, text); }
   void Pair(std::string_view name, std::string_view value) { Add(name), Add(value); }
 };
 
-std::string NameOf(u8 key) {
-  const std::string& name = ServerEnumeration::GridseekKeyRegistry::NameById(key);
-  return name.empty() ? "unknown" : name;
+int GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text) {
+  if (!out->Free()) return 0;
+  out->Block(text.data(), std::min(text.size(), out->Free() - 1));
+  out->U8(0);
+  return 1;
 }
+
+int GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key) {
+  if (!key || key > GSQR_KEY_IDS || out->keys.size() >= GSQR_KEY_IDS) return 0;
+  out->keys.push_back(static_cast<u8>(key));
+  return 1;
+}
+
+namespace {
+
+std::string NameOf(u8 key) { return GSQR_KeyName(key).empty() ? "unknown" : GSQR_KeyName(key); }
 
 struct s_Request {  // for one kind of keys
   bool all = false;
   std::vector<u8> keys;
 };
 
+struct s_Split {  // how far a split answer has come
+  u8 kind = GSQR_SERVER_KEY;
+  std::optional<std::vector<u8>> keys;  // of that kind, once they were asked for
+  u32 items = 0;
+  size_t key = 0;
+  u32 item = 0;
+};
+
 }  // namespace
 
 struct s_GSQR_Record {
   c_GSU_Socket socket;
-  u16 port = 0;
-  std::string game, secret;
+  s_GSQR_Setup setup;  // with the port that it got
   c_GSQR_Source* source = nullptr;
-  std::optional<ws::s_Address> master;
+  std::optional<ws::s_Address> master;          // none: it is not listed
   u32 instance = 0;                             // known to the master alone
   u32 last_heartbeat = 0, last_keep_alive = 0;  // milliseconds; 0 = never
-  i32 listed = 1;  // above 0: heartbeats sent while waiting for the challenge, plus 1; -1: refused
+  i32 listed = 1;                // above 0: heartbeats sent while waiting for the challenge, plus 1; -1: refused
+  std::deque<u32> message_keys;  // the latest: the master repeats a message until it hears of it
+  u32 public_address = 0;
+  u16 public_port = 0;
   ServerEnumeration::ReplyLimit limit;
 
-  e_GSQR_Result OpenSocket(const char* address, u16 first_port);
+  e_GSQR_Result OpenSocket();
+
+  std::vector<u8> KeysOf(e_GSQR_KeyKind kind) const;
+  u32 CountOf(e_GSQR_KeyKind kind) const { return kind == GSQR_SERVER_KEY ? 1 : source->CountCallback(kind); }
+  void WriteValue(e_GSQR_KeyKind kind, u8 key, u32 item, s_GSQR_Buffer* out) const;
+  void WriteSection(e_GSQR_KeyKind kind, const s_Request& request, s_GSQR_Buffer* out) const;
+  bool WriteSplitKey(s_Split* split, s_GSQR_Buffer* out) const;
+  bool WriteSplitSection(s_Split* split, s_GSQR_Buffer* out) const;
+
   void TellMaster();
   void SendHeartbeat(e_Change change);
-  void Handle(std::span<const u8> datagram, const ws::s_Address& from);
-  void AnswerQuery(s_ByteReader* in, u32 key, const ws::s_Address& to);
+
+  void Handle(std::string_view datagram, const ws::s_Address& from);
+  void AnswerQuery(s_ByteReader in, u32 key, const ws::s_Address& to);
   void AnswerSplit(u32 key, const ws::s_Address& to);
   void AnswerText(const ws::s_Address& to);
-  void WriteSection(e_GSQR_KeyKind kind, const s_Request& request, s_GSQR_Buffer* out);
+  void AnswerChallenge(std::string_view challenge, u32 key, const ws::s_Address& to);
+  void LearnPublicAddress(std::string_view challenge);
+  void TakeMessage(s_ByteReader in, const ws::s_Address& from);
 };
 
-e_GSQR_Result s_GSQR_Record::OpenSocket(const char* address, u16 first_port) {
+// The master cannot be reached from 127.0.0.1.
+e_GSQR_Result s_GSQR_Record::OpenSocket() {
   constexpr u16 ports = 100;
   if (!socket.Open(ws::k_datagram)) return GSQR_NO_SOCKET;
-  ws::s_Address place = GSU_Resolve(address ? address : "", 0).value_or(ws::s_Address{});
+  ws::s_Address place = GSU_Resolve(setup.address ? setup.address : "", 0).value_or(ws::s_Address{});
   if (place.ip == ws::inet_addr("127.0.0.1")) place.ip = 0;
   for (u16 tried = 0; tried < ports; tried++) {
-    place.port = ws::htons(static_cast<u16>(first_port + tried));
+    place.port = ws::htons(static_cast<u16>(setup.port + tried));
     int size = sizeof place;
     if (ws::bind(socket.handle, &place, size) || ws::getsockname(socket.handle, &place, &size)) continue;
-    port = ws::ntohs(place.port);
+    setup.port = ws::ntohs(place.port);
     return GSQR_OK;
   }
   return GSQR_NO_PORT;
 }
 
-void s_GSQR_Record::WriteSection(e_GSQR_KeyKind kind, const s_Request& request, s_GSQR_Buffer* out) {
+// ---- keys and values ----
+
+std::vector<u8> s_GSQR_Record::KeysOf(e_GSQR_KeyKind kind) const {
+  s_GSQR_KeyBuffer list;
+  source->KeylistCallback(kind, &list);
+  return list.keys;
+}
+
+void s_GSQR_Record::WriteValue(e_GSQR_KeyKind kind, u8 key, u32 item, s_GSQR_Buffer* out) const {
+  const size_t before = out->bytes.size();
+  if (kind == GSQR_SERVER_KEY) source->ServerKeyCallback(key, out);
+  if (kind == GSQR_PLAYER_KEY) source->PlayerKeyCallback(key, item, out);
+  if (kind == GSQR_TEAM_KEY) source->TeamKeyCallback(key, item, out);
+  if (out->bytes.size() == before) out->Add("");
+}
+
+void s_GSQR_Record::WriteSection(e_GSQR_KeyKind kind, const s_Request& request, s_GSQR_Buffer* out) const {
   if (!request.all && request.keys.empty()) return;
   const bool of_server = kind == GSQR_SERVER_KEY;
-  if (!of_server && out->Free() >= 2) out->U16(0);  // items
-  for (const u8 key : request.all ? source->KeylistCallback(kind) : request.keys) {
-    if (request.all) out->Add(NameOf(key));
-    if (of_server) out->Add(source->ServerKeyCallback(key));
+  const u32 items = CountOf(kind);
+  if (!of_server && out->Free() >= 2) out->U16(ws::htons(static_cast<u16>(items)));
+  const std::vector<u8> keys = request.all ? KeysOf(kind) : request.keys;
+  if (request.all) {
+    for (const u8 key : keys) {
+      out->Add(NameOf(key));
+      if (of_server) WriteValue(kind, key, 0, out);
+    }
+    out->Add("");
+    if (of_server) return;
   }
-  if (request.all) out->Add("");
+  for (u32 item = 0; item < items; item++)
+    for (const u8 key : keys) WriteValue(kind, key, item, out);
 }
+
+// False: the packet is full. The value that filled it may be cut, so the next packet begins with it.
+bool s_GSQR_Record::WriteSplitKey(s_Split* split, s_GSQR_Buffer* out) const {
+  const auto kind = static_cast<e_GSQR_KeyKind>(split->kind);
+  const u8 key = (*split->keys)[split->key];
+  const std::string name = NameOf(key);
+  if (out->Free() < name.size() + 2) return false;
+  out->Add(name);
+  if (kind != GSQR_SERVER_KEY) out->U8(static_cast<u8>(split->item));
+  for (; split->item < split->items; split->item++) {
+    WriteValue(kind, key, split->item, out);
+    if (!out->Free()) return false;
+  }
+  if (kind != GSQR_SERVER_KEY) out->Add("");
+  split->item = 0;
+  return true;
+}
+
+bool s_GSQR_Record::WriteSplitSection(s_Split* split, s_GSQR_Buffer* out) const {
+  constexpr size_t least_room = 100;
+  const auto kind = static_cast<e_GSQR_KeyKind>(split->kind);
+  if (!split->keys) split->keys = KeysOf(kind), split->items = CountOf(kind);
+  if (out->Free() < least_room) return false;
+  out->U8(kind);
+  for (; split->key < split->keys->size(); split->key++)
+    if (!WriteSplitKey(split, out)) return false;
+  out->Add("");
+  *split = {.kind = static_cast<u8>(kind + 1), .keys = {}};
+  return true;
+}
+
+// ---- the master ----
 
 void s_GSQR_Record::SendHeartbeat(e_Change change) {
   constexpr size_t most_addresses = 5;
@@ -98,14 +187,23 @@ void s_GSQR_Record::SendHeartbeat(e_Change change) {
   const std::vector<u32> own = GSU_LocalHost();
   for (size_t i = 0; i < std::min(own.size(), most_addresses); i++)
     out.Pair(FMT_Text("localip%d", i), ws::inet_ntoa(own[i]));
-  out.Pair("localport", std::to_string(port));
-  out.Pair("natneg", "0");
+  out.Pair("localport", std::to_string(setup.port));
+  out.Pair("natneg", setup.negotiates ? "1" : "0");
   if (change != PERIODIC) out.Pair("statechanged", std::to_string(change));
-  out.Pair("gamename", game);
-  if (change == CLOSING)
+  out.Pair("gamename", setup.game);
+  if (setup.on_public_address) {
+    out.Pair("publicip", std::to_string(static_cast<i32>(public_address)));
+    out.Pair("publicport", std::to_string(public_port));
+  }
+  if (change == CLOSING) {
     out.Add("");
-  else
-    for (const auto kind : {GSQR_SERVER_KEY, GSQR_PLAYER_KEY, GSQR_TEAM_KEY}) WriteSection(kind, {true, {}}, &out);
+  } else {
+    const s_Request all{true, {}};
+    WriteSection(GSQR_SERVER_KEY, all, &out);
+    const size_t server_alone = out.bytes.size();
+    WriteSection(GSQR_PLAYER_KEY, all, &out), WriteSection(GSQR_TEAM_KEY, all, &out);
+    if (!out.Free()) out.bytes.resize(server_alone);
+  }
   socket.SendTo(out.bytes, *master);
   last_heartbeat = last_keep_alive = GetTickCount();
 }
@@ -125,110 +223,144 @@ void s_GSQR_Record::TellMaster() {
   last_keep_alive = GetTickCount();
 }
 
-// Everything, in up to eight numbered packets. A key that fills one packet comes again in the next.
+void s_GSQR_Record::AnswerChallenge(std::string_view challenge, u32 key, const ws::s_Address& to) {
+  constexpr size_t longest = 64;
+  s_GSQR_Buffer out(CHALLENGE, key);
+  if (challenge.ends_with('\0')) {
+    challenge.remove_suffix(1);
+    LearnPublicAddress(challenge);
+    if (challenge.size() <= longest) out.Add(GSU_ChallengeResponse(std::string(challenge), setup.secret));
+  }
+  socket.SendTo(out.bytes, to);
+}
+
+// A challenge ends with the place where the master sees us, in hexadecimal digits.
+void s_GSQR_Record::LearnPublicAddress(std::string_view challenge) {
+  constexpr size_t address_digits = 8, port_digits = 4;
+  if (!setup.on_public_address || challenge.size() < address_digits + port_digits) return;
+  const char* const port_at = challenge.data() + challenge.size() - port_digits;
+  u32 address = 0;
+  u16 port = 0;
+  std::from_chars(port_at - address_digits, port_at, address, 16);
+  std::from_chars(port_at, port_at + port_digits, port, 16);
+  address = ws::htonl(address);
+  if (!address || !port || (address == public_address && port == public_port)) return;
+  public_address = address, public_port = port;
+  setup.on_public_address(address, port);
+}
+
+// What a player sends through the master.
+void s_GSQR_Record::TakeMessage(s_ByteReader in, const ws::s_Address& from) {
+  constexpr size_t remembered = 10;
+  constexpr std::array<u8, 6> negotiation = {0xFD, 0xFC, 0x1E, 0x66, 0x6A, 0xB2};
+  const u32 message_key = in.U32();
+  if (in.failed) return;
+  s_GSQR_Buffer out(MESSAGE_ACK, instance);
+  out.U32(message_key);
+  socket.SendTo(out.bytes, from);
+  if (std::ranges::count(message_keys, message_key)) return;
+  if (message_keys.size() == remembered) message_keys.pop_front();
+  message_keys.push_back(message_key);
+
+  const std::span<const u8> message(in.data + in.position, in.Left());
+  std::array<u8, negotiation.size()> start;
+  in.Block(start.data(), start.size());
+  const u32 cookie = ws::ntohl(in.U32());
+  if (!in.failed && start == negotiation) {
+    if (setup.on_negotiation) setup.on_negotiation(cookie);
+  } else if (setup.on_message) {
+    setup.on_message(message);
+  }
+}
+
+// ---- queries ----
+
+// Everything, in up to eight numbered packets.
 void s_GSQR_Record::AnswerSplit(u32 key, const ws::s_Address& to) {
   constexpr u8 packets = 8, final_packet = 0x80;
-  constexpr size_t room_for_section = 100;
-  u8 kind = GSQR_SERVER_KEY;
-  std::vector<u8> keys = source->KeylistCallback(GSQR_SERVER_KEY);
-  size_t next = 0;
-  for (u8 number = 0; number < packets && kind < GSQR_KEY_KINDS; number++) {
+  s_Split split;
+  for (u8 number = 0; number < packets && split.kind < GSQR_KEY_KINDS; number++) {
     s_GSQR_Buffer out(QUERY, key);
     out.Add("splitnum");
     const size_t number_at = out.bytes.size();
     out.U8(number);
-    while (kind < GSQR_KEY_KINDS && out.Free() >= room_for_section) {
-      out.U8(kind);
-      for (; next < keys.size(); next++) {
-        out.Add(NameOf(keys[next]));
-        if (kind == GSQR_SERVER_KEY)
-          out.Add(source->ServerKeyCallback(keys[next]));
-        else
-          out.Pair("", "");  // from item 0 on, no values
-        if (!out.Free()) break;
-      }
-      if (next < keys.size()) break;
-      out.Add("");
-      next = 0;
-      if (++kind < GSQR_KEY_KINDS) keys = source->KeylistCallback(static_cast<e_GSQR_KeyKind>(kind));
-    }
-    if (kind == GSQR_KEY_KINDS) out.bytes[number_at] |= final_packet;
+    while (split.kind < GSQR_KEY_KINDS && WriteSplitSection(&split, &out)) {}
+    if (split.kind == GSQR_KEY_KINDS) out.bytes[number_at] |= final_packet;
     socket.SendTo(out.bytes, to);
   }
 }
 
-void s_GSQR_Record::AnswerQuery(s_ByteReader* in, u32 key, const ws::s_Address& to) {
+void s_GSQR_Record::AnswerQuery(s_ByteReader in, u32 key, const ws::s_Address& to) {
   constexpr u8 may_split = 1;
   s_Request requests[GSQR_KEY_KINDS];
   for (s_Request& request : requests) {
-    const u8 count = in->U8();
+    const u8 count = in.U8();
     request.all = count == ALL_KEYS;
     request.keys.resize(request.all ? 0 : count);
-    in->Block(request.keys.data(), request.keys.size());
+    in.Block(request.keys.data(), request.keys.size());
   }
-  if (in->failed) return;
-  if (in->U8() & may_split) return AnswerSplit(key, to);
+  if (in.failed) return;
+  if (in.U8() & may_split) return AnswerSplit(key, to);
   s_GSQR_Buffer out(QUERY, key);
-  for (const auto kind : {GSQR_SERVER_KEY, GSQR_PLAYER_KEY, GSQR_TEAM_KEY}) WriteSection(kind, requests[kind], &out);
+  for (const auto kind : KINDS) WriteSection(kind, requests[kind], &out);
   socket.SendTo(out.bytes, to);
 }
 
+// The same pairs with a backslash in place of each zero.
 void s_GSQR_Record::AnswerText(const ws::s_Address& to) {
   constexpr std::string_view end = "final\\\\queryid\\1.1";
   s_GSQR_Buffer out;
-  out.U8('\\');
-  for (const u8 key : source->KeylistCallback(GSQR_SERVER_KEY)) {
-    std::string value = source->ServerKeyCallback(key);
-    std::replace(value.begin(), value.end(), '\\', '/');
-    out.Add(NameOf(key), '\\'), out.Add(value, '\\');
+  out.Add("");
+  for (const auto kind : KINDS) {
+    const u32 items = CountOf(kind);
+    for (const u8 key : KeysOf(kind))
+      for (u32 item = 0; item < items; item++) {
+        out.Add(kind == GSQR_SERVER_KEY ? NameOf(key) : FMT_Text("%s%d", NameOf(key), item));
+        WriteValue(kind, key, item, &out);
+      }
   }
   out.bytes.resize(std::min(out.bytes.size(), PACKET_SIZE - end.size()));  // the end tells an answer from a query
+  out.bytes.back() = 0;
+  for (u8& c : out.bytes) c = c == '\\' ? '/' : c ? c : '\\';
   out.Block(end.data(), end.size());
   socket.SendTo(out.bytes, to);
 }
 
-void s_GSQR_Record::Handle(std::span<const u8> datagram, const ws::s_Address& from) {
+void s_GSQR_Record::Handle(std::string_view datagram, const ws::s_Address& from) {
   constexpr u16 mark = 0xFDFE;
-  constexpr size_t longest_challenge = 65, longest_echo = 32;
-  const std::string_view text(reinterpret_cast<const char*>(datagram.data()), datagram.size());
-  if (text.starts_with('\\') && text.find("queryid") == text.npos && limit.Allows(from.ip)) return AnswerText(from);
+  constexpr size_t longest_echo = 32;
+  const bool text_query = datagram.starts_with('\\') && datagram.find("queryid") == datagram.npos;
+  if (text_query && limit.Allows(from.ip)) return AnswerText(from);
   s_ByteReader in(datagram.data(), datagram.size());
   const u16 start = in.U16();
   const u8 type = in.U8();
   const u32 key = in.U32();
   if (in.failed || start != mark || !limit.Allows(from.ip)) return;
   listed = std::min(listed, 0);
-  const std::string_view data = text.substr(in.position);
-  if (type == QUERY) {
-    AnswerQuery(&in, key, from);
-  } else if (type == CHALLENGE) {
-    s_GSQR_Buffer out(CHALLENGE, key);
-    if (data.size() <= longest_challenge && data.ends_with('\0'))
-      out.Add(GSU_ChallengeResponse(std::string(data.substr(0, data.size() - 1)), secret));
-    socket.SendTo(out.bytes, from);
-  } else if (type == ECHO) {
+  const std::string_view data = datagram.substr(in.position);
+  if (type == QUERY) return AnswerQuery(in, key, from);
+  if (type == CHALLENGE) return AnswerChallenge(data, key, from);
+  if (type == MESSAGE && key == instance) return TakeMessage(in, from);
+  if (type == ECHO) {
     s_GSQR_Buffer out(ECHO_REPLY, key);
     out.Block(data.data(), std::min(data.size(), longest_echo));
     socket.SendTo(out.bytes, from);
   } else if (type == ADD_ERROR && key == instance && listed != -1 && data.size() >= 2) {
     listed = -1;
     source->AddErrorCallback(static_cast<i8>(data[0]), std::string(data.substr(1, data.find('\0', 1) - 1)));
-  } else if (type == MESSAGE && key == instance && data.size() >= 4) {  // the game has no use for it
-    s_GSQR_Buffer out(MESSAGE_ACK, key);
-    out.U32(in.U32());
-    socket.SendTo(out.bytes, from);
   }
 }
 
-e_GSQR_Result GSQR_Init(s_GSQR_Record** out, const char* address, u16 port, const std::string& game,
-                        const std::string& secret, c_GSQR_Source* source) {
+// ---- the record ----
+
+e_GSQR_Result GSQR_Init(s_GSQR_Record** out, const s_GSQR_Setup& setup, c_GSQR_Source* source) {
   auto record = std::make_unique<s_GSQR_Record>();
-  if (const e_GSQR_Result result = record->OpenSocket(address, port)) return result;
-  record->game = game, record->secret = secret, record->source = source;
+  record->setup = setup, record->source = source;
+  if (const e_GSQR_Result result = record->OpenSocket()) return result;
   GetSystemRandom(&record->instance, sizeof record->instance);
-  record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), k_GS_master_port);
+  if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), k_GS_master_port);
   *out = record.release();
-  return (*out)->master ? GSQR_OK : GSQR_NO_MASTER;
+  return (*out)->master || !setup.is_public ? GSQR_OK : GSQR_NO_MASTER;
 }
 
 void GSQR_Think(s_GSQR_Record* record) {
@@ -237,7 +369,7 @@ void GSQR_Think(s_GSQR_Record* record) {
     u8 room[255];
     ws::s_Address from;
     const std::span<const u8> datagram = record->socket.ReceiveFrom(room, &from);
-    record->Handle(datagram, from);
+    record->Handle({reinterpret_cast<const char*>(datagram.data()), datagram.size()}, from);
   }
 }
 

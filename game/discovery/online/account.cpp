@@ -30,19 +30,23 @@ static s_OnLineAccountStatus StatusAfterCall(int result) {
 }
 
 c_OnLineAccount::c_OnLineAccount() {
-  if (const i32 cause = Refusal(GSPR_Initialize(&connection, GS_PRODUCT, 0))) {
-    event = {DISCONNECTED, cause, {}};
-    return;
-  }
-  event = {READY, GS_CAUSE_READY, {}};
+  const i32 refusal = Refusal(GSPR_Initialize(&connection, GSAV_ProductId(), 0));
+  events = {{refusal ? DISCONNECTED : INITIALISED, refusal ? refusal : GS_CAUSE_DONE, {}}};
+  if (refusal) return;
+  PushEvent({READY, GS_CAUSE_READY, {}});
   GSPR_SetErrorCallback(&connection, ErrorCallback, this);
 }
 
 c_OnLineAccount::~c_OnLineAccount() { GSPR_Destroy(&connection); }
 
-i32 c_OnLineAccount::GetState() const { return event.state; }
-i32 c_OnLineAccount::GetCause() const { return event.cause; }
-i32 c_OnLineAccount::GetProfileId() const { return event.state == CONNECTED ? profile_id : 0; }
+void c_OnLineAccount::PushEvent(s_OnLineAccountEvent event) {
+  LG(LOG_INFO, "->%d, cause %d", event.state, event.cause);
+  events.push_back(std::move(event));
+}
+
+i32 c_OnLineAccount::GetState() const { return events.back().state; }
+i32 c_OnLineAccount::GetCause() const { return events.back().cause; }
+i32 c_OnLineAccount::GetProfileId() const { return GetState() == CONNECTED ? profile_id : 0; }
 
 int c_OnLineAccount::HeartBeat() {
   const int result = GSPR_Process(&connection);
@@ -51,36 +55,48 @@ int c_OnLineAccount::HeartBeat() {
 }
 
 void c_OnLineAccount::Connect(const char* email, const char* password, const char* nick) {
-  if (event.state != READY) return;
+  if (GetState() != READY) return;
   const i32 cause = Refusal(GSPR_Connect(&connection, nick, email, password, 0, 0, ConnectCallback, this));
-  event = {cause ? READY : CONNECTING, cause ? cause : GS_CAUSE_DONE, {}};
+  events.back() = {cause ? READY : CONNECTING, cause ? cause : GS_CAUSE_DONE, {}};
 }
 
 void c_OnLineAccount::ConnectCallback(GSPR_CONN*, const s_GSPR_ConnectAnswer* answer, void* account) {
   auto* const self = static_cast<c_OnLineAccount*>(account);
   LG(LOG_INFO, "ConnectCallback(): result=%d, profile_id=%d", answer->result, answer->profileId);
-  if (self->event.state != CONNECTING || answer->result) return;
+  if (self->GetState() != CONNECTING || answer->result) return;
   self->profile_id = answer->profileId;
-  self->event = {CONNECTED, GS_CAUSE_DONE, {}};
+  self->events.back() = {CONNECTED, GS_CAUSE_DONE, {}};
 }
 
 void c_OnLineAccount::Disconnect() {
-  if (event.state != CONNECTED) return;
+  if (GetState() != CONNECTED) return;
   GSPR_Disconnect(&connection);
-  event = {READY, GS_CAUSE_SIGNED_OUT, {}};
+  events.back() = {READY, GS_CAUSE_SIGNED_OUT, {}};
 }
 
 void c_OnLineAccount::ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void* account) {
   auto* const self = static_cast<c_OnLineAccount*>(account);
   LG(LOG_INFO, "ErrorCallback(): result=%d, error_code=%d, errorString=%s", error->result, error->code, error->text);
-  const i32 code = error->code, cause = GS_MapPresenceError(code);
-  const bool ends_connection = code < 768 && error->fatal;  // and with it whatever is under way
-  if (ends_connection) self->event = {READY, cause, error->text};
-  if ((code >= 1024 && code < 1280) || (ends_connection && self->new_user_status.state))
-    self->new_user_status = {0, cause};
-  if ((code >= GSPR_SEARCH_FAILED && code < 3584) || (ends_connection && self->search_status.state))
-    self->search_status = {0, cause};
+  constexpr i32 connection_end = 768, new_user = 1024, new_user_end = 1280, search_end = 3584;
+  const i32 code = error->code;
+  if (code < connection_end) self->OnConnectionError(*error);
+  if (code >= new_user && code < new_user_end) self->OnNewUserError(*error);
+  if (code >= GSPR_SEARCH_FAILED && code < search_end) self->OnSearchError(*error);
 }
+
+// With the connection ends whatever is under way.
+void c_OnLineAccount::OnConnectionError(const s_GSPR_Error& error) {
+  if (!error.fatal) return;
+  events.resize(1);
+  PushEvent({READY, GS_MapPresenceError(error.code), error.text});
+  if (new_user_status.state) OnNewUserError(error);
+  if (search_status.state) OnSearchError(error);
+}
+
+void c_OnLineAccount::OnNewUserError(const s_GSPR_Error& error) {
+  new_user_status = {0, GS_MapPresenceError(error.code)};
+}
+void c_OnLineAccount::OnSearchError(const s_GSPR_Error& error) { search_status = {0, GS_MapPresenceError(error.code)}; }
 
 const s_OnLineAccountStatus* c_OnLineAccount::StartNewUser(const char* email, const char* password, const char* nick) {
   if (new_user_status.state) return nullptr;

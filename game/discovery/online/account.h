@@ -66,9 +66,13 @@ class c_OnLineAccount {
   static void ConnectCallback(GSPR_CONN*, const s_GSPR_ConnectAnswer* answer, void* account);
   static void NewUserCallback(GSPR_CONN*, const s_GSPR_NewUserAnswer* answer, void* account);
   static void NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* answer, void* account);
+  void OnConnectionError(const s_GSPR_Error& error);
+  void OnNewUserError(const s_GSPR_Error& error);
+  void OnSearchError(const s_GSPR_Error& error);
+  void PushEvent(s_OnLineAccountEvent event);
 
   GSPR_CONN connection = nullptr;
   i32 profile_id = 0;
-  s_OnLineAccountEvent event;  // the latest
+  std::vector<s_OnLineAccountEvent> events;  // how the kit started, then the present state
   s_OnLineAccountStatus new_user_status, search_status;
 };

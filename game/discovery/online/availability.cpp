@@ -35,21 +35,11 @@ struct s_Check {
 };
 
 std::unique_ptr<s_Check> check;  // while it waits
-e_GSAV_Result result = GSAV_AVAILABLE;
+e_GSAV_Result result = GSAV_WAITING;
+std::string game_name, secret_key;
+i32 product_id = 0;
 
-}  // namespace
-
-const std::string& Gridseek::GameName() {
-  static const std::string name = k_GS_game_name;
-  return name;
-}
-
-const std::string& Gridseek::SecretKey() {
-  static const std::string key = k_GS_secret_key;
-  return key;
-}
-
-static void GSAV_Start() {
+void GSAV_Start() {
   result = GSAV_AVAILABLE;
   check = std::make_unique<s_Check>();
   const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), k_GS_master_port);
@@ -59,7 +49,21 @@ static void GSAV_Start() {
   check->Ask();
 }
 
-void GAM_GS_SetUp() { GSAV_Start(); }
+}  // namespace
+
+const std::string& Gridseek::GameName() { return game_name; }
+const std::string& Gridseek::SecretKey() { return secret_key; }
+i32 GSAV_ProductId() { return product_id; }
+
+void GSAV_Init(const char* game, const char* secret, i32 product) {
+  game_name = game, secret_key = secret, product_id = product;
+  GSAV_Start();
+}
+
+void GAM_GS_SetUp() {
+  constexpr i32 product = 10578;
+  GSAV_Init(k_GS_game_name, GSU_ServiceKey(), product);
+}
 
 e_GSAV_Result GSAV_Think() {
   constexpr u32 patience_ms = 2000, sendings = 2;
@@ -75,7 +79,9 @@ e_GSAV_Result GSAV_Think() {
   return result;
 }
 
+bool GSAV_Poll() { return GSAV_Think() != GSAV_WAITING; }
+
 int GAM_GS_WaitAvailable(u32 ms) {
-  for (const u32 start = timeGetTime(); GSAV_Think() == GSAV_WAITING && timeGetTime() - start < ms;) {}
+  for (const u32 start = timeGetTime(); !GSAV_Poll() && timeGetTime() - start < ms;) {}
   return result == GSAV_AVAILABLE;
 }

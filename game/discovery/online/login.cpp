@@ -7,6 +7,7 @@
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
+#include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 
@@ -32,8 +33,6 @@ void c_GNT_GsStats::StartLogin(const char* its_email, const char* its_password, 
 }
 
 void c_GNT_GsStats::TickLogin() {
-  constexpr u32 hud_list = 2;
-  constexpr float seconds = 15;
   if (account->GetState() == c_OnLineAccount::CONNECTING) return void(account->HeartBeat());
   profile_id = account->GetProfileId();
   const i32 cause = account->GetCause();
@@ -43,8 +42,17 @@ void c_GNT_GsStats::TickLogin() {
   else
     WTXT_Format(outcome, std::size(outcome), TextOfFailure(cause), cause == GS_CAUSE_NICK ? nick : email);
   FMT_16(line, std::size(line), u"%s: %s", WTXT_Get(TEXT_TITLE), outcome);
-  GM_hud.AddMessage(hud_list, line, seconds, 0xFFFFFFFF);
+  login_news = line;
   account.reset();
+}
+
+// The login ends while the level loads, which empties the HUD, and a menu hides it after that.
+void c_GNT_GsStats::ShowLoginNews() {
+  constexpr float seconds = 15;
+  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (login_news.empty() || !player || !player->id || GM_menus.IsAnyOpen()) return;
+  GM_hud.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
+  login_news.clear();
 }
 
 // One for each map: a server that sends more is trying passwords out.

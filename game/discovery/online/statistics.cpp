@@ -44,6 +44,7 @@ void c_GNT_GsStats::Release() {
   }
   profile_id = 0, game_active = 0, retry_timer = 0;
   login_state = GS_LOGIN_NONE;
+  login_news.clear();
 }
 
 void c_GNT_GsStats::DoTick(float dt) {
@@ -52,6 +53,7 @@ void c_GNT_GsStats::DoTick(float dt) {
     TickLogin();
   else if (!challenge.empty())
     AnswerChallenge();
+  ShowLoginNews();
   if (available && GNT_main.IsMpServer()) TickRetry(dt);
   if (!available && (available = GAM_GS_WaitAvailable(0))) CNS_AddTxt("GridSeek Reinited: available");
 }
@@ -100,10 +102,10 @@ void c_GNT_GsStats::StartGame() {
 
 void c_GNT_GsStats::SetServerKeys() {
   const auto number = [this](const char* key, u32 value) {
-    GSST_GameInt(connection->game, key, GSST_SET, static_cast<i32>(value), 0);
+    connection->Apply(ConcreteStatsUpdate(key, static_cast<i32>(value), GSST_SET));
   };
   const auto text = [this](const char* key, const std::string& value) {
-    GSST_GameText(connection->game, key, GSST_SET, value.c_str(), 0);
+    connection->Apply(ConcreteStatsUpdate(key, value.c_str(), GSST_SET));
   };
   const u32 ip = GNT_main.server->address;
   number("gamever", 100);
@@ -126,7 +128,7 @@ void c_GNT_GsStats::EndGame() {
   GNT_main.server->ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) { player->ReportEndStats(); });
   game_active = 0;
   const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % blur_seconds;
-  GSST_GameInt(connection->game, "gamedur", GSST_SET, length, 0);
+  connection->Apply(ConcreteStatsUpdate("gamedur", length, GSST_SET));
   connection->EndGame();
   connection.reset();
 }
@@ -145,23 +147,19 @@ void c_GNT_GsStats::RemovePlayer(u32 player) {
 }
 
 void c_GNT_GsStats::SetPlayerInt(u32 player, const char* key, i32 value) {
-  if (game_active) connection->ChangePlayerInt(player, key, GSST_SET, value);
+  if (game_active) connection->SetPlayerInt(player, key, value);
 }
 
 void c_GNT_GsStats::SetPlayerText(u32 player, const char* key, const char* text) {
-  if (game_active) GSST_PlayerText(connection->game, key, GSST_SET, text, static_cast<i32>(player));
+  if (game_active) connection->Apply(player, ConcreteStatsUpdate(key, text, GSST_SET));
 }
 
 void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only) {
   if (!game_active) return;
   const c_GM_player* const character = GNT_main.client ? GNT_main.client->GetGMPlayer(player) : nullptr;
-  if (!humans_only || (character && character->IsHuman())) connection->ChangePlayerInt(player, key, GSST_ADD, value);
+  if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));
 }
 
 c_GNT_GsRankRequest* c_GNT_GsStats::RequestRankPoints(u32 player) {
-  const i32 profile = connection ? connection->GetProfile(player) : 0;
-  if (!profile) return nullptr;
-  auto* const request = new c_GNT_GsRankRequest;
-  request->Start(player, profile, "rankpoints");
-  return request;
+  return connection ? connection->RequestRankPoints(player, "rankpoints").release() : nullptr;
 }

@@ -39,7 +39,7 @@ class c_GNT_GsStats {
   void SetPlayerInt(u32 player, const char* key, i32 value);
   void SetPlayerText(u32 player, const char* key, const char* text);
   void QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only);  // adds to it
-  c_GNT_GsRankRequest* RequestRankPoints(u32 player);
+  c_GNT_GsRankRequest* RequestRankPoints(u32 player);  // the caller owns it; null: nobody can be asked
 
   // ---- client ----
   void LoadOnlineProfile();
@@ -54,12 +54,14 @@ class c_GNT_GsStats {
  private:
   void AnswerChallenge();
   void TickLogin();
+  void ShowLoginNews();
   void TickRetry(float dt);
 
   std::unique_ptr<c_OnLineAccount> account;  // during the login
   std::string email, nick, password;
-  std::string challenge;  // of the server; not empty: it waits for an answer
-  std::string challenge_of_map;
+  std::string challenge;         // of the server; not empty: it waits for an answer
+  std::string challenge_of_map;  // the only one that is answered on this map
+  std::u16string login_news;     // its outcome, until the player can see it
   int game_active = 0;
   i64 game_start = 0;  // seconds since 1970
   std::unique_ptr<c_GNT_GsStatsConnection> connection;

@@ -36,19 +36,24 @@ void c_GNT_GsStatsConnection::RemovePlayer(u32 player) {
   if (profiles.erase(player)) GSST_PlayerLeft(game, static_cast<i32>(player));
 }
 
-void c_GNT_GsStatsConnection::ChangePlayerInt(u32 player, const char* key, e_GSST_Op operation, i32 value) {
-  const auto found = profiles.find(player);
-  if (found == profiles.end()) return;
-  if (std::string_view(key) == "pid") found->second = value;
-  GSST_PlayerInt(game, key, operation, value, static_cast<i32>(player));
+void c_GNT_GsStatsConnection::Apply(u32 player, const StatsUpdate& update) {
+  if (profiles.contains(player)) update.ApplyToPlayer(game, static_cast<i32>(player));
 }
 
-i32 c_GNT_GsStatsConnection::GetProfile(u32 player) const {
-  const auto found = profiles.find(player);
-  return found == profiles.end() ? 0 : found->second;
+void c_GNT_GsStatsConnection::SetPlayerInt(u32 player, const char* key, i32 value) {
+  if (std::string_view(key) == "pid" && profiles.contains(player)) profiles[player] = value;
+  Apply(player, ConcreteStatsUpdate(key, value, GSST_SET));
 }
 
 // ---- rank points ----
+
+std::unique_ptr<c_GNT_GsRankRequest> c_GNT_GsStatsConnection::RequestRankPoints(u32 player, const char* key) {
+  const auto found = profiles.find(player);
+  if (found == profiles.end() || !found->second) return nullptr;
+  auto request = std::make_unique<c_GNT_GsRankRequest>();
+  request->Start(player, found->second, key);
+  return request;
+}
 
 static void GS_RankPointsCallback(i32, i32, int, const char* data, int length, void* user) {
   auto* const request = static_cast<c_GNT_GsRankRequest*>(user);

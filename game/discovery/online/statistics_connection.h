@@ -2,8 +2,45 @@
 #pragma once
 
 #include <map>
+#include <memory>
+#include <type_traits>
 
 #include "engine/online/statistics.h"
+
+class c_GNT_GsRankRequest;
+
+// A change of one key. It keeps no copy of its texts.
+class StatsUpdate {
+ public:
+  virtual ~StatsUpdate() = default;
+  virtual void ApplyToPlayer(s_GSST_Game* game, i32 player) const = 0;
+  virtual void ApplyToGame(s_GSST_Game* game) const = 0;
+};
+
+template <class T>  // int or const char*
+class ConcreteStatsUpdate final : public StatsUpdate {
+ public:
+  ConcreteStatsUpdate(const char* its_key, T its_value, e_GSST_Op its_operation = GSST_ADD)
+      : key(its_key), value(its_value), operation(its_operation) {}
+
+  void ApplyToPlayer(s_GSST_Game* game, i32 player) const override {
+    if constexpr (std::is_same_v<T, int>)
+      GSST_PlayerInt(game, key, operation, value, player);
+    else
+      GSST_PlayerText(game, key, operation, value, player);
+  }
+  void ApplyToGame(s_GSST_Game* game) const override {
+    if constexpr (std::is_same_v<T, int>)
+      GSST_GameInt(game, key, operation, value, 0);
+    else
+      GSST_GameText(game, key, operation, value, 0);
+  }
+
+ private:
+  const char* key;
+  T value;
+  e_GSST_Op operation;
+};
 
 class c_GNT_GsStatsConnection {
  public:
@@ -20,12 +57,13 @@ class c_GNT_GsStatsConnection {
   const char* GetChallenge() const { return GSST_GetChallenge(game); }
   void AddPlayer(u32 player, const char* name);
   void RemovePlayer(u32 player);
-  void ChangePlayerInt(u32 player, const char* key, e_GSST_Op operation, i32 value);
-  i32 GetProfile(u32 player) const;  // 0: none
-
-  s_GSST_Game* game = nullptr;
+  void Apply(const StatsUpdate& update) { update.ApplyToGame(game); }
+  void Apply(u32 player, const StatsUpdate& update);  // only for one who is in the game
+  void SetPlayerInt(u32 player, const char* key, i32 value);
+  std::unique_ptr<c_GNT_GsRankRequest> RequestRankPoints(u32 player, const char* key);  // null: he has no profile
 
  private:
+  s_GSST_Game* game = nullptr;
   s_GSST_Conn* kit;
   e_State state;
   std::map<u32, i32> profiles;  // of every player in the game

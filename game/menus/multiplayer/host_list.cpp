@@ -1,5 +1,6 @@
 #include "game/menus/multiplayer/host_list.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/core/messages.h"
@@ -32,28 +33,27 @@ i32 c_GMENU_Host::GetValue(const char* key, i32 otherwise) const {
 
 // ---- the search ----
 
-class c_GMENU_HostListEnumerator::EnumUpdatedCmd : public EnumeratorCmd {
+class c_GMENU_HostListEnumerator::EnumAddedCmd : public EnumeratorCmd {
  public:
-  explicit EnumUpdatedCmd(c_GMENU_HostListEnumerator* told) : owner(told) {}
-  void Execute(ServerEntry*) override { owner->changed = true; }
+  explicit EnumAddedCmd(c_GMENU_HostListEnumerator* told) : owner(told) {}
+  void Execute(ServerEntry* entry) override {
+    const auto shows = [entry](const c_GMENU_Host& h) { return h.address == entry->address && h.port == entry->port; };
+    if (entry && std::ranges::none_of(owner->hosts, shows))
+      owner->hosts.emplace_back(owner->list.get(), entry->address, entry->port);
+    owner->changed = true;
+  }
 
- protected:
+ private:
   c_GMENU_HostListEnumerator* owner;
 };
 
-class c_GMENU_HostListEnumerator::EnumCompleteCmd : public EnumUpdatedCmd {
-  using EnumUpdatedCmd::EnumUpdatedCmd;
+// A server whose port the list does not tell is first heard of when it answers.
+class c_GMENU_HostListEnumerator::EnumUpdatedCmd : public EnumAddedCmd {
+  using EnumAddedCmd::EnumAddedCmd;
 };
 
-class c_GMENU_HostListEnumerator::EnumAddedCmd : public EnumUpdatedCmd {
- public:
-  using EnumUpdatedCmd::EnumUpdatedCmd;
-  void Execute(ServerEntry* entry) override {
-    std::erase_if(owner->hosts,
-                  [&](const c_GMENU_Host& h) { return h.address == entry->address && h.port == entry->port; });
-    owner->hosts.emplace_back(owner->list.get(), entry->address, entry->port);
-    owner->changed = true;
-  }
+class c_GMENU_HostListEnumerator::EnumCompleteCmd : public EnumAddedCmd {
+  using EnumAddedCmd::EnumAddedCmd;
 };
 
 c_GMENU_HostListEnumerator::c_GMENU_HostListEnumerator(ServerList* found, Enumerator* search)

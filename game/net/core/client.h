@@ -271,9 +271,8 @@ class c_GNT_clnmain {
   std::unique_ptr<c_GM_MP_ServerSettings> received_settings;  // mutators of the server
   std::unique_ptr<c_GNET_replay> replay;
   u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
-  int releasing = 0;
+  int releasing = 0;  // its players go with the level: scripts do not hear that their tasks end
   u32 dropped_messages = 0;
-  int quiet_tasks = 0;  // ending a main task raises no script notice
   c_NET_Client* connection = nullptr;
 
  private:

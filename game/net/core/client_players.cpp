@@ -47,7 +47,8 @@ c_GM_player* c_GNT_clnmain::FindGMPlayer(u32 id) {
 
 c_GM_player* c_GNT_clnmain::FindGMPlayerByNod(const s_NOD* node) {
   for (const c_GNT_player* p : players)
-    if (p->character && node && p->character->bodyNod == node) return p->character;
+    if (p->character && node && (p->character->bodyNod == node || p->character->physBody.Owns(node)))
+      return p->character;
   return nullptr;
 }
 

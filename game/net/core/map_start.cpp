@@ -1,4 +1,6 @@
 // What a client gets that joins or follows to the next map: which map, and then the state of the running game.
+#include <algorithm>
+
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
@@ -12,11 +14,37 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
 #include "game/scene/physics/doors.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
+constexpr u32 MAP_IS_DELIVERED = 0x100;  // with the parts of a map's start
+
+static c_GNT_UploadManager& MapUploads() { return GNT_uploads[0]; }
+
+static bool IsBeingDelivered(u32 client) {
+  return std::ranges::any_of(MapUploads().transfers,
+                             [client](const auto& t) { return t->client == client && t->state != UPLOAD_ENDED; });
+}
+
+// Also after a failure: the client may have the map under another name, and else it tells its player.
+static void OnMapDelivered(u32 client, int) {
+  if (!GM_manager.map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
+}
+
+// A user map goes ahead of the order to load it. Whoever has it already only compares.
+static void DeliverMap(u32 client) {
+  constexpr u32 title = 1189;
+  MapUploads().EndTransfersOf(client);  // of the map before
+  const s_GM_MP_Map* const map = GM_manager.GetMap();
+  if (map && !map->archive.empty())
+    MapUploads().Add({client, title, {map->user_map_id}, {map->archive}, {map->archive}}, OnMapDelivered);
+}
+
 void c_GNT_srvmain::SendMapStart(u32 client, u32 parts) {
+  if (parts & GNT_START_MAP && !(parts & MAP_IS_DELIVERED)) DeliverMap(client);
+  if (IsBeingDelivered(client)) return;
   if (parts & GNT_START_MAP) SendMap(client);
   if (parts & GNT_START_STATE) SendGameState(client);
 }

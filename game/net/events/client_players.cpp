@@ -14,6 +14,7 @@
 #include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -179,6 +180,7 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
+  if (m.is_user_map) GAM_CNS_Init(1);  // the server may just have sent it
   s_GM_MP_Map* const map =
       m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
   if (!map || !map->GetMode(m.mode) || map->level.empty()) {

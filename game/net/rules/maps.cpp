@@ -136,6 +136,7 @@ void s_GM_MP_Map::ExtractUserMap() {
   if (extracted || archive.empty()) return;
   extracted = 1;
   const std::string ini = FMT_Text("%smap%d.ini", MP_TEMP_FOLDER, user_map_id);
+  COM_CreateDirForFile(ini.c_str());
   if (COM_LgToF(archive.c_str(), "usermap.ini", ini.c_str())) extracted_ini = ini;
   std::string name_of_picture = picture;
   COM_TXT_leave_filename(name_of_picture.data());

@@ -8,17 +8,6 @@
 
 namespace {
 
-// Six frames: one camera, and the character called "other" who follows the track "walk".
-std::string Movie() {
-  s_ByteWriter out;
-  for (const u32 word : {0x444543, 36, 3, 2, 0, 0, 959, 160, 30}) out.U32(word);
-  for (const u32 word : {1, 0, 1, 24 + 4, 0, 5, 0, 0, 0}) out.U32(word);
-  out.TextZ("cam");
-  for (const u32 word : {2, 0, 1, 140 + 1, 0, 0}) out.U32(word);
-  out.Text("", 64), out.Text("walk", 32), out.Text("other", 32), out.TextZ("");
-  return {out.bytes.begin(), out.bytes.end()};
-}
-
 class Cutscene : public c_Course {
  protected:
   void Play(const std::string& movie) {

@@ -77,6 +77,25 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   EXPECT_LT(later.Dist(lies), 0.5f);
 }
 
+TEST_F(Damage, ARagdollKeepsItsLimbsWhileItFalls) {
+  c_GM_player* const him = Add({-6, -6, 0});
+  ASSERT_TRUE(him);
+  him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  Hit(him, 1.2f, PL_PART_BODY, 200);
+  const c_Matrix* const bones = him->skel->skelet->world;
+  const auto foot_from_calf = [&] {
+    c_Matrix inverse;
+    c_Vector3 place;
+    return *GAM_MAT_TransformPoint(&place, bones[SKE_L_FOOT].Row(3), *GAM_MAT_Inverse(bones[SKE_L_CALF], &inverse));
+  };
+  const c_Vector3 joined = foot_from_calf();
+  for (u32 frame = 0; frame < 50; frame++) {
+    Frames(1);
+    ASSERT_LT(foot_from_calf().Dist(joined), 0.01f) << frame;
+    ASSERT_GT(bones[SKE_L_FOOT].Row(3).z, 0) << frame;
+  }
+}
+
 TEST_F(Damage, NobodyLiesThroughAWall) {
   constexpr float wall = 13.5f;  // the west side of the high block
   const struct {
@@ -104,4 +123,14 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
       him->gntPlayer->Derespawn();
     }
   }
+}
+
+TEST_F(Damage, ARagdollInAPassageTurnsAlongIt) {
+  c_GM_player* const him = Add({15, -12, 0});
+  ASSERT_TRUE(him);
+  him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  him->Kill(nullptr, 0, 1000);  // he falls on his face, across it
+  ASSERT_TRUE(Until([&] { return him->skel->skelet->flags & SKE_SETTLED; }));
+  for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
+    EXPECT_NEAR(him->skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
 }

@@ -1,68 +1,15 @@
 // Servers are listed, asked and reported, and players sign in, against our own online service on the loopback.
-#include <gtest/gtest.h>
-
-#include <thread>
-
-#include "base/clock.h"
-#include "base/format.h"
-#include "engine/online/local_service.h"
-#include "game/discovery/internet/queries.h"
-#include "game/discovery/internet_enumerator.h"
 #include "game/discovery/internet_listener.h"
+#include "game/discovery/lan_enumerator.h"
 #include "game/discovery/lan_listener.h"
 #include "game/discovery/online/account.h"
-#include "game/discovery/online/availability.h"
 #include "game/discovery/online/statistics.h"
-#include "tests/drive/multiplayer.h"
+#include "game/frame/manager.h"
+#include "tests/game/discovery/internet.h"
 
 using namespace ServerEnumeration;
-using namespace std::string_literals;
 
 namespace {
-
-class Internet : public testing::Test {
- protected:
-  Internet() {
-    clk::Manual(1);
-    EXPECT_EQ(service.Start(own.c_str()), 0);
-    GSU_SetServiceHost(own.c_str());
-    asker.Open(ws::k_datagram);
-  }
-  ~Internet() override { GSU_SetServiceHost(nullptr); }
-
-  // Other threads answer; the game's clock all but stands, so nothing times out meanwhile.
-  static bool Until(const std::function<bool()>& done) {
-    for (int i = 0; i < 20000; i++, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
-      if (done()) return true;
-    return false;
-  }
-
-  void Search(ServerList* found) {
-    GAM_GS_SetUp();
-    ASSERT_TRUE(Until([] { return GSAV_Think() != GSAV_WAITING; }));
-    GridseekInetEnumerator search(found);
-    for (const char* key : {"hostname", "hostport", "mapname"}) search.AddRequestedKey(key);
-    search.Enumerate(nullptr);
-    ASSERT_TRUE(Until([&] { return search.HeartBeat(), search.IsDone(); }));
-  }
-
-  void Send(u16 port, const std::string& bytes) {
-    asker.SendTo({reinterpret_cast<const u8*>(bytes.data()), bytes.size()}, {ws::k_inet, ws::htons(port), ip});
-  }
-  std::string Ask(u16 port, const std::string& bytes) {
-    Send(port, bytes);
-    if (!Until([this] { return asker.CanRead(); })) return "(silence)";
-    u8 room[2000];
-    ws::s_Address from;
-    const auto answer = asker.ReceiveFrom(room, &from);
-    return {answer.begin(), answer.end()};
-  }
-
-  const u32 ip = ws::htonl(TST_OwnAddress());
-  const std::string own = ws::inet_ntoa(ip);
-  c_GSL_Service service;
-  c_GSU_Socket asker;
-};
 
 void Publish(Listener* listener, const std::map<std::string, std::string>& keys) {
   const Listener::Locked locked(listener);
@@ -83,12 +30,36 @@ TEST_F(Internet, ASearchAsksEveryListedServerAndKeepsItsSpelling) {
   EXPECT_EQ(count, 25);
 }
 
+TEST_F(Internet, ARestartedServerOutlivesItsSilentFormerSelf) {
+  const auto list = [this](u16 query_port, const char* game_port) {  // a server that dies without a word
+    c_GSU_Socket dead;
+    Bind(&dead, ws::k_datagram, query_port);
+    dead.SendTo(Bytes("\3KKKKgamename\0juntrava2\0hostport\0"s + game_port + "\0\0"s), At(k_GS_master_port));
+    const std::string challenge = Receive(dead).c_str() + 7;
+    dead.SendTo(Bytes("\1KKKK" + GSU_ChallengeResponse(challenge, k_GS_secret_key) + '\0'), At(k_GS_master_port));
+  };
+  list(20100, "1000"), list(20101, "2000");
+  service.AddFakeServer({{"hostport", "1000"}});
+  ASSERT_TRUE(Until([this] { return service.CountServers() == 3; }));
+  ServerList found;
+  GridseekInetEnumerator search(&found);
+  search.AddRequestedKey("hostport");
+  search.Enumerate(nullptr);
+  ASSERT_TRUE(
+      Until([&] { return search.HeartBeat(), found.Find(ip, 1000) && found.Find(ip, 1000)->keys.HasKey("ping"); }));
+  EXPECT_TRUE(found.Find(ip, 2000));
+  clk::Advance(3000000000);
+  ASSERT_TRUE(Until([&] { return search.HeartBeat(), search.IsDone(); }));
+  EXPECT_TRUE(found.Find(ip, 1000));
+  EXPECT_FALSE(found.Find(ip, 2000));
+}
+
 TEST_F(Internet, ASearchEndsWhenTheListNeverComes) {
   service.Mute(GS_SVC_LIST, 1);
   std::vector<e_GSBR_Reason> told;
   s_GSBR_Browser* const browser =
-      GSBR_New("game", "key", 20, [&](e_GSBR_Reason reason, const s_GSBR_Server*) { told.push_back(reason); });
-  ASSERT_EQ(GSBR_Update(browser, true, {1}, ""), GSBR_OK);
+      GSBR_New({"game", "game", "key"}, [&](e_GSBR_Reason reason, const s_GSBR_Server*) { told.push_back(reason); });
+  ASSERT_EQ(GSBR_Update(browser, {.keys = {1}}), GSBR_OK);
   for (int second = 0; second < 8; second++) GSBR_Think(browser), clk::Advance(1000000000);
   GSBR_Free(browser);
   EXPECT_EQ(told, (std::vector{GSBR_ERROR, GSBR_UPDATE_COMPLETE}));
@@ -103,7 +74,8 @@ TEST_F(Internet, AClosedServiceStaysClosed) {
 
 TEST_F(Internet, ListenersAnswerQuestionsButNoAnswers) {
   GridseekListener internet(20100, own.c_str());
-  KrenListener lan(0x1234, 20200, ip), second(0x5678, 20200, ip);
+  const u16 lan_port = static_cast<u16>(21000 + getpid() % 3000 * 2);
+  KrenListener lan(0x1234, lan_port, ip), second(0x5678, lan_port, ip);
   for (Listener* listener : std::initializer_list<Listener*>{&internet, &lan})
     Publish(listener, {{"hostname", "a\\b"}, {"maxclients", "8"}});
   const std::string head = "\xFE\xFD", key = "KKKK", text_answer = "\\hostname\\a/b\\final\\\\queryid\\1.1";
@@ -117,12 +89,14 @@ TEST_F(Internet, ListenersAnswerQuestionsButNoAnswers) {
       {20100, "", head + "\1KKKK0123456789\0"s, "\1KKKKEMebq1YyPKBtNgAA\0"s},
       {20100, "", head + "\1KKKKno end", "\1KKKK"},
       {20100, text_answer, "\\status\\", text_answer},
-      {20200, "\xEF\xBE\xAD\xDE", "?", "\xEF\xBE\xAD\xDE\x34\x12\0\0hostname\0a\\b\0maxclients\0"s + "8\0"s},
-      {20201, "\xEF\xBE\xAD\xDE", "?", "\xEF\xBE\xAD\xDE\x78\x56\0\0"s},
+      {lan_port, "\xEF\xBE\xAD\xDE", "?", "\xEF\xBE\xAD\xDE\x34\x12\0\0hostname\0a\\b\0maxclients\0"s + "8\0"s},
+      {static_cast<u16>(lan_port + 1), "\xEF\xBE\xAD\xDE", "?", "\xEF\xBE\xAD\xDE\x78\x56\0\0"s},
   };
+  SOCK_SetBroadcast(asker.handle, true);
   for (const auto& c : cases) {  // an answer to the ignored one would come as that to a later question
-    Send(c.port, c.ignored);
-    EXPECT_EQ(Ask(c.port, c.question), c.answer) << &c - cases;
+    const ws::s_Address to{ws::k_inet, ws::htons(c.port), c.port >= lan_port ? ws::k_no_address : ip};
+    asker.SendTo(Bytes(c.ignored), to), asker.SendTo(Bytes(c.question), to);
+    EXPECT_EQ(Receive(asker), c.answer) << &c - cases;
   }
 }
 
@@ -137,9 +111,11 @@ TEST_F(Internet, LongAnswersComeInSeveralPackets) {
   engine.on_end = [](const t_GSBR_Server&, bool answered) { EXPECT_TRUE(answered); };
   const auto server = std::make_shared<s_GSBR_Server>();
   server->address = {ws::k_inet, ws::htons(20100), ip};
-  GSBR_AddQuery(&engine, server);
+  GSBR_AddQuery(&engine, server, false, GSBR_FULL_QUERY);
   ASSERT_TRUE(Until([&] { return GSBR_EngineThink(&engine), engine.IsIdle(); }));
-  EXPECT_EQ(server->keys, keys);
+  std::map<std::string, std::string> told;
+  GSBR_ServerEnumKeys(*server, [&](const std::string& key, const std::string& value) { told[key] = value; });
+  EXPECT_EQ(told, keys);
 }
 
 TEST_F(Internet, SigningInTellsWhatIsWrong) {
@@ -170,8 +146,18 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   ASSERT_NE(entry, nullptr);
   EXPECT_EQ(entry->GetString("hostname"), "Delta");
   EXPECT_EQ(entry->GetString("mapname"), "ford");
+
+  ServerList near;
+  KrenLanEnumerator search(&near);
+  search.Enumerate(nullptr);
+  ASSERT_TRUE(Until([&] { return search.HeartBeat(), near.Find(ip, TST_GAME_PORT); })) << "at the game's own address";
+  EXPECT_EQ(near.Find(ip, TST_GAME_PORT)->GetString("gametype"), "dm");
+  GM_manager.MpSrv_NextMap(0);
+  EXPECT_EQ(Ask(GS_QUERY_PORT, "\xFE\xFD\0KKKK\1\6\0\0"s), "\0KKKKflag\0"s);
+  for (int i = 0; i < 5; i++) program.session->Frame();
+
   EXPECT_TRUE(program.Stop());
-  EXPECT_TRUE(Until([this] { return service.CountServers() == 0 && service.CountFinalGames() == 1; }));
+  EXPECT_TRUE(Until([this] { return service.CountServers() == 0 && service.CountFinalGames() == 2; }));
   EXPECT_EQ(service.StatInt("Delta", "hostport"), TST_GAME_PORT);
 }
 

@@ -27,6 +27,10 @@ class c_Designer : public c_PlayedGame {
  protected:
   static constexpr const char* YARD = "levels\\test\\yard.sco";
   static constexpr c_Vector3 CRATE{2, 5, 0};
+  // Two rooms side by side along x, with a door between them.
+  static constexpr const char* HOUSE =
+      "node sector west\nbox 4 4 3 -2 0 1.5\nnode portal to_east\nbox 0.1 1 2 0 0 1\nend\nend\n"
+      "node sector east\nbox 4 4 3 2 0 1.5\nnode portal to_west\nbox 0.1 1 2 0 0 1\nend\nend\n";
   enum { SHIFT = 1, CTRL = 2 };
 
   void SetUp() override { Open(); }

@@ -1,6 +1,7 @@
 // Selecting, placing, copying and deleting, and taking it all back.
 #include "engine/desktop/menus.h"
 #include "game/characters/camera/camera.h"
+#include "game/editor/insertable.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
@@ -187,7 +188,7 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     EXPECT_LT(ED_NOD_WorldPos(made).Dist(GAM_free_camera.position), 5) << kind;
     EXPECT_EQ((ED_SEL_GetKindMask() & KM_SPOT_LIGHT) != 0, kind == ENT_LIGHT);
     Frames(1);
-    EXPECT_EQ(ED_ent_list.DuplicateSelected(1, {1, 0, 0}), 1u) << kind;
+    EXPECT_EQ(ED_ent_list.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
   }
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
@@ -319,6 +320,16 @@ TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
 TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   ED_SelectObj_BESesMovePhs();
   EXPECT_TRUE(std::ranges::count(Selected(), "crate") && !std::ranges::count(Selected(), "floor"));
+  for (const char* kind : {"Sound space", "Sound dummy"}) ED_InsertBuiltIn(*ED_FindInsertable(kind));
+  GAM_ED_SelectSndsecEntities();
+  EXPECT_EQ(Selected(), t_Names{"snddummy"});
+  Root("floor")->children.at(0)->obj->flags |= I3D_OBJ_LIGHTMAPS;
+  const auto selects_floor = [](void (*command)()) {
+    return command(), ED_SEL_IsNodeSelected(Root("floor")->children.at(0));
+  };
+  EXPECT_TRUE(selects_floor(ED_SelectObjForLM) && !selects_floor(ED_SelectObjWithLM));
+  desk::Click(Page(TAB_LIGHTMAPS), 1037);
+  EXPECT_TRUE(!selects_floor(ED_SelectObjForLM) && selects_floor(ED_SelectObjWithLM));
   Select({"floor"});
   ED_SEL_SelectLightsOfSelection();
   EXPECT_EQ(Selected(), t_Names{"lamp"});

@@ -2,21 +2,16 @@
 #include <random>
 #include <set>
 
-#include "engine/files/safe_file.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/kind_data.h"
+#include "game/characters/camera/camera.h"
 #include "game/editor/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 class Houses : public c_Designer {
  protected:
-  // Two rooms side by side along x, with a door between them.
   u32 InsertHouse(c_Vector3 at) {
-    const std::string model =
-        "bes 1\n"
-        "node sector west\nbox 4 4 3 -2 0 1.5\nnode portal to_east\nbox 0.1 1 2 0 0 1\nend\nend\n"
-        "node sector east\nbox 4 4 3 2 0 1.5\nnode portal to_west\nbox 0.1 1 2 0 0 1\nend\nend\n";
-    EXPECT_TRUE(fwriteall_safe("house.bes", model.data(), model.size()));
-    const u32 index = ED_OBJ_Insert("house.bes", 0, 0);
+    const u32 index = Insert("house.bes", HOUSE)->entity;
     ED_ent_list.SelMoveBy(at);
     Frames(1);
     return index;
@@ -42,8 +37,14 @@ TEST_F(Houses, TakeInWhatTheyAreMovedOver) {
   EXPECT_EQ(std::ranges::count(Selected(), "crate"), 1);
   EXPECT_EQ(std::ranges::count(Selected(), "door"), 0);
   Select({"door"});
-  ED_ent_list.ComSel_AddToSector(Part("west"));
+  ED_ChangeMode(MODE_SELECT_SECTOR, 1);
+  Click({-3, 3, 2.5f});
   EXPECT_TRUE(Holds("west", "door"));
+
+  GAM_free_camera.position = {2, 5, 2};
+  Frames(1);
+  GAM_ED_SelectCameraSector();
+  EXPECT_EQ(Selected(), t_Names{"east"});
 }
 
 TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
@@ -65,6 +66,17 @@ TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   list.Select({house, Part("to_east")});
   list.SelMoveBy({1, 0, 0});
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(Part("to_east")), {0, 12, 0}));
+
+  // Only one of the world that leads nowhere can go.
+  auto* loose = new s_NOD;
+  loose->kind = NK_PORTAL, loose->id = 77;
+  BES_NOD_SetParent(loose, Root("World"));
+  NOD_CreateData(loose, 0);
+  BES_NOD_CreateWorldSectorPortalNodData(loose);
+  list.DeselectAll();
+  list.Select(ED_SEL_EntryOf(loose));
+  EXPECT_EQ(list.DeleteSelected(), 0u);
+  EXPECT_TRUE(Root("World")->children.empty());
 }
 
 // Whatever is kept of a node after it has gone shows here, under the address checks.

@@ -101,7 +101,7 @@ TEST_F(ModelTools, EveryBuiltInKindIsInsertedAndSurvivesASelectionFile) {
 }
 
 TEST_F(ModelTools, LibrariesAreMadeFilledPlacedAndEmptied) {
-  enum { NEW = 1036, ADD = 1037, REMOVE = 1038, MARK_ALL = 1039, LIBRARIES = 1065, ITEMS = 1066 };
+  enum { NEW = 1036, ADD = 1037, REMOVE = 1038, DELETE = 1044, LIBRARIES = 1065, ITEMS = 1066 };
   ED_ChangeMode(MODE_PLACEATOR, 1);
   s_WND* page = ED_win.page;
   ASSERT_EQ(desk::Rows(page, ITEMS).size(), 16u);
@@ -129,6 +129,11 @@ TEST_F(ModelTools, LibrariesAreMadeFilledPlacedAndEmptied) {
   desk::Answer(IDYES);
   desk::Click(page, REMOVE);
   EXPECT_EQ(ReadFile("dev\\libs\\props.ksl"), "");
+  WriteFile("dev\\libs\\trees.ksl", "palm.bes");
+  page = (Page(TAB_HELP), Page(TAB_PLACE));
+  for (const int row : {0, 2}) desk::Choose(page, LIBRARIES, row), desk::Click(page, DELETE);
+  EXPECT_EQ(desk::Rows(page, LIBRARIES), (t_Names{"!basics", "props"}));
+  EXPECT_EQ(desk::Text(page, LIBRARIES), "props");
   Stop();
   EXPECT_FALSE(std::filesystem::exists(written + "/dev/libs/props.ksl"));
 }
@@ -201,6 +206,30 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
   c_Vector3 corners[4];
   ASSERT_EQ(GAM_UDNOD_GetPolyVertexPositions(made[5].Root(), corners), 4u);
   EXPECT_TRUE(IsNear(corners[1], {18, -18, 0}));
+}
+
+TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
+  s_ByteWriter out;
+  const auto entity = [&](u32 kind, u16 version, const std::string& name, std::vector<u32> body) {
+    out.U32(0), out.U32(kind), out.U16(version);
+    out.U32(static_cast<u32>(name.size() + 1)), out.TextZ(name);  // the head without mark and script
+    for (const float value : {7, 8, 9, 0, 0, 0, 1, 1, 1, 0}) out.F32(value);
+    for (const u32 word : body) out.U32(word);
+    out.U32(5);  // no parent
+  };
+  out.U32(1), out.U32(4);
+  entity(ENT_BES, 1, "frame", {});
+  entity(ENT_SCRIPT_HELPER, 1, "ball", {std::bit_cast<u32>(2.5f)});
+  entity(ENT_RESPAWN_POINT, 1, "start", {3});
+  std::vector<u32> event(18);
+  event[1] = EV_SOUND, event[2] = 42;
+  entity(ENT_EVENT, 1, "bird", event);
+  WriteFile("part.sce", {out.bytes.begin(), out.bytes.end()});
+  ASSERT_EQ(Import(), 0);
+  EXPECT_EQ(Selected(), (t_Names{"frame", "ball", "start", "bird"}));
+  EXPECT_TRUE(IsNear(Place("start"), {7, 8, 9}));
+  EXPECT_EQ(static_cast<s_BES_ScrHelper*>(Root("ball")->data)->radius, 2.5f);
+  EXPECT_EQ(static_cast<s_BES_Event*>(Root("bird")->data)->sound, 42);
 }
 
 TEST_F(ModelTools, AWholeLevelSurvivesReloadingAndASelectionFile) {

@@ -2,8 +2,10 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/registry.h"
+#include "engine/render/lighting.h"
 #include "game/editor/align.h"
 #include "game/editor/grid.h"
+#include "game/editor/insertable.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
 #include "tests/game/editor/designer.h"
@@ -54,7 +56,8 @@ TEST_F(PlacingTools, TypedPlacementIsAppliedOnceAndUndoneInOneStep) {
   EXPECT_TRUE(IsNear(Root("crate")->pos->transform->scale, {1, 1, 1}));
   EXPECT_EQ(desk::Text(page, POSITION_X), "2.0000");
 
-  Link("door", "crate");  // which is turned
+  Entity("crate").Command(EC_SET_SCALE, nullptr, {2, 2, 2});
+  Link("door", "crate");  // which is turned, too
   Select({"door"});
   Enter(POSITION_X, "7");
   EXPECT_NEAR(Root("door")->pos->transform->position.x, 7, 0.001);
@@ -96,6 +99,11 @@ TEST_F(PlacingTools, ToolbarFollowsModeAndAxis) {
   EXPECT_EQ(ED_mode.mode, MODE_SNAP);
   desk::Click(frame, 40200 + SNAP);
   EXPECT_EQ(ED_mode.mode, MODE_MOVE);
+
+  MoveWindow(frame, 300, 700, 646, 54);
+  ED_TB_OpenClose(), ED_TB_OpenClose();
+  GetWindowRect(desk::Find("IDD_ED_TOOLBAR"), &client);
+  EXPECT_EQ(client.left + client.top, 1000);
 
   WriteFile("dev\\editor\\main_24.bmp", "no picture");
   GAM_ED_TB_SwitchIconSize();
@@ -192,6 +200,62 @@ TEST_F(PlacingTools, SnapCarriesTheSelectionToGridPointsAndVertices) {
   ED_TB_IconPressed(SNAP);
 }
 
+TEST_F(PlacingTools, SnapCatchesEdgesAndFacesAndKeepsToTheAxesOfTheKeys) {
+  enum { GRID = 1004, EDGE = 1007, FACE = 1008, AXIS_KEYS = 1010, SHIFT_KEY = 0x10, CTRL_KEY = 0x11 };
+  const char* const cube = "node object \"cube\"\nuse 0\nbox 1 1 1  0.5 0.5 0.5\nend\n";
+  Insert("g\\anvil.bes", cube, {-2, -2, 0});
+  s_NOD* carried = Insert("g\\cube.bes", cube);
+  const c_Vector3 start{1, -2, 0};  // held by that corner
+  const struct {
+    std::vector<int> switches, keys;
+    c_Vector3 cursor, wanted;
+  } cases[] = {{{EDGE}, {}, {-1.4f, -2, 0.96f}, {-1.4f, -2, 1}},
+               {{FACE}, {}, {-1.3f, -2, 0.4f}, {-1.3f, -2, 0.4f}},
+               {{GRID}, {}, {0.06f, -1, 0}, {0.06f, -1, 0}},
+               {{AXIS_KEYS}, {SHIFT_KEY}, {0, -1, 0}, {0, -2, 0}},
+               {{AXIS_KEYS}, {SHIFT_KEY, CTRL_KEY}, {0.5f, -2, 0.96f}, {1, -2, 1}}};
+  ED_ChangeMode(MODE_MOVE, 1);
+  ED_TB_IconPressed(SNAP);
+  Frames(1);
+  for (const auto& c : cases) {
+    carried->pos->SetPos(start);
+    for (const int id : c.switches) desk::Click(desk::Find("#229"), id);
+    ED_FocusView();
+    for (const int key : c.keys) desk::Key(key, 1);
+    for (const int button : {0, 1}) Point(Pixel(start), button);
+    for (const int button : {1, 0}) Point(Pixel(c.cursor), button);
+    EXPECT_TRUE(IsNear(ED_NOD_WorldPos(carried), c.wanted, 0.045f)) << &c - cases;
+    for (const int key : c.keys) desk::Key(key, 0);
+    for (const int id : c.switches) desk::Click(desk::Find("#229"), id);
+  }
+  ED_TB_IconPressed(SNAP);
+}
+
+TEST_F(PlacingTools, ASpotLightShinesWhereItIsTurned) {
+  ED_CreateEntity(ENT_LIGHT, 0, 1);
+  Entity("Light").Command(EC_SET_POS, nullptr, {0, -2, 1});
+  ED_ent_list.ComSel_SetLight_Radius(20);
+  const auto lights_the_cube = [&](s_NOD* root) {
+    const c_Vector3 place = ED_NOD_WorldPos(root) + c_Vector3{0, 0, 0.5f};
+    Screen().SetRaster(1);
+    std::vector<u8> pictures[2];
+    for (const int on : {0, 1}) {
+      LIG_LIGHT_SetRadius(static_cast<s_lig_light*>(Root("Light")->data), on ? 20 : 0.1f);
+      Frames(1);
+      pictures[on].resize(800 * 600 * 3);
+      Screen().GrabPicture(800, 600, pictures[on].data());
+    }
+    Screen().SetRaster(0);
+    const size_t at = (Pixel(place).y * 800 + Pixel(place).x) * 3;
+    return pictures[1][at] > pictures[0][at] + 5;
+  };
+  s_NOD* ahead = Insert("g\\cube.bes", "node object \"cube\"\nuse 0\nbox 1 1 1  0 0 0.5\nend\n", {0, 1, 0});
+  ED_ent_list.SelMoveBy({});
+  EXPECT_FALSE(lights_the_cube(ahead));
+  Entity("Light").Command(EC_WORLD_ROT, nullptr, {0, 0, k_pi / 2});
+  EXPECT_TRUE(lights_the_cube(ahead));
+}
+
 TEST_F(PlacingTools, PropertiesChangeNothingUntilConfirmed) {
   Select({"crate"});
   const auto edit = [](int last_button) {
@@ -211,4 +275,11 @@ TEST_F(PlacingTools, PropertiesChangeNothingUntilConfirmed) {
   EXPECT_FALSE(ED_settings.use_object_scripts || ED_settings.create_players);
   EXPECT_EQ(ED_grid.settings, (s_ED_GridSettings{.unit = 2, .major_colour = 0xFFFF0000}));
   EXPECT_TRUE(Selected().empty());
+
+  // The master switch lets one choose everything, but make and change only what the classes allow.
+  Select({"crate"});
+  desk::OnDialog("IDD_ED_PROPS", [](s_WND* dlg) { desk::Click(dlg, 1059), desk::Click(dlg, IDOK); });
+  ED_EditorProperties();
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  EXPECT_FALSE(ED_InsertModel("g\\objects\\crate.bes"));
 }

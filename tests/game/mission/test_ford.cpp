@@ -1,8 +1,11 @@
 // The sample mission, from its start to its end.
 #include "engine/core/log.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
 #include "game/script/objects.h"
 #include "tests/drive/played_game.h"
 
@@ -44,6 +47,8 @@ TEST_F(Ford, PlaysItselfThroughAllPhasesAndAgainFromEachOfItsSaves) {
   ASSERT_TRUE(StartAutomatic());
   EXPECT_TRUE(Ends(GM_END_COMPLETED));
   ASSERT_EQ(TakePhases(), (std::vector{1, 2, 3, 4, 5, 6, 7, 8, 9, 10}));
+  const s_NOD* const flag = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "mast01"), "cloth");
+  EXPECT_NEAR(flag->pos->GetWorldMatrixPtr()->Row(3).z, 5.5f, 0.01f) << "the last scene has hoisted it";
 
   const std::pair<u32, std::vector<int>> saves[] = {{1, {6, 7, 8, 9, 10}}, {2, {9, 10}}};
   for (const auto& [number, rest] : saves) {

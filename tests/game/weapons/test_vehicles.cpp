@@ -1,10 +1,12 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/characters/anim/cutscene.h"
 #include "game/net/records/objects.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
+#include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/weapons/range.h"
 
 namespace {
@@ -98,6 +100,13 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
   fwriteall_safe("cut.va", bytes.data(), bytes.size() - 1);
   Car().StartAnim("cut.va", 0);
   EXPECT_FALSE(Car().IsAnimating());
+
+  const std::string movie = Movie("jeep", "drive.va"), tracks = Head(2, 0);
+  fwriteall_safe("a.ced", movie.data(), movie.size()), fwriteall_safe("a.manm", tracks.data(), tracks.size());
+  GAM_CED_Play("a.ced", "a.manm");
+  EXPECT_TRUE(Car().IsAnimating());
+  Seconds(0.3f);
+  EXPECT_FALSE(Car().IsAnimating()) << "it ends with the cutscene";
 
   Car().StartAnim("drive.va", 0);
   Frames(4);

@@ -85,6 +85,14 @@ const struct s_Case {
      [] { return HasFiredTheGun() && HasFiredFromTheSeat() && IsHealed(); }},
     {"AtTheGun", SendToTheGun, [] { return Mind("ben").vehicle.target != nullptr; }, HasFiredTheGun},
     {"IntoTheSeat", SendToTheSeat, [] { return Person("carrier").link.GetSeat() != nullptr; }, HasFiredFromTheSeat},
+    {"InTheTurret",
+     [](Drill& d) {
+       d.Put("ben", {20, -24, 0}), d.Put("enemy1", {30, 4, 0});
+       Mind("ben").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("tank")), 1);
+       Mind("ben").situation.UpdateEnemy(Person("enemy1").gntPlayer), Mind("ben").props.flags = 0;
+     },
+     [] { return Mind("ben").vehicle.target != nullptr; },
+     [] { return Suffers("enemy1") && Person("ben").link.GetSeat(); }},
     {"KitAndAmmunition", [](Drill& d) { Person("player").ammo[RIFLE_ROUNDS] = 0, CallTheMedic(d), d.Press(CTL_AMMO); },
      [] { return HasErrand("medic", AI_TASK_HEAL, AI_STAGE_PREPARING) && Mind("carrier").specTask; },
      [] { return IsHealed() && Person("player").GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").specTask; }},

@@ -1,4 +1,10 @@
 // What holds a main task back, and when it is done.
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
+#include "engine/script/script.h"
+#include "game/frame/level_switch.h"
+#include "game/script/api.h"
+#include "game/script/globals.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {
@@ -33,6 +39,36 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
     ben.StopMove("next"), ben.SetMainTask(&task), ben._DoTick_MainTask(2);
     EXPECT_EQ(ben.taskState == AI_MAIN_STEPPING, row.steps) << &row - cases;
   }
+}
+
+TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
+  constexpr const char* file = "levels\\drill\\data\\drill\\scripts\\level.scr";
+  constexpr const char* script = R"(
+    int OnEvent(s_GAM_LevelScriptEvent *e) {
+      if (e->code == 13) SC_sgi(0, SC_ggi(0) + 1), SC_sgi(1, e->p3);
+      if (e->code == 18) e->p2 = e->vec.x > 0;
+      return 1;
+    })";
+  GAM_SCR_DeclareApi();
+  std::vector<u8> code;
+  ASSERT_STREQ(SCR_CompileText("level.c", script, &code), nullptr);
+  COM_CreateDirForFile(file);
+  fwriteall_safe(file, code.data(), code.size());
+  Stop(), SetUp();
+
+  Send(&Person("ben"), {-3, -25, 0}), Send(&Person("medic"), {2, -18, 0});
+  ASSERT_TRUE(Within(5, [] { return !Mind("ben").taskId; }));
+  EXPECT_EQ(SC_ggi(0), 0);
+  ASSERT_TRUE(Within(10, [] { return !Mind("medic").taskId; }));
+  EXPECT_TRUE(SC_ggi(0) == 1 && SC_ggi(1) == 7);
+
+  for (const float x : {-8.0f, 8.0f}) {
+    const c_Vector3 place{x, -14, 0};
+    Person("player").teamCmd._Cmd(TEAMCMD_MOVE, &place, nullptr);
+    EXPECT_EQ(HasOrder(TEAMCMD_MOVE), x > 0);
+  }
+  GAM_LeaveGame();
+  EXPECT_EQ(SC_ggi(0), 1);  // those on their way have not arrived
 }
 
 }  // namespace

@@ -27,3 +27,14 @@ inline std::string Head(u32 version, u32 tracks) {
   const u32 words[] = {version, tracks, 0};
   return "MANM" + std::string(reinterpret_cast<const char*>(words), 12);
 }
+
+// A cutscene of six frames: the camera "cam", and one actor who follows the track "walk".
+inline std::string Movie(const char* actor = "other", const char* file = "") {
+  s_ByteWriter out;
+  for (const u32 word : {0x444543, 36, 3, 2, 0, 0, 959, 160, 30}) out.U32(word);
+  for (const u32 word : {1, 0, 1, 24 + 4, 0, 5, 0, 0, 0}) out.U32(word);
+  out.TextZ("cam");
+  for (const u32 word : {2, 0, 1, 140 + 1 + static_cast<int>(strlen(file)), 0, 0}) out.U32(word);
+  out.Text("", 64), out.Text("walk", 32), out.Text(actor, 32), out.TextZ(file);
+  return {out.bytes.begin(), out.bytes.end()};
+}

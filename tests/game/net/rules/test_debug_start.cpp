@@ -1,7 +1,28 @@
 // The developers' start dialog.
+#include "engine/desktop/controls.h"
+#include "engine/desktop/driver.h"
+#include "engine/desktop/loop.h"
 #include "engine/net/winsock.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
+
+TEST_F(NetworkGame, TheStartDialogListsTheServersOfTheLocalNetwork) {
+  Serve("dm", "srv.name = Delta");
+  Play(60);
+  Start(ann);
+  EXPECT_EQ(ann.Do([ip = address] {
+    constexpr int SERVERS = 1244;
+    const std::string ours = FMT_Text("v1000 %s:19900  Delta ford-dm 0/16/16", ws::inet_ntoa(ws::htonl(ip)));
+    desk::OnDialog("IDD_GM_MP2", [ours](s_WND* dialog) {
+      const auto row = [&] { return LST_Find(GetDlgItem(dialog, SERVERS), ours.c_str()); };
+      for (int i = 0; i < 20000 && row() < 0; i++, usleep(1000)) SendMessage(dialog, WM_TIMER, 213, 0);
+      desk::DblClick(dialog, SERVERS, row());
+    });
+    return GM_MP_DebugStart(1);
+  }),
+            1);
+  AwaitOwnPlayer(ann);
+}
 
 TEST_F(NetworkGame, TheStartDialogJoinsAFixedTargetAndRemembersTheLastMap) {
   Serve("dm");

@@ -1,6 +1,8 @@
 // Rules of a server that show with several players, and files that it sends.
+#include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/frame/settings/settings.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
@@ -124,6 +126,68 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   Join(ben);
   Await(
       ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);
+
+  EXPECT_EQ(server.Do([] {
+    GM_manager.MpSrv_NextMap(0);
+    c_GNT_RankDb stored;
+    stored.Load(nullptr);
+    i32 points = 0;
+    for (const s_GNT_RankRecord& record : stored.records) points += record.points;
+    return FMT_Text("%d points in %d bytes", points, Read("cfg\\ranks.dat").size());
+  }),
+            "1 points in 322 bytes");
+}
+
+TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
+  Serve("dm");
+  Join(ann);
+  server.Do([] {
+    const auto bytes = [](const std::string& text) { return std::vector<u8>(text.begin(), text.end()); };
+    const std::string ini =
+        "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
+        "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+    std::vector<u8> archive;
+    std::string error;
+    BF_Pack({{"gev.dat", {1, 0, 0, 0}},
+             {"ver.dat", {1, 0, 0, 0}},
+             {"usermap.ini", bytes(ini)},
+             {"more.txt", bytes(NewMap())}},
+            &archive, &error);
+    Write("maps\\hill.jt2m", {archive.begin(), archive.end()});
+    GAM_CNS_Init(1);
+    GM_manager.MpSrv_RequestMapChange("hill", "dm");
+  });
+  const auto receives = [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; };
+  Await(ann, "the map", receives);
+  AwaitOwnPlayer(ann), Enter(ann, 0);
+  EXPECT_EQ(ann.Do([] { return GM_manager.GetMap()->user_map_id; }), 17u);
+
+  Connect(ben);
+  Await(ben, "the map", receives);
+  ben.Do([] { GNT_uploads[0].OnCancelKey(1), GNT_uploads[0].OnCancelKey(2); });
+  Await(ben, "the news that he lacks it", [] { return GM_menus.IsMainOpen() && !GNT_main.client; });
+  Join(ben);
+  Await(ben, "Ann", [a = ann.id] { return IsAlive(a); });
+}
+
+TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {
+  Serve("dm", "srv.adminpassword = boss");
+  Join(ann);
+  const auto settings = [] {
+    const s_OPT_Table& own = *g_OPT_MpSettings.Get(0);
+    return FMT_Text("%d %d %d", own.GetFirstValue("srv.friendlyfire", -1), own.GetFirstValue("srv.remconport", -1),
+                    g_OPT_MpSettings.Get(1)->GetFirstValue("mode.pointlimit", -1));
+  };
+  Type(ann, "srv.friendlyfire 50");
+  Await(ann, "the refusal", [] { return HasPrinted("for administrators only"); });
+  EXPECT_EQ(server.Do(settings), "100 19901 30");
+
+  Type(ann, "admin.start boss");
+  Await(ann, "her rights", [] { return GNT_main.client->admin != 0; });
+  ann.Do([] { GNT_main.client->SendConsoleCommand("srv.remconport 5", 1); });
+  Type(ann, "srv.friendlyfire 20"), Type(ann, "mode.pointlimit 7");
+  Await(ann, "the new values", [settings] { return settings() == "20 19901 7"; });
+  EXPECT_EQ(server.Do(settings), "20 19901 7");
 }
 
 TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {

@@ -1,0 +1,161 @@
+#include "host/entity_windows.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "base/format.h"
+#include "engine/desktop/controls.h"
+#include "game/editor/journal.h"
+#include "game/editor/small_dialogs.h"
+#include "game/scene/entity_list.h"
+
+namespace {
+
+bool IsOkOrCancel(u32 msg, uptr w) { return msg == WM_COMMAND && (LoWord(w) == IDOK || LoWord(w) == IDCANCEL); }
+
+// ---- selecting ----
+
+enum : int { MARK_ALL = 1039, MARK_NONE = 1040, INVERT_MARKS = 1041, FILTER = 1052, ENTRIES = 1244 };
+
+struct s_Choice {
+  s_ED_SelItem entry;
+  std::string name;
+  bool marked = false;
+};
+std::vector<s_Choice> choices;  // a row's data is its place here; marks outlive the filter
+
+void AddNodes(const s_NOD* root, const s_NOD* nod) {
+  for (s_NOD* child : nod->children) {
+    if (child->flags & NF_ENTITY) continue;
+    choices.push_back({{root->entity, child}, FMT_Text("%s : %s", root->dev_name, child->dev_name)});
+    AddNodes(root, child);
+  }
+}
+
+void ListChoices() {
+  choices.clear();
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    const s_NOD* root = ED_ent_list.GetNod(i);
+    if (!ED_NOD_MayChoose(root)) continue;
+    choices.push_back({{i, nullptr}, root->dev_name});
+    if (ED_sub_select) AddNodes(root, root);
+  }
+  for (s_Choice& choice : choices) choice.marked = ED_ent_list.IsSelected(choice.entry);
+  std::ranges::stable_sort(choices, [](auto& a, auto& b) { return strcasecmp(a.name.c_str(), b.name.c_str()) < 0; });
+}
+
+void ShowChoices(s_WND* dlg) {
+  s_WND* list = GetDlgItem(dlg, ENTRIES);
+  const std::string wanted = ED_GetItemText(dlg, FILTER);
+  LST_Clear(list);
+  for (iptr i = 0; i < std::ssize(choices); i++)
+    if (strcasestr(choices[i].name.c_str(), wanted.c_str()))
+      LST_Mark(list, LST_Add(list, choices[i].name.c_str(), i), choices[i].marked);
+}
+
+void ChangeMarks(s_WND* dlg, int command) {
+  s_WND* list = GetDlgItem(dlg, ENTRIES);
+  for (int row = 0; row < LST_Count(list); row++) {
+    const bool shown = LST_IsMarked(list, row);
+    const bool marked = command == ENTRIES ? shown : command == INVERT_MARKS ? !shown : command == MARK_ALL;
+    choices[LST_Data(list, row)].marked = marked;
+    LST_Mark(list, row, marked);
+  }
+}
+
+iptr SelectProc(s_WND* dlg, u32 msg, uptr w, iptr) {
+  const int id = msg == WM_COMMAND ? LoWord(w) : 0;
+  if (msg == WM_INITDIALOG || (id == FILTER && HiWord(w) == EN_CHANGE)) ShowChoices(dlg);
+  if (id == ENTRIES || (id >= MARK_ALL && id <= INVERT_MARKS)) ChangeMarks(dlg, id);
+  if (IsOkOrCancel(msg, w)) EndDialog(dlg, id);
+  return msg == WM_INITDIALOG;
+}
+
+// ---- hiding ----
+
+enum : int { SHOWN_KINDS = 1244, HIDDEN_ENTITIES = 1245 };
+
+// By show switch; null: nothing goes by it.
+constexpr const char* KIND_NAMES[SHOW_SWITCHES] = {"models",
+                                                   "dummies",
+                                                   "lights",
+                                                   "collisions",
+                                                   "effects",
+                                                   "hideouts",
+                                                   "players",
+                                                   "sectors and portals",
+                                                   nullptr,
+                                                   "occluders",
+                                                   "effect spheres",
+                                                   "sounds",
+                                                   "collisions for walking",
+                                                   "collisions for missiles",
+                                                   "helper objects A",
+                                                   "fauna",
+                                                   "helper objects B",
+                                                   "scripting helpers",
+                                                   "MP helpers",
+                                                   "respawn points",
+                                                   "level items",
+                                                   "spectator cameras",
+                                                   "north",
+                                                   "AI array",
+                                                   "corners",
+                                                   "expected dangers",
+                                                   "interest points",
+                                                   "sound sectors and portals",
+                                                   "sound dummies",
+                                                   "sound occluders",
+                                                   "sound includers",
+                                                   "rain",
+                                                   "sound space"};
+
+void ShowWhatIsHidden(s_WND* dlg) {
+  s_WND *kinds = GetDlgItem(dlg, SHOWN_KINDS), *entities = GetDlgItem(dlg, HIDDEN_ENTITIES);
+  for (u32 i = 0; i < SHOW_SWITCHES; i++)
+    if (KIND_NAMES[i]) LST_Mark(kinds, LST_Add(kinds, KIND_NAMES[i], i), ED_show_switches.now[i] != 0);
+  for (u32 i = 1; i < ED_ent_list.count; i++)
+    if (const s_NOD* root = ED_ent_list.GetNod(i); ED_NOD_MayEdit(root) && root->kind != NK_BACKGROUND)
+      LST_Mark(entities, LST_Add(entities, root->dev_name, i), (root->flags & NF_LOCKED) != 0);
+}
+
+void ShowEntity(s_NOD* nod) {
+  nod->flags &= ~NF_LOCKED;
+  for (s_NOD* child : nod->children)
+    if (!(child->flags & NF_ENTITY)) ShowEntity(child);
+}
+
+void HideAndShow(s_WND* dlg) {
+  s_WND *kinds = GetDlgItem(dlg, SHOWN_KINDS), *entities = GetDlgItem(dlg, HIDDEN_ENTITIES);
+  for (int row = 0; row < LST_Count(kinds); row++) {
+    const u32 shown = LST_IsMarked(kinds, row) != 0;
+    if (std::exchange(ED_show_switches.now[LST_Data(kinds, row)], shown) != shown) ED_scene.MarkChanged();
+  }
+  for (int row = 0; row < LST_Count(entities); row++) {
+    s_NOD* root = ED_ent_list.GetNod(static_cast<u32>(LST_Data(entities, row)));
+    const bool hidden = LST_IsMarked(entities, row);
+    if (hidden == ((root->flags & NF_LOCKED) != 0)) continue;
+    hidden ? ED_NOD_Hide(root, 0) : ShowEntity(root);
+    ED_scene.MarkChanged();
+  }
+}
+
+iptr HideProc(s_WND* dlg, u32 msg, uptr w, iptr) {
+  if (msg == WM_INITDIALOG) ShowWhatIsHidden(dlg);
+  if (msg == WM_COMMAND && LoWord(w) == IDOK) HideAndShow(dlg);
+  if (IsOkOrCancel(msg, w)) EndDialog(dlg, LoWord(w));
+  return msg == WM_INITDIALOG;
+}
+
+}  // namespace
+
+void RunSelectWindow() {
+  ListChoices();
+  if (ED_RunDialog("IDD_SELECT", SelectProc) != IDOK) return;
+  ED_ent_list.DeselectAll();
+  for (const s_Choice& choice : choices)
+    if (choice.marked) ED_ent_list.Select(choice.entry);
+}
+
+void RunHideWindow() { ED_RunDialog("IDD_HIDE", HideProc); }

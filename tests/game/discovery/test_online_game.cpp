@@ -1,0 +1,81 @@
+// A dedicated server and its players, each a process of its own, with our own online service.
+#include "engine/core/texts.h"
+#include "engine/online/local_service.h"
+#include "game/discovery/online/profile.h"
+#include "game/discovery/online/statistics.h"
+#include "game/gui/text.h"
+#include "game/menus/file_system.h"
+#include "game/net/rules/maps.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+class OnlineGame : public NetworkGame {
+ protected:
+  void StartService() {
+    ASSERT_EQ(service.Start(ws::inet_ntoa(ws::htonl(address))), 0);
+    for (s_Player* machine : {&server, &ann, &ben})
+      machine->Do([ip = address] { GSU_SetServiceHost(ws::inet_ntoa(ws::htonl(ip))); });
+  }
+
+  void JoinAs(s_Player& player, const char* password) {
+    Start(player);
+    player.Do([password] {
+      GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_EmailKey(), "a@b.cd");
+      GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_PasswordKey(), password);
+      GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_NickKey(), "ann");
+      GMENU_SaveDir_WriteInt(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_ProfileIdKey(), 1);
+    });
+    Join(player);
+  }
+  void AwaitLogin(s_Player& player, e_GNT_GsLoginState state) {
+    Await(player, "the end of its login", [state] { return GNT_main.stats->login_state == state; });
+  }
+  void AwaitAnnsRank(s_Player& machine, u32 rank) {
+    Await(machine, "Ann's rank", [rank, id = ann.id] {
+      const c_GNT_player* const player = GNT_main.client->FindPlayer(id);
+      return player && player->rank == rank;
+    });
+  }
+
+  c_GSL_Service service;
+};
+
+TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
+  StartService();
+  service.AddProfile("a@b.cd", "secret", "ann", 23);  // one short of the second rank
+  Serve("dm");
+  JoinAs(ann, "secret"), AwaitLogin(ann, GS_LOGIN_SENT), AwaitAnnsRank(ann, 1);
+  JoinAs(ben, "guess"), AwaitLogin(ben, GS_LOGIN_FAILED), AwaitAnnsRank(ben, 1);
+  Await(
+      ben, "the reason", [] { return program.session->Driver()->HasText(GUI_Narrow(WTXT_Get(3285)).c_str()); }, 100);
+  Enter(ann, 0);
+  server.Do([id = ann.id] {
+    s_GNT_SrvClient* client = nullptr;
+    s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(id, &client);
+    player->AddScore(3);
+    player->stats.rank_timer = 299;
+  });
+  Play(2 * RATE);
+
+  Type(server, "mrot.restartmap");
+  AwaitAnnsRank(ben, 2);
+  EXPECT_EQ(service.CountFinalGames(), 1u);
+  EXPECT_EQ(service.StatInt("Ann", "score"), 3);
+  EXPECT_EQ(service.StatInt("Ann", "dmtime"), 2);
+
+  Type(server, "mrot.next");
+  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "flag"; });
+  AwaitOwnPlayer(ann), AwaitAnnsRank(ann, 2);
+}
+
+TEST_F(OnlineGame, AServiceThatComesLateIsFoundAndAsksThePlayersWhoAreThere) {
+  Serve("dm");
+  Join(ann), AwaitLogin(ann, GS_LOGIN_NO_STATISTICS);
+  StartService();
+  server.Do([] { GNT_main.stats->DoTick(31); });
+  AwaitLogin(ann, GS_LOGIN_FAILED);
+  EXPECT_TRUE(server.Do([] { return HasPrinted("Srv GsStats - Initialized (v2)"); }));
+}
+
+}  // namespace

@@ -1,0 +1,213 @@
+// Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
+#include "engine/desktop/controls.h"
+#include "game/editor/insertable.h"
+#include "game/frame/menu_slots.h"
+#include "game/scene/scene_file.h"
+#include "tests/game/editor/designer.h"
+
+class Sessions : public c_Designer {
+ protected:
+  // Saving would end the journal, and stamps the file with the time.
+  static std::string SceneBytes() {
+    FILE* file = fopen_safe("now.bin", "wb");
+    ED_SCN2_Save_Entities(file);
+    ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
+    ED_SCN2_Save_ShowSwitches(file);
+    fclose_safe(file);
+    return ReadFile("now.bin");
+  }
+  static testing::AssertionResult SceneIs(const std::string& wanted) {
+    const std::string now = SceneBytes();
+    if (now == wanted) return testing::AssertionSuccess();
+    const size_t at = std::ranges::mismatch(now, wanted).in1 - now.begin(), from = at - std::min<size_t>(at, 120);
+    return testing::AssertionFailure() << now.size() << " bytes for " << wanted.size() << ", first difference at " << at
+                                       << "\n"
+                                       << testing::PrintToString(now.substr(from, 150)) << "\n"
+                                       << testing::PrintToString(wanted.substr(from, 150));
+  }
+  void Step(const std::string& step) { Do(step), Frames(1); }
+  void Press(const char* keys) { ED_FocusView(), Step(std::string("press ") + keys); }
+  void TypeIntoTransformPage(int field, const char* text) {
+    desk::Type(Page(TAB_TRANSFORM), field, text);
+    SendMessage(ED_win.page, WM_COMMAND, IDOK, 0);
+    Frames(1);
+  }
+};
+
+TEST_F(Sessions, UndoAndRedoGiveTheVerySameSceneBack) {
+  Insert("house.bes", HOUSE, {-6, 3, 0});
+  ED_ent_list.SelMoveBy({});  // its sectors take in what stands there
+  ED_CreateEntity(ENT_LIGHT, 0, 1);
+  ED_InsertBuiltIn(*ED_FindInsertable("Corner"));
+  Entity("bed").Command(EC_SET_ROT, nullptr, {0.3f, -0.7f, 2});
+  Entity("bed").Command(EC_SET_SCALE, nullptr, {2, 2, 2});
+  Entity("door").Command(EC_SET_PARENT, nullptr, Root("bed"));
+  const std::vector<s_ED_SelItem> selections[] = {
+      {{Index("crate")}},
+      {{Index("house")}},
+      {{Index("Light")}, {Index("corner")}},
+      {{Index("door")}, {Index("bed")}, ED_SEL_EntryOf(Root("window")->children.at(0))}};
+  const std::function<void()> changes[] = {
+      [&] { DragIn(MODE_MOVE, 273, 31); },
+      [&] { DragIn(MODE_MOVE, 3, -37, SHIFT | CTRL); },
+      [&] { DragIn(MODE_SCALE, 33, 0); },
+      [&] {
+        Press("R"), Press("Y"), Drag({400, 300}, {557, 300});
+      },
+      [&] {
+        Press("R"), Press("Left Shift+X"), Drag({400, 300}, {329, 300});
+      },
+      [&] { desk::Type(Page(TAB_TRANSFORM), 1045, "73"), TypeIntoTransformPage(1040, "33.3"); },
+      [&] {
+        desk::OnDialog("#196", [](s_WND* dlg) { desk::Type(dlg, 1052, "-0.3"), desk::Click(dlg, IDOK); }), Press("T");
+      },
+  };
+  for (const auto& selection : selections) {
+    ED_ent_list.DeselectAll();
+    for (const s_ED_SelItem& entry : selection) ED_ent_list.Select(entry);
+    Frames(1);
+    std::vector<std::string> scenes{SceneBytes()};
+    for (const auto& change : changes) {
+      change();
+      if (SceneBytes() != scenes.back()) scenes.push_back(SceneBytes());
+    }
+    SCOPED_TRACE(Selected()[0]);
+    EXPECT_GE(scenes.size(), std::size(changes));  // a drop may find no ground
+    for (size_t i = scenes.size() - 1; i-- > 0;) {
+      Press("Ctrl+Z");
+      ASSERT_TRUE(SceneIs(scenes[i])) << "undone to " << i;
+    }
+    for (size_t i = 1; i < scenes.size(); i++) {
+      Press("Ctrl+Y");
+      ASSERT_TRUE(SceneIs(scenes[i])) << "redone to " << i;
+    }
+  }
+}
+
+TEST_F(Sessions, UndoTakesBackOnlyItsOwnShareOfWhatWasMovedOtherwiseSince) {
+  Select({"crate"});
+  TypeIntoTransformPage(1037, "4");
+  {
+    const s_ED_Unrecorded as_snapping_does;
+    ED_ent_list.SelMoveBy({0, 1, 0});
+  }
+  ED_Undo();
+  EXPECT_TRUE(IsNear(Place("crate"), {2, 6, 0}));
+  ED_Redo();
+  EXPECT_TRUE(IsNear(Place("crate"), {4, 6, 0}));
+}
+
+TEST_F(Sessions, NoPlaceIsSavedThatCouldNotBeOpenedAgain) {
+  Select({"crate"});
+  TypeIntoTransformPage(1037, "5000000");
+  EXPECT_TRUE(IsNear(Place("crate"), CRATE));
+  Entity("crate").Command(EC_SET_POS, nullptr, {1e5f, 0, 0});
+  Entity("bed").Command(EC_SET_SCALE, nullptr, {0.01f, 1, 1});
+  ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("bed")));
+  Press("Ctrl+S");
+  EXPECT_TRUE(ED_SCN_Open(YARD));
+}
+
+TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
+  for (const char* height : {"0", "-3"}) {
+    Select({"floor"});
+    TypeIntoTransformPage(1039, height);
+    ED_scene.MarkSaved();
+    const std::string before = SceneBytes();
+    Press("F8");
+    Seconds(3);
+    ASSERT_TRUE(GAM_IsGameMode());
+    EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
+    Root("bed")->pos->SetPos(1, 2, 3);  // as a script may
+    Root("window")->flags |= NF_NOT_RENDERED;
+    Step("menu New scene");  // refused now
+    ASSERT_TRUE(Root("crate"));
+    Press("F8");
+    EXPECT_TRUE(SceneIs(before));
+    EXPECT_FALSE(ED_SCN_ChangedFromSave());
+  }
+}
+
+TEST_F(Sessions, ListsSelectAndHideByName) {
+  desk::OnDialog("IDD_SELECT", [](s_WND* dlg) {
+    for (const char* part : {"DOO", "bed"}) desk::Type(dlg, 1052, part), desk::Click(dlg, 1039);
+    desk::Click(dlg, IDOK);
+  });
+  Press("Home");
+  EXPECT_EQ(Selected(), (t_Names{"bed", "door"}));
+
+  desk::OnDialog("IDD_HIDE", [](s_WND* dlg) {
+    for (const char* kind : {"lights", "rain"}) desk::Choose(dlg, 1244, LST_Find(GetDlgItem(dlg, 1244), kind), 0);
+    desk::Choose(dlg, 1245, LST_Find(GetDlgItem(dlg, 1245), "crate"));
+    desk::Click(dlg, IDOK);
+  });
+  Press("Ctrl+H");
+  Press("Ctrl+S");
+  Step("menu New scene");
+  desk::PickFile({YARD});
+  Press("Ctrl+O");
+  for (const char* name : {"lamp", "shower", "crate", "door"})
+    EXPECT_EQ(Entity(name).IsLocked(nullptr), name != std::string("door")) << name;
+}
+
+TEST_F(Sessions, NoWorkIsDroppedWithoutAQuestion) {
+  Step("menu Dummy");
+  Step("menu New scene");  // nobody answers: cancelled
+  EXPECT_TRUE(Root("crate"));
+  desk::Answer(IDNO);
+  Step("menu New scene");
+  EXPECT_FALSE(Root("crate"));
+
+  desk::PickFile({"g\\objects\\crate.bes"});
+  Step("menu Model");
+  desk::Answer(IDYES), desk::PickFile({});
+  Step("menu New scene");  // to be saved, but under no name
+  desk::PickFile({"levels\\test\\mine"});
+  Press("Ctrl+S");
+  Step("menu Dummy");
+  desk::Type(Page(TAB_PROPERTIES), 1088, "mark");
+  Step("menu Save scene");  // it has its name now; what was just typed counts
+  ASSERT_TRUE(ED_SCN_Open("levels\\test\\mine.sco"));
+  EXPECT_TRUE(Root("crate") && Root("mark"));
+}
+
+TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
+  s_WND* buttons = GetDlgItem(desk::Find("IDD_ED_TOOLBAR"), 134);
+  Select({"crate"});
+  Press("R");
+  EXPECT_TRUE(TB_IsChecked(buttons, 40204));
+  Press("Left Shift+Z");
+  EXPECT_EQ(desk::Rows(ED_MainWindow(), 0).at(0), "RotateLZ");
+  for (const char* way_out : {"Esc", "Ctrl+A"}) {
+    Press("Ctrl+A");
+    Press("M");
+    EXPECT_EQ(ED_mode.mode, MODE_ALIGN);
+    Press(way_out);
+    EXPECT_EQ(ED_mode.mode, MODE_ROTATE);
+    EXPECT_FALSE(GM_menus.IsAnyOpen());
+  }
+}
+
+TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
+  const auto point = [&](POINT at, int buttons) {
+    ClientToScreen(ED_MainWindow(), &at);
+    desk::Mouse(at.x, at.y, buttons);
+    Frames(1);
+  };
+  desk::Type(Page(TAB_DATABASE), 1122, "tree");
+  for (const int buttons : {1, 0}) point(Pixel(Place("lamp")), buttons);
+  EXPECT_EQ(Selected(), t_Names{"lamp"});
+  Step("press M");
+  point({150, 100}, 1);
+  point({1000, 100}, 1);
+  point({1000, 100}, 0);  // over the toolbar
+  const c_Vector3 dropped = Place("lamp");
+  point({400, 300}, 0);
+  EXPECT_TRUE(dropped.x > 10 && IsNear(Place("lamp"), dropped));
+
+  constexpr int SHIFT_KEY = 0x10, COLOUR = 1036;
+  Screen().SetRaster(1);
+  desk::Key(SHIFT_KEY, 1), desk::Click(Page(TAB_PROPERTIES), COLOUR), desk::Key(SHIFT_KEY, 0);
+  for (const int buttons : {0, 1, 0}) point({400, 50}, buttons);  // the sky
+  EXPECT_GT(ED_ent_list.ComSel_GetLight_ColorB(), ED_ent_list.ComSel_GetLight_ColorR());
+}
