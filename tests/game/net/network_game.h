@@ -24,6 +24,7 @@ inline void (*before_frame)() = nullptr;  // what has arrived for it waits in th
 
 // The network's time is that of the frames, and nothing travels during one: the speed of the machine does not matter.
 inline void PlayFrame(u32 ms) {
+  NET_SimClock();
   NET_SimStep(ms / 2);
   if (before_frame) before_frame();
   program.session->Frame();
@@ -69,7 +70,7 @@ class NetworkGame : public testing::Test {
     if (std::exchange(player.started, true)) return;
     player.Do([name = &player == &ann ? "Ann" : "Ben"] {
       program.Start({}, RATE);
-      NET_SimClock();
+      NET_SimClock();  // before it asks anybody: no patience runs out while the others play
       GAM_MpPublic_SetNickName(name, "");
     });
   }
@@ -77,7 +78,6 @@ class NetworkGame : public testing::Test {
   void Serve(const char* mode, const char* settings = "srv.respinvulner = 0", const char* map = "ford") {
     server.started = server.Do([=, ip = address] { return program.Serve(ip, mode, settings, RATE, map); });
     if (!server.started) throw std::runtime_error("the server does not start");
-    server.Do(+NET_SimClock);
   }
 
   void Connect(s_Player& player, const char* password = "") {
