@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -50,6 +51,9 @@ enum e_OWN : u32 {
   LEVEL_MAP_SCALE,
   MODE_CURSORS,
   INSERT_MODEL,
+  TEST_PLAYER,
+  TEST_FRIEND,
+  TEST_ENEMY,
   FIRST_TOOL = 51000
 };
 constexpr u32 OPEN_SCENE = 40006;
@@ -91,6 +95,12 @@ void NewScene(u32 id) {
 
 void InsertModel(u32) {
   if (std::string file; ED_SelectBESFileDialog(window, nullptr, &file)) ED_InsertModel(file.c_str());
+}
+
+// Where the camera is.
+void CreateTestCharacter(u32 id) {
+  if (!GAM_IsGameMode()) return COM_message("Start the test game first");
+  if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
 }
 
 void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
@@ -214,6 +224,9 @@ constexpr s_ITEM ITEMS[] = {
     {DEBUG, 40565, "Sound portals", ED_Menu_Pressed},
     {DEBUG, 40522, "Save and load options", GAM_ED_SwitchSaveLoadOptions},
     {DEBUG, 40584, "No physics at the start", [](u32) { GAM_ED_ToogleDisablePhsStartup(); }},
+    {DEBUG, TEST_PLAYER, "Test game: a player", CreateTestCharacter},
+    {DEBUG, TEST_FRIEND, "Test game: a friend", CreateTestCharacter},
+    {DEBUG, TEST_ENEMY, "Test game: an enemy", CreateTestCharacter},
     {DEBUG, 40389, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
     {DEBUG, 40420, "Rebuild the texture list", [](u32) { GAM_TEXDB_Reload(); }},
     {DEBUG, 40304, "Screenshot", TakeScreenshot},
@@ -269,6 +282,7 @@ bool EditorKey(u32 vk) {
 
 void RunCommand(u32 id) {
   if (!GAM_CommandEnabled(id)) return;
+  if (InEditor()) SetFocus(window);  // a page takes what was typed into it when it loses the keys
   if (id >= FIRST_CAMERA && id < FIRST_CAMERA + CAMERAS) return GAM_SetUserCamera(static_cast<int>(id - FIRST_CAMERA));
   if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
     const s_EXPORT& tool = GAM_Exports()[id - FIRST_TOOL];

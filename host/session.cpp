@@ -215,6 +215,7 @@ void c_Session::Watch() {
   if (options.task == e_TASK::server) shows = true;
   if (options.task == e_TASK::level || options.task == e_TASK::load || options.task == e_TASK::join)
     shows = shows && GAM_IsGameMode() && !COM_LDR_IsActive() && GAM_ED_GetNumEntities() > 0;
+  if (options.task == e_TASK::join) shows = shows && GAM_HasLocalPlayer();  // the map may still be on its way
   if (!shows) return;
   shown_at = clk::Now();
   if (options.task == e_TASK::level && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);

@@ -283,7 +283,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {2901, "", u"online"},
     {2903, "", u"Signed in: your points count."},
     {2904, "", u"This server keeps no ranking."},
-    {2905, "", u"You are not signed in: your points do not count."},
+    {2905, "", u"Not signed in: no points count."},
     {2910, "ss", u"%s was moved to %s by the administrator"},
     {2911, "s", u"%s is locked"},
     {2912, "s", u"%s is open again"},

@@ -51,7 +51,6 @@ void DeliverInput(const s_POSTED& p) {
   } else if (p.msg != WM_MOUSEWHEEL) {
     POINT at = {static_cast<i16>(l & 0xFFFF), static_cast<i16>(l >> 16 & 0xFFFF)};
     target = desktop.capture ? desktop.capture : WindowAt(at);
-    if (target == desktop.main && (p.msg == WM_LBUTTONDOWN || p.msg == WM_RBUTTONDOWN)) SetFocus(target);
     ScreenToClient(target, &at);
     l = (at.x & 0xFFFF) | iptr(at.y & 0xFFFF) << 16;
   }

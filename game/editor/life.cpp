@@ -17,6 +17,7 @@
 #include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
+#include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/scene_lighting.h"
@@ -36,6 +37,7 @@ static void LoadOwnLighting() {
 void ED_Init() {
   constexpr u32 MENU_SAVELOAD_OPTIONS = 40522;
   BES_AddReleaseListener(ED_SEL_ForgetNode);
+  BES_AddReleaseListener(ED_TESTGAME_Forget);
   ED_MODE_Reset();
   ED_sub_select = 0;
   ED_scene_state.camera_waits = 0;
@@ -56,6 +58,7 @@ void ED_Init() {
 }
 
 void ED_BeginFrame() {
+  ED_TESTGAME_RestoreScene();
   ED_scene.NextGroup();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, 0)) {

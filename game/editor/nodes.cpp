@@ -198,7 +198,8 @@ void ED_NOD_CopySettings(s_NOD* target, s_NOD* source) {
 
 static void SaveObjectSettings(const s_NOD* nod, std::vector<s_ED_ObjectSettings>* saved) {
   if (const I3D_obj* obj = nod->kind == NK_OBJECT ? nod->obj : nullptr) {
-    saved->push_back({nod->id, obj->lgt_b, obj->lgt_a, obj->lgt_c, obj->lgt_d, obj->flags, {}});
+    saved->push_back(
+        {nod->id, obj->lgt_b, obj->lgt_a, obj->lgt_c, obj->lgt_d, obj->flags, std::to_array(obj->density), {}});
     for (const s_I3D_obj_seclink* link = obj->sectors; link; link = link->next)
       if (const s_NOD* sector = link->sector ? COM_SPO_GetSPOSectorNOD(link->sector) : nullptr)
         saved->back().sectors.push_back({static_cast<u32>(ED_GetEntityIndexOfNod(sector)), sector->id});
@@ -229,6 +230,7 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
     I3D_obj* obj = nod->obj;
     obj->lgt_b = std::max(saved.ambient, 0.0f), obj->lgt_a = std::max(saved.directional, 0.0f);
     obj->lgt_c = saved.light_c, obj->lgt_d = saved.light_d;
+    std::ranges::copy(saved.density, obj->density);
     obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (saved.flags & ~I3D_OBJ_MODEL_FLAGS);
     ED_NOD_UnlinkAllSectors(nod);
     for (const s_NodRef& name : saved.sectors)

@@ -1,6 +1,7 @@
 // What the editor asks of nodes and does with whole trees of them.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "base/math.h"
@@ -68,6 +69,7 @@ struct s_ED_ObjectSettings {
   u64 id = 0;
   float ambient = 1, directional = 1;
   u32 light_c = 0, light_d = 0, flags = 0;
+  std::array<float, 3> density{};
   std::vector<s_NodRef> sectors;
 };
 std::vector<s_ED_ObjectSettings> ED_NOD_SaveObjectSettings(const s_NOD* root);

@@ -16,6 +16,7 @@
 #include "game/editor/panel.h"
 #include "game/editor/picking.h"
 #include "game/editor/placements.h"
+#include "game/editor/test_game.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
@@ -209,6 +210,7 @@ void c_ED_entity::Command(u32 command, s_NOD* sub, void* argument) {
       OSI_Set("Too far or too large for a scene.");
       return ED_NOD_SetStand(target, before);
     }
+    ED_TESTGAME_Forget(target);
     if (!ED_ReplayDepth) ED_ENT_RecordCommand(nod->entity, command, sub, argument, before);
     return UpdateBounds();
   }

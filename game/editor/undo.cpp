@@ -10,6 +10,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/test_game.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
 
@@ -97,6 +98,7 @@ std::vector<s_ED_SelItem> PutUntouched(const std::vector<s_ED_Change>& changes, 
     }
     sectors.Collect(entry.Root());
     ED_NOD_SetStand(entry.Node(), change.*to);
+    ED_TESTGAME_Forget(entry.Node());
     ED_ent_list.Get(entry.entity)->UpdateBounds();
     sectors.Collect(entry.Root());
   }

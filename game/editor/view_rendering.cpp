@@ -80,7 +80,7 @@ static void DrawOutline(const c_ED_entity& entity, s_NOD* sub, u32 argb, u32 pol
 
 // The one whose field of the properties page has the focus.
 static void DrawFaunaRange(s_NOD* root) {
-  constexpr u32 SEGMENTS = 10, HEIGHT = 0x10;
+  constexpr u32 SEGMENTS = 10, HEIGHT = 0x10, SEE_THROUGH = 0x55000000;
   constexpr float NO_LIMIT = 0.001f;
   auto& fauna = *static_cast<s_GAM_FaunaNod*>(root->data);
   const c_Vector3 centre = ED_NOD_WorldPos(root);
@@ -104,7 +104,7 @@ static void DrawFaunaRange(s_NOD* root) {
     const s_sphere sphere{centre, range.size};
     const s_bound box{-fauna.radius, fauna.radius, -fauna.radius, fauna.radius, 0, range.size};
     shown == HEIGHT ? REN_Bbox_Render(&box, root->pos, range.argb, 0)
-                    : COM_RenderSphere(&sphere, SEGMENTS, nullptr, range.argb, 0);
+                    : COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb, 0);
   }
 }
 

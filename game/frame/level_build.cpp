@@ -26,6 +26,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
 #include "game/editor/settings.h"
+#include "game/editor/test_game.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/water_types.h"
 #include "game/exports.h"
@@ -233,6 +234,7 @@ int GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
 
 int GAM_EnterGame(int level_start, int single, int from_save) {
   if (GAM_state != GAM_STATE_EDITOR || !ED_ent_list.root_nod) return 0;
+  if (!level_start) ED_TESTGAME_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();

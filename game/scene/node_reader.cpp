@@ -47,7 +47,8 @@ static bool LoadModel(std::string* name) {
     COM_TXT_ReleativeToDir(chosen.data(), FS_GetCurrent());
     *name = chosen.c_str();
   }
-  return ED_ent_list.FindLoadedBES(name->c_str()) || ED_ent_list.LoadBES(name->c_str());
+  if (ED_ent_list.FindLoadedBES(name->c_str()) || ED_ent_list.LoadBES(name->c_str())) return true;
+  return COM_message("ED_SCN2_Load_Nod, load bes failed: %s", *name), false;
 }
 
 int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {

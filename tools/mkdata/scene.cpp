@@ -434,7 +434,9 @@ class c_SceneReader {
     s_SceneEntity& ring = Add(name, POLY);
     ring.place.position = middle;
     AddChunk(&ring, 32, [&](s_ByteWriter* out) {
-      out->U32(kind), out->U32(static_cast<u32>(points.size())), out->U32(0);
+      constexpr u32 WAITS_FOR_SCRIPT = 2;
+      out->U32(kind != RING_WALK), out->U32(static_cast<u32>(points.size()));
+      out->U32(kind == RING_GATE ? WAITS_FOR_SCRIPT : 0);
       for (size_t i = 0; i < points.size(); i++) out->U32(first + static_cast<u32>(i));
     });
     for (size_t i = 0; i < points.size(); i++) {

@@ -104,6 +104,12 @@ void c_GM_pl_ai::DoTick(float dt) {
   burstSoundTimer -= dt;
 }
 
+// Or the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
+static void DropTargets(s_GM_pl_ai_battle* battle) {
+  battle->target = nullptr;
+  if (battle->shooting.HasTarget()) battle->shooting.shootState = AI_SHOOT_CHOOSING, battle->shooting.shootTimer = 0;
+}
+
 void c_GM_pl_ai::UpdateMode(float dt) {
   DecayCoverHold(dt);
   if (!IsScriptMode()) {
@@ -118,6 +124,7 @@ void c_GM_pl_ai::UpdateMode(float dt) {
     else
       GAM_Measured(4203, [&] { _DoTick_Peace(dt); });
   }
+  if (!IsFighting()) DropTargets(&battle);
   if (mode != AI_BATTLE) battle.speechTimer = AI_NOT_STARTED;
   if (mode != AI_PEACE) peace.chatTimer = AI_NOT_STARTED;
   if (mode != AI_PEACE && mode != AI_DANGER) peace.peaceTime = 0;

@@ -44,8 +44,15 @@ void s_GM_pl_ai_hidepose::CountUncovered(float dt) {
     uncoveredTime += dt;
 }
 
+// By a script or a push. Its eye, its shots and what others see of it would stay behind.
+static bool WasTakenAway(const c_GM_player& player, const c_GM_Hideout& corner) {
+  constexpr float FROM_ARM = 1;
+  return player.link.type != PL_LINK_NONE || corner.PointDistance2(player.pos) > AI_Square(FROM_ARM);
+}
+
 void c_GM_pl_ai::Corner_DoTick(float dt) {
   s_GM_pl_ai_hidepose& place = hidePose;
+  if (place.hideout && WasTakenAway(*player, *place.hideout)) place.hideout = nullptr;
   if (!place.hideout) return;
   const auto rest_after = [&](float length) {
     if (place.progress > length) place.phase = AI_CORNER_REST, place.progress = 0;

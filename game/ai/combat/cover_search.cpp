@@ -82,7 +82,7 @@ class c_Survey {
       float low = 0, high = 0;
       hideout->GetFacingRange(threats.data(), static_cast<u32>(threats.size()), &low, &high);
       behind = -(low + high) / 2 - k_pi / 2, leeway = (high - low) / 2;
-      return low > high ? e_Spot::exposed : at(behind);
+      return at(behind);
     };
     e_Spot found = e_Spot::exposed;
     if (request->flags & AI_COVER_FACE_MAIN && test.threats.size() > 1 && request->mainThreat < test.threats.size())

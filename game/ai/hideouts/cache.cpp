@@ -98,7 +98,7 @@ void Layout(auto& io, s_GM_HideExtended& corner) {
 }
 
 // Leaves the hideouts as they are unless the whole file fits them.
-bool HOS_Load(const std::string& path, const s_Head& now, std::vector<c_GM_Hideout>* hideouts) {
+bool _HOS_Load(const std::string& path, const s_Head& now, std::vector<c_GM_Hideout>* hideouts) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(path.c_str(), &bytes)) return false;
   s_ByteReader reader(bytes);
@@ -119,7 +119,7 @@ bool HOS_Load(const std::string& path, const s_Head& now, std::vector<c_GM_Hideo
   return true;
 }
 
-void HOS_Save(const std::string& path, s_Head head, std::vector<c_GM_Hideout>* hideouts) {
+void _HOS_Save(const std::string& path, s_Head head, std::vector<c_GM_Hideout>* hideouts) {
   COM_INFW_SetText("Saving Hideouts ExtData (hos.dat)");
   s_ByteWriter writer;
   Layout(writer, head);
@@ -139,7 +139,7 @@ void c_GM_Entities::InitExtData(u32 force) {
   const std::string path = FMT_Text("%s\\%s", GAM_GetLevelSubDir(), "hos.dat");
   const s_Head head{HOS_VERSION, static_cast<u32>(hideouts.size()), ComputeFingerprint(hideouts),
                     ED_AIARRAY_SumVertexPositions()};
-  if (!force && HOS_Load(path, head, &hideouts)) return;
+  if (!force && _HOS_Load(path, head, &hideouts)) return;
   ComputeExtData();
-  HOS_Save(path, head, &hideouts);
+  _HOS_Save(path, head, &hideouts);
 }

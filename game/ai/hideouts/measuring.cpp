@@ -58,14 +58,14 @@ s_GM_HideProfile MeasureSegment(const c_Vector3& from, const c_Vector3& along, b
   return MeasureProfile([&](float i) { return from + along * (i / (HIDE_SAMPLES - 1)); }, on_array);
 }
 
-void Measure(s_GM_HidePoint& point) {
+void _ComputeExt_Point(s_GM_HidePoint& point) {
   constexpr float HEIGHT = 0.6f, REACH = 1.4f;
   point.pos = ProbeGround(point.pos).value_or(point.pos);
   point.mask = 0;
   c_GM_Hideout::MarkBlockedDirections(point.pos + c_Vector3(0, 0, HEIGHT), REACH, &point.mask);
 }
 
-void Measure(s_GM_HideLine& line) {
+void _ComputeExt_Line(s_GM_HideLine& line) {
   constexpr float HEIGHT = 0.4f, REACH = 1.2f;
   line.profile = MeasureSegment(line.a, line.b - line.a, false);
   line.mask = 0;
@@ -75,12 +75,12 @@ void Measure(s_GM_HideLine& line) {
   }
 }
 
-void Measure(s_GM_HideCircle& circle) {
+void _ComputeExt_Circle(s_GM_HideCircle& circle) {
   circle.profile = MeasureProfile([&](float i) { return circle.GetSamplePos(i); }, true);
 }
 
 // The marker stands on the wall's corner; the places lie a body's width before each of its two sides.
-void Measure(s_GM_HideExtended& corner) {
+void _ComputeExt_Extended(s_GM_HideExtended& corner) {
   constexpr float FROM_WALL = 0.4f, STRETCH = 1.75f;
   for (u32 end : {0, 1}) {
     const c_Vector3& unit = corner.units[end ^ 1];
@@ -92,7 +92,14 @@ void Measure(s_GM_HideExtended& corner) {
   for (u32 end : {0, 1}) corner.profiles[end] = MeasureSegment(corner.pos, corner.ends[end], true);
 }
 
-void Log(const std::string& path, const std::string& text) {
+void Measure(c_GM_Hideout* hideout) {
+  if (auto* point = std::get_if<s_GM_HidePoint>(&hideout->shape)) _ComputeExt_Point(*point);
+  if (auto* line = std::get_if<s_GM_HideLine>(&hideout->shape)) _ComputeExt_Line(*line);
+  if (auto* circle = std::get_if<s_GM_HideCircle>(&hideout->shape)) _ComputeExt_Circle(*circle);
+  if (auto* corner = std::get_if<s_GM_HideExtended>(&hideout->shape)) _ComputeExt_Extended(*corner);
+}
+
+void _HOS_Log(const std::string& path, const std::string& text) {
   FILE* const file = FS_fopen(path.c_str(), "a");
   if (!file) return COM_message("Write to %s file failed", path.c_str());
   fputs(text.c_str(), file);
@@ -138,13 +145,13 @@ void c_GM_Entities::ComputeExtData() {
   FS_Delete(log.c_str());
   SYSTEMTIME now;
   GetLocalTime(&now);
-  Log(log, FMT_Text("Starting computing of Hideouts extended data, %d-%02d-%02d %02d:%02d:%02d.%03d\n\n", now.year,
-                    now.month, now.day, now.hour, now.minute, now.second, now.ms));
+  _HOS_Log(log, FMT_Text("Starting computing of Hideouts extended data, %d-%02d-%02d %02d:%02d:%02d.%03d\n\n", now.year,
+                         now.month, now.day, now.hour, now.minute, now.second, now.ms));
   for (size_t i = 0; i < hideouts.size(); i++) {
     COM_INFW_SetText("Computing Hideouts ExtData: %d/%d", i + 1, hideouts.size());
-    std::visit([](auto& shape) { Measure(shape); }, hideouts[i].shape);
+    Measure(&hideouts[i]);
   }
-  Log(log, "\n\n===Testing of Hideouts distances===\n");
-  if (!HasCrowdedHideouts()) Log(log, "\n no problem found\n");
+  _HOS_Log(log, "\n\n===Testing of Hideouts distances===\n");
+  if (!HasCrowdedHideouts()) _HOS_Log(log, "\n no problem found\n");
   COM_INFW_SetText("Hideouts ExtData computed");
 }

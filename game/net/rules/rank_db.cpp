@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/frame/manager.h"
@@ -56,6 +57,7 @@ int c_GNT_RankDb::Save(const char* path) const {
   out.Block(MAGIC, sizeof MAGIC), out.I32(VERSION), out.I32(static_cast<i32>(records.size()));
   out.Text(classes.size() < PATH_SIZE ? classes : "", PATH_SIZE);
   for (const s_GNT_RankRecord& record : records) Layout(out, record);
+  COM_CreateDirForFile(path);
   return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }
 

@@ -50,7 +50,9 @@ static void OnContact(s_Tesmor_contact* contact) {
     c_GM_player* character = GNT_main.client ? GNT_main.client->FindGMPlayerByNod(nod) : nullptr;
     if (character) {
       character->physBody.MarkContact();
-      if (GNT_main.server && contact->strength > HURTS) character->pendingPush = HitByObject(*character, *contact);
+      // A gentle touch must not count the last blow again.
+      const bool hurts = GNT_main.server && contact->strength > HURTS;
+      character->pendingPush = hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{};
     }
     contact->handler = GM_PL_OnTesmorContact;
   }

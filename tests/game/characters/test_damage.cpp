@@ -124,3 +124,13 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
     }
   }
 }
+
+TEST_F(Damage, ARagdollInAPassageTurnsAlongIt) {
+  c_GM_player* const him = Add({15, -12, 0});
+  ASSERT_TRUE(him);
+  him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  him->Kill(nullptr, 0, 1000);  // he falls on his face, across it
+  ASSERT_TRUE(Until([&] { return him->skel->skelet->flags & SKE_SETTLED; }));
+  for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
+    EXPECT_NEAR(him->skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
+}

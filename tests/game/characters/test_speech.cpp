@@ -1,4 +1,5 @@
 #include "game/characters/speech/speech.h"
+#include "game/scene/level/save_game.h"
 #include "tests/game/characters/course.h"
 
 class Speech : public c_Course {
@@ -43,4 +44,19 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   EXPECT_GT(other->anims.overlayCount, 0u);
   Seconds(1);
   EXPECT_EQ(other->anims.overlayCount, 0u);
+}
+
+TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
+  s_SC_SpeechAdd line;
+  line.player = Me().gntPlayer;
+  line.text_id = 12020, line.flags = SPEECH_CHOOSE_A | SPEECH_GESTURE_ITEM;
+  GM_Speech.AddItem(&line);
+  line.text = u"And then?";
+  GM_Speech.AddItem(&line);
+  Frames(5);
+  ASSERT_EQ(Me().anims.overlayCount, 1u);
+  EXPECT_TRUE(Me().anims.overlays[0].name.ends_with("an480.stg"));
+  ASSERT_TRUE(GAM_SAV_Save("talk.k3g", nullptr) && GAM_SAV_LoadFresh("talk.k3g"));
+  ASSERT_TRUE(Until([this] { return Screen().HasText("And then?"); }));
+  EXPECT_NEAR(GM_Speech.GetTalkTime(&Me()), 3, 0.1f);
 }

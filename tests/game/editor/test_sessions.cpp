@@ -118,6 +118,8 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     Seconds(3);
     ASSERT_TRUE(GAM_IsGameMode());
     EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
+    Root("bed")->pos->SetPos(1, 2, 3);  // as a script may
+    Root("window")->flags |= NF_NOT_RENDERED;
     Step("menu New scene");  // refused now
     ASSERT_TRUE(Root("crate"));
     Press("F8");
@@ -163,9 +165,10 @@ TEST_F(Sessions, NoWorkIsDroppedWithoutAQuestion) {
   desk::PickFile({"levels\\test\\mine"});
   Press("Ctrl+S");
   Step("menu Dummy");
-  Press("Ctrl+S");  // it has its name now
+  desk::Type(Page(TAB_PROPERTIES), 1088, "mark");
+  Step("menu Save scene");  // it has its name now; what was just typed counts
   ASSERT_TRUE(ED_SCN_Open("levels\\test\\mine.sco"));
-  EXPECT_TRUE(Root("crate") && Root("Dummy"));
+  EXPECT_TRUE(Root("crate") && Root("mark"));
 }
 
 TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
@@ -201,4 +204,10 @@ TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
   const c_Vector3 dropped = Place("lamp");
   point({400, 300}, 0);
   EXPECT_TRUE(dropped.x > 10 && IsNear(Place("lamp"), dropped));
+
+  constexpr int SHIFT_KEY = 0x10, COLOUR = 1036;
+  Screen().SetRaster(1);
+  desk::Key(SHIFT_KEY, 1), desk::Click(Page(TAB_PROPERTIES), COLOUR), desk::Key(SHIFT_KEY, 0);
+  for (const int buttons : {0, 1, 0}) point({400, 50}, buttons);  // the sky
+  EXPECT_GT(ED_ent_list.ComSel_GetLight_ColorB(), ED_ent_list.ComSel_GetLight_ColorR());
 }

@@ -89,7 +89,6 @@ class OwnLevel : public c_PageUser {
   }
 
   void DrawGround() {
-    ED_TB_OpenClose();  // it lies over a corner
     ED_WIN_ShowPage(TAB_AI_ARRAY);
     for (const auto& [box, x, y] : {std::tuple{1049, 10.0f, 10.0f}, {1050, 1.0f, HOLE_LENGTH}}) {
       Press(box);

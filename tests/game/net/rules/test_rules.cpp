@@ -126,6 +126,16 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   Join(ben);
   Await(
       ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);
+
+  EXPECT_EQ(server.Do([] {
+    GM_manager.MpSrv_NextMap(0);
+    c_GNT_RankDb stored;
+    stored.Load(nullptr);
+    i32 points = 0;
+    for (const s_GNT_RankRecord& record : stored.records) points += record.points;
+    return FMT_Text("%d points in %d bytes", points, Read("cfg\\ranks.dat").size());
+  }),
+            "1 points in 322 bytes");
 }
 
 TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {

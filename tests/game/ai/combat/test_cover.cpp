@@ -1,0 +1,147 @@
+// Fighting from cover: when a soldier shows himself, whom he shoots at and with what.
+#include <set>
+
+#include "game/characters/body/team_commands.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
+#include "tests/game/ai/combat/village.h"
+
+TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) {
+  c_GM_player* const soldier = Soldier(RED, {4, -26, 0}, SOUTH);
+  c_GM_pl_ai& ai = *soldier->ai;
+  const s_GM_pl_ai_shooting& shot = ai.battle.shooting;
+  c_GM_player* const enemy = Target(BLUE, OPEN_GROUND);
+  const c_Vector3 muzzle = enemy->ai->GetEye();
+  const auto is_hidden = [&] { return soldier->GetVisibility(muzzle, nullptr, nullptr, soldier->stance, 0) == 0; };
+  ai.situation.UpdateEnemy(enemy->gntPlayer);
+  ASSERT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && is_hidden(); }));
+  EXPECT_TRUE(ai.move.hideout->Line());
+
+  enemy->health = enemy->TotalHP;
+  ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.firePhase == AI_FIRE_PAUSE; }, 20));
+  EXPECT_FALSE(is_hidden());
+  const c_Vector3 way = (AI_Raised(soldier->pos, 1.3f) - muzzle) * 2;
+  GNT_main.AlertNearShotLine(&muzzle, &way, enemy);
+  Frames(2);
+  EXPECT_EQ(shot.shootState, AI_SHOOT_CHOOSING);
+  EXPECT_TRUE(Until(is_hidden, 1.5f));
+
+  // He has something to do meanwhile, every other time.
+  std::set<long> seconds;
+  for (int i = 0; i < 20; i++) seconds.insert(std::lround(ai.PlayHiddenIdle(1.2f)));
+  EXPECT_EQ(seconds, (std::set<long>{1, 2})) << "the one of 3 s is too long";
+}
+
+TEST_F(Village, OneWhoIsOutflankedGoesRoundToTheOtherSide) {
+  c_GM_player* const soldier = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_FIRE);
+  c_GM_pl_ai& ai = *soldier->ai;
+  ai.props.coverSearchMax = 4;
+  c_GM_player* const enemy = Target(BLUE, OPEN_GROUND);
+  ASSERT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED; }));
+  const c_Vector3 behind_him{1, -17, 0};
+  enemy->SetPos_FromScript(&behind_him, nullptr, nullptr, 0);
+  Frames(2);
+  ai.situation.UpdateEnemy(enemy->gntPlayer);
+  EXPECT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_OPEN; }, 2));
+  EXPECT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && soldier->pos.y < -30; }, 25));
+}
+
+TEST_F(Village, AtACornerHeOnlyLooksOutForANoiseUntilAScriptTakesHimAway) {
+  c_GM_player* const soldier = Soldier(RED, {-26, -19, 0}, EAST, AI_PROP_NO_SIGHT);
+  c_GM_pl_ai& ai = *soldier->ai;
+  ai.props.coverSearchMax = 3;
+  ai.hidePose.uncoveredTime = 1;  // it was driven from another corner before
+  c_GM_player* const enemy = Target(BLUE, {-8, -22, 0});
+  ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));
+  ASSERT_TRUE(Until([&] { return ai.hidePose.hideout; }, 15));
+  EXPECT_EQ(ai.hidePose.uncoveredTime, 0);
+  EXPECT_FALSE(AI_IsLineFree(ai.GetEye(), enemy->ai->GetEye()));
+  EXPECT_TRUE(Until([&] { return AI_IsLineFree(ai.GetEye(), enemy->ai->GetEye()); }));
+  EXPECT_EQ(ai.hidePose.phase, AI_CORNER_LOOK_OUT);
+  EXPECT_TRUE(Until([&] { return ai.hidePose.phase == AI_CORNER_REST; }, 3));
+  EXPECT_FALSE(IsHurt(enemy));
+
+  soldier->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
+  Frames(2);
+  EXPECT_LT(ai.GetEye().DistXY(OPEN_GROUND), 1) << "his eyes come along";
+}
+
+TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
+  c_GM_pl_ai& ai = *Soldier(RED, BEHIND_WALL, SOUTH)->ai;
+  c_GM_player* const marked = Target(BLUE, {-6, -46, 0});
+  const c_GM_player* const other = Target(BLUE, {6, -46, 0});
+  ai.situation.UpdateEnemy(marked->gntPlayer), ai.situation.UpdateEnemy(other->gntPlayer);
+  ai.teamCmd.SetMode(AI_TEAM_JOINED);
+  ai.teamCmd.SetTask(TEAMCMD_COVER_FIRE, nullptr, marked, 1, nullptr);
+
+  u32 at_marked = 0;
+  for (int i = 0; i < 400; i++) {
+    s_GM_pl_ai_targetreq request{.stances = AI_MAY_BOTH, .maxTargets = 3};
+    at_marked += ai.FindShootTarget(&request) && request.player == marked;
+  }
+  EXPECT_NEAR(at_marked, 300, 35);
+  const s_GM_pl_ai_shooting& shot = ai.battle.shooting;
+  ASSERT_TRUE(Until([&] { return shot.firePhase == AI_FIRE_FIRING && ai.GetFireTime(nullptr) > 1.4f; }, 20));
+  ai.situation.suppression = 1.5f * ai.props.suppressionNoFire;  // which would stop anybody else
+  Seconds(0.3f);
+  EXPECT_EQ(shot.shootState, AI_SHOOT_ENEMY);
+}
+
+TEST_F(Village, ANewFightDoesNotBeginWithTheBurstsThatWereLeftOfTheLast) {
+  c_GM_pl_ai& ai = *Soldier(RED, OPEN_GROUND, EAST, AI_PROP_NO_SIGHT | AI_PROP_DEAF)->ai;
+  ai.props.coverSearchMax = 0;
+  const c_GM_player *const first = Target(BLUE, {9, -46, 0}), *const second = Target(BLUE, {-9, -46, 0});
+  ai.situation.UpdateEnemy(first->gntPlayer);
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.firePhase == AI_FIRE_FIRING; }));
+  ai.situation.Forget(1);
+  Frames(2);
+  ai.situation.UpdateEnemy(second->gntPlayer);
+  EXPECT_TRUE(Until([&] { return ai.shootReq.player == second; }, 0.5f));
+}
+
+TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {
+  GM_level.SetSideAlly(0, RED, 1);
+  c_GM_player* const human = GM_LocalCharacter();
+  human->gntPlayer->info.flags |= GNT_INFO_WATCHED;
+  human->health = human->TotalHP = 1e5f;
+  human->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
+  c_GM_pl_ai& ai = *Soldier(RED, {11, -46, 0}, WEST)->ai;
+  ai.props.coverSearchMax = 0;
+  ASSERT_TRUE(Until([&] { return ai.situation.fireStarted; }));
+  EXPECT_TRUE(ai.situation.reactionPending);
+  EXPECT_TRUE(Until([&] { return ai.situation.fireStarted && !ai.situation.reactionPending; }, 4));
+}
+
+TEST_F(Village, TheWeaponInHandFitsTheDistanceAndStealth) {
+  c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, NORTH, AI_PROP_NO_SIGHT | AI_PROP_NO_FIRE);
+  c_GM_player* const enemy = Dummy(BLUE, {10, -46, 0});
+  c_tweap& pistol = *GM_weapons.GetTweap(PISTOL);
+  pistol.flags &= ~WTF_LOUD, pistol.batches[0].flags &= ~WBF_LOUD;
+  GM_weapons.GetTweap(RIFLE)->ai_near = 15;
+  const struct {
+    float distance;
+    u32 stealth, weapon;
+  } cases[] = {{10, 0, PISTOL}, {20, 0, RIFLE}, {40, 1, PISTOL}};
+  for (const auto& each : cases) {
+    soldier->ai->situation.Notice(enemy, soldier->pos + c_Vector3{each.distance, 0, 0});
+    soldier->ai->props.coverSearchMax = 0;
+    Group(RED).stealthMode = each.stealth;
+    soldier->ai->weaponChoice.periodTimer = 0;
+    EXPECT_TRUE(Until([&] { return soldier->GetCurWeapon()->type->id == each.weapon; }, 3)) << each.distance;
+    Seconds(1);
+  }
+}
+
+TEST_F(Village, TwoSquadsAdvanceFromCoverToCoverAndFightItOut) {
+  std::vector<c_GM_player*> soldiers;
+  for (const float x : {-4.0f, 0.0f, 4.0f})
+    for (const u32 side : {RED, BLUE}) {
+      const float south = side == RED ? 1 : -1;
+      soldiers.push_back(Soldier(side, {x, -22 * south, 0}, side == RED ? NORTH : SOUTH));
+      Send(soldiers.back(), {x, -12 * south, 0}, 6);
+    }
+  const auto count = [&](auto test) { return std::ranges::count_if(soldiers, test); };
+  EXPECT_TRUE(
+      Until([&] { return count([](c_GM_player* s) { return s->ai->battle.state == AI_BATTLE_COVERED; }) > 2; }, 30));
+  EXPECT_TRUE(Until([&] { return count(IsDead) > 1; }, 60));
+}

@@ -1,0 +1,120 @@
+// What scripts and grenades make soldiers keep away from, or watch.
+#include <bit>
+
+#include "engine/scene/search.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/weapon.h"
+#include "tests/game/ai/combat/village.h"
+
+TEST_F(Village, ASuspiciousSquareIsWatchedOnTheWayAndFromCoverBeforeHeGoesOn) {
+  const s_SC_AI_FakeDanger square{.name = "square", .time = 3}, unknown{.name = "nowhere"};
+  c_GM_player* const soldier = Soldier(RED, {-6, -24, 0}, EAST);
+  c_GM_pl_ai& ai = *soldier->ai;
+  EXPECT_FALSE(SC_AI_FakeDanger_Add(RED, 0, &unknown));
+  const u32 id = SC_AI_FakeDanger_Add(RED, 0, &square);
+  const s_GM_AiFakeDanger& danger = *Group(RED).fakeDangers.at(0);
+  EXPECT_TRUE(GAM_VEC_IsNear(danger.pos, {0, 0, 1.3f}, 0.01f));
+  EXPECT_TRUE(danger.activation.IsInside({0, -7, 0}) && !danger.activation.IsInside({0, -5, 0}));
+
+  const s_SC_P_Ai_MainTask task{
+      .id = 7, .pos = {0, -4, 0}, .stepDist = 11, .radius = 4, .percent = 100, .waitMin = 0.5f};
+  ai.SetMainTask(&task);
+  ASSERT_TRUE(Until([&] { return ai.mode == AI_DANGER; }));
+  EXPECT_TRUE(Until(
+      [&] { return ai.IsFollowingWay() && ai.move.watch.status == AI_WATCH_POINT && Faces(soldier, danger.pos); }));
+  ASSERT_TRUE(Until([&] { return ai.danger.kind == AI_DANGER_HIDDEN_VIEW; }, 20));
+  const c_Vector3 cover = soldier->pos;
+  EXPECT_TRUE(Until([&] { return danger.checkTime < square.time - 0.3f; }));
+  EXPECT_TRUE(Until([&] { return !AI_IsLineFree(ai.GetEye(), danger.pos); }));
+  ASSERT_TRUE(Until([&] { return danger.IsDone(); }, 20));
+  EXPECT_LT(soldier->pos.Dist(cover), 0.5f);
+  EXPECT_TRUE(Until([&] { return !ai.HasMainTask(); }, 30));
+
+  EXPECT_TRUE(SC_AI_FakeDanger_Remove(RED, 0, id));
+  Seconds(0.5f);
+  EXPECT_EQ(ai.mode, AI_PEACE);
+}
+
+TEST_F(Village, OneWithoutAViewOfHisDangerMovesToWhereHeHasOne) {
+  const s_SC_AI_FakeDanger square{.name = "square", .time = 3};
+  c_GM_player* const soldier = Soldier(RED, {-7, -13.5f, 0}, NORTH);  // behind a hut
+  SC_AI_FakeDanger_Add(RED, 0, &square);
+  soldier->fakeDanger = soldier->ai->danger.danger = Group(RED).fakeDangers.at(0).get();
+  soldier->ai->danger.kind = AI_DANGER_NEW;
+  ASSERT_TRUE(Until([&] { return soldier->ai->danger.kind == AI_DANGER_MOVING; }));
+  EXPECT_TRUE(Until([&] { return soldier->ai->danger.HasView(); }));
+  EXPECT_TRUE(Until([&] { return soldier->fakeDanger->IsChecking(); }));
+}
+
+TEST_F(Village, FromASniperHeDucksWhereThatHidesHimAndRunsWhereItDoesNot) {
+  const c_GM_player* const sheltered = Soldier(RED, BEHIND_WALL, NORTH);
+  const c_GM_player* const exposed = Soldier(RED, {7, -33, 0}, NORTH);
+  const c_Vector3 sniper = AI_Raised(OPEN_GROUND, 1.5f);
+  const s_SC_AI_Peril peril{.point = &sniper, .radius = 40, .time = 8};
+  SC_AI_Peril_Add(RED, 0, &peril);
+  ASSERT_TRUE(Until([&] { return exposed->ai->peril.state == AI_PERIL_HOLDING; }, 6));
+  Seconds(1);
+  for (const c_GM_player* const one : {sheltered, exposed}) EXPECT_FALSE(AI_IsLineFree(sniper, one->ai->GetEye()));
+  EXPECT_LT(sheltered->pos.Dist(BEHIND_WALL), 0.2f);
+  EXPECT_TRUE(Until([&] { return sheltered->ai->peril.state == AI_PERIL_IDLE; }));
+}
+
+TEST_F(Village, AThrownGrenadeDrivesHimOutOfHisCoverUnhurt) {
+  c_GM_player* const soldier = Soldier(RED, {1, -30.9f, 0}, SOUTH, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
+  c_GM_player* const thrower = Dummy(BLUE, {0, -46, 0});
+  thrower->GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
+  ASSERT_TRUE(Until([&] { return soldier->ai->movePeril.known.count; }));
+  EXPECT_GT(soldier->GetSpeechBusyTime(), 0) << "he warns the others";
+  c_Vector3 grenade;
+  ASSERT_TRUE(
+      Until([&] { return GM_level.moving_perils.empty() || (grenade = GM_level.moving_perils[0].start, false); }));
+  EXPECT_LT(grenade.Dist({1, -30.9f, 0}), 5);
+  Seconds(0.2f);
+  EXPECT_FALSE(IsHurt(soldier));
+}
+
+TEST_F(Village, WhatFliesAtHimFromBehindIsTurnedToFirstAndThenAvoidedAlongItsFlight) {
+  c_GM_player* const soldier = Soldier(RED, {0, -36, 0}, NORTH);
+  soldier->ai->peace.glanceTimer = AI_NEVER;
+  const s_SC_AI_MovingPeril shell{.flags = MOVING_PERIL_ONLY_AHEAD,
+                                  .side = BLUE,
+                                  .start = {-6, -44, 3},
+                                  .velocity = {7.5f, 10, 0},
+                                  .radius = 2,
+                                  .reach = {30, 15},
+                                  .values = {std::bit_cast<u32>(8.0f)}};
+  SC_AI_MovingPeril_Create(&shell);
+  ASSERT_TRUE(Until([&] { return soldier->ai->situation.lookPoints.count; }, 1));
+  EXPECT_EQ(soldier->ai->movePeril.known.count, 0u);
+  EXPECT_TRUE(Until([&] { return soldier->pos.Dist({0, -36, 0}) > 3; }, 6));
+}
+
+TEST_F(Village, AGateThatAScriptClosesIsWalkedAround) {
+  const auto way = [] {
+    float length = 0;
+    GM_AIGA_GetWayLength({-2, -12, 0}, {-2, -8, 0}, 50, &length, nullptr, 0);
+    return length;
+  };
+  EXPECT_FALSE(SC_AI_Blocker_Add("hut1_hole", nullptr));
+  const c_Vector3 elsewhere{0, -30, 0};
+  EXPECT_EQ(SC_AI_Blocker_Add("lane", &elsewhere), 1u);
+  EXPECT_NEAR(way(), 4, 0.01f);
+  EXPECT_EQ(SC_AI_Blocker_Add("lane", nullptr), 2u);
+  EXPECT_GT(way(), 6);
+  SC_AI_Blocker_ReleaseAll();
+  EXPECT_NEAR(way(), 4, 0.01f);
+}
+
+class Jeep : public c_Field {};
+
+TEST_F(Jeep, WhoIsRunOverIsHurtByTheDriver) {
+  Open("levels\\range\\range.sco");
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
+  const c_GM_player* const victim = Dummy(BLUE, {14, 18, 0});
+  SC_P_Vehicle_Link(GM_LocalPlayer(), BES_GetNod(ED_ent_list.root_nod, "jeep"), 0);
+  Seconds(1.5f);
+  Do("key W 6");
+  ASSERT_TRUE(Until([&] { return IsHurt(victim); }, 7));
+  EXPECT_EQ(victim->lastAttacker, GM_LocalCharacter());
+}
