@@ -96,9 +96,9 @@ void CollectLights(const s_NOD* nod) {
   for (const s_NOD* child : nod->children) CollectLights(child);
 }
 
-std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world) {
+std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_scene_lighting& outside) {
   std::vector<u32> out;
-  const s_lig_scene_lighting scene = SHD_LightOn(obj);
+  const s_lig_scene_lighting scene = SHD_LightOn(obj, outside);
   const s_ShadeLight* reaching[32];
   const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching, 32);
   for (const s_I3D_Item& item : obj.mesh->items)
@@ -185,7 +185,7 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
   int all = 1;
   for (u32 i = 0; i < calc->nobject; i++) {
     const s_LitObject& o = objects[i];
-    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod));
+    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), calc->lighting);
     s_ByteWriter out;
     out.U32(k_magic);
     out.U32(static_cast<u32>(light.size()));
