@@ -33,7 +33,7 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   c_GM_player* const character = FindCharacter(player);
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
   if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
-  if (!now.IsPossible(character)) return 0;
+  if (!now.IsPossible(character)) return GNT_DropMessage(), 0;
   if (now.time > state.time + JUMP)
     for (s_GNT_Observer& o : observers) o.time_jump = now.time;
   if (character->IsRemote() && !Move(&now, character, owner)) return 0;
@@ -62,9 +62,9 @@ int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s
 int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
   const s_sphere reach{now.position, 2};
   const c_BARANIM* const barrier = COM_BARANIM_Get(&reach, now.barrier.barrier);
-  if (!barrier) return 0;
+  if (!GNT_Named(barrier)) return 0;
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier->point[now.barrier.point].type);
-  if (now.barrier.variant >= type.variants.size()) return 0;
+  if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), 0;
   const u32 stance = type.variants[now.barrier.variant].endStance;
   character->MoveColBody(now.barrier.end, stance);
   if (character->colData && COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES)) {
@@ -226,9 +226,8 @@ int c_GNT_srvmain::IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const 
 }
 
 void c_GNT_srvmain::Msg_CurCamera(u32 client, const s_GNT_Camera& m) {
-  if (m.mode == GNT_CAM_FOLLOW && !GNT_Named(FindSrvPlayer(m.player))) return;
   s_GNT_SrvClient* const c = FindClient(client);
-  c->camera = m;
+  c->camera = m.mode != GNT_CAM_FOLLOW || GNT_Named(FindSrvPlayer(m.player)) ? m : s_GNT_Camera{};
   c->camera.direction.Normalize();
   c->UpdateView();
 }
