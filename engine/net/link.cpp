@@ -233,6 +233,7 @@ void c_NET_Link::FindLostByOrder(u32 newest_index) {
 }
 
 void c_NET_Link::FindLostByTime(u64 now) {
+  if (packets.empty()) return;
   const u64 limit = ResendTime();
   bool any = false;
   for (s_Packet& p : packets) {

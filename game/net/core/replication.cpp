@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/scene/barriers.h"
@@ -95,17 +96,18 @@ void s_GNT_Replication::RemoveObserver(u32 client) {
   std::erase_if(observers, [&](const s_GNT_Observer& o) { return o.client == client; });
 }
 
-void s_GNT_Replication::Send(s_GNT_Observer* observer, e_GNT_Delivery delivery) {
-  observer->sent.time = state.time;
-  const s_MSG_Status status{player->id, observer->sent, observer->time_jump};
-  observer->time_jump = 0;
-  GNT_main.server->Send(s_GNT_To::Client(observer->client), SRV_PLSTATUS, status, delivery);
+s_GNT_BitStream s_GNT_Replication::Pack(u32 mask, float time_jump) const {
+  s_MSG_Status status{player->id, state, time_jump};
+  status.state.mask = mask;
+  return GNT_Pack(SRV_PLSTATUS, status);
 }
 
 void s_GNT_Replication::SendToObservers(float dt) {
   life.Tick(dt);
   c_Vector3 place, direction;
   const int placed = GetViewPoint(&place, &direction);
+  s_GNT_BitStream message;
+  std::pair<u32, float> packed{};  // changes and jump in it: most observers lack the same
   for (s_GNT_Observer& o : observers) {
     const s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
     if (!client) continue;
@@ -114,7 +116,10 @@ void s_GNT_Replication::SendToObservers(float dt) {
     o.changed = 0;
     o.timer = SEND_INTERVAL;
     o.sent.Diff(state, 0);
-    if (o.sent.mask || o.time_jump > 0) Send(&o, GNT_DELIVERY_UNRELIABLE);
+    if (!o.sent.mask && !(o.time_jump > 0)) continue;
+    const std::pair lacks{o.sent.mask, std::exchange(o.time_jump, 0)};
+    if (std::exchange(packed, lacks) != lacks) message = Pack(lacks.first, lacks.second);
+    GNT_main.server->Send(s_GNT_To::Client(o.client), message, GNT_DELIVERY_UNRELIABLE);
   }
 }
 
@@ -124,7 +129,8 @@ void s_GNT_Replication::SendComplete(u32 client) {
     o.changed = 0;
     o.timer = SEND_INTERVAL;
     o.sent.Diff(state, 1);
-    Send(&o, GNT_DELIVERY_ORDERED);
+    GNT_main.server->Send(s_GNT_To::Client(client), Pack(o.sent.mask, std::exchange(o.time_jump, 0)),
+                          GNT_DELIVERY_ORDERED);
   }
 }
 

@@ -108,8 +108,9 @@ void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
 
 void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
   c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
   const bool exists = m.weapon     ? FindCharacter(m.player) && GM_weapons.GetTweap(m.weapon)
-                      : m.has_seat ? vehicle && vehicle->GetSeat(m.seat)
+                      : m.has_seat ? seat && seat->gun
                                    : GM_mwps.FindById(m.gun) != nullptr;
   if (!exists) return GNT_DropMessage();
   Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, m);

@@ -10,6 +10,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
+#include "engine/scene/search.h"
 #include "game/characters/hud/hud.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"

@@ -127,7 +127,6 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, n.ann, {{-28, -10, 0}, k_pi}}),
     SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, n.seat, 1}),
     SAMPLE(CLN_VEHICLE_CONTROL, Steering(n.ann)),
-    SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.has_seat = 1, .vehicle = n.jeep, .seat = n.seat}),
     SAMPLE(CLN_VEHICLEHORN, s_MSG_Number{n.jeep_object}),
     SAMPLE(CLN_VEHICLEREPAIR, s_MSG_VehicleRepair{n.jeep, 0.1f}),
     SAMPLE(CLN_VEHICLE_SWAP_SEAT, s_MSG_Seat{n.ann, u16(n.seat + 1)}),

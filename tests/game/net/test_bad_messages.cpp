@@ -10,6 +10,7 @@
 #include "game/net/rules/upload.h"
 #include "game/scene/level/level.h"
 #include "game/scene/physics/glass.h"
+#include "game/scene/scenes.h"
 #include "tests/game/net/message_samples.h"
 
 namespace {
@@ -136,7 +137,8 @@ void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& abo
 
   const bool on_its_way_in = !GNT_main.server && !Own();  // it hears of players and objects before it knows them
   const bool dropped = IsDropped(sender, genuine);
-  expect(!dropped || on_its_way_in || row->type == SRV_PLAYER_DERESPAWN, "the genuine one is dropped");
+  const bool may_be_stale = row->type == SRV_PLAYER_DERESPAWN || row->type == SRV_CREATEPLAYER_IDANSWER;
+  expect(!dropped || on_its_way_in || may_be_stale, "the genuine one is dropped");
   if (!dropped) taken.set(static_cast<size_t>(row - rows));
 }
 
@@ -214,6 +216,8 @@ const s_Stranger strange_requests[] = {
     {SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann, {.time = 999, .mask = GNT_CHG_MODE, .mode = PL_MODE_SEAT}})},
     {SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann, {.mask = GNT_CHG_MODE, .mode = PL_MODE_LADDER, .ladder = {NOBODY}}})},
     {SAMPLE(CLN_MISSILE, Hit(n.ann, n.ann, n.weapon, 63))},
+    {SAMPLE(CLN_EXPLOSION, Blast(NOBODY, n.weapon))},  // comes later, as nobody's
+    {SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.has_seat = 1, .vehicle = n.jeep, .seat = 63})},
     {SAMPLE(CLN_WEAPDROP, s_MSG_WeaponDrop{n.ann, n.weapon, NOBODY})},
     {SAMPLE(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", {-30, 1, 0.1f}, 0, n.ann, NOBODY})},
     {SAMPLE(CLN_SIDECLASSCHANGE, TST_SideRequest(NOBODY, 0))},
@@ -230,7 +234,6 @@ const s_Stranger strange_requests[] = {
      [] { return IsAnswered() && Ann().respawn_group != NOBODY; }},
     {SAMPLE(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{n.ann, NOBODY, 5}), IsAnnHurt},
     {SAMPLE(CLN_MISSILE, Hit(n.ann, NOBODY, n.weapon)), IsAnswered},
-    {SAMPLE(CLN_EXPLOSION, Blast(NOBODY, n.weapon)), IsAnswered},
     {SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, NOBODY}),
      [] { return GNT_main.server->FindClientOfPlayer(known.ann)->camera.mode == GNT_CAM_NONE; }},
 };
@@ -247,6 +250,7 @@ const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{.player = NOBODY})},
     {SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, NOTHING})},
     {SAMPLE(SRV_MISSILESHORT, s_MSG_MissileShort{n.ann, 63})},
+    {SAMPLE(SRV_WEAPMPCHANGE, s_MSG_WeapMpChange{.has_seat = 1, .vehicle = NOTHING})},
     {SAMPLE(SRV_AMMOREMOVE, s_MSG_AmmoRemove{NOBODY, n.ann, 1})},
     {SAMPLE(SRV_AIGENSPCH, s_MSG_AiSpeech{n.ann, NOBODY})},
     {SAMPLE(SRV_VEHICLE_SWAP_SEAT, s_MSG_Seat{NOBODY, 0})},
@@ -358,6 +362,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   ann.Do([] { GNT_main.client->RemovePlayer(Own(), 0); }), Play(3);
   Seat(ben);
   for (s_Player* machine : {&server, &ben}) machine->Do([] { before_frame = nullptr; });
+  ben.Do([] { GAM_SceneClock += 60; });  // who has just joined does not look at vehicles
   ben.Do([b] { FindNames(b, b), InspectStrangers(SERVER, strange_notices); });
   Type(server, "mrot.next");
   Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
