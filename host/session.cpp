@@ -147,6 +147,8 @@ bool c_Session::Frame() {
   frame++;
   ReleaseHeld(false);
   RunSteps();
+  // A key's letter arrives with the key: a frame later it would land in the line that this key has opened.
+  if (!PumpMessages()) return false;
   if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();

@@ -282,9 +282,11 @@ void c_GNT_clnmain::TickPlayers(float dt, u32 flags) {
 void c_GNT_clnmain::UpdatePlayerVisibility(int forced) {
   const int jumped = GAM_TakeViewChangedFlag();
   const int own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
-  for (const c_GNT_player* p : players)
-    if (p->IsInPlay() && p->character)
-      p->character->Render(!forced && (!p->character->IsLocalHuman() || own_body_seen), 0);
+  for (const c_GNT_player* p : players) {
+    if (!p->IsInPlay() || !p->character) continue;
+    const bool own = p->character->IsLocalHuman() || p->character->IsLocalPlayer();  // or a spectator has his eyes
+    p->character->Render(!forced && (!own || own_body_seen), 0);
+  }
 }
 
 void c_GNT_clnmain::RenderPlayerEffects() {

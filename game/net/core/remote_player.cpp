@@ -43,7 +43,11 @@ void c_GNT_player::ResetRemoteState() {
 }
 
 void c_GNT_player::ReceiveExtStatus(s_GNT_BitStream* stream) {
-  if (!remote || !character) return COM_message("c_GNT_player::ReceiveExtStatus() - not respawned");
+  if (!remote || !character) {
+    // A server takes a player out of its own client's game at once, while his last state may still wait in the queue.
+    if (!GNT_main.server) COM_message("c_GNT_player::ReceiveExtStatus() - not respawned");
+    return;
+  }
   s_GNT_RemoteState& r = *remote;
   s_GNT_PlayerSnapshot now = r.later;
   float time_jump = 0;

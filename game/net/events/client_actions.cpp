@@ -70,6 +70,7 @@ void c_GNT_clnmain::ReadDamage(s_GNT_BitStream* m, int extended) {
   if (!GNT_IsWhole(m) || owner->server) return;
   c_GM_player* const victim = GNT_Named(FindGMPlayer(id));
   if (!victim) return;
+  if (victim->health <= 0 && health > victim->health) return;  // a wound that his death has overtaken
   victim->DieFromMessage(health, kill.part, kill.zone, kill.push, kill.killer, kill.weapon);
   if (!killed) return;
   c_GM_player* const killer = FindGMPlayer(kill.killer);

@@ -66,8 +66,8 @@ void c_GNT_srvmain::Msg_ReleasePlayer(u32 client, const s_MSG_Player& m) {
 
 // ---- damage ----
 
-void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int, int, u32 indirect,
-                               i32 score) {
+void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int, int phase_changed,
+                               u32 indirect, i32 score) {
   const u32 killer = health <= 0 && hit->attacker ? hit->attacker->GetNetID() : 0;
   const u32 killed = health <= 0 && hit->attacker;
   const auto write = [&](s_GNT_BitStream* m) {
@@ -85,12 +85,13 @@ void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_G
     way.Normalize();
     full.WriteBits(static_cast<u32>((way.x + 1) * 127), 8), full.WriteBits(static_cast<u32>((way.y + 1) * 127), 8);
   }
+  const bool may_be_lost = hit->silent && !phase_changed;  // nothing would ever tell of that death again
   for (const auto& client : clients) {
     const s_GNT_To to = s_GNT_To::Client(client->id);
     if (IsWatchedBy(client.get(), player))
       Send(to, full, GNT_DELIVERY_ORDERED);
     else
-      Send(to, brief, hit->silent ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
+      Send(to, brief, may_be_lost ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
   }
 }
 
@@ -122,7 +123,7 @@ void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
 
 void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->health + 1);
+  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->TotalHP + 1);
 }
 
 void c_GNT_srvmain::SendControlLock(u32 player, u32 kind, float seconds) {

@@ -4,6 +4,7 @@
 enum { WEST = 1, EAST = 2 };  // respawn groups
 enum { STATE_BLOCK = 1 };
 enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106 };
+enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
 
 // The server decides it; clients get every change.
 struct s_State {
@@ -33,7 +34,7 @@ void AddCamp(unsigned long id, char *name, unsigned long side) {
 void InitMode(int teams) {
   s_SC_MP_Props props;
   s_SC_MP_Map_Init map;
-  props.value[1] = teams;
+  props.value[COMA] = props.value[TEAMS] = teams;
   SC_MP_SetProps(&props);
   SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
   SC_MP_RPG_Init("ini\\mp\\modes\\ranks.ini");
@@ -82,7 +83,8 @@ void OnCommonEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_WANTS_TO_PLAY:
   case MODE_FIRE_PRESSED: Enter(e->w1); break;
-  case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, 1); break;
+  case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, !e->w4); break;
+  case MODE_DIED_IN_COMA: SC_MP_P_PressFireRequest(e->w1, 1); break;
   case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
   case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;
   case MODE_RESTART_MAP: Reset(); break;
