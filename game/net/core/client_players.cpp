@@ -127,8 +127,9 @@ static bool PassesSide(const c_GNT_player& p, u32 filter) {
   if ((filter & GNT_SF_HUMANS) && !p.IsHuman()) return false;
   if (!(filter & GNT_SF_IN_PLAY)) return true;
   if (!p.IsInPlay()) return false;
-  const bool dead = !p.character || p.character->GetPhase() == e_GM_pl_phase::dead;
-  return !((filter & GNT_SF_DEAD) && !dead) && !((filter & GNT_SF_ALIVE) && dead);
+  const e_GM_pl_phase phase = p.character ? p.character->GetPhase() : e_GM_pl_phase::dead;
+  if ((filter & GNT_SF_DEAD) && phase != e_GM_pl_phase::dead) return false;
+  return !(filter & GNT_SF_ALIVE) || phase == e_GM_pl_phase::alive;
 }
 
 u32 c_GNT_clnmain::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area) {
@@ -236,9 +237,7 @@ c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) 
   if (!id) {
     player->local_id = next_local_id;
     next_local_id = next_local_id < most_ids ? next_local_id + 1 : 1;
-    static u8 packed[GNT_INFO_SIZE];
-    s_GNT_BitStream stream(packed, sizeof packed);
-    stream.WriteBits(CLN_CREATEPLAYER, 8);
+    s_GNT_BitStream stream = GNT_BeginMessage(CLN_CREATEPLAYER);
     player->WriteInfo(&stream);
     Send(stream);
   }
