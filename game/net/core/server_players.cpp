@@ -24,12 +24,11 @@ s_GNT_SrvPlayer* s_GNT_SrvClient::GetMainPlayer() {
   return nullptr;
 }
 
-// Whoever serves all clients asks for them one after the other: the search goes on where the last one ended.
+// Whoever serves all clients asks for one again and again, then for a neighbour: the search spreads from the last find.
 s_GNT_SrvClient* c_GNT_srvmain::FindClient(u32 client) {
-  for (size_t i = 0; i < clients.size(); i++) {
-    if (++last_found >= clients.size()) last_found = 0;
-    if (clients[last_found]->id == client) return clients[last_found].get();
-  }
+  for (size_t away = 0; away <= std::max(last_found, clients.size()); away++)
+    for (const size_t i : {last_found + away, last_found - away})
+      if (i < clients.size() && clients[i]->id == client) return last_found = i, clients[i].get();
   return nullptr;
 }
 
