@@ -2,6 +2,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
+#include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
