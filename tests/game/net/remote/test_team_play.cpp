@@ -7,27 +7,18 @@
 
 namespace {
 
-enum e_Class : u32 { BLUE_RIFLEMAN = 0, BLUE_MEDIC = 1, BLUE_RADIOMAN = 2, RED_RIFLEMAN = 3 };
 constexpr u32 RIFLE_ROUNDS = 2, DRESSINGS = 22;
 constexpr float TO_COMA = 110, TO_DEATH = 300;
 
 class TeamPlay : public NetworkGame {
  protected:
-  void EnterAs(s_Player& player, e_Class wanted) {
-    player.Do([wanted] {
-      const s_GM_MP_Class& c = GM_MP_classes.classes[wanted];
-      GNT_main.client->RequestSideClass(c.side, wanted, c.GetSlotWeapons(), 0);
-    });
-    Await(player, "its character", [id = player.id] { return IsAlive(id); });
+  // Ann is a rifleman, and her comrade stands right in front of her.
+  void Meet(e_Class comrade) {
+    Serve("flag");
+    Join(ann), Enter(ann, 0);
+    Join(ben), Enter(ben, 0, comrade);
+    Put(ann, {-20, 0, 0}, k_pi / 2), Put(ben, {-18.8f, 0, 0}, -k_pi / 2), Play(5);
   }
-
-  void Begin(const char* mode, e_Class anns, e_Class bens) {
-    Serve(mode);
-    Join(ann), EnterAs(ann, anns);
-    Join(ben), EnterAs(ben, bens);
-  }
-
-  void FaceEachOther() { Put(ann, {-20, 0, 0}, k_pi / 2), Put(ben, {-18.8f, 0, 0}, -k_pi / 2), Play(5); }
 
   void Steps(s_Player& player, std::initializer_list<const char*> steps) {
     for (const char* step : steps) player.Do([step] { program.session->AddStep(step); }), Play(4);
@@ -51,9 +42,8 @@ class TeamPlay : public NetworkGame {
 }  // namespace
 
 TEST_F(TeamPlay, ComradesTalkSupplyEachOtherAndSettleAQuarrel) {
-  Begin("flag", BLUE_RIFLEMAN, BLUE_RADIOMAN);
+  Meet(RADIOMAN);
   const u32 a = ann.id, b = ben.id;
-  FaceEachOther();
   Steps(ann, {"key T", "write Hello"});
   AwaitText(ann, " Hello");  // without the letter that opened the line
   Steps(ann, {"key Enter"});
@@ -79,9 +69,8 @@ TEST_F(TeamPlay, ComradesTalkSupplyEachOtherAndSettleAQuarrel) {
 }
 
 TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
-  Begin("flag", BLUE_RIFLEMAN, BLUE_MEDIC);
+  Meet(MEDIC);
   const u32 a = ann.id, b = ben.id;
-  FaceEachOther();
   Steps(ben, {"key 5"});
   Hurt(ann, TO_COMA), Hurt(ann, 1);
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
@@ -112,8 +101,8 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   Type(server, "mode.roundlimit 2");
   Join(ann), Play(1);
   EXPECT_LT(ann.Do([] { return GAM_last_camera.pos; }).Dist({-20, -20, 6}), 0.1f) << "the level's camera";
-  EnterAs(ann, BLUE_RIFLEMAN);
-  Join(ben), EnterAs(ben, RED_RIFLEMAN);
+  Enter(ann, 0);
+  Join(ben), Enter(ben, 1), Play(2);
   const u32 a = ann.id, b = ben.id;
 
   Hurt(ann, TO_COMA, &ben);
@@ -125,7 +114,7 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
       ann.Do([b] { return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == b; }));
 
   Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
-  AwaitOwnPlayer(ann), EnterAs(ann, BLUE_RIFLEMAN);
+  AwaitOwnPlayer(ann), Enter(ann, 0);
   EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
   for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));
 }
