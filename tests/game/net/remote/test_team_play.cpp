@@ -108,6 +108,7 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   Hurt(ann, TO_COMA, &ben);
   AwaitText(ann, "Red wins the round");
   Await(ben, "the next round", [a] { return IsAlive(a) && GM_MP_classes.GetSidePoints(1) == 1; });
+  Play(2);
   Hurt(ann, TO_DEATH, &ben);
   AwaitText(ann, "Best player: *Ben");
   EXPECT_TRUE(
