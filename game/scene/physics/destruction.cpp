@@ -18,6 +18,9 @@
 
 namespace {
 
+// Somebody has to hear when such a body wakes or rests.
+constexpr u32 FOLLOWED = NG_AI_OBSTACLE | NG_PHYSICS_EVENTS | NG_SYNCHRONISED | NG_DOOR;
+
 // ---- what is seen ----
 
 // Levels of detail are a chain of first children.
@@ -63,6 +66,7 @@ void AddBody(s_NOD* owner, s_NOD* stage) {
   }
   if (synchronised && GNT_main.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
   if (synchronised && GNT_main.IsMpClient()) insert.mode |= TM_CLIENT;
+  if (stage->gflags & FOLLOWED) insert.eventFlags = TE_REST | TE_BOUNDS;  // also where no script asks
   COM_Tesmor_Add(&insert);
   GAM_NOD_UpdateEventFlags(stage);
 }
@@ -149,6 +153,6 @@ int GAM_NOD_UpdateEventFlags(s_NOD* nod) {
   set(&nod->gflags, NG_CONTACT_EVENTS, wants & OSF_CONTACTS);
   set(&nod->gflags, NG_PHYSICS_EVENTS, wants & OSF_PHYSICS_EVENTS);
   set(&events, TE_CONTACT, nod->gflags & (NG_CONTACT_EVENTS | NG_CHARACTER_BODY));
-  set(&events, TE_REST | TE_BOUNDS, nod->gflags & (NG_AI_OBSTACLE | NG_PHYSICS_EVENTS | NG_SYNCHRONISED));
+  set(&events, TE_REST | TE_BOUNDS, nod->gflags & FOLLOWED);
   return COM_Tesmor_SetObjectEventFlags(nod, events);
 }

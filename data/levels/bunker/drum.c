@@ -1,0 +1,50 @@
+// A drum bursts from shots, blasts, a hard fall or any message. After a while a new one stands at its place.
+#include "events.h"
+
+enum { SOUND_BLAST = 4030, PARTICLES_BLAST = 3, GROUND_RING = 1 };
+enum { SHOTS_TO_BURST = 3, HARMLESS_BLAST = 20, HARMLESS_BLOW = 600, SECONDS_AWAY = 20 };
+
+int g_shots, g_burst;
+
+unsigned long Drum(s_GAM_ObjScriptEvent *e) { return SC_NOD_Get(e->nod, "drum"); }
+
+void Burst(s_GAM_ObjScriptEvent *e) {
+  s_SC_Expl_CreateInfo blast;
+  if (g_burst) return;
+  g_burst = 1;
+  e->interval = SECONDS_AWAY;
+  SC_NOD_GetWorldPos(Drum(e), &blast.pos);
+  SC_NOD_SetDSTR(e->nod, "drum", "lid");
+  blast.radius = 5, blast.damage = 120, blast.impulse = 300, blast.particles = PARTICLES_BLAST;
+  SC_Explosion_Make(&blast);
+  SC_SND_PlaySound3D(SOUND_BLAST, &blast.pos);
+  blast.pos.z = 0;
+  SC_Geff_Make(GROUND_RING, &blast.pos, 0, 0);
+}
+
+int IsTooMuch(s_GAM_ObjScriptEvent *e) {
+  if (e->hit_kind == HIT_SHOT) return ++g_shots >= SHOTS_TO_BURST;
+  return e->hit_kind == HIT_EXPLOSION ? e->expl_a > HARMLESS_BLAST : e->contact_value > HARMLESS_BLOW;
+}
+
+void Renew(s_GAM_ObjScriptEvent *e) {
+  SC_NOD_Restore(e->nod);
+  g_shots = g_burst = 0;
+  e->interval = -1;
+}
+
+int OnEvent(s_GAM_ObjScriptEvent *e) {
+  switch (e->code) {
+    case OBJECT_INIT:
+    case OBJECT_RESTORED:
+      SC_ObjScript_SetFlags(e->nod, WANTS_SHOTS | WANTS_EXPLOSIONS | WANTS_TOUCHES);
+      SC_Tesmor_GlassBreaker_Add(Drum(e));  // the lid is too light to knock shards out of a frame by itself
+      break;
+    case OBJECT_HIT:
+      if (IsTooMuch(e)) Burst(e);
+      break;
+    case OBJECT_MESSAGE: Burst(e); break;
+    case OBJECT_TICK: Renew(e); break;
+  }
+  return 1;
+}
