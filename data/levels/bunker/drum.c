@@ -15,7 +15,7 @@ void Burst(s_GAM_ObjScriptEvent *e) {
   e->interval = SECONDS_AWAY;
   SC_NOD_GetWorldPos(Drum(e), &blast.pos);
   SC_NOD_SetDSTR(e->nod, "drum", "lid");
-  blast.radius = 5, blast.damage = 120, blast.impulse = 300, blast.particles = PARTICLES_BLAST;
+  blast.radius = 5, blast.damage = 120, blast.impulse = 60, blast.particles = PARTICLES_BLAST;
   SC_Explosion_Make(&blast);
   SC_SND_PlaySound3D(SOUND_BLAST, &blast.pos);
   blast.pos.z = 0;
@@ -38,7 +38,7 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
     case OBJECT_INIT:
     case OBJECT_RESTORED:
       SC_ObjScript_SetFlags(e->nod, WANTS_SHOTS | WANTS_EXPLOSIONS | WANTS_TOUCHES);
-      SC_Tesmor_GlassBreaker_Add(Drum(e));  // the lid is too light to knock shards out of a frame by itself
+      SC_Tesmor_GlassBreaker_Add(SC_NOD_Get(e->nod, "lid"));  // its group would pass through shards
       break;
     case OBJECT_HIT:
       if (IsTooMuch(e)) Burst(e);
