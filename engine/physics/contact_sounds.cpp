@@ -8,7 +8,7 @@
 #include "engine/sound/sounds.h"
 
 namespace {
-constexpr float PAUSE = 0.15f;      // between two sounds of one sound id
+constexpr float PAUSE = 0.15f;  // between two sounds of one sound id
 constexpr u32 PRIORITY = 0x800;
 
 // Outlives the body: taken until the sound system releases it.

@@ -323,7 +323,9 @@ int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_Cam
   if (!w || !camera) return 1;
   // The camera is somebody's eye: what the screen shows has nothing to do with it.
   c_SPO_Sector* const from = Find(camera->pos, nullptr);
-  const auto leads_to = [&](c_SPO_Sector* s) { return COM_SPO_IsPointVisibleFromPoint(&camera->pos, from, &w->pos, s); };
+  const auto leads_to = [&](c_SPO_Sector* s) {
+    return COM_SPO_IsPointVisibleFromPoint(&camera->pos, from, &w->pos, s);
+  };
   if (!w->touched.empty() && std::none_of(w->touched.begin(), w->touched.end(), leads_to)) return 0;
   // Hidden when one shape covers both the feet and the head; a character's walker is at his hips.
   const c_Vector3 half_height(0, 0, 0.85f), points[2] = {w->pos - half_height, w->pos + half_height};

@@ -595,7 +595,7 @@ class c_SceneReader {
   c_Making& making_;
   c_ModelText* text_ = nullptr;
   s_Scene scene_;
-  std::vector<s_Way> ways_;  // waypoint 1 first
+  std::vector<s_Way> ways_;           // waypoint 1 first
   std::map<std::string, u32> rooms_;  // their entities
   u32 points_ = 0;
   std::vector<s_Rectangle> free_;
@@ -614,8 +614,8 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"hole", &c_SceneReader::Hole},         {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
     {"slope", &c_SceneReader::Slope},       {"rain", &c_SceneReader::Rain},       {"cover", &c_SceneReader::Cover},
     {"interest", &c_SceneReader::Interest}, {"danger", &c_SceneReader::Danger},   {"gate", &c_SceneReader::Gate},
-    {"room", &c_SceneReader::Room}, {"opening", &c_SceneReader::Opening}, {"points", &c_SceneReader::Points},
-    {"bubble", &c_SceneReader::Bubble}, {"muffler", &c_SceneReader::Muffler},
+    {"room", &c_SceneReader::Room},         {"opening", &c_SceneReader::Opening}, {"points", &c_SceneReader::Points},
+    {"bubble", &c_SceneReader::Bubble},     {"muffler", &c_SceneReader::Muffler},
 };
 
 void c_SceneReader::Statement(c_ModelText* text) {

@@ -2,7 +2,7 @@
 #include "events.h"
 
 enum { SOUND_BLAST = 4030, PARTICLES_BLAST = 3, GROUND_RING = 1 };
-enum { SHOTS_TO_BURST = 3, HARMLESS_BLAST = 20, HARMLESS_BLOW = 600, SECONDS_AWAY = 20 };
+enum { SHOTS_TO_BURST = 3, HARMLESS_BLAST = 20, HARMLESS_BLOW = 600, SECONDS_AWAY = 10 };
 
 int g_shots, g_burst;
 
