@@ -23,12 +23,11 @@ void Shoot(c_TestClient* player) {
   constexpr u32 rifle = 2;
   constexpr float energy = 10, range = 100;
   const c_Vector3 start = player->place + c_Vector3(0, 0, 1.5f);
-  s_GNT_Message<64> shot(CLN_MISSILE);
-  GNT_Write(&shot, s_GM_ShotHead{player->player, rifle, 1, 1, 0, start});
-  shot.WriteBits(SHOT_ENERGY, 3), shot.WritePackedFloat(energy), shot.WritePackedFloat(range);
-  shot.WriteBits(SHOT_END, 3);
-  GNT_Write(&shot, s_GM_ShotPoint{start + c_Vector3(20, 0, -1.5f), {1, 0, 0}});
-  player->Send(shot, NET_UNRELIABLE);
+  s_GM_shot shot;
+  shot.head = {player->player, rifle, 1, 1, 0, start};
+  shot.items.push_back({SHOT_ENERGY, {}, {}, energy, range});
+  shot.items.push_back({SHOT_END, {start + c_Vector3(20, 0, -1.5f), {1, 0, 0}}, {}});
+  player->Send(CLN_MISSILE, shot, NET_UNRELIABLE);
 }
 
 // The number of those in the game.

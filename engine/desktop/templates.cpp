@@ -84,16 +84,16 @@ constexpr s_TEMPLATE DIALOGS[] = {
       radio      1069)"},
 
     {"IDD_ED_TAB_LM", R"(
-      button 1036 compute lightmaps of the selection
-      button 1037 compute all lightmaps
-      button 1038 update plants
-      button 1039 delete lightmaps of the selection
-      button 1040 delete all lightmaps
-      button 1041 delete cache
-      button 1042 save obstacles
-      button 1043 compute all shadow maps
-      button 1044 compute shadow maps of the selection
-      button 1045 select by lightmap numbers)"},
+      button 1037 compute the light of all that stands still
+      button 1036 compute it for the selection
+      button 1040 delete all computed light
+      button 1039 delete that of the selection
+      button 1043 compute shadow maps, by which plants and objects find the shade
+      button 1044 the same for the selection
+      button 1038 light the plants; a test game must have sown them
+      button 1041 delete the generator's cache
+      button 1042 save the selection as obstacles for the generator
+      button 1045 select the object of a light file)"},
 
     // The controls of every kind of node at once; the page shows the groups that fit the selection.
     {"IDD_ED_TAB_PROPS", R"(
@@ -579,30 +579,30 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     {"IDD_ED_TAB_WATTER", R"(
       combo          1445 water material
-      edit           1448 red
+      button         1464 list the materials that the scene uses now
+      picture-button 1451 choose the colour under water; with Shift from the view
+      edit           1448 red, 0 to 255
       edit           1449 green
       edit           1450 blue
-      edit           1459 fog start below the surface
-      edit           1460 fog end below the surface
-      edit           1461 value 3
-      edit           1462 value 4
-      edit           1463 depth
-      edit           1465 value 6
-      edit           1466 value 7
-      edit           1469 renderer value 1
-      edit           1470 renderer value 2
-      edit           1471 renderer value 3
-      edit           1472 renderer value 4
-      edit           1473 renderer value 5
-      edit           1474 renderer value 8
-      edit           1475 renderer value 9
-      edit           1476 renderer value 6
-      edit           1477 renderer value 7
-      picture-button 1451 choose colour
-      button         1452 export
-      button         1453 import
-      button         1464 drop unused materials
-      check          1478 renderer values act at once)"},
+      edit           1459 fog under water begins at, metres
+      edit           1460 it hides all at, metres
+      edit           1463 the water reaches so far below its surface, metres
+      edit           1461 spare value 1 of the material
+      edit           1462 spare value 2
+      edit           1465 spare value 3
+      edit           1466 spare value 4
+      button         1452 save these values
+      button         1453 load these values
+      check          1478 hand the values below to the renderer
+      edit           1469 water value 1 of the renderer
+      edit           1470 water value 2 of the renderer
+      edit           1471 water value 3 of the renderer
+      edit           1472 water value 4 of the renderer
+      edit           1473 water value 5 of the renderer
+      edit           1476 water value 6 of the renderer
+      edit           1477 water value 7 of the renderer
+      edit           1474 water value 8 of the renderer
+      edit           1475 water value 9 of the renderer)"},
 
     // ---- other dialogs of the editor ----
 
@@ -680,66 +680,66 @@ constexpr s_TEMPLATE DIALOGS[] = {
       button    2 cancel)"},
 
     {"IDD_ED_COLLECTOR", R"(
-      check  1049 collect models
-      check  1050 collect textures
-      check  1051 collect model sources
-      check  1052 only the first valid texture
-      check  1053 only the selection
-      check  1054 build the folder tree
-      check  1055 collect texture sources
+      check  1049 copy models and their scripts into the folder "Collect"
+      check  1051 copy the models' sources
+      check  1050 copy textures
+      check  1052 of each only the first file that is found
+      check  1055 copy the textures' sources
+      check  1053 only what the selection uses
+      check  1054 keep their folders
       button    1 OK
       button    2 cancel)"},
 
     {"IDD_ED_EVENTSELECTATOR", R"(
-      edit   1052 sound to look for
-      edit   1053 effect to look for
+      edit   1052 select the events with this sound number; empty = any
+      edit   1053 and this effect number; empty = any
       button    1 OK
       button    2 cancel)"},
 
     {"IDD_ED_ANIMEDITOR", R"(
-      list   1124 animations
-      list   1125 about the animation
-      list   1126 events
+      list   1124 animations, number of events; *: no events file, !: changed since that was saved
       text   1433 path of the animation
-      text   1434 name of equipment 1
-      text   1435 name of equipment 2
-      track  1092 time
+      list   1125 about the animation
+      button 1041 add animations
+      button 1050 add all animations
+      button 1040 remove it from the list
+      button 1056 empty the list
+      track  1092 time, 0 to 1000
+      edit   1052 time in seconds, while stopped
+      edit   1053 speed in percent
       check  1049 loop
-      check  1051 chosen event follows the time
-      edit   1052 time
-      edit   1053 speed
-      edit   1127 weapon
-      combo  1122 material
-      combo  1397 level of detail
       button 1036 play
       button 1037 stop
       button 1038 play backwards
-      button 1039 step back
-      button 1040 remove animation
-      button 1041 add animations
-      button 1042 load body
       button 1043 to the start
+      button 1039 step back
       button 1044 step forward
       button 1045 to the end
-      button 1046 add event
-      button 1047 delete event
-      button 1048 edit event
-      button 1050 add all animations
-      button 1054 look at the model
-      button 1055 revert events
-      button 1056 remove all animations
-      button 1057 load head
-      button 1058 choose equipment 1
-      button 1059 choose equipment 2
+      list   1126 events: what the ground does | sound | bone; saved at each change
+      button 1046 add an event
+      button 1048 edit the event
+      button 1047 delete the event
+      check  1051 the event moves with the time
+      button 1055 take back all changes since the animation was chosen
+      combo  1122 material of the ground
+      button 1054 look at the character
+      button 1042 load a body
+      button 1057 load a head
+      button 1058 choose what the body wears; cancelling takes it off
+      text   1434 that file
+      button 1059 choose what the head wears
+      text   1435 that file
+      edit   1127 number of the weapon; 0 = none
+      combo  1397 level of detail
       button 1074 face expressions
-      button 1075 test lips
-      button    2 cancel)"},
+      button 1075 let him speak
+      button    2 close)"},
 
     {"IDD_ED_ANIMED_EVENTPROPS", R"(
+      combo  1056 what the ground does
       combo  1055 sound
-      combo  1056 event
-      combo  1133 bone
-      edit   1053 time
+      combo  1133 bone at which it happens
+      edit   1053 time in seconds
       button    3 take the current time
       button    1 OK
       button    2 cancel)"},
@@ -840,40 +840,40 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Grass editor, page "Global Fce".
     {"#102", R"(
-      edit   1020 group 2: first count
-      edit   1022 group 2: second count
       edit   1024 group 1: first count
-      edit   1026 group 1: second count
-      edit   1030 group 2: first minimum
-      edit   1032 group 2: second minimum
-      edit   1034 group 2: first maximum
-      edit   1036 group 2: second maximum
       edit   1038 group 1: first minimum
-      edit   1040 group 1: second minimum
       edit   1042 group 1: first maximum
+      edit   1026 group 1: second count
+      edit   1040 group 1: second minimum
       edit   1044 group 1: second maximum
-      edit   1088 group 3: first count
-      edit   1090 group 3: second count
-      edit   1092 group 3: first minimum
-      edit   1094 group 3: second minimum
-      edit   1096 group 3: first maximum
-      edit   1098 group 3: second maximum
-      edit   1114 group 4: first count
-      edit   1116 group 4: second count
-      edit   1118 group 4: first minimum
-      edit   1120 group 4: second minimum
-      edit   1122 group 4: first maximum
-      edit   1124 group 4: second maximum
-      edit   1366 group 5: first count
-      edit   1367 group 5: second count
-      edit   1368 group 5: first minimum
-      edit   1369 group 5: second minimum
-      edit   1370 group 5: first maximum
-      edit   1371 group 5: second maximum
-      button 1074 group 2: random ranges
       button 1075 group 1: random ranges
+      edit   1020 group 2: first count
+      edit   1030 group 2: first minimum
+      edit   1034 group 2: first maximum
+      edit   1022 group 2: second count
+      edit   1032 group 2: second minimum
+      edit   1036 group 2: second maximum
+      button 1074 group 2: random ranges
+      edit   1088 group 3: first count
+      edit   1092 group 3: first minimum
+      edit   1096 group 3: first maximum
+      edit   1090 group 3: second count
+      edit   1094 group 3: second minimum
+      edit   1098 group 3: second maximum
       button 1100 group 3: random ranges
+      edit   1114 group 4: first count
+      edit   1118 group 4: first minimum
+      edit   1122 group 4: first maximum
+      edit   1116 group 4: second count
+      edit   1120 group 4: second minimum
+      edit   1124 group 4: second maximum
       button 1126 group 4: random ranges
+      edit   1366 group 5: first count
+      edit   1368 group 5: first minimum
+      edit   1370 group 5: first maximum
+      edit   1367 group 5: second count
+      edit   1369 group 5: second minimum
+      edit   1371 group 5: second maximum
       button 1372 group 5: random ranges)"},
 
     // Grass editor, page "Models".
@@ -885,12 +885,12 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Grass editor.
     {"#104", R"(
-      combo   1010 grass type
-      edit    1028 global value
+      combo   1010 grass type; nothing here outlasts the dialog
       edit    1048 name of the type
-      tabs    1327 pages
       button     7 remove the type
-      picture 1036
+      edit    1028 global value
+      tabs    1327 pages
+      picture 1036 empty preview
       button     1 OK
       button     2 cancel)"},
 
@@ -920,43 +920,43 @@ constexpr s_TEMPLATE DIALOGS[] = {
     // Camera editor.
     {"#166", R"(
       edit       1052 name of a new animation
-      radio      1069 new animation has key frames
-      radio      1070 new animation has a target
-      check      1049 animate
-      check      1060 step by keys
-      tabs       1327 pages
-      list-multi 1171 animations
-      frame-bar  1173 frames and keys
-      button     1036 new animation
-      button     1037 delete animation
-      button     1039 first frame
-      button     1040 last frame
-      button     1041 previous frame
-      button     1042 next frame
-      button     1043 play
+      radio      1069 it looks where its keys look
+      radio      1070 it looks at a target, which has keys of its own
+      button     1036 make it, where the view stands
+      list-multi 1171 animations; the marked ones play, a double click renames
+      button     1175 settings
       button     1044 save
       button     1045 load
-      button     1175 settings)"},
+      button     1037 delete the animation
+      frame-bar  1173 frame; "choose" marks a key, "step" drags the marked ones, Del removes one
+      check      1060 the four buttons below go by keys
+      button     1039 first frame
+      button     1041 previous frame
+      button     1042 next frame
+      button     1040 last frame
+      button     1043 play or stop
+      check      1049 animate: the mouse moves keys, else the whole animation
+      tabs       1327 pages)"},
 
     // Camera editor: settings.
     {"#168", R"(
       edit   1052 start frame
+      updown 1003 step it
       edit   1122 end frame
-      edit   1123 frames per second
+      updown 1006 step it
       edit   1124 number of frames
-      edit   1129 distance
-      updown 1003 start frame
-      updown 1006 end frame
-      updown 1007 number of frames
+      updown 1007 step it
+      edit   1123 frames per second
+      edit   1129 metres flown for each frame, when following the view
       check  1049 loop
-      check  1050
+      radio  1053 option 1, which is only kept in the file
+      radio  1054 option 2
       check  1059 Space adds a key
       check  1060 show keys
       check  1061 show paths
-      check  1062
-      radio  1053
-      radio  1054
-      track  1092 mouse speed
+      track  1092 mouse speed, 1 to 1000
+      check  1050 spare switch 1
+      check  1062 spare switch 2
       button 1179 OK
       button 1180 cancel)"},
 
@@ -981,20 +981,20 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Camera editor: moving many animation files.
     {"#178", R"(
-      list   1000 files
-      edit   1003 offset x
-      edit   1004 offset y
-      edit   1005 offset z
+      list   1000 animation files
       button 1001 add files
-      button 1006 move
-      button 1007 remove file
-      button 1037 read the offset from a file
+      button 1007 remove the file from the list
+      edit   1003 metres along x
+      edit   1004 metres along y
+      edit   1005 metres along z
+      button 1037 take them from the "scenemove.txt" of a centred scene
+      button 1006 move their cameras; targets stay
       button 1180 close)"},
 
     // Selecting by lightmap numbers.
     {"#179", R"(
-      edit   1052 index
-      edit   1122 id
+      edit   1052 entity: first hexadecimal number of the file's name
+      edit   1122 node: second number
       button    1 OK
       button    2 cancel)"},
 
@@ -1040,32 +1040,32 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Camera editor, page "Keys".
     {"#199", R"(
-      track  1092 ease before the key
-      track  1241 ease after the key
-      button 1038 add key
-      button 1046 remove key
-      button 1182 automatic tangent
-      button 1184 zero tangent)"},
+      button 1038 add a key at this frame
+      button 1046 remove the key
+      button 1182 pass it smoothly
+      button 1184 pass it as a corner
+      track  1092 ease on the way to the key: -100 starts fast, 100 starts slowly
+      track  1241 ease on the way from the key)"},
 
     // Camera editor, page "Edit".
     {"#201", R"(
-      edit 1052 position x
-      edit 1053 position y
-      edit 1054 position z
-      edit 1122 tangent length
+      edit 1052 x of the camera key at this frame; Enter sets it
+      edit 1053 y
+      edit 1054 z
+      edit 1122 length of its tangent
       edit 1129 field of view in degrees)"},
 
     // Camera editor, page "Tools".
     {"#202", R"(
-      check  1049 hide the preview object
+      radio  1059 dragging moves: level; Shift along x, Ctrl along y, both up and down
+      radio  1054 dragging turns: rolls; Shift to the side, Ctrl up and down
+      check  1062 turning, when chosen next, takes all keys around their middle
       check  1050 view through the camera
-      check  1051 follow the view
-      check  1062 rotate all keys
-      radio  1054 the mouse rotates
-      radio  1059 the mouse moves
+      check  1051 follow the view: keys come from it, frames from the distance flown
       button 1036 look at the camera
-      button 1188 load a preview object
-      button 1242 move many files)"},
+      button 1188 load a model that rides on the camera
+      check  1049 hide that model
+      button 1242 move stored animations)"},
 
     // Sound editor.
     {"#205", R"(
@@ -1102,8 +1102,8 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Textures in archives.
     {"#209", R"(
-      tree    1276 textures
-      list    1340 chosen textures
+      tree    1276 textures; a double click chooses one
+      list    1340 chosen for the folder "ddsfromcbf"; a double click drops one
       picture 1036 preview
       text    1341 title of the preview
       button     1 OK
@@ -1174,9 +1174,9 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Duplicating a scene.
     {"#218", R"(
-      list    1203 scenes of the level
       list    1244 levels
-      edit    1052 new name
+      list    1203 sub-level to copy
+      edit    1052 name of the copy
       picture 1343 picture
       button     1 OK
       button     2 cancel)"},
@@ -1207,15 +1207,15 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Damage.
     {"#233", R"(
-      track  1093 damage 2
-      track  1094 damage 3
-      track  1096
-      track  7888 damage 1
-      check  1050 damage on
+      check  1050 on; these settings are only kept
+      track  7888 damage factor 1: 333 is as usual, 1000 three times that
+      track  1093 damage factor 2
+      track  1094 damage factor 3
+      track  1096 spare setting, 1 to 4
       button    6 set all to none
-      button    7 set all to a third
-      button    8 set all to two thirds
-      button    9 set all to full
+      button    7 set all as usual
+      button    8 set all to double
+      button    9 set all to triple
       button    1 OK
       button    2 cancel)"},
 
@@ -1256,60 +1256,60 @@ constexpr s_TEMPLATE DIALOGS[] = {
 
     // Face expressions.
     {"#244", R"(
-      track  1001 weight 4
-      track  1002 weight 5
-      track  1003 weight 6
-      track  1004 weight 7
-      track  1005 weight 8
-      track  1006 weight 1
-      track  1007 weight 2
-      track  1008 weight 3
-      track  1009 weight 9
-      track  1010 weight 10
-      edit   1134 name
-      text   1487 value of weight 4
-      text   1488 value of weight 5
-      text   1489 value of weight 6
-      text   1490 value of weight 7
-      text   1491 value of weight 8
-      text   1492 value of weight 1
-      text   1494 value of weight 2
-      text   1495 value of weight 3
-      text   1496 value of weight 9
-      text   1497 value of weight 10
       list   1011 expressions
-      check  1017 switch 1
+      edit   1134 name
+      button 1485 add what is shown by that name
+      button 1012 store it in the chosen expression
+      button 1014 delete the expression of that name
+      track  1006 left brow up, -2000 to 2000
+      text   1492 its weight
+      button 1506 set it to 0
+      track  1007 right brow up
+      text   1494 its weight
+      button 1042 set it to 0
+      track  1008 brows slant
+      text   1495 its weight
+      button 1074 set it to 0
+      track  1001 eyes to his right
+      text   1487 its weight
+      button 1501 set it to 0
+      track  1002 eyes up
+      text   1488 its weight
+      button 1502 set it to 0
+      track  1003 smile
+      text   1489 its weight
+      button 1503 set it to 0
+      track  1004 mouth wide
+      text   1490 its weight
+      button 1504 set it to 0
+      track  1005 mouth open
+      text   1491 its weight
+      button 1505 set it to 0
+      track  1009 left lid down
+      text   1496 its weight
+      button 1100 set it to 0
+      track  1010 right lid down
+      text   1497 its weight
+      button 1045 set it to 0
+      button 1486 set all to 0
+      check  1017 switch 1, which is only kept in the file
       check  1018 switch 2
       check  1019 switch 3
       check  1020 switch 4
-      button 1012 store in the chosen expression
-      button 1014 delete
       button 1015 save
+      button 1508 save as
       button 1016 load again
-      button 1042 zero weight 2
-      button 1045 zero weight 10
-      button 1074 zero weight 3
-      button 1100 zero weight 9
-      button 1485 add
-      button 1486 zero all weights
-      button 1501 zero weight 4
-      button 1502 zero weight 5
-      button 1503 zero weight 6
-      button 1504 zero weight 7
-      button 1505 zero weight 8
-      button 1506 zero weight 1
-      button 1507 load from a file
-      button 1508 save as)"},
+      button 1507 load from a file)"},
 
     // Texture scaler.
     {"#245", R"(
-      track  1092 scale of texture class 1
+      track  1092 scale of texture class 1, 0 to 2
       track  1093 scale of texture class 2
-      track  1094 scale of texture class 5
-      track  1095 scale of texture class 7
-      track  1096 scale of texture class 4
       track  1097 scale of texture class 3
+      track  1096 scale of texture class 4
+      track  1094 scale of texture class 5
       track  1098 scale of texture class 6
+      track  1095 scale of texture class 7
       button    1 OK
       button    2 cancel)"},
 };

@@ -29,7 +29,7 @@ struct s_SimSocket {
 };
 
 struct s_Sim {
-  bool on = false;
+  bool on = false, time_only = false;
   u64 now = 1000'000'000;
   s_CRT_Rand random{};
   u32 loss_percent = 0, delay_ms = 0, jitter_ms = 0, double_percent = 0;
@@ -138,7 +138,7 @@ int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity) {
   return (int)got;
 }
 
-u64 NET_Time() { return sim.on ? sim.now : clk::Real() / 1000; }
+u64 NET_Time() { return sim.on || sim.time_only ? sim.now : clk::Real() / 1000; }
 
 void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent) {
   sim.on = true;
@@ -148,6 +148,8 @@ void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 dou
   sim.jitter_ms = jitter_ms;
   sim.double_percent = double_percent;
 }
+
+void NET_SimTime() { sim.now = NET_Time(), sim.time_only = true; }
 
 void NET_SimAdvance(u64 us) { sim.now += us; }
 

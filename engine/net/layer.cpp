@@ -163,6 +163,12 @@ void NET_SimStart(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 d
   NET_SimSet(seed, loss_percent, delay_ms, jitter_ms, double_percent);
 }
 
+void NET_SimClock() {
+  StopWorker();
+  worker.played = true;
+  NET_SimTime();
+}
+
 void NET_SimStep(u32 ms) {
   for (u64 left = ms * 1000ull; left > 0;) {
     const u64 step = std::min<u64>(left, k_sim_step);

@@ -10,6 +10,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/level_faces.h"
+#include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_view.h"
 #include "engine/render/shading.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr u32 k_magic = 0x3154444C;  // "LDT1"
 constexpr float k_sun_distance = 400;
+constexpr float k_off_face = 0.03f;            // a ray starts so far from a face, which would else be in its way
 constexpr const char* k_sun_file = "sun.shm";  // says that the level's sunlight is to be tested
 
 struct s_LitObject {
@@ -58,6 +60,14 @@ int WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   return fclose_safe(file) && written;
 }
 
+// What moves, or hangs on something that does, would carry the light and the shadows of its first place around.
+bool KeepsLight(const s_NOD* object) {
+  if (!object->obj->mesh || object->obj->flags & I3D_OBJ_NO_LIGHTING || REN_IsBackground(object)) return false;
+  for (const s_NOD* nod = object; nod; nod = nod->parent)
+    if (nod->phs ? nod->phs->mass > 0 : nod->obj && nod->obj->flags & I3D_OBJ_DYNAMIC) return false;
+  return true;
+}
+
 bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
   return COL_GetLineFirstCollision(&from, &seg, nullptr, nullptr);
 }
@@ -71,8 +81,9 @@ void CollectLights(const s_NOD* nod) {
   for (const s_NOD* child : nod->children) CollectLights(child);
 }
 
-std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_scene_lighting& scene) {
+std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world) {
   std::vector<u32> out;
+  const s_lig_scene_lighting scene = SHD_LightOn(obj);
   const s_ShadeLight* reaching[32];
   const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching, 32);
   for (const s_I3D_Item& item : obj.mesh->items)
@@ -80,7 +91,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
       c_Vector3 point, normal = GAM_MAT_TransformVector(i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1}, world);
       GAM_MAT_TransformPoint(&point, item.pos[i], world);
       normal.Normalize();
-      point += normal * 0.03f;  // off its own face
+      point += normal * k_off_face;
       c_Vector3 light = scene.colour1 * (obj.lgt_b * (0.85f + 0.25f * normal.z));
       const float facing = -normal.Dot(scene.dir);
       if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * Sunlight(point, scene.dir));
@@ -98,6 +109,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
 int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, int whole, u32, int, u32 entity) {
   const u32 before = *count;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
+    if (!KeepsLight(object)) return;
     void* grown = realloc(*list, (*count + 1) * sizeof(s_LitObject));
     if (!grown) return;
     *list = grown;
@@ -117,7 +129,7 @@ int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, int whole, u32) {
   int loaded = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
-    if (BF_FileExist(file.c_str())) loaded += object->obj->LoadLightmap(file.c_str());
+    if (KeepsLight(object) && BF_FileExist(file.c_str())) loaded += object->obj->LoadLightmap(file.c_str());
   });
   return loaded;
 }
@@ -155,13 +167,10 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
   const s_NOD* top = objects[0].nod;
   while (top->parent) top = top->parent;
   CollectLights(top);
-  s_lig_scene_lighting scene = calc->lighting;
-  scene.dir.Normalize();
   int all = 1;
   for (u32 i = 0; i < calc->nobject; i++) {
     const s_LitObject& o = objects[i];
-    if (!o.nod->obj || !o.nod->obj->mesh) continue;
-    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), scene);
+    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod));
     s_ByteWriter out;
     out.U32(k_magic);
     out.U32(static_cast<u32>(light.size()));
@@ -181,7 +190,11 @@ int LMG_Initialize(s_BES_LM_calc* calc) {
   return 1;
 }
 void LMG_Release() {}
-float LMG_GetLightingInSpace(const c_Vector3* p) { return p ? Sunlight(*p, generator_sun) : 0; }
+
+// Plants ask for the point at which they stand on the ground.
+float LMG_GetLightingInSpace(const c_Vector3* p) {
+  return p ? Sunlight(*p + c_Vector3{0, 0, k_off_face}, generator_sun) : 0;
+}
 
 int LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
   const std::string whole = path ? path : "";

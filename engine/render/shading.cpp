@@ -99,6 +99,14 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return light;
 }
 
+s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj) {
+  s_lig_scene_lighting light = SHD_SceneLight(obj.walker    ? obj.walker->sector
+                                              : obj.sectors ? obj.sectors->sector
+                                                            : nullptr);
+  light.dir.Normalize();
+  return light;
+}
+
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   size_t total = 0;
   for (const s_I3D_Item& item : shown.mesh->items) total += item.pos.size();
@@ -118,9 +126,7 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
     return;
   }
 
-  const c_SPO_Sector* sector = obj.walker ? obj.walker->sector : obj.sectors ? obj.sectors->sector : nullptr;
-  s_lig_scene_lighting scene = SHD_SceneLight(sector);
-  scene.dir.Normalize();
+  const s_lig_scene_lighting scene = SHD_LightOn(obj);
   const c_Vector3 ambient = scene.colour1 * obj.lgt_b, sun = scene.colour2 * obj.lgt_a;
   const c_Vector3 view = REN_Get_REN_camera()->dir;
   const float help = SHD_HelpLightOn() ? 0.6f : 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/render/face_features.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
 #include "engine/render/shading.h"
@@ -57,6 +58,8 @@ class c_PartDrawer {
     if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh) return;
     c_Matrix rest, now;
     REN_WorldMatrix(nod).Mul(from_root, &rest);
+    if (c_Matrix feature; bone == SKE_HEAD && iske.xic && FACE_GetFeatureMove(*iske.xic, nod->dev_name, &feature))
+      feature.Mul(c_Matrix(rest), &rest);
     const bool follows = bone >= 0 && static_cast<u32>(bone) < iske.skelet->boneCount;
     rest.Mul(follows ? BoneMove(*iske.skelet, static_cast<u32>(bone)) : whole, &now);
     s_REN_ObjectDraw how;

@@ -46,7 +46,6 @@ struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
-struct s_GNT_BitStream;
 struct s_GNT_CrawlState;
 struct s_GNT_LadderState;
 struct s_GNT_PlayerSnapshot;
@@ -55,6 +54,7 @@ struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
 struct s_I3D_Item;
 struct s_ISKE_LineQuery;
+struct s_MSG_StartStatus;
 struct s_SC_PC_Control;
 struct s_SC_P_Interaction;
 struct s_SC_P_PC_MainTask;
@@ -658,8 +658,8 @@ class c_GM_player {
   int DropWeapon(u32 type);  // 0 = the one in hand; answers 1 when it goes
   void DropInventory(c_weap* weapon);
   void DropWeaponsOnDeath(int in_coma);
-  void WriteWeaponState(s_GNT_BitStream* stream) const;
-  void ReadNetInventory(s_GNT_BitStream* stream);
+  void WriteWeaponState(s_MSG_StartStatus* out) const;
+  void ReadNetInventory(const s_MSG_StartStatus& m);
 
   // --- ammunition and items ---
   u32 GetAmmo(u32 type) const;  // 0 for unknown types

@@ -151,6 +151,10 @@ int c_CAM_Anim::SetPathTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySet
   return Path(set).SetKeyTangent(index, tangent);
 }
 
+float c_CAM_Anim::GetKeyEase(u32 index, e_CAM_KeySet set) const {
+  return set == CAM_SET_CAMERA ? posKeys[index].ease : targetKeys[index].ease;
+}
+
 void c_CAM_Anim::SetKeyEase(u32 index, float ease, e_CAM_KeySet set) {
   if (index >= GetKeyCount(set)) return;
   (set == CAM_SET_CAMERA ? posKeys[index].ease : targetKeys[index].ease) = ease;

@@ -88,6 +88,7 @@ struct c_CAM_Anim {
   int SetFovAtFrame(i32 frame, float fov);
   c_Vector3 GetPathTangent(u32 index, e_CAM_KeySet) const;  // zero for no key
   int SetPathTangent(u32 index, const c_Vector3&, e_CAM_KeySet set);
+  float GetKeyEase(u32 index, e_CAM_KeySet) const;  // the key must exist
   void SetKeyEase(u32 index, float ease, e_CAM_KeySet);
   // Relative keys; without a tangent the key and the one before it get automatic ones. The new index.
   i32 AddPosKey(const s_CAM_PosKey&, const c_Vector3* tangent);

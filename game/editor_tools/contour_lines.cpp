@@ -19,27 +19,47 @@ constexpr u32 WHITE = 0xFFFFFFFF;
 
 using t_Triangle = std::array<c_Vector3, 3>;  // in the world, from the lowest corner to the highest
 
+struct s_HeightRange {
+  float low = 1e20f, high = -1e20f;
+};
+
 float step = 5;                 // metres
 std::vector<s_I3D_VtxW> lines;  // empty = switched off
 
-void CollectTriangles(const s_NOD* nod, std::vector<t_Triangle>* out) {
-  for (const s_NOD* child : nod->children) CollectTriangles(child, out);
-  if (nod->kind != NK_OBJECT || !nod->cfaces) return;
+std::vector<t_Triangle> TrianglesOf(const s_NOD* nod) {
+  std::vector<t_Triangle> triangles;
+  if (nod->kind != NK_OBJECT || !nod->cfaces) return triangles;
   for (const c_cface& face : *nod->cfaces) {
-    out->push_back({ED_NOD_ToWorld(nod, face.v[0]), ED_NOD_ToWorld(nod, face.v[1]), ED_NOD_ToWorld(nod, face.v[2])});
-    std::ranges::sort(out->back(), {}, &c_Vector3::z);
+    triangles.push_back(
+        {ED_NOD_ToWorld(nod, face.v[0]), ED_NOD_ToWorld(nod, face.v[1]), ED_NOD_ToWorld(nod, face.v[2])});
+    std::ranges::sort(triangles.back(), {}, &c_Vector3::z);
   }
+  return triangles;
+}
+
+void ED_MAP_AddNodeHeightRange(const s_NOD* nod, s_HeightRange* range) {
+  for (const s_NOD* child : nod->children) ED_MAP_AddNodeHeightRange(child, range);
+  for (const auto& [low, middle, high] : TrianglesOf(nod))
+    *range = {std::min(range->low, low.z), std::max(range->high, high.z)};
+}
+
+s_HeightRange ED_MAP_GetHeightRange() {
+  s_HeightRange range;
+  for (const s_ED_SelItem& entry : ED_ent_list.selection) ED_MAP_AddNodeHeightRange(entry.Node(), &range);
+  return range;
 }
 
 c_Vector3 AtHeight(c_Vector3 from, c_Vector3 to, float z) {
   return from + (to - from) * ((z - from.z) / (to.z - from.z));
 }
 
-// The planes lie whole steps above `base`; one that only touches the triangle gives no line.
-void Cut(const t_Triangle& triangle, double base) {
+// The planes lie whole steps above the range's low end; one that only touches the triangle gives no line.
+void Cut(const t_Triangle& triangle, const s_HeightRange& range) {
   const auto& [low, middle, high] = triangle;
-  for (double plane = std::floor((low.z - base) / step) + 1; lines.size() < MAX_VERTICES; plane++) {
-    const float z = static_cast<float>(base + plane * step);
+  const double base = range.low, first = std::floor((low.z - base) / step) + 1;
+  // Counted, because far out a step no longer changes the height.
+  for (size_t plane = 0; plane < MAX_VERTICES && lines.size() < MAX_VERTICES; plane++) {
+    const float z = static_cast<float>(base + (first + plane) * step);
     if (!(z < high.z)) return;
     if (z <= low.z) continue;
     lines.push_back({AtHeight(low, high, z), WHITE});
@@ -47,12 +67,14 @@ void Cut(const t_Triangle& triangle, double base) {
   }
 }
 
+void ED_MAP_CutNode(const s_NOD* nod, const s_HeightRange& range) {
+  for (const s_NOD* child : nod->children) ED_MAP_CutNode(child, range);
+  for (const t_Triangle& triangle : TrianglesOf(nod)) Cut(triangle, range);
+}
+
 void ED_MAP_ComputeContours() {
-  std::vector<t_Triangle> triangles;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) CollectTriangles(entry.Node(), &triangles);
-  float base = 1e20f;
-  for (const t_Triangle& triangle : triangles) base = std::min(base, triangle[0].z);
-  for (const t_Triangle& triangle : triangles) Cut(triangle, base);
+  const s_HeightRange range = ED_MAP_GetHeightRange();
+  for (const s_ED_SelItem& entry : ED_ent_list.selection) ED_MAP_CutNode(entry.Node(), range);
   // Each once more from its other end: a drawn line leaves out its last pixel.
   const std::vector<s_I3D_VtxW> cuts = lines;
   lines.insert(lines.end(), cuts.rbegin(), cuts.rend());

@@ -27,6 +27,7 @@
 #include "game/characters/player.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
+#include "game/frame/animation_events.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -102,7 +103,7 @@ void StartConsole() {
 
 void LoadCharacters() {
   GAM_PL_InitCharacterData();
-  c_GM_pl_anims::LoadAnimDatabase("g\\anims\\system");
+  c_GM_pl_anims::LoadAnimDatabase(GAM_SYSTEM_ANIMATIONS);
   GM_BarAnimTypes.Init();
   GAM_FPV_Init();
 }

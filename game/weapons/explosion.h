@@ -40,3 +40,5 @@ struct s_GM_explosion {
   // What is left of the blast at a point, 0 behind what it does not pass. `ignore`: an object or a character.
   float GetSight(const c_Vector3& offset, const void* ignore, u32 max_hits) const;
 };
+template <class IO>
+void Layout(IO& io, s_GM_explosion& e);

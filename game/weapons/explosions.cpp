@@ -21,6 +21,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/layouts.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/level/ground_effects.h"
 #include "game/scene/level/level.h"
@@ -81,15 +82,15 @@ void Layout(IO& io, s_GM_explosion& e) {
   LayoutCone(io, e.elevation_half, e.elevation);
   LayoutCone(io, e.heading_half, e.heading);
   io.Require(e.radius > 0);
+  if constexpr (IO::reading) e.ComputeDirs();
 }
+GNT_LAYOUT_OF(s_GM_explosion);
 
 void s_GM_explosion::WriteBits(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }
 
 int s_GM_explosion::ReadBits(s_GNT_BitStream* stream) {
   *this = {};
-  if (!GNT_Read(stream, this)) return 0;
-  ComputeDirs();
-  return 1;
+  return GNT_Read(stream, this);
 }
 
 float s_GM_explosion::GetSight(const c_Vector3& offset, const void* ignore, u32 max_hits) const {
@@ -123,9 +124,7 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   if (!GNT_main.server) return;
   if (explosion.player) GNT_main.stats->QueuePlayerStat(explosion.player, "explscaused", 1, 1);
-  s_GNT_Message<128> message(SRV_EXPLOSION);
-  explosion.WriteBits(&message);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_EXPLOSION, explosion);
   GM_AI_OnLoudShot(explosion.center, explosion.player ? GNT_main.client->FindGMPlayer(explosion.player) : nullptr, 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))
     PushPhysicsObjects(explosion, GNT_main.dedicated ? u32{PUSH_SYNC} : PUSH_SYNC | PUSH_LOOSE);

@@ -1,6 +1,6 @@
 // Items on the network: a client's request for one, what the server tells of one, and their data.
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
@@ -9,6 +9,7 @@
 #include "engine/scene/search.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/weapons/items.h"
@@ -23,22 +24,6 @@ static void Layout(IO& io, s_GM_itemnet& net) {
 
 namespace {
 
-template <class IO>
-void LayoutData(IO& io, std::vector<u8>& data) {
-  u32 length = static_cast<u32>(data.size());
-  io.Bits(length, 6);
-  if constexpr (IO::reading) data.resize(length);
-  if (length) io.Block(data.data(), length);
-}
-
-template <u32 SIZE, class IO>
-void LayoutFile(IO& io, std::string& file) {
-  char text[SIZE] = {};
-  file.copy(text, SIZE - 1);
-  io.Text(text);
-  if constexpr (IO::reading) file = text;
-}
-
 struct s_Request {
   s_GM_itemcreate& item;
 };
@@ -47,30 +32,10 @@ void Layout(IO& io, s_Request& request) {
   s_GM_itemcreate& item = request.item;
   u32 has_file = !item.model.empty();
   io.Bits(item.flags, 5), io.Bits(item.type, 8), io.Bits(has_file, 1);
-  if (has_file) LayoutFile<512>(io, item.model);
+  if (has_file) LayoutText<512>(io, item.model);
   io.Value(item.pos), io.Value(item.rotation), io.Value(item.velocity), io.Value(item.spin);
-  LayoutData(io, item.data);
+  LayoutBytes(io, item.data, 6);
   ::Layout(io, item.net);
-}
-
-enum e_Origin : u32 { OF_SCENE = 0, OF_FILE = 1, OF_TYPE = 2 };
-struct s_State {
-  s_GM_itemnet net;
-  std::vector<u8> data;
-  u32 origin = OF_TYPE, type = 0;
-  s_NodRef nod;
-  u32 hidden = 0;
-  std::string model;
-};
-template <class IO>
-void Layout(IO& io, s_State& state) {
-  ::Layout(io, state.net);
-  LayoutData(io, state.data);
-  io.Bits(state.origin, 2);
-  io.Require(state.origin <= OF_TYPE);
-  if (state.origin == OF_FILE) return LayoutFile<256>(io, state.model);
-  io.Bits(state.type, 8);
-  if (state.origin == OF_SCENE) io.Bits(state.nod.entity, 32), io.Value(state.nod.id), io.Bits(state.hidden, 1);
 }
 
 bool IsGameModel(const std::string& path) {
@@ -105,34 +70,48 @@ int s_GM_item::ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out) {
          out->net.mass >= 0 && out->net.mass <= heaviest && std::fabs(out->net.force) <= strongest;
 }
 
-void s_GM_item::WriteState(s_GNT_BitStream* stream) const {
-  s_State state{net, data, flags & ITEM_SCENE ? OF_SCENE : type ? OF_TYPE : OF_FILE, type, {}, hidden, model};
-  if (const s_NOD* const entity = BES_GetParentEntity(nod)) state.nod = {entity->entity, nod->id};
-  GNT_Write(stream, state);
+template <class IO>
+void Layout(IO& io, s_MSG_ItemRequest& m) {
+  if constexpr (IO::reading)
+    io.Bits(m.item.temp_id, 32), io.Require(s_GM_item::ReadCreate(&io.stream, &m.item));
+  else
+    s_GM_item::WriteCreate(&io.stream, m.item, m.item.temp_id);
+}
+GNT_LAYOUT_OF(s_MSG_ItemRequest);
+
+template <class IO>
+void Layout(IO& io, s_MSG_ItemState& m) {
+  Layout(io, m.net), LayoutBytes(io, m.data, 6);
+  io.Bits(m.origin, 2), io.Require(m.origin <= m.OF_TYPE);
+  if (m.origin == m.OF_FILE) return LayoutText<256>(io, m.model);
+  io.Bits(m.type, 8);
+  if (m.origin == m.OF_SCENE) Layout(io, m.nod), io.Bits(m.hidden, 1);
+}
+GNT_LAYOUT_OF(s_MSG_ItemState);
+
+void s_GM_item::WriteState(s_MSG_ItemState* out) const {
+  *out = {net, data, flags & ITEM_SCENE ? out->OF_SCENE : type ? out->OF_TYPE : out->OF_FILE, type, {}, hidden, model};
+  if (const s_NOD* const entity = BES_GetParentEntity(nod)) out->nod = {entity->entity, nod->id};
 }
 
-// What this machine lacks leaves a record that makes no item; the message goes on.
-int c_GM_items::ReadState(s_GNT_BitStream* stream, s_GM_itemcreate* out, u32* hidden) {
-  s_State state;
-  if (!GNT_Read(stream, &state)) return 0;
-  *out = {};
-  out->net = state.net, out->data = state.data, out->type = state.type;
-  out->client_dynamic = 1;
-  if (state.origin == OF_FILE && IsGameModel(state.model)) out->model = state.model;
-  if (state.origin == OF_SCENE) {
-    out->nod = ED_ent_list.GetSubEntity(state.nod.entity, state.nod.id);
-    if (!out->nod) out->type = 0;
+// What this machine lacks leaves a record that makes no item.
+s_GM_itemcreate c_GM_items::ReadState(const s_MSG_ItemState& state) {
+  s_GM_itemcreate record;
+  record.type = state.type, record.data = state.data, record.net = state.net;
+  record.client_dynamic = 1;
+  if (state.origin == state.OF_FILE && IsGameModel(state.model)) record.model = state.model;
+  if (state.origin == state.OF_SCENE) {
+    record.nod = ED_ent_list.GetSubEntity(state.nod.entity, state.nod.id);
+    if (!record.nod) record.type = 0;
   }
-  *hidden = state.hidden;
-  return 1;
+  return record;
 }
 
 void s_GM_item::SendData(u32 offset, u32 length) const {
-  if (!net_object || !GNT_main.IsMpServer() || u64{offset} + length > data.size()) return;
-  s_GNT_Message<8 + ITEM_DATA> message(SRV_ITEM_DATACHANGE);
-  message.WriteBits(net_object->id, 32), message.WriteBits(offset, 6), message.WriteBits(length, 6);
-  if (length) message.WriteData(data.data() + offset, length * 8);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  if (!net_object || !GNT_main.IsMpServer() || u64{offset} + length > std::min<size_t>(data.size(), ITEM_DATA)) return;
+  s_MSG_ItemData message{net_object->id, offset, length};
+  std::copy_n(data.begin() + offset, length, message.bytes);
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_ITEM_DATACHANGE, message);
 }
 
 void s_GM_item::SendScriptMsg(const void* bytes, u32 length) {
@@ -140,8 +119,7 @@ void s_GM_item::SendScriptMsg(const void* bytes, u32 length) {
   if (length > longest) return;
   if (GNT_main.server) return void(GM_level.ObjScr_NetMessage(nod, bytes, length));
   if (!net_object || !GNT_main.client) return;
-  s_GNT_Message<8 + longest> message(CLN_ITEM_SCRIPTMSG);
-  message.WriteBits(length, 7), message.WriteBits(net_object->id, 32);
-  if (length) message.WriteData(bytes, length * 8);
-  GNT_main.client->Send(message);
+  s_MSG_ItemScript message{net_object->id, length};
+  std::copy_n(static_cast<const u8*>(bytes), length, message.bytes);
+  GNT_main.client->Send(CLN_ITEM_SCRIPTMSG, message);
 }

@@ -12,6 +12,7 @@
 #include "game/frame/forget.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/object_scripts.h"
 #include "game/scene/level/save_io.h"
@@ -47,12 +48,10 @@ u32 CollectInSphere(const s_sphere& sphere, u32 game_flag, s_GM_item** out, u32 
 }
 
 void Announce(const s_GM_item& item, const s_GM_itemcreate& record) {
-  s_GNT_Message<1024> message(SRV_TESMOR_INGAMECREATED);
-  message.WriteBits(record.temp_id, 32);
-  if (record.temp_id) message.WriteBits(record.client, 32);
-  item.net_object->WriteEntry(&message);
-  item.net_object->WriteState(&message, 0, 1, 1);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  s_MSG_ObjectCreated message{.temp_id = record.temp_id, .client = record.client};
+  item.net_object->WriteEntry(&message.entry);
+  item.net_object->WriteState(&message.state, 0, 1, 1);
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_TESMOR_INGAMECREATED, message);
 }
 
 }  // namespace
@@ -96,9 +95,8 @@ void c_GM_items::ClientCreate(s_GM_itemcreate record) {
     temp_id = item->temp_id = next_temp_id;
     item->body->phs->flags &= ~u32{PHS_SYNC};
   }
-  s_GNT_Message<1024> message(CLN_TESMOR_INGAMECREATED);
-  s_GM_item::WriteCreate(&message, record, temp_id);
-  GNT_main.client->Send(message);
+  record.temp_id = temp_id;
+  GNT_main.client->Send(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{std::move(record)});
 }
 
 void c_GM_items::Remove(s_GM_item* item, int release_only) { Remove(item, release_only, 1); }

@@ -12,6 +12,7 @@ class c_GM_player;
 class c_GNT_TesmorObj;
 struct s_GM_area;
 struct s_GNT_BitStream;
+struct s_MSG_ItemState;
 struct s_NOD;
 struct s_sphere;
 
@@ -93,7 +94,7 @@ struct s_GM_item {
   int WriteData(u32 offset, const void* bytes, u32 length);  // 0: outside the block
   void SendScriptMsg(const void* bytes, u32 length);
   void EnableRender();
-  void WriteState(s_GNT_BitStream* stream) const;
+  void WriteState(s_MSG_ItemState* out) const;
   static void WriteCreate(s_GNT_BitStream* stream, const s_GM_itemcreate& record, u32 temp_id);
   static int ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // 0: refused
 
@@ -139,8 +140,7 @@ class c_GM_items {
   void DoTick();  // draws
   void Save();
   void Load(const u8* data, u32* position);
-  // A synchronised object's item. `hidden`: of a scene item that was taken.
-  static int ReadState(s_GNT_BitStream* stream, s_GM_itemcreate* out, u32* hidden);
+  static s_GM_itemcreate ReadState(const s_MSG_ItemState& state);  // of a synchronised object's item
 
  private:
   void Remove(s_GM_item* item, int release_only, int announce);

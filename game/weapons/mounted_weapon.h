@@ -12,7 +12,7 @@ class c_GM_player;
 class c_weap;
 struct I3D_CameraProp;
 struct c_ske_stream;
-struct s_GNT_BitStream;
+struct s_MSG_Guns;
 struct s_NOD;
 struct s_SC_MWP_Create;
 struct s_SND_SharedSrc;
@@ -129,7 +129,7 @@ class c_GM_mwp_list {
   u32 FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, int sort) const;
   c_GM_mwp* FindUsable(c_GM_player* character) const;
   void SendStartStatus(u32 client) const;
-  void OnStartStatusMsg(s_GNT_BitStream* stream);
+  void OnStartStatusMsg(const s_MSG_Guns& m);
   void DoTick(float dt);
   void ReleaseAll();
   void Save() const;

@@ -11,7 +11,9 @@
 #include "game/frame/forget.h"
 #include "game/frame/inserted_objects.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/object_scripts.h"
@@ -28,18 +30,6 @@ namespace {
 
 constexpr char FOLDER[] = "g\\weapons\\!mwp";  // of the guns that can be set down
 constexpr float LIMIT_PERIOD = 10, LIMIT_IDLE = 15;
-
-struct s_StartEntry {  // behind the gun's id
-  u32 placed = 0;
-  s_MSG_MwpPlaced place;
-  u32 user = 0;
-};
-template <class IO>
-void Layout(IO& io, s_StartEntry& entry) {
-  io.Bits(entry.placed, 1);
-  if (entry.placed) ::Layout(io, entry.place);
-  io.Bits(entry.user, 12);
-}
 
 template <size_t N>
 bool CopyName(char (&field)[N], const char* name) {
@@ -197,28 +187,26 @@ c_GM_mwp* c_GM_mwp_list::FindUsable(c_GM_player* character) const {
 // ---- a client joins ----
 
 void c_GM_mwp_list::SendStartStatus(u32 client) const {
-  std::vector<u8> buffer(8 + guns.size() * sizeof(s_StartEntry));
-  s_GNT_BitStream message(buffer.data(), static_cast<u32>(buffer.size()));
-  message.WriteBits(SRV_MWPS_STARTSTATUS, 8);
+  s_MSG_Guns message;
   for (const c_GM_mwp* const gun : guns) {
     if (!gun->id || gun->on_vehicle || (!gun->placed && !gun->user)) continue;  // seats tell of their own guns
-    s_StartEntry entry{gun->placed, {}, gun->user};
+    s_MSG_Guns::s_Gun entry{gun->id, gun->placed, {}, gun->user};
     if (gun->placed) entry.place = Describe(BES_GetParentEntity(gun->nod), gun->placed_weapon);
-    message.WriteBits(gun->id, 32);
-    GNT_Write(&message, entry);
+    message.guns.push_back(entry);
   }
-  message.WriteBits(0, 32);
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MWPS_STARTSTATUS, message);
 }
 
-void c_GM_mwp_list::OnStartStatusMsg(s_GNT_BitStream* stream) {
+void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
   if (GNT_main.server) return;  // its own client shares the guns
-  while (const u32 id = stream->ReadBits(32)) {
-    s_StartEntry entry;
-    if (!GNT_Read(stream, &entry)) return;
+  const auto is_known = [this](const s_MSG_Guns::s_Gun& entry) {
+    return (entry.placed || FindById(entry.id)) && (!entry.user || GM_CharacterById(entry.user));
+  };
+  if (!std::ranges::all_of(m.guns, is_known)) return GNT_DropMessage();
+  for (const s_MSG_Guns::s_Gun& entry : m.guns) {
     const s_MSG_MwpPlaced& place = entry.place;
     if (entry.placed) Create(place.model, place.position, place.yaw, 0, 0, place.entity, place.weapon);
-    c_GM_mwp* const gun = FindById(id);
+    c_GM_mwp* const gun = FindById(entry.id);
     c_GM_player* const user = entry.user ? GM_CharacterById(entry.user) : nullptr;
     if (gun && user && !gun->user && user->link.type == PL_LINK_NONE) user->link.LinkMwp(gun, 0);
   }

@@ -4,6 +4,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/net/core/fixed_list.h"
 
 class c_GM_player;
 
@@ -80,6 +81,23 @@ void Layout(IO& io, s_GM_ShotHit& h) {
   io.Bits(h.victim, 12), io.Bits(h.part, 3), io.Packed(h.damage), io.Bits(h.missile, 6), io.Bits(h.weapon, 8);
   io.Packed(h.point);
 }
+
+struct s_GM_ShotItem {
+  u32 tag = SHOT_CLOSED;  // e_GM_ShotTag; others carry nothing
+  s_GM_ShotPoint to{};    // of a last hit only the surfaces
+  s_GM_ShotHit hit{};
+  float energy = 0, range = 0;
+
+  bool IsLast() const { return tag == SHOT_LAST_HIT || tag == SHOT_END || tag == SHOT_CLOSED; }
+};
+
+struct s_GM_shot {
+  static constexpr u32 ITEMS = 168;  // more than a trace can meet in all its passes
+  s_GM_ShotHead head;
+  c_GNT_FixedList<s_GM_ShotItem, ITEMS> items;  // the last one, and no other, says that it is the last
+};
+template <class IO>
+void Layout(IO& io, s_GM_shot& shot);
 
 enum e_GM_ShotOption : u32 {
   SHOT_O_REPLAY = 1,  // longer segments, and only the surfaces that the record names

@@ -16,6 +16,7 @@
 #include "game/frame/blood.h"
 #include "game/frame/settings/settings.h"
 #include "game/frame/view.h"
+#include "game/net/core/layouts.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_player.h"
 #include "game/scene/level/level.h"
@@ -32,8 +33,7 @@ namespace {
 constexpr u32 PASSES = 5;  // of one segment: ricochets and friends on the way
 constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
-constexpr float END = 0.02f;    // metres that are not worth a further look
-constexpr u32 LEAST_ITEM = 16;  // bits
+constexpr float END = 0.02f;  // metres that are not worth a further look
 constexpr u32 NOISE_SHOT = 1;
 constexpr u32 AI_HITS_FRIENDS = 0x20;  // of its properties
 constexpr u32 TRACE_STEP = 8;          // place of this code's steps in a crash report
@@ -63,8 +63,8 @@ const s_GM_WeapBatch* FindBatch(const c_tweap& type, const s_GM_ShotHead& head) 
 // One shot on its way.
 class c_Trace {
  public:
-  c_Trace(s_GNT_BitStream* record, s_GNT_BitStream* output, u32 what, s_GM_ShotReport* answer)
-      : in(record), out(output), options(what), report(answer) {}
+  c_Trace(const s_GM_shot& record, s_GM_shot* output, u32 what, s_GM_ShotReport* answer)
+      : in(record), out(output), options(what), report(answer), head(record.head) {}
   int Run();
 
  private:
@@ -73,7 +73,7 @@ class c_Trace {
   void Announce();
   void CountShot() const;
   int ReadItems();  // 0: the record has no end
-  void ReadHit(int last);
+  void ReadHit(const s_GM_ShotItem& item);
   void Segment(const s_GM_ShotPoint& to, int last, int is_point = 1);
   void FlyOn();
   void Pass();
@@ -85,17 +85,18 @@ class c_Trace {
   void MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, const c_Vector3& at, float at_distance);
   void ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) const;
   void Hear(float length);
-  void WriteSurfaces() { GNT_Write(out, surfaces); }
+  void Write(const s_GM_ShotItem& item);
   void WritePoint(e_GM_ShotTag tag, const c_Vector3& at);
   void AddPoint(const c_Vector3& at);
   void AddVictim(const s_Victim& victim);
   void MakeTracer() const;
   void DealDamage();
 
-  s_GNT_BitStream *in, *out;
+  const s_GM_shot& in;
+  s_GM_shot* out;
   u32 options;
   s_GM_ShotReport* report;
-  s_GM_ShotHead head;
+  const s_GM_ShotHead& head;
   const s_GM_MissileType* missile = nullptr;
   c_GM_player* shooter = nullptr;
 
@@ -107,7 +108,6 @@ class c_Trace {
   const void* ignored = nullptr;
   s_GM_ShotSurfaces surfaces;
   int written = 0;  // the end of the segment
-  int ended = 0;    // the output has its end point
   int traced = 0;
   c_Vector3 corners[CORNERS + 2];
   u32 corner_count = 0;
@@ -121,7 +121,7 @@ int c_Trace::Run() {
   if (!ReadHead()) return 0;
   Announce();
   if (missile->speed != 0) return 1;
-  if (out) GNT_Write(out, head);
+  if (out) out->head = head;
   COM_EXCP_SetProc(TRACE_STEP, 2);
   const int complete = ReadItems();
   COM_EXCP_SetProc(TRACE_STEP, 3);
@@ -129,13 +129,12 @@ int c_Trace::Run() {
   if (traced && head.tracer && missile->trace && Has(SHOT_O_TRACER)) MakeTracer();
   COM_EXCP_SetProc(TRACE_STEP, 4);
   DealDamage();
-  if (out && !ended) out->WriteBits(SHOT_CLOSED, 3);
+  Write({.tag = SHOT_CLOSED});
   COM_EXCP_SetProc(TRACE_STEP, 0);
   return complete;
 }
 
 int c_Trace::ReadHead() {
-  if (!GNT_Read(in, &head)) return 0;
   if (report) report->head = head;
   if (head.shooter) {
     if (!GNT_main.client || !GNT_main.client->FindPlayer(head.shooter)) return 0;
@@ -173,46 +172,35 @@ void c_Trace::CountShot() const {
 // ---- the record ----
 
 int c_Trace::ReadItems() {
-  while (range > 0) {
-    if (in->failed || in->BitsLeft() < LEAST_ITEM) return 0;
-    const u32 tag = in->ReadBits(3);
-    switch (tag) {
+  for (const s_GM_ShotItem& item : in.items) {
+    switch (item.tag) {
       case SHOT_HIT:
       case SHOT_LAST_HIT:
-        ReadHit(tag == SHOT_LAST_HIT);
-        if (tag == SHOT_LAST_HIT) return !in->failed;
+        ReadHit(item);
         break;
       case SHOT_POINT:
       case SHOT_END:
-      case SHOT_OBJECT: {
-        s_GM_ShotPoint to;
-        if (!GNT_Read(in, &to)) return 0;
-        Segment(to, tag == SHOT_END);
-        if (tag == SHOT_END) return 1;
-        if (tag == SHOT_OBJECT && range > 0) return FlyOn(), 1;
+      case SHOT_OBJECT:
+        Segment(item.to, item.IsLast());
+        if (item.tag == SHOT_OBJECT && range > 0) return FlyOn(), 1;
         break;
-      }
       case SHOT_ENERGY:
-        start_energy = in->ReadPackedFloat(), range = in->ReadPackedFloat();
-        energy = start_energy;
-        if (out && Has(SHOT_O_WRITE_ENERGY) && !in->failed) {
-          out->WriteBits(SHOT_ENERGY, 3);
-          out->WritePackedFloat(start_energy), out->WritePackedFloat(range);
-        }
+        energy = start_energy = item.energy, range = item.range;
+        if (Has(SHOT_O_WRITE_ENERGY)) Write(item);
         break;
       case SHOT_CLOSED:
         return 0;
     }
+    if (range <= 0) break;
   }
   return 1;
 }
 
-void c_Trace::ReadHit(int last) {
-  s_GM_ShotPoint to;
+void c_Trace::ReadHit(const s_GM_ShotItem& item) {
+  const int last = item.IsLast();
+  const s_GM_ShotPoint to{item.hit.point, item.to.surfaces};
   s_Victim victim;
-  if (last) GNT_Read(in, &to.surfaces);
-  if (!GNT_Read(in, &victim.hit)) return;
-  to.point = victim.hit.point;
+  victim.hit = item.hit;
   victim.distance = distance + point.Dist(to.point);  // where the client has met him, however far the shot gets here
   Segment(to, last, last);
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
@@ -405,11 +393,8 @@ void c_Trace::MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, con
   met.distance = at_distance, met.direction = direction;
   if (victim->GetPhase() != e_GM_pl_phase::dead)
     met.hit.damage = missile->GetDamage(at_distance, start_energy > 0 ? hit.budget / start_energy : 0);
-  if (out && Has(SHOT_O_WRITE_HITS) && met.hit.damage > 0) {
-    out->WriteBits(hit.passes ? SHOT_HIT : SHOT_LAST_HIT, 3);
-    if (!hit.passes) WriteSurfaces(), written = ended = 1;
-    GNT_Write(out, met.hit);
-  }
+  if (Has(SHOT_O_WRITE_HITS) && met.hit.damage > 0)
+    Write({.tag = hit.passes ? SHOT_HIT : SHOT_LAST_HIT, .to = {at, surfaces}, .hit = met.hit});
   if (Has(SHOT_O_DAMAGE)) AddVictim(met);
   if (Has(SHOT_O_BLOOD) && g_OPT_GeneralSettings.GetFirstValue("opt.gen.gore", 0))
     ShowPlayerHit(victim, met.hit.part, at);
@@ -424,12 +409,16 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
 
 // ---- results ----
 
+// Nothing follows the last item, and there is always room for that one.
+void c_Trace::Write(const s_GM_ShotItem& item) {
+  if (!out || (!out->items.empty() && out->items.back().IsLast())) return;
+  if (item.IsLast() || out->items.size() + 1 < s_GM_shot::ITEMS) out->items.push_back(item);
+}
+
 void c_Trace::WritePoint(e_GM_ShotTag tag, const c_Vector3& at) {
-  if (ended) return;
-  out->WriteBits(tag, 3);
-  GNT_Write(out, s_GM_ShotPoint{at, surfaces});
+  Write({.tag = tag, .to = {at, surfaces}});
   if (tag == SHOT_OBJECT) return;
-  written = 1, ended = tag == SHOT_END;
+  written = 1;
   if (Has(SHOT_O_TRACE)) surfaces = {};
 }
 
@@ -493,32 +482,59 @@ float s_GM_MissileType::GetDamage(float distance, float energy_share) const {
   return damage * std::pow(damage_factor, distance * 0.1f) * energy_share;
 }
 
-int c_GM_WeapSystem::ProcessShot(s_GNT_BitStream* in, s_GNT_BitStream* out, u32 options, s_GM_ShotReport* report) {
+template <class IO>
+static void Layout(IO& io, s_GM_ShotItem& item) {
+  io.Bits(item.tag, 3);
+  if (item.tag == SHOT_LAST_HIT) Layout(io, item.to.surfaces);
+  if (item.tag == SHOT_HIT || item.tag == SHOT_LAST_HIT) Layout(io, item.hit);
+  if (item.tag == SHOT_POINT || item.tag == SHOT_END || item.tag == SHOT_OBJECT) Layout(io, item.to);
+  if (item.tag == SHOT_ENERGY) io.Packed(item.energy), io.Packed(item.range);
+}
+
+template <class IO>
+void Layout(IO& io, s_GM_shot& shot) {
+  Layout(io, shot.head);
+  if constexpr (IO::reading) {
+    while (s_GM_ShotItem* const item = GNT_NextEntry(io, shot.items))
+      if (Layout(io, *item); item->IsLast()) return;
+  } else {
+    for (s_GM_ShotItem& item : shot.items) Layout(io, item);
+  }
+}
+GNT_LAYOUT_OF(s_GM_shot);
+
+int c_GM_WeapSystem::IsShot(const s_GM_ShotHead& head) const {
+  const s_GM_MissileType* const missile = GetMissileType(head.missile);
+  return missile && missile->speed == 0 &&
+         (!head.shooter || (GNT_main.client && GNT_main.client->FindPlayer(head.shooter)));
+}
+
+int c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report) {
   return c_Trace(in, out, options, report).Run();
 }
 
 void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   const s_GM_MissileType* const missile = GetMissileType(request.missile);
   if (!missile || missile->speed != 0 || !GNT_main.client) return;
-  s_GM_ShotHead head;
+  s_GM_shot fired;
+  s_GM_ShotHead& head = fired.head;
   head.shooter = request.shooter ? request.shooter->GetNetID() : 0, head.missile = request.missile;
   head.has_sound = request.has_sound != 0, head.first_event = request.first_event != 0;
   head.tracer = request.tracer != 0, head.start = request.start;
   const float range = std::min(missile->range, GAM_GetViewLimit() * 1.1f);
+  const float energy = missile->piercing + GAM_FRand() * missile->piercing_range;
+  fired.items.push_back({.tag = SHOT_ENERGY, .energy = energy, .range = range});
+  fired.items.push_back({.tag = SHOT_END, .to = {request.start + request.direction * range, {}}});
 
+  // It is traced with the numbers that other machines will get.
   u8 bytes[64] = {};
-  s_GNT_BitStream record(bytes, sizeof bytes);
-  GNT_Write(&record, head);
-  record.WriteBits(SHOT_ENERGY, 3);
-  record.WritePackedFloat(missile->piercing + GAM_FRand() * missile->piercing_range), record.WritePackedFloat(range);
-  record.WriteBits(SHOT_END, 3);
-  GNT_Write(&record, s_GM_ShotPoint{request.start + request.direction * range, {}});
-  record.position = 0;
-  if (!GNT_main.IsMultiplayer()) {
-    ProcessShot(&record, nullptr, SHOT_SINGLE);
-    return;
-  }
-  s_GNT_Message<4096> message(CLN_MISSILE);
-  if (ProcessShot(&record, &message, GNT_main.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
-    GNT_main.client->Send(message);
+  s_GNT_BitStream packed(bytes, sizeof bytes);
+  GNT_Write(&packed, fired);
+  packed.position = 0;
+  s_GM_shot shot;
+  if (!GNT_Read(&packed, &shot)) return;
+  if (!GNT_main.IsMultiplayer()) return void(ProcessShot(shot, nullptr, SHOT_SINGLE));
+  s_GM_shot traced;
+  if (ProcessShot(shot, &traced, GNT_main.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
+    GNT_main.client->Send(CLN_MISSILE, traced);
 }

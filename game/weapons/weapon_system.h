@@ -21,7 +21,7 @@ struct c_cface;
 struct s_COM_COL_info_col;
 struct s_COM_ColMat_MissileGroup;
 struct s_GM_item_state;
-struct s_GNT_BitStream;
+struct s_GM_shot;
 struct s_SC_FlyOffCartridge;
 struct s_TPR_Request;
 
@@ -57,8 +57,9 @@ class c_GM_WeapSystem {
 
   // ---- shots: shots.cpp, shot_trace.cpp ----
   void SendShot(const s_GM_ShotRequest& request);
-  // 0: not a shot that could be followed. The streams stand behind the type of their message.
-  int ProcessShot(s_GNT_BitStream* in, s_GNT_BitStream* out, u32 options, s_GM_ShotReport* report = nullptr);
+  int IsShot(const s_GM_ShotHead& head) const;  // its shooter exists, and its missile is one that is traced
+  // 0: not a shot that could be followed to its end.
+  int ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report = nullptr);
 
   // ---- explosions: explosions.cpp ----
   void AddEffect(const s_GM_explosion& explosion);  // carried out with the next tick

@@ -13,7 +13,7 @@
 #include "game/net/core/message_records.h"
 #include "game/net/core/player_info.h"
 #include "game/net/core/replication.h"
-#include "game/net/core/snapshot.h"
+#include "game/net/records/players.h"
 
 class c_TestClient {
  public:
@@ -66,9 +66,7 @@ class c_TestClient {
   }
   template <class T>
   void Send(e_GNT_MsgType type, const T& record, u32 delivery = NET_ORDERED) {
-    s_GNT_Message<sizeof(T) + 16> message(type);
-    GNT_Write(&message, record);
-    Send(message, delivery);
+    Send(GNT_Pack(type, record), delivery);
   }
 
   void CreatePlayer(u32 side) {
@@ -76,11 +74,7 @@ class c_TestClient {
     info.control = e_GM_pl_control::local_human;
     info.name = name;
     info.side = side;
-    static u8 room[GNT_INFO_SIZE];
-    s_GNT_BitStream message(room, sizeof room);
-    message.WriteBits(CLN_CREATEPLAYER, 8);
-    info.Write(&message, 1);
-    Send(message);
+    Send(CLN_CREATEPLAYER, s_MSG_NewPlayer{1, info});
   }
 
   // Walks around `centre`; to be called each frame, sends as often as a game does.
@@ -95,11 +89,8 @@ class c_TestClient {
     now.position = centre + c_Vector3(std::sin(angle) * radius, std::cos(angle) * radius, 0);
     now.yaw = angle + 1.57f;
     sent.Diff(now, 0);
-    s_GNT_Message<256> message(CLN_PLSTATUS);
-    message.WriteBits(player, 12);
     sent.time = time;
-    sent.Write(&message, 0);
-    Send(message, NET_UNRELIABLE);
+    Send(CLN_PLSTATUS, s_MSG_OwnStatus{player, sent}, NET_UNRELIABLE);
     if (camera_told) return;
     camera_told = true;
     Send(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, player, {}, {}});

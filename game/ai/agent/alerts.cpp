@@ -1,4 +1,5 @@
 // Tells the characters that think on this machine of noises, shots and hits near them, and bodies of what touches them.
+#include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
@@ -35,14 +36,20 @@ void c_GNT_main::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, 
       witness->ai->OnPlayerHit(victim, around.center, attacker, *from);
 }
 
+// Who walks into a parked vehicle is pushed out of it with great force too, but that is no blow.
+static bool StrikesHeavily(s_NOD* nod) {
+  constexpr float HEAVY = 200, PARKED = 0.5f;  // kg, m/s
+  s_Tesmor_obj_state state;
+  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.linVel.Length() > PARKED;
+}
+
 static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s_NOD*> group) {
-  constexpr float HEAVY = 200;
   bool heavy = false;
   c_GM_player* driver = nullptr;
   for (s_NOD* const other : group) {
     if (other == body) continue;
     if (other->gflags & NG_SYNCHRONISED) character->AddTouchedNode(other);
-    heavy |= other->phs && other->phs->mass > HEAVY;
+    heavy |= StrikesHeavily(other);
     const c_GM_vehicle* const vehicle = driver ? nullptr : GM_vehicles.FindByNod(other);
     if (vehicle && (driver = vehicle->GetDriver())) character->physBody.SetIgnoredObject(driver->GetNetID());
   }

@@ -13,7 +13,7 @@
 class c_GM_mwp;
 class c_GM_player;
 struct s_GM_pl_input;
-struct s_GNT_BitStream;
+struct s_MSG_StartStatus;
 struct s_SC_P_Play3pvAnim;
 
 enum e_GM_pl_animkind : u32 {
@@ -211,8 +211,8 @@ class c_GM_pl_anims {
 
   // The character's own animations.
   void SetSystemAnim(char class_letter, u32 number, const char* file);  // null file: the database's again
-  void WriteSystemAnims(s_GNT_BitStream* stream) const;
-  void ReadSystemAnims(s_GNT_BitStream* stream);
+  void WriteSystemAnims(s_MSG_StartStatus* out) const;
+  void ReadSystemAnims(const s_MSG_StartStatus& m);
   void ReleaseSystemAnims();
 
   void FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun);

@@ -7,7 +7,7 @@
 #include "engine/files/paths.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/frame/animation_events.h"
-#include "game/net/core/bit_stream.h"
+#include "game/net/records/players.h"
 
 constexpr size_t LONGEST_NAME = 127;
 
@@ -47,13 +47,9 @@ void c_GM_pl_anims::SetSystemAnim(char class_letter, u32 number, const char* fil
   sysAnims[sysAnimCount++] = {anim_class, number, file, stream};
 }
 
-void c_GM_pl_anims::WriteSystemAnims(s_GNT_BitStream* stream) const {
-  stream->WriteBits(sysAnimCount, 4);
-  for (u32 i = 0; i < sysAnimCount; i++) {
-    stream->WriteBits(sysAnims[i].animClass, 4);
-    stream->WriteBits(sysAnims[i].number, 10);
-    stream->WriteString(sysAnims[i].file.c_str());
-  }
+void c_GM_pl_anims::WriteSystemAnims(s_MSG_StartStatus* out) const {
+  for (u32 i = 0; i < sysAnimCount; i++)
+    out->animations.push_back({sysAnims[i].animClass, sysAnims[i].number, sysAnims[i].file});
 }
 
 // Names come from other machines: only animations of the game and of its levels are loaded.
@@ -62,19 +58,11 @@ static bool IsAllowedAnimation(const std::string& file) {
          (FS_CheckForeign(file.c_str(), "g") || FS_CheckForeign(file.c_str(), "levels")) && BF_FileExist(file.c_str());
 }
 
-void c_GM_pl_anims::ReadSystemAnims(s_GNT_BitStream* stream) {
+void c_GM_pl_anims::ReadSystemAnims(const s_MSG_StartStatus& m) {
   ReleaseSystemAnims();
-  const u32 count = stream->ReadBits(4);
-  for (u32 i = 0; i < count && !stream->failed; i++) {
-    s_SystemAnim anim;
-    anim.animClass = stream->ReadBits(4);
-    anim.number = stream->ReadBits(10);
-    char file[256];
-    stream->ReadString(file, sizeof file);
-    anim.file = file;
-    if (stream->failed || anim.animClass > ANIM_ANY_CLASS || anim.number >= ANIM_NUMBERS) continue;
-    if (!IsAllowedAnimation(anim.file)) continue;
-    anim.stream = GAM_ANIM_LoadStream(file);
-    if (anim.stream) sysAnims[sysAnimCount++] = std::move(anim);
+  for (const auto& [anim_class, number, file] : m.animations) {
+    if (anim_class > ANIM_ANY_CLASS || number >= ANIM_NUMBERS || !IsAllowedAnimation(file)) continue;
+    c_ske_stream* const stream = sysAnimCount < SYSTEM_ANIMS ? GAM_ANIM_LoadStream(file.c_str()) : nullptr;
+    if (stream) sysAnims[sysAnimCount++] = {anim_class, number, file, stream};
   }
 }

@@ -5,6 +5,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
@@ -126,40 +127,31 @@ u32 c_GM_player::SelectWeapon(u32 type) {
   return curIndex;
 }
 
-void c_GM_player::WriteWeaponState(s_GNT_BitStream* stream) const {
-  stream->WriteFloat(health);
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    for (u32 i = 0; i < weapCount[slot]; i++) {
-      stream->WriteBits(weapons[slot][i]->type->id, 8);
-      stream->WriteBits(weapons[slot][i]->bayonet != 0, 1);
-    }
-  }
-  stream->WriteBits(0, 8);
+void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
+  out->health = health;
+  for (u32 slot = 0; slot < PL_SLOTS; slot++)
+    for (u32 i = 0; i < weapCount[slot]; i++)
+      out->weapons.push_back({weapons[slot][i]->type->id, weapons[slot][i]->bayonet != 0});
   const c_weap* held = GetCurWeapon();
-  stream->WriteBits(held ? held->type->id : 0, 8);
-  anims.WriteSystemAnims(stream);
-  moveProps.Write(stream, ai != nullptr);
+  out->held = held ? held->type->id : 0;
+  anims.WriteSystemAnims(out);
+  moveProps.Write(out, ai != nullptr);
 }
 
-// What does not fit or is unknown is left out; a message that is cut off takes nothing away.
-void c_GM_player::ReadNetInventory(s_GNT_BitStream* stream) {
+// What does not fit or is unknown is left out.
+void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   u32 carried[PL_SLOTS * PL_SLOT_SIZE];
   std::vector<u32> unnamed(carried, carried + ListWeaponIds(carried, std::size(carried)));
-  const float sent_health = stream->ReadFloat();
-  if (!stream->failed && IsFinite(sent_health)) health = std::min(sent_health, TotalHP);
-  while (const u32 type = stream->ReadBits(8)) {
-    const u32 bayonet = stream->ReadBits(1);
-    if (stream->failed) return;
+  health = std::min(m.health, TotalHP);
+  for (const auto& [type, bayonet] : m.weapons) {
     const auto known = std::find(unnamed.begin(), unnamed.end(), type);
     c_weap* const weapon = known != unnamed.end() ? (unnamed.erase(known), GetWeapon(type)) : AddWeapon(type);
     if (weapon) weapon->bayonet = bayonet && weapon->type->bayonet;
   }
-  const u32 held = stream->ReadBits(8);
-  if (stream->failed) return;
   for (const u32 type : unnamed) RemoveWeapon(type);
-  SelectWeaponOfType(held, 1);
-  anims.ReadSystemAnims(stream);
-  moveProps.Read(stream);
+  SelectWeaponOfType(m.held, 1);
+  anims.ReadSystemAnims(m);
+  moveProps.Read(m);
 }
 
 // He takes up again what he dropped when he fell: one item for each of his weapons goes.

@@ -47,7 +47,7 @@ static void GiveUpPlace(s_GM_pl_link* link) {
 }
 
 void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
-  if (!to->GetSeat(to_seat)) return;
+  if (!owner || !to->GetSeat(to_seat)) return;  // no owner: he has never entered the game
   if (as_client) {
     GNT_main.client->Send(CLN_VEHICLE_USING_CHANGE,
                           s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), 1});
@@ -136,7 +136,7 @@ void s_GM_pl_link::DieInSeat() {
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
-  if (!(owner->health > 0)) return;
+  if (!owner || !(owner->health > 0)) return;
   if (as_client) {
     GNT_main.client->Send(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;

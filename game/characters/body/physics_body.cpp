@@ -205,11 +205,9 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
   if (pushTimer > 0) return;
   s_GNT_SrvClient* client = nullptr;
   if (push.Length2() > 0.0001f && GNT_main.server->FindSrvPlayer(owner->GetNetID(), &client) && client) {
-    s_GNT_Message<17> message(SRV_PLIMPROVEMOVDIR);
-    message.WriteBits(owner->GetNetID(), 16);
-    message.WriteBits(pusherTime > 0 ? pusherId & 0xFFFF : 0, 16);
-    message.WriteVector(push);
-    GNT_main.server->Send(s_GNT_To::Client(client->id), message);
+    const s_MSG_Push message{static_cast<u16>(owner->GetNetID()), static_cast<u16>(pusherTime > 0 ? pusherId : 0),
+                             push};
+    GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
     owner->ReportTouchedNodes();
     pushTimer = PUSH_PAUSE;
   } else {

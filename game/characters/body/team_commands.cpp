@@ -21,6 +21,7 @@
 #include "game/scene/level/level_script.h"
 #include "game/scene/physics/line_collide.h"
 #include "game/script/objects.h"
+#include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -49,6 +50,13 @@ constexpr struct {
 c_Vector3 GetBodyPos(const c_GM_player& player) {
   c_Vector3 at;
   player.GetBodyPos(&at);
+  return at;
+}
+
+// A seat is too high above the ground for any way to begin there.
+c_Vector3 GetStartOfWalk(const c_GM_player& member) {
+  c_Vector3 at = GetBodyPos(member);
+  if (const s_GM_veh_seat* const seat = member.link.GetSeat()) seat->GetExitNodePos(&at);
   return at;
 }
 
@@ -210,7 +218,7 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   GetSquad(0, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
   if ((attacks && !targetChar) || first == squad.end()) return;
-  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetBodyPos(**first), place, ANY_WAY, nullptr, *first, 1))
+  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, 1))
     return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);

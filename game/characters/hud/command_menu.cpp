@@ -15,6 +15,7 @@
 #include "game/characters/speech/speech.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/players.h"
 #include "game/script/sc_records.h"
 
 namespace {
@@ -148,39 +149,27 @@ int s_GM_cmdmenu::GetQuickSubmenu(u32 quick_key, std::string* out) const {
   return 0;
 }
 
-void s_GM_cmdmenu_item::Write(s_GNT_BitStream* stream) const {
-  stream->WriteBits(forAll != 0, 1);
-  const u32 kind = chat.number ? CHAT_NUMBER : chat.text.empty() ? CHAT_NONE : CHAT_TEXT;
-  stream->WriteBits(kind, 2);
-  if (kind == CHAT_NUMBER) stream->WriteBits(chat.number, 16);
-  if (kind == CHAT_TEXT) stream->WriteString(chat.text.c_str());
-  stream->WriteBits(special, 2);
-  stream->WriteBits(radio, 16);
-  stream->WriteBits(speech, 8);
+template <class IO>
+static void Layout(IO& io, s_GM_cmdmenu_item& item) {
+  u32 kind = item.chat.number ? CHAT_NUMBER : item.chat.text.empty() ? CHAT_NONE : CHAT_TEXT;
+  u32 for_all = item.forAll != 0;
+  io.Bits(for_all, 1), io.Bits(kind, 2);
+  if constexpr (IO::reading) item.forAll = for_all;
+  if (kind == CHAT_NUMBER) io.Bits(item.chat.number, 16);
+  if (kind == CHAT_TEXT) LayoutText<s_GM_cmdmenu_text::CHARS + 1>(io, item.chat.text);
+  io.Bits(item.special, 2), io.Bits(item.radio, 16), io.Bits(item.speech, 8);
 }
+
+void s_GM_cmdmenu_item::Write(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }
 
 void s_GM_cmdmenu_item::ReadFromStream(s_GNT_BitStream* stream) {
   *this = {};
-  forAll = stream->ReadBits(1);
-  const u32 kind = stream->ReadBits(2);
-  if (kind == CHAT_NUMBER) chat.number = stream->ReadBits(16);
-  if (kind == CHAT_TEXT) {
-    char text_read[s_GM_cmdmenu_text::CHARS + 1];
-    stream->ReadString(text_read, std::size(text_read));
-    chat.text = text_read;
-  }
-  special = stream->ReadBits(2);
+  GNT_Read(stream, this);
   if (special > CMDMENU_AMMO) special = 0;
-  radio = stream->ReadBits(16);
-  speech = stream->ReadBits(8);
 }
 
 void s_GM_cmdmenu_item::Send(c_GM_player* player) const {
-  if (!GNT_main.client) return;
-  s_GNT_Message<256> message(CLN_CMDMENUITEM);
-  message.WriteBits(player->GetNetID(), 12);
-  Write(&message);
-  GNT_main.client->Send(message);
+  if (GNT_main.client) GNT_main.client->Send(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{player->GetNetID(), *this});
 }
 
 void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {

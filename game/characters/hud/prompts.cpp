@@ -8,6 +8,7 @@
 #include "game/characters/player.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 
@@ -27,12 +28,9 @@ enum e_TeamKill : u32 { FORGET = 0, FORGIVE = 1, PUNISH = 2, KICK = 3, BAN = 4, 
 s_INP_UniControl GetDigit(size_t index) { return {INP_DEV_KEYBOARD, 0, static_cast<u8>(index + KEY_1), 0}; }
 
 // The server decides what becomes of the killer.
-void SendVerdict(u32 code, u32 killer) {
-  s_GNT_Message<8> message(CLN_SYSTEM);
-  message.WriteBits(code, 8);
-  message.WriteBits(killer, 12);
-  message.WriteBits(GNT_main.client->local_player->id, 12);
-  GNT_main.client->Send(message);
+void SendVerdict(u32 kind, u32 killer) {
+  GNT_main.client->Send(CLN_SYSTEM,
+                        s_MSG_ClnSystem{.kind = kind, .killer = killer, .victim = GNT_main.client->local_player->id});
 }
 }  // namespace
 
@@ -107,10 +105,10 @@ void c_GM_hud::TickTeamKill(float dt) {
   if (!menus[HUD_MENU_TEAMKILL].GetChosen(&index, &value)) return;
   switch (index) {
     case FORGIVE:
-      SendVerdict(4, killer);
+      SendVerdict(s_MSG_ClnSystem::FORGIVE, killer);
       break;
     case PUNISH:
-      SendVerdict(5, killer);
+      SendVerdict(s_MSG_ClnSystem::PUNISH, killer);
       break;
     case KICK:
       CNS_AddCmdTxt(FMT_Text("pl.kick %d", killer).c_str(), 0, nullptr);

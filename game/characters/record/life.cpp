@@ -205,7 +205,8 @@ void JoinLevel(c_GM_player* p) {
   p->hideout = nullptr;
   p->hideoutTimer = 1;
   p->hideoutCheckPos = {NOWHERE, NOWHERE, NOWHERE};
-  if (!(p->gntPlayer->info.flags & GNT_INFO_OBSTACLE)) return;
+  // One who is woken without having fallen has his still.
+  if (!(p->gntPlayer->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
   p->blocker = new s_GM_pl_blocker;
   p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);
 }

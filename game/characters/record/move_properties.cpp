@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
-#include "game/net/core/bit_stream.h"
+#include "game/net/records/players.h"
 #include "game/weapons/weapon_type.h"
 
 float c_GM_pl_moveprops::GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const {
@@ -29,21 +28,13 @@ void c_GM_pl_moveprops::SetSpeed(u32 stance, u32 field, float value) {
   speed[stance][field] = value > 0 ? value : defaultSpeed[stance][field];
 }
 
-void c_GM_pl_moveprops::Write(s_GNT_BitStream* stream, int full) const {
-  const int changed = full && memcmp(speed, defaultSpeed, sizeof speed) != 0;
-  stream->WriteBits(changed, 1);
-  if (!changed) return;
-  for (const auto& stance : speed)
-    for (const float value : stance) stream->WritePackedFloat(value);
+void c_GM_pl_moveprops::Write(s_MSG_StartStatus* out, int full) const {
+  out->has_speeds = full && memcmp(speed, defaultSpeed, sizeof speed) != 0;
+  memcpy(out->speeds, speed, sizeof speed);
 }
 
-void c_GM_pl_moveprops::Read(s_GNT_BitStream* stream) {
-  if (!stream->ReadBits(1)) return;
-  float sent[3][PL_SPEEDS];
-  for (auto& stance : sent)
-    for (float& value : stance)
-      if (!IsFinite(value = stream->ReadPackedFloat())) return;
-  if (!stream->failed) memcpy(speed, sent, sizeof speed);
+void c_GM_pl_moveprops::Read(const s_MSG_StartStatus& m) {
+  if (m.has_speeds) memcpy(speed, m.speeds, sizeof speed);
 }
 
 void c_GM_pl_moveprops::GetColSphs(u32 stance, s_sphere out[3]) {

@@ -9,6 +9,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 
 constexpr u32 TEXT_TITLE = 3280, TEXT_SIGNED_IN = 3281;
 
@@ -62,14 +63,12 @@ void c_GNT_GsStats::SetChallenge(const char* text) {
 
 void c_GNT_GsStats::AnswerChallenge() {
   const std::string proof = password + std::exchange(challenge, "");
-  s_GNT_Message<64> message(CLN_SYSTEM);
-  message.WriteBits(profile_id ? GS_SYSTEM_CHALLENGE : GS_SYSTEM_NO_PROFILE, 8);
+  s_MSG_ClnSystem message{.kind = profile_id ? s_MSG_ClnSystem::LOGIN : s_MSG_ClnSystem::NO_PROFILE};
   if (profile_id) {
     char answer[33];
     GSU_MD5Hex(proof.data(), static_cast<u32>(proof.size()), answer);
-    message.WriteBits(static_cast<u32>(profile_id), 32);
-    GS_WriteText(&message, answer);
+    message.profile = profile_id, message.answer = answer;
   }
   login_state = profile_id ? GS_LOGIN_SENT : GS_LOGIN_FAILED;
-  if (GNT_main.client) GNT_main.client->Send(message, GNT_DELIVERY_ORDERED);
+  if (GNT_main.client) GNT_main.client->Send(CLN_SYSTEM, message);
 }

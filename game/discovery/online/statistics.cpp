@@ -12,26 +12,10 @@
 #include "game/frame/settings/settings.h"
 #include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 
-constexpr u32 TEXT_ROOM = 119;  // of a challenge or its answer, with the zero
-
 static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
-
-bool GS_WriteText(s_GNT_BitStream* message, const std::string& text) {
-  const u32 size = static_cast<u32>(text.size()) + 1;
-  if (size > TEXT_ROOM) return false;
-  message->WriteBits(size, 32), message->WriteData(text.c_str(), size * 8);
-  return true;
-}
-
-std::string GS_ReadText(s_GNT_BitStream* message) {
-  char text[TEXT_ROOM + 1] = {};
-  const u32 size = message->ReadBits(32);
-  message->failed |= !size || size > TEXT_ROOM;
-  if (!message->failed) message->ReadData(text, size * 8);
-  return text;
-}
 
 c_GNT_GsStats::c_GNT_GsStats() = default;
 c_GNT_GsStats::~c_GNT_GsStats() { Release(); }
@@ -150,13 +134,12 @@ void c_GNT_GsStats::EndGame() {
 }
 
 void c_GNT_GsStats::AddPlayer(u32 player, const char* name, s_GNT_SrvClient* client) {
-  s_GNT_Message<128> message(SRV_SYSTEM);
-  message.WriteBits(game_active ? GS_SYSTEM_CHALLENGE : GS_SYSTEM_NO_STATISTICS, 8);
+  s_MSG_SrvSystem message{.kind = game_active ? s_MSG_SrvSystem::CHALLENGE : s_MSG_SrvSystem::NO_STATISTICS};
   if (game_active) {
     connection->AddPlayer(player, name);
-    if (!GS_WriteText(&message, connection->GetChallenge())) return;
+    message.challenge = connection->GetChallenge();
   }
-  GNT_main.server->Send(s_GNT_To::Client(client->id), message, GNT_DELIVERY_ORDERED);
+  GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_SYSTEM, message);
 }
 
 void c_GNT_GsStats::RemovePlayer(u32 player) {

@@ -9,7 +9,6 @@
 class c_GNT_GsRankRequest;
 class c_GNT_GsStatsConnection;
 class c_OnLineAccount;
-struct s_GNT_BitStream;
 struct s_GNT_SrvClient;
 
 enum e_GNT_GsLoginState : i32 {
@@ -18,16 +17,6 @@ enum e_GNT_GsLoginState : i32 {
   GS_LOGIN_FAILED = 3,
   GS_LOGIN_SENT = 4,
 };
-
-enum e_GNT_GsSystem : u32 {  // what a system message of the statistics is about
-  GS_SYSTEM_CHALLENGE = 1,   // from the server; from a client: its answer
-  GS_SYSTEM_NO_PROFILE = 7,
-  GS_SYSTEM_RANK = 8,
-  GS_SYSTEM_NO_STATISTICS = 10,
-};
-// Challenge and answer travel with their length. One of more than 118 characters does not; reading it fails.
-bool GS_WriteText(s_GNT_BitStream* message, const std::string& text);
-std::string GS_ReadText(s_GNT_BitStream* message);
 
 class c_GNT_GsStats {
  public:

@@ -134,6 +134,7 @@ void ED_ANIMED_SaveEvents() {
   const std::string file = EventsFile(anim->path);
   if (anim->table.events.empty() && !BF_FileExist(file.c_str())) return;
   FS_SetWritable(file.c_str());
+  ED_animed.wrote_events = true;
   anim->changed = !anim->table.SaveEvents(file.c_str(), ByteSum(anim->path));
 }
 

@@ -54,11 +54,13 @@ struct s_ED_AnimEdState {
   s_ED_AnimEdAnim* selected = nullptr;
   std::vector<u8> sto_copy;  // its events file as it was when it was chosen; empty = none
   s_ED_AnimEdAnim default_anim;
+  bool wrote_events = false;  // since it was opened
 
   e_ED_PlayMode play_mode = e_ED_PlayMode::stopped;
   float time = 0, speed = 1;
   bool loop = true;
   float shown_time = -1, shown_speed = -1, slider_time = -1;
+  bool fills_fields = false;        // their rounded texts are not read back
   bool time_changed = false;        // the next tick selects the event under the time
   bool event_follows_time = false;  // the selected event moves with the time
 

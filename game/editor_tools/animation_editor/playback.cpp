@@ -52,9 +52,14 @@ void ED_ANIMED_FireEvents(const s_ED_AnimEdAnim& anim, float start, float step) 
     if (passed(event.time) || (wraps && passed(event.time + anim.length))) Fire(event, ED_animed.body.iske->skelet);
 }
 
+// A selected one that is right at the time stays, or the second of two events at one time could never be chosen.
 void SelectEventUnderTime(s_ED_AnimEdAnim& anim) {
+  const s_ED_AnmEvent* const selected = anim.SelectedEvent();
   float nearest = ANIMED_NEAR_TIME;
-  anim.selected_event = -1;
+  if (selected && selected->time == ED_animed.time)
+    nearest = 0;
+  else
+    anim.selected_event = -1;
   for (i32 i = 0; i < std::ssize(anim.table.events); i++) {
     const float distance = std::fabs(anim.table.events[i].time - ED_animed.time);
     if (distance < nearest) nearest = distance, anim.selected_event = i;
@@ -64,10 +69,12 @@ void SelectEventUnderTime(s_ED_AnimEdAnim& anim) {
 
 void ED_ANIMED_UpdateControls() {
   s_ED_AnimEdState& ed = ED_animed;
+  ed.fills_fields = true;
   if (std::fabs(ed.time - ed.shown_time) > TIME_SHOWN_TO)
     ED_SetItemNumber(ed.window, ANIMED_ID_TIME, "%2.4f", ed.shown_time = ed.time);
   if (std::fabs(ed.speed - ed.shown_speed) > SPEED_SHOWN_TO)
     ED_SetItemNumber(ed.window, ANIMED_ID_SPEED, "%3.1f%%", (ed.shown_speed = ed.speed) * 100);
+  ed.fills_fields = false;
   if (std::fabs(ed.time - ed.slider_time) > TIME_SHOWN_TO) {
     const float part = std::clamp(Ratio(ed.slider_time = ed.time, ED_ANIMED_LastFrameTime(), 0), 0.0f, 1.0f);
     RNG_SetPos(GetDlgItem(ed.window, ANIMED_ID_SLIDER), static_cast<int>(part * ANIMED_SLIDER_STEPS));

@@ -13,6 +13,7 @@
 #include "game/editor/frame_calls.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
+#include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -37,6 +38,12 @@ void RemoveWeapon() {
   if (ED_animed.weapon) ISKE_RemAttObjExt(ED_animed.body.iske.get(), ED_animed.weapon);
   BES_ReleaseNOD(ED_animed.weapon);
   ED_animed.weapon = nullptr, ED_animed.weapon_type = nullptr;
+}
+
+void HideFlashes(s_NOD* weapon) {
+  c_GM_WeapFlash::s_View flashes;
+  GAM_WEAP_BES_AddFlash(weapon, &flashes);
+  for (s_NOD* flash : std::span(flashes.objects, flashes.count)) flash->flags |= NF_HIERARCHY_OFF;
 }
 
 void Pose() {
@@ -108,6 +115,7 @@ void ED_ANIMED_AttachWeapon(c_ISKE* body) {
   if (!type || !type->model_3pv || !type->equipment_3pv) return;
   ED_animed.weapon_type = type;
   ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, 0, 0);
+  HideFlashes(ED_animed.weapon);
   ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon, 0);
 }
 

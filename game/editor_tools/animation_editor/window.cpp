@@ -9,6 +9,7 @@
 #include "engine/physics/materials.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/state_machine.h"
 #include "game/characters/models.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/file_dialogs.h"
@@ -17,6 +18,7 @@
 #include "game/editor_tools/face_editor.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/exports.h"
+#include "game/frame/frame.h"
 
 s_ED_AnimEdState ED_animed;
 
@@ -146,7 +148,8 @@ void InitWindow(s_WND* dlg) {
 iptr ED_ANIMED_DlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
   if (message == WM_INITDIALOG) return InitWindow(dlg), 1;
   if (message == WM_HSCROLL) return TakeSlider(), 1;
-  if (message != WM_COMMAND || HiWord(w) == EN_SETFOCUS || HiWord(w) == EN_KILLFOCUS) return 0;
+  if (message != WM_COMMAND || ED_animed.fills_fields || HiWord(w) == EN_SETFOCUS || HiWord(w) == EN_KILLFOCUS)
+    return 0;
   const int id = LoWord(w);
   if (id == ANIMED_ID_EVENTS && HiWord(w) == LBN_DBLCLK) return ED_ANIMED_EditEvent(), 1;
   for (const auto& command : COMMANDS)
@@ -186,6 +189,8 @@ void ED_ANIMED_Close() {
   ED_ANIMED_SaveEvents();
   ED_StoreWindowPlace(ED_animed.window, WINDOW_SLOT);
   DestroyWindow(ED_animed.window);
+  // The game has read these events at its start, and the next test game shall play the new ones.
+  if (ED_animed.wrote_events && GAM_state == GAM_STATE_EDITOR) c_GM_pl_anims::LoadAnimDatabase(GAM_SYSTEM_ANIMATIONS);
   ED_ANIMED_ReleaseAll();
   INP_Clear(1);
 }

@@ -68,6 +68,7 @@ int CAM_SelectForEditing(e_CAM_KeySet);
 int CAM_SelectLine(int line, e_CAM_KeySet);
 void CAM_GoTo(c_CAM_Anim*, i32 frame);
 void CAM_SetFrameOfSelected(i32 frame);
+void CAM_SetPlaying(bool);
 i32 CAM_AddKeyAtFrame();
 void CAM_RemoveKey(i32 frame);
 

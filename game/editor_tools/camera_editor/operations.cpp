@@ -77,6 +77,7 @@ int CAM_DeleteAnim() {
   LST_Delete(List(), line);
   CAM_editor.lines.erase(CAM_editor.lines.begin() + line);
   CAM_TellFrameBar(FBM_CLEAR, 0, c_CAM_Anim().endFrame);
+  if (CAM_SelectForEditing(CAM_SET_CAMERA) != CAM_DONE) CAM_RefreshKeyFields();  // the caret went to a neighbour
   return CAM_DONE;
 }
 
@@ -135,4 +136,5 @@ void CAM_RemoveKey(i32 frame) {
   if (!anim) return;
   anim->RemoveKeyAtFrame(frame, anim->editSet);
   CAM_TellFrameBar(FBM_REMOVEMARK, frame);
+  CAM_RefreshKeyFields();
 }

@@ -47,9 +47,23 @@ int SliderOfEase(float ease) {
 s_WND* EditPage() { return CAM_editor.pages[CAM_PAGE_EDIT]; }
 s_WND* Slider(int id) { return GetDlgItem(CAM_editor.pages[CAM_PAGE_KEYS], id); }
 
-void ShowEase(int id, const s_CAM_PosKey* key) {
-  EnableWindow(Slider(id), key != nullptr);
-  if (key) RNG_SetPos(Slider(id), SliderOfEase(key->ease));
+// Of the segment that starts at that key; the slider is off when there is none.
+void ShowEase(int id, const c_CAM_Anim* anim = nullptr, i32 index = CAM_BAD_INDEX) {
+  const bool exists = index >= 0 && index + 1u < anim->GetKeyCount(anim->editSet);
+  EnableWindow(Slider(id), exists);
+  if (exists) RNG_SetPos(Slider(id), SliderOfEase(anim->GetKeyEase(index, anim->editSet)));
+}
+
+// Null empties the fields.
+void CAM_ShowKey(const s_CAM_PosKey* key, float tangent_length) {
+  const s_CAM_PosKey shown = key ? *key : s_CAM_PosKey();
+  const std::pair<int, float> fields[] = {{ID_X, shown.pos.x},
+                                          {ID_X + 1, shown.pos.y},
+                                          {ID_X + 2, shown.pos.z},
+                                          {ID_FOV, shown.fov * DEGREES},
+                                          {ID_TANGENT, tangent_length}};
+  for (const auto& [id, value] : fields)
+    key ? CAM_SetFloatField(EditPage(), id, value) : SetDlgItemText(EditPage(), id, "");
 }
 
 void ApplyEase(s_WND* slider) {
@@ -111,8 +125,8 @@ bool EditorCommand(s_WND* page, int id) {
       return true;
     case ID_FOLLOW:
       CheckDlgButton(page, ID_VIEW_THROUGH, 0);
-      editor.viewThrough = editor.playing = false, editor.follow = !editor.follow;
-      return true;
+      editor.viewThrough = false, editor.follow = !editor.follow;
+      return CAM_SetPlaying(false), true;
     case ID_MOVE:
       return editor.editMode = CAM_EDIT_MOVE, true;
     case ID_ROTATE:
@@ -124,15 +138,16 @@ bool EditorCommand(s_WND* page, int id) {
 
 bool LineCommand(s_WND* page, int id, s_CAM_Line& line) {
   c_CAM_Anim& anim = *line.anim;
+  const i32 frame = CAM_GetFrame();  // what the pages show; a line that is not selected stands at another
   switch (id) {
     case ID_LOOK_AT:
       return CAM_LookAtCamera(anim), true;
     case ID_REMOVE_KEY:
-      return CAM_RemoveKey(anim.current.frame), true;
+      return CAM_RemoveKey(frame), true;
     case ID_AUTO_TANGENT:
-      return anim.AutoTangentAtFrame(anim.current.frame, anim.editSet), CAM_RefreshKeyFields(), true;
+      return anim.AutoTangentAtFrame(frame, anim.editSet), CAM_RefreshKeyFields(), true;
     case ID_ZERO_TANGENT:
-      return anim.ZeroTangentAtFrame(anim.current.frame, anim.editSet), CAM_RefreshKeyFields(), true;
+      return anim.ZeroTangentAtFrame(frame, anim.editSet), CAM_RefreshKeyFields(), true;
     case CAM_ID_HIDE_OBJECT:
       return line.hideObject = IsDlgButtonChecked(page, id), true;
     default:
@@ -153,7 +168,7 @@ void CAM_InitEaseSliders() {
   for (const int id : {ID_EASE_BEFORE, ID_EASE_AFTER}) {
     RNG_SetRange(Slider(id), -EASE_STEPS, EASE_STEPS);
     RNG_SetPos(Slider(id), 0);
-    ShowEase(id, nullptr);
+    ShowEase(id);
   }
 }
 
@@ -161,16 +176,12 @@ void CAM_RefreshKeyFields() {
   const c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   s_CAM_PosKey key;
   if (!anim || anim->GetPosKey(CAM_GetFrame(), &key) != CAM_DONE) {
-    for (const int id : {+ID_X, ID_X + 1, ID_X + 2, +ID_TANGENT, +ID_FOV}) SetDlgItemText(EditPage(), id, "");
-    for (const int id : {ID_EASE_BEFORE, ID_EASE_AFTER}) ShowEase(id, nullptr);
-    return;
+    CAM_ShowKey(nullptr, 0);
+    return ShowEase(ID_EASE_BEFORE), ShowEase(ID_EASE_AFTER);
   }
-  const u32 index = anim->FindKeyIndex(key.frame, anim->editSet);
-  for (int axis = 0; axis < 3; axis++) CAM_SetFloatField(EditPage(), ID_X + axis, key.pos[axis]);
-  CAM_SetFloatField(EditPage(), ID_FOV, key.fov * DEGREES);
-  CAM_SetFloatField(EditPage(), ID_TANGENT, anim->GetPathTangent(index, anim->editSet).Length());
-  ShowEase(ID_EASE_AFTER, index + 1 < anim->GetKeyCount(anim->editSet) ? &key : nullptr);
-  ShowEase(ID_EASE_BEFORE, index - 1 < anim->posKeys.size() ? &anim->posKeys[index - 1] : nullptr);
+  const i32 index = anim->FindKeyIndex(key.frame, anim->editSet);
+  CAM_ShowKey(&key, anim->GetPathTangent(index, anim->editSet).Length());
+  ShowEase(ID_EASE_BEFORE, anim, index - 1), ShowEase(ID_EASE_AFTER, anim, index);
 }
 
 iptr CAM_PageDlgProc(s_WND* page, u32 message, uptr w, iptr l) {

@@ -96,12 +96,6 @@ void Close(s_WND* dlg) {
   CAM_editor = {};
 }
 
-void TogglePlayback() {
-  CAM_editor.playing = !CAM_editor.playing;
-  SetDlgItemText(CAM_editor.window, ID_PLAY, CAM_editor.playing ? "| |" : ">");
-  if (CAM_editor.playing && CAM_GetSelectedLines().size() != 1) CAM_editor.playTime = 0;
-}
-
 void Navigate(int button) {
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   if (!anim) return;
@@ -116,7 +110,7 @@ void Navigate(int button) {
   if (button != ID_NEXT) return;
   if (by_keys || frame < anim->endFrame) return go(frame + 1, CAM_FORWARDS);
   CAM_GoTo(anim, anim->startFrame);
-  if (!anim->loop) TogglePlayback();
+  if (!anim->loop) CAM_SetPlaying(!CAM_editor.playing);
 }
 
 bool Command(s_WND* dlg, int id, u32 code) {
@@ -135,7 +129,7 @@ bool Command(s_WND* dlg, int id, u32 code) {
     case ID_NEXT:
       return Navigate(id), true;
     case ID_PLAY:
-      return TogglePlayback(), true;
+      return CAM_SetPlaying(!CAM_editor.playing), true;
     case ID_SAVE:
       if (CAM_GetCurrentAnim()) CAM_ANM_Save(dlg, LST_Caret(GetDlgItem(dlg, CAM_ID_LIST)));
       return true;
@@ -233,6 +227,12 @@ void CountFramesByDistance() {
 
 }  // namespace
 
+void CAM_SetPlaying(bool on) {
+  CAM_editor.playing = on;
+  SetDlgItemText(CAM_editor.window, ID_PLAY, on ? "| |" : ">");
+  if (on && CAM_GetSelectedLines().size() != 1) CAM_editor.playTime = 0;
+}
+
 void GAM_CAM_Init() {
   GAM_CAM_Release();
   InitTrackBarControl(I3D_driver->Instance());
@@ -251,8 +251,12 @@ void GAM_CAM_DoTick(float dt) {
   if (INP_GetMouseState()->click) CAM_Pick();
   if (CAM_editor.spaceAddsKey && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
   int number = 0;
-  for (const s_CAM_Line& line : CAM_editor.lines)
-    line.anim->EditorTick(TickInput(&line == CAM_GetCurrentLine()), number++);
+  for (const s_CAM_Line& line : CAM_editor.lines) {
+    const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
+    line.anim->EditorTick(input, number++);
+    // Enter in one field takes all of them: old texts would put a dragged key back.
+    if (input.editMode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
+  }
   if (CAM_editor.follow) CountFramesByDistance();
 }
 

@@ -5,6 +5,7 @@
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
@@ -26,8 +27,6 @@ enum e_Text : u32 {  // of the console's text file
   TEXT_NO_MAP = 25,
   TEXT_NO_MODE = 26,
 };
-enum e_SystemOperation : u32 { SYS_SIDE_CHANGES = 11, SYS_PLAYER_SWAPPED = 12, SYS_SIDE_LOCK = 13 };
-constexpr u32 SIDE_UNLOCK = 2;
 
 constexpr u32 LOGIN_ATTEMPTS = 3;
 std::map<u32, u32> failed_logins;  // by address: joining again gives no new attempts
@@ -150,12 +149,10 @@ void ChangeSide(const s_CNS_exec* c) {
   u32 class_index = 0;
   if (!GNT_main.server->FindClassWithRoom(side, &class_index, player)) return;
 
-  s_GNT_Message<8> swapped(SRV_SYSTEM);
-  swapped.WriteBits(SYS_PLAYER_SWAPPED, 8), swapped.WriteBits(id, 12), swapped.WriteBits(side, 1);
-  GNT_main.server->Send(s_GNT_To::All(), swapped);
-  s_GNT_Message<8> own(SRV_SYSTEM);
-  own.WriteBits(SYS_SIDE_CHANGES, 8);
-  GNT_main.server->Send(s_GNT_To::Client(client->id), own);
+  GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM,
+                        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});
+  GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_SYSTEM,
+                        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::CLOSE_LIMBO});
 
   s_MSG_SideClassRequest request;
   request.side = static_cast<u8>(side);
@@ -182,9 +179,8 @@ void LockSide(const s_CNS_exec* c) {
   if (!unlocks && GM_MP_classes.sides[side].locked) return Answer(c, "Side %d is already locked", side);
   if (unlocks && !GM_MP_classes.sides[0].locked && !GM_MP_classes.sides[1].locked)
     return Answer(c, "No side is locked - nothing to unlock");
-  s_GNT_Message<8> message(SRV_SYSTEM);
-  message.WriteBits(SYS_SIDE_LOCK, 8), message.WriteBits(unlocks ? SIDE_UNLOCK : side, 2);
-  GNT_main.server->Send(s_GNT_To::All(), message);
+  const s_MSG_SrvSystem lock{.kind = s_MSG_SrvSystem::SIDE_LOCK, .side = unlocks ? s_MSG_SrvSystem::UNLOCK : side};
+  GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM, lock);
 }
 
 // ---- lists ----

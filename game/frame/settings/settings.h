@@ -10,6 +10,7 @@
 
 struct s_COM_IFB;
 struct s_GNT_BitStream;
+struct s_MSG_Settings;
 
 enum e_OPT_ParamKind : u32 {
   OPT_NONE = 0,
@@ -126,7 +127,7 @@ struct s_OPT_Table {
   void ReadValues(const s_COM_IFB* ini, const char* group);
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, int with_secrets) const;
-  void ReadStream(s_GNT_BitStream* in);
+  int ReadStream(s_GNT_BitStream* in);  // 0: of a table with other settings
 };
 
 // What a server tells its clients: table 0 server settings, table 1 those of the game mode.
@@ -139,7 +140,7 @@ struct s_OPT_TableSet {
   void SendChange(const s_OPT_Table* table, const char* name, u32 client);  // client 0: everybody
   void SendAllToClient(u32 table, u32 client);
   void SendSecretsToClient(u32 client);
-  void OnMessage(s_GNT_BitStream* message);  // stands behind its type
+  void OnMessage(const s_MSG_Settings& m);
 };
 
 extern s_OPT_Table g_OPT_VideoSettings;    // opt.gfx.*

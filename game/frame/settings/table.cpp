@@ -129,8 +129,9 @@ void s_OPT_Table::WriteStream(s_GNT_BitStream* out, int with_secrets) const {
   for (const s_OPT_Setting& setting : settings) setting.WriteStream(out, with_secrets);
 }
 
-void s_OPT_Table::ReadStream(s_GNT_BitStream* in) {
+int s_OPT_Table::ReadStream(s_GNT_BitStream* in) {
   changed = 1;
-  if (in->ReadBits(COUNT_BITS) != GetCount()) return;
+  if (in->ReadBits(COUNT_BITS) != GetCount()) return 0;
   for (s_OPT_Setting& setting : settings) setting.ReadStream(in);
+  return 1;
 }

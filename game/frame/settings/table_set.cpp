@@ -1,30 +1,27 @@
+#include <algorithm>
+
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 
 s_OPT_TableSet g_OPT_MpSettings;
 
-namespace {
-
-// A message large enough for all texts of the settings.
-class c_SettingsMessage {
- public:
-  c_SettingsMessage(u32 table, int whole, const s_OPT_Setting* first, size_t count) {
-    size_t size = 16;
-    for (size_t i = 0; i < count; i++)
-      for (const s_OPT_Param& param : first[i].params) size += 8 + param.text.size();
-    bytes.resize(size);
-    stream.Init(bytes.data(), static_cast<u32>(size));
-    stream.WriteBits(SRV_SETTINGSLISTCHANGE, 8);
-    stream.WriteBits(table, 1);
-    stream.WriteBits(static_cast<u32>(whole), 1);
+template <class IO>
+void Layout(IO& io, s_MSG_Settings& m) {
+  io.Bits(m.table, 1), io.Bits(m.whole, 1);
+  if (!m.whole) io.Bits(m.index, 8);
+  if constexpr (IO::reading) {
+    const s_OPT_Table& own = *g_OPT_MpSettings.Get(m.table);
+    if (m.whole) return m.values = own, io.Require(m.values.ReadStream(&io.stream));
+    io.Require(m.index < own.GetCount());
+    if (!io.stream.failed) m.values.settings.emplace_back(own.settings[m.index]).ReadStream(&io.stream);
+  } else if (m.whole) {
+    m.values.WriteStream(&io.stream, m.with_secrets);
+  } else {
+    m.values.settings[0].WriteStream(&io.stream, m.with_secrets);
   }
-  s_GNT_BitStream stream;
-
- private:
-  std::vector<u8> bytes;
-};
-
-}  // namespace
+}
+GNT_LAYOUT_OF(s_MSG_Settings);
 
 int s_OPT_TableSet::GetValues(u32 table, const char* name, t_OPT_Value* out) const {
   return tables[table & 1].GetValues(name, out);
@@ -45,22 +42,18 @@ void s_OPT_TableSet::SendChange(const s_OPT_Table* table, const char* name, u32 
   c_GNT_srvmain* const server = GNT_main.server.get();
   if (!setting || !server) return;
 
-  c_SettingsMessage message(table == &tables[1], 0, setting, 1);
-  message.stream.WriteBits(table->IndexOf(name), 8);
-  setting->WriteStream(&message.stream, 1);
-  if (client) return server->Send(s_GNT_To::Client(client), message.stream, GNT_DELIVERY_ORDERED);
-  if (!(setting->flags & OPT_SECRET)) return server->Send(server->Others(), message.stream, GNT_DELIVERY_ORDERED);
+  const s_MSG_Settings change{.table = table == &tables[1], .index = table->IndexOf(name), .values = {{*setting}}};
+  if (client) return server->Send(s_GNT_To::Client(client), SRV_SETTINGSLISTCHANGE, change);
+  if (!(setting->flags & OPT_SECRET)) return server->Send(server->Others(), SRV_SETTINGSLISTCHANGE, change);
   for (const auto& other : server->clients)
-    if (other->admin && !other->local) server->Send(s_GNT_To::Client(other->id), message.stream, GNT_DELIVERY_ORDERED);
+    if (other->admin && !other->local) server->Send(s_GNT_To::Client(other->id), SRV_SETTINGSLISTCHANGE, change);
 }
 
 void s_OPT_TableSet::SendAllToClient(u32 table, u32 client_id) {
   const s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
   if (!client) return;
-  const s_OPT_Table& settings = *Get(table);
-  c_SettingsMessage message(table & 1, 1, settings.settings.data(), settings.settings.size());
-  settings.WriteStream(&message.stream, static_cast<int>(client->admin));
-  GNT_main.server->Send(s_GNT_To::Client(client_id), message.stream, GNT_DELIVERY_ORDERED);
+  const s_MSG_Settings all{.table = table & 1, .whole = 1, .values = *Get(table), .with_secrets = client->admin != 0};
+  GNT_main.server->Send(s_GNT_To::Client(client_id), SRV_SETTINGSLISTCHANGE, all);
 }
 
 void s_OPT_TableSet::SendSecretsToClient(u32 client) {
@@ -69,13 +62,10 @@ void s_OPT_TableSet::SendSecretsToClient(u32 client) {
       if (setting.flags & OPT_SECRET) SendChange(&table, setting.name.c_str(), client);
 }
 
-void s_OPT_TableSet::OnMessage(s_GNT_BitStream* message) {
-  s_OPT_Table& table = *Get(message->ReadBits(1));
-  if (message->ReadBits(1)) return table.ReadStream(message);
-  const u32 index = message->ReadBits(8);
-  if (message->failed || index >= table.GetCount()) return;
+void s_OPT_TableSet::OnMessage(const s_MSG_Settings& m) {
+  s_OPT_Table& table = *Get(m.table);
   table.changed = 1;
-  table.GetAt(index)->ReadStream(message);
+  std::ranges::copy(m.values.settings, table.settings.begin() + m.index);
 }
 
 int GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table) {

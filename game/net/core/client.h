@@ -20,6 +20,28 @@ class c_GNET_replay;
 class c_GNT_Tesmor;
 class c_GNT_main;
 struct s_GM_area;
+struct s_GM_explosion;
+struct s_GM_shot;
+struct s_MSG_Announced;
+struct s_MSG_CmdMenuItem;
+struct s_MSG_Command;
+struct s_MSG_Damage;
+struct s_MSG_DamageExt;
+struct s_MSG_Glass;
+struct s_MSG_Guns;
+struct s_MSG_ItemData;
+struct s_MSG_LoadMap;
+struct s_MSG_Pings;
+struct s_MSG_Results;
+struct s_MSG_Score;
+struct s_MSG_Seats;
+struct s_MSG_Settings;
+struct s_MSG_SrvSystem;
+struct s_MSG_StartStatus;
+struct s_MSG_Status;
+struct s_MSG_Synchro;
+struct s_MSG_Transfer;
+struct s_MSG_VehicleTest;
 struct s_NOD;
 
 // Which characters GetPlayers and its sisters list. The side for the two relations stands in the top four bits.
@@ -104,9 +126,7 @@ class c_GNT_clnmain {
   void Send(const s_GNT_BitStream& message, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT);
   template <class T>
   void Send(e_GNT_MsgType type, const T& record, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT) {
-    s_GNT_Message<sizeof(T) + 16> message(type);
-    GNT_Write(&message, record);
-    Send(message, delivery);
+    Send(GNT_Pack(type, record), delivery);
   }
   void Send(e_GNT_MsgType type) { Send(type, s_MSG_Empty{}); }
   int _ProcessMsg(const u8* message, u32 length);
@@ -160,41 +180,41 @@ class c_GNT_clnmain {
 
   // ---- handlers of messages from the server ----
   void _Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m);
-  void _Msg_CreatePlayer(s_GNT_BitStream* m);
+  void _Msg_CreatePlayer(const s_MSG_Announced& m);
   void _Msg_Player_Respawn(const s_MSG_Respawn& m);
   void Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m);
   void Msg_Derespawn(const s_MSG_Player& m);
   void Msg_ReleasePlayer(const s_MSG_Player& m);
-  void Msg_LoadMap(s_GNT_BitStream* m);
+  void Msg_LoadMap(const s_MSG_LoadMap& m);
   void Msg_LoadFinished(const s_MSG_Empty& m);
-  void Msg_PlStatus(s_GNT_BitStream* m);
+  void Msg_PlStatus(const s_MSG_Status& m);
   void Msg_ImprovePos(const s_MSG_Position& m);
   void Msg_ImproveMoveDir(const s_MSG_Push& m);
-  void Msg_StartStatus(s_GNT_BitStream* m);
-  void Msg_Missile(s_GNT_BitStream* m);
+  void Msg_StartStatus(const s_MSG_StartStatus& m);
+  void Msg_Missile(const s_GM_shot& m);
   void Msg_MissileShort(const s_MSG_MissileShort& m);
-  void Msg_Damage(s_GNT_BitStream* m);
-  void Msg_DamageExt(s_GNT_BitStream* m);
+  void Msg_Damage(const s_MSG_Damage& m);
+  void Msg_DamageExt(const s_MSG_DamageExt& m);
   void Msg_WeaponChange(const s_MSG_PlayerWeapon& m);
   void Msg_WeaponReload(const s_MSG_PlayerWeapon& m);
   void Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m);
   void Msg_MwpUsingChange(const s_MSG_MwpUser& m);
-  void Msg_MwpsStartStatus(s_GNT_BitStream* m);
+  void Msg_MwpsStartStatus(const s_MSG_Guns& m);
   void Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m);
-  void Msg_VehiclesStartStatus(s_GNT_BitStream* m);
+  void Msg_VehiclesStartStatus(const s_MSG_Seats& m);
   void Msg_VehicleExit(const s_MSG_VehicleExit& m);
   void Msg_VehicleSwapSeat(const s_MSG_Seat& m);
   void _Msg_WeaponPickup(const s_MSG_WeaponPickup& m);
   void Msg_WeaponRelease(const s_MSG_WeaponRelease& m);
   void Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m);
-  void Msg_ItemDataChange(s_GNT_BitStream* m);
-  void Msg_Explosion(s_GNT_BitStream* m);
+  void Msg_ItemDataChange(const s_MSG_ItemData& m);
+  void Msg_Explosion(const s_GM_explosion& m);
   void Msg_WeapMpChange(const s_MSG_WeapMpChange& m);
   void Msg_SideClassMessage(const s_MSG_SideClass& m);
   void Msg_SideClassChange(u32 player, u32 side, u32 class_index, u32 equipment, int ready);
   void Msg_SideChangeFailed(const s_MSG_SideKept& m);
   void Msg_ClassChangeFailed(const s_MSG_ClassKept& m);
-  void Msg_Stats(s_GNT_BitStream* m);
+  void Msg_Stats(const s_MSG_Score& m);
   void Msg_PressFire(const s_MSG_Short& m);
   void Msg_Chat(const s_MSG_Chat& m);
   void Msg_Heal(const s_MSG_Health& m);
@@ -207,37 +227,37 @@ class c_GNT_clnmain {
   void Msg_RespGroupChange(const s_MSG_RespGroup& m);
   void Msg_MwpCreate(const s_MSG_MwpPlaced& m);
   void Msg_MwpRemove(const s_MSG_Number& m);
-  void OnServerCommand(s_GNT_BitStream* m);
+  void OnServerCommand(const s_MSG_Command& m);
   void Msg_NodScript(const s_MSG_NodScript& m);
-  void Msg_CmdMenuItem(s_GNT_BitStream* m);
+  void Msg_CmdMenuItem(const s_MSG_CmdMenuItem& m);
   void _Msg_WeaponAdd(const s_MSG_PlayerWeapon& m);
-  void Msg_GlassState(s_GNT_BitStream* m);
+  void Msg_GlassState(const s_MSG_Glass& m);
   void Msg_SystemAnim(const s_MSG_SystemAnim& m);
   void Msg_MoveSpeed(const s_MSG_MoveSpeed& m);
   void Msg_BloodSplash(const s_MSG_BloodSplash& m);
   void Msg_BecameAdmin(const s_MSG_Empty& m);
-  void Msg_Pings(s_GNT_BitStream* m);
+  void Msg_Pings(const s_MSG_Pings& m);
   void Msg_VehicleHorn(const s_MSG_Number& m);
   void Msg_AiSpeech(const s_MSG_AiSpeech& m);
   void Msg_VehicleHealth(const s_MSG_VehicleHealth& m);
   void Msg_NewMapComes(const s_MSG_Empty& m);
-  void Msg_Upload(s_GNT_BitStream* m);
-  void Msg_ResultsMode(s_GNT_BitStream* m);
-  void _Msg_System(s_GNT_BitStream* m);
-  void Msg_RestartNotice(s_GNT_BitStream* m);
+  void Msg_Upload(const s_MSG_Transfer& m);
+  void Msg_ResultsMode(const s_MSG_Results& m);
+  void _Msg_System(const s_MSG_SrvSystem& m);
+  void Msg_RestartNotice(const s_MSG_Empty& m);
   void Msg_ConsoleTextId(const s_MSG_Short& m);
   void Msg_ConsoleText(const s_MSG_ConsoleText& m);
   void Msg_Restart(const s_MSG_Byte& m);
-  void Msg_ReleaseForNextMap(s_GNT_BitStream* m);
-  void Msg_Settings(s_GNT_BitStream* m);
-  void Msg_ScriptSynchro(s_GNT_BitStream* m);
+  void Msg_ReleaseForNextMap(const s_MSG_Empty& m);
+  void Msg_Settings(const s_MSG_Settings& m);
+  void Msg_ScriptSynchro(const s_MSG_Synchro& m);
   void Msg_ScriptMsg(const s_MSG_Script& m);
   void Msg_Ping(const s_MSG_Empty& m);
   void Msg_PingAnswer(const s_MSG_Empty& m);
-  void Msg_Pause(s_GNT_BitStream* m);
+  void Msg_Pause(const s_MSG_Empty& m);
   void Msg_NetTest(const s_MSG_Number& m);
   void Msg_SetTimeout(const s_MSG_Number& m);
-  void Msg_VehicleTest(s_GNT_BitStream* m);
+  void Msg_VehicleTest(const s_MSG_VehicleTest& m);
 
   c_GNT_main* owner = nullptr;
   std::vector<c_GNT_player*> players;  // owned; the newest first
@@ -261,7 +281,6 @@ class c_GNT_clnmain {
   void OnJoinAnswer(const s_NET_ClnEvent& event);
   void OnCharacterMade(c_GNT_player* player);
   void SendCurCamera(float dt);
-  void ReadDamage(s_GNT_BitStream* m, int extended);
   void AddWeaponChoices(s_GNT_PlayerInfo* info);
 
   std::vector<c_GNT_player*> ticked;

@@ -1,4 +1,6 @@
 // Messages from the server: which handler gets them.
+#include <algorithm>
+
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "game/frame/manager.h"
@@ -6,6 +8,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/all.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"

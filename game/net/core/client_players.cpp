@@ -236,9 +236,7 @@ c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) 
   if (!id) {
     player->local_id = next_local_id;
     next_local_id = next_local_id < most_ids ? next_local_id + 1 : 1;
-    static u8 packed[GNT_INFO_SIZE];
-    s_GNT_BitStream stream(packed, sizeof packed);
-    stream.WriteBits(CLN_CREATEPLAYER, 8);
+    s_GNT_BitStream stream = GNT_BeginMessage(CLN_CREATEPLAYER);
     player->WriteInfo(&stream);
     Send(stream);
   }

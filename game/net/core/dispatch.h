@@ -4,16 +4,6 @@
 #include "game/net/core/messages.h"
 
 // Handlers of a server also take the sender, if they want to know it.
-template <class C, class R>
-bool GNT_Handle(R (C::*handler)(s_GNT_BitStream*), C* part, u32, s_GNT_BitStream* m) {
-  (part->*handler)(m);
-  return !m->failed;
-}
-template <class C, class R>
-bool GNT_Handle(R (C::*handler)(u32, s_GNT_BitStream*), C* part, u32 client, s_GNT_BitStream* m) {
-  (part->*handler)(client, m);
-  return !m->failed;
-}
 template <class C, class R, class T>
 bool GNT_Handle(R (C::*handler)(const T&), C* part, u32, s_GNT_BitStream* m) {
   T record;
@@ -24,9 +14,9 @@ bool GNT_Handle(R (C::*handler)(const T&), C* part, u32, s_GNT_BitStream* m) {
 template <class C, class R, class T>
 bool GNT_Handle(R (C::*handler)(u32, const T&), C* part, u32 client, s_GNT_BitStream* m) {
   T record;
-  if (!GNT_ReadLast(m, &record)) return false;
-  (part->*handler)(client, record);
-  return true;
+  if (GNT_ReadLast(m, &record)) return (part->*handler)(client, record), true;
+  if constexpr (requires { record.Refuse(client); }) record.Refuse(client);
+  return false;
 }
 
 // For handlers: the message under way names something that does not exist. The dispatch counts it as dropped.
@@ -37,9 +27,6 @@ T* GNT_Named(T* found) {
   if (!found) GNT_DropMessage();
   return found;
 }
-
-// For handlers that read the stream themselves, before they act: it was neither cut off nor does more follow.
-inline bool GNT_IsWhole(s_GNT_BitStream* m) { return !(m->failed |= m->BitsLeft() >= 8); }
 
 // Counters of messages in the profiler, a group each for what a side sends and receives.
 enum e_GNT_Statistics : u32 {

@@ -9,6 +9,7 @@
 #include "game/frame/module.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 
 void s_GNT_LocalState::Tick(float dt) {
   AnswerPressFire(dt);
@@ -30,7 +31,6 @@ void s_GNT_LocalState::AnswerPressFire(float dt) {
 }
 
 void s_GNT_LocalState::ReportIdle(float dt) {
-  constexpr u32 idle_report = 3;
   if (!GNT_main.IsMpClient()) return;
   idle_time += dt;
   if (idle_time <= 60) return;
@@ -41,9 +41,8 @@ void s_GNT_LocalState::ReportIdle(float dt) {
   }
   const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickidle", 0);
   if (limit <= 0 || idle_time / 60 < static_cast<float>(limit)) return;
-  s_GNT_Message<16> message(CLN_SYSTEM);
-  message.WriteBits(idle_report, 8), message.WriteBits(static_cast<u32>(idle_time / 60), 32);
-  GNT_main.client->Send(message);
+  GNT_main.client->Send(CLN_SYSTEM,
+                        s_MSG_ClnSystem{.kind = s_MSG_ClnSystem::IDLE, .minutes = static_cast<u32>(idle_time / 60)});
   idle_time = 0;
 }
 

@@ -6,6 +6,9 @@
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
+#include "game/net/records/players.h"
+#include "game/net/records/rules.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
@@ -53,14 +56,9 @@ void c_GNT_srvmain::SendMap(u32 client) {
   if (GM_manager.server_settings) GM_manager.server_settings->SendMutators(client);
   s_GM_MP_Map* const map = GM_manager.GetMap();
   if (!map) return;
-  s_GNT_Message<300> message(SRV_LOADMAP);
-  message.WriteBits(map->user_map_id != 0, 1);
-  if (map->user_map_id)
-    message.WriteBits(map->user_map_id, 32);
-  else
-    message.WriteString(map->GetIniPath());
-  message.WriteBits(GM_manager.GetModeIndex(), 8);
-  Send(to, message);
+  const bool by_id = map->user_map_id != 0;
+  Send(to, SRV_LOADMAP,
+       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_manager.GetModeIndex()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {
@@ -76,24 +74,16 @@ void c_GNT_srvmain::SendGameState(u32 client) {
   GM_mwps.SendStartStatus(client);
   GM_vehicles.SendStartStatus(client);
   SendLadders(client);
-  s_GNT_Message<GNT_MAX_DOORS * 13 + 8> door_list(SRV_DOORS_INIT);
+  s_MSG_Doors door_list;
   owner->doors->SaveNet(&door_list);
-  Send(to, door_list);
+  Send(to, SRV_DOORS_INIT, door_list);
   SendFullStates(client);
   GM_MP_main.airstrike.SendAll(client);
   Send(to, SRV_LOADFINISHED);
 }
 
 void c_GNT_srvmain::SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player) {
-  static u8 info[GNT_INFO_SIZE];
-  s_GNT_BitStream packed(info, sizeof info);
-  player.info.Write(&packed, GNT_LOCAL_ID_NONE);
-  if (packed.failed) return;
-  s_GNT_Message<GNT_INFO_SIZE + 64> message(SRV_CREATEPLAYER);
-  message.WriteBits(player.id, 12), message.WriteBits(player.stats.rank, 5);
-  player.score.Write(&message, 1);
-  message.WriteBits(packed.GetByteLength(), 16), message.WriteData(info, packed.GetByteLength() * 8);
-  Send(to, message);
+  Send(to, SRV_CREATEPLAYER, s_MSG_Announced{player.id, player.stats.rank, player.score, player.info});
 }
 
 void c_GNT_srvmain::SendExistingPlayers(u32 client) {
@@ -108,10 +98,9 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
     Send(to, SRV_PLAYER_RESPAWN, respawn);
     const c_GM_player* const character = FindCharacter(player->id);
     if (!character) return;
-    s_GNT_Message<1024> status(SRV_GMPLAYER_STARTSTATUS);
-    status.WriteBits(player->id, 12);
+    s_MSG_StartStatus status{.player = player->id};
     character->WriteWeaponState(&status);
-    Send(to, status);
+    Send(to, SRV_GMPLAYER_STARTSTATUS, status);
   });
 }
 

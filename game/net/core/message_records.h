@@ -1,4 +1,5 @@
-// What messages carry behind their type, where it is a fixed record. Players, vehicles and guns are named by their ids.
+// What messages carry behind their type: the plain records (others: game/net/records). Players, vehicles and guns are
+// named by their ids.
 #pragma once
 
 #include "game/net/core/messages.h"
@@ -546,6 +547,3 @@ template <class IO>
 void Layout(IO& io, s_MSG_NodScript& m) {
   io.Value(m.entity), io.Value(m.id), io.Value(m.length), io.Block(m.bytes, m.length);
 }
-
-// What SRV_CLN_COMMAND is about.
-enum e_GNT_ClnCommand : u32 { GNT_COMMAND_KICK = 0, GNT_COMMAND_BAN = 1, GNT_COMMAND_JOIN = 2, GNT_COMMAND_LEAVE = 3 };

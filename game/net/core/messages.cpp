@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/net/connections.h"
 #include "game/net/core/dispatch.h"
 
 #define ORDERED GNT_DELIVERY_ORDERED
@@ -32,6 +33,13 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
 #undef CLN_MSG
   }
   return ORDERED;
+}
+
+s_GNT_BitStream GNT_BeginMessage(e_GNT_MsgType type) {
+  static u8 buffer[k_NET_max_message];
+  s_GNT_BitStream message(buffer, sizeof buffer);
+  message.WriteBits(type, 8);
+  return message;
 }
 
 static bool dropped = false;

@@ -96,6 +96,15 @@ void GNT_Write(s_GNT_BitStream* stream, const T& record) {
   s_GNT_Writer io{*stream};
   Layout(io, const_cast<T&>(record));
 }
+// The whole message, in a buffer that the next call uses again.
+s_GNT_BitStream GNT_BeginMessage(e_GNT_MsgType type);
+template <class T>
+s_GNT_BitStream GNT_Pack(e_GNT_MsgType type, const T& record) {
+  s_GNT_BitStream message = GNT_BeginMessage(type);
+  GNT_Write(&message, record);
+  message.WriteBits(0, message.GetByteLength() * 8 - message.position);  // nothing of the last one stays in it
+  return message;
+}
 // False: cut off or refused by the layout.
 template <class T>
 bool GNT_Read(s_GNT_BitStream* stream, T* record) {

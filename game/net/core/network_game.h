@@ -15,6 +15,7 @@ class c_GNT_GsStats;
 class c_SNDEXT_SectorPtr;
 struct c_BES_Ladder;
 struct s_GM_MP_Mutator;
+struct s_MSG_Ladders;
 
 enum e_GNT_Role : u32 { GNT_ROLE_SERVER = 1, GNT_ROLE_CLIENT = 2 };
 enum e_GNT_Kind : u32 { GNT_KIND_NONE = 0, GNT_KIND_SINGLE = 1, GNT_KIND_MULTI = 2 };
@@ -80,7 +81,7 @@ class c_GNT_main {
   void ReleaseLadders();
   c_BES_Ladder* FindLadder(const s_NOD* node);
   void EnableLadder(c_BES_Ladder* ladder, int enabled, int announce);
-  void ReceiveLadders(s_GNT_BitStream* m);
+  void ReceiveLadders(const s_MSG_Ladders& m);
   void ReceiveLadder(const s_MSG_Ladder& m);
   float GetNorthAngle() const { return north; }
   void UpdateNorth();  // once the map's scene is loaded

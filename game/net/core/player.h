@@ -13,6 +13,7 @@ class c_GNT_clnmain;
 struct s_GNT_BitStream;
 struct s_GNT_LocalStatusSender;
 struct s_GNT_RemoteState;
+struct s_MSG_Status;
 
 enum e_GNT_PlayerState : u32 { GNT_PL_CREATED = 1, GNT_PL_IN_PLAY = 2 };
 
@@ -44,7 +45,7 @@ class c_GNT_player {
   void ChangeSideGroupMember(u32 side, u32 group, u32 member);
   void WriteInfo(s_GNT_BitStream* stream) const;  // as this client announces it to the server
 
-  void ReceiveExtStatus(s_GNT_BitStream* stream);
+  void ReceiveExtStatus(const s_MSG_Status& m);
   void ResetRemoteState();  // both snapshots are the present state
 
   // Fills an info for a side and class, with the equipment chosen for the four slots.

@@ -5,17 +5,11 @@
 
 #include "engine/files/save_blocks.h"
 #include "game/net/core/messages.h"
+#include "game/net/records/players.h"
 
 constexpr u32 TEXT_ROOM = 1024;
 
 // ---- in messages ----
-
-static void Text(s_GNT_Writer& io, const std::string& text) { io.stream.WriteString(text.c_str()); }
-static void Text(s_GNT_Reader& io, std::string& text) {
-  char buffer[TEXT_ROOM];
-  io.stream.ReadString(buffer, sizeof buffer);
-  text = buffer;
-}
 
 template <class IO, class T>
 static void Count(IO& io, std::vector<T>& list, u32 bits) {
@@ -35,11 +29,12 @@ static void LayoutAppearance(IO& io, s_GNT_Appearance (&sides)[2]) {
 template <class IO>
 static void Layout(IO& io, s_GNT_PlayerInfo& p) {
   io.Bits(p.control, 3), io.Bits(p.flags, 32), io.Bits(p.side, 4);
-  Text(io, p.name), io.Bits(p.name_text, 16);
+  LayoutText<TEXT_ROOM>(io, p.name), io.Bits(p.name_text, 16);
   LayoutAppearance(io, p.appearance);
   if (p.side == GNT_SIDE_NONE) return;
   io.Bits(p.class_index, 4), io.Bits(p.group, 4), io.Bits(p.member, 16);
-  for (std::string* text : {&p.definition, &p.equipment, &p.head, &p.head_equipment, &p.voice}) Text(io, *text);
+  for (std::string* text : {&p.definition, &p.equipment, &p.head, &p.head_equipment, &p.voice})
+    LayoutText<TEXT_ROOM>(io, *text);
   Count(io, p.weapons, 6);
   for (size_t i = 0; i < std::min<size_t>(p.weapons.size(), 63); i++) io.Bits(p.weapons[i], 8);
   Count(io, p.ammo, 8);
@@ -48,15 +43,24 @@ static void Layout(IO& io, s_GNT_PlayerInfo& p) {
   io.Value(p.stamina), io.Value(p.sprint_cost), io.Value(p.speed), io.Value(p.health);
 }
 
+template <class IO>
+void Layout(IO& io, s_MSG_NewPlayer& m) {
+  io.Bits(m.local_id, 12), Layout(io, m.info);
+}
+GNT_LAYOUT_OF(s_MSG_NewPlayer);
+
 void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
-  stream->WriteBits(local_id, 12);
-  GNT_Write(stream, *this);
+  GNT_Write(stream, s_MSG_NewPlayer{local_id, *this});
 }
 
 int s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
-  *this = {};
-  *local_id = stream->ReadBits(12);
-  if (!GNT_Read(stream, this)) return 0;
+  s_MSG_NewPlayer read;
+  const bool whole = GNT_Read(stream, &read);
+  *this = read.info, *local_id = read.local_id;
+  return whole && MakeRemote();
+}
+
+int s_GNT_PlayerInfo::MakeRemote() {
   if (control == e_GM_pl_control::local_human) control = e_GM_pl_control::remote_human;
   if (control == e_GM_pl_control::local_ai) control = e_GM_pl_control::remote_ai;
   if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return 0;

@@ -7,6 +7,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/classes.h"
 #include "game/weapons/weapon.h"
 
@@ -59,9 +60,8 @@ void s_GNT_SrvPlayer::TickRankRequest() {
   if (state == c_GNT_GsRankRequest::ANSWERED) {
     stats.rank_points = std::max(atoi(stats.request->GetValue()), 1);
     stats.rank = GNT_GetOnlineRank(stats.rank_points);
-    s_GNT_Message<8> message(SRV_SYSTEM);
-    message.WriteBits(GS_SYSTEM_RANK, 8), message.WriteBits(id, 12), message.WriteBits(stats.rank, 5);
-    GNT_main.server->Send(s_GNT_To::All(), message, GNT_DELIVERY_GUARANTEED);
+    const s_MSG_SrvSystem rank{.kind = s_MSG_SrvSystem::RANK, .player = id, .rank = stats.rank};
+    GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM, rank, GNT_DELIVERY_GUARANTEED);
   }
   delete std::exchange(stats.request, nullptr);
 }
@@ -78,14 +78,11 @@ void s_GNT_SrvPlayer::ReportEndStats() {
   service.SetPlayerInt(id, "facevc", static_cast<i32>(client->head[1]));
 }
 
-void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m) {
-  const i32 profile = static_cast<i32>(m->ReadBits(32));
-  const std::string answer = GS_ReadText(m);
-  if (m->failed) return;
-  client->profile_id = profile;
+void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m) {
+  client->profile_id = m.profile;
   s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   if (!player) return;
-  owner->stats->SetPlayerInt(player->id, "pid", profile);
-  owner->stats->SetPlayerText(player->id, "auth", answer.c_str());
+  owner->stats->SetPlayerInt(player->id, "pid", m.profile);
+  owner->stats->SetPlayerText(player->id, "auth", m.answer.c_str());
   delete std::exchange(player->stats.request, owner->stats->RequestRankPoints(player->id));
 }

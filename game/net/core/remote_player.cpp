@@ -4,8 +4,8 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
-#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/players.h"
 #include "game/weapons/weapon.h"
 
 // ---- own players ----
@@ -26,10 +26,7 @@ void s_GNT_LocalStatusSender::Tick(float dt) {
   sent.Diff(now, 0);
   if (!sent.mask) return;
   sent.time = time;
-  s_GNT_Message<256> message(CLN_PLSTATUS);
-  message.WriteBits(player->id, 12);
-  sent.Write(&message, 0);
-  GNT_main.client->Send(message);
+  GNT_main.client->Send(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, sent});
 }
 
 // ---- players of other machines ----
@@ -42,12 +39,12 @@ void c_GNT_player::ResetRemoteState() {
   remote->speed = 1;
 }
 
-void c_GNT_player::ReceiveExtStatus(s_GNT_BitStream* stream) {
+void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   if (!remote || !character) return COM_message("c_GNT_player::ReceiveExtStatus() - not respawned");
   s_GNT_RemoteState& r = *remote;
-  s_GNT_PlayerSnapshot now = r.later;
-  float time_jump = 0;
-  if (!now.Read(stream, &time_jump) || !GNT_IsWhole(stream) || !now.IsPossible(character)) return;
+  s_GNT_PlayerSnapshot now = m.state;
+  const float time_jump = m.time_jump;
+  if (!now.IsPossible(character)) return;
   if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);

@@ -12,6 +12,7 @@
 #include "game/frame/view.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/players.h"
 #include "game/weapons/vehicles/seat.h"
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
@@ -75,9 +76,10 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
   return 1;
 }
 
-void s_GNT_SrvPlayer::ApplyStatus(s_GNT_BitStream* stream, s_GNT_SrvClient* owner) {
-  s_GNT_PlayerSnapshot now = replication->state;
-  if (now.Read(stream, nullptr) && GNT_IsWhole(stream)) replication->Apply(now, owner);
+void s_GNT_SrvPlayer::ApplyStatus(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner) {
+  if (!replication) return;  // it was on its way when the player left the game
+  replication->Apply(now, owner);
+  replication->SampleMovement(0.1f);
 }
 
 // ---- states to everybody else ----
@@ -94,12 +96,10 @@ void s_GNT_Replication::RemoveObserver(u32 client) {
 }
 
 void s_GNT_Replication::Send(s_GNT_Observer* observer, e_GNT_Delivery delivery) {
-  s_GNT_Message<256> message(SRV_PLSTATUS);
-  message.WriteBits(player->id, 12);
   observer->sent.time = state.time;
-  observer->sent.Write(&message, observer->time_jump);
+  const s_MSG_Status status{player->id, observer->sent, observer->time_jump};
   observer->time_jump = 0;
-  GNT_main.server->Send(s_GNT_To::Client(observer->client), message, delivery);
+  GNT_main.server->Send(s_GNT_To::Client(observer->client), SRV_PLSTATUS, status, delivery);
 }
 
 void s_GNT_Replication::SendToObservers(float dt) {
@@ -140,12 +140,9 @@ void c_GNT_srvmain::AddObserver(s_GNT_SrvClient* client) {
   });
 }
 
-void c_GNT_srvmain::Msg_PlStatus(u32 client, s_GNT_BitStream* m) {
-  s_GNT_SrvClient* const owner_of_it = FindClient(client);
-  s_GNT_SrvPlayer* const player = owner_of_it->FindPlayer(m->ReadBits(12));
-  if (!player || !player->replication) return;
-  player->ApplyStatus(m, owner_of_it);
-  player->replication->SampleMovement(0.1f);
+void c_GNT_srvmain::Msg_PlStatus(u32 client, const s_MSG_OwnStatus& m) {
+  s_GNT_SrvClient* const sender = FindClient(client);
+  if (s_GNT_SrvPlayer* const player = GNT_Named(sender->FindPlayer(m.player))) player->ApplyStatus(m.state, sender);
 }
 
 // ---- who sees what ----
@@ -229,10 +226,10 @@ int c_GNT_srvmain::IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const 
 }
 
 void c_GNT_srvmain::Msg_CurCamera(u32 client, const s_GNT_Camera& m) {
+  if (m.mode == GNT_CAM_FOLLOW && !GNT_Named(FindSrvPlayer(m.player))) return;
   s_GNT_SrvClient* const c = FindClient(client);
   c->camera = m;
   c->camera.direction.Normalize();
-  if (m.mode == GNT_CAM_FOLLOW && !FindSrvPlayer(m.player)) c->camera = {};
   c->UpdateView();
 }
 

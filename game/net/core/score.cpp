@@ -5,6 +5,7 @@
 #include "game/frame/manager.h"
 #include "game/net/core/messages.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/rules.h"
 
@@ -103,10 +104,7 @@ void s_GNT_SrvPlayer::AddDeaths(i32 n) {
 
 void s_GNT_SrvPlayer::SendStats() {
   if (!score.changes) return;
-  s_GNT_Message<32> message(SRV_PLSTATS_CHANGE);
-  message.WriteBits(id, 12);
-  score.Write(&message, 0);
-  GNT_main.server->Send(s_GNT_To::All(), message);
+  GNT_main.server->Send(s_GNT_To::All(), SRV_PLSTATS_CHANGE, s_MSG_Score{id, score});
   score.changes = 0;
   GM_MP_main.mode_script._Call_PlsStatsChanged();
 }

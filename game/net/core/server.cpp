@@ -14,6 +14,8 @@
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/players.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/upload.h"
@@ -267,12 +269,9 @@ void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
     if (player->replication) player->replication->RemoveObserver(client->id);
   });
   while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), announce);
-  if (announce) {
-    s_GNT_Message<300> notice(SRV_CLN_COMMAND);
-    notice.WriteBits(GNT_COMMAND_LEAVE, 2);
-    notice.WriteString(client->name.c_str());
-    Send(s_GNT_To::AllBut(client->id), notice);
-  }
+  if (announce)
+    Send(s_GNT_To::AllBut(client->id), SRV_CLN_COMMAND,
+         s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = client->name});
   std::erase_if(clients, [&](const auto& c) { return c.get() == client; });
 }
 
@@ -299,13 +298,9 @@ void c_GNT_srvmain::Send(const s_GNT_To& to, const s_GNT_BitStream& message, e_G
 }
 
 void c_GNT_srvmain::SendPings() {
-  s_GNT_Message<1024> message(SRV_CLIENTSPINGS);
-  for (const auto& client : clients) {
-    const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
-    if (!player) continue;
-    message.WriteBits(player->id, 12);
-    message.WriteBits(std::min(client->stats.ping_ms, 999u), 10);
-  }
-  message.WriteBits(0, 12);
-  Send(s_GNT_To::All(), message);
+  s_MSG_Pings pings;
+  for (const auto& client : clients)
+    if (const s_GNT_SrvPlayer* const player = client->GetMainPlayer())
+      pings.players.push_back({player->id, std::min(client->stats.ping_ms, 999u)});
+  Send(s_GNT_To::All(), SRV_CLIENTSPINGS, pings);
 }

@@ -12,13 +12,25 @@
 #include "game/net/rules/ban_list.h"
 #include "game/net/rules/rank_db.h"
 
+class c_GM_player;
+class c_GM_vehicle;
 class c_GNT_RemoteConsole;
 class c_GNT_SrvListeners;
 class c_GNT_Tesmor;
 class c_GNT_main;
-class c_GM_player;
-class c_GM_vehicle;
+struct s_GM_explosion;
 struct s_GM_pl_hit;
+struct s_GM_shot;
+struct s_MSG_ClnSystem;
+struct s_MSG_CmdMenuItem;
+struct s_MSG_ItemRequest;
+struct s_MSG_ItemScript;
+struct s_MSG_NewPlayer;
+struct s_MSG_OwnStatus;
+struct s_MSG_SoundStats;
+struct s_MSG_TransferAnswer;
+struct s_MSG_VehicleControl;
+struct s_MSG_VehicleTestAnswer;
 
 enum e_GNT_KickReason : u32 {
   GNT_KICK_ADMIN = 0,
@@ -57,9 +69,7 @@ class c_GNT_srvmain {
   void Send(const s_GNT_To& to, const s_GNT_BitStream& message, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT);
   template <class T>
   void Send(const s_GNT_To& to, e_GNT_MsgType type, const T& record, e_GNT_Delivery delivery = GNT_DELIVERY_DEFAULT) {
-    s_GNT_Message<sizeof(T) + 16> message(type);
-    GNT_Write(&message, record);
-    Send(to, message, delivery);
+    Send(to, GNT_Pack(type, record), delivery);
   }
   void Send(const s_GNT_To& to, e_GNT_MsgType type) { Send(to, type, s_MSG_Empty{}); }
   // All but the server's own client, which shares what the server has changed already.
@@ -148,13 +158,13 @@ class c_GNT_srvmain {
   void Load(const u8* data, u32* position);
 
   // ---- handlers of messages from clients ----
-  void _CreateSrvPlayer(u32 client, s_GNT_BitStream* m);
+  void _CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m);
   void _Player_RespawnRequest(u32 client, const s_MSG_Respawn& m);
   void _Player_DerespawnRequest(u32 client, const s_MSG_Player& m);
   void Msg_ReleasePlayer(u32 client, const s_MSG_Player& m);
-  void Msg_ItemCreate(u32 client, s_GNT_BitStream* m);
-  void Msg_PlStatus(u32 client, s_GNT_BitStream* m);
-  void Msg_Missile(u32 client, s_GNT_BitStream* m);
+  void Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m);
+  void Msg_PlStatus(u32 client, const s_MSG_OwnStatus& m);
+  void Msg_Missile(u32 client, const s_GM_shot& m);
   void Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m);
   void Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m);
   void Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon& m);
@@ -165,7 +175,7 @@ class c_GNT_srvmain {
   void Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m);
   void Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m);
   void Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m);
-  void Msg_Explosion(u32 client, s_GNT_BitStream* m);
+  void Msg_Explosion(u32 client, const s_GM_explosion& m);
   void Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m);
   void Msg_SideClassChange(u32 client, const s_MSG_SideClassRequest& m);
   void Msg_PressFirePressed(u32 client, const s_MSG_Player& m);
@@ -174,33 +184,33 @@ class c_GNT_srvmain {
   void Msg_GiveMedkit(u32 client, const s_MSG_Gift& m);
   void Msg_AmmoChange(u32 client, const s_MSG_Ammo& m);
   void Msg_AmmoRefill(u32 client, const s_MSG_Gift& m);
-  void Msg_ItemScript(u32 client, s_GNT_BitStream* m);
+  void Msg_ItemScript(u32 client, const s_MSG_ItemScript& m);
   void Msg_ComaEnd(u32 client, const s_MSG_Player& m);
   void Msg_PlAction(u32 client, const s_MSG_PlAction& m);
-  void Msg_VehicleControl(u32 client, s_GNT_BitStream* m);
+  void Msg_VehicleControl(u32 client, const s_MSG_VehicleControl& m);
   void Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m);
   void Msg_CollisionDamage(u32 client, const s_MSG_CollisionDamage& m);
   void Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m);
   void Msg_MwpRemove(u32 client, const s_MSG_Number& m);
   void Msg_NodScript(u32 client, const s_MSG_NodScript& m);
   void Msg_FallDeath(u32 client, const s_MSG_Player& m);
-  void Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m);
+  void Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m);
   void Msg_Drowning(u32 client, const s_MSG_Player& m);
   void Msg_Airstrike(u32 client, const s_MSG_Airstrike& m);
   void Msg_VehicleHorn(u32 client, const s_MSG_Number& m);
   void Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m);
-  void Msg_Upload(u32 client, s_GNT_BitStream* m);
-  void Msg_System(u32 client, s_GNT_BitStream* m);
+  void Msg_Upload(u32 client, const s_MSG_TransferAnswer& m);
+  void Msg_System(u32 client, const s_MSG_ClnSystem& m);
   void Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m);
   void Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m);
   void Msg_ScriptMsg(u32 client, const s_MSG_Script& m);
   void Msg_CurCamera(u32 client, const s_GNT_Camera& m);
   void Msg_Ping(u32 client, const s_MSG_Empty& m);
   void Msg_PingAnswer(u32 client, const s_MSG_Empty& m);
-  void Msg_Pause(u32 client, s_GNT_BitStream* m);
+  void Msg_Pause(u32 client, const s_MSG_Empty& m);
   void Msg_NetTest(u32 client, const s_MSG_Number& m);
-  void Msg_SoundStats(u32 client, s_GNT_BitStream* m);
-  void Msg_VehicleTestAnswer(u32 client, s_GNT_BitStream* m);
+  void Msg_SoundStats(u32 client, const s_MSG_SoundStats& m);
+  void Msg_VehicleTestAnswer(u32 client, const s_MSG_VehicleTestAnswer& m);
 
   c_GNT_main* owner = nullptr;
   std::vector<std::unique_ptr<s_GNT_SrvClient>> clients;  // the newest first
@@ -235,7 +245,7 @@ class c_GNT_srvmain {
   int AreNear(u32 a, u32 b);  // close enough to hand something over
   void Forgive(u32 killer, u32 victim);
   void Punish(u32 killer, u32 victim);
-  void OnStatsLogin(s_GNT_SrvClient* client, s_GNT_BitStream* m);
+  void OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m);
   void DumpMessage(u32 client, const u8* message, u32 length);
 
   size_t last_found = 0;  // client

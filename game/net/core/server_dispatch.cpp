@@ -10,6 +10,7 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/all.h"
 #include "game/net/rules/voting.h"
 #include "game/scene/physics/doors.h"
 

@@ -9,6 +9,7 @@
 
 class c_GM_vehicle;
 class c_GNT_GsRankRequest;
+struct s_GNT_PlayerSnapshot;
 
 struct s_GNT_SrvPlayer {
   u32 id = 0;
@@ -58,7 +59,7 @@ struct s_GNT_SrvPlayer {
   void ApplyPendingChange(s_GNT_SrvClient* owner);
   void AutobalanceAfterKill();
   void SetSideClass(u32 side, u32 class_index, u32 new_equipment, int ready);  // and tells everybody
-  void ApplyStatus(s_GNT_BitStream* stream, s_GNT_SrvClient* owner);
+  void ApplyStatus(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);
 
   void AddScore(i32 points);
   void AddPointFloat(float points);

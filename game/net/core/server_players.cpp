@@ -6,6 +6,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/rules.h"
 
@@ -23,12 +24,11 @@ s_GNT_SrvPlayer* s_GNT_SrvClient::GetMainPlayer() {
   return nullptr;
 }
 
-// Whoever serves all clients asks for them one after the other: the search goes on where the last one ended.
+// Whoever serves all clients asks for one again and again, then for a neighbour: the search spreads from the last find.
 s_GNT_SrvClient* c_GNT_srvmain::FindClient(u32 client) {
-  for (size_t i = 0; i < clients.size(); i++) {
-    if (++last_found >= clients.size()) last_found = 0;
-    if (clients[last_found]->id == client) return clients[last_found].get();
-  }
+  for (size_t away = 0; away <= std::max(last_found, clients.size()); away++)
+    for (const size_t i : {last_found + away, last_found - away})
+      if (i < clients.size() && clients[i]->id == client) return last_found = i, clients[i].get();
   return nullptr;
 }
 
@@ -93,12 +93,8 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
   s_GNT_SrvPlayer* const player = client->players.front().get();
   if (!info) return player;
   player->Init(*info, client);
-  if (first && owner->IsMultiplayer()) {
-    s_GNT_Message<300> notice(SRV_CLN_COMMAND);
-    notice.WriteBits(GNT_COMMAND_JOIN, 2);
-    notice.WriteString(client->name.c_str());
-    Send(s_GNT_To::All(), notice);
-  }
+  if (first && owner->IsMultiplayer())
+    Send(s_GNT_To::All(), SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = client->name});
   return player;
 }
 
@@ -177,21 +173,16 @@ void c_GNT_srvmain::ResetScores(u32 groups) {
 
 void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
   constexpr float seconds = 15;  // for the client to leave by itself
-  s_GNT_Message<16> message(SRV_CLN_COMMAND);
-  message.WriteBits(GNT_COMMAND_KICK, 2);
-  message.WriteBits(client, 32), message.WriteBits(player, 12), message.WriteBits(reason, 5);
-  Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), message);
+  Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
+       s_MSG_Command{.kind = s_MSG_Command::KICK, .client = client, .player = player, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (c && c->kick_timer <= 0) c->kick_timer = seconds;
 }
 
 void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
   constexpr float seconds = 15;
-  s_GNT_Message<16> message(SRV_CLN_COMMAND);
-  message.WriteBits(GNT_COMMAND_BAN, 2);
-  message.WriteBits(client, 32), message.WriteBits(player, 12), message.WriteBits(hours, 32);
-  message.WriteBits(reason, 2);
-  Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), message);
+  Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
+       s_MSG_Command{.kind = s_MSG_Command::BAN, .client = client, .player = player, .hours = hours, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return;
   if (bans.Add(c, hours)) bans.Save(GNT_BAN_FILE);
@@ -200,9 +191,10 @@ void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
 
 void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {
   if (!client) return CNS_AddTxt("%s", text);
-  s_GNT_Message<1024> message(SRV_CONSOLE_TXT);
-  message.WriteString(std::string(text).substr(0, 1000).c_str());
-  Send(s_GNT_To::Client(client), message);
+  constexpr size_t longest = 1000;
+  s_MSG_ConsoleText line;
+  std::string_view(text).copy(line.text, longest);
+  Send(s_GNT_To::Client(client), SRV_CONSOLE_TXT, line);
 }
 
 void c_GNT_srvmain::SendConsoleTextId(u32 client, u32 number) {

@@ -11,6 +11,7 @@
 #include "game/frame/blood.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/all.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
@@ -25,58 +26,38 @@
 
 // ---- shots and damage ----
 
-void c_GNT_clnmain::Msg_Missile(s_GNT_BitStream* m) {
+void c_GNT_clnmain::Msg_Missile(const s_GM_shot& m) {
+  if (!GM_weapons.IsShot(m.head)) return GNT_DropMessage();
   GM_weapons.ProcessShot(m, nullptr, owner->dedicated ? SHOT_DEDICATED_REPLAY : SHOT_CLIENT_REPLAY);
 }
 
 void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
   c_GM_player* const shooter = GNT_Named(FindGMPlayer(m.shooter));
-  if (!shooter) return;
+  if (!shooter || !GNT_Named(GM_weapons.GetMissileType(m.missile))) return;
   c_Vector3 eye, direction;
   shooter->GetSightPos(&eye);
   shooter->GetViewDir(&direction);
   shooter->ApplyWeaponEvent(m.missile, eye + direction, static_cast<int>(m.has_sound), static_cast<int>(m.first_event));
 }
 
-void c_GNT_clnmain::Msg_Explosion(s_GNT_BitStream* m) {
-  s_GM_explosion explosion;
-  if (!explosion.ReadBits(m) || !GNT_IsWhole(m)) return GNT_DropMessage();
-  explosion.ComputeDirs();
-  GM_weapons.Explode(explosion);
+void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) { GM_weapons.ShowExplosion(m); }
+
+void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
+  c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
+  if (!victim) return;
+  victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
+  if (!m.killed) return;
+  c_GM_player* const killer = FindGMPlayer(m.killer);
+  if (killer && ((owner->IsMultiplayer() && m.excused) || killer->IsEnemy(victim)))
+    killer->KillRemark(victim, m.weapon);
+  if (!m.excused) GM_hud.ShowTeamKillPrompt(m.player, m.killer);
+  victim->ReportKill(m.killer, m.weapon, static_cast<int>(m.excused), m.part == PL_PART_HEAD, m.score);
 }
 
-void c_GNT_clnmain::Msg_Damage(s_GNT_BitStream* m) { ReadDamage(m, 0); }
-void c_GNT_clnmain::Msg_DamageExt(s_GNT_BitStream* m) { ReadDamage(m, 1); }
-
-void c_GNT_clnmain::ReadDamage(s_GNT_BitStream* m, int extended) {
-  struct {
-    u32 excused = 0, killer = 0, weapon = 0, part = 0, zone = 0;
-    c_Vector3 push;
-    i32 score = 0;
-  } kill;
-  const u32 id = m->ReadBits(12);
-  const float health = m->ReadFloat();
-  const u32 killed = m->ReadBits(1);
-  if (killed) {
-    kill.excused = m->ReadBits(1), kill.killer = m->ReadBits(12), kill.weapon = m->ReadBits(8);
-    kill.part = m->ReadBits(3), kill.zone = m->ReadBits(3);
-    kill.push = m->ReadPackedVector(), kill.score = static_cast<i32>(m->ReadBits(32));
-  }
-  if (extended) {
-    m->ReadPackedFloat();
-    const auto share = [&] { return static_cast<float>(m->ReadBits(8)) / 127 - 1; };
-    if (!killed) kill.push.x = share(), kill.push.y = share();
-  }
-  if (!GNT_IsWhole(m) || owner->server) return;
-  c_GM_player* const victim = GNT_Named(FindGMPlayer(id));
-  if (!victim) return;
-  victim->DieFromMessage(health, kill.part, kill.zone, kill.push, kill.killer, kill.weapon);
-  if (!killed) return;
-  c_GM_player* const killer = FindGMPlayer(kill.killer);
-  if (killer && ((owner->IsMultiplayer() && kill.excused) || killer->IsEnemy(victim)))
-    killer->KillRemark(victim, kill.weapon);
-  if (!kill.excused) GM_hud.ShowTeamKillPrompt(id, kill.killer);
-  victim->ReportKill(kill.killer, kill.weapon, static_cast<int>(kill.excused), kill.part == PL_PART_HEAD, kill.score);
+void c_GNT_clnmain::Msg_DamageExt(const s_MSG_DamageExt& m) {
+  s_MSG_Damage damage = m.damage;
+  if (!damage.killed) damage.push = {m.way[0] / m.WAY_STEPS - 1, m.way[1] / m.WAY_STEPS - 1, 0};
+  Msg_Damage(damage);
 }
 
 void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
@@ -111,6 +92,8 @@ void c_GNT_clnmain::Msg_WeaponChange(const s_MSG_PlayerWeapon& m) {
     character->ChangeWeapon(nullptr, 0, 1, 0);
   else if (character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
     character->ChangeWeapon(&place, 0, 1, 0);
+  else
+    GNT_DropMessage();
 }
 
 static c_weap* FindWeapon(c_GNT_clnmain* client, u32 player, u32 type) {
@@ -128,21 +111,22 @@ void c_GNT_clnmain::Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m) {
 
 void c_GNT_clnmain::_Msg_WeaponPickup(const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (!character) return;
+  if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
   if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_clnmain::_Msg_WeaponPickup() err");
   m.Apply(character);
 }
 
 void c_GNT_clnmain::_Msg_WeaponAdd(const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (!character) return;
+  if (!character || !GNT_Named(GM_weapons.GetTweap(m.weapon))) return;
   if (character->HasWeapon(m.weapon)) return COM_message("c_GNT_clnmain::_Msg_WeaponAdd() err");
   const s_GM_item_state empty;
   character->AddWeapon(m.weapon, &empty);
 }
 
 void c_GNT_clnmain::Msg_WeaponRelease(const s_MSG_WeaponRelease& m) {
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->RemoveWeapon(m.weapon);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
+  if (character && GNT_Named(GM_weapons.GetTweap(m.weapon))) character->RemoveWeapon(m.weapon);
 }
 
 void c_GNT_clnmain::Msg_WeapMpChange(const s_MSG_WeapMpChange& m) {
@@ -156,7 +140,7 @@ void c_GNT_clnmain::Msg_WeapMpChange(const s_MSG_WeapMpChange& m) {
   } else if (const c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun))) {
     weapon = gun->weapon;
   }
-  if (weapon) weapon->ScrWeap_MpChange(m.value);
+  if (GNT_Named(weapon)) weapon->ScrWeap_MpChange(m.value);
 }
 
 void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
@@ -190,31 +174,30 @@ void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
 // ---- items ----
 
 void c_GNT_clnmain::Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m) {
+  if (m.kind) GNT_Named(GM_items.FindByNetId(m.item));  // his waiting for it ends in any case
   if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->PickupItem(m.item, m.kind, m.flag);
 }
 
-void c_GNT_clnmain::Msg_ItemDataChange(s_GNT_BitStream* m) {
-  const u32 id = m->ReadBits(32), offset = m->ReadBits(6), length = m->ReadBits(6);
-  u8 bytes[64];
-  m->ReadData(bytes, length * 8);
-  s_GM_item* const item = !GNT_IsWhole(m) ? nullptr : GM_items.FindByNetId(id);
-  if (item && item->WriteData(offset, bytes, length)) GM_level.ObjScr_DataChanged(item->nod, bytes, length);
+void c_GNT_clnmain::Msg_ItemDataChange(const s_MSG_ItemData& m) {
+  s_GM_item* const item = GM_items.FindByNetId(m.item);
+  if (!item || !item->WriteData(m.offset, m.bytes, m.length)) return GNT_DropMessage();
+  GM_level.ObjScr_DataChanged(item->nod, m.bytes, m.length);
 }
 
 // ---- mounted weapons and vehicles ----
 
 void c_GNT_clnmain::Msg_MwpUsingChange(const s_MSG_MwpUser& m) {
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
-  if (!gun || gun->user == m.player) return;
+  if (!gun || gun->user == m.player || (m.player && !GNT_Named(FindGMPlayer(m.player)))) return;
   if (c_GM_player* const before = gun->GetUser()) before->link.UnlinkMwp(0);
   if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.LinkMwp(gun, 0);
 }
 
-void c_GNT_clnmain::Msg_MwpsStartStatus(s_GNT_BitStream* m) { GM_mwps.OnStartStatusMsg(m); }
-void c_GNT_clnmain::Msg_VehiclesStartStatus(s_GNT_BitStream* m) { GM_vehicles.OnStartStatusMsg(m); }
+void c_GNT_clnmain::Msg_MwpsStartStatus(const s_MSG_Guns& m) { GM_mwps.OnStartStatusMsg(m); }
+void c_GNT_clnmain::Msg_VehiclesStartStatus(const s_MSG_Seats& m) { GM_vehicles.OnStartStatusMsg(m); }
 
 void c_GNT_clnmain::Msg_MwpCreate(const s_MSG_MwpPlaced& m) {
-  if (!owner->server) GM_mwps.Create(m.model, m.position, m.yaw, 0, 0, m.entity, m.weapon);
+  if (!owner->server && !GM_mwps.Create(m.model, m.position, m.yaw, 0, 0, m.entity, m.weapon)) GNT_DropMessage();
 }
 
 void c_GNT_clnmain::Msg_MwpRemove(const s_MSG_Number& m) {
@@ -224,7 +207,8 @@ void c_GNT_clnmain::Msg_MwpRemove(const s_MSG_Number& m) {
 void c_GNT_clnmain::Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m) {
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
-  if (owner->server || !seat || seat->GetOccupantId() == m.player) return;
+  if (owner->server || !GNT_Named(seat) || seat->GetOccupantId() == m.player) return;
+  if (m.player && !GNT_Named(FindGMPlayer(m.player))) return;
   if (c_GM_player* const before = seat->GetOccupant()) before->link.UnlinkVehicle(0);
   if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.EnterVehicle(vehicle, m.seat, 0);
 }
@@ -237,7 +221,7 @@ void c_GNT_clnmain::Msg_VehicleExit(const s_MSG_VehicleExit& m) {
 
 void c_GNT_clnmain::Msg_VehicleSwapSeat(const s_MSG_Seat& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && character->link.type == PL_LINK_VEHICLE && character->link.vehicle->GetSeat(m.seat))
+  if (character && character->link.type == PL_LINK_VEHICLE && GNT_Named(character->link.vehicle->GetSeat(m.seat)))
     character->link.SwitchSeat(m.seat, 0);
 }
 
@@ -256,13 +240,11 @@ void c_GNT_clnmain::Msg_AiSpeech(const s_MSG_AiSpeech& m) {
   if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) GM_GenSpeech.Play(m.group, character);
 }
 
-void c_GNT_clnmain::Msg_CmdMenuItem(s_GNT_BitStream* m) {
-  c_GM_player* const character = GNT_Named(FindGMPlayer(m->ReadBits(12)));
-  s_GM_cmdmenu_item item;
-  item.ReadFromStream(m);
-  if (!character || !GNT_IsWhole(m)) return;
-  item.Apply(character);
-  item.MarkOnRadar(character->GetNetID());
+void c_GNT_clnmain::Msg_CmdMenuItem(const s_MSG_CmdMenuItem& m) {
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
+  if (!character) return;
+  m.item.Apply(character);
+  m.item.MarkOnRadar(m.player);
 }
 
 void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {
@@ -274,7 +256,8 @@ void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {
 
 void c_GNT_clnmain::Msg_MoveSpeed(const s_MSG_MoveSpeed& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && m.stance <= PL_PRONE && m.kind < PL_SPEEDS) character->moveProps.SetSpeed(m.stance, m.kind, m.speed);
+  if (!character || m.stance > PL_PRONE) return GNT_DropMessage();
+  character->moveProps.SetSpeed(m.stance, m.kind, m.speed);
 }
 
 void c_GNT_clnmain::Msg_NodScript(const s_MSG_NodScript& m) {
@@ -286,25 +269,20 @@ void c_GNT_clnmain::Msg_ScriptMsg(const s_MSG_Script& m) {
   GM_MP_main.mode_script._Call_ScriptMsgToCLN(m.player, m.bytes, m.length);
 }
 
-void c_GNT_clnmain::Msg_ScriptSynchro(s_GNT_BitStream* m) {
-  const u32 id = m->ReadBits(32), first = m->ReadBits(8), last = m->ReadBits(8);
-  u8 bytes[MP_SYNCH_LENGTH];
-  if (last < first) return void(m->failed = true);
-  m->ReadData(bytes, (last - first + 1) * 8);
-  s_GM_MP_SynchBlock* const block = !GNT_IsWhole(m) ? nullptr : GM_MP_main.FindSynch(id);
-  if (block && last < block->length) block->Apply(first, last, bytes);
+void c_GNT_clnmain::Msg_ScriptSynchro(const s_MSG_Synchro& m) {
+  s_GM_MP_SynchBlock* const block = GM_MP_main.FindSynch(m.block);
+  if (!block || m.last >= block->length) return GNT_DropMessage();
+  block->Apply(m.first, m.last, m.bytes);
 }
 
-void c_GNT_clnmain::Msg_GlassState(s_GNT_BitStream* m) {
-  if (!owner->server && GM_level.destructibles) GM_level.destructibles->Load(m);
+void c_GNT_clnmain::Msg_GlassState(const s_MSG_Glass& m) {
+  if (!owner->server && GM_level.destructibles) GM_level.destructibles->SetState(m);
 }
 
-void c_GNT_clnmain::Msg_Upload(s_GNT_BitStream* m) {
-  enum : u32 { LIST = 1, DATA = 2, CANCELLED = 3, OFFSETS = 5 };
-  const u32 what = m->ReadBits(8), slot = m->ReadBits(8);
-  if (m->failed || slot >= UPLOAD_MANAGERS) return;
-  if (what == LIST) GNT_uploads[slot].OnFileList(m);
-  if (what == DATA) GNT_uploads[slot].OnData(m);
-  if (what == CANCELLED) GNT_uploads[slot].OnCancel();
-  if (what == OFFSETS) GNT_uploads[slot].OnOffsets(m);
+void c_GNT_clnmain::Msg_Upload(const s_MSG_Transfer& m) {
+  c_GNT_UploadManager& uploads = GNT_uploads[m.slot];
+  if (m.kind == m.LIST) uploads.OnFileList(m);
+  if (m.kind == m.DATA) uploads.OnData(m);
+  if (m.kind == m.CANCELLED) uploads.OnCancel();
+  if (m.kind == m.OFFSETS) uploads.OnOffsets(m);
 }

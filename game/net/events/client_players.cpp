@@ -19,6 +19,8 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/net/records/players.h"
+#include "game/net/records/rules.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
@@ -41,30 +43,19 @@ void c_GNT_clnmain::OnCharacterMade(c_GNT_player* player) {
 void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
   const auto waits = [&](const c_GNT_player* p) { return !p->id && p->local_id == m.local_id; };
   const auto found = std::find_if(players.begin(), players.end(), waits);
-  if (found == players.end()) return COM_message("c_GNT_clnmain::_Msg_LocalPl_IdAnswer() - pl not found");
+  if (found == players.end())
+    return GNT_DropMessage(), COM_message("c_GNT_clnmain::_Msg_LocalPl_IdAnswer() - pl not found");
   c_GNT_player* const player = *found;
   if (!m.player) return RemovePlayer(player, 1);  // refused
   player->id = m.player;
   OnCharacterMade(player);
 }
 
-void c_GNT_clnmain::_Msg_CreatePlayer(s_GNT_BitStream* m) {
-  const u32 id = m->ReadBits(12), rank = m->ReadBits(5);
-  s_GNT_Score score;
-  score.Read(m);
-  static u8 packed[GNT_INFO_SIZE];
-  const u32 length = m->ReadBits(16);
-  if (length > sizeof packed || m->failed) return void(m->failed = true);
-  m->ReadData(packed, length * 8);
-  s_GNT_BitStream stream(packed, length);
-  s_GNT_PlayerInfo info;
-  u32 local_id = 0;
-  if (!id || !GNT_IsWhole(m) || !info.Read(&stream, &local_id)) return void(m->failed = true);
-  if (FindPlayer(id)) return;
-  c_GNT_player* const player = CreatePlayer(&info, id);
+void c_GNT_clnmain::_Msg_CreatePlayer(const s_MSG_Announced& m) {
+  c_GNT_player* const player = FindPlayer(m.player) ? nullptr : CreatePlayer(&m.info, m.player);
   if (!player) return;
-  player->score = score;
-  player->SetRank(rank);
+  player->score = m.score;
+  player->SetRank(m.rank);
   OnCharacterMade(player);
 }
 
@@ -81,19 +72,19 @@ void c_GNT_clnmain::_Msg_Player_Respawn(const s_MSG_Respawn& m) {
 void c_GNT_clnmain::Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m) {
   c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
-  if (!player || !vehicle || !vehicle->GetSeat(m.seat)) return;
+  if (!player || !vehicle || !GNT_Named(vehicle->GetSeat(m.seat))) return;
   player->Respawn({GNT_FAR_AWAY}, 1);
   if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, 0);
 }
 
 void c_GNT_clnmain::Msg_Derespawn(const s_MSG_Player& m) {
-  if (c_GNT_player* const player = FindPlayer(m.player)) player->Derespawn();
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) player->Derespawn();
 }
 
 // ---- their states ----
 
-void c_GNT_clnmain::Msg_PlStatus(s_GNT_BitStream* m) {
-  if (c_GNT_player* const player = GNT_Named(FindPlayer(m->ReadBits(12)))) player->ReceiveExtStatus(m);
+void c_GNT_clnmain::Msg_PlStatus(const s_MSG_Status& m) {
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) player->ReceiveExtStatus(m);
 }
 
 void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
@@ -111,34 +102,31 @@ void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
   character->QueuePush(m.push);
 }
 
-void c_GNT_clnmain::Msg_StartStatus(s_GNT_BitStream* m) {
-  c_GM_player* const character = GNT_Named(FindGMPlayer(m->ReadBits(12)));
+void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
   character->ReadNetInventory(m);
   const e_GM_pl_phase phase = character->GetPhase();
   if (phase != e_GM_pl_phase::alive) character->ReleaseAlive(1, phase == e_GM_pl_phase::coma);
 }
 
-void c_GNT_clnmain::Msg_Stats(s_GNT_BitStream* m) {
-  const u32 id = m->ReadBits(12);
-  c_GNT_player* const player = GNT_Named(FindPlayer(id));
-  if (!player) return;
-  s_GNT_Score score = player->score;
-  score.Read(m);
-  if (GNT_IsWhole(m)) player->score = score;
+void c_GNT_clnmain::Msg_Stats(const s_MSG_Score& m) {
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) player->score = m.score;
 }
 
-void c_GNT_clnmain::Msg_Pings(s_GNT_BitStream* m) {
-  while (const u32 id = m->ReadBits(12)) {
-    const u32 ping = m->ReadBits(10);
-    if (m->failed) return;
-    if (c_GNT_player* const player = FindPlayer(id)) player->ping = ping;
-  }
+// The list may overtake the news of who came or went: the pings of the others hold all the same.
+void c_GNT_clnmain::Msg_Pings(const s_MSG_Pings& m) {
+  bool any = m.players.empty();
+  for (const auto& told : m.players)
+    if (c_GNT_player* const player = FindPlayer(told.id)) player->ping = told.ms, any = true;
+  if (!any) GNT_DropMessage();
 }
 
 // ---- sides ----
 
 void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {
+  if (!FindPlayer(m.player) || (m.side != GNT_SIDE_NONE && !GM_MP_classes.GetClass(m.class_index)))
+    return GNT_DropMessage();
   Msg_SideClassChange(m.player, m.side, m.class_index, m.equipment, m.ready);
 }
 
@@ -190,23 +178,19 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 
 // ---- maps ----
 
-void c_GNT_clnmain::Msg_LoadMap(s_GNT_BitStream* m) {
-  char path[256] = {};
-  const u32 is_user_map = m->ReadBits(1);
-  const u32 user_map = is_user_map ? m->ReadBits(32) : 0;
-  if (!is_user_map) m->ReadString(path, sizeof path);
-  const u32 mode = m->ReadBits(8);
-  if (!GNT_IsWhole(m) || owner->server) return;
-  if (is_user_map) GAM_CNS_Init(1);  // the server may just have sent it
-  s_GM_MP_Map* const map = is_user_map ? GM_MP_maps.FindByUserMapId(user_map) : GM_MP_maps.FindByIniName(path);
-  if (!map || !map->GetMode(mode) || map->level.empty()) {
-    owner->SetNetError(is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, user_map);
-    return;
+void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
+  if (owner->server) return;
+  if (m.is_user_map) GAM_CNS_Init(1);  // the server may just have sent it
+  s_GM_MP_Map* const map =
+      m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
+  if (!map || !map->GetMode(m.mode) || map->level.empty()) {
+    owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
+    return GNT_DropMessage();
   }
-  if (GM_manager.GetMap()) Msg_ReleaseForNextMap(nullptr);
+  if (GM_manager.GetMap()) Msg_ReleaseForNextMap({});
   GM_menus.CloseMain();
   GAM_SwitchLevelBF(map->archive.empty() ? nullptr : map->archive.c_str());
-  GM_manager.SetMap(map, mode);
+  GM_manager.SetMap(map, m.mode);
   if (!ED_SCN_Init(map->level.c_str(), 0, 0)) return void(owner->SetNetError(GNT_ERR_NO_MAP, 0));
   SetWindowText(I3D_driver->MainWindow(), GAM_GetAppWindowName());
   GM_manager.MpSrv_InitModeSettings();
@@ -220,31 +204,21 @@ void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) {
   replay->Reset();
 }
 
-void c_GNT_clnmain::Msg_RestartNotice(s_GNT_BitStream*) { GM_manager.OnRestartNotice(); }
+void c_GNT_clnmain::Msg_RestartNotice(const s_MSG_Empty&) { GM_manager.OnRestartNotice(); }
 void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) {
   owner->stats->OnNewMap();
   GM_manager.OnRestart(m.value);
 }
-void c_GNT_clnmain::Msg_ReleaseForNextMap(s_GNT_BitStream*) {
+void c_GNT_clnmain::Msg_ReleaseForNextMap(const s_MSG_Empty&) {
   GM_manager.OnReleaseForNextMap();
   GM_manager.SetMap(nullptr, 0);
 }
-void c_GNT_clnmain::Msg_Settings(s_GNT_BitStream* m) { g_OPT_MpSettings.OnMessage(m); }
+void c_GNT_clnmain::Msg_Settings(const s_MSG_Settings& m) { g_OPT_MpSettings.OnMessage(m); }
 
-void c_GNT_clnmain::Msg_ResultsMode(s_GNT_BitStream* m) {
-  s_GNT_Results shown;
-  shown.on = 1;
-  shown.player = m->ReadBits(12);
-  if (shown.player) {
-    shown.score = static_cast<i32>(m->ReadBits(32));
-    shown.kills = m->ReadBits(16), shown.deaths = m->ReadBits(16);
-  }
-  if (!GNT_IsWhole(m)) return;
-  const c_GNT_player* const best = FindPlayer(shown.player);
-  shown.player = best ? best->id : 0;
-  if (best) shown.name = best->GetNameW();
-  results = shown;
-  GAM_options.spectator_target = shown.player;
+void c_GNT_clnmain::Msg_ResultsMode(const s_MSG_Results& m) {
+  const c_GNT_player* const best = FindPlayer(m.best);  // the round ends also when he has left
+  results = {1, best ? best->id : 0, best ? best->GetNameW() : u"", m.score, m.kills, m.deaths};
+  GAM_options.spectator_target = results.player;
   GAM_options.spectator_yaw = k_pi;
   GAM_options.spectator_pitch = 0.3f;
   GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);

@@ -14,6 +14,7 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/server_settings.h"
 #include "game/script/sc_records.h"
@@ -61,20 +62,11 @@ void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reaso
 }
 }  // namespace
 
-void c_GNT_clnmain::OnServerCommand(s_GNT_BitStream* m) {
-  const u32 command = m->ReadBits(2);
-  if (command == GNT_COMMAND_KICK || command == GNT_COMMAND_BAN) {
-    const u32 client = m->ReadBits(32), player = m->ReadBits(12);
-    if (command == GNT_COMMAND_BAN) m->ReadBits(32);  // how long
-    const u32 reason = m->ReadBits(command == GNT_COMMAND_BAN ? 2 : 5);
-    if (!GNT_IsWhole(m)) return;
-    return command == GNT_COMMAND_KICK ? TellRemoval(kicks, client, player, reason)
-                                       : TellRemoval(bans, client, player, reason);
-  }
+void c_GNT_clnmain::OnServerCommand(const s_MSG_Command& m) {
   constexpr u32 joined = 3122, left = 3123;
-  char name[256];
-  m->ReadString(name, sizeof name);
-  if (GNT_IsWhole(m) && IsOn("opt.gen.mphudjoin")) ShowMessage(5, command == GNT_COMMAND_JOIN ? joined : left, name);
+  if (m.kind == m.KICK) return TellRemoval(kicks, m.client, m.player, m.reason);
+  if (m.kind == m.BAN) return TellRemoval(bans, m.client, m.player, m.reason);
+  if (IsOn("opt.gen.mphudjoin")) ShowMessage(5, m.kind == m.JOIN ? joined : left, m.name);
 }
 
 // ---- console ----
@@ -82,7 +74,7 @@ void c_GNT_clnmain::OnServerCommand(s_GNT_BitStream* m) {
 void c_GNT_clnmain::Msg_ConsoleText(const s_MSG_ConsoleText& m) { CNS_AddTxt("%s", m.text); }
 
 void c_GNT_clnmain::Msg_ConsoleTextId(const s_MSG_Short& m) {
-  if (const char* const text = GAM_CNS_GetText(m.value)) CNS_AddTxt("%s", text);
+  if (const char* const text = GNT_Named(GAM_CNS_GetText(m.value))) CNS_AddTxt("%s", text);
 }
 
 void c_GNT_clnmain::SendConsoleCommand(const char* text, int with_rights) {
@@ -110,7 +102,7 @@ void c_GNT_clnmain::SendChat(u32 player, const char* text, int team) {
 void c_GNT_clnmain::Msg_Chat(const s_MSG_Chat& m) {
   constexpr u32 server_user = 3251, to_side = 3102, by_admin = 3250;
   const c_GNT_player* const speaker = FindPlayer(m.player);
-  if (m.player && !speaker) return;
+  if (m.player && !speaker) return GNT_DropMessage();
   const char* const name = speaker ? speaker->GetName() : "DedSrvUser";
   const char16_t* const wide_name = speaker ? speaker->GetNameW() : WTXT_Get(server_user);
   char16_t text[GNT_CHAT_LENGTH], title[256];
@@ -146,79 +138,52 @@ static void LockSide(u32 what) {
   GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
 }
 
-void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
-  enum : u32 {
-    CHALLENGE = 1,
-    FORGIVEN = 3,
-    PUNISHED = 4,
-    SWAPPED = 5,
-    MUTATORS = 6,
-    RANK = 8,
-    NO_STATISTICS = 10,
-    CLOSE_LIMBO = 11,
-    MOVED_BY_ADMIN = 12,
-    SIDE_LOCK = 13
-  };
+static const char16_t* NameOfSide(u32 side) {
+  const s_GM_MP_Side* const s = GM_MP_classes.FindSide(side);
+  return s ? s->GetName() : u"";
+}
+
+static void ShowState(float queued, float alone, u32 sound, u32 text, const char16_t* name) {
+  char16_t line[256];
+  WTXT_Format(line, std::size(line), text, name);
+  GM_hud.AddStateText(line, queued, alone, RED, sound);
+}
+
+static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
+  using M = s_MSG_SrvSystem;
+  constexpr u32 forgiven = 3416, punished = 3417, swapped = 3418, swapped_self = 3419, moved = 2910;
+  constexpr u32 forgiven_sound = 3166, swapped_sound = 3164;
+  c_GNT_player* const player = GNT_Named(GNT_main.client->FindPlayer(m.player));
+  if (!player) return;
+  const char16_t* const name = player->GetNameW();
+  if (m.kind == M::RANK) player->SetRank(m.rank);
+  if (m.kind == M::FORGIVEN) ShowState(10, 15, forgiven_sound, forgiven, name);
+  if (m.kind == M::PUNISHED && IsOn("opt.gen.mphudcheating")) ShowMessage(6, punished, name, NameOf(m.killer));
+  if (m.kind == M::MOVED_BY_ADMIN) ShowMessage(7, moved, name, NameOfSide(m.side));
+  if (m.kind != M::SWAPPED || !IsOn("opt.gen.mphudjoin")) return;
+  ShowMessage(6, swapped, name, NameOfSide(m.side));
+  if (player == GNT_main.client->local_player) ShowState(6, 10, swapped_sound, swapped_self, NameOfSide(m.side));
+}
+
+void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
+  using M = s_MSG_SrvSystem;
   constexpr u32 unknown_mutator = 3;
-  const auto side_name = [](u32 side) {
-    const s_GM_MP_Side* const s = GM_MP_classes.FindSide(side);
-    return s ? s->GetName() : u"";
-  };
-  switch (m->ReadBits(8)) {
-    case CHALLENGE: {
-      const std::string text = GS_ReadText(m);
-      if (!m->failed) owner->stats->SetChallenge(text.c_str());
-      return;
-    }
-    case NO_STATISTICS:
+  switch (m.kind) {
+    case M::CHALLENGE:
+      return owner->stats->SetChallenge(m.challenge.c_str());
+    case M::NO_STATISTICS:
       owner->stats->login_state = GS_LOGIN_NO_STATISTICS;
       return;
-    case RANK: {
-      const u32 player = m->ReadBits(12), rank = m->ReadBits(5);
-      if (c_GNT_player* const p = m->failed ? nullptr : FindPlayer(player)) p->SetRank(rank);
-      return;
-    }
-    case FORGIVEN: {
-      constexpr u32 text = 3416, sound = 3166;
-      char16_t line[256];
-      const u32 victim = m->ReadBits(12);
-      if (m->failed) return;
-      WTXT_Format(line, std::size(line), text, NameOf(victim));
-      return GM_hud.AddStateText(line, 10, 15, RED, sound);
-    }
-    case PUNISHED: {
-      constexpr u32 text = 3417;
-      const u32 killer = m->ReadBits(12), victim = m->ReadBits(12);
-      if (!m->failed && IsOn("opt.gen.mphudcheating")) ShowMessage(6, text, NameOf(victim), NameOf(killer));
-      return;
-    }
-    case SWAPPED: {
-      constexpr u32 text = 3418, own_text = 3419, sound = 3164;
-      const u32 player = m->ReadBits(12), side = m->ReadBits(4);
-      if (m->failed || !IsOn("opt.gen.mphudjoin")) return;
-      ShowMessage(6, text, NameOf(player), side_name(side));
-      if (!local_player || local_player->id != player) return;
-      char16_t line[256];
-      WTXT_Format(line, std::size(line), own_text, side_name(side));
-      return GM_hud.AddStateText(line, 6, 10, RED, sound);
-    }
-    case MUTATORS:
+    case M::MUTATORS:
       received_settings = std::make_unique<c_GM_MP_ServerSettings>();
-      if (!received_settings->ReadMutators(m)) owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
+      if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
       return;
-    case CLOSE_LIMBO:
+    case M::CLOSE_LIMBO:
       return GM_menus.CloseLimbo();
-    case MOVED_BY_ADMIN: {
-      constexpr u32 text = 2910;
-      const u32 player = m->ReadBits(12), side = m->ReadBits(1);
-      if (!m->failed) ShowMessage(7, text, NameOf(player), side_name(side));
-      return;
-    }
-    case SIDE_LOCK: {
-      const u32 what = m->ReadBits(2);
-      if (!m->failed) LockSide(what);
-      return;
-    }
+    case M::SIDE_LOCK:
+      return LockSide(m.side);
+    default:
+      return OnNewsOfPlayer(m);
   }
 }
 
@@ -227,12 +192,12 @@ void c_GNT_clnmain::_Msg_System(s_GNT_BitStream* m) {
 void c_GNT_clnmain::Msg_PressFire(const s_MSG_Short& m) { local.SetPressFire(m.value); }
 void c_GNT_clnmain::Msg_Ping(const s_MSG_Empty&) { Send(CLN_PINGANSWER); }
 void c_GNT_clnmain::Msg_PingAnswer(const s_MSG_Empty&) { GAM_CNS_OnServerPingAnswer(); }
-void c_GNT_clnmain::Msg_Pause(s_GNT_BitStream*) {}
-void c_GNT_clnmain::Msg_VehicleTest(s_GNT_BitStream* m) { tesmor->TestVehicles(m); }
+void c_GNT_clnmain::Msg_Pause(const s_MSG_Empty&) {}
+void c_GNT_clnmain::Msg_VehicleTest(const s_MSG_VehicleTest& m) { tesmor->TestVehicles(m); }
 
 void c_GNT_clnmain::Msg_SetTimeout(const s_MSG_Number& m) {
   constexpr u32 shortest = 1000, longest = 600000;  // ms
-  if (!connection || m.number < shortest || m.number > longest) return;
+  if (!connection || m.number < shortest || m.number > longest) return GNT_DropMessage();
   s_NET_Params params;
   connection->GetParams(&params);
   params.alive_ms = m.number;

@@ -6,7 +6,9 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 
 // ---- state log ----
 
@@ -58,21 +60,19 @@ void c_GNT_clnmain::WriteStateLog(FILE* file) {
 
 template <class T>
 static void Confirm(T* test, u32 number) {
-  if (number == test->confirmed + 1)
-    test->confirmed = number;
-  else
-    COM_message("c_GNT_NetTest_Sender::ConfirmCame(%d) error, sent: %d received: %d", number, test->sent,
-                test->confirmed);
+  if (number == test->confirmed + 1) return void(test->confirmed = number);
+  GNT_DropMessage();
+  COM_message("c_GNT_NetTest_Sender::ConfirmCame(%d) error, sent: %d received: %d", number, test->sent,
+              test->confirmed);
 }
 void c_GNT_srvmain::Msg_NetTest(u32 client, const s_MSG_Number& m) { Confirm(&FindClient(client)->net_test, m.number); }
 void c_GNT_clnmain::Msg_NetTest(const s_MSG_Number& m) { Confirm(&net_test, m.number); }
 
 // ---- what clients report ----
 
-void c_GNT_srvmain::Msg_SoundStats(u32 client, s_GNT_BitStream* m) {
+void c_GNT_srvmain::Msg_SoundStats(u32 client, const s_MSG_SoundStats& m) {
   constexpr const char* folder = "dev\\sndstats\\";
-  const u32 a = m->ReadBits(32), b = m->ReadBits(32), time = m->ReadBits(32);
-  if (m->failed) return;
+  const auto [a, b, time] = m;
   char name[64] = {};
   FMT_8(name, sizeof name, "%s", FindClient(client)->name);
   COM_TXT_RemoveWrongCharsFromFilename(name);
@@ -98,7 +98,7 @@ int WriteFile(const std::string& path, const u8* data, size_t size) {
   COM_CreateDirForFile(path.c_str());
   FILE* const file = FS_fopen(path.c_str(), "wb");
   if (!file) return 0;
-  const int whole = fwrite(data, 1, size, file) == size;
+  const int whole = !size || fwrite(data, 1, size, file) == size;
   return !fclose(file) && whole;
 }
 
@@ -111,25 +111,17 @@ void CopyServerLog(u32 number, const std::string& folder) {
 
 }  // namespace
 
-void c_GNT_srvmain::Msg_VehicleTestAnswer(u32 client, s_GNT_BitStream* m) {
-  const bool is_file = m->ReadBits(32) != 0;
-  const u32 kind = is_file ? 0 : m->ReadBits(32);
-  const u32 test = m->ReadBits(32), number = m->ReadBits(32);
-  const std::string folder = FMT_Text("dev\\vehtest\\%d_%d_%d\\", number, client, test);
-  if (is_file) {
-    const u32 size = m->ReadBits(32);
-    m->failed |= size > m->BitsLeft() / 8;
-    if (m->failed) return;
+void c_GNT_srvmain::Msg_VehicleTestAnswer(u32 client, const s_MSG_VehicleTestAnswer& m) {
+  const std::string folder = FMT_Text("dev\\vehtest\\%d_%d_%d\\", m.object, client, m.test);
+  if (m.is_log) {
     const std::string path = folder + "clnlog.txt";
-    if (!WriteFile(path, m->buffer + m->position / 8, size)) COM_AddToLogFile(path.c_str(), "some error...");
+    if (!WriteFile(path, m.log.data(), m.log.size())) COM_AddToLogFile(path.c_str(), "some error...");
     return;
   }
-  char text[1024];
-  m->ReadString(text, sizeof text);
-  if (m->failed) return;
   const std::string& name = FindClient(client)->name;
-  COM_AddToLogFile("dev\\vehtest\\log.txt", "%d client: %s [id:%d] test_id: %d, %s", kind, name, client, test, text);
-  if (!kind) return;
-  COM_AddToLogFile((folder + "info.txt").c_str(), "Client: %s [id:%d] test_id: %d, %s", name, client, test, text);
-  if (kind == 1) CopyServerLog(number, folder);
+  COM_AddToLogFile("dev\\vehtest\\log.txt", "%d client: %s [id:%d] test_id: %d, %s", m.failure, name, client, m.test,
+                   m.text);
+  if (!m.failure) return;
+  COM_AddToLogFile((folder + "info.txt").c_str(), "Client: %s [id:%d] test_id: %d, %s", name, client, m.test, m.text);
+  if (m.failure == 1) CopyServerLog(m.object, folder);
 }

@@ -10,6 +10,7 @@
 #include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
@@ -80,44 +81,34 @@ void s_GNT_SrvPlayer::StatForgivenTeamKill(u32 count) {
 }
 
 void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
-  constexpr u32 forgiven = 3;
-  const s_GNT_SrvClient* const killers = FindClientOfPlayer(killer);
-  if (!killers) return;
-  s_GNT_Message<16> message(SRV_SYSTEM);
-  message.WriteBits(forgiven, 8), message.WriteBits(victim, 12);
-  Send(s_GNT_To::Client(killers->id), message);
+  if (const s_GNT_SrvClient* const killers = FindClientOfPlayer(killer))
+    Send(s_GNT_To::Client(killers->id), SRV_SYSTEM,
+         s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::FORGIVEN, .player = victim});
 }
 
 void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
-  constexpr u32 punished = 4;
   if (c_GM_player* const character = FindCharacter(killer)) character->Kill(nullptr, 0, (character->TotalHP + 1) * 3);
-  s_GNT_Message<16> message(SRV_SYSTEM);
-  message.WriteBits(punished, 8), message.WriteBits(killer, 12), message.WriteBits(victim, 12);
-  Send(s_GNT_To::All(), message);
+  Send(s_GNT_To::All(), SRV_SYSTEM,
+       s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::PUNISHED, .player = victim, .killer = killer});
 }
 
-void c_GNT_srvmain::Msg_System(u32 client, s_GNT_BitStream* m) {
-  enum : u32 { LOGIN = 1, IDLE = 3, FORGIVE = 4, PUNISH = 5 };
+void c_GNT_srvmain::Msg_System(u32 client, const s_MSG_ClnSystem& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
-  const u32 what = m->ReadBits(8);
-  if (what == LOGIN) return OnStatsLogin(sender, m);
-  if (what == IDLE) {
-    const u32 minutes = m->ReadBits(32);
-    if (!GNT_IsWhole(m)) return;
+  if (m.kind == m.NO_PROFILE) return;
+  if (m.kind == m.LOGIN) return OnStatsLogin(sender, m);
+  if (m.kind == m.IDLE) {
     const s_GNT_SrvPlayer* const player = sender->GetMainPlayer();
     SendKick(client, player ? player->id : 0, GNT_KICK_IDLE);
-    return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, minutes, GetSetting("srv.kickidle"));
+    return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, m.minutes, GetSetting("srv.kickidle"));
   }
-  if (what != FORGIVE && what != PUNISH) return;
-  const u32 killer = m->ReadBits(12), victim = m->ReadBits(12);
   // Only who was killed may answer it, and only him who did it.
-  if (!GNT_IsWhole(m) || sender->punish_window <= 0 || killer != sender->team_killer || victim != sender->team_killed)
-    return;
+  if (sender->punish_window <= 0 || m.killer != sender->team_killer || m.victim != sender->team_killed)
+    return GNT_DropMessage();
   sender->punish_window = 0;
-  if (what == FORGIVE)
-    Forgive(killer, victim);
+  if (m.kind == m.FORGIVE)
+    Forgive(m.killer, m.victim);
   else
-    Punish(killer, victim);
+    Punish(m.killer, m.victim);
 }
 
 // ---- how far players move, for the statistics ----

@@ -18,6 +18,7 @@
 #include "game/characters/player.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/save_game.h"
@@ -210,21 +211,14 @@ void c_GNT_Doors::Load(const u8* data, u32* position) {
 
 // ---- messages ----
 
-void c_GNT_Doors::ReceiveInit(s_GNT_BitStream* m) {
+void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
   constexpr u32 settled = 100;  // updates until each door is looked at once more
-  constexpr u32 entry_bits = 98;
   if (GNT_main.server) return;
-  const u32 count = m->ReadBits(8);
-  m->failed |= count > m->BitsLeft() / entry_bits;
-  if (m->failed) return;
   Release();
-  doors.resize(count);
-  for (u32 i = 0; i < count; i++) {
-    const u32 entity = m->ReadBits(32);
-    u64 id = 0;
-    m->ReadData(&id, 64);
-    const u32 state = m->ReadBits(2);
-    s_NOD* const nod = ED_ent_list.GetSubEntity(entity, id);
+  doors.resize(m.doors.size());
+  for (u32 i = 0; i < doors.size(); i++) {
+    const auto& [place, state] = m.doors[i];
+    s_NOD* const nod = ED_ent_list.GetSubEntity(place.entity, place.id);
     doors[i].state = DOOR_PHYSICS;
     if (!nod || !IsDoor(nod)) continue;
     doors[i].Init(nod, i, 0);
@@ -235,16 +229,14 @@ void c_GNT_Doors::ReceiveInit(s_GNT_BitStream* m) {
   CreateSounds();
 }
 
-void c_GNT_Doors::ReceiveState(s_GNT_BitStream* m) {
-  s_MSG_DoorState change;
-  if (GNT_ReadLast(m, &change) && !GNT_main.server && change.door < doors.size())
-    doors[change.door].SetState(change.state);
+void c_GNT_Doors::ReceiveState(const s_MSG_DoorState& m) {
+  if (m.door >= doors.size() || !doors[m.door].nod) return GNT_DropMessage();
+  if (!GNT_main.server) doors[m.door].SetState(m.state);
 }
 
-void c_GNT_Doors::OnAction(s_GNT_BitStream* m) {
-  const u32 index = m->ReadBits(8);
-  if (index >= doors.size() || !doors[index].nod) return GNT_DropMessage();
-  doors[index].ApplyAction(m);
+void c_GNT_Doors::OnAction(const s_MSG_DoorAction& m) {
+  if (m.door >= doors.size() || !doors[m.door].nod) return GNT_DropMessage();
+  doors[m.door].ApplyAction(m);
 }
 
 // ---- players ----

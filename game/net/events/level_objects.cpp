@@ -4,7 +4,9 @@
 #include "engine/core/loader.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/net/rules/classes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -62,33 +64,25 @@ void c_GNT_main::EnableLadder(c_BES_Ladder* ladder, int enabled, int announce) {
 }
 
 void c_GNT_srvmain::SendLadders(u32 client) {
-  s_GNT_Message<2 + MAX_LADDERS * 13> message(SRV_LADDERS_INIT);
-  message.WriteBits(static_cast<u32>(owner->ladders.size()), 8);
-  for (const c_BES_Ladder* ladder : owner->ladders) {
-    message.WriteBits(static_cast<u32>(ED_NOD_EntityIndexUp(ladder->nod)), 32);
-    message.WriteData(&ladder->nod->id, 64);
-    message.WriteBits(ladder->enabled, 1);
-  }
-  Send(s_GNT_To::Client(client), message);
+  s_MSG_Ladders list;
+  for (const c_BES_Ladder* ladder : owner->ladders)
+    list.ladders.push_back({{static_cast<u32>(ED_NOD_EntityIndexUp(ladder->nod)), ladder->nod->id}, ladder->enabled});
+  Send(s_GNT_To::Client(client), SRV_LADDERS_INIT, list);
 }
 
-void c_GNT_main::ReceiveLadders(s_GNT_BitStream* m) {
+void c_GNT_main::ReceiveLadders(const s_MSG_Ladders& m) {
   if (server) return;
   ReleaseLadders();
-  const u32 count = m->ReadBits(8);
-  for (u32 i = 0; i < count && !m->failed; i++) {
-    const u32 entity = m->ReadBits(32);
-    u64 id = 0;
-    m->ReadData(&id, 64);
-    const u32 enabled = m->ReadBits(1);
-    c_BES_Ladder* const ladder = m->failed ? nullptr : COM_LADDER_Get(entity, id);
-    if (ladder) ladder->enabled = enabled, ladder->listIndex = static_cast<i32>(i);
+  for (const s_MSG_NodState& told : m.ladders) {
+    c_BES_Ladder* const ladder = COM_LADDER_Get(told.nod.entity, told.nod.id);
+    if (ladder) ladder->enabled = told.state, ladder->listIndex = static_cast<i32>(ladders.size());
     ladders.push_back(ladder);
   }
 }
 
 void c_GNT_main::ReceiveLadder(const s_MSG_Ladder& m) {
-  if (m.index < ladders.size() && ladders[m.index]) ladders[m.index]->enabled = m.enabled != 0;
+  if (m.index >= ladders.size() || !ladders[m.index]) return GNT_DropMessage();
+  ladders[m.index]->enabled = m.enabled != 0;
 }
 
 // ---- the spectators' camera ----

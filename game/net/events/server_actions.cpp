@@ -10,6 +10,8 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
+#include "game/net/records/players.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
@@ -53,6 +55,7 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
+  if (!character->gntPlayer->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character))
       character->link.LinkMwp(gun, 0);
@@ -66,7 +69,8 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
 }
 
 void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
-  if (GNT_Named(FindCharacter(m.player))) GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon);
+  const bool exist = FindCharacter(m.player) && (!m.weapon || GM_weapons.GetTweap(m.weapon));
+  if (!exist || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon)) GNT_DropMessage();
 }
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
@@ -80,7 +84,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
-  if (!character || !seat) return GNT_DropMessage();
+  if (!character || !character->gntPlayer->IsInPlay() || !seat) return GNT_DropMessage();
   if (!m.enter) {
     c_Vector3 exit;
     float yaw = 0;
@@ -100,16 +104,18 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
 void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || character->link.type != PL_LINK_VEHICLE) return;
-  const s_GM_veh_seat* const seat = character->link.vehicle->GetSeat(m.seat);
+  const s_GM_veh_seat* const seat = GNT_Named(character->link.vehicle->GetSeat(m.seat));
   if (!seat || seat->GetOccupant() || character->link.state == PL_SEAT_DEAD) return;
   character->link.SwitchSeat(m.seat, 0);
   Send(s_GNT_To::All(), SRV_VEHICLE_SWAP_SEAT, m);
 }
 
-void c_GNT_srvmain::Msg_VehicleControl(u32, s_GNT_BitStream* m) {
-  c_GM_player* const character = GNT_Named(FindCharacter(m->ReadBits(12)));
-  if (!character || character->link.type != PL_LINK_VEHICLE) return;
-  if (character->link.vehicle->GetDriver() == character) character->link.vehicle->ReadControlMsg(m);
+void c_GNT_srvmain::Msg_VehicleControl(u32, const s_MSG_VehicleControl& m) {
+  c_GM_player* const character = FindCharacter(m.driver);
+  c_GM_vehicle* const vehicle =
+      character && character->link.type == PL_LINK_VEHICLE ? character->link.vehicle : nullptr;
+  if (!vehicle || vehicle->GetDriver() != character) return GNT_DropMessage();
+  vehicle->ReadControlMsg(m);
 }
 
 void c_GNT_srvmain::Msg_VehicleHorn(u32, const s_MSG_Number& m) {
@@ -166,12 +172,13 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
 
 // ---- shots and explosions ----
 
-void c_GNT_srvmain::Msg_Missile(u32 client, s_GNT_BitStream* m) {
-  static u8 buffer[4096];
-  s_GNT_BitStream relay(buffer, sizeof buffer);
-  relay.WriteBits(SRV_MISSILE, 8);
+void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
+  if (!GM_weapons.IsShot(m.head)) return GNT_DropMessage();
+  s_GM_shot path;
   s_GM_ShotReport report;
-  if (!GM_weapons.ProcessShot(m, &relay, SHOT_SERVER_REPLAY, &report)) return GNT_DropMessage();
+  if (!GM_weapons.ProcessShot(m, &path, SHOT_SERVER_REPLAY, &report)) return;
+  s_GNT_Message<4096> relay(SRV_MISSILE);  // packed once for all
+  GNT_Write(&relay, path);
   const s_MSG_MissileShort short_form{report.head.shooter, report.head.missile, report.head.has_sound,
                                       report.head.first_event};
   for (const auto& observer : clients) {
@@ -187,35 +194,28 @@ void c_GNT_srvmain::Msg_Missile(u32 client, s_GNT_BitStream* m) {
   }
 }
 
-void c_GNT_srvmain::Msg_Explosion(u32 client, s_GNT_BitStream* m) {
-  s_GM_explosion explosion;
-  if (!explosion.ReadBits(m) || !GNT_IsWhole(m)) return GNT_DropMessage();
+void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
+  s_GM_explosion explosion = m;
   if (explosion.player && FindClientOfPlayer(explosion.player) != FindClient(client)) explosion.player = 0;
   GM_weapons.AddEffect(explosion);
 }
 
 // ---- commands and messages ----
 
-void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, s_GNT_BitStream* m) {
-  const u32 player = m->ReadBits(12);
-  s_GM_cmdmenu_item item;
-  item.ReadFromStream(m);
-  if (!GNT_IsWhole(m)) return;
-  s_GNT_Message<2048> message(SRV_CMDMENUITEM);
-  message.WriteBits(player, 12);
-  item.Write(&message);
-  if (item.forAll) return Send(s_GNT_To::AllBut(client), message);
-  const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(player);
+void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m) {
+  if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
+  const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(m.player);
   for (const auto& c : clients) {
     const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
-    if (c->id != client && hearer && hearer->info.side == speaker->info.side) Send(s_GNT_To::Client(c->id), message);
+    if (c->id != client && hearer && hearer->info.side == speaker->info.side)
+      Send(s_GNT_To::Client(c->id), SRV_CMDMENUITEM, m);
   }
 }
 
 void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
   const s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
-  if (player && player->info.side == m.side)
-    GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
+  if (!player || player->info.side != m.side) return GNT_DropMessage();
+  GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
 }
 
 void c_GNT_srvmain::Msg_NodScript(u32, const s_MSG_NodScript& m) {

@@ -8,6 +8,9 @@
 #include "game/frame/settings/console_commands.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
+#include "game/net/records/players.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/scene/level/level.h"
@@ -18,32 +21,31 @@
 constexpr size_t REMOTE_PLAYERS = 64;  // that a client of another machine may have
 
 // Of another machine come only players, and none that a level makes.
-static int MayCreate(const s_GNT_SrvClient& client, u32 kind, u32 side, const s_GNT_BitStream& m) {
+static int MayCreate(const s_GNT_SrvClient& client, const s_GNT_PlayerInfo& info) {
   if (client.local) return 1;
-  return (kind == 1 || kind == 2) && (side <= 1 || side == GNT_SIDE_NONE) && m.BitsLeft() < 8 &&
+  return GM_IsLocal(info.control) && (info.side <= 1 || info.side == GNT_SIDE_NONE) &&
          client.players.size() < REMOTE_PLAYERS;
 }
 
-void c_GNT_srvmain::_CreateSrvPlayer(u32 client, s_GNT_BitStream* m) {
+void s_MSG_NewPlayer::Refuse(u32 client) const {
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_CREATEPLAYER_IDANSWER,
+                        s_MSG_IdAnswer{static_cast<u16>(local_id), 0});
+}
+
+void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
-  s_GNT_BitStream start = *m;
-  start.ReadBits(12);
-  const u32 kind = start.ReadBits(3);
-  u32 local_id = 0;
-  s_GNT_PlayerInfo info;
-  s_GNT_SrvPlayer* player = nullptr;
-  if (info.Read(m, &local_id) && MayCreate(*sender, kind, info.side, *m)) player = AddSrvPlayer(sender, &info);
+  s_GNT_PlayerInfo info = m.info;
+  s_GNT_SrvPlayer* player = MayCreate(*sender, info) && info.MakeRemote() ? AddSrvPlayer(sender, &info) : nullptr;
   if (player && !player->id) {
     sender->players.erase(sender->players.begin());
     player = nullptr;
   }
-  if (GNT_Named(player)) {
-    GM_MP_main.mode_script._Call_PlayerCreated(player->id);
-    if (owner->IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
-  }
-  const u16 id = static_cast<u16>(player ? player->id : 0);
-  Send(s_GNT_To::Client(client), SRV_CREATEPLAYER_IDANSWER, s_MSG_IdAnswer{static_cast<u16>(local_id), id});
-  if (player) SendPlayer(s_GNT_To::All(), *player);
+  if (!GNT_Named(player)) return m.Refuse(client);
+  GM_MP_main.mode_script._Call_PlayerCreated(player->id);
+  if (owner->IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
+  Send(s_GNT_To::Client(client), SRV_CREATEPLAYER_IDANSWER,
+       s_MSG_IdAnswer{static_cast<u16>(m.local_id), static_cast<u16>(player->id)});
+  SendPlayer(s_GNT_To::All(), *player);
 }
 
 void c_GNT_srvmain::_Player_RespawnRequest(u32, const s_MSG_Respawn& m) {
@@ -68,29 +70,21 @@ void c_GNT_srvmain::Msg_ReleasePlayer(u32 client, const s_MSG_Player& m) {
 
 void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int, int, u32 indirect,
                                i32 score) {
-  const u32 killer = health <= 0 && hit->attacker ? hit->attacker->GetNetID() : 0;
-  const u32 killed = health <= 0 && hit->attacker;
-  const auto write = [&](s_GNT_BitStream* m) {
-    m->WriteBits(player, 12), m->WriteFloat(health), m->WriteBits(killed, 1);
-    if (!killed) return;
-    m->WriteBits(indirect, 1), m->WriteBits(killer, 12), m->WriteBits(hit->weapon, 8);
-    m->WriteBits(hit->part, 3), m->WriteBits(hit->zone, 3);
-    m->WritePackedVector(hit->dir * hit->force), m->WriteBits(static_cast<u32>(score), 32);
-  };
-  s_GNT_Message<64> brief(SRV_DAMAGE), full(SRV_DAMAGEEXT);
-  write(&brief), write(&full);
-  full.WritePackedFloat(damage);
-  if (!killed) {
-    c_Vector3 way(hit->dir.x, hit->dir.y, 0);
-    way.Normalize();
-    full.WriteBits(static_cast<u32>((way.x + 1) * 127), 8), full.WriteBits(static_cast<u32>((way.y + 1) * 127), 8);
+  s_MSG_Damage brief{player, health};
+  if (health <= 0 && hit->attacker) {
+    brief.killed = 1, brief.excused = indirect, brief.killer = hit->attacker->GetNetID(), brief.score = score;
+    brief.weapon = hit->weapon, brief.part = hit->part, brief.zone = hit->zone, brief.push = hit->dir * hit->force;
   }
+  c_Vector3 way(hit->dir.x, hit->dir.y, 0);
+  way.Normalize();
+  const auto steps = [](float share) { return static_cast<u8>((share + 1) * s_MSG_DamageExt::WAY_STEPS); };
+  const s_MSG_DamageExt full{brief, damage, {steps(way.x), steps(way.y)}};
   for (const auto& client : clients) {
     const s_GNT_To to = s_GNT_To::Client(client->id);
     if (IsWatchedBy(client.get(), player))
-      Send(to, full, GNT_DELIVERY_ORDERED);
+      Send(to, SRV_DAMAGEEXT, full);
     else
-      Send(to, brief, hit->silent ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
+      Send(to, SRV_DAMAGE, brief, hit->silent ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
   }
 }
 
@@ -154,26 +148,19 @@ void c_GNT_srvmain::SendBloodSplash(u32 shooter, u32 player, const c_Vector3& po
 }
 
 void c_GNT_srvmain::SendGlassState(u32 client) {
-  static u8 buffer[65536];
-  s_GNT_BitStream message(buffer, sizeof buffer);
-  message.WriteBits(SRV_GLASSBRK_STARTSTATE, 8);
-  if (!GM_level.destructibles) return;
-  GM_level.destructibles->Save(&message);
-  Send(s_GNT_To::Client(client), message);
+  if (GM_level.destructibles)
+    Send(s_GNT_To::Client(client), SRV_GLASSBRK_STARTSTATE, GM_level.destructibles->GetState());
 }
 
 // ---- small answers ----
 
 void c_GNT_srvmain::Msg_Ping(u32 client, const s_MSG_Empty&) { Send(s_GNT_To::Client(client), SRV_PINGANSWER); }
 void c_GNT_srvmain::Msg_PingAnswer(u32 client, const s_MSG_Empty&) { GAM_CNS_OnClientPingAnswer(client); }
-void c_GNT_srvmain::Msg_Pause(u32, s_GNT_BitStream*) {}
+void c_GNT_srvmain::Msg_Pause(u32, const s_MSG_Empty&) {}
 
-void c_GNT_srvmain::Msg_Upload(u32 client, s_GNT_BitStream* m) {
-  enum : u32 { PARTS = 1, ACKNOWLEDGED = 2, CANCELLED = 3 };
-  const u32 what = m->ReadBits(8), slot = m->ReadBits(8);
-  if (what == PARTS ? m->failed : !GNT_IsWhole(m)) return;
-  if (slot >= UPLOAD_MANAGERS) return GNT_DropMessage();
-  if (what == PARTS) GNT_uploads[slot].OnParts(client, m);
-  if (what == ACKNOWLEDGED) GNT_uploads[slot].OnAck(client);
-  if (what == CANCELLED) GNT_uploads[slot].OnClientCancel(client);
+void c_GNT_srvmain::Msg_Upload(u32 client, const s_MSG_TransferAnswer& m) {
+  c_GNT_UploadManager& uploads = GNT_uploads[m.slot];
+  if (m.kind == m.PARTS) uploads.OnParts(client, m);
+  if (m.kind == m.ACKNOWLEDGED) uploads.OnAck(client);
+  if (m.kind == m.CANCELLED) uploads.OnClientCancel(client);
 }

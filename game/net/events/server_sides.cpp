@@ -4,6 +4,7 @@
 #include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
@@ -49,7 +50,7 @@ void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& p
 void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
-  if (!player || (m.side != GNT_SIDE_NONE && !GM_MP_classes.FindSide(m.side))) return;
+  if (!player || (m.side != GNT_SIDE_NONE && !GNT_Named(GM_MP_classes.FindSide(m.side)))) return;
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
   const u32 equipment = CheckEquipment(m.equipment);
   if (m.side != player->info.side)
@@ -118,16 +119,14 @@ static int FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
 }
 
 int c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
-  constexpr u32 swapped = 5;
   const i32 most = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.autobalance", 0);
   if (!owner->mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
   const u32 other = 1 - *side;
   if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return 0;
   if (!FindCounterpart(*class_index, other, player, class_index)) return 0;
   *side = other;
-  s_GNT_Message<16> message(SRV_SYSTEM);
-  message.WriteBits(swapped, 8), message.WriteBits(player->id, 12), message.WriteBits(other, 4);
-  Send(s_GNT_To::All(), message);
+  Send(s_GNT_To::All(), SRV_SYSTEM,
+       s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::SWAPPED, .player = player->id, .side = other});
   player->respawn_group = GM_MP_resp_groups.GetDefaultForSide(other);
   if (group) *group = player->respawn_group;
   return 1;

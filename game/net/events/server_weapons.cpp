@@ -6,6 +6,7 @@
 #include "game/characters/player.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -92,7 +93,8 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
 }
 
 void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) {
-  if (GNT_Named(FindCharacter(m.player))) Send(s_GNT_To::AllBut(client), SRV_WEAPRELEASE, m);
+  if (!FindCharacter(m.player) || !GM_weapons.GetTweap(m.weapon)) return GNT_DropMessage();
+  Send(s_GNT_To::AllBut(client), SRV_WEAPRELEASE, m);
 }
 
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
@@ -100,10 +102,15 @@ void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
-  if (GNT_Named(FindCharacter(m.player))) Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
+  if (!FindCharacter(m.player) || !GM_weapons.GetTweap(m.weapon)) return GNT_DropMessage();
+  Send(s_GNT_To::AllBut(client), SRV_PL_ACTION, m);
 }
 
 void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
+  const bool exists = m.weapon     ? FindCharacter(m.player) && GM_weapons.GetTweap(m.weapon)
+                      : m.has_seat ? GM_vehicles.FindByNetId(m.vehicle) != nullptr
+                                   : GM_mwps.FindById(m.gun) != nullptr;
+  if (!exists) return GNT_DropMessage();
   Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, m);
 }
 
@@ -179,18 +186,12 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (owner->IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
 }
 
-void c_GNT_srvmain::Msg_ItemCreate(u32 client, s_GNT_BitStream* m) {
-  s_GM_itemcreate item;
-  const u32 temp_id = m->ReadBits(32);
-  if (!s_GM_item::ReadCreate(m, &item) || !GNT_IsWhole(m)) return GNT_DropMessage();
-  item.temp_id = temp_id, item.client = client;
-  GM_items.Create(item, 1);
+void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
+  s_GM_itemcreate item = m.item;
+  item.client = client;
+  GNT_Named(GM_items.Create(item, 1));
 }
 
-void c_GNT_srvmain::Msg_ItemScript(u32, s_GNT_BitStream* m) {
-  const u32 length = m->ReadBits(7), id = m->ReadBits(32);
-  u8 bytes[128];
-  m->ReadData(bytes, length * 8);
-  if (!GNT_IsWhole(m)) return;
-  if (s_GM_item* const item = GNT_Named(GM_items.FindByNetId(id))) item->SendScriptMsg(bytes, length);
+void c_GNT_srvmain::Msg_ItemScript(u32, const s_MSG_ItemScript& m) {
+  if (s_GM_item* const item = GNT_Named(GM_items.FindByNetId(m.item))) item->SendScriptMsg(m.bytes, m.length);
 }

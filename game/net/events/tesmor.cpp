@@ -11,17 +11,13 @@
 #include "engine/scene/search.h"
 #include "game/exports.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/object_scripts.h"
 #include "game/scene/physics/destruction.h"
 #include "game/weapons/items.h"
 #include "game/weapons/vehicles/vehicle.h"
-
-s_GNT_TesmorStateSlot::s_GNT_TesmorStateSlot() = default;
-s_GNT_TesmorStateSlot::~s_GNT_TesmorStateSlot() = default;
-s_GNT_TesmorStateSlot::s_GNT_TesmorStateSlot(const s_GNT_TesmorStateSlot&) = default;
-s_GNT_TesmorStateSlot& s_GNT_TesmorStateSlot::operator=(const s_GNT_TesmorStateSlot&) = default;
 
 // ---- an object ----
 
@@ -95,10 +91,8 @@ void c_GNT_TesmorObj::OnStageChanged(s_NOD* nod) {
   current = nod->dstr;
   if (item && current) item->EnableRender();
   if (old && !(old->phs && old->phs->flags & PHS_SYNC)) return;
-  s_GNT_Message<16> message(SRV_TESMOR_CHANGENOD);
-  const u64 next = current ? current->id : TESMOR_NO_STAGE;
-  message.WriteBits(id, TESMOR_ID_BITS), message.WriteData(&next, 64);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_TESMOR_CHANGENOD,
+                        s_MSG_Stage{id, current ? current->id : TESMOR_NO_STAGE});
 }
 
 // ---- the list ----

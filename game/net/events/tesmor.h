@@ -3,17 +3,26 @@
 
 #include <array>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "base/math.h"
 #include "base/types.h"
 #include "game/net/core/message_records.h"
+#include "game/weapons/vehicles/drive.h"
 
 class c_GM_vehicle;
 class c_GNT_TesmorObj;
 struct s_GM_item;
-struct s_GM_veh_netstate;
 struct s_GNT_SrvClient;
+struct s_GNT_TesmorObjEntry;
+struct s_GNT_TesmorObjState;
+struct s_MSG_GroupStates;
+struct s_MSG_ObjectCreated;
+struct s_MSG_ObjectStates;
+struct s_MSG_Objects;
+struct s_MSG_Stage;
+struct s_MSG_VehicleTest;
 struct s_NOD;
 
 constexpr u32 TESMOR_GROUP = 63;    // objects joined by hinges that travel in one message
@@ -46,12 +55,8 @@ struct s_GNT_TesmorStateSlot {
   i32 frame = 0;
   u32 has_pose = 0;
   s_GNT_TesmorPose pose;
-  std::shared_ptr<const s_GM_veh_netstate> vehicle;  // null: none came with it
-
-  s_GNT_TesmorStateSlot();
-  ~s_GNT_TesmorStateSlot();
-  s_GNT_TesmorStateSlot(const s_GNT_TesmorStateSlot&);
-  s_GNT_TesmorStateSlot& operator=(const s_GNT_TesmorStateSlot&);
+  u32 has_vehicle = 0;
+  s_GM_veh_netstate vehicle;
 };
 
 enum e_GNT_VehicleSleep : u32 { VEHICLE_REST_SENT = 0, VEHICLE_AWAKE = 1, VEHICLE_REST_DUE = 2 };
@@ -102,11 +107,11 @@ class c_GNT_TesmorObj {
   void SetVehicleResend(u32 steps);
   void UpdateVehiclePointersAfterMapRestart();
 
-  void WriteEntry(s_GNT_BitStream* stream) const;
-  int ReadEntry(s_GNT_BitStream* stream, u32 local_item);                         // 0: cut off
-  int WriteState(s_GNT_BitStream* stream, i32 frame, int full, int with_wheels);  // 0: there is none to take
-  int ReadState(s_GNT_BitStream* stream);                                         // 1: belongs into the active list
-  int ApplyState();                                                               // 0: it came to rest
+  void WriteEntry(s_GNT_TesmorObjEntry* out) const;
+  void ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item);
+  int WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, int with_wheels);  // 0: there is none to take
+  int ReadState(const s_GNT_TesmorObjState& state);                                 // 1: belongs into the active list
+  int ApplyState();                                                                 // 0: it came to rest
   void SetStage(int notify, const u64* new_stage);
   void SetDynamic(int on);
   void OnStageChanged(s_NOD* nod);  // the level has switched it
@@ -131,8 +136,7 @@ class c_GNT_TesmorObj {
   s_GM_item* item = nullptr;  // whose model this is
 
  private:
-  int ReadNod(s_GNT_BitStream* stream, u32 local_item);
-  int ReadSlot(s_GNT_BitStream* stream, s_GNT_TesmorStateSlot* slot) const;
+  void AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   void Buffer(const s_GNT_TesmorStateSlot& slot);
   void RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame);
   int ApplySlot(const s_GNT_TesmorStateSlot& slot);  // 0: it came to rest
@@ -166,14 +170,14 @@ class c_GNT_Tesmor {
 
   // ---- client ----
   void ClientPhysicsStep();
-  void ReceiveList(s_GNT_BitStream* m);
-  void ReceiveStatus(s_GNT_BitStream* m);
-  void ReceiveObjStatus(s_GNT_BitStream* m);
-  void ReceiveObjListStatus(s_GNT_BitStream* m);
-  void ReceiveCreated(s_GNT_BitStream* m);
-  void ReceiveChangeNod(s_GNT_BitStream* m);
+  void ReceiveList(const s_MSG_Objects& m);
+  void ReceiveStatus(const s_MSG_ObjectStates& m);
+  void ReceiveObjStatus(const s_GNT_TesmorObjState& m);
+  void ReceiveObjListStatus(const s_MSG_GroupStates& m);
+  void ReceiveCreated(const s_MSG_ObjectCreated& m);
+  void ReceiveChangeNod(const s_MSG_Stage& m);
   void ReceiveReleased(const s_MSG_Number& m);
-  void TestVehicles(s_GNT_BitStream* m);
+  void TestVehicles(const s_MSG_VehicleTest& m);
 
   // ---- restart of a map ----
   void ResetAll();
@@ -189,5 +193,5 @@ class c_GNT_Tesmor {
  private:
   friend class c_GNT_TesmorObj;
   void Activate(c_GNT_TesmorObj* object);
-  void ReadStateOf(c_GNT_TesmorObj* object, s_GNT_BitStream* m);
+  int ReadStates(std::span<const s_GNT_TesmorObjState> states);  // 0: one is of no object, and none was taken
 };

@@ -14,6 +14,8 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
+#include "game/net/records/system.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
 #include "game/weapons/items.h"
@@ -21,54 +23,25 @@
 
 // ---- what an object is ----
 
-int c_GNT_TesmorObj::ReadNod(s_GNT_BitStream* stream, u32 local_item) {
-  const u32 new_id = stream->ReadBits(TESMOR_ID_BITS);
-  if (!stream->ReadBits(1)) {
-    const u32 entity = stream->ReadBits(32);
-    u64 sub = 0;
-    stream->ReadData(&sub, 64);
-    Init(new_id, stream->failed ? nullptr : ED_ent_list.GetSubEntity(entity, sub), nullptr);
-    return !stream->failed;
-  }
-  s_GM_itemcreate record;
-  u32 hidden = 0;
-  if (!c_GM_items::ReadState(stream, &record, &hidden) || stream->failed) return 0;
+void c_GNT_TesmorObj::AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item) {
   s_GM_item* found = local_item ? GM_items.FindByTempId(local_item) : nullptr;
-  if (!found) found = GM_items.Create(record, 0);
-  Init(new_id, found ? found->body : nullptr, found);
-  if (found) found->net_object = this, found->hidden = hidden;
-  return 1;
+  if (!found) found = GM_items.Create(c_GM_items::ReadState(entry.item), 0);
+  Init(entry.id, found ? found->body : nullptr, found);
+  if (found) found->net_object = this, found->hidden = entry.item.hidden;
 }
 
-int c_GNT_TesmorObj::ReadEntry(s_GNT_BitStream* stream, u32 local_item) {
-  if (!ReadNod(stream, local_item)) return 0;
-  u64 now = current ? current->id : TESMOR_NO_STAGE;
-  if (stream->ReadBits(1)) stream->ReadData(&now, 64);
-  if (stream->failed) return 0;
+void c_GNT_TesmorObj::ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item) {
+  if (entry.is_item)
+    AdoptItem(entry, local_item);
+  else
+    Init(entry.id, ED_ent_list.GetSubEntity(entry.nod.entity, entry.nod.id), nullptr);
+  const u64 now = entry.stage_differs ? entry.stage : current ? current->id : TESMOR_NO_STAGE;
   SetStage(0, &now);
   if (!item) SetDynamic(0);
   if (c_GM_vehicle* const found = base ? GM_vehicles.FindByNod(base) : nullptr) SetVehicle(found);
-  return 1;
 }
 
 // ---- its states ----
-
-int c_GNT_TesmorObj::ReadSlot(s_GNT_BitStream* stream, s_GNT_TesmorStateSlot* slot) const {
-  constexpr i32 last_frame_number = 0x0FFFFFFF;
-  stream->ReadData(&slot->frame, 32);
-  stream->failed |= slot->frame < 0 || slot->frame > last_frame_number;
-  s_GNT_BitStream ahead = *stream;
-  slot->has_pose = 1;
-  if (ahead.ReadBits(1)) {
-    auto drive = std::make_shared<s_GM_veh_netstate>();
-    if (!c_GM_vehicle::ReadNetState(stream, drive.get())) return 0;
-    slot->vehicle = std::move(drive);
-    slot->has_pose = stream->ReadBits(1);
-  } else {
-    stream->ReadBits(1);
-  }
-  return slot->has_pose ? GNT_Read(stream, &slot->pose) : !stream->failed;
-}
 
 void c_GNT_TesmorObj::Buffer(const s_GNT_TesmorStateSlot& slot) {
   if (buffered == slots.size()) buffered = 0;
@@ -83,11 +56,10 @@ void c_GNT_TesmorObj::RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame) {
   play_frame = frame, late = 0;
 }
 
-int c_GNT_TesmorObj::ReadState(s_GNT_BitStream* stream) {
+int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   constexpr i32 most_ahead = 10, most_late = 5, rest_delay = 2;
-  if (!stream->ReadBits(1)) return 0;
-  s_GNT_TesmorStateSlot slot;
-  if (!ReadSlot(stream, &slot)) return 0;
+  const s_GNT_TesmorStateSlot& slot = state.slot;
+  if (!state.has_nod) return 0;
   if (item && item->temp_id) return 0;                                               // this client simulates it
   if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), 1;  // a new movement
   if (slot.frame < last_frame) return 0;
@@ -115,7 +87,7 @@ int c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
     COM_Tesmor_SetState(current, &now, 1);
   }
   if (!slot.pose.moving) SetDynamic(0);
-  if (vehicle) vehicle->SetReplayRecord(slot.vehicle.get());
+  if (vehicle) vehicle->ReadNetState(slot);
   return slot.pose.moving != 0;
 }
 
@@ -160,62 +132,41 @@ void c_GNT_Tesmor::ClientPhysicsStep() {
   }
 }
 
-void c_GNT_Tesmor::ReceiveList(s_GNT_BitStream* m) {
-  constexpr u32 least_bits = 26;  // of an entry
+void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
   if (GNT_main.server) return;
-  const u32 count = m->ReadBits(32);
-  m->failed |= count > m->BitsLeft() / least_bits;
-  if (m->failed) return;
   ReleaseAll();
-  for (u32 i = 0; i < count; i++) {
-    objects.push_back(std::make_unique<c_GNT_TesmorObj>());
-    if (!objects.back()->ReadEntry(m, 0)) {
-      objects.pop_back();
-      m->failed = true;
-      return;
-    }
-    if (objects.back()->current) COM_Tesmor_SetObjectGravitySwapState(objects.back()->current, 0);
+  for (const s_GNT_TesmorObjEntry& entry : m.entries) {
+    c_GNT_TesmorObj& object = *objects.emplace_back(std::make_unique<c_GNT_TesmorObj>());
+    object.ReadEntry(entry, 0);
+    if (object.current) COM_Tesmor_SetObjectGravitySwapState(object.current, 0);
   }
 }
 
-void c_GNT_Tesmor::ReadStateOf(c_GNT_TesmorObj* object, s_GNT_BitStream* m) {
-  if (object->ReadState(m)) Activate(object);
+int c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
+  if (GNT_main.server) return 1;
+  const auto find = [this](const s_GNT_TesmorObjState& state) {
+    c_GNT_TesmorObj* const moving = FindActiveById(state.id);
+    return moving ? moving : GNT_Named(FindById(state.id));
+  };
+  if (!std::ranges::all_of(states, find)) return 0;
+  for (const s_GNT_TesmorObjState& state : states)
+    if (c_GNT_TesmorObj* const object = find(state); object->ReadState(state)) Activate(object);
+  return 1;
 }
 
-void c_GNT_Tesmor::ReceiveStatus(s_GNT_BitStream* m) {
+void c_GNT_Tesmor::ReceiveStatus(const s_MSG_ObjectStates& m) { ReadStates(m.states); }
+void c_GNT_Tesmor::ReceiveObjStatus(const s_GNT_TesmorObjState& m) { ReadStates({&m, 1}); }
+
+// A client that joins hears of moving objects long before it has the list.
+void c_GNT_Tesmor::ReceiveObjListStatus(const s_MSG_GroupStates& m) {
+  if (!ReadStates(m.states) && !objects.empty()) COM_message("c_GNT_Tesmor::ReceiveObjListStatus() failed");
+}
+
+void c_GNT_Tesmor::ReceiveCreated(const s_MSG_ObjectCreated& m) {
   if (GNT_main.server) return;
-  for (u32 left = m->ReadBits(32); left && !m->failed; left--) {
-    c_GNT_TesmorObj* const object = FindById(m->ReadBits(TESMOR_ID_BITS));
-    if (!object) return;
-    ReadStateOf(object, m);
-  }
-}
-
-void c_GNT_Tesmor::ReceiveObjStatus(s_GNT_BitStream* m) {
-  if (GNT_main.server) return;
-  const u32 id = m->ReadBits(TESMOR_ID_BITS);
-  c_GNT_TesmorObj* object = FindActiveById(id);
-  if (!object) object = FindById(id);
-  if (object) ReadStateOf(object, m);
-}
-
-void c_GNT_Tesmor::ReceiveObjListStatus(s_GNT_BitStream* m) {
-  if (GNT_main.server || objects.empty()) return;
-  m->ReadBits(32);
-  for (u32 left = m->ReadBits(6); left && !m->failed; left--) {
-    c_GNT_TesmorObj* const object = FindById(m->ReadBits(TESMOR_ID_BITS));
-    if (!object) return COM_message("c_GNT_Tesmor::ReceiveObjListStatus() failed");
-    ReadStateOf(object, m);
-  }
-}
-
-void c_GNT_Tesmor::ReceiveCreated(s_GNT_BitStream* m) {
-  if (GNT_main.server) return;
-  u32 local_item = m->ReadBits(32);
-  if (local_item && m->ReadBits(32) != GNT_main.client->client_id) local_item = 0;
   auto created = std::make_unique<c_GNT_TesmorObj>();
-  if (m->failed || !created->ReadEntry(m, local_item)) return void(m->failed = true);
-  created->ReadState(m);
+  created->ReadEntry(m.entry, m.client == GNT_main.client->client_id ? m.temp_id : 0);
+  created->ReadState(m.state);
   created->flags |= TESMOR_FRESH;
   c_GNT_TesmorObj& object = *created;
   objects.push_back(std::move(created));
@@ -224,11 +175,8 @@ void c_GNT_Tesmor::ReceiveCreated(s_GNT_BitStream* m) {
   object.ApplyState();
 }
 
-void c_GNT_Tesmor::ReceiveChangeNod(s_GNT_BitStream* m) {
-  const u32 id = m->ReadBits(TESMOR_ID_BITS);
-  u64 stage = TESMOR_NO_STAGE;
-  m->ReadData(&stage, 64);
-  c_GNT_TesmorObj* const object = GNT_main.server || !GNT_IsWhole(m) ? nullptr : FindById(id);
+void c_GNT_Tesmor::ReceiveChangeNod(const s_MSG_Stage& m) {
+  c_GNT_TesmorObj* const object = GNT_main.server ? nullptr : GNT_Named(FindById(m.object));
   if (!object) return;
   if (object->vehicle) object->ResetFrames();
   if (object->stage_countdown > 0)
@@ -236,11 +184,11 @@ void c_GNT_Tesmor::ReceiveChangeNod(s_GNT_BitStream* m) {
   else
     stages.push_back(object);
   object->stage_countdown = TESMOR_DELAY;
-  object->stage = stage;
+  object->stage = m.stage;
 }
 
 void c_GNT_Tesmor::ReceiveReleased(const s_MSG_Number& m) {
-  const c_GNT_TesmorObj* const object = GNT_main.server ? nullptr : FindById(m.number);
+  const c_GNT_TesmorObj* const object = GNT_main.server ? nullptr : GNT_Named(FindById(m.number));
   if (object && object->item) GM_items.Remove(object->item, 0);
 }
 
@@ -255,18 +203,15 @@ struct s_VehicleTest {
   c_GNT_TesmorObj* object = nullptr;  // that failed
   u32 id = 0;
 
-  void Answer(int failed, const std::string& text) const;
+  void Answer(u32 failed, const std::string& text) const;
   void WriteLog(const std::string& text) const;
   void SendLog() const;
   std::string GetLogPath() const { return FMT_Text("dev\\logs\\vehcln\\%d.txt", number); }
 };
 
-void s_VehicleTest::Answer(int failed, const std::string& text) const {
-  s_GNT_Message<2048> message(CLN_DBG_VEHTEST_ANSWER);
-  message.WriteBits(0, 32), message.WriteBits(static_cast<u32>(failed), 32);
-  message.WriteBits(number, 32), message.WriteBits(id, 32);
-  message.WriteString(text.c_str());
-  GNT_main.client->Send(message);
+void s_VehicleTest::Answer(u32 failed, const std::string& text) const {
+  GNT_main.client->Send(CLN_DBG_VEHTEST_ANSWER,
+                        s_MSG_VehicleTestAnswer{.failure = failed, .test = number, .object = id, .text = text});
 }
 
 void s_VehicleTest::WriteLog(const std::string& text) const {
@@ -294,13 +239,8 @@ void s_VehicleTest::SendLog() const {
   std::vector<u8> log;
   if (!FS_ReadAll(GetLogPath().c_str(), &log)) return;
   if (log.size() > most) log.erase(log.begin() + beginning, log.end() - static_cast<std::ptrdiff_t>(most - beginning));
-  static u8 buffer[most + 32];
-  s_GNT_BitStream message(buffer, sizeof buffer);
-  message.WriteBits(CLN_DBG_VEHTEST_ANSWER, 8);
-  message.WriteBits(1, 32), message.WriteBits(number, 32), message.WriteBits(id, 32);
-  message.WriteBits(static_cast<u32>(log.size()), 32);
-  message.WriteData(log.data(), static_cast<u32>(log.size()) * 8);
-  GNT_main.client->Send(message);
+  GNT_main.client->Send(CLN_DBG_VEHTEST_ANSWER,
+                        s_MSG_VehicleTestAnswer{.is_log = 1, .test = number, .object = id, .log = log});
 }
 
 std::string ListVehicles() {
@@ -330,21 +270,16 @@ std::string FindFault(const c_GNT_TesmorObj* o, u32 id, const c_Vector3& at_serv
 
 }  // namespace
 
-void c_GNT_Tesmor::TestVehicles(s_GNT_BitStream* m) {
-  s_VehicleTest test;
-  test.number = m->ReadBits(32);
-  if (m->failed) return;
-  if (GAM_SceneClock < JOINED) return test.Answer(0, "just joined");
-  while ((test.id = m->ReadBits(32))) {
-    const c_Vector3 at_server = m->ReadVector();
-    if (m->failed) return;
-    test.object = FindById(test.id);
-    const std::string fault = FindFault(test.object, test.id, at_server);
+void c_GNT_Tesmor::TestVehicles(const s_MSG_VehicleTest& m) {
+  if (GAM_SceneClock < JOINED) return s_VehicleTest{m.test}.Answer(0, "just joined");
+  for (const s_MSG_VehicleTest::s_Vehicle& vehicle : m.vehicles) {
+    const s_VehicleTest test{m.test, FindById(vehicle.id), vehicle.id};
+    const std::string fault = FindFault(test.object, test.id, vehicle.position);
     if (fault.empty()) continue;
     test.WriteLog(fault);
     test.Answer(1, fault);
     GM_hud.AddMessage(1, u"Vehicle respawn tester: sending log to server", 3, 0xFFFFFFFF);
     return test.SendLog();
   }
-  test.Answer(0, "ok");
+  s_VehicleTest{m.test}.Answer(0, "ok");
 }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/core/log.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
@@ -11,10 +10,11 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/vehicles/vehicle.h"
 
-static constexpr u32 MOST_BYTES = 262144;  // of a message
+constexpr u32 HINGED = 64;  // most objects of a group
 
 // ---- an observer ----
 
@@ -97,16 +97,15 @@ void s_GNT_TesmorObserver::VehicleStep(c_GNT_TesmorObj* object) {
 }
 
 void s_GNT_TesmorObserver::SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* object) {
-  s_NOD* group[64];
-  u32 count = 64;
+  s_NOD* group[HINGED];
+  u32 count = HINGED;
   if (COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(object->current, group, &count) && count > 1)
-    return SendGroup(delivery, group, std::min(count, 64u));
+    return SendGroup(delivery, group, std::min(count, HINGED));
   const s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
   const int watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
-  s_GNT_Message<1024> message(SRV_TESMOROBJSTATUS);
-  message.WriteBits(object->id, TESMOR_ID_BITS);
-  if (object->WriteState(&message, frame, sleep != VEHICLE_REST_SENT, watched))
-    GNT_main.server->Send(s_GNT_To::Client(client), message, delivery);
+  s_GNT_TesmorObjState state;
+  if (object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched))
+    GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
 }
 
 // Objects joined by hinges travel together, under the frame number of the one that moves the shortest.
@@ -117,7 +116,7 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
   };
   static u32 number = 0;
   const u32 receiver = client;
-  std::vector<s_Member> members;
+  c_GNT_FixedList<s_Member, HINGED> members;
   i32 first_frame = 0x0FFFFFFF;
   for (u32 i = 0; i < count; i++) {
     c_GNT_TesmorObj* const object = GNT_main.server->tesmor->FindActiveByNod(nodes[i]);
@@ -126,26 +125,18 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
     members.push_back({object, observer});
     first_frame = std::min(first_frame, observer->frame);
   }
-  for (size_t from = 0; from < members.size(); from += TESMOR_GROUP) {
-    s_GNT_Message<16384> message(SRV_TESMOROBJLISTSTATUS);
-    message.WriteBits(++number, 32);
-    s_GNT_BitStream count_place = message;
-    message.WriteBits(0, 6);
-    u32 written = 0;
-    for (size_t i = from; i < std::min(members.size(), from + TESMOR_GROUP); i++) {
-      const s_Member& m = members[i];
-      const u32 start = message.position;
-      message.WriteBits(m.object->id, TESMOR_ID_BITS);
-      if (!m.object->WriteState(&message, first_frame, 0, 0)) {
-        message.position = start;
-        continue;
-      }
-      written++;
-      m.observer->force = 0, m.observer->credit = 0;
-      m.observer->rest_sent = m.object->IsAtRest();
+  for (const s_Member* m = members.begin(); m != members.end();) {
+    s_MSG_GroupStates group;
+    for (; m != members.end() && group.states.size() < TESMOR_GROUP; m++) {
+      s_GNT_TesmorObjState state;
+      if (!m->object->WriteState(&state, first_frame, 0, 0)) continue;
+      group.states.push_back(state);
+      m->observer->force = 0, m->observer->credit = 0;
+      m->observer->rest_sent = m->object->IsAtRest();
     }
-    count_place.WriteBits(written, 6);
-    if (written) GNT_main.server->Send(s_GNT_To::Client(receiver), message, delivery);
+    group.number = ++number;
+    if (!group.states.empty())
+      GNT_main.server->Send(s_GNT_To::Client(receiver), SRV_TESMOROBJLISTSTATUS, group, delivery);
   }
 }
 
@@ -181,37 +172,30 @@ void c_GNT_TesmorObj::Step() {
   for (s_GNT_TesmorObserver& o : observers) o.VehicleStep(this);
 }
 
-void c_GNT_TesmorObj::WriteEntry(s_GNT_BitStream* stream) const {
-  stream->WriteBits(id, TESMOR_ID_BITS);
-  stream->WriteBits(item != nullptr, 1);
+void c_GNT_TesmorObj::WriteEntry(s_GNT_TesmorObjEntry* out) const {
+  out->id = id, out->is_item = item != nullptr;
   if (item) {
-    item->WriteState(stream);
+    item->WriteState(&out->item);
   } else {
     const s_NOD* const entity = BES_GetParentEntity(base);
-    stream->WriteBits(entity ? entity->entity : 0, 32);
-    stream->WriteData(&base->id, 64);
+    out->nod = {entity ? entity->entity : 0, base->id};
   }
-  stream->WriteBits(current != base, 1);
-  if (current == base) return;
-  const u64 now = current ? current->id : TESMOR_NO_STAGE;
-  stream->WriteData(&now, 64);
+  out->stage_differs = current != base;
+  out->stage = current ? current->id : TESMOR_NO_STAGE;
 }
 
-int c_GNT_TesmorObj::WriteState(s_GNT_BitStream* stream, i32 frame, int full, int with_wheels) {
-  const u32 start = stream->position;
-  stream->WriteBits(current != nullptr, 1);
+int c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, int with_wheels) {
+  out->id = id, out->slot.frame = frame;
   if (!current) return 1;
-  stream->WriteData(&frame, 32);
-  if (HasRunningVehicle() && vehicle->WriteNetState(stream, full, with_wheels)) return 1;
+  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, 1;
   s_Tesmor_obj_state now;
-  if (!COM_Tesmor_GetState(current, &now, 1)) return stream->position = start, 0;
-  s_GNT_TesmorPose pose;
+  if (!COM_Tesmor_GetState(current, &now, 1)) return 0;
+  out->has_nod = out->slot.has_pose = 1;
+  s_GNT_TesmorPose& pose = out->slot.pose;
   pose.position = now.pos;
   std::copy_n(now.rot, 4, pose.rotation);
   pose.moving = (flags & TESMOR_DYNAMIC) != 0;
   pose.linear = now.linVel, pose.angular = now.angVel;
-  stream->WriteBits(0, 1);
-  GNT_Write(stream, pose);
   return 1;
 }
 
@@ -272,46 +256,30 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
 }
 
 void c_GNT_Tesmor::SendList(u32 client) {
-  std::vector<u8> buffer(MOST_BYTES);
-  s_GNT_BitStream message(buffer.data(), MOST_BYTES);
-  message.WriteBits(SRV_TESMORLIST, 8);
-  message.WriteBits(static_cast<u32>(objects.size()), 32);
-  for (const auto& o : objects) o->WriteEntry(&message);
-  if (message.failed)
-    return LG(LOG_ERROR, "The level has too many physics objects for the network: %d", objects.size());
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  s_MSG_Objects list;
+  for (const auto& o : objects) o->WriteEntry(&list.entries.emplace_back());
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMORLIST, list);
 }
 
 void c_GNT_Tesmor::SendStatus(u32 client) {
-  constexpr u32 room_for_one = 1024;
-  std::vector<u8> buffer(MOST_BYTES);
+  constexpr size_t most = 2000;  // states that always fit into a message
   for (size_t i = 0; i < objects.size();) {
-    s_GNT_BitStream message(buffer.data(), MOST_BYTES);
-    message.WriteBits(SRV_TESMORSTATUS, 8);
-    s_GNT_BitStream count_place = message;
-    message.WriteBits(0, 32);
-    u32 count = 0;
-    for (; i < objects.size() && message.BitsLeft() > room_for_one * 8; i++) {
-      c_GNT_TesmorObj& o = *objects[i];
-      const u32 start = message.position;
-      message.WriteBits(o.id, TESMOR_ID_BITS);
-      if (!o.WriteState(&message, 0, 1, 1)) {
-        message.position = start;
-        continue;
-      }
-      count++;
-      if (s_GNT_TesmorObserver* const observer = o.FindObserver(client)) observer->force = 0, observer->frame = 0;
+    s_MSG_ObjectStates all;
+    for (; i < objects.size() && all.states.size() < most; i++) {
+      s_GNT_TesmorObjState state;
+      if (!objects[i]->WriteState(&state, 0, 1, 1)) continue;
+      all.states.push_back(state);
+      if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client))
+        observer->force = 0, observer->frame = 0;
     }
-    count_place.WriteBits(count, 32);
-    GNT_main.server->Send(s_GNT_To::Client(client), message);
+    GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMORSTATUS, all);
   }
 }
 
 void c_GNT_Tesmor::SendStatusOf(u32 client, c_GNT_TesmorObj* object) {
-  s_GNT_Message<1024> message(SRV_TESMORSTATUS);
-  message.WriteBits(1, 32);
-  message.WriteBits(object->id, TESMOR_ID_BITS);
-  if (object->WriteState(&message, 0, 1, 1)) GNT_main.server->Send(s_GNT_To::Client(client), message);
+  s_MSG_ObjectStates one;
+  if (object->WriteState(&one.states.emplace_back(), 0, 1, 1))
+    GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMORSTATUS, one);
 }
 
 // ---- pushes ----

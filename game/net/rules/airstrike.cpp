@@ -14,6 +14,7 @@
 #include "game/characters/anim/manm.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/physics/line_collide.h"
@@ -162,7 +163,8 @@ static float GetDropTimeFactor() {
 
 void c_GM_MP_Airstrike::Start(u32 player, u32 side, u32 kind, const c_Vector3& target, const s_GNT_SrvClient* client,
                               float time) {
-  if (side > 1 || kind >= kinds[side].size() || FindRun(player) || runs.size() >= AIRSTRIKE_RUNS) return;
+  if (side > 1 || kind >= kinds[side].size()) return GNT_DropMessage();
+  if (FindRun(player) || runs.size() >= AIRSTRIKE_RUNS) return;
   const s_GM_MP_AirstrikeKind& k = kinds[side][kind];
   s_GM_MP_AirstrikeRun run;
   run.player = player, run.side = side, run.kind = kind, run.target = target;
@@ -314,15 +316,15 @@ void c_GM_MP_Airstrike::OnStart(const s_MSG_AirstrikeStart& m) {
   if (!GNT_main.server) Start(s.player, s.side, s.kind, s.target, nullptr, m.time_left);
 }
 void c_GM_MP_Airstrike::OnBomb(const s_MSG_AirstrikeBomb& m) {
-  s_GM_MP_AirstrikeRun* const run = GNT_main.server ? nullptr : FindRun(m.player);
+  s_GM_MP_AirstrikeRun* const run = GNT_main.server ? nullptr : GNT_Named(FindRun(m.player));
   if (run) AddImpact(run, m.position, m.delay);
 }
 void c_GM_MP_Airstrike::OnEnd(const s_MSG_AirstrikeEnd& m) {
-  if (!GNT_main.server) RemoveRun(m.player);
+  if (!GNT_main.server && GNT_Named(FindRun(m.player))) RemoveRun(m.player);
 }
 void c_GM_MP_Airstrike::OnTimer(const s_MSG_AirstrikeTimer& m) {
   constexpr float tolerance = 1;
-  s_GM_MP_AirstrikeRun* const run = GNT_main.server ? nullptr : FindRun(m.player);
+  s_GM_MP_AirstrikeRun* const run = GNT_main.server ? nullptr : GNT_Named(FindRun(m.player));
   if (run && std::fabs(run->time_left - m.time_left) > tolerance) run->time_left = m.time_left;
 }
 

@@ -18,6 +18,7 @@
 #include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 #include "game/net/rules/server_settings.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
@@ -106,17 +107,13 @@ u32 c_GM_MP_Classes::GetSideColour(u32 side) const {
   return s ? s->colour : 0x00728952;
 }
 
-enum : u32 { UPDATE_POINTS = 0 };
-
 int c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {
   if (!FindSide(side)) return 0;
   const u32 index = GetSideIndex(side);
   if (sides[index].points == points) return 1;
   sides[index].points = points;
-  if (!GNT_main.server) return 1;
-  s_GNT_Message<16> message(SRV_MPSETTINGSUPDATE);
-  message.WriteBits(UPDATE_POINTS, 1), message.WriteBits(index, 4), message.WriteBits(static_cast<u32>(points), 32);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  if (GNT_main.server)
+    GNT_main.server->Send(GNT_main.server->Others(), SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{index, points});
   return 1;
 }
 
@@ -280,33 +277,22 @@ int c_GM_MP_Classes::LoadRankLevels(const char* path) {
 // ---- messages ----
 
 void c_GM_MP_Classes::SendFullState(u32 client) const {
-  s_GNT_Message<128> message(SRV_MPSETTINGSFULL);
-  message.WriteBits(static_cast<u32>(classes.size()), 8);
-  for (const s_GM_MP_Class& c : classes) message.WriteBits(c.limit, 8);
-  message.WriteBits(side_count, 4);
-  for (u32 i = 0; i < side_count; i++)
-    message.WriteBits(static_cast<u32>(sides[i].points), 32), message.WriteBits(sides[i].locked, 1);
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  s_MSG_Classes state;
+  for (const s_GM_MP_Class& c : classes) state.limits.push_back(std::min(c.limit, 255u));
+  for (u32 i = 0; i < side_count; i++) state.sides.push_back({sides[i].points, sides[i].locked});
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MPSETTINGSFULL, state);
 }
 
-void c_GM_MP_Classes::OnFullState(s_GNT_BitStream* m) {
-  std::vector<u32> limits(m->ReadBits(8));
-  for (u32& limit : limits) limit = m->ReadBits(8);
-  const u32 count = m->ReadBits(4);
-  for (u32 i = 0; i < count; i++) {
-    const i32 points = static_cast<i32>(m->ReadBits(32));
-    const u32 locked = m->ReadBits(1);
-    if (m->failed) return;
-    if (i < side_count) sides[i].points = points, sides[i].locked = locked;
-  }
-  for (size_t i = 0; i < std::min(limits.size(), classes.size()); i++) classes[i].limit = limits[i];
+void c_GM_MP_Classes::OnFullState(const s_MSG_Classes& m) {
+  for (size_t i = 0; i < std::min(m.limits.size(), classes.size()); i++) classes[i].limit = m.limits[i];
+  for (size_t i = 0; i < std::min<size_t>(m.sides.size(), side_count); i++)
+    sides[i].points = m.sides[i].points, sides[i].locked = m.sides[i].locked;
 }
 
-void c_GM_MP_Classes::OnUpdate(s_GNT_BitStream* m) {
-  if (m->ReadBits(1) != UPDATE_POINTS) return;
-  const u32 index = m->ReadBits(4);
-  const i32 points = static_cast<i32>(m->ReadBits(32));
-  if (GNT_IsWhole(m) && index < side_count) sides[index].points = points;
+void c_GM_MP_Classes::OnUpdate(const s_MSG_SidePoints& m) {
+  if (m.other_kind) return;
+  if (m.index >= side_count) return GNT_DropMessage();
+  sides[m.index].points = m.points;
 }
 
 // ---- the end ----

@@ -10,7 +10,8 @@
 
 struct c_ske_stream;
 struct s_COM_IFB;
-struct s_GNT_BitStream;
+struct s_MSG_Classes;
+struct s_MSG_SidePoints;
 struct s_NOD;
 struct s_SC_MP_SideInfo;
 
@@ -82,8 +83,8 @@ class c_GM_MP_Classes {
   u32 GetRankLevel(u32 index) const { return index < rank_levels.size() ? rank_levels[index] : MP_NO_RANK; }
 
   void SendFullState(u32 client) const;
-  void OnFullState(s_GNT_BitStream* m);
-  void OnUpdate(s_GNT_BitStream* m);
+  void OnFullState(const s_MSG_Classes& m);
+  void OnUpdate(const s_MSG_SidePoints& m);
   void Release();
 
   u32 side_count = 0;

@@ -8,7 +8,9 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/files/paths.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 #include "game/script/sc_records.h"
 
 c_GM_MP_MapInfo GM_MP_map_info;
@@ -73,35 +75,28 @@ void c_GM_MP_MapInfo::SetObjectiveTexts(const s_SC_MP_Map_Objective* source) {
   if (s_GM_MP_MapObjective* const objective = FindObjective(source->id)) SetTexts(objective, *source);
 }
 
-static void Write(s_GNT_BitStream* m, const s_GM_MP_MapObjective& objective) {
-  m->WriteBits(objective.id, 8), m->WriteBits(objective.status != 0, 1);
-}
-
 int c_GM_MP_MapInfo::SetObjectiveStatus(u32 id, u32 status) {
   s_GM_MP_MapObjective* const objective = FindObjective(id);
   if (!objective) return 0;
   objective->status = status;
-  if (!GNT_main.server) return 1;
-  s_GNT_Message<16> message(SRV_MAPOBJECTIVES_STATUS);
-  Write(&message, *objective);
-  message.WriteBits(0, 8);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  if (GNT_main.server)
+    GNT_main.server->Send(GNT_main.server->Others(), SRV_MAPOBJECTIVES_STATUS, s_MSG_Objectives{{{id, status != 0}}});
   return 1;
 }
 
 void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
-  s_GNT_Message<1024> message(SRV_MAPOBJECTIVES_STATUS);
-  for (const s_GM_MP_MapObjective& objective : objectives) Write(&message, objective);
-  message.WriteBits(0, 8);
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  s_MSG_Objectives all;
+  for (const s_GM_MP_MapObjective& objective : objectives)
+    all.objectives.push_back({objective.id, objective.status != 0});
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MAPOBJECTIVES_STATUS, all);
 }
 
-void c_GM_MP_MapInfo::OnObjectives(s_GNT_BitStream* m) {
-  while (const u32 id = m->ReadBits(8)) {
-    const u32 status = m->ReadBits(1);
-    if (m->failed) return;
-    if (s_GM_MP_MapObjective* const objective = FindObjective(id)) objective->status = status;
-  }
+// A mode's script may have objectives on the server alone: the others of the list hold all the same.
+void c_GM_MP_MapInfo::OnObjectives(const s_MSG_Objectives& m) {
+  bool any = m.objectives.empty();
+  for (const auto& told : m.objectives)
+    if (s_GM_MP_MapObjective* const objective = FindObjective(told.id)) objective->status = told.reached, any = true;
+  if (!any) GNT_DropMessage();
 }
 
 void c_GM_MP_MapInfo::Release() { *this = {}; }

@@ -7,7 +7,7 @@
 #include "base/math.h"
 #include "base/types.h"
 
-struct s_GNT_BitStream;
+struct s_MSG_Objectives;
 struct s_SC_MP_Map_Init;
 struct s_SC_MP_Map_Item;
 struct s_SC_MP_Map_Objective;
@@ -43,7 +43,7 @@ class c_GM_MP_MapInfo {
   int SetObjectiveStatus(u32 id, u32 status);  // 1: there is one
   void SetObjectiveTexts(const s_SC_MP_Map_Objective* source);
   void SendObjectives(u32 client) const;
-  void OnObjectives(s_GNT_BitStream* m);
+  void OnObjectives(const s_MSG_Objectives& m);
   void Release();
 
   std::string picture, calibration_file;

@@ -8,11 +8,18 @@
 #include "game/editor_tools/mp_setup.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/script/sc_records.h"
 
 c_GM_MP_RespGroups GM_MP_resp_groups;
+
+using t_Change = s_MSG_RespGroupChange;
+
+static void Announce(const t_Change& change) {
+  if (GNT_main.server) GNT_main.server->Send(GNT_main.server->Others(), SRV_RESPGROUPS_CHANGE, change);
+}
 
 // ---- building ----
 
@@ -59,11 +66,7 @@ void c_GM_MP_RespGroups::Create(const s_SC_MP_RespawnGroupCreate* source) {
   CollectPoints(group);
   group->has_centre = source->has_center != 0;
   if (group->has_centre) group->centre = source->center ? *source->center : GetMiddle(group->points);
-  if (!GNT_main.server) return;
-  s_GNT_Message<32> message(SRV_RESPGROUPS_CHANGE);
-  message.WriteBits(ADDED, 4);
-  GNT_Write(&message, *group);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
+  Announce({.change = t_Change::ADDED, .added = *group});
 }
 
 // ---- changes ----
@@ -78,17 +81,9 @@ int c_GM_MP_RespGroups::Contains(const s_GM_MP_RespGroup* group) const {
   return std::any_of(groups.begin(), groups.end(), [&](const auto& g) { return g.get() == group; });
 }
 
-void c_GM_MP_RespGroups::Announce(e_Change change, u32 id, u32 side) const {
-  if (!GNT_main.server) return;
-  s_GNT_Message<16> message(SRV_RESPGROUPS_CHANGE);
-  message.WriteBits(change, 4), message.WriteBits(id, 8);
-  if (change != REMOVED) message.WriteBits(side, 8);
-  GNT_main.server->Send(GNT_main.server->Others(), message);
-}
-
 void c_GM_MP_RespGroups::SetSide(s_GM_MP_RespGroup* group, u32 side) {
   group->side = side;
-  Announce(SIDE, group->id, side);
+  Announce({.change = t_Change::SIDE, .id = group->id, .side = side});
 }
 
 int c_GM_MP_RespGroups::Remove(u32 id) {
@@ -96,7 +91,7 @@ int c_GM_MP_RespGroups::Remove(u32 id) {
     if (group->id != id) continue;
     std::swap(group, groups.back());
     groups.pop_back();
-    Announce(REMOVED, id, 0);
+    Announce({.change = t_Change::REMOVED, .id = id});
     return 1;
   }
   return 0;
@@ -111,7 +106,7 @@ void c_GM_MP_RespGroups::SetDefaultForSide(u32 id, u32 side) {
       group->is_default = 0;
     }
   }
-  Announce(DEFAULT, id, side);
+  Announce({.change = t_Change::DEFAULT, .id = id, .side = side});
 }
 
 u32 c_GM_MP_RespGroups::GetDefaultForSide(u32 side) const {
@@ -146,36 +141,32 @@ const s_GM_MP_RespPoint* c_GM_MP_RespGroups::ChoosePoint(const s_GM_MP_RespGroup
 // ---- messages ----
 
 void c_GM_MP_RespGroups::SendState(u32 client) const {
-  s_GNT_Message<8192> message(SRV_RESPGROUPS_STATE);
-  message.WriteBits(static_cast<u32>(groups.size()), 8);
-  for (const auto& group : groups) GNT_Write(&message, *group);
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  s_MSG_RespGroups state;
+  for (const auto& group : groups) state.groups.push_back(*group);
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_RESPGROUPS_STATE, state);
 }
 
-void c_GM_MP_RespGroups::OnState(s_GNT_BitStream* m) {
+void c_GM_MP_RespGroups::OnState(const s_MSG_RespGroups& m) {
   if (GNT_main.server) return;
   groups.clear();
-  const u32 count = m->ReadBits(8);
-  for (u32 i = 0; i < count && !m->failed; i++) {
-    auto group = std::make_unique<s_GM_MP_RespGroup>();
-    if (GNT_Read(m, group.get())) groups.push_back(std::move(group));
-  }
+  for (const s_GM_MP_RespGroup& group : m.groups) groups.push_back(std::make_unique<s_GM_MP_RespGroup>(group));
 }
 
-void c_GM_MP_RespGroups::OnChange(s_GNT_BitStream* m) {
+void c_GM_MP_RespGroups::OnChange(const s_MSG_RespGroupChange& m) {
   if (GNT_main.server) return;
-  const u32 change = m->ReadBits(4);
-  if (change == ADDED) {
-    auto group = std::make_unique<s_GM_MP_RespGroup>();
-    if (GNT_Read(m, group.get()) && groups.size() < RESPAWN_MAX_GROUPS) groups.push_back(std::move(group));
-    return;
+  if (m.change == t_Change::ADDED) {
+    if (groups.size() >= RESPAWN_MAX_GROUPS) return GNT_DropMessage();
+    return groups.push_back(std::make_unique<s_GM_MP_RespGroup>(m.added));
   }
-  const u32 id = m->ReadBits(8), side = change == REMOVED ? 0 : m->ReadBits(8);
-  if (!GNT_IsWhole(m)) return;
-  if (change == REMOVED) Remove(id);
-  if (s_GM_MP_RespGroup* const group = change == SIDE ? Find(id) : nullptr) group->side = side;
-  if (change == DEFAULT) SetDefaultForSide(id, side);
-  if (change == REMOVED || change == SIDE) KeepOwnChoice(id);
+  // The server also announces a default that it does not have, which leaves the side without one.
+  if (m.change == t_Change::DEFAULT) return SetDefaultForSide(m.id, m.side);
+  s_GM_MP_RespGroup* const group = GNT_Named(Find(m.id));
+  if (!group) return;
+  if (m.change == t_Change::SIDE)
+    group->side = m.side;
+  else
+    Remove(m.id);
+  KeepOwnChoice(m.id);
 }
 
 void c_GM_MP_RespGroups::KeepOwnChoice(u32 id) const {

@@ -8,7 +8,8 @@
 
 #include "game/net/core/respawn_point.h"
 
-struct s_GNT_BitStream;
+struct s_MSG_RespGroupChange;
+struct s_MSG_RespGroups;
 struct s_SC_MP_RespawnGroupCreate;
 
 constexpr u32 RESPAWN_NO_SIDE = 255;
@@ -26,12 +27,6 @@ struct s_GM_MP_RespGroup {
   u32 side = RESPAWN_NO_SIDE;
   u32 is_default = 0;  // of its side
 };
-template <class IO>
-void Layout(IO& io, s_GM_MP_RespGroup& g) {
-  io.Bits(g.id, 8), io.Bits(g.has_centre, 1);
-  if (g.has_centre) io.Packed(g.centre.x), io.Packed(g.centre.y);
-  io.Bits(g.side, 8), io.Bits(g.is_default, 1);
-}
 
 class c_GM_MP_RespGroups {
  public:
@@ -44,15 +39,13 @@ class c_GM_MP_RespGroups {
   u32 GetDefaultForSide(u32 side) const;                                       // its first group without one, else 0
   const s_GM_MP_RespPoint* ChoosePoint(const s_GM_MP_RespGroup* group) const;  // null: the group has none
   void SendState(u32 client) const;
-  void OnState(s_GNT_BitStream* m);
-  void OnChange(s_GNT_BitStream* m);
+  void OnState(const s_MSG_RespGroups& m);
+  void OnChange(const s_MSG_RespGroupChange& m);
   void Release() { groups.clear(); }
 
   std::vector<std::unique_ptr<s_GM_MP_RespGroup>> groups;
 
  private:
-  enum e_Change : u32 { ADDED = 0, REMOVED = 1, SIDE = 2, DEFAULT = 3 };
-  void Announce(e_Change change, u32 id, u32 side) const;
   void CollectPoints(s_GM_MP_RespGroup* group) const;
   void KeepOwnChoice(u32 id) const;  // the local player's group may have gone
 };

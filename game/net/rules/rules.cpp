@@ -11,6 +11,7 @@
 #include "game/exports.h"
 #include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
@@ -161,10 +162,9 @@ void s_GM_MP_SynchBlock::Send(const s_GNT_SrvClient* client, int full) {
     if (first == length) return;
     while (memory[last] == sent[last]) last--;
   }
-  s_GNT_Message<MP_SYNCH_LENGTH + 8> message(SRV_SCRIPTSYNCHRO);
-  message.WriteBits(id, 32), message.WriteBits(first, 8), message.WriteBits(last, 8);
-  message.WriteData(memory + first, (last - first + 1) * 8);
-  GNT_main.server->Send(client ? s_GNT_To::Client(client->id) : GNT_main.server->Others(), message);
+  s_MSG_Synchro message{id, static_cast<u8>(first), static_cast<u8>(last)};
+  memcpy(message.bytes, memory + first, last - first + 1);
+  GNT_main.server->Send(client ? s_GNT_To::Client(client->id) : GNT_main.server->Others(), SRV_SCRIPTSYNCHRO, message);
   if (!client) memcpy(sent + first, memory + first, last - first + 1);
 }
 

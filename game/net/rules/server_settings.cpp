@@ -13,6 +13,7 @@
 #include "engine/files/safe_file.h"
 #include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/rules.h"
@@ -102,27 +103,13 @@ void c_GM_MP_ServerSettings::PrintMutators() const {
 }
 
 void c_GM_MP_ServerSettings::SendMutators(u32 client) const {
-  constexpr u32 mutator_list = 6;
-  s_GNT_Message<16384> message(SRV_SYSTEM);
-  message.WriteBits(mutator_list, 8), message.WriteBits(static_cast<u32>(mutators.size()), 16);
-  for (const s_GM_MP_Mutator& mutator : mutators) {
-    message.WriteString(mutator.definition->name.c_str());
-    mutator.settings.WriteStream(&message, 1);
-  }
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_SYSTEM,
+                        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MUTATORS, .mutators = mutators});
 }
 
-int c_GM_MP_ServerSettings::ReadMutators(s_GNT_BitStream* stream) {
-  const u32 count = stream->ReadBits(16);
-  for (u32 i = 0; i < count; i++) {
-    char name[256];
-    stream->ReadString(name, sizeof name);
-    s_GM_MP_MutatorDef* const definition = stream->failed ? nullptr : GM_MP_main.mutators.Find(name);
-    if (!definition) return 0;
-    AddMutator(definition, nullptr);
-    mutators.back().settings.ReadStream(stream);
-  }
-  return 1;
+int c_GM_MP_ServerSettings::ReadMutators(const s_MSG_SrvSystem& m) {
+  if (!m.lacks_mutator) mutators = m.mutators;
+  return !m.lacks_mutator;
 }
 
 // ---- the maps in their order ----

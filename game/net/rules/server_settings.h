@@ -7,7 +7,7 @@
 #include "game/frame/settings/settings.h"
 
 struct s_GM_MP_Map;
-struct s_GNT_BitStream;
+struct s_MSG_SrvSystem;
 
 constexpr const char* MP_SETTINGS_FILE = "ini\\mp\\settings\\mp_server.ini";
 constexpr const char* MP_MUTATORS = "ini\\mp\\mutators\\*.ini";
@@ -75,7 +75,7 @@ class c_GM_MP_ServerSettings {
   void AddMutator(s_GM_MP_MutatorDef* definition, const s_OPT_Table* values);
   void PrintMutators() const;
   void SendMutators(u32 client) const;
-  int ReadMutators(s_GNT_BitStream* stream);
+  int ReadMutators(const s_MSG_SrvSystem& m);  // 0: this machine lacks one
 
   static const std::vector<s_GM_MP_WireSetting>& GetSettingList();
   static int EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // 0: no room

@@ -1,7 +1,6 @@
 #include "game/net/rules/upload.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 #include "engine/core/log.h"
@@ -12,21 +11,28 @@
 #include "engine/files/folders.h"
 #include "engine/files/hashes.h"
 #include "engine/files/paths.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
 
 c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
 
 namespace {
 
-constexpr u32 HASH_BYTES = 20, LEAST_CHUNK = 1024, MOST_CHUNK = 10240, MOST_QUEUED = 128;
-enum e_ToClient : u8 { FILE_LIST = 1, FILE_DATA = 2, CANCELLED = 3, OFFSETS = 5 };
-enum e_ToServer : u8 { PARTS = 1, ACKNOWLEDGED = 2, CANCEL = 3 };
+constexpr u32 LEAST_CHUNK = 1024, MOST_CHUNK = 10240, MOST_QUEUED = 128;
+using t_Answer = s_MSG_TransferAnswer;
 
 // A server may only bring maps.
 bool IsAllowed(const std::string& target) {
   constexpr const char* extension = ".jt2m";
-  return FS_CheckForeign(target.c_str(), "maps") && target.size() > strlen(extension) &&
+  return target.find('\0') == std::string::npos && FS_CheckForeign(target.c_str(), "maps") &&
+         target.size() > strlen(extension) &&
          COM_TXT_strings_same(target.c_str() + target.size() - strlen(extension), extension);
+}
+
+bool IsAllowed(const s_MSG_Transfer& list) {
+  return list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && list.files.size() <= UPLOAD_MAX_FILES &&
+         std::ranges::all_of(list.files, [](const auto& file) { return IsAllowed(file.target); });
 }
 
 // Where the beginning of a file waits for the next transfer.
@@ -58,24 +64,7 @@ bool Install(s_GNT_UploadFile* f) {
   return !f->partial;
 }
 
-// A message of any length for a transfer.
-struct s_Message : s_GNT_BitStream {
-  s_Message(e_GNT_MsgType type, u8 what, u32 slot, size_t bytes) : buffer(bytes + 3) {
-    Init(buffer.data(), static_cast<u32>(buffer.size()));
-    WriteBits(type, 8), WriteBits(what, 8), WriteBits(slot, 8);
-  }
-  std::vector<u8> buffer;
-};
-
-void WritePath(s_GNT_BitStream* m, const std::string& path) {
-  m->WriteBits(static_cast<u32>(path.size()), 8);
-  m->WriteData(path.data(), static_cast<u32>(path.size()) * 8);
-}
-std::string ReadPath(s_GNT_BitStream* m) {
-  std::string path(m->ReadBits(8), '\0');
-  m->ReadData(path.data(), static_cast<u32>(path.size()) * 8);
-  return path.c_str();
-}
+void Send(u32 client, const s_MSG_Transfer& m) { GNT_main.server->Send(s_GNT_To::Client(client), SRV_UPLOAD, m); }
 
 }  // namespace
 
@@ -112,44 +101,32 @@ int c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_
   on_server = 1, slot = new_slot, client = request.client, on_done = done;
   if (request.sources.size() != request.targets.size() || request.sources.size() > UPLOAD_MAX_FILES) return 0;
   if (request.sources.empty() || request.arguments.size() > UPLOAD_MAX_ARGUMENTS) return 0;
-  size_t bytes = 12 + 4 * request.arguments.size();
+  s_MSG_Transfer list{
+      .kind = s_MSG_Transfer::LIST, .slot = slot, .title = request.title, .arguments = request.arguments};
   for (size_t i = 0; i < request.sources.size(); i++) {
     const s_GNT_UploadFile f{request.sources[i], request.targets[i], GetSize(request.sources[i])};
     if (!f.size || f.source.size() > longest_path || f.target.size() > longest_path) return 0;
-    bytes += 6 + f.source.size() + f.target.size();
+    list.files.push_back({f.size, f.source, f.target});
     files.push_back(f);
   }
-  s_Message m(SRV_UPLOAD, FILE_LIST, slot, bytes);
-  m.WriteBits(request.title, 32);
-  m.WriteBits(static_cast<u32>(request.arguments.size()), 32);
-  for (const u32 argument : request.arguments) m.WriteBits(argument, 32);
-  m.WriteBits(static_cast<u32>(files.size()), 32);
-  for (const s_GNT_UploadFile& f : files) m.WriteBits(f.size, 32), WritePath(&m, f.source), WritePath(&m, f.target);
-  GNT_main.server->Send(s_GNT_To::Client(client), m);
+  Send(client, list);
   return 1;
 }
 
 // What the client has already counts if it is how the file begins.
-int c_GNT_Upload::ReadParts(s_GNT_BitStream* m) {
-  std::vector<std::array<u8, HASH_BYTES>> hashes(files.size());
-  std::vector<u32> sizes(files.size());
-  for (size_t i = 0; i < files.size(); i++)
-    if ((sizes[i] = m->ReadBits(32))) m->ReadData(hashes[i].data(), HASH_BYTES * 8);
-  if (m->failed) return 0;
-  s_Message answer(SRV_UPLOAD, OFFSETS, slot, 1 + 4 * files.size());
-  answer.WriteBits(static_cast<u32>(files.size()), 8);
+void c_GNT_Upload::ReadParts(const s_MSG_TransferAnswer& m) {
+  s_MSG_Transfer answer{.kind = s_MSG_Transfer::OFFSETS, .slot = slot};
   for (size_t i = 0; i < files.size(); i++) {
-    u8 hash[HASH_BYTES];
-    const bool same = sizes[i] && sizes[i] <= files[i].size &&
-                      CRPT_GetFileHash(files[i].source.c_str(), sizes[i], hash) &&
-                      !memcmp(hash, hashes[i].data(), HASH_BYTES);
-    files[i].resume = same ? sizes[i] : 0;
-    answer.WriteBits(files[i].resume, 32);
+    const t_Answer::s_Part& part = m.parts[i];
+    t_Answer::s_Part own;
+    const bool same = part.size && part.size <= files[i].size &&
+                      CRPT_GetFileHash(files[i].source.c_str(), part.size, own.hash.data()) && own.hash == part.hash;
+    files[i].resume = same ? part.size : 0;
+    answer.offsets.push_back(files[i].resume);
   }
-  GNT_main.server->Send(s_GNT_To::Client(client), answer);
+  Send(client, answer);
   BeginFile(0);
   state = UPLOAD_READY;
-  return 1;
 }
 
 int c_GNT_Upload::SendChunk(u32 size) {
@@ -163,9 +140,7 @@ int c_GNT_Upload::SendChunk(u32 size) {
     if (handle) fseek(handle, static_cast<long>(offset), SEEK_SET);
   }
   if (!handle || fread(bytes.data(), 1, length, handle) != length) return Finish(0), 0;
-  s_Message m(SRV_UPLOAD, FILE_DATA, slot, 4 + length);
-  m.WriteBits(length, 32), m.WriteData(bytes.data(), length * 8);
-  GNT_main.server->Send(s_GNT_To::Client(client), m);
+  Send(client, {.kind = s_MSG_Transfer::DATA, .slot = slot, .data = std::move(bytes)});
   ack_timer = patience;
   offset += length;
   if (offset == f.size) CloseFile(), BeginFile(file + 1);
@@ -177,53 +152,41 @@ void c_GNT_Upload::Finish(int success) {
   if (state == UPLOAD_ENDED) return;
   state = UPLOAD_ENDED;
   CloseFile();
-  if (!success && GNT_main.server)
-    GNT_main.server->Send(s_GNT_To::Client(client), s_Message(SRV_UPLOAD, CANCELLED, slot, 0));
+  if (!success && GNT_main.server) Send(client, {.kind = s_MSG_Transfer::CANCELLED, .slot = slot});
   if (on_done) on_done(client, success);
 }
 
 // ---- client ----
 
-void c_GNT_Upload::Answer(u8 what) const { GNT_main.client->Send(s_Message(CLN_UPLOAD, what, slot, 0)); }
+void c_GNT_Upload::Answer(u32 what) const { GNT_main.client->Send(CLN_UPLOAD, t_Answer{.kind = what, .slot = slot}); }
 
 void c_GNT_Upload::GiveUp() {
-  if (state != UPLOAD_ENDED) Answer(CANCEL);
+  if (state != UPLOAD_ENDED) Answer(t_Answer::CANCELLED);
   state = UPLOAD_ENDED;
 }
 
-int c_GNT_Upload::ReadList(s_GNT_BitStream* m) {
-  const u32 text = m->ReadBits(32), arguments = m->ReadBits(32);
-  if (m->failed || arguments > UPLOAD_MAX_ARGUMENTS) return 0;
-  s_FMT_Arg values[UPLOAD_MAX_ARGUMENTS];
-  for (u32 i = 0; i < arguments; i++) values[i] = m->ReadBits(32);
-  if (!arguments) values[0] = text;
+void c_GNT_Upload::ReadList(const s_MSG_Transfer& m) {
+  s_FMT_Arg values[UPLOAD_MAX_ARGUMENTS] = {m.title};
+  std::ranges::copy(m.arguments, values);
   char16_t shown[256];
-  FMT_16V(shown, 256, WTXT_Get(text), values, std::max(arguments, 1u));
+  FMT_16V(shown, 256, WTXT_Get(m.title), values, std::max(static_cast<u32>(m.arguments.size()), 1u));
   title = shown;
-  const u32 count = m->ReadBits(32);
-  if (m->failed || count > UPLOAD_MAX_FILES) return 0;
-  for (u32 i = 0; i < count && !m->failed; i++) {
-    const u32 size = m->ReadBits(32);
-    const std::string source = ReadPath(m), target = ReadPath(m);
-    if (!IsAllowed(target)) return 0;
-    files.push_back({source, target, size});
-    total += size;
+  for (const s_MSG_Transfer::s_File& f : m.files) {
+    files.push_back({f.source, f.target, f.size});
+    total += f.size;
   }
-  return !m->failed;
 }
 
 void c_GNT_Upload::SendParts() {
-  s_Message m(CLN_UPLOAD, PARTS, slot, files.size() * (4 + HASH_BYTES));
+  t_Answer answer{.kind = t_Answer::PARTS, .slot = slot};
   for (s_GNT_UploadFile& f : files) {
     f.partial = FS_FileExists(GetStagingPath(f.target).c_str());
     const std::string present = GetPresentPath(f);
-    u8 hash[HASH_BYTES];
-    u32 size = GetSize(present);
-    if (size && !CRPT_GetFileHash(present.c_str(), size, hash)) size = 0;
-    m.WriteBits(size, 32);
-    if (size) m.WriteData(hash, HASH_BYTES * 8);
+    t_Answer::s_Part& part = answer.parts.emplace_back();
+    part.size = GetSize(present);
+    if (part.size && !CRPT_GetFileHash(present.c_str(), part.size, part.hash.data())) part.size = 0;
   }
-  GNT_main.client->Send(m);
+  GNT_main.client->Send(CLN_UPLOAD, answer);
 }
 
 int c_GNT_Upload::OpenTarget() {
@@ -301,9 +264,10 @@ void c_GNT_UploadManager::SendQueued() {
   queue.erase(queue.begin(), queue.begin() + static_cast<std::ptrdiff_t>(sent));
 }
 
-void c_GNT_UploadManager::OnParts(u32 client, s_GNT_BitStream* m) {
-  c_GNT_Upload* const transfer = Find(client);
-  if (transfer && transfer->state == UPLOAD_LISTED) transfer->ReadParts(m);
+void c_GNT_UploadManager::OnParts(u32 client, const s_MSG_TransferAnswer& m) {
+  c_GNT_Upload* const t = Find(client);
+  if (!t || t->state != UPLOAD_LISTED || m.parts.size() != t->files.size()) return GNT_DropMessage();
+  t->ReadParts(m);
 }
 
 void c_GNT_UploadManager::OnAck(u32 client) {
@@ -336,44 +300,37 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
   if (receiving->state == UPLOAD_ENDED) receiving.reset();
 }
 
-void c_GNT_UploadManager::OnFileList(s_GNT_BitStream* m) {
+void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   receiving.reset();
   receiving = std::make_unique<c_GNT_Upload>();
   receiving->slot = GetSlot(), receiving->client = GNT_main.client->client_id;
   COM_LDR_Download_Init();
-  if (receiving->ReadList(m)) return receiving->SendParts();
-  m->failed = true;
-  receiving->files.clear();
-  receiving->GiveUp();
+  if (!IsAllowed(m)) return GNT_DropMessage(), receiving->GiveUp();
+  receiving->ReadList(m);
+  receiving->SendParts();
 }
 
-void c_GNT_UploadManager::OnOffsets(s_GNT_BitStream* m) {
+void c_GNT_UploadManager::OnOffsets(const s_MSG_Transfer& m) {
   c_GNT_Upload* const t = receiving.get();
-  if (!t || t->state != UPLOAD_LISTED) return;
-  bool fits = m->ReadBits(8) == t->files.size();
-  for (size_t i = 0; fits && i < t->files.size(); i++) {
-    s_GNT_UploadFile& f = t->files[i];
-    f.resume = m->ReadBits(32);
-    fits = !m->failed && f.resume <= f.size && (!f.resume || f.resume == GetSize(GetPresentPath(f)));
-    t->resumed += f.resume;
-  }
-  if (!fits) {
-    m->failed = true;
+  if (!t || t->state != UPLOAD_LISTED) return GNT_DropMessage();
+  const auto fits = [](u32 offset, const s_GNT_UploadFile& f) {
+    return offset <= f.size && (!offset || offset == GetSize(GetPresentPath(f)));
+  };
+  if (!std::ranges::equal(m.offsets, t->files, fits)) {
+    GNT_DropMessage();
     t->GiveUp();
     return void(GNT_main.SetNetError(GNT_ERR_JOIN_UNKNOWN, 0));
   }
+  for (size_t i = 0; i < t->files.size(); i++) t->files[i].resume = m.offsets[i], t->resumed += m.offsets[i];
   t->BeginFile(0);
   t->state = t->IsComplete() ? UPLOAD_ENDED : UPLOAD_READY;
 }
 
-void c_GNT_UploadManager::OnData(s_GNT_BitStream* m) {
+void c_GNT_UploadManager::OnData(const s_MSG_Transfer& m) {
   c_GNT_Upload* const t = receiving.get();
-  if (!t || t->state != UPLOAD_READY) return;
-  const u32 length = m->ReadBits(32);
-  m->failed |= length > m->BitsLeft() / 8;
-  if (m->failed) return;
-  if (!t->Receive(m->buffer + m->position / 8, length)) return t->GiveUp();
-  t->Answer(ACKNOWLEDGED);
+  if (!t || t->state != UPLOAD_READY || m.data.empty()) return GNT_DropMessage();
+  if (!t->Receive(m.data.data(), static_cast<u32>(m.data.size()))) return t->GiveUp();
+  t->Answer(t_Answer::ACKNOWLEDGED);
   if (t->IsComplete()) t->state = UPLOAD_ENDED;
 }
 

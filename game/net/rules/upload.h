@@ -8,7 +8,8 @@
 
 #include "engine/core/loader.h"
 
-struct s_GNT_BitStream;
+struct s_MSG_Transfer;
+struct s_MSG_TransferAnswer;
 
 constexpr u32 UPLOAD_MANAGERS = 3;
 constexpr u32 UPLOAD_MAX_FILES = 255;
@@ -68,14 +69,14 @@ class c_GNT_Upload {
   // Server.
   int SendChunk(u32 size);  // 0: nothing went out
   void Finish(int success);
-  int ReadParts(s_GNT_BitStream* m);
+  void ReadParts(const s_MSG_TransferAnswer& m);
 
   // Client.
-  int ReadList(s_GNT_BitStream* m);  // 0: refused
+  void ReadList(const s_MSG_Transfer& m);
   void SendParts();
   int Receive(const u8* data, u32 length);
   int OpenTarget();
-  void Answer(u8 what) const;
+  void Answer(u32 what) const;
   void GiveUp();
 
   FILE* handle = nullptr;
@@ -93,12 +94,12 @@ class c_GNT_UploadManager {
   void OnCancelKey(u32 key);
 
   // From the server.
-  void OnFileList(s_GNT_BitStream* m);
-  void OnOffsets(s_GNT_BitStream* m);
-  void OnData(s_GNT_BitStream* m);
+  void OnFileList(const s_MSG_Transfer& m);
+  void OnOffsets(const s_MSG_Transfer& m);
+  void OnData(const s_MSG_Transfer& m);
   void OnCancel();
   // From a client.
-  void OnParts(u32 client, s_GNT_BitStream* m);
+  void OnParts(u32 client, const s_MSG_TransferAnswer& m);
   void OnAck(u32 client);
   void OnClientCancel(u32 client);
 

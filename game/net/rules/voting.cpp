@@ -11,7 +11,9 @@
 #include "game/frame/manager.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/rules.h"
 
 c_GM_MP_Voting GM_MP_voting;
 
@@ -19,7 +21,6 @@ namespace {
 
 constexpr u32 MOST_DATA = 255, MOST_INTERVALS = 64;
 constexpr i32 LONGEST_INTERVAL = 900;  // seconds
-enum e_Update : u32 { VOTE_STARTS = 0, VOTE_COUNTS = 1 };
 
 struct s_Kind {
   const char* setting;
@@ -102,10 +103,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   if (c_GNT_srvmain* const server = GNT_main.server.get()) {
     if (!MayStart(client, new_kind)) return;
     RecordInterval(client);
-    s_GNT_Message<MOST_DATA + 8> m(SRV_VOTING);
-    m.WriteBits(VOTE_STARTS, 1), m.WriteBits(new_kind, 3), m.WriteBits(new_initiator, 12), m.WriteBits(length, 8);
-    m.WriteData(bytes, length * 8);
-    server->Send(server->Others(), m);
+    server->Send(server->Others(), SRV_VOTING, s_MSG_Vote{.kind = new_kind, .initiator = new_initiator, .data = copy});
   }
   kind = new_kind, initiator = new_initiator, data = copy;
   time_left = VOTE_SECONDS;
@@ -120,22 +118,16 @@ void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
   voted.push_back(client);
   cast++;
   yes += m.value == VOTE_YES;
-  s_GNT_Message<4> update(SRV_VOTING);
-  update.WriteBits(VOTE_COUNTS, 1), update.WriteBits(cast, 8), update.WriteBits(yes, 8);
-  GNT_main.server->Send(GNT_main.server->Others(), update);
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_VOTING, s_MSG_Vote{.counts = 1, .cast = cast, .yes = yes});
 }
 
-void c_GM_MP_Voting::OnMessage(s_GNT_BitStream* m) {
-  if (m->ReadBits(1) == VOTE_COUNTS) {
-    const u32 new_cast = m->ReadBits(8), new_yes = m->ReadBits(8);
-    if (!m->failed) cast = new_cast, yes = new_yes;
-    return;
-  }
-  const u32 new_kind = m->ReadBits(3), player = m->ReadBits(12), length = m->ReadBits(8);
-  std::vector<u8> bytes(length);
-  m->ReadData(bytes.data(), length * 8);
-  m->failed |= !IsWhole(new_kind, bytes);
-  if (!m->failed) Start(0, player, new_kind, bytes.data(), length);
+void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
+  if (m.counts)
+    cast = m.cast, yes = m.yes;
+  else if (IsWhole(m.kind, m.data))
+    Start(0, m.initiator, m.kind, m.data.data(), static_cast<u32>(m.data.size()));
+  else
+    GNT_DropMessage();
 }
 
 const c_GNT_player* c_GM_MP_Voting::GetTarget() const {

@@ -7,6 +7,7 @@
 #include "game/net/core/message_records.h"
 
 class c_GNT_player;
+struct s_MSG_Vote;
 
 enum e_GM_MP_VoteKind : u32 {
   VOTE_NONE = 0,
@@ -27,7 +28,7 @@ class c_GM_MP_Voting {
   void Tick(float dt);
   void End();  // carries it out when enough agreed
   void Draw();
-  void OnMessage(s_GNT_BitStream* m);
+  void OnMessage(const s_MSG_Vote& m);
   void OnClientChoice(u32 client, const s_MSG_Byte& m);
   int CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
 

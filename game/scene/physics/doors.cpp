@@ -15,8 +15,8 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/ai/navigation/obstacle.h"
-#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/physics/line_collide.h"
@@ -235,23 +235,14 @@ u32 c_GNT_Door::CanUse(const c_Vector3& start, const c_Vector3& segment) const {
 // ---- actions of players ----
 
 void c_GNT_Door::SendAction(u32 action, float strength) {
-  if (!GNT_main.client) return;
-  s_GNT_Message<16> message(CLN_DOOR_ACTION);
-  message.WriteBits(index, 8);
-  message.WriteBits(action, 2);
-  if (action == DOOR_PUSH || action == DOOR_PULL) message.WritePackedFloat(strength);
-  GNT_main.client->Send(message, GNT_DELIVERY_ORDERED);
+  if (GNT_main.client) GNT_main.client->Send(CLN_DOOR_ACTION, s_MSG_DoorAction{index, action, strength});
 }
 
-void c_GNT_Door::ApplyAction(s_GNT_BitStream* message) {
+void c_GNT_Door::ApplyAction(const s_MSG_DoorAction& m) {
   constexpr float MOST = 4;  // players push with much less
-  const u32 action = message->ReadBits(2);
-  const bool moves = action == DOOR_PUSH || action == DOOR_PULL;
-  const float strength = moves ? message->ReadPackedFloat() : 0;
-  if (!GNT_IsWhole(message)) return;
-  if (action == DOOR_RATTLE) return PlayHandleSound();
-  if (!moves || !IsFinite(strength) || state == DOOR_LOCKED || state == DOOR_PHYSICS) return;
-  Impulse(std::clamp(action == DOOR_PUSH ? strength : -strength, -MOST, MOST));
+  if (m.action == DOOR_RATTLE) return PlayHandleSound();
+  if (!m.Moves() || state == DOOR_LOCKED || state == DOOR_PHYSICS) return;
+  Impulse(std::clamp(m.action == DOOR_PUSH ? m.strength : -m.strength, -MOST, MOST));
 }
 
 // ---- the AI's questions ----
@@ -310,13 +301,9 @@ void c_GNT_Doors::Save() {
   }
 }
 
-void c_GNT_Doors::SaveNet(s_GNT_BitStream* out) const {
-  out->WriteBits(static_cast<u32>(doors.size()), 8);
-  for (const c_GNT_Door& door : doors) {
-    out->WriteBits(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(door.nod), 0)), 32);
-    out->WriteData(&door.nod->id, 64);
-    out->WriteBits(door.state, 2);
-  }
+void c_GNT_Doors::SaveNet(s_MSG_Doors* out) const {
+  for (const c_GNT_Door& door : doors)
+    out->doors.push_back({{static_cast<u32>(std::max(ED_GetEntityIndexOfNod(door.nod), 0)), door.nod->id}, door.state});
 }
 
 // ---- searches ----

@@ -11,7 +11,9 @@ class c_GM_player;
 class c_SNDEXT_Portal;
 struct c_OctTree;
 struct s_GM_AiObstaclePoly;
-struct s_GNT_BitStream;
+struct s_MSG_DoorAction;
+struct s_MSG_DoorState;
+struct s_MSG_Doors;
 struct s_NOD;
 
 enum e_GNT_DoorState : u32 {
@@ -66,7 +68,7 @@ class c_GNT_Door {
   void PlaySound(u32 event, float volume);
   u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // 0 no, 1 open it, 2 close it, 3 locked
   void SendAction(u32 action, float strength);
-  void ApplyAction(s_GNT_BitStream*);
+  void ApplyAction(const s_MSG_DoorAction& m);
   int IsNearSphere(const s_sphere&) const;
   void AddAIObstacle();
   void RemoveAIObstacle();
@@ -96,9 +98,9 @@ class c_GNT_Doors {
   void Tick(float dt);
   u32 FindUsable(const c_Vector3& position, const c_Vector3& direction, c_GNT_Door** out);
   u32 Use(const c_Vector3& position, const c_Vector3& direction, float strength, c_GM_player*);
-  void OnAction(s_GNT_BitStream*);
-  void ReceiveInit(s_GNT_BitStream*);
-  void ReceiveState(s_GNT_BitStream*);
+  void OnAction(const s_MSG_DoorAction& m);
+  void ReceiveInit(const s_MSG_Doors& m);
+  void ReceiveState(const s_MSG_DoorState& m);
   void ResetForRestart();
   void Release();
   void Load(const u8* data, u32* position);
@@ -110,7 +112,7 @@ class c_GNT_Doors {
   void OnMoving(const s_NOD*);
   void OnResting(const s_NOD*);
   void Save();  // save block 23
-  void SaveNet(s_GNT_BitStream*) const;
+  void SaveNet(s_MSG_Doors* out) const;
 
   std::vector<c_GNT_Door> doors;
   c_OctTree* tree = nullptr;  // over the doors' spheres; null without doors

@@ -18,7 +18,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
 #include "game/exports.h"
-#include "game/net/core/bit_stream.h"
+#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/physics/physics_objects.h"
@@ -167,8 +167,19 @@ static bool IsUsable(const s_NOD* parent) {
                      [](const s_NOD* nod) { return nod->mesh && nod->pos && nod->phs && nod->phs->design; });
 }
 
+static bool IsPane(const s_NOD* nod) { return nod && nod->obj && nod->phs && nod->mesh && nod->pos; }
+
+u32 c_GAM_DSTR_Manager::CountFragments(const s_NOD* pane) {
+  const s_BES_memory_buffer* buffer = IsPane(pane) ? GetTemplate(pane->phs->glass) : nullptr;
+  s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
+  const s_NOD* parent = tpl && !tpl->children.empty() ? tpl->children.front() : nullptr;
+  const u32 count = IsUsable(parent) ? parent->extra->fragments : 0;
+  BES_ReleaseNOD(tpl);
+  return count;
+}
+
 s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
-  if (!pane->obj || !pane->phs || !pane->mesh || !pane->pos) return nullptr;
+  if (!IsPane(pane)) return nullptr;
   const s_BES_memory_buffer* buffer = GetTemplate(pane->phs->glass);
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
   s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, nullptr, 0, 0) : nullptr;
@@ -367,42 +378,65 @@ void c_GAM_DSTR_Manager::RenderLinks() const {
 
 // ---- saved games and joining clients ----
 
-void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const {
-  std::vector<const s_GAM_DSTR_Broken*> saved;
-  for (const auto& pieces : broken)
-    if (pieces->pane && ED_GetEntityIndexOfNod(pieces->pane) > 0 && saved.size() < MOST_SAVED)
-      saved.push_back(pieces.get());
-  out->WriteBits(static_cast<u32>(saved.size()), 10);
-  for (const s_GAM_DSTR_Broken* pieces : saved) {
-    out->WriteBits(static_cast<u32>(ED_GetEntityIndexOfNod(pieces->pane)), 32);
-    out->WriteData(&pieces->pane->id, 64);
-    for (const s_GAM_DSTR_Fragment* fragment : pieces->fragments) out->WriteBits(fragment && !fragment->loose, 1);
-  }
+template <class IO>
+static void LayoutPanes(IO& io, s_MSG_Glass& m, c_GAM_DSTR_Manager* reader) {
+  LayoutCounted(io, m.panes, 10, [&](s_MSG_Glass::s_Pane& pane) {
+    Layout(io, pane.nod);
+    if (IO::reading && reader)
+      pane.in_place.resize(reader->CountFragments(ED_ent_list.GetSubEntity(pane.nod.entity, pane.nod.id)));
+    io.Require(!pane.in_place.empty());
+    for (u8& fragment : pane.in_place) io.Bits(fragment, 1);
+  });
 }
 
-void c_GAM_DSTR_Manager::Load(s_GNT_BitStream* in) {
+template <class IO>
+void Layout(IO& io, s_MSG_Glass& m) {
+  LayoutPanes(io, m, std::to_address(GM_level.destructibles));
+}
+GNT_LAYOUT_OF(s_MSG_Glass);
+
+s_MSG_Glass c_GAM_DSTR_Manager::GetState() const {
+  s_MSG_Glass state;
+  for (const auto& pieces : broken) {
+    const i32 entity = pieces->pane ? ED_GetEntityIndexOfNod(pieces->pane) : 0;
+    if (entity <= 0 || state.panes.size() >= MOST_SAVED) continue;
+    s_MSG_Glass::s_Pane& pane = state.panes.emplace_back();
+    pane.nod = {static_cast<u32>(entity), pieces->pane->id};
+    for (const s_GAM_DSTR_Fragment* fragment : pieces->fragments) pane.in_place.push_back(fragment && !fragment->loose);
+  }
+  return state;
+}
+
+void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
   Clear();
-  const u32 count = in->ReadBits(10);
-  for (u32 i = 0; i < count && !in->failed; i++) {
-    const u32 entity = in->ReadBits(32);
-    u64 id = 0;
-    in->ReadData(&id, 64);
-    s_NOD* pane = ED_ent_list.GetSubEntity(entity, id);
-    s_GAM_DSTR_Broken* pieces = pane && !FindBroken(pane) ? Break(pane) : nullptr;
-    if (!pieces) {  // nobody knows how many bits belong to it
-      LG(LOG_ERROR, "Broken panes: %d of %d found, the rest stays whole", i, count);
-      return;
-    }
+  for (const auto& [place, in_place] : state.panes) {
+    s_NOD* pane = ED_ent_list.GetSubEntity(place.entity, place.id);
+    s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Break(pane);
+    if (!pieces) continue;
     MakeFragments(*pieces);
     ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
     const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
-    for (u32 k = 0; k < all.size(); k++) {
-      if (in->ReadBits(1)) continue;
-      const u32 n = pieces->Count();
-      for (u32 other = 0; other < n; other++) pieces->touch[k * n + other] = pieces->touch[other * n + k] = 0;
+    const size_t n = all.size();
+    for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
+      if (in_place[k]) continue;
+      for (size_t other = 0; other < n; other++) pieces->touch[k * n + other] = pieces->touch[other * n + k] = 0;
       Remove(all[k]);
     }
   }
+}
+
+void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }
+
+// Behind a pane that the level lacks nobody knows which bits belong to what: a saved game keeps those before it.
+void c_GAM_DSTR_Manager::Load(s_GNT_BitStream* in) {
+  s_MSG_Glass state;
+  s_GNT_Reader io{*in};
+  LayoutPanes(io, state, this);
+  if (in->failed && !state.panes.empty()) {
+    state.panes.pop_back();
+    LG(LOG_ERROR, "Broken panes: %d found, the rest stays whole", state.panes.size());
+  }
+  SetState(state);
 }
 
 // ---- panes that characters run through ----

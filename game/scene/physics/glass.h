@@ -13,6 +13,7 @@
 struct c_OctTree;
 struct s_BES_memory_buffer;
 struct s_GNT_BitStream;
+struct s_MSG_Glass;
 struct s_NOD;
 
 enum e_GAM_DSTR_Kind : u32 {
@@ -61,8 +62,11 @@ class c_GAM_DSTR_Manager {
   void AddEvent(const s_GAM_DSTR_Event&);
   void Tick(float dt);
   void Render();
-  void Save(s_GNT_BitStream*) const;  // save block 30 and what a joining client gets
+  void Save(s_GNT_BitStream*) const;  // save block 30
   void Load(s_GNT_BitStream*);
+  s_MSG_Glass GetState() const;  // the same for a joining client
+  void SetState(const s_MSG_Glass&);
+  u32 CountFragments(const s_NOD* pane);  // that it would break into; 0: it cannot break
   void Release();
   void Clear() { Release(); }
   void Forget(const s_NOD*);

@@ -11,6 +11,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
@@ -265,14 +266,9 @@ void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode*) {
     const bool counts = player->score.score > 0 || player->score.kills;
     if (counts && (!best || IsBetter(player->score, best->score))) best = player;
   });
-  s_GNT_Message<16> message(SRV_RESULTSMODE);
-  message.WriteBits(best ? best->id : 0, 12);
-  if (best) {
-    message.WriteBits(static_cast<u32>(best->score.score), 32);
-    message.WriteBits(best->score.kills, 16);
-    message.WriteBits(best->score.deaths, 16);
-  }
-  Server()->Send(s_GNT_To::All(), message);
+  s_MSG_Results results;
+  if (best) results = {best->id, best->score.score, best->score.kills, best->score.deaths};
+  Server()->Send(s_GNT_To::All(), SRV_RESULTSMODE, results);
 }
 
 void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {

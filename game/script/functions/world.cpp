@@ -62,11 +62,8 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   explosion.elevation_half = info->cone_up_half;
   explosion.heading = info->cone_side;
   explosion.heading_half = info->cone_side_half;
-  if (GNT_main.IsMpClient()) {  // the server's answer brings it here as well
-    s_GNT_Message<256> message(CLN_EXPLOSION);
-    explosion.WriteBits(&message);
-    return GNT_main.client->Send(message);
-  }
+  // The server's answer brings it here as well.
+  if (GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
   GM_weapons.AddEffect(explosion);
 }

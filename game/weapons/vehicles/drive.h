@@ -129,3 +129,5 @@ struct s_GM_veh_netstate {
   float wheel_speed[VEH_WHEELS] = {};
   u32 gear = 0, manual = 0, all_brake = 0, drives = 0, reverse = 0, was_back = 0;
 };
+template <class IO>
+void Layout(IO& io, s_GM_veh_netstate& s);

@@ -22,7 +22,9 @@ struct s_GM_VehicleInput;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GM_veh_drivestate;
-struct s_GNT_BitStream;
+struct s_GNT_TesmorStateSlot;
+struct s_MSG_Seats;
+struct s_MSG_VehicleControl;
 struct s_SC_VehicleInit;
 struct s_SC_Vehicle_TrackDefinition;
 struct s_SC_Vehicle_Wheel;
@@ -75,9 +77,9 @@ class c_GM_vehicle {
   // ---- control and network state: vehicle_network.cpp ----
   void ApplyInput(const s_GM_pl_input& input, u32 driver);
   void SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver);
-  void ReadControlMsg(s_GNT_BitStream* stream);
-  int WriteNetState(s_GNT_BitStream* stream, int full, int with_wheels);  // 0: nothing to tell
-  static int ReadNetState(s_GNT_BitStream* stream, s_GM_veh_netstate* out);
+  void ReadControlMsg(const s_MSG_VehicleControl& m);
+  int WriteNetState(s_GNT_TesmorStateSlot* out, int full, int with_wheels);  // 0: nothing to tell
+  void ReadNetState(const s_GNT_TesmorStateSlot& state);
   void FillNetSnapshot(s_GM_veh_snapshot* out, int* ready);
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
   void SetNetObj(c_GNT_TesmorObj* object);
@@ -216,7 +218,7 @@ class c_GM_vehicle_list {
   // For the engine's sounds. 0: silent.
   int SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
   void SendStartStatus(u32 client) const;
-  void OnStartStatusMsg(s_GNT_BitStream* stream);
+  void OnStartStatusMsg(const s_MSG_Seats& m);
   void Save() const;
   void Load(const u8* data, u32* position);
   void ReleaseAll();

@@ -6,7 +6,9 @@
 #include "engine/core/game_link.h"
 #include "game/characters/player.h"
 #include "game/frame/forget.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/records/objects.h"
 #include "game/scene/level/save_io.h"
 #include "game/script/objects.h"
 #include "game/weapons/mounted_weapon.h"
@@ -43,12 +45,22 @@ void OnForget(e_GM_Gone kind, const void* gone) {
   }
 }
 
-// The next seat of a list in the start status; null for one that this machine lacks.
-s_GM_veh_seat* ReadSeat(s_GNT_BitStream* stream, c_GM_vehicle* vehicle) {
-  const u32 index = stream->ReadBits(8);
-  s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(index) : nullptr;
-  if (!seat && !stream->failed) GNT_main.SetNetError(GNT_ERR_DATA, UNKNOWN_VEHICLE);
-  return seat;
+// Null for one that this machine lacks.
+const s_GM_veh_seat* FindSeat(u32 vehicle, u32 index) {
+  c_GM_vehicle* const found = GM_vehicles.FindByNetId(vehicle);
+  return found ? found->GetSeat(index) : nullptr;
+}
+
+// A client that cannot seat everybody as the server has them ends its game.
+bool KnowsAllOf(const s_MSG_Seats& m) {
+  const auto lacks = [](u32 what) { return GNT_main.SetNetError(GNT_ERR_DATA, what), false; };
+  for (const s_MSG_Seats::s_Occupant& o : m.occupants) {
+    if (!FindSeat(o.id, o.seat)) return lacks(UNKNOWN_VEHICLE);
+    if (!GM_CharacterById(o.player)) return lacks(UNKNOWN_PLAYER);
+  }
+  for (const s_MSG_Seats::s_Gun& gun : m.guns)
+    if (!FindSeat(gun.id, gun.seat)) return lacks(UNKNOWN_VEHICLE);
+  return true;
 }
 
 }  // namespace
@@ -148,43 +160,30 @@ int c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3*
 // ---- a client joins: who sits where, then where the seats' guns point ----
 
 void c_GM_vehicle_list::SendStartStatus(u32 client) const {
-  constexpr size_t bytes_per_seat = 20;
-  size_t bytes = 16;
-  for (const c_GM_vehicle* const vehicle : vehicles) bytes += vehicle->seats.size() * bytes_per_seat;
-  std::vector<u8> buffer(bytes);
-  s_GNT_BitStream message(buffer.data(), static_cast<u32>(bytes));
-  const auto write_list = [&](auto has, auto write) {
-    for (const c_GM_vehicle* const vehicle : vehicles)
-      for (u32 i = 0; vehicle->entity && i < vehicle->seats.size(); i++)
-        if (vehicle->seats[i].*has)
-          message.WriteBits(vehicle->entity, 32), message.WriteBits(i, 8), write(vehicle->seats[i]);
-    message.WriteBits(0, 32);
-  };
-  message.WriteBits(SRV_VEHICLES_STARTSTATUS, 8);
-  write_list(&s_GM_veh_seat::occupant, [&](const s_GM_veh_seat& s) { message.WriteBits(s.GetOccupantId(), 12); });
-  write_list(&s_GM_veh_seat::gun, [&](const s_GM_veh_seat& s) {
-    message.WritePackedFloat(s.gun->yaw), message.WritePackedFloat(s.gun->pitch);
-  });
-  GNT_main.server->Send(s_GNT_To::Client(client), message);
+  s_MSG_Seats message;
+  for (const c_GM_vehicle* const vehicle : vehicles)
+    for (u32 i = 0; i < vehicle->seats.size(); i++) {
+      const s_GM_veh_seat& seat = vehicle->seats[i];
+      if (seat.occupant) message.occupants.push_back({vehicle->entity, i, seat.GetOccupantId()});
+      if (seat.gun) message.guns.push_back({vehicle->entity, i, seat.gun->yaw, seat.gun->pitch});
+    }
+  GNT_main.server->Send(s_GNT_To::Client(client), SRV_VEHICLES_STARTSTATUS, message);
 }
 
-void c_GM_vehicle_list::OnStartStatusMsg(s_GNT_BitStream* stream) {
+void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
   constexpr float at_once = 1000;
   if (GNT_main.server) return;  // its own client shares the vehicles
-  while (const u32 entity = stream->ReadBits(32)) {
-    c_GM_vehicle* const vehicle = FindByNetId(entity);
-    const s_GM_veh_seat* const seat = ReadSeat(stream, vehicle);
-    c_GM_player* const character = GM_CharacterById(stream->ReadBits(12));
-    if (stream->failed) return;
-    if (!character) GNT_main.SetNetError(GNT_ERR_DATA, UNKNOWN_PLAYER);
+  if (!KnowsAllOf(m)) return GNT_DropMessage();
+  for (const s_MSG_Seats::s_Occupant& o : m.occupants) {  // scripts hear of each, and may remove others
+    const s_GM_veh_seat* const seat = FindSeat(o.id, o.seat);
+    c_GM_player* const character = GM_CharacterById(o.player);
     if (seat && character && !seat->occupant && character->link.type == PL_LINK_NONE)
-      character->link.EnterVehicle(vehicle, static_cast<u32>(seat - vehicle->seats.data()), 0);
+      character->link.EnterVehicle(FindByNetId(o.id), o.seat, 0);
   }
-  while (const u32 entity = stream->ReadBits(32)) {
-    const s_GM_veh_seat* const seat = ReadSeat(stream, FindByNetId(entity));
-    c_Vector3 angles;
-    angles.z = stream->ReadPackedFloat(), angles.x = stream->ReadPackedFloat();
-    if (!stream->failed && seat && seat->gun) seat->gun->TurnToTarget(nullptr, at_once, &angles, 1);
+  for (const s_MSG_Seats::s_Gun& gun : m.guns) {
+    const s_GM_veh_seat* const seat = FindSeat(gun.id, gun.seat);
+    c_Vector3 angles(gun.pitch, 0, gun.yaw);
+    if (seat && seat->gun) seat->gun->TurnToTarget(nullptr, at_once, &angles, 1);
   }
 }
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "game/characters/record/input.h"
-#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/net/records/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -17,6 +17,7 @@ constexpr float HEALTH_STEPS = 63, STEERING_STEPS = 127, STEPS_PER_RPM = 0.01275
 // In the order of their ids in messages, from 1; the held ones are also the bits of a state, from the lowest.
 constexpr e_GM_veh_control WIRE_CONTROLS[] = {VC_FORWARD,   VC_BACK,    VC_LEFT,     VC_RIGHT,
                                               VC_HANDBRAKE, VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN};
+static_assert(std::size(WIRE_CONTROLS) == s_MSG_VehicleControl::CONTROLS);
 constexpr u32 HELD_CONTROLS = 5;
 
 template <class IO>
@@ -30,9 +31,7 @@ void Scaled(IO& io, float& value, float factor, u32 bits) {
 }  // namespace
 
 template <class IO>
-static void Layout(IO& io, s_GM_veh_netstate& s) {
-  u32 follows = 1;
-  io.Bits(follows, 1), io.Require(follows);
+void Layout(IO& io, s_GM_veh_netstate& s) {
   Scaled(io, s.health, HEALTH_STEPS, 6);
   u32 steady = std::ranges::count(s.controls, s.controls[0]) == STEPS;
   io.Bits(steady, 1);
@@ -48,6 +47,7 @@ static void Layout(IO& io, s_GM_veh_netstate& s) {
   io.Bits(s.gear, 4);
   for (u32* flag : {&s.manual, &s.all_brake, &s.drives, &s.reverse, &s.was_back}) io.Bits(*flag, 1);
 }
+GNT_LAYOUT_OF(s_GM_veh_netstate);
 
 // ---- controls ----
 
@@ -71,26 +71,18 @@ void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
 }
 
 void c_GM_vehicle::SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver) {
-  s_GNT_Message<16> message(CLN_VEHICLE_CONTROL);
-  message.WriteBits(driver, 12);
-  const u32 empty = message.position;
+  s_MSG_VehicleControl message;
+  message.driver = driver;
   for (u32 i = 0; i < std::size(WIRE_CONTROLS); i++) {
     const bool now = wanted[WIRE_CONTROLS[i]], before = last_sent[WIRE_CONTROLS[i]];
-    if (now != before && (now || i < HELD_CONTROLS)) message.WriteBits(i + 1, 4), message.WriteBits(now, 1);
+    if (now != before && (now || i < HELD_CONTROLS)) message.changes.push_back({i + 1, now});
   }
   std::ranges::copy(wanted, last_sent);
-  if (message.position == empty) return;
-  message.WriteBits(0, 4);
-  GNT_main.client->Send(message);
+  if (!message.changes.empty()) GNT_main.client->Send(CLN_VEHICLE_CONTROL, message);
 }
 
-void c_GM_vehicle::ReadControlMsg(s_GNT_BitStream* stream) {
-  std::array<std::optional<bool>, std::size(WIRE_CONTROLS)> told;
-  for (u32 id; (id = stream->ReadBits(4)) && id <= told.size();)
-    told[id - 1] = stream->ReadBits(1) || id > HELD_CONTROLS;
-  if (!GNT_IsWhole(stream)) return;
-  for (size_t i = 0; i < told.size(); i++)
-    if (told[i]) controls[WIRE_CONTROLS[i]] = *told[i];
+void c_GM_vehicle::ReadControlMsg(const s_MSG_VehicleControl& m) {
+  for (const auto& change : m.changes) controls[WIRE_CONTROLS[change.id - 1]] = change.on || change.id > HELD_CONTROLS;
 }
 
 // ---- the server's snapshots ----
@@ -122,22 +114,22 @@ void c_GM_vehicle::PushNetSnapshot(const s_GM_veh_snapshot& newest) {
 }
 
 // Clients start from the oldest snapshot and repeat the steps since then with the same controls.
-int c_GM_vehicle::WriteNetState(s_GNT_BitStream* stream, int full, int with_wheels) {
+int c_GM_vehicle::WriteNetState(s_GNT_TesmorStateSlot* out, int full, int with_wheels) {
   if (!full && steering.value == 0) return 0;
   s_GM_veh_snapshot sent = snapshots[(snapshot + 1) % STEPS];
   if (!sent.ready) FillNetSnapshot(&sent, nullptr);
   sent.drive.health = health, sent.drive.with_wheels = with_wheels != 0;
   for (u32 i = 0; i < STEPS; i++) sent.drive.controls[i] = snapshot_controls[(snapshot + 1 + i) % STEPS];
-  GNT_Write(stream, sent.drive);
-  const bool with_pose = full && sent.ready;
-  stream->WriteBits(with_pose, 1);
-  if (with_pose) GNT_Write(stream, sent.pose);
+  out->has_vehicle = 1, out->vehicle = sent.drive;
+  out->has_pose = full && sent.ready, out->pose = sent.pose;
   return 1;
 }
 
 // ---- a client plays them back ----
 
-int c_GM_vehicle::ReadNetState(s_GNT_BitStream* stream, s_GM_veh_netstate* out) { return GNT_Read(stream, out); }
+void c_GM_vehicle::ReadNetState(const s_GNT_TesmorStateSlot& state) {
+  SetReplayRecord(state.has_vehicle ? &state.vehicle : nullptr);
+}
 
 void c_GM_vehicle::SetReplayRecord(const s_GM_veh_netstate* record) {
   replay_step = record ? 0 : STEPS;

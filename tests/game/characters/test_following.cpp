@@ -1,6 +1,7 @@
 // A character of another machine repeats the states that the player's own moves have left.
 #include "game/net/core/bit_stream.h"
 #include "game/net/core/replication.h"
+#include "game/net/records/players.h"
 #include "tests/game/characters/course.h"
 
 class Following : public c_Course {
@@ -27,11 +28,8 @@ class Following : public c_Course {
     std::vector<c_Vector3> hips(states.size());
     for (size_t i = 0; i < states.size(); i++) {
       if (i % step == 0) {
-        s_GNT_Message<256> message(SRV_PLSTATUS);
-        states[i].Write(&message, 0);
-        s_GNT_BitStream received(message.buffer, message.GetByteLength());
-        received.ReadBits(8);
-        other->gntPlayer->ReceiveExtStatus(&received);
+        const s_GNT_BitStream message = GNT_Pack(SRV_PLSTATUS, s_MSG_Status{other->GetNetID(), states[i]});
+        GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength());
       }
       Frames(1);
       other->GetWorldHipsPos(&hips[i]);

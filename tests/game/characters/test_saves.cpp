@@ -1,5 +1,6 @@
 #include "engine/files/save_blocks.h"
 #include "game/net/core/bit_stream.h"
+#include "game/net/records/players.h"
 #include "game/scene/level/save_game.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
@@ -112,16 +113,14 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   from->health = 42;
   from->RemoveWeapon(PISTOL), from->AddWeapon(RIFLE), from->SelectWeapon(RIFLE);
   from->moveProps.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
-  u8 bytes[512] = {};
-  s_GNT_BitStream out(bytes, sizeof bytes);
-  from->WriteWeaponState(&out);
+  s_MSG_StartStatus status{.player = to->GetNetID()};
+  from->WriteWeaponState(&status);
+  const s_GNT_BitStream message = GNT_Pack(SRV_GMPLAYER_STARTSTATUS, status);
 
-  s_GNT_BitStream cut(bytes, 5);
-  to->ReadNetInventory(&cut);
+  GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength() - 1);
   EXPECT_TRUE(to->HasWeapon(PISTOL));
 
-  s_GNT_BitStream in(bytes, sizeof bytes);
-  to->ReadNetInventory(&in);
+  GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength());
   EXPECT_EQ(to->health, 42);
   EXPECT_FALSE(to->HasWeapon(PISTOL));
   EXPECT_EQ(to->GetCurWeapon()->type->id, RIFLE);

@@ -3,6 +3,7 @@
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/face_sets.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/camera/camera.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "tests/drive/played_game.h"
 
@@ -105,6 +106,8 @@ TEST_F(AnimationEditor, AChangedFaceGoesIntoTheSetThatWasShown) {
 
   desk::Click(window, IDCANCEL);  // the faces stay without a character
   desk::Click(faces, 1014), desk::Click(faces, 1015);
+  desk::PickFile({"copy"}), desk::Click(faces, 1508);
+  EXPECT_TRUE(FS_FileExists("copy.dat"));
   FACE_LoadSets();
   EXPECT_FALSE(FACE_FindSet(names[2].c_str()));
   EXPECT_EQ(FACE_FindSet(names[0].c_str())->weights[1], 1.5f);
@@ -121,6 +124,61 @@ TEST_F(AnimationEditor, ABrokenFaceFileCostsNoWork) {
   desk::Answer(IDYES), desk::Click(faces, 1016);  // still asks, and saves to the file it had
   FACE_LoadSets();
   EXPECT_TRUE(FACE_FindSet("wink"));
+}
+
+TEST_F(AnimationEditor, EachOfTwoEventsAtOneTimeCanBeEditedAndDeleted) {
+  AddAnimation(), AddStep("1.23456", 0), AddStep("1.23456", 1), AddStep("1.23456", 2);
+  desk::Choose(window, 1126, 1), Frames(2);
+  desk::OnDialog("IDD_ED_ANIMED_EVENTPROPS", [](s_WND* dlg) { desk::Choose(dlg, 1055, 0), desk::Click(dlg, IDOK); });
+  desk::Click(window, 1048);
+  desk::Choose(window, 1126, 2), Frames(2), desk::Click(window, 1047);
+  EXPECT_EQ(desk::Rows(window, 1126), (t_Rows{"step | step | left foot", "step | none | right foot"}));
+}
+
+TEST_F(AnimationEditor, AnEventMadeHereSoundsInTheNextTestGame) {
+  static constexpr u32 STEP = 5001;
+  const auto steps_while_standing = [this] {
+    GAM_SwitchToAnimEditor(), GAM_Manager_F8pressed();
+    Seconds(2), GM_CreateDefaultPlayer(1, 0), Seconds(0.5f);
+    PLT_SND_TakeHistory();
+    Seconds(5);
+    const auto steps = std::ranges::count(PLT_SND_TakeHistory(), STEP, &s_PLT_Sound::sound);
+    GAM_Manager_F8pressed(), Frames(2), GAM_SwitchToAnimEditor();
+    window = desk::Find("IDD_ED_ANIMEDITOR");
+    return steps;
+  };
+  EXPECT_EQ(steps_while_standing(), 0);
+  desk::Click(window, 1050);
+  const size_t all = desk::Rows(window, 1124).size();
+  desk::Click(window, 1040);
+  EXPECT_EQ(desk::Rows(window, 1124).size(), all - 1);
+  desk::PickFile({"g\\anims\\system\\a000_stand.stg"}), desk::Click(window, 1041);
+  AddStep("0.5", 0);
+  EXPECT_GT(steps_while_standing(), 0);
+}
+
+TEST_F(AnimationEditor, TheCharacterDressesSpeaksAndPullsFaces) {
+  desk::PickFile({"g\\equipments\\belt.ini"}), desk::Click(window, 1058), Frames(1);
+  EXPECT_EQ(ED_animed.body.iske->attached.size(), 2u) << "pouch and weapon";
+  desk::PickFile({}), desk::Click(window, 1058), desk::Type(window, 1127, "0"), Frames(1);
+  EXPECT_TRUE(ED_animed.body.iske->attached.empty());
+
+  GAM_free_camera.position = {0, 0.5f, 1.64f}, GAM_free_camera.yaw = k_pi, GAM_free_camera.pitch = 0;
+  const auto picture = [this] {
+    Screen().SetRaster(1), Frames(1), Screen().SetRaster(0);
+    std::vector<u8> bytes;
+    EXPECT_TRUE(Screen().SaveScreenshot("face.bmp") && FS_ReadAll("face.bmp", &bytes));
+    return bytes;
+  };
+  s_WND* const faces = OpenFaces();
+  Frames(2);
+  const std::vector<u8> calm = picture();
+  desk::Slide(faces, 1009, 1000);
+  EXPECT_TRUE(picture() != calm) << "he winks";
+  desk::Click(faces, 1100);
+  ASSERT_TRUE(picture() == calm);
+  desk::Click(window, 1075), Seconds(0.2f);
+  EXPECT_TRUE(picture() != calm) << "he speaks";
 }
 
 }  // namespace

@@ -1,15 +1,20 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
+#include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
+#include "engine/render/scene_draw.h"
+#include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
+#include "game/editor/entity_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
+#include "game/scene/entity_list.h"
 #include "game/script/functions/nodes.h"
 #include "tests/drive/played_game.h"
 
 namespace {
 
 using t_Rows = std::vector<std::string>;
-constexpr int ENTER = 13;
+constexpr int ENTER = 13, DELETE = 46, LEFT_SHIFT = 0xA0, LEFT_CTRL = 0xA2;
 
 class CameraEditor : public c_PlayedGame {
  protected:
@@ -35,6 +40,14 @@ class CameraEditor : public c_PlayedGame {
     ClientToScreen(Screen().MainWindow(), &at);
     desk::Mouse(at.x, at.y, buttons);
     Frames(1);
+  }
+  void DragRight(int pixels, int held_key = 0) {
+    if (held_key) desk::Key(held_key, 1);
+    Mouse(10, 10, 0), Mouse(10, 10, 1), Mouse(10 + pixels, 10, 1), Mouse(10 + pixels, 10, 0);
+    if (held_key) desk::Key(held_key, 0);
+  }
+  void Enter(int id, const char* text) {
+    desk::Type(Page(CAM_PAGE_EDIT), id, text), desk::Press(ENTER), PumpMessages();
   }
 
   s_WND* window = nullptr;
@@ -161,6 +174,75 @@ TEST_F(CameraEditor, MovingFilesTakesThemAsTheyAreByThen) {
   ASSERT_TRUE(moved);
   EXPECT_EQ(moved->posKeys.size(), 2u);
   EXPECT_EQ(moved->GetPosAtFrame(0).pos, c_Vector3(11, 0, 8));
+}
+
+TEST_F(CameraEditor, TheMouseTurnsAKeyAboutTheAxisThatTheHeldKeyNames) {
+  const struct {
+    int held;
+    c_Vector3 dir, up;
+  } cases[] = {{0, {0, 1, 0}, {-1, 0, 0}}, {LEFT_SHIFT, {-1, 0, 0}, {0, 0, 1}}, {LEFT_CTRL, {0, 0, 1}, {0, -1, 0}}};
+  desk::Click(Page(CAM_PAGE_TOOLS), 1054);
+  for (const auto& c : cases) {
+    desk::Click(window, 1037), New("turned"), AddKey(0, "20");
+    DragRight(157, c.held);  // a quarter turn
+    const s_CAM_PosKey key = CAM_GetCurrentAnim()->GetPosAtFrame(0);
+    EXPECT_TRUE(GAM_VEC_IsNear(key.dir, c.dir, 0.01f) && GAM_VEC_IsNear(key.up, c.up, 0.01f)) << c.held;
+  }
+}
+
+TEST_F(CameraEditor, TypedValuesChangeOnlyWhatTheyName) {
+  AddKey(0, "20"), AddKey(20, "28"), AddKey(10, "24");
+  c_CAM_Anim& anim = *CAM_GetCurrentAnim();
+  desk::Click(Page(CAM_PAGE_TOOLS), 1059), DragRight(10);
+  Enter(1054, "3"), Enter(1129, "45");
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.GetPosAtFrame(10).pos, {25, 0, 3}, 1e-3f)) << "the drag stays";
+  EXPECT_NEAR(anim.GetPosAtFrame(10).fov, k_pi / 4, 1e-5f);
+
+  desk::Click(Page(CAM_PAGE_KEYS), 1182);
+  EXPECT_EQ(desk::Text(Page(CAM_PAGE_EDIT), 1122), "4.000");
+  Enter(1122, "0.05");
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.GetPathTangent(1, CAM_SET_CAMERA), {0.1f, 0, 0}, 1e-5f));
+  desk::Click(Page(CAM_PAGE_KEYS), 1184);
+  EXPECT_EQ(desk::Text(Page(CAM_PAGE_EDIT), 1122), "0.000");
+}
+
+TEST_F(CameraEditor, TheBarAndThePagesWorkOnTheKeysThatTheyShow) {
+  desk::Click(window, 1070), New("aimed");
+  c_CAM_Anim& anim = *CAM_GetCurrentAnim();
+  AddKey(0, "1"), AddKey(10, "2"), AddKey(20, "3");
+  New("deleted"), desk::Click(window, 1037);
+  ASSERT_EQ(CAM_GetCurrentAnim(), &anim);
+  EXPECT_TRUE(desk::Choose(window, 1173, 10, 0)) << "its marks are back";
+  desk::Slide(window, 1173, 10), desk::Click(Page(CAM_PAGE_KEYS), 1046);  // not selected, the camera stays at 20
+  EXPECT_EQ(anim.GetKeyFrame(1, CAM_SET_CAMERA), 20);
+
+  CAM_SelectLine(1, CAM_SET_TARGET);
+  for (const i32 frame : {30, 50, 0}) desk::Slide(window, 1173, frame), CAM_AddKeyAtFrame();
+  desk::Slide(Page(CAM_PAGE_KEYS), 1241, -40);
+  desk::Choose(window, 1173, 30), desk::Step(window, 1173, 5);
+  EXPECT_EQ(desk::State(Page(CAM_PAGE_KEYS), 1241), -40);
+  desk::Slide(window, 1173, 50), desk::Press(DELETE), PumpMessages();
+  ASSERT_EQ(anim.targetKeys.size(), 2u);
+  EXPECT_EQ(anim.targetKeys[1].frame, 35);
+  EXPECT_EQ(anim.posKeys.size(), 2u);
+}
+
+TEST_F(CameraEditor, ASoundRunsAlongASavedPathInTheGame) {
+  constexpr u32 CALL = 8003;
+  AddKey(0, "-30"), AddKey(30, "10");
+  COM_CreateDirectory(GAM_GetLevelSubDir());
+  Save(FMT_Text("%s\\river", GAM_GetLevelSubDir()).c_str());
+  desk::MenuPick(40389), Frames(1);
+  auto* event = static_cast<s_BES_Event*>(ED_ent_list.GetNod(ED_CreateEntity(ENT_SOUND_EVENT, 0, 0))->data);
+  event->sound = CALL, event->path = "river.anm";
+  GAM_Manager_F8pressed();
+  c_Vector3 heard;
+  EXPECT_TRUE(Until([&] {
+    for (const s_PLT_Sound& sound : PLT_SND_Playing())
+      if (sound.sound == CALL) heard = sound.pos;
+    return GAM_VEC_IsNear(heard, {REN_Get_REN_camera()->pos.x, 0, 10}, 0.1f);
+  })) << heard.x
+      << " " << heard.y << " " << heard.z;
 }
 
 }  // namespace

@@ -57,6 +57,15 @@ TEST(CameraPaths, InsertingAndRemovingAnywhereKeepsPointsAndTangents) {
       }
 }
 
+TEST(CameraPaths, TheBendIsTheSecondDerivative) {
+  c_CAM_Anim anim = Flight(CAM_MODE_KEYS, {{0}, {10, {4, 1, 0}}, {20, {5, 6, 2}}});
+  c_Vector3 before, at, after, bend;
+  ASSERT_TRUE(anim.posPath.Eval(1.2f, before, 0) && anim.posPath.Eval(1.3f, at, 0) &&
+              anim.posPath.Eval(1.4f, after, 0));
+  ASSERT_TRUE(anim.posPath.EvalSecondDerivative(1.3f, bend));
+  EXPECT_TRUE(GAM_VEC_IsNear(bend, (before + after - at * 2) * 100, 0.01f));
+}
+
 TEST(CameraPaths, KeysMovedOntoEachOthersFramesAllSurvive) {
   c_CAM_Anim anim = Flight(CAM_MODE_KEYS, {{10, {1, 0, 0}}, {20, {2, 0, 0}}, {30, {3, 0, 0}}});
   const s_CAM_KeyMove moves[] = {{10, 20}, {20, 30}};

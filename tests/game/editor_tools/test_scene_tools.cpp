@@ -3,6 +3,8 @@
 #include "engine/core/log.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
+#include "engine/physics/shapes.h"
+#include "engine/render/scene_draw.h"
 #include "engine/scene/waypoints.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/water_types.h"
@@ -49,6 +51,36 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   ED_ent_list.Select({sunny->parent->entity, nullptr});
   ED_FillDirMultFromSHM();
   EXPECT_EQ(shaded->obj->lgt_a, 0);
+}
+
+TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
+  enum { COMPUTE_ALL = 1037, LIGHT_PLANTS = 1038, RED = 1448 };
+  const char* const plants = "levels\\test\\data\\yard\\grow.dat";
+  const auto plant_lights = [&](float light) {
+    const std::string file = ReadFile(plants), word(reinterpret_cast<const char*>(&light), sizeof light);
+    size_t count = 0;
+    for (size_t at = 0; (at = file.find(word, at)) != file.npos; at += word.size()) count++;
+    return count;
+  };
+  Insert("g\\roof.bes", "node object \"roof\"\nuse 0\nbox 8 16 0.2\nend\n", {-14, 10, 2});
+  Insert("g\\flood.bes", "material 1 \"g\\textures\\water\" WA\nnode object \"flood\"\nuse 1\nplane 8 8\nend\n",
+         {0, -8, 3});
+  desk::Type(Page(TAB_WATER), RED, "7");
+  GAM_Manager_F8pressed(), Seconds(1.5f), GAM_Manager_F8pressed(), Frames(2);  // sows the plants
+  const size_t sown = plant_lights(-1), other_ones = plant_lights(1);
+  desk::Click(Page(TAB_LIGHTMAPS), LIGHT_PLANTS);
+  EXPECT_TRUE(WasTold("Grow.dat updated"));
+  EXPECT_NEAR(plant_lights(1) - other_ones, sown * 0.5, sown * 0.2) << "the roof covers half of the bed";
+  desk::Click(Page(TAB_LIGHTMAPS), COMPUTE_ALL);
+  ED_SCN_Save(YARD, 0);
+
+  ASSERT_EQ(Stop(), EXIT_GOOD);
+  ASSERT_TRUE(StartLevel(YARD));
+  EXPECT_FALSE(Root("floor")->children[0]->obj->baked.empty());
+  EXPECT_TRUE(Root("crate")->children[0]->obj->baked.empty()) << "it can be pushed into the shade";
+  const auto* water = static_cast<const c_COM_ColMat*>(REN_Get_REN_camera()->water);
+  ASSERT_TRUE(water);
+  EXPECT_EQ(water->fogColour, 0x07BEBEu);
 }
 
 TEST_F(SceneTools, WaterTypesFollowTheSceneAndTakeOnlyWhatIsTyped) {

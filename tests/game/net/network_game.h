@@ -20,6 +20,16 @@
 // ---- on a machine ----
 
 inline c_TST_Program program;
+inline void (*before_frame)() = nullptr;  // what has arrived for it waits in the connections
+
+// The network's time is that of the frames, and nothing travels during one: the speed of the machine does not matter.
+inline void PlayFrame(u32 ms) {
+  NET_SimClock();
+  NET_SimStep(ms / 2);
+  if (before_frame) before_frame();
+  program.session->Frame();
+  NET_SimStep(ms / 2);
+}
 
 inline void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].code, down); }
 inline void Walk(int on) { Hold(CTL_FORWARD, on); }
@@ -60,6 +70,7 @@ class NetworkGame : public testing::Test {
     if (std::exchange(player.started, true)) return;
     player.Do([name = &player == &ann ? "Ann" : "Ben"] {
       program.Start({}, RATE);
+      NET_SimClock();  // before it asks anybody: no patience runs out while the others play
       GAM_MpPublic_SetNickName(name, "");
     });
   }
@@ -122,7 +133,7 @@ class NetworkGame : public testing::Test {
   void Play(u32 frames) {
     while (frames--)
       for (s_Player* machine : {&server, &ann, &ben})
-        if (machine->started) machine->Do([] { program.session->Frame(); });
+        if (machine->started) machine->Do([] { PlayFrame(1000 / RATE); });
   }
 
   // Plays on until it holds on that machine. Frames are counted, not seconds: the loopback loses nothing.

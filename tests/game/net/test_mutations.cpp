@@ -5,11 +5,9 @@
 
 #include "game/net/events/replay.h"
 #include "tests/drive/network_client.h"
-#include "tests/game/net/network_game.h"
+#include "tests/game/net/message_samples.h"
 
 namespace {
-
-typedef std::vector<u8> t_Bytes;
 
 constexpr u8 server_types[] = {
 #define SRV_MSG(number, ...) number,
@@ -31,13 +29,13 @@ class c_Mutator {
  public:
   void Keep(const u8* message, u32 length) {
     constexpr size_t most = 24;
-    std::vector<t_Bytes>& kept = known[message[0]];
+    std::vector<t_Bytes>& kept = kinds[message[0]];
     (kept.size() < most ? kept.emplace_back() : kept[most / 2 + Below(most / 2)]).assign(message, message + length);
   }
 
   // Many requests look like the server's messages with a number next to theirs.
   t_Bytes Make(u8 type, const std::vector<u32>& players) {
-    const std::vector<t_Bytes>& like = known[static_cast<u8>(Below(4) ? type : type + Below(3) - 1)];
+    const std::vector<t_Bytes>& like = kinds[static_cast<u8>(Below(4) ? type : type + Below(3) - 1)];
     t_Bytes m = like.empty() ? t_Bytes(1 + Below(Below(4) ? 12 : 40)) : like[Below(like.size())];
     m[0] = type;
     for (u32 changes = 1 + Below(3); changes--;) Damage(&m, players);
@@ -66,7 +64,7 @@ class c_Mutator {
       at.WriteBits(static_cast<u32>(random()), std::min(1 + Below(16), at.BitsLeft()));
   }
 
-  std::map<u8, std::vector<t_Bytes>> known;
+  std::map<u8, std::vector<t_Bytes>> kinds;
 };
 
 c_Mutator mutator;  // each machine has its own
@@ -80,6 +78,14 @@ std::vector<u32> KnownPlayers() {
 
 void Listen() {
   listener->Receive([](const u8* message, u32 length) { mutator.Keep(message, length); });
+}
+
+void KeepSamples(std::span<const t_Sample> samples, u32 attacker, u32 other) {
+  FindNames(attacker, other);
+  for (const t_Sample sample : samples) {
+    const t_Bytes m = Make(sample, known);
+    mutator.Keep(m.data(), static_cast<u32>(m.size()));
+  }
 }
 
 void AttackServer(u32 as_player) {
@@ -115,7 +121,7 @@ u32 Wanted(const char* name, u32 otherwise) { return getenv(name) ? static_cast<
 }  // namespace
 
 TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
-  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 20");
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 20\nsrv.devmessages = 1");
   Join(ann), Enter(ann, 0);
   Start(ben);
   for (s_Player* machine : {&server, &ben})
@@ -129,6 +135,8 @@ TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
     Join(ben), Enter(ben, 1);
     Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-27, 0, 0}, -k_pi / 2);
     if (round % 2) Seat(ben);
+    server.Do([a = ann.id, b = ben.id] { KeepSamples(requests, b, a); });
+    ben.Do([a = ann.id, b = ben.id] { KeepSamples(notices, a, b); });
     for (u32 frame = 0; frame < 100; frame++) {
       ann.Do([frame] { Trigger(frame % 20 == 10); });
       server.Do(+Listen), ben.Do(+Listen);

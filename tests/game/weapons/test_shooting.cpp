@@ -16,16 +16,11 @@ class Shooting : public c_Range {
 
   // As a client reports a shot from there that hit the target.
   static int Report(const c_Vector3& from, float damage, u32 part, e_GM_ShotTag tag) {
-    u8 bytes[64] = {};
-    s_GNT_BitStream record(bytes, sizeof bytes);
-    GNT_Write(&record, s_GM_ShotHead{Me().GetNetID(), 2, 0, 1, 0, from});
-    record.WriteBits(SHOT_ENERGY, 3), record.WritePackedFloat(0.01f), record.WritePackedFloat(100);
-    record.WriteBits(tag, 3);
-    if (tag == SHOT_LAST_HIT) GNT_Write(&record, s_GM_ShotSurfaces{});
-    GNT_Write(&record, s_GM_ShotHit{Target().GetNetID(), part, damage, 2, RIFLE, Chest()});
-    record.WriteBits(SHOT_CLOSED, 3);
-    record.position = 0;
-    return GM_weapons.ProcessShot(&record, nullptr, SHOT_SERVER_REPLAY & ~SHOT_O_STATISTICS);
+    s_GM_shot shot{.head = {Me().GetNetID(), 2, 0, 1, 0, from}};
+    shot.items.push_back({.tag = SHOT_ENERGY, .energy = 0.01f, .range = 100});
+    shot.items.push_back({.tag = tag, .hit = {Target().GetNetID(), part, damage, 2, RIFLE, Chest()}});
+    if (tag != SHOT_LAST_HIT) shot.items.push_back({.tag = SHOT_CLOSED});
+    return GM_weapons.ProcessShot(shot, nullptr, SHOT_SERVER_REPLAY & ~SHOT_O_STATISTICS);
   }
 };
 

@@ -1,6 +1,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/characters/anim/cutscene.h"
+#include "game/net/records/objects.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -122,9 +123,8 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
 }
 
 TEST_F(Jeep, ItsStateReachesAClient) {
-  u8 bytes[256] = {};
-  s_GNT_BitStream stream(bytes, sizeof bytes);
-  EXPECT_EQ(Car().WriteNetState(&stream, 0, 0), 0);
+  s_GNT_TesmorObjState sent{.has_nod = 1}, got;
+  EXPECT_EQ(Car().WriteNetState(&sent.slot, 0, 0), 0);
   Car().wheels.resize(VEH_WHEELS);
   Car().steering.value = -0.5f, Car().engine.rpm = 30000, Car().engine.gear = 3, Car().health = 0.5f;
   for (u32 step = 0; step < 5; step++) {
@@ -134,14 +134,12 @@ TEST_F(Jeep, ItsStateReachesAClient) {
     Car().PushNetSnapshot(snapshot);
     Car().engine.gear = 4;
   }
-  ASSERT_EQ(Car().WriteNetState(&stream, 1, 1), 1);
-  const u32 end = std::exchange(stream.position, 0);
-  s_GM_veh_netstate got;
-  s_GNT_TesmorPose pose;
-  ASSERT_TRUE(c_GM_vehicle::ReadNetState(&stream, &got) && stream.ReadBits(1) && GNT_Read(&stream, &pose));
-  EXPECT_EQ(stream.position, end);
-  EXPECT_NEAR(pose.position.x, 14, 0.1f);
-  Car().SetReplayRecord(&got);
+  ASSERT_EQ(Car().WriteNetState(&sent.slot, 1, 1), 1);
+  const s_GNT_BitStream message = GNT_Pack(SRV_TESMOROBJSTATUS, sent);
+  s_GNT_BitStream stream(message.buffer + 1, message.GetByteLength() - 1);
+  ASSERT_TRUE(GNT_ReadLast(&stream, &got));
+  EXPECT_NEAR(got.slot.pose.position.x, 14, 0.1f);
+  Car().ReadNetState(got.slot);
   for (u32 step = 0; step < 5; step++) {
     Car().PlayReplayStep();
     EXPECT_EQ(Car().controls[VC_LEFT], step >= 3);

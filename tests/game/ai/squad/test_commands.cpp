@@ -4,6 +4,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/ai/squad/drill.h"
 
@@ -64,6 +65,14 @@ TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
   ASSERT_TRUE(HasOrder(TEAMCMD_MOVE));
   EXPECT_TRUE(Within(10, [] { return HasOrder(TEAMCMD_HOLD); }));
   EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.move.hideout == ai.teamCmd.hideout; }));
+}
+
+TEST_F(Drill, AManInASeatDoesNotKeepTheOthersFromTakingOrders) {
+  std::vector<c_GM_player*> squad;
+  Orders().GetSquad(1, &squad);
+  squad[0]->link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1, 1), Wait(2);
+  Order(CTL_AIM, {0, -9.5f, 0});
+  EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT) && squad[0]->link.GetSeat());
 }
 
 TEST_F(Drill, InfoIconsPileUpwardsAndRunOut) {

@@ -1,0 +1,207 @@
+// Messages that a short game does not bring by itself, about the things of the sample map. All on a machine.
+#pragma once
+
+#include "game/net/records/all.h"
+#include "game/net/rules/rules.h"
+#include "game/net/rules/voting.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/mounted_weapon.h"
+#include "tests/game/net/network_game.h"
+
+typedef std::vector<u8> t_Bytes;
+
+inline c_GNT_Tesmor& Objects() { return GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor; }
+
+struct s_Names {
+  u16 ann, ben, weapon;
+  u32 jeep, jeep_object, crate, gun, item;
+  u8 seat, door, ladder, group;
+  u32 block;
+  s_NodRef nod;
+};
+inline s_Names known;  // for what need not exist
+constexpr u16 RIFLE = 22, MACHINE_GUN = 37;
+
+inline void FindNames(u32 ann, u32 ben) {
+  const c_GM_vehicle& jeep = *GM_vehicles.Get(0);
+  const s_GM_item* const item = GM_items.Get(0);
+  known = {u16(ann),
+           u16(ben),
+           RIFLE,
+           jeep.entity,
+           jeep.net_object,
+           2,
+           GM_mwps.Count() ? GM_mwps.Get(0)->id : 0,
+           item ? item->net_object->id : 0,
+           0,
+           0,
+           0,
+           u8(GM_MP_resp_groups.groups[0]->id),
+           GM_MP_main.synchs[0].id,
+           {jeep.entity, ED_ent_list.GetNod(jeep.entity)->id}};
+}
+
+typedef const s_Names& N;
+typedef s_GNT_BitStream (*t_Sample)(N);
+#define SAMPLE(type, ...) []([[maybe_unused]] N n) { return GNT_Pack(type, __VA_ARGS__); }
+
+inline t_Bytes Make(t_Sample sample, N names) {
+  const s_GNT_BitStream m = sample(names);
+  return {m.buffer, m.buffer + m.GetByteLength()};
+}
+
+inline s_GM_shot Shot(u32 shooter) {
+  s_GM_shot shot{.head = {shooter, 2, 1, 1, 0, {-30, 0, 9}}};
+  shot.items.push_back({.tag = SHOT_ENERGY, .energy = 5, .range = 1});  // ends long before its record does
+  shot.items.push_back({.tag = SHOT_POINT, .to = {{-20, 0, 9}, {}}});
+  shot.items.push_back({.tag = SHOT_END, .to = {{-10, 0, 9}, {}}});
+  return shot;
+}
+
+inline s_MSG_VehicleControl Steering(u32 driver) {
+  s_MSG_VehicleControl m{.driver = driver};
+  m.changes.push_back({3, 1}), m.changes.push_back({5, 1});
+  return m;
+}
+
+inline s_GNT_TesmorObjState StateOf(u32 object) {
+  s_GNT_TesmorObjState state;
+  Objects().FindById(known.crate)->WriteState(&state, 0, 1, 1);
+  return state.id = object, state;
+}
+inline s_MSG_GroupStates GroupWith(u32 object) {
+  s_MSG_GroupStates group;
+  group.states.push_back(StateOf(known.crate)), group.states.push_back(StateOf(object));
+  return group;
+}
+
+inline s_MSG_Pings PingOf(u32 player) {
+  s_MSG_Pings pings;
+  return pings.players.push_back({player, 77}), pings;
+}
+
+using t_Srv = s_MSG_SrvSystem;
+using t_Cln = s_MSG_ClnSystem;
+
+// Ann's, in an order in which each can be granted. The server passes many of them on.
+inline const t_Sample requests[] = {
+    SAMPLE(CLN_MISSILE, Shot(n.ann)),
+    SAMPLE(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(CLN_WEAPBAYONETCHANGE, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.value = 1, .weapon = n.weapon, .player = n.ann}),
+    SAMPLE(CLN_PL_ACTION, s_MSG_PlAction{u8(n.weapon), GNT_BUTT_STROKE, n.ann}),
+    SAMPLE(CLN_WEAPDROP, s_MSG_WeaponDrop{n.ann, n.weapon, 1}),
+    SAMPLE(CLN_WEAPRELEASE, s_MSG_WeaponRelease{u8(n.weapon), n.ann}),
+    SAMPLE(CLN_WEAPPICKUP, s_MSG_WeaponPickup{n.ann, n.weapon}),
+    SAMPLE(CLN_AMMOCHANGE, s_MSG_Ammo{n.ann, 2, 10}),
+    SAMPLE(CLN_AMMOREFILL, s_MSG_Gift{n.ann, n.ben}),
+    SAMPLE(CLN_GIVEMEDKIT, s_MSG_Gift{n.ann, n.ben}),
+    SAMPLE(CLN_HEAL, s_MSG_Heal{n.ann, n.ben}),
+    SAMPLE(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.type = 2, .pos = {-25, 5, 1}, .data = t_Bytes(6)}}),
+    SAMPLE(CLN_ITEM_SCRIPTMSG, s_MSG_ItemScript{n.item, 3}),
+    SAMPLE(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{n.ann, n.item, PL_ITEM_MAGAZINES}),
+    SAMPLE(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{n.ann, n.item, PL_ITEM_AMMO}),
+    SAMPLE(CLN_MWP_REMOVE, s_MSG_Number{n.gun}),
+    SAMPLE(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", {-30, 1, 0.1f}, 0, n.ann, MACHINE_GUN}),
+    SAMPLE(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{n.gun, n.ann, 0}),
+    SAMPLE(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, n.ann, {{-28, -10, 0}, k_pi}}),
+    SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, n.seat, 1}),
+    SAMPLE(CLN_VEHICLE_CONTROL, Steering(n.ann)),
+    SAMPLE(CLN_VEHICLEHORN, s_MSG_Number{n.jeep_object}),
+    SAMPLE(CLN_VEHICLEREPAIR, s_MSG_VehicleRepair{n.jeep, 0.1f}),
+    SAMPLE(CLN_VEHICLE_SWAP_SEAT, s_MSG_Seat{n.ann, u16(n.seat + 1)}),
+    SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, u8(n.seat + 1), 0}),
+    SAMPLE(CLN_DOOR_ACTION, s_MSG_DoorAction{n.door, DOOR_PUSH, 1}),
+    SAMPLE(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{n.crate}),
+    SAMPLE(CLN_EXPLOSION, s_GM_explosion{.center = {0, 30, 5}, .radius = 1, .heading = 1, .heading_half = 1}),
+    SAMPLE(CLN_AIRSTRIKE, s_MSG_Airstrike{n.ann, 0, 0, {20, 30, 0}}),
+    SAMPLE(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ann, 99}),
+    SAMPLE(CLN_PRESSFIRE_PRESSED, s_MSG_Player{n.ann}),
+    SAMPLE(CLN_CHAT, s_MSG_Chat{n.ann, 0, 0, "hello"}),
+    SAMPLE(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {0, "go"}, .forAll = 1}}),
+    SAMPLE(CLN_CONSOLE_CMD, s_MSG_ConsoleCmd{0, "admin.start key"}),
+    SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, n.ann}),
+    SAMPLE(CLN_VOTING, s_MSG_Byte{VOTE_NO}),
+    SAMPLE(CLN_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),
+    SAMPLE(CLN_SCRIPTMSG, s_MSG_Script{2, known.ann}),
+    SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::LOGIN, .profile = 7, .answer = "proof"}),
+    SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::NO_PROFILE}),
+    SAMPLE(CLN_PING, s_MSG_Empty{}),
+    SAMPLE(CLN_GAMEPAUSE, s_MSG_Empty{}),
+    SAMPLE(CLN_NETTEST_ANSWER, s_MSG_Number{2}),
+    SAMPLE(CLN_DBG_SENDSNDSTATS, s_MSG_SoundStats{1, 2, 3}),
+    SAMPLE(CLN_DBG_VEHTEST_ANSWER, s_MSG_VehicleTestAnswer{.is_log = 1, .log = {1, 2, 3}}),
+    SAMPLE(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{n.ann, 0, 5}),
+    SAMPLE(CLN_DAMAGEBYDRAWNING, s_MSG_Player{n.ann}),
+    SAMPLE(CLN_COMA_DOEND, s_MSG_Player{n.ann}),
+    SAMPLE(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{n.ann}),
+    SAMPLE(CLN_PLAYER_DERESPAWNREQUEST, s_MSG_Player{n.ann}),
+};
+
+// To Ben, while Ann serves her gun.
+inline const t_Sample notices[] = {
+    SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {.mask = GNT_CHG_YAW}}),
+    SAMPLE(SRV_PLSTATS_CHANGE, s_MSG_Score{n.ann, {.changes = GNT_SCORE_ALL, .kills = 3}}),
+    SAMPLE(SRV_PLIMPROVEPOS, s_MSG_Position{n.ben, {-28, 0, 0}}),
+    SAMPLE(SRV_PLIMPROVEMOVDIR, s_MSG_Push{n.ben, 0, {0.1f, 0, 0}}),
+    SAMPLE(SRV_CLIENTSPINGS, PingOf(n.ann)),
+    SAMPLE(SRV_MISSILE, Shot(n.ann)),
+    SAMPLE(SRV_MISSILESHORT, s_MSG_MissileShort{n.ann, 2}),
+    SAMPLE(SRV_DAMAGE, s_MSG_Damage{n.ann, 90}),
+    SAMPLE(SRV_DAMAGEEXT, s_MSG_DamageExt{{n.ben, 90}, 10}),
+    SAMPLE(SRV_BLOODSPLASH, s_MSG_BloodSplash{n.ann}),
+    SAMPLE(SRV_HEAL, s_MSG_Health{n.ann, 100}),
+    SAMPLE(SRV_CTRLDISABLE, s_MSG_ControlLock{n.ben, 1, 0.1f}),
+    SAMPLE(SRV_WEAPCHANGE, s_MSG_PlayerWeapon{n.ben, n.weapon}),
+    SAMPLE(SRV_WEAPRELOAD, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(SRV_WEAPRELEASE, s_MSG_WeaponRelease{u8(n.weapon), n.ann}),
+    SAMPLE(SRV_ADDWEAP, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(SRV_WEAPMPCHANGE, s_MSG_WeapMpChange{.gun = n.gun}),
+    SAMPLE(SRV_AMMOREMOVE, s_MSG_AmmoRemove{2, n.ann, 1}),
+    SAMPLE(SRV_PL_SETSYSTEMANIM, s_MSG_SystemAnim{n.ann, 'A', 1}),
+    SAMPLE(SRV_PL_SETMOVESPEED, s_MSG_MoveSpeed{n.ann, 0, 0, 1, 2}),
+    SAMPLE(SRV_AIGENSPCH, s_MSG_AiSpeech{n.ann, 1}),
+    SAMPLE(SRV_CHAT, s_MSG_Chat{n.ann, 0, 0, "hello"}),
+    SAMPLE(SRV_SIDECLASSCHANGEFAILED, s_MSG_SideKept{0, 0, n.ben}),
+    SAMPLE(SRV_CLASSCHANGEFAILED, s_MSG_ClassKept{0, n.ben}),
+    SAMPLE(SRV_PRESSFIRE, s_MSG_Short{0}),
+    SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(known.crate), StateOf(n.crate)}}),
+    SAMPLE(SRV_TESMOROBJSTATUS, StateOf(n.crate)),
+    SAMPLE(SRV_TESMOROBJLISTSTATUS, GroupWith(n.crate)),
+    SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, Objects().FindById(known.crate)->stage}),
+    SAMPLE(SRV_TESMOR_RELEASED, s_MSG_Number{n.crate}),
+    SAMPLE(SRV_ITEM_DATACHANGE, s_MSG_ItemData{n.item, 1, 2, {7, 7}}),
+    SAMPLE(SRV_MWPS_STARTSTATUS, s_MSG_Guns{{{.id = n.gun, .user = n.ann}}}),
+    SAMPLE(SRV_MWP_USING_CHANGE, s_MSG_MwpUser{n.ann, n.gun}),
+    SAMPLE(SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{n.jeep, 0, n.seat}),
+    SAMPLE(SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{n.jeep, 0.9f}),
+    SAMPLE(SRV_LADDERS_STATUS, s_MSG_Ladder{n.ladder, 0}),
+    SAMPLE(SRV_DOOR_STATE, s_MSG_DoorState{n.door, DOOR_NO_LATCH}),
+    SAMPLE(SRV_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),
+    SAMPLE(SRV_SCRIPTMSG, s_MSG_Script{2, known.ann}),
+    SAMPLE(SRV_SCRIPTSYNCHRO, s_MSG_Synchro{n.block, 0, 1}),
+    SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{.added = {.id = 40, .has_centre = 1}}),
+    SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{s_MSG_RespGroupChange::SIDE, n.group, 1}),
+    SAMPLE(SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{1, 5}),
+    SAMPLE(SRV_RESULTSMODE, s_MSG_Results{known.ann, 1, 2, 3}),
+    SAMPLE(SRV_VOTING, s_MSG_Vote{.kind = VOTE_KICK, .data = t_Bytes(4)}),
+    SAMPLE(SRV_VOTING, s_MSG_Vote{.counts = 1, .cast = 1}),
+    SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::KICK, .player = known.ann}),
+    SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::BAN, .player = known.ann}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::CHALLENGE, .challenge = "who"}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::FORGIVEN, .player = n.ann}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::PUNISHED, .player = n.ann, .killer = known.ben}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::SWAPPED, .player = n.ben}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::RANK, .player = n.ann, .rank = 2}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::MOVED_BY_ADMIN, .player = n.ann}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::SIDE_LOCK, .side = 1}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::CLOSE_LIMBO}),
+    SAMPLE(SRV_CONSOLE_TXT, s_MSG_ConsoleText{"text"}),
+    SAMPLE(SRV_CONSOLE_TXTID, s_MSG_Short{7}),
+    SAMPLE(SRV_PING, s_MSG_Empty{}),
+    SAMPLE(SRV_GAMEPAUSE, s_MSG_Empty{}),
+    SAMPLE(SRV_NETTEST_ANSWER, s_MSG_Number{2}),
+    SAMPLE(SRV_DBG_SETTIMEOUT, s_MSG_Number{20000}),
+    SAMPLE(SRV_DBG_VEHTEST, s_MSG_VehicleTest{1, {{known.jeep_object, {}}}}),
+};
