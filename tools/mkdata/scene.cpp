@@ -273,10 +273,10 @@ class c_SceneReader {
     const float width = text_->Number(), height = text_->Number();
     s_POS_Transform place = PlaceOfSize({width, 1, height});
     for (const std::string& room : rooms) {
+      place.rotation.z += k_pi;  // a marker's back faces out of its room
       AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), 37, [&](s_ByteWriter* out) {
         out->F32(2), out->I32(0), out->I32(90), out->F32(2), out->U32(1), out->U32(1), out->U32(preset);
       });
-      place.rotation.z += k_pi;
     }
   }
 

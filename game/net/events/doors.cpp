@@ -152,13 +152,12 @@ void c_GNT_Doors::CloseAll() {
 }
 
 void c_GNT_Doors::CreateSounds() {
-  constexpr float radius = 0.2f, never_told = 2;
+  constexpr float radius = 0.2f;
   for (c_GNT_Door& door : doors) {
     if (!door.nod || !GM_level.sound_sector_scene) continue;
     s_sphere place{{}, radius};
     BES_compute_nod_center_point(door.nod, &place.center);
     door.sound_portal = GM_level.sound_sector_scene->FindPortal(place);
-    door.sound_openness = never_told;
     door.UpdateSound();
   }
 }

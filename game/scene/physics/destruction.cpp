@@ -86,6 +86,13 @@ void HandOnMotion(const s_Tesmor_obj_state& old, s_NOD* stage) {
   COM_Tesmor_SetState(stage, &state, 1);
 }
 
+// A new body is awake from the start, so no waking would make the server follow it.
+void TellClients(s_NOD* stage) {
+  if (!(stage->gflags & NG_SYNCHRONISED)) return;
+  GNT_main.server->tesmor->MarkChanged(stage);
+  if (COM_Tesmor_IsSleeping(stage)) GNT_main.server->tesmor->OnSleep(stage);
+}
+
 void ReloadLight(s_NOD* nod) {
   if (!nod->obj) return;
   const i32 entity = ED_GetEntityIndexOfNod(nod);
@@ -129,6 +136,7 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
       stage->phs->design) {
     AddBody(nod, stage);
     if (moved) HandOnMotion(motion, stage);
+    if (object && !silent) TellClients(stage);
   }
   if (vehicle && stage == nod) vehicle->Rebuild();
   ED_sec_link_store.CopyTo(nod, stage);

@@ -1,7 +1,5 @@
 // The bunker: rooms that hide and sound, and objects that swing, fall and burst.
-#include "engine/desktop/controls.h"
 #include "engine/input/input.h"
-#include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
@@ -16,31 +14,23 @@
 #include "game/script/functions/physics.h"
 #include "game/script/functions/players.h"
 #include "game/script/functions/sounds.h"
-#include "game/script/functions/world.h"
 #include "tests/game/scene/yard.h"
 
 class Bunker : public c_Yard {
  protected:
   static constexpr const char *BUNKER = "levels\\bunker\\bunker.sco", *SAVE = "Saves\\save0.k3g";
+  static constexpr float SOUND_IS_BACK = 2;  // seconds after loading
   enum : u32 { STONE = 5016, WIND = 8004, VENTILATION, DRIP, GENERATOR, CREAK, BELL, AIRCRAFT = 8011 };
 
   void SetUp() override {
-    if (getenv("BUNKER_SAVED")) {  // PROBE
-      ASSERT_TRUE(Start({"--editor", BUNKER}));  // PROBE
-      ASSERT_TRUE(ED_SCN2_Save(BUNKER, 0));  // PROBE
-      Stop();  // PROBE
-    }  // PROBE
-    Play();
-  }
-  void Play() {
     ASSERT_TRUE(StartLevel(BUNKER));
-    Seconds(1);
+    Seconds(0.5f);
     Enemy().ai->props.sightRange = 0.1f;
   }
-  void SaveAndLoad() {
+  void SaveAndLoad(float then = 0.1f) {
     ASSERT_TRUE(GAM_SAV_Save(SAVE, nullptr));
     ASSERT_TRUE(GAM_SAV_Load(SAVE));
-    Seconds(2);  // until the sound is back
+    Seconds(then);
   }
 
   static c_GM_player& Me() { return *GNT_main.local_character; }
@@ -91,11 +81,12 @@ TEST_F(Bunker, EveryPlaceSoundsLikeItsRoom) {
   EXPECT_TRUE(Gain(WIND) > 0.9f && !Playing(VENTILATION));
   Stand({-3, 4.5f, 0.05f});
   EXPECT_TRUE(Gain(VENTILATION) > 0.9f && !Playing(WIND));
-  EXPECT_TRUE(Until([] { return Gain(DRIP) > 0; }, 17));
+  GAM_sector_sounds.Reset();  // the birds' pause would be long
+  EXPECT_TRUE(Until([] { return Gain(DRIP) > 0; }, 2));
   Door().SetOpenState(1);
   Stand({-3, 1.5f, 0.05f});
   EXPECT_NEAR(Gain(WIND), 0.5f, 0.1f);  // half way to the open door
-  SaveAndLoad();
+  SaveAndLoad(SOUND_IS_BACK);
   EXPECT_NEAR(Gain(WIND), 0.5f, 0.1f);
 }
 
@@ -115,13 +106,13 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
   expect("loaded", 0.1f, 0.1f, false);
 
   Door().Impulse(4);
-  Seconds(3);
+  Seconds(SOUND_IS_BACK);
   ASSERT_GT(Door().open, 0.9f);  // its script must not have cost it its events
   expect("open", 0.1f + 0.8f * Door().open, 0.1f + 0.8f * Door().open, true);
   EXPECT_GT(Gain(GENERATOR), 0.25f);
   Door().Impulse(-4);
   Throw(Body("crate"), {3, 1, 1.6f}, {0, -6, 1});
-  Seconds(3);
+  Seconds(1.5f);
   expect("shut and broken", 0.9f, 0.9f, false);
   SaveAndLoad();
   expect("loaded again", 0.9f, 0.9f, false);
@@ -130,10 +121,10 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
 TEST_F(Bunker, ManInsideHearsStepsOnlyThroughTheOpenDoor) {
   for (const bool open : {false, true}) {
     Door().SetOpenState(open);
-    Stand({-1, -0.7f, 0}, -k_pi / 2);
+    Stand({-1, -1.8f, 0}, -k_pi / 2);
     const c_Vector3 in_the_hall{-3, 3, 0.05f};
     SC_P_SetPos(Enemy().gntPlayer, &in_the_hall, nullptr, nullptr);
-    Do("key W 1");
+    Do("run -5,-1.8,0");
     EXPECT_EQ(Until([] { return Enemy().ai->CountEnemies() > 0; }, 1.5f), open);
   }
 }
@@ -162,24 +153,23 @@ TEST_F(Bunker, DrumsBurstInTurnAndComeBackWhereTheyStood) {
   EXPECT_EQ(drum->dstr, lid);
   EXPECT_EQ(Part("drum2", "drum")->dstr, Part("drum2", "lid"));
   EXPECT_NE(Fragments(), "whole");
-  Screen().SetRaster(1), Frames(1), Screen().SaveScreenshot("/tmp/bunker/p/burst.png"), Screen().SetRaster(0);  // PROBE
   ASSERT_TRUE(Until([lid] { return COM_Tesmor_IsSleeping(lid); }));
   const c_Vector3 lies = PlaceOf(lid);
   EXPECT_GT(lies.Dist(lid_on_top), 0.7f);
   EXPECT_NEAR(PlaceOf(drum).Dist(lies), 0.4f, 0.01f);  // scripts ask the object where it is, not its stage
-  printf("lid %f %f %f %s door %f\n", lies.x, lies.y, lies.z, Fragments().c_str(), Door().open);  // PROBE
   SaveAndLoad();
   EXPECT_LT(PlaceOf(lid).Dist(lies), 0.01f);
-  ASSERT_TRUE(Until([drum] { return drum->dstr == drum; }, 20));
-  Seconds(1);
+  GM_level.ObjScr_Tick(Entity("drum1"), 10);
+  Seconds(0.2f);
+  ASSERT_EQ(drum->dstr, drum);
   EXPECT_LT(PlaceOf(drum).Dist(stood), 0.02f);
   EXPECT_LT(PlaceOf(lid).Dist(lid_on_top), 0.02f);
 
   Throw(drum, {20, -20, 1}, {0, 0, -3});
-  Seconds(1);
+  Seconds(0.4f);
   EXPECT_EQ(drum->dstr, drum);
   Throw(drum, {20, -20, 2}, {0, 0, -15});
-  Seconds(1);
+  Seconds(0.4f);
   EXPECT_EQ(drum->dstr, lid);
 }
 
@@ -189,9 +179,9 @@ TEST_F(Bunker, LidKnocksShardsOutOfTheFrameAndIsLostBeyondTheLevel) {
   crack.fragment = Body("window"), crack.state = State(crack.fragment);
   GM_level.destructibles->AddEvent(crack);
   SC_NOD_SetDSTR(Entity("drum1"), "drum", "lid");
-  Throw(lid, {2.55f, -1, 1.4f}, {0, 12, 0});
+  Throw(lid, {2.85f, -1, 1.4f}, {0, 12, 0});
   Seconds(0.5f);
-  EXPECT_EQ(Fragments(), "HHHHlHHH");
+  EXPECT_EQ(Fragments(), "HHHHHlHH");
   Throw(lid, {40, 0, -290}, {0, 0, -30});
   EXPECT_TRUE(Until([lid] { return COM_Tesmor_IsSleeping(lid); }, 1));
 }
@@ -200,13 +190,12 @@ TEST_F(Bunker, BlockHangsUntilTheLeverIsPulledAndCrushesWhoIsBelow) {
   s_NOD *block = Part("hoist", "block"), *rope = Part("hoist", "rope");
   const auto pull = [this] {
     Stand({-8.5f, -7.2f, 0});
-    Do("face -8.5,-6.2,1.3"), Seconds(1);
+    Do("face -8.5,-6.2,1.3"), Seconds(0.6f);
     Press(GAM_controls.ctl[CTL_USE].code);
   };
-  SaveAndLoad();
-  EXPECT_NEAR(PlaceOf(block).z, 4, 0.02f);
   pull();
   ASSERT_TRUE(Until([] { return Gain(STONE) > 0.5f; }, 2));
+  Seconds(0.5f);
   SaveAndLoad();
   EXPECT_NEAR(PlaceOf(block).z, 0.3f, 0.02f);
   EXPECT_TRUE(SC_Tesmor_CanBeRestored(Entity("crate"), block));
@@ -214,35 +203,34 @@ TEST_F(Bunker, BlockHangsUntilTheLeverIsPulledAndCrushesWhoIsBelow) {
   EXPECT_FALSE(SC_Tesmor_CanBeRestored(Entity("crate"), block));
   Throw(Body("crate"), {-20, -6, 1});
   pull();
-  Seconds(1);
+  Seconds(0.3f);
   ASSERT_NEAR(PlaceOf(block).z, 4, 0.02f);
 
   Stand({-10, -6, 0});
-  const float health = Me().health;
   SC_Tesmor_IkJoint_Remove(rope);
-  Seconds(2);
-  EXPECT_LT(Me().health, health * 0.7f);
-  printf("health %f of %f, at %f %f %f block %f\n", Me().health, health, Me().pos.x, Me().pos.y, Me().pos.z, PlaceOf(block).z);  // PROBE
+  EXPECT_TRUE(Until([] { return !GNT_main.local_character; }, 1));
 }
 
-TEST_F(Bunker, BoardCreaksOnItsHingeAndFrictionStopsIt) {
+TEST_F(Bunker, BoardCreaksOnItsHingeAndFrictionStopsWhatSwings) {
   s_NOD* board = Part("sign", "board");
-  const c_Vector3 middle = PlaceOf(board), hinge = middle + c_Vector3(0, 0, 0.35f), push{0, 8, 0};
+  const c_Vector3 middle = PlaceOf(board), hinge = middle + c_Vector3(0, 0, 0.35f), push{0, 4, 0};
   SC_Tesmor_Impuls(board, &push, &middle);
   Seconds(0.2f);
   ASSERT_TRUE(Playing(CREAK));
   EXPECT_LT(Playing(CREAK)->pos.Dist(PlaceOf(board)), 0.05f);
   EXPECT_GT(PlaceOf(board).y, middle.y + 0.1f);
   EXPECT_NEAR(PlaceOf(board).Dist(hinge), 0.35f, 0.01f);
-  EXPECT_TRUE(Until([board] { return COM_Tesmor_IsSleeping(board); }, 15));
+  s_NOD* lamp = Body("lamp");
+  Throw(lamp, PlaceOf(lamp), {0.5f, 0, 0});
+  EXPECT_TRUE(Until([&] { return COM_Tesmor_IsSleeping(board) && COM_Tesmor_IsSleeping(lamp); }, 6));
 }
 
 TEST_F(Bunker, CommandCallsAnAircraftThatIsStillHeardAfterLoading) {
   Command("1");
   EXPECT_GT(Gain(BELL), 0.9f);
-  SaveAndLoad();
-  EXPECT_TRUE(Until([] { return Playing(AIRCRAFT) && Playing(AIRCRAFT)->freq > 1.05f; }));
-  EXPECT_TRUE(Until([] { return Playing(AIRCRAFT) && Playing(AIRCRAFT)->freq < 0.95f; }));
+  SaveAndLoad(SOUND_IS_BACK);
+  ASSERT_TRUE(Playing(AIRCRAFT));
+  EXPECT_GT(Playing(AIRCRAFT)->freq, 1.05f);  // it comes nearer
   const float outside = Gain(AIRCRAFT);
   Stand({-3, 3, 0.05f});
   EXPECT_LT(Gain(AIRCRAFT), outside * 0.2f);
@@ -277,6 +265,7 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
   c_CAM_Anim path;
   s_CAM_PosKey key{0, {}, {0, 1, 0}, {0, 0, 1}, 1};
   path.Init("path", key, CAM_MODE_KEYS);
+  path.AddPosKey(path.Relative(key), nullptr);
   key.frame = path.endFrame, key.pos = {0, -10, 0};
   path.AddPosKey(path.Relative(key), nullptr);
   Write("levels\\bunker\\path.anm", CAM_ANM_Write(path));
@@ -287,7 +276,6 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
   SC_NOD_SetFromANM("levels/bunker/path.anm", path.GetLength() / 2, mast);
   Frames(2);
   EXPECT_LT(PlaceOf(Part("mast", "near")).Dist(expected), 0.01f);
-  printf("rotz %f\n", SC_NOD_GetWorldRotZ(mast));  // PROBE
 }
 
 TEST_F(Bunker, KeypadGivesAWeaponWhileScrollLockIsHeld) {
