@@ -20,7 +20,8 @@ namespace {
 
 constexpr u32 k_magic = 0x3154444C;  // "LDT1"
 constexpr float k_sun_distance = 400;
-constexpr float k_off_face = 0.03f;            // a ray starts so far from a face, which would else be in its way
+constexpr float k_off_face = 0.03f;  // a ray starts so far from a face, which would else be in its way
+constexpr u32 k_most_own_faces = 16;
 constexpr const char* k_sun_file = "sun.shm";  // says that the level's sunlight is to be tested
 
 struct s_LitObject {
@@ -76,14 +77,28 @@ float Sunlight(const c_Vector3& point, const c_Vector3& sun) {
   return Blocked(point, sun * -k_sun_distance) ? 0.0f : 1.0f;
 }
 
+// Plants and objects ask for the light at their origin: neither the ground there nor their own faces shade it.
+float SunlightAtOrigin(const c_Vector3& origin, const c_Vector3& sun) {
+  c_Vector3 from = origin + c_Vector3{0, 0, k_off_face};
+  for (u32 passed = 0; passed < k_most_own_faces; passed++) {
+    const c_Vector3 seg = sun * -k_sun_distance;
+    float t = 0;
+    const c_cface* face = nullptr;
+    if (!COL_GetLineFirstCollision(&from, &seg, &t, &face)) return 1;
+    if (!face->nod || REN_WorldMatrix(face->nod).Row(3).Dist(origin) > k_off_face) break;
+    from += seg * t - sun * k_off_face;
+  }
+  return 0;
+}
+
 void CollectLights(const s_NOD* nod) {
   if (nod->kind == NK_LIGHT && nod->data) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
   for (const s_NOD* child : nod->children) CollectLights(child);
 }
 
-std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world) {
+std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_scene_lighting& outside) {
   std::vector<u32> out;
-  const s_lig_scene_lighting scene = SHD_LightOn(obj);
+  const s_lig_scene_lighting scene = SHD_LightOn(obj, outside);
   const s_ShadeLight* reaching[32];
   const u32 n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, reaching, 32);
   for (const s_I3D_Item& item : obj.mesh->items)
@@ -170,7 +185,7 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
   int all = 1;
   for (u32 i = 0; i < calc->nobject; i++) {
     const s_LitObject& o = objects[i];
-    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod));
+    const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), calc->lighting);
     s_ByteWriter out;
     out.U32(k_magic);
     out.U32(static_cast<u32>(light.size()));
@@ -190,11 +205,7 @@ int LMG_Initialize(s_BES_LM_calc* calc) {
   return 1;
 }
 void LMG_Release() {}
-
-// Plants ask for the point at which they stand on the ground.
-float LMG_GetLightingInSpace(const c_Vector3* p) {
-  return p ? Sunlight(*p + c_Vector3{0, 0, k_off_face}, generator_sun) : 0;
-}
+float LMG_GetLightingInSpace(const c_Vector3* p) { return p ? SunlightAtOrigin(*p, generator_sun) : 0; }
 
 int LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
   const std::string whole = path ? path : "";
@@ -230,5 +241,5 @@ float COM_SHM_IsLightActive(u32) {
   s_lig_scene_lighting scene;
   COM_REN_GetSceneLighting(&scene);
   scene.dir.Normalize();
-  return Sunlight(test_point, scene.dir);
+  return SunlightAtOrigin(test_point, scene.dir);
 }

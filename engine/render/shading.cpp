@@ -89,9 +89,7 @@ u32 SHD_Pack(const c_Vector3& light) {
   return 0xFF000000 | byte(light.x) << 16 | byte(light.y) << 8 | byte(light.z);
 }
 
-s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
-  s_lig_scene_lighting light;
-  COM_REN_GetSceneLighting(&light);
+static s_lig_scene_lighting InSector(s_lig_scene_lighting light, const c_SPO_Sector* sector) {
   // The world around the rooms follows the scene's light, which the level can change at any time.
   if (!sector || !sector->has_box || !sector->user) return light;
   if (sector->user->light_on) light.colour1 = sector->user->colour1;
@@ -99,10 +97,16 @@ s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
   return light;
 }
 
-s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj) {
-  s_lig_scene_lighting light = SHD_SceneLight(obj.walker    ? obj.walker->sector
-                                              : obj.sectors ? obj.sectors->sector
-                                                            : nullptr);
+s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector* sector) {
+  s_lig_scene_lighting light;
+  COM_REN_GetSceneLighting(&light);
+  return InSector(light, sector);
+}
+
+s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting& outside) {
+  s_lig_scene_lighting light = InSector(outside, obj.walker    ? obj.walker->sector
+                                                 : obj.sectors ? obj.sectors->sector
+                                                               : nullptr);
   light.dir.Normalize();
   return light;
 }
@@ -126,7 +130,7 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
     return;
   }
 
-  const s_lig_scene_lighting scene = SHD_LightOn(obj);
+  const s_lig_scene_lighting scene = SHD_LightOn(obj, SHD_SceneLight(nullptr));
   const c_Vector3 ambient = scene.colour1 * obj.lgt_b, sun = scene.colour2 * obj.lgt_a;
   const c_Vector3 view = REN_Get_REN_camera()->dir;
   const float help = SHD_HelpLightOn() ? 0.6f : 0;

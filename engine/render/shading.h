@@ -44,5 +44,5 @@ struct s_ShownMesh {
 void SHD_Object(const I3D_obj&, const s_ShownMesh&, const c_Matrix& world, std::vector<u32>* out);
 u32 SHD_Pack(const c_Vector3& light);
 s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector*);  // the sector's own light, else the scene's
-s_lig_scene_lighting SHD_LightOn(const I3D_obj&);          // that of its sector, with a unit direction
+s_lig_scene_lighting SHD_LightOn(const I3D_obj&, const s_lig_scene_lighting& outside);  // in its sector; unit direction
 int SHD_HelpLightOn();

@@ -58,6 +58,7 @@ void COM_EVENTS_Tree_Build(const char*) {
     l.wait = Pause(*l.event);
     l.started = false;
     l.event->playing = l.event->fired = 0;
+    if (l.event->anim) BES_Hook(l.event->nod, UD_FREE_PATH, l.event);  // the editor's; it may have been saved anew
     if (!l.event->path.empty() && IsInScene(*l.event)) BES_Hook(l.event->nod, UD_LOAD_PATH, l.event);
   }
 }

@@ -1,5 +1,8 @@
 // Makes a new sub-level of a level from one that exists: its scene file and its data folder.
+#include <cstring>
+
 #include "engine/desktop/controls.h"
+#include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
@@ -94,6 +97,10 @@ void CopyData(const std::string& from, const std::string& to) {
   for (const char* folder : {"\\grow", "\\grass", "\\ldt", "\\mapfpv", "\\snd", "\\scripts"})
     if (FolderExists(from + folder)) COM_CopyFolder((from + folder).c_str(), (to + folder).c_str(), 1);
   for (const char* file : {"\\level.ini", "\\level.tga", "\\snd.dat"}) ED_CopyFile(from + file, to + file);
+  s_BF_FindFile find;  // sound events name their camera paths from the data folder
+  for (const char* file = BF_FindFirstFile((from + "\\*.anm").c_str(), 1, &find); file; file = BF_FindNextFile(&find))
+    ED_CopyFile(file, to + std::string(file).substr(std::min(from.size(), strlen(file))));
+  BF_FindFileStop(&find);
 }
 
 }  // namespace

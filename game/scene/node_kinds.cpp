@@ -310,6 +310,7 @@ uptr GAM_UDNOD_Callback(s_NOD* nod, u32 operation, void* data) {
       LoadPath(static_cast<s_BES_Event*>(data));
       break;
     case UD_DRAW_PATH:
+      if (IsSelected(nod)) LoadPath(static_cast<s_BES_Event*>(data));  // in the editor nobody has yet
       GAM_UDNOD_DrawPath(*static_cast<const s_BES_Event*>(data));
       break;
     case UD_FREE_PATH:

@@ -3,6 +3,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/scene_draw.h"
+#include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/editor/entity_commands.h"
@@ -92,6 +93,10 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   c_Vector3 half_way;
   ASSERT_TRUE(SC_NOD_GetPosFromANM("levels\\flight.anm", 0.5f, &half_way));
   EXPECT_NEAR(half_way.x, 6 * std::pow(0.5f, 2.331f), 0.02f);
+  s_NOD* const sky = BES_GetNodEntity(ED_ent_list.root_nod, "sky");
+  SC_NOD_SetFromANM("levels\\flight.anm", 0.5f, sky);
+  Frames(1);
+  EXPECT_EQ(sky->pos->GetWorldMatrixPtr()->Row(3), half_way);
 }
 
 TEST_F(CameraEditor, SettingsKeepTheFramesConsistentAndRenamingKeepsTheLine) {
@@ -235,6 +240,10 @@ TEST_F(CameraEditor, ASoundRunsAlongASavedPathInTheGame) {
   desk::MenuPick(40389), Frames(1);
   auto* event = static_cast<s_BES_Event*>(ED_ent_list.GetNod(ED_CreateEntity(ENT_SOUND_EVENT, 0, 0))->data);
   event->sound = CALL, event->path = "river.anm";
+  GAM_free_camera.position = {0, -20, 10}, event->nod->pos->SetPos({0, 0, 10});
+  Frames(2);
+  EXPECT_TRUE(std::ranges::count(Screen().Log(), 30u, &std::decay_t<decltype(Screen().Log()[0])>::prims))
+      << "a line for each frame";
   GAM_Manager_F8pressed();
   c_Vector3 heard;
   EXPECT_TRUE(Until([&] {

@@ -14,6 +14,9 @@
 class SceneTools : public c_Designer {
  protected:
   static constexpr const char* CUBE = "node object \"cube\"\nuse 0\nbox 1 1 1\nend\n";
+  static constexpr const char* TREE =
+      "node object \"near\"\nuse 0\nball 1\nlods 30 inf\nnode lod \"far\"\nuse 0\nbox 1 1 1\nend\nend\n"
+      "node walkcol \"roots\"\nuse 0\nplane 2 2\nend\n";
   static bool Holds(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
   // Types the texts, clicks the buttons and confirms.
   static void OnDialog(const char* templ, std::map<int, const char*> texts, std::vector<int> clicks = {}) {
@@ -48,8 +51,12 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   EXPECT_TRUE(shaded->obj->baked.empty() && !sunny->obj->baked.empty());
 
   desk::Click(page, SHADOW_MAPS);
-  ED_ent_list.Select({sunny->parent->entity, nullptr});
+  s_NOD* standing =
+      Insert("g\\post.bes", "node object \"post\"\nuse 0\nbox 1 1 2 0 0 1\nend\n", {10, 10, 0})->children[0];
+  for (s_NOD* nod : {sunny, shaded}) ED_ent_list.Select({nod->parent->entity, nullptr});
   ED_FillDirMultFromSHM();
+  EXPECT_EQ(sunny->obj->lgt_a, 1);
+  EXPECT_EQ(standing->obj->lgt_a, 1);
   EXPECT_EQ(shaded->obj->lgt_a, 0);
 }
 
@@ -144,6 +151,7 @@ TEST_F(SceneTools, CollectorCopiesWhatTheSelectionUsesAndStaysInItsFolder) {
 
 TEST_F(SceneTools, DuplicateGetsADataFolderOfItsOwn) {
   WriteFile("levels\\test\\data\\night\\level.ini", "another's");
+  WriteFile("levels\\test\\data\\yard\\paths\\river.anm", "a path");
   desk::OnDialog("#218", [](s_WND* dlg) {
     desk::Choose(dlg, 1244, LST_Find(GetDlgItem(dlg, 1244), "test"));
     desk::Choose(dlg, 1203, LST_Find(GetDlgItem(dlg, 1203), "yard"));
@@ -158,6 +166,7 @@ TEST_F(SceneTools, DuplicateGetsADataFolderOfItsOwn) {
   EXPECT_EQ(GAM_sub_level, "night1");
   EXPECT_TRUE(GAM_loaded_file.ends_with("night.sco") && Root("crate"));
   EXPECT_TRUE(FS_FileExists("levels\\test\\data\\night1\\scripts\\watch.scr"));
+  EXPECT_EQ(ReadFile("levels\\test\\data\\night1\\paths\\river.anm"), "a path");
   EXPECT_EQ(ReadFile("levels\\test\\data\\night\\level.ini"), "another's");
 }
 
@@ -175,6 +184,12 @@ TEST_F(SceneTools, ReportsTellWhatTheSceneHolds) {
   EXPECT_TRUE(report.starts_with("  Col. Mats: WO\r\n+Entity name: old\r\n")) << report;
   EXPECT_TRUE(
       Holds(report, "\r\n  +Subentity name: *box\r\n    Clip dist.: 0.00 (no clipping)\r\n    Node Type: Object\r\n"));
+
+  Insert("g\\tree.bes", TREE);
+  desk::OnDialog("#195", [&](s_WND* dlg) { report = desk::Text(dlg, 1052), desk::Click(dlg, IDOK); });
+  GAM_ED_ShowBESinfo();
+  for (const char* line : {"LOD[0] Dist.: 30.00\r", "LOD[1] Dist.: Infinity\r", "NumFaces: 2\r"})
+    EXPECT_TRUE(Holds(report, line)) << line;
 
   WriteFile("g\\torn.dds", "DDS ");
   GAM_ED_CheckDDSfiles();
@@ -203,7 +218,10 @@ TEST_F(SceneTools, MendingToolsChangeWhatTheyName) {
 
   I3D_obj *moving = Root("crate")->children[0]->obj, *fixed = Root("floor")->children[0]->obj;
   moving->flags = fixed->flags = I3D_OBJ_LIGHTMAPS | I3D_OBJ_DYNAMIC;
+  const s_NOD* near = Insert("g\\tree.bes", TREE)->children[0];
+  near->obj->flags = I3D_OBJ_VERTEX_COLOURS, near->children[0]->obj->flags = I3D_OBJ_LIGHTMAPS | I3D_OBJ_SHADOW;
   GAM_ED_ResetPropsForSceneObjects();
+  EXPECT_EQ(near->children[0]->obj->flags, I3D_OBJ_VERTEX_COLOURS | I3D_OBJ_DYNAMIC);
   EXPECT_EQ(moving->flags, I3D_OBJ_DYNAMIC | I3D_OBJ_NO_LIGHTING);
   EXPECT_EQ(fixed->flags, I3D_OBJ_LIGHTMAPS);
 }

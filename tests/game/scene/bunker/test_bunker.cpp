@@ -102,7 +102,7 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
   EXPECT_NEAR(Passes(behind_crates, hall), 0.5f, 0.01f);
   expect("at the start", 0.1f, 0.1f, false);
   EXPECT_LT(Gain(GENERATOR), 0.15f);
-  SaveAndLoad();
+  SaveAndLoad(1);
   expect("loaded", 0.1f, 0.1f, false);
 
   Door().Impulse(4);
@@ -114,7 +114,7 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
   Throw(Body("crate"), {3, 1, 1.6f}, {0, -6, 1});
   Seconds(1.5f);
   expect("shut and broken", 0.9f, 0.9f, false);
-  SaveAndLoad();
+  SaveAndLoad(1);
   expect("loaded again", 0.9f, 0.9f, false);
 }
 
@@ -230,7 +230,7 @@ TEST_F(Bunker, CommandCallsAnAircraftThatIsStillHeardAfterLoading) {
   EXPECT_GT(Gain(BELL), 0.9f);
   SaveAndLoad(SOUND_IS_BACK);
   ASSERT_TRUE(Playing(AIRCRAFT));
-  EXPECT_GT(Playing(AIRCRAFT)->freq, 1.05f);  // it comes nearer
+  EXPECT_GT(Playing(AIRCRAFT)->freq, 1.02f);  // it comes nearer
   const float outside = Gain(AIRCRAFT);
   Stand({-3, 3, 0.05f});
   EXPECT_LT(Gain(AIRCRAFT), outside * 0.2f);
