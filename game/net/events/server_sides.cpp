@@ -98,7 +98,8 @@ void c_GNT_srvmain::KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPla
 void c_GNT_srvmain::Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m) {
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
   if (!player) return;
-  const s_GM_MP_RespGroup* const group = GNT_Named(GM_MP_resp_groups.Find(m.group));
+  const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(m.group);
+  if (m.group && !group) GNT_DropMessage();  // 0: his side has none
   if (group && group->side == player->info.side)
     player->respawn_group = m.group;
   else
