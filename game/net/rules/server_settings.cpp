@@ -11,6 +11,7 @@
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/files/text_lines.h"
 #include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -40,7 +41,8 @@ int s_GM_MP_MutatorDef::Read(const char* file) {
   if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
   i32 number = 0;
   const bool named = FMT_ReadInt(Param(&ini, group, "menuname").c_str(), &number) && number > 0;
-  if (!named) return 0;
+  if (!named)
+    return COM_IFB_Complain(&ini, group, "menuname", "a mutator needs the number of a text as \"menuname\""), 0;
   menu_name = static_cast<u32>(number);
   if (FMT_ReadInt(Param(&ini, group, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
   if (FMT_ReadInt(Param(&ini, group, "multiple").c_str(), &number)) multiple = number != 0;
@@ -222,12 +224,14 @@ int c_GM_MP_ServerSettings::Load(const char* path) {
   settings.ReadValues(&ini, SETTINGS_GROUP);
   for (const s_COM_IFB_Group& group : ini.groups) {
     if (!group.name.starts_with("Map") || ReadRotation(&ini, group.name.c_str())) continue;
+    COM_IFB_Complain(&ini, group.name.c_str(), "map", "\"map\" must name a known map and one of its modes");
     Clear();
     return 0;
   }
-  if (rotation.empty()) return Clear(), 0;
+  if (rotation.empty()) return LOG_BadFile(path, "no [Map] group"), Clear(), 0;
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (group.name.starts_with("Mutator")) ReadMutator(&ini, group.name.c_str());
+    if (group.name.starts_with("Mutator") && !ReadMutator(&ini, group.name.c_str()))
+      COM_IFB_Complain(&ini, group.name.c_str(), "deffile", "no such mutator");
   COM_IFB_Release(&ini);
   return 1;
 }
