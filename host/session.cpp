@@ -23,6 +23,7 @@
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "game/exports.h"
+#include "game/frame/frame.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
@@ -148,6 +149,8 @@ bool c_Session::Frame() {
   frame++;
   ReleaseHeld(false);
   RunSteps();
+  // A key's letter arrives with the key: a frame later it would land in the line that this key has opened.
+  if (GAM_state == GAM_STATE_GAME && !PumpMessages()) return false;
   if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();
