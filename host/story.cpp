@@ -44,8 +44,10 @@ std::vector<std::string> c_Story::Follow(double seconds) {
   now = seconds;
   if (GNT_main.client) {
     for (auto player = GNT_main.client->players.rbegin(); player != GNT_main.client->players.rend(); ++player)
-      if (c_GM_player* const character = GM_CharacterInPlay(*player))
-        FollowCharacter(character, &seen[NameOf(*character)]);
+      if (c_GM_player* const character = GM_CharacterInPlay(*player)) {
+        const u32 namesake = GNT_main.IsMultiplayer() ? (*player)->id : 0;
+        FollowCharacter(character, &seen[NameOf(*character) + std::to_string(namesake)]);
+      }
     begun = true;
   }
   FollowLog();

@@ -28,7 +28,7 @@ class c_Story {
 
   double now = 0;
   std::vector<std::string> told;
-  std::map<std::string, s_Seen> seen;  // by the character's name in the scene
+  std::map<std::string, s_Seen> seen;  // by the character's name in the scene; in multiplayer also by its id
   size_t log_read = 0;
   u32 saving = 0, end_type = 0;
   bool begun = false;

@@ -6,6 +6,7 @@
 #include "game/net/events/tesmor.h"
 #include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -41,6 +42,20 @@ TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
   const c_Vector3 place = server.Do([] { return PlaceOf(crate); });
   Await(
       ben, "the crate's place", [place] { return PlaceOf(crate).Dist(place) < 0.01f; }, 50);
+}
+
+TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Join(ben);
+  const u32 rifle = server.Do([] { return GM_items.Create({.type = 1, .pos = {-25, 3, 0.3f}}, 1)->net_object->id; });
+  Play(10);
+  Await(server, "rest", [=] { return !(GNT_main.server->tesmor->FindById(rifle)->flags & TESMOR_ACTIVE); });
+  Play(20);
+  const c_Vector3 before = ben.Do([=] { return PlaceOf(rifle); });
+  ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before + c_Vector3(-0.96f, 0, 0.28f), {0.96f, 0, -0.28f}}); });
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(
+        *machine, "the push", [=] { return PlaceOf(rifle).Dist(before) > 0.005f; }, 50);
 }
 
 TEST_F(NetworkGame, AJeepDrivesForEverybody) {
