@@ -91,4 +91,13 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\n")
       << "any other takes the running one's place";
   EXPECT_EQ(Ask(server, "ban.list"), "Ban List, items: 1\n0) Ann, permanently\n");
+
+  // The next run of the server: Ann stays banned, a ban of an hour runs out.
+  EXPECT_TRUE(server.Do([] {
+    c_GNT_BanList stored;
+    stored.Load(GNT_BAN_FILE);
+    stored.entries.emplace_back().minutes_left = 60;
+    for (u32 minute = 0; minute < 60; minute++) stored.Tick(60.01f);
+    return stored.entries.size() == 1 && stored.IsBanned(GNT_main.server->bans.entries.at(0).identity);
+  }));
 }
