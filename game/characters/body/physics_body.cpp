@@ -194,7 +194,9 @@ void s_GM_pl_physbody::SyncRemotePush() {
   if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return;
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
   if (player && player->replication) player->replication->SetPosition(state.pos);
-  if (state.linVel.Length2() > 0.01f) AddDisplacement({2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z});
+  // The body is put back and struck again in every frame until its owner has given way: the strongest blow counts.
+  const c_Vector3 blow{2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
+  if (state.linVel.Length2() > 0.01f && blow.Length2() > push.Length2()) AddDisplacement(blow - push);
   COM_Tesmor_GoSleep(body);
 }
 
