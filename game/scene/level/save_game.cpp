@@ -1,3 +1,4 @@
+#include "game/ai/navigation/level_arrays.h"
 #include "game/scene/level/save_game.h"
 
 #include <algorithm>
@@ -184,6 +185,7 @@ static int Load(const char* file_name) {
   for (const s_BlockPlace& block : blocks)
     if (!ReadBlock(bytes, block)) return 0;
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
+  GM_ai_dyn_obstacles.UpdateAll();
   loading = 1;
   Settle();
   loading = 0;

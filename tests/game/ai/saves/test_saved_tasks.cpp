@@ -31,7 +31,7 @@ void SendToTheGun(Drill& d) {
 bool HasFiredTheGun() { return Suffers("enemy1") && Person("ben").link.gun; }
 
 void SendToTheSeat(Drill& d) {
-  d.Put("carrier", {20, -31, 0}), d.Put("enemy3", {26, -22, 0});
+  d.Put("enemy3", {26, -22, 0});
   Mind("carrier").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1);
   Mind("carrier").situation.UpdateEnemy(Person("enemy3").gntPlayer), Mind("carrier").props.flags = 0;
 }
