@@ -48,6 +48,7 @@ constexpr struct {
                 {"use", CTL_USE},
                 {"command", CTL_TEAM_COMMAND},
                 {"objectives", CTL_HUD_PANEL},
+                {"binoculars", CTL_BINOCULARS},
                 {"knife", CTL_WEAPON_SLOT},
                 {"pistol", CTL_WEAPON_SLOT + 1},
                 {"rifle", CTL_WEAPON_SLOT + 2},

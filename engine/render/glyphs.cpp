@@ -153,7 +153,7 @@ void DrawGlyph(s_GlyphSize size, const char* strokes, u8* out) {
 }  // namespace
 
 s_GlyphSize GLYPH_Cell(u32 font) {
-  static constexpr s_GlyphSize k_cell[k_fonts + 1] = {{8, 14}, {8, 14}, {8, 14}, {7, 13}, {9, 16}, {10, 18}};
+  static constexpr s_GlyphSize k_cell[k_fonts + 1] = {{8, 14}, {8, 14}, {14, 22}, {7, 13}, {9, 16}, {10, 18}};
   return k_cell[font <= k_fonts ? font : 1];
 }
 

@@ -12,7 +12,8 @@ struct s_GlyphSize {  // pixels of one cell
 };
 
 constexpr u32 k_fonts = 5;
-s_GlyphSize GLYPH_Cell(u32 font);  // at scale 1; fonts are 1..5, others are taken for 1
+constexpr u32 k_outlined_font = 2;  // of numbers that stand on the scene in its own colours
+s_GlyphSize GLYPH_Cell(u32 font);   // at scale 1; fonts are 1..5, others are taken for 1
 
 class c_Glyphs {
  public:

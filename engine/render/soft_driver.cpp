@@ -206,7 +206,11 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
     if (at > static_cast<float>(raster.width)) break;
     const u8* glyph = glyphs.Get(size, static_cast<u8>(text[i]));
     const i32 left = static_cast<i32>(std::floor(at + 0.5f)), top = static_cast<i32>(std::floor(y + 0.5f));
-    if (shadow) raster.Glyph(left + 1, top + 1, size.w, size.h, glyph, shadow);
+    const i32 depth = font == k_outlined_font ? 2 : 1;
+    if (shadow) raster.Glyph(left + depth, top + depth, size.w, size.h, glyph, shadow);
+    if (font == k_outlined_font)
+      for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+        raster.Glyph(left + right, top + down, size.w, size.h, glyph, argb | 0xFFFFFF);
     raster.Glyph(left, top, size.w, size.h, glyph, argb);
   }
 }

@@ -59,7 +59,7 @@ void ED_TRANSFORM_AddOperation(u32 type, c_Vector3 by, c_Vector3 pivot) {
 void ED_TRANSFORM_RecordOperation() {
   constexpr float NOTHING = 1e-7f;
   const s_ED_JournalRecord record = std::exchange(pending, {}).record;
-  if (!record.type || record.changes->empty()) return;
+  if (!record.changes || record.changes->empty()) return;
   if (!GAM_VEC_IsNear(record.vector, Neutral(record.type), NOTHING)) return void(ED_scene.Add(record));
   // What rounding has left of a way there and back.
   for (const s_ED_Change& change : *record.changes)

@@ -193,6 +193,7 @@ iptr ED_WATER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
     page.Open(dlg);
     if (ED_water_types.empty()) FollowScene();
   }
+  if (msg == ED_WM_REFRESHPAGE) ED_PICK_Cancel();  // the table is another scene's now
   if (msg == WM_INITDIALOG || msg == ED_WM_REFRESHPAGE) ED_WATER_FillPage();
   if (msg == WM_DRAWITEM) ED_PaintColourSwatch(dlg, SWATCH);
   if (msg == WM_COMMAND && page.window && !page.IsFilling()) Command(LoWord(w), HiWord(w));

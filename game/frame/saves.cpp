@@ -145,7 +145,7 @@ void c_GM_Manager::RenderMissionEnd() {
   constexpr u32 WHITE = 0xFFFFFFFF, FONT = 1;
   constexpr float KEYS_SHOWN = 3, TEXT_SHOWN = 1, BACKGROUND_FADES = 10;
   if (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED) return;
-  if (end_time > 1) GM_hud.fade = std::max(2 - end_time, 0.0f);
+  if (end_time > 1) GM_hud.opacity = std::max(2 - end_time, 0.0f);
   if (end_type == GM_END_COMPLETED) {
     if (end.movie.empty()) GM_hud.DrawMissionEndBanner(0);
     return;

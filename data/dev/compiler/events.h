@@ -7,7 +7,7 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_START = 5,
   LEVEL_END = 6,
   LEVEL_RESTORED = 7,  // from a saved game: find your objects again
-  LEVEL_SHOWS = 9,     // the loading screen is gone
+  LEVEL_SHOWS = 9,     // the loading screen is gone, also that of a saved game
   LEVEL_MESSAGE = 10,  // p1, p2, p3, vec: as they were sent
   LEVEL_DETECTOR = 12,  // p1: the detector's value, p2: who came
   LEVEL_CUTSCENE = 15   // p1: CUTSCENE_..., p2: which camera or actor, p3: frame
@@ -23,6 +23,7 @@ enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_TICK = 10,
   PERSON_MESSAGE = 11,
   PERSON_RESTORED = 12,
+  PERSON_ADDRESSED = 13,  // p1: by whom, p2: which of the texts of SC_P_SetInteraction he chose
   PERSON_TASK_DONE = 20,  // p1: the task's number
   PERSON_MAY_FOLLOW = 23  // p1: answer 1 to take orders
 };

@@ -42,8 +42,8 @@ constexpr s_OPT_Action ACTIONS[] = {
     {27, TXT_WEAPON_SLOT, 3, {"3"}},
     {28, TXT_WEAPON_SLOT, 4, {"4"}},
     {29, TXT_WEAPON_SLOT, 5, {"5"}},
-    {38, TXT_NEXT_WEAPON, 0, {"]"}},
-    {39, TXT_PREVIOUS_WEAPON, 0, {"["}},
+    {38, TXT_NEXT_WEAPON, 0, {"Wheel down", nullptr, nullptr, "]"}},
+    {39, TXT_PREVIOUS_WEAPON, 0, {"Wheel up", nullptr, nullptr, "["}},
     {49, TXT_LAST_WEAPON, 0, {"Z"}},
     {44, TXT_BINOCULARS, 0, {"N", nullptr, "C"}},
     {30, TXT_LIMBO, 0, {"M", nullptr, "X"}},
@@ -62,8 +62,12 @@ constexpr s_OPT_Action ACTIONS[] = {
 };
 
 s_INP_UniControl ControlOf(const char* key) {
-  if (!strcmp(key, "Mouse1")) return {INP_DEV_MOUSE, 0, INP_MOUSE_BUTTON1, 0};
-  if (!strcmp(key, "Mouse2")) return {INP_DEV_MOUSE, 0, INP_MOUSE_BUTTON2, 0};
+  static constexpr std::pair<const char*, u8> of_mouse[] = {{"Mouse1", INP_MOUSE_BUTTON1},
+                                                            {"Mouse2", INP_MOUSE_BUTTON2},
+                                                            {"Wheel up", INP_MOUSE_WHEEL_UP},
+                                                            {"Wheel down", INP_MOUSE_WHEEL_DOWN}};
+  for (const auto& [name, code] : of_mouse)
+    if (!strcmp(key, name)) return {INP_DEV_MOUSE, 0, code, 0};
   return {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
 }
 

@@ -64,7 +64,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
-  EXPECT_STREQ(GM_manager.level_path, "levels\\range\\range.sco");
+  EXPECT_STREQ(GM_manager.level_path, "levels\\training\\training.sco");
   EXPECT_EQ(GM_manager.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);

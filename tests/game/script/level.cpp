@@ -1,4 +1,5 @@
 // A level's own script in the running game, and the general functions that it calls.
+#include "base/format.h"
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
@@ -11,29 +12,33 @@ namespace {
 
 class LevelScript : public c_PlayedGame {
  protected:
-  // `checks` run at each tick; the answer is the number of the first CHECK that fails, from 1, or 0.
-  int FirstFailure(const std::string& checks) {
+  // `checks` run at each tick until they reach their end; a THEN in them lets 1.5 seconds pass. The answer is the
+  // number of the first CHECK that fails, from 1, or 0. `level` is the name of its folder.
+  int FirstFailure(std::string checks, const std::string& level = "test") {
+    for (size_t at, stage = 1; (at = checks.find("THEN")) != checks.npos; stage++)
+      checks.replace(at, 4, FMT_Text("g_stage++; e->interval = 1.5f; return 1; case %u:", stage));
     const std::string text =
-        "int g_n; void CHECK(int holds) { g_n++; if (!holds && !SC_ggi(2)) SC_sgi(2, g_n); }\n"
+        "int g_n, g_stage; void CHECK(int holds) { g_n++; if (!holds && !SC_ggi(2)) SC_sgi(2, g_n); }\n"
         "int Near(float a, float b) { return absr(a - b) < 0.01f; }\n"
         "int OnEvent(s_GAM_LevelScriptEvent *e) {\n"
         "  c_Vector3 a, b, c; char text[8]; unsigned short wide[32]; s_SC_TestCollisions line;\n"
-        "  if (e->code == 5) SC_sgi(0, 1);\n"
-        "  if (e->code != 1) return 1;\n"
-        "  g_n = 0;\n" +
-        checks + "\n  SC_sgi(1, 1); return 1; }";
-    constexpr const char* file = "levels\\test\\data\\test\\scripts\\level.scr";
+        "  unsigned long pc = SC_PC_Get(), list[8], other; s_SC_P_status he;\n"
+        "  if (e->code == 9) SC_sgi(0, 1);\n"
+        "  if (e->code != 1 || !SC_ggi(0) || SC_ggi(1)) return 1;\n"
+        "  switch (g_stage) { case 0: {}\n" +
+        checks + "\n  } SC_sgi(1, 1); return 1; }";
+    const std::string file = FMT_Text("levels\\%s\\data\\%s\\scripts\\level.scr", level, level);
     EXPECT_TRUE(Start());
     GAM_SCR_DeclareApi();
     std::vector<u8> code;
     const char* const wrong = SCR_CompileText("level.c", text.c_str(), &code);
     EXPECT_STREQ(wrong, nullptr);
-    COM_CreateDirForFile(file);
-    fwriteall_safe(file, code.data(), code.size());
+    COM_CreateDirForFile(file.c_str());
+    fwriteall_safe(file.c_str(), code.data(), code.size());
     Stop();
 
-    EXPECT_TRUE(StartLevel());
-    EXPECT_TRUE(Until([] { return SC_ggi(0) && SC_ggi(1); })) << "it hears of the start, and ticks to its end";
+    EXPECT_TRUE(StartLevel(FMT_Text("levels\\%s\\%s.sco", level, level).c_str()));
+    EXPECT_TRUE(Until([] { return SC_ggi(1); }, 30)) << "it hears of the start, and ticks to its end";
     return SC_ggi(2);
   }
 };
@@ -65,7 +70,6 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
 
 TEST_F(LevelScript, MissingAndSenselessArgumentsLeaveThePlayerAlone) {
   EXPECT_EQ(FirstFailure(R"(
-    unsigned long pc = SC_PC_Get();
     s_SC_P_RespawnPos place;
     s_SC_MP_Map_Init map;
     if (!SC_P_GetHeadPos(pc, &a)) return 1;
@@ -80,5 +84,64 @@ TEST_F(LevelScript, MissingAndSenselessArgumentsLeaveThePlayerAlone) {
     SC_AMMO_Set(pc, 1, 1);
     SC_P_AddAmmo(pc, 1, 0x7fffffff);           CHECK(SC_AMMO_Get(pc, 1) == SC_AMMO_GetMax(pc, 1));
   )"),
+            0);
+}
+
+// On the range he has a pistol (2), a rifle (22) and grenades (59).
+TEST_F(LevelScript, ArmsAndDisarmsThePlayer) {
+  EXPECT_EQ(FirstFailure(R"(
+    s_SC_P_AmmoRedefine most;
+    s_SC_TweapInfo type;
+                                               CHECK(SC_P_GetWeapons(pc, list, 8) == 4 && SC_P_GetWeapons(pc, list, 2) == 2);
+    SC_P_SetSelectedWeapon(pc, 2, 0);    THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 2);
+    SC_P_SelectLastUsedWeapon(pc, 1, 0); THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 22);
+    SC_P_UnselectCurWeapon(pc, 1, 0);    THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 56);
+    SC_P_SelectBestWeapon(pc, 1, 0);     THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 22);
+
+                                               CHECK(SC_P_CanPickupWeapon(pc, 22, &other) == 0);
+                                               CHECK(SC_P_CanPickupWeapon(pc, 37, &other) == 1 && !other);
+    SC_P_PickupWeaponEx(pc, 37, 0, 0);   THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 22);
+                                               CHECK(SC_P_CanPickupWeapon(pc, 11, &other) == 2 && other == 22);
+    SC_P_PickupWeapon(pc, 11, 22);       THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 11);
+                                               CHECK(SC_P_GetWeapons(pc, list, 8) == 5);
+    SC_P_CurWeapon_Release(pc);          THEN  CHECK(SC_P_GetWeapons(pc, list, 8) == 4);
+
+    list[0] = 41, list[1] = 2;
+    SC_P_SetWeapons(pc, list, 2, 41);    THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 41);
+    SC_P_AddWeapon(pc, 22);                    CHECK(SC_P_GetWeapons(pc, list, 8) == 4 && list[3] == 22);
+    SC_AMMO_Set(pc, 2, 5);                     CHECK(SC_P_CanPickupAmmo(pc, 2) && !SC_P_CanPickupAmmo(pc, 3));
+    most.ammo = 2, most.most = 30;
+    SC_P_AmmoRedefine_Add(pc, &most);          CHECK(SC_P_CouldAmmoBeRefilled(pc));
+    SC_P_AmmoRefill(0, pc);              THEN  CHECK(SC_AMMO_Get(pc, 2) == 30 && !SC_P_CanPickupAmmo(pc, 2));
+    SC_P_AmmoRedefine_Remove(pc, 2);
+    SC_P_AddAllAmmo(pc, 1);                    CHECK(SC_AMMO_Get(pc, 2) == 120);
+    SC_TWEAP_GetInfo(22, &type);               CHECK(type.value1 == 20 && type.item == 1 && type.ammo_item[0] == 5);
+  )",
+                         "range"),
+            0);
+}
+
+TEST_F(LevelScript, HurtsHealsAndDressesThePlayer) {
+  EXPECT_EQ(FirstFailure(R"(
+    s_sphere around;
+    SC_P_MakeDamage(pc, 60);                   CHECK(SC_P_GetStatus(pc, &he) && Near(he.hp, he.hp_max - 60));
+    SC_P_GiveMedkit(0, pc);              THEN  CHECK(SC_AMMO_Get(pc, 22) == 1 && SC_P_GetWeapons(pc, list, 8) == 5);
+    SC_P_Healing(pc, pc, 1);        THEN THEN  CHECK(SC_P_GetStatus(pc, &he) && he.hp > he.hp_max - 30);
+
+    a.x = -4, a.y = 6;
+    SC_P_SetPos(pc, &a, NULL, &b.x);     THEN  CHECK(SC_P_GetLookingAt(pc, 5) && !SC_P_GetLookingAt(pc, 3));
+    a.y = 30, a.z = 1;                         CHECK(!SC_P_CanSeePos(pc, &a, 50, 0) && SC_P_CanSeePos(pc, &a, 50, 2));
+    around.radius = 20;
+    other = SC_GetNearestPlayerEx(&around, 8, &c.x, pc);
+                                               CHECK(other == SC_P_GetLookingAt(pc, 5) && !SC_P_IsAlly(pc, other));
+
+    SC_PreloadBES(1, "g/equipments/pack.bes");
+    SC_P_Eqp3pv_Add(SC_P_GetLookingAt(pc, 5), 7, 1, "g/equipments/pack.eqp");
+                                         THEN  other = SC_P_GetLookingAt(pc, 5);
+                                               CHECK(SC_P_Eqp3pv_GetWorldPos(other, 7, &a, &b));
+                                               CHECK(absr(a.x + 4) < 0.3f && absr(a.y - 10.2f) < 0.3f && a.z > 1);
+    SC_P_Eqp3pv_Remove(other, 7);              CHECK(!SC_P_Eqp3pv_GetWorldPos(other, 7, &a, &b));
+  )",
+                         "range"),
             0);
 }

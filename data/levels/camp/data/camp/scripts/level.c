@@ -11,7 +11,7 @@ enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1 };
 
 // These come back with a saved game.
-int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_ending_shown;
+int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_greeted, g_ending_shown;
 float g_clock;  // seconds in this phase
 unsigned long g_door, g_radio;
 
@@ -112,6 +112,8 @@ void Start(void) {
 
 void Shows(void) {
   SC_FadeTo(0, 0.8f);
+  if (g_greeted) return;
+  g_greeted = 1;
   SC_Speech_BatchBegin(0);
   BuddySays(12020, 0.5f, 0);
   BuddySays(12021, 3.7f, 0);

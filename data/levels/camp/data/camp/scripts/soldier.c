@@ -46,6 +46,7 @@ void Create(unsigned long script) {
   who.name_text = g_role == BUDDY ? 12030 : ours ? 12060 : 12031;
   who.definition = ours ? "sol" : "arv";
   who.head = ours ? "hwm_012" : "hvm_001";
+  if (ours) who.equipment = "g\\equipments\\field_kit.ini";
   who.voice = ours ? "va" : "vb";
   if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : 300;  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);

@@ -4,7 +4,7 @@
 enum { ENEMIES = 3, FIRST_LESSON = 12160, LESSONS = 4, WELL_DONE = 12164, TALK_END = 1 };
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
 
-int g_dead;
+int g_explained, g_dead;
 
 void Say(int text, float delay, int notice) {
   s_SC_SpeechAdd speech;
@@ -32,6 +32,8 @@ void ShowSquadOnRadar(void) {
 void Explain(void) {
   int i;
   SC_FadeTo(0, 0.5f);
+  if (g_explained) return;
+  g_explained = 1;
   SC_Speech_BatchBegin(0);
   for (i = 0; i < LESSONS; i++) Say(FIRST_LESSON + i, 0.5f + 5 * i, 0);
   SC_Speech_BatchEnd();

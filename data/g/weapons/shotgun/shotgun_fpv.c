@@ -1,0 +1,5 @@
+// The shotgun in the player's own hands.
+#include "events.h"
+#include "firearm.h"
+
+int OnEvent(s_SC_Fpvscr_info *e) { return OwnViewEvent(e, 3); }

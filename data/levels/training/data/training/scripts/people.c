@@ -1,0 +1,84 @@
+// The recruit, the lookout, and the sergeant, who hands out what the recruit asks for.
+#include "events.h"
+#include "training.h"
+
+enum { PLAYER = 'p', SERGEANT = 's' };  // the first letter of his place
+enum { PISTOL = 2, SHOTGUN = 11, RIFLE = 22, KNIFE = 41 };
+enum { PISTOL_ROUNDS = 1, GRENADES = 4, SHELLS = 5 };
+enum { FIRST_REQUEST = 12210, FOR_DUTY = 0, FOR_AMMUNITION = 1, FOR_DRESSING = 2, REQUESTS = 3 };
+enum { SHOTGUN_MODEL = 1, ON_HIS_BACK = 0 };  // a preloaded model, a slot of equipment
+enum { WALKED_AROUND = 2, UPRIGHT = 1 };
+
+unsigned long g_me;
+int g_role, g_handed_over;
+
+void Create(unsigned long script) {
+  unsigned long recruits[2] = {KNIFE, PISTOL}, rifle = RIFLE;
+  s_SC_P_RespawnPos place;
+  s_SC_Plscr_info info;
+  s_SC_P_Create who;
+
+  SC_PlScr_GetInfo(script, &info);
+  g_role = *SC_NOD_GetName(info.nod);
+  who.script = script;
+  who.kind = g_role == PLAYER ? 1 : 2;
+  who.flags = WALKED_AROUND;
+  who.group = g_role != PLAYER;
+  who.member = 256;  // the next that is free
+  who.name_text = g_role == SERGEANT ? 12034 : 12060;
+  who.definition = "sol", who.head = "hwm_012", who.voice = "va";
+  if (g_role == SERGEANT)
+    who.head_equipment = "goggles.bes";
+  else
+    who.equipment = "g\\equipments\\field_kit.ini";
+  SC_NOD_FillRespawnPos(info.nod, &place);
+  who.start = &place;
+  who.weapon_count = g_role == PLAYER ? 2 : 1;
+  who.weapons = g_role == PLAYER ? recruits : &rifle;
+  who.selected_weapon = g_role == PLAYER ? PISTOL : RIFLE;
+  SC_P_Create(&who);
+}
+
+void Appeared(void) {
+  s_SC_P_AI_StandStyle style;
+  s_SC_P_Interaction talk;
+  int i;
+  if (g_role == PLAYER) return;
+  style.flags = UPRIGHT;
+  SC_P_Ai_SetStandStyle(g_me, &style);
+  if (g_role != SERGEANT) return;
+  SC_PreloadBES(SHOTGUN_MODEL, "g/items/shotgun.bes");
+  SC_P_Eqp3pv_Add(g_me, ON_HIS_BACK, SHOTGUN_MODEL, "g/equipments/slung.eqp");
+  talk.range = 3;
+  talk.count = REQUESTS;
+  for (i = 0; i < REQUESTS; i++) talk.texts[i] = FIRST_REQUEST + i;
+  SC_P_SetInteraction(g_me, &talk);
+}
+
+void FillUp(unsigned long recruit, int ammo) {
+  unsigned long missing = SC_AMMO_GetMax(recruit, ammo) - SC_AMMO_Get(recruit, ammo);
+  if (missing) SC_P_PickupAmmo(recruit, ammo, missing);
+}
+
+void Answer(unsigned long recruit, int request) {
+  SC_P_Grimace_Set(g_me, "happy", 0.2f, 2);
+  if (request == FOR_DRESSING) {
+    SC_P_GiveMedkit(0, recruit);
+    return;
+  }
+  if (request == FOR_DUTY && !g_handed_over++) {
+    SC_P_Eqp3pv_Remove(g_me, ON_HIS_BACK);
+    SC_P_PickupWeapon(recruit, SHOTGUN, 0);
+    SC_LevelScriptMsg(MSG_REPORTED, 0);
+  }
+  FillUp(recruit, PISTOL_ROUNDS), FillUp(recruit, SHELLS), FillUp(recruit, GRENADES);
+}
+
+int OnEvent(s_GAM_PlScriptEvent *e) {
+  if (e->player) g_me = e->player;
+  if (e->code == PERSON_INIT) Create(e->script);
+  if (e->code == PERSON_RESPAWNED) Appeared();
+  if (e->code == PERSON_ADDRESSED) Answer(e->p1, e->p2);
+  e->interval = 1;
+  return 1;
+}
