@@ -16,12 +16,14 @@
 #include "engine/console/words.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
+#include "engine/core/profiler_view.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "game/exports.h"
+#include "game/frame/frame.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
@@ -150,6 +152,8 @@ bool c_Session::Frame() {
   frame++;
   ReleaseHeld(false);
   RunSteps();
+  // A key's letter arrives with the key: a frame later it would land in the line that this key has opened.
+  if (GAM_state == GAM_STATE_GAME && !PumpMessages()) return false;
   if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();
@@ -169,6 +173,8 @@ bool c_Session::DrawFrame() {
   if (!GAM_DoTick(1, nullptr)) return true;
   drawn_frames++;
   RunEditorTools();
+  SaveWantedScreenshot();
+  PROF3_Render();
   OSI_Render();
   driver->Present();
   return true;

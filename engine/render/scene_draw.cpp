@@ -1,4 +1,5 @@
 #include "engine/render/scene_draw.h"
+#include "engine/core/profiler.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -26,6 +27,7 @@ enum : u32 {
 constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
 
 constexpr u32 UD_GRASS = 22;  // the node hook hands back the level's grass
+constexpr u32 UD_IS_SPECIAL_HIDDEN = 19;
 
 struct s_Queued {
   s_NOD* nod;
@@ -116,6 +118,9 @@ bool Hidden(const s_NOD* nod, u32 hide, bool top) {
   return !top && nod->flags & NF_VARIANT && hide & HIDE_VARIANTS;
 }
 
+// Each kind of marker has a switch of its own, which does not hold for other markers below it.
+bool MarkerHidden(s_NOD* nod) { return nod->flags & NF_SPECIAL_OBJECT && BES_Hook(nod, UD_IS_SPECIAL_HIDDEN, nullptr); }
+
 bool ObjectHidden(const s_NOD* nod, u32 hide) {
   return nod->flags & (NF_NOT_RENDERED | NF_INACTIVE_SHAPE) || hide & HIDE_OBJECTS ||
          (nod->flags & NF_SHOW_14 && hide & HIDE_STAGE_14) || (nod->flags & NF_SHOW_16 && hide & HIDE_STAGE_16);
@@ -129,8 +134,8 @@ bool HelperHidden(const s_NOD* nod, u32 hide) {
                 {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
                 {NK_ITEM, HIDE_VARIANTS}};
   if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
-  if (nod->flags & NF_SPECIAL_OBJECT) return nod->parent && nod->parent->flags & NF_SPECIAL_OBJECT;
   if (!(nod->flags & NF_ENTITY)) return true;
+  if (nod->flags & NF_SPECIAL_OBJECT) return false;
   for (const auto& b : k_bits)
     if (b.kind == nod->kind) return hide & b.bit;
   return true;
@@ -145,8 +150,10 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
     stats.scene_lights++;
     if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
   }
-  if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod);
-  if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
+  if (!MarkerHidden(nod)) {
+    if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod);
+    if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
+  }
   if (nod->kind == NK_LOD) {
     if (s_NOD* child = CurrentLod(nod)) Walk(child, hide, false, seen);
     return;
@@ -188,11 +195,31 @@ void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
   if (items & I3D_ITEMS_SOLID) stats.objects++;
 }
 
+// Of the profiler's tree.
+enum e_Section : u32 {
+  SECTION_BACKGROUND = 4098,
+  SECTION_SOLID = 4099,
+  SECTION_SEE_THROUGH = 4101,
+  SECTION_SORT = 4102,
+  SECTION_GRASS = 4112,
+  SECTION_CHARACTERS = 4120,
+};
+
+void Measured(e_Section section, void (*step)()) {
+  PROF3_Begin(section);
+  step();
+  PROF3_End(section);
+}
+
 void DrawObjects() {
-  for (const s_Visible& v : background) DrawOne(v);
-  for (const s_Visible& v : visible)
-    if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
-  SKN_DrawQueued();
+  Measured(SECTION_BACKGROUND, [] {
+    for (const s_Visible& v : background) DrawOne(v);
+  });
+  Measured(SECTION_SOLID, [] {
+    for (const s_Visible& v : visible)
+      if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
+  });
+  Measured(SECTION_CHARACTERS, SKN_DrawQueued);
 }
 
 void DrawSpecials() {
@@ -277,11 +304,11 @@ void BES_REN_Render() {
   COM_SPO_Update();
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
-  CollectVisible();
+  Measured(SECTION_SORT, CollectVisible);
   DrawObjects();
   DrawSpecials();
-  COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr)));
-  DrawSeeThrough();
+  Measured(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
+  Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

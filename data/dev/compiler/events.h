@@ -10,6 +10,7 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_SHOWS = 9,     // the loading screen is gone, also that of a saved game
   LEVEL_MESSAGE = 10,  // p1, p2, p3, vec: as they were sent
   LEVEL_DETECTOR = 12,  // p1: the detector's value, p2: who came
+  LEVEL_COMMAND = 14,   // p1: the value of the level's own line of the command menu
   LEVEL_CUTSCENE = 15   // p1: CUTSCENE_..., p2: which camera or actor, p3: frame
 };
 enum e_CutsceneEvent { CUTSCENE_CAMERA_STARTS = 1, CUTSCENE_CAMERA_ENDS = 2, CUTSCENE_ACTOR_STARTS = 3, CUTSCENE_ENDS = 4 };
@@ -36,14 +37,15 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_HIT = 5,   // hit_kind: HIT_...
   OBJECT_MESSAGE = 6,
   OBJECT_MOVES = 8,  // p1: 1 it woke, 0 it rests
-  OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it
-  OBJECT_USED = 11,  // param: by whom
+  OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it; param: the node, p1: its stage, p2: 0 = long ago
+  OBJECT_USED = 11,  // param: which node, p1: by whom
   OBJECT_DRIVE_WHEEL = 17,  // wheel: which; control: DRIVE_...; answer: WHEEL_...
   OBJECT_DRIVE_BODY = 18,   // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
   OBJECT_REPAIR = 19        // value: the share of its health that a player wants to add
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
+// For SC_ObjScript_SetFlags. A saved game does not keep them: set them again at OBJECT_RESTORED.
 enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
 enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
   HELPER_LOADED = 1,
@@ -56,7 +58,10 @@ enum e_HitKind { HIT_SHOT = 1, HIT_TOUCH = 2, HIT_EXPLOSION = 3 };
 
 enum e_WeaponEvent {  // s_SC_Weapscr_info
   WEAPON_TICK = 5,
-  WEAPON_USE = 11,
+  WEAPON_CHANGED = 8,   // change: what the owner's machine has sent
+  WEAPON_USE_MENU = 9,  // answer `menu`: what the use key offers
+  WEAPON_HINT = 10,     // answer `text`
+  WEAPON_USE = 11,      // key: the chosen entry of that menu
   WEAPON_FIRES = 13
 };
 
@@ -77,14 +82,19 @@ enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
 enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_INIT = 1,
   MODE_SERVER_TICK = 3,
+  MODE_MESSAGE = 6,  // on a client. w2: length, w3: the bytes
   MODE_STATE_CHANGED = 7,
-  MODE_WANTS_TO_PLAY = 8,  // w1: player
-  MODE_KILLED = 9,         // w1: who, w2: by whom; answer w9 and w10: their points
+  MODE_WANTS_TO_PLAY = 8,  // w1: player, w2: after a restart
+  MODE_KILLED = 9,         // w1: who, w2: by whom, w4: he lies in coma; answer w9 and w10: their points
+  MODE_DIED_IN_COMA = 10,  // w1: who
   MODE_SETTINGS = 13,
   MODE_SHORT_INFO = 14,
   MODE_PRESS_FIRE_TEXT = 15,
   MODE_FIRE_PRESSED = 16,  // w1: player
   MODE_RESTART_MAP = 17,
   MODE_RESTART_ROUND = 18,
-  MODE_SIDE_INFO = 22
+  MODE_SIDE_INFO = 22,
+  MODE_HEALED = 30,  // w1: by whom, w2: who, w3: percent that he lacked
+  MODE_REVIVED = 31,
+  MODE_SUPPLIED = 32
 };
