@@ -332,6 +332,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   const c_Held held(this);
+  if (!TakeObjectHits(this)) return;
   speechState.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();

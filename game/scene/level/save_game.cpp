@@ -1,5 +1,5 @@
-#include "game/ai/navigation/level_arrays.h"
 #include "game/scene/level/save_game.h"
+#include "game/ai/navigation/level_arrays.h"
 
 #include <algorithm>
 #include <cstring>
