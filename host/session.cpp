@@ -165,10 +165,7 @@ bool c_Session::Frame() {
 }
 
 bool c_Session::DrawFrame() {
-  if (options.task == e_TASK::server) {
-    server_ended = !GAM_DoTickMP(&server_pause, CpuLoad());
-    return !server_ended;
-  }
+  if (options.task == e_TASK::server) return GAM_DoTickMP(&server_pause, CpuLoad());
   if (logos_at) return DrawLogos(), true;
   if (!GAM_DoTick(1, nullptr)) return true;
   drawn_frames++;
@@ -297,7 +294,8 @@ bool c_Session::ReadInput(s_TRACK* track, int wait_ms) {
 
 // Console lines and boxes as they come, or else the story.
 void c_Session::PrintNews() {
-  if (shown_at && module_runs)
+  const bool follows = options.story || options.task != e_TASK::server;  // a server runs for months, and a story grows
+  if (follows && shown_at && module_runs)
     for (const std::string& line : story.Follow(Seconds()))
       if (options.story) printf("%s\n", line.c_str());
   char line[CNS_LINE_SIZE];
@@ -322,11 +320,12 @@ void c_Session::SleepRest(u64 frame_began) {
 
 // Did all happen that was asked for?
 void c_Session::CheckOutcome() {
+  PrintNews();  // of the last frame, which may say why it was the last
   const bool stopped = SignalsCaught() || stopping;
   if (!shown_at && !stopped)
     Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
   if (options.task == e_TASK::server && !stopped && !IsOver())
-    Fail(EXIT_LEVEL, server_ended ? "the server's window was closed" : "the server ended by itself");
+    Fail(EXIT_LEVEL, "the server ended by itself");
   // Where no length was given, the user may end the run.
   const bool has_length = options.frames || options.seconds > 0;
   if (!stopping && !IsOver() && has_length) Fail(EXIT_ACTION, "ended before its time");

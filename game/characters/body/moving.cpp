@@ -1,6 +1,7 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
@@ -205,7 +206,9 @@ void c_GM_player::TickPushes(float dt) {
       i++;
       continue;
     }
-    vel += pushes[i].vel;
+    // The server repeats a push until it sees him move: added up, a slow car would hurl him across the map.
+    const c_Vector3& push = pushes[i].vel;
+    vel += push * std::clamp(1 - Ratio(vel.Dot(push), push.Length2(), 1), 0.0f, 1.0f);
     pushes[i] = pushes[--pushCount];
   }
 }

@@ -31,7 +31,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
     const char *line, *answer;
     bool for_administrators = false;
   } commands[] = {
-      {"mrot.listavailable", "Maps on the server: 2\nford - dm, flag\nlakeside - dm\n"},
+      {"mrot.listavailable", "Maps on the server: 2\nford - dm, flag, rounds\nlakeside - dm\n"},
       {"mrot.changemap hill dm", "No map hill\n"},
       {"mrot.changemap Lakeside flag", "No mode flag on Lakeside\n"},
       {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},
