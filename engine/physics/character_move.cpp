@@ -78,8 +78,10 @@ void Gather(const s_TreeBox& box, u32 mask, const s_COM_COL_sphdo* self) {
     for (const s_COM_COL_sphdo* c : characters) {
       if (c == self || (self && c->owner && c->owner == self->owner)) continue;
       for (u32 i = 0; i < c->count; i++) {
-        const s_Solid ball = s_Solid::Ball(c->sph[i].center, c->sph[i].radius);
-        if (Meets(ball.Bound(), box)) near.solids.push_back({ball, CHARACTER, nullptr});
+        const s_sphere& s = c->sph[i];
+        const c_Vector3 reach(s.radius, s.radius, s.radius);
+        if (Meets(s_TreeBox{s.center - reach, s.center + reach}, box))
+          near.solids.push_back({s_Solid::Ball(s.center, s.radius), CHARACTER, nullptr});
       }
     }
 }
