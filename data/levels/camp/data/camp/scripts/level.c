@@ -143,6 +143,7 @@ void GuardDied(void) {
   WakeCamp();
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
+  SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 1.5f, 12070);
   BuddySays(12023, 1, 0);
