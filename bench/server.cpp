@@ -6,7 +6,6 @@
 #include <thread>
 #include <utility>
 
-#include "game/weapons/shot.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
@@ -19,17 +18,6 @@ constexpr double MOST_MS = 4, MOST_KB = 20;
 
 std::vector<std::unique_ptr<c_TestClient>> players;  // on their machine
 
-void Shoot(c_TestClient* player) {
-  constexpr u32 rifle = 2;
-  constexpr float energy = 10, range = 100;
-  const c_Vector3 start = player->place + c_Vector3(0, 0, 1.5f);
-  s_GM_shot shot;
-  shot.head = {player->player, rifle, 1, 1, 0, start};
-  shot.items.push_back({SHOT_ENERGY, {}, {}, energy, range});
-  shot.items.push_back({SHOT_END, {start + c_Vector3(20, 0, -1.5f), {1, 0, 0}}, {}});
-  player->Send(CLN_MISSILE, shot, NET_UNRELIABLE);
-}
-
 // The number of those in the game.
 u32 TickPlayers(u32 frame, s_MSG_SideClassRequest request) {
   u32 in_play = 0;
@@ -41,7 +29,7 @@ u32 TickPlayers(u32 frame, s_MSG_SideClassRequest request) {
     if (p.id && !had_id) p.CreatePlayer(GNT_SIDE_NONE);
     if (p.player && !had_player) p.Send(CLN_SIDECLASSCHANGE, request);
     p.Walk(p.place + c_Vector3(static_cast<float>(i % 8), -4, 0), FRAME);
-    if (p.in_play && (frame + i) % (RATE / 2) == 0) Shoot(&p);
+    if (p.in_play && (frame + i) % (RATE / 2) == 0) p.Shoot();
     in_play += p.in_play;
   }
   return in_play;

@@ -235,7 +235,7 @@ const s_EXPORT EXPORTS[] = {
     EDIT(GAM_ED_UpdatePresetsOfSndSecScene, "Sound sectors: apply the presets"),
     EDIT(GAM_ED_SetAllPortalModifiesOfSndSecScene, "Sound sectors: set what portals modify"),
     TOOL(GAM_InitParticleEditor, "Particle editor"),
-    TOOL(GAM_InitSoundTest, "Sound test"),
+    ROW(GAM_InitSoundTest),
     TOOL(GAM_ReloadFiles, "Reload files..."),
     TOOL(GM_PLSINFO_SelectPlayerProps, "Player information..."),
     TOOL(GM_PlayersDamageSettings, "Damage settings..."),

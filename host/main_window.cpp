@@ -1,9 +1,10 @@
 #include "host/main_window.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string>
+#include <utility>
 
-#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
@@ -11,6 +12,7 @@
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
 #include "game/editor/align.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/file_dialogs.h"
@@ -19,7 +21,10 @@
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/export_table.h"
 #include "game/exports.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_folder.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 #include "host/entity_windows.h"
 
@@ -54,11 +59,15 @@ enum e_OWN : u32 {
   TEST_PLAYER,
   TEST_FRIEND,
   TEST_ENEMY,
+  VIEW_MODEL,
+  SOUND_TEST,
   FIRST_TOOL = 51000
 };
-constexpr u32 OPEN_SCENE = 40006;
-constexpr u32 LOCATE = 50100;       // + the way of ED_LocateSelected
-constexpr u32 CREATE_KIND = 50200;  // + e_ED_CreateEnt
+constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
+constexpr u32 FIRST_LAST_SCENE = 50300;
+constexpr int LAST_SCENES_PLACE = 1;  // in the first menu
+constexpr u32 LOCATE = 50100;         // + the way of ED_LocateSelected
+constexpr u32 CREATE_KIND = 50200;    // + e_ED_CreateEnt
 constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
 
 // The module knows which of its own commands belong to the editor; ours go by one of those.
@@ -93,6 +102,30 @@ void NewScene(u32 id) {
   if (MayCloseScene()) ED_SCN_New(id == NEW_SCENE_WIZARD);
 }
 
+// In place of the scene, whose file it must never be saved over.
+void ViewModel(u32) {
+  std::string file;
+  if (!MayCloseScene() || !ED_SelectBESFileDialog(window, nullptr, &file)) return;
+  ED_SCN_New(0);
+  GAM_ResetCamera();
+  GAM_free_camera.position = {0, -10, 2};  // before it, unless it has cameras of its own
+  if (!GAM_LoadScene(file.c_str())) ED_SCN_New(0);
+}
+
+void ListLastScenes() {
+  s_MENU* const menu = GetSubMenu(GetSubMenu(GetMenu(window), FILE), LAST_SCENES_PLACE);
+  while (GetMenuItemCount(menu) > 0) DeleteMenuItem(menu, 0);
+  for (u32 id = FIRST_LAST_SCENE; const std::string& file : GAM_LF_Get())
+    if (!file.empty()) InsertMenuItem(menu, -1, id++, file.c_str());
+}
+
+void OpenLastScene(u32 index) {
+  const std::string file = GAM_LF_Get()[index];
+  if (file.empty() || !MayCloseScene()) return;
+  const auto& files = GAM_LF_Get();  // saving has changed their order
+  GAM_LF_LoadScene(static_cast<int>(std::ranges::find(files, file) - files.begin()));
+}
+
 void InsertModel(u32) {
   if (std::string file; ED_SelectBESFileDialog(window, nullptr, &file)) ED_InsertModel(file.c_str());
 }
@@ -107,10 +140,30 @@ void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
 void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
 void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }
 
-void TakeScreenshot(u32) {
-  static int number = 0;
-  const std::string file = "screens\\screen_" + std::to_string(++number) + ".bmp";
-  if (I3D_driver) LG(LOG_INFO, "%s: %s", I3D_driver->SaveScreenshot(file.c_str()) ? "saved" : "cannot save", file);
+// The first number that earlier runs have left free.
+std::string NewScreenshotFile() {
+  u32 as_bitmap = 1;
+  GAM_GetOptGenItemData("opt.gen.screenshotformat", &as_bitmap);
+  for (u32 number = 1;; number++) {
+    const std::string file = FMT_Text("screens\\screen_%d.%s", number, as_bitmap ? "bmp" : "jpg");
+    if (!FS_FileExists(file.c_str())) return file;
+  }
+}
+
+bool screenshot_wanted = false;
+
+// The keys A to Z and 0 to 9 play the sounds from a chosen number on.
+void SwitchSoundTest(u32) {
+  static u32 first = 1;
+  if (GAM_state == GAM_STATE_SOUND_TEST) {
+    GAM_state = GAM_STATE_EDITOR;
+    return;
+  }
+  if (!MayEdit() || !COM_WIN_ChangeDword(&first)) return;
+  s_GAM_Controls controls = GAM_controls;
+  for (u32 next = first; i32 & sound : controls.test_sound) sound = static_cast<i32>(next++);
+  GAM_set_Controls_Properties(&controls);
+  GAM_InitSoundTest();
 }
 
 struct s_ITEM {
@@ -125,6 +178,7 @@ constexpr s_ITEM ITEMS[] = {
     {FILE, SAVE_AS, "Save scene as...", SaveSceneAs},
     {FILE, NEW_SCENE, "New scene", NewScene},
     {FILE, NEW_SCENE_WIZARD, "New sub-level...", NewScene},
+    {FILE, VIEW_MODEL, "View a model...", ViewModel},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
     {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
     {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
@@ -229,7 +283,8 @@ constexpr s_ITEM ITEMS[] = {
     {DEBUG, TEST_ENEMY, "Test game: an enemy", CreateTestCharacter},
     {DEBUG, 40389, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
     {DEBUG, 40420, "Rebuild the texture list", [](u32) { GAM_TEXDB_Reload(); }},
-    {DEBUG, 40304, "Screenshot", TakeScreenshot},
+    {DEBUG, SOUND_TEST, "Sound test...", SwitchSoundTest},
+    {DEBUG, SCREENSHOT, "Screenshot", [](u32) { screenshot_wanted = true; }},
 };
 
 struct s_KEY {
@@ -255,7 +310,10 @@ constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
 
 bool edits = false;  // the editor belongs to this run
-bool InEditor() { return edits && !GAM_IsGameMode() && !GM_menus.IsAnyOpen(); }
+bool InEditor() {
+  const bool tool_has_keys = GAM_state == GAM_STATE_PARTICLE_EDITOR || GAM_state == GAM_STATE_SOUND_TEST;
+  return edits && !GAM_IsGameMode() && !tool_has_keys && !GM_menus.IsAnyOpen();
+}
 
 // Esc calls off what a tool has begun; only otherwise does it open the game's menu.
 bool CallOffTool() {
@@ -281,9 +339,10 @@ bool EditorKey(u32 vk) {
 }
 
 void RunCommand(u32 id) {
-  if (!GAM_CommandEnabled(id)) return;
+  if (id != SCREENSHOT && !GAM_CommandEnabled(id)) return;  // the game has a key for that one
   if (InEditor()) SetFocus(window);  // a page takes what was typed into it when it loses the keys
   if (id >= FIRST_CAMERA && id < FIRST_CAMERA + CAMERAS) return GAM_SetUserCamera(static_cast<int>(id - FIRST_CAMERA));
+  if (id >= FIRST_LAST_SCENE && id < FIRST_LAST_SCENE + GAM_LAST_FILES) return OpenLastScene(id - FIRST_LAST_SCENE);
   if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
     const s_EXPORT& tool = GAM_Exports()[id - FIRST_TOOL];
     if (s_EXPORT_CALL call; tool.menu && (!tool.edits || MayEdit())) tool.call(&call);
@@ -308,6 +367,7 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       break;
     case WM_INITMENU:
       ED_EnterMenu();
+      ListLastScenes();
       break;
     case WM_COMMAND:
       RunCommand(LoWord(w));
@@ -338,6 +398,7 @@ s_MENU* MakeMenuBar() {
   InsertSubMenu(GetSubMenu(bar, VIEW), -1, "Camera", cameras);
   for (const s_ITEM& item : ITEMS)
     if (item.id != FREE_CAMERA) InsertMenuItem(GetSubMenu(bar, item.top), -1, item.id, item.text);
+  InsertSubMenu(GetSubMenu(bar, FILE), LAST_SCENES_PLACE, "Last scenes", CreatePopupMenu());
   u32 id = FIRST_TOOL;
   for (const s_EXPORT& e : GAM_Exports()) {
     if (e.menu) InsertMenuItem(GetSubMenu(bar, TOOLS), -1, id, e.menu);
@@ -374,4 +435,12 @@ void RunEditorTools() {
   if (snapping) GAM_ED_SnapManager(SNAP_TICK, nullptr);
   if (ED_mode.mode == MODE_AI_MODIFIER) GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);
   GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
+}
+
+// That of the level's map goes to the level's data.
+void SaveWantedScreenshot() {
+  if (!std::exchange(screenshot_wanted, false)) return;
+  char map[4096];
+  const std::string file = GAM_GetSaveLevelBitmapStatus(map) ? map : NewScreenshotFile();
+  OSI_Set("%s: %s", I3D_driver->SaveScreenshot(file.c_str()) ? "Saved" : "Cannot save", file);
 }

@@ -16,6 +16,7 @@
 #include "engine/console/words.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
+#include "engine/core/profiler_view.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
@@ -166,6 +167,8 @@ bool c_Session::DrawFrame() {
   if (!GAM_DoTick(1, nullptr)) return true;
   drawn_frames++;
   RunEditorTools();
+  SaveWantedScreenshot();
+  PROF3_Render();
   OSI_Render();
   driver->Present();
   return true;

@@ -248,6 +248,8 @@ bool c_Session::StartTask() {
     default:
       break;
   }
-  if (!started) Fail(EXIT_LEVEL, "cannot start " + options.target);
-  return started;
+  if (started) return true;
+  PrintNews();  // the reason
+  Fail(EXIT_LEVEL, "cannot start " + options.target);
+  return false;
 }

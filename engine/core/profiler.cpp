@@ -1,12 +1,15 @@
 #include "engine/core/profiler.h"
 
+#include <algorithm>
 #include <cstring>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "base/format.h"
+#include "engine/core/profiler_view.h"
 #include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
 
 bool g_PROF3_measuring = false;
 s_PROF3_Section g_PROF3_sections[PROF3_MAX_ID];
@@ -64,22 +67,38 @@ double SecondsPerTick() {
   return ticks ? static_cast<double>(clk::Real() - g_real_at) * 1e-9 / static_cast<double>(ticks) : 0;
 }
 
-void AddItemText(const s_Node& item, size_t depth, std::string* out) {
-  const std::string name = FMT_Text(item.name, item.shown[0], item.shown[1], item.shown[2], item.shown[3]);
-  *out += std::string(2 * depth, ' ') + name;
-  const size_t width = 2 * depth + name.size();
-  if (!item.group && item.sec_total > 0)
-    *out += std::string(width < 44 ? 44 - width : 1, ' ') +
-            FMT_Text("%8.3f ms %5.1f %% %6u calls %10.3f s in all", item.sec_frame * 1000,
-                     g_frame_seconds > 0 ? item.sec_frame / g_frame_seconds * 100 : 0.0, item.calls, item.sec_total);
-  *out += '\n';
-  for (const auto& child : item.children) AddItemText(*child, depth + 1, out);
+std::string ItemLine(const s_Node& item, size_t depth) {
+  constexpr size_t NAME_COLUMNS = 44;
+  std::string line(2 * depth, ' ');
+  line += FMT_Text(item.name, item.shown[0], item.shown[1], item.shown[2], item.shown[3]);
+  if (item.group || item.sec_total <= 0) return line;
+  line.resize(std::max(line.size() + 1, NAME_COLUMNS), ' ');
+  return line + FMT_Text("%8.3f ms %5.1f %% %6u calls %10.3f s in all", item.sec_frame * 1000,
+                         g_frame_seconds > 0 ? item.sec_frame / g_frame_seconds * 100 : 0.0, item.calls,
+                         item.sec_total);
+}
+
+bool IsIdle(const s_Node& item) {
+  return item.sec_total <= 0 && std::ranges::count(item.shown, 0u) == std::ssize(item.shown) &&
+         std::ranges::all_of(item.children, [](const auto& child) { return IsIdle(*child); });
+}
+
+void AddLines(const s_Node& item, size_t depth, bool with_idle, std::vector<std::string>* out) {
+  if (!with_idle && depth && IsIdle(item)) return;
+  out->push_back(ItemLine(item, depth));
+  for (const auto& child : item.children) AddLines(*child, depth + 1, with_idle, out);
+}
+
+std::vector<std::string> TreeLines(size_t focus, bool with_idle) {
+  std::vector<std::string> lines;
+  for (size_t i = 0; i < g_root.children.size(); i++)
+    if (focus == 0 || focus == i + 1) AddLines(*g_root.children[i], 0, with_idle, &lines);
+  return lines;
 }
 
 int WriteTree(const char* file, const char* mode) {
   std::string text;
-  for (size_t i = 0; i < g_root.children.size(); i++)
-    if (g_focus == 0 || g_focus == i + 1) AddItemText(*g_root.children[i], 0, &text);
+  for (const std::string& line : TreeLines(0, true)) text += line + '\n';
   FILE* const out = FS_fopen(file, mode);
   if (!out) return 0;
   const bool written = fwrite(text.data(), 1, text.size(), out) == text.size();
@@ -165,6 +184,25 @@ void PROF3_InitDialog(int open) {
 void PROF3_OpenClose() { PROF3_InitDialog(!g_dialog); }
 void PROF3_ChangeFocus() { g_focus = g_focus < g_root.children.size() ? g_focus + 1 : 0; }
 int PROF3_AppendToFile(const char* file) { return WriteTree(file, "ab"); }
+
+// The screen has no room for what has never run.
+void PROF3_Render() {
+  constexpr u32 FONT = 1, BACK = 0xC0101810, WHITE = 0xFFFFFFFF;
+  if (!g_dialog || !I3D_driver) return;
+  const float step = I3D_driver->FontHeight(FONT), width = static_cast<float>(I3D_driver->ScreenWidth());
+  const size_t room = static_cast<size_t>(static_cast<float>(I3D_driver->ScreenHeight()) / step);
+  std::vector<std::string> lines = TreeLines(g_focus, false);
+  if (room && lines.size() > room) {
+    lines.resize(room);
+    lines.back() = "... Shift+I shows one group after the other";
+  }
+  const float height = step * static_cast<float>(lines.size());
+  const s_I3D_VtxSC back[4] = {
+      {0, 0, 0, 1, BACK}, {width, 0, 0, 1, BACK}, {0, height, 0, 1, BACK}, {width, height, 0, 1, BACK}};
+  I3D_driver->Draw(back, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN, 1, 1);
+  for (size_t i = 0; i < lines.size(); i++)
+    I3D_driver->Text(4, step * static_cast<float>(i), FONT, 1, 1, WHITE, lines[i].c_str());
+}
 
 void COM_PROF_Init() {
   ForEach(g_root, [](s_Node& item) { item.sec_total = 0; });

@@ -1,4 +1,5 @@
 #include "engine/render/scene_draw.h"
+#include "engine/core/profiler.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -188,11 +189,31 @@ void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
   if (items & I3D_ITEMS_SOLID) stats.objects++;
 }
 
+// Of the profiler's tree.
+enum e_Section : u32 {
+  SECTION_BACKGROUND = 4098,
+  SECTION_SOLID = 4099,
+  SECTION_SEE_THROUGH = 4101,
+  SECTION_SORT = 4102,
+  SECTION_GRASS = 4112,
+  SECTION_CHARACTERS = 4120,
+};
+
+void Measured(e_Section section, void (*step)()) {
+  PROF3_Begin(section);
+  step();
+  PROF3_End(section);
+}
+
 void DrawObjects() {
-  for (const s_Visible& v : background) DrawOne(v);
-  for (const s_Visible& v : visible)
-    if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
-  SKN_DrawQueued();
+  Measured(SECTION_BACKGROUND, [] {
+    for (const s_Visible& v : background) DrawOne(v);
+  });
+  Measured(SECTION_SOLID, [] {
+    for (const s_Visible& v : visible)
+      if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
+  });
+  Measured(SECTION_CHARACTERS, SKN_DrawQueued);
 }
 
 void DrawSpecials() {
@@ -277,11 +298,11 @@ void BES_REN_Render() {
   COM_SPO_Update();
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
-  CollectVisible();
+  Measured(SECTION_SORT, CollectVisible);
   DrawObjects();
   DrawSpecials();
-  COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr)));
-  DrawSeeThrough();
+  Measured(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
+  Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

@@ -15,6 +15,7 @@
 #include "engine/scene/search.h"
 #include "game/characters/camera/camera.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/scene_queries.h"
 #include "game/exports.h"
@@ -116,11 +117,32 @@ void GAM_SwitchToLevelBitmap(int overlay) {
   COM_REN_DisableSectorOptimalizatin(GAM_level_bitmap.shown);
 }
 
+static bool HasSky(const s_NOD* nod) {
+  return nod->flags & NF_BACKGROUND || std::ranges::any_of(nod->children, HasSky);
+}
+
+static s_bound BoundsWithoutSky() {
+  s_bound box = ED_NO_BOX;
+  for (const auto& entity : ED_ent_list.ent) {
+    if (!entity || !entity->nod || !entity->bounds || entity->bes.empty() || HasSky(entity->nod)) continue;
+    c_Vector3 corners[8];
+    ED_ENT_GetBoxCorners(entity->bounds.get(), entity->nod, corners);
+    for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
+  }
+  return box;
+}
+
 void GAM_SCN_PROP_Set_LBM_scale() {
   constexpr int FROM_ABOVE = 2;
   float low = 0, high = 0;
   I3D_driver->SceneExtent(FROM_ABOVE, 10, &low, &high);
+  if (!(high > low)) {  // the renderer knows the extent only once a game has been built
+    const s_bound box = BoundsWithoutSky();
+    low = box.min_x, high = box.max_x;
+  }
+  if (!(high > low)) return;
   ED_scene_state.bitmap_scale = 0.1f * (high - low);
+  ED_scene.MarkChanged();
   ED_WIN_RefreshSceneProps();
 }
 

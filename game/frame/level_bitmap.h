@@ -10,6 +10,7 @@ struct s_GAM_LevelBitmap {
   I3D_TEX overlay = 0;
   float north = 0;
   s_bound bounds;  // of the scene
+  c_Vector3 pan;   // from their middle
 };
 extern s_GAM_LevelBitmap GAM_level_bitmap;
 

@@ -28,6 +28,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level/save_game.h"
 #include "game/scene/physics/level_archive.h"
 #include "game/script/globals.h"
 #include "game/script/sc_records.h"
@@ -112,6 +113,8 @@ int c_GM_Manager::ReportNetError() {
   Stop();
   ED_scene.Reset();
   ED_ent_list.Init();
+  GAM_SAV_SetCurrentLevel("");  // else a saved game of that level would go on in the empty scene
+  GAM_Set_LoadedFilename("");
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }

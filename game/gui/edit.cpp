@@ -27,15 +27,20 @@ size_t c_GUI_EditBox::CountCells() const {
 }
 
 // A long text moves so that the caret stays in sight.
-size_t c_GUI_EditBox::FirstShown() const { return HasFocus() && caret > CountCells() ? caret - CountCells() : 0; }
+void c_GUI_EditBox::FollowCaret() {
+  const auto showing_up_to = [&](size_t end) { return end - std::min(end, CountCells()); };
+  const size_t last = std::min(caret, showing_up_to(text.size()));
+  first_shown = HasFocus() ? std::clamp(first_shown, showing_up_to(caret), last) : 0;
+}
 
 void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   const s_GUI_Rect inside = GetArea().Inset(style.Margin(), 0);
   const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
+  FollowCaret();
   PaintField(painter);
-  painter.Text(inside, HasFocus() ? shown.substr(FirstShown(), CountCells()) : shown, style, TextColour());
+  painter.Text(inside, HasFocus() ? shown.substr(first_shown, CountCells()) : shown, style, TextColour());
   if (!HasFocus() || !root->IsCaretShown()) return;
-  const i32 x = inside.x + static_cast<i32>(caret - FirstShown()) * style.Get(GUI_ST_FONTW) - style.Stroke();
+  const i32 x = inside.x + static_cast<i32>(caret - first_shown) * style.Get(GUI_ST_FONTW) - style.Stroke();
   painter.Fill({x, rect.h / 5, style.Stroke(), rect.h * 3 / 5}, style.Colour(GUI_ST_SELECT));
 }
 
@@ -77,7 +82,7 @@ bool c_GUI_EditBox::OnChar(char16_t character) {
 void c_GUI_EditBox::OnMouse(const s_GUI_Mouse& mouse) {
   if (mouse.action != s_GUI_Mouse::DOWN) return;
   const i32 cell = style.Get(GUI_ST_FONTW), column = std::max(mouse.x - style.Margin() + cell / 2, 0) / cell;
-  caret = std::min(FirstShown() + static_cast<size_t>(column), text.size());
+  caret = std::min(first_shown + static_cast<size_t>(column), text.size());
   DropBackBuffer();
 }
 

@@ -25,10 +25,11 @@ class c_GUI_EditBox : public c_GUI_Control {
 
  private:
   size_t CountCells() const;
-  size_t FirstShown() const;
+  void FollowCaret();
   void Erase(size_t place);
 
   size_t caret = 0, max_length = 255;
+  size_t first_shown = 0;  // as it was last painted
   char16_t password_char = 0;
 };
 

@@ -14,6 +14,7 @@
 #include "game/net/core/player_info.h"
 #include "game/net/core/replication.h"
 #include "game/net/records/players.h"
+#include "game/weapons/shot.h"
 
 class c_TestClient {
  public:
@@ -94,6 +95,18 @@ class c_TestClient {
     if (camera_told) return;
     camera_told = true;
     Send(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, player, {}, {}});
+  }
+
+  // Into the ground.
+  void Shoot() {
+    constexpr u32 rifle = 2;
+    constexpr float energy = 10, range = 100;
+    const c_Vector3 start = place + c_Vector3(0, 0, 1.5f);
+    s_GM_shot shot;
+    shot.head = {player, rifle, 1, 1, 0, start};
+    shot.items.push_back({SHOT_ENERGY, {}, {}, energy, range});
+    shot.items.push_back({SHOT_END, {start + c_Vector3(20, 0, -1.5f), {1, 0, 0}}, {}});
+    Send(CLN_MISSILE, shot, NET_UNRELIABLE);
   }
 
   std::string name;

@@ -113,8 +113,7 @@ void GAM_FreeCam_DoTick() {
 }
 
 void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
-  static c_Vector3 pan;
-  const s_GAM_LevelBitmap& map = GAM_level_bitmap;
+  s_GAM_LevelBitmap& map = GAM_level_bitmap;
   c_Vector3 step{static_cast<float>(INP_GetKey(k_right) - INP_GetKey(k_left)),
                  static_cast<float>(INP_GetKey(k_up) - INP_GetKey(k_down)), 0};
   step *= dt * 60;
@@ -122,10 +121,10 @@ void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) step *= 0.15f;
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, map.north);
-  pan += GAM_MAT_TransformVector(step, turned);
+  map.pan += GAM_MAT_TransformVector(step, turned);
 
-  camera->pos = {(map.bounds.min_x + map.bounds.max_x) * 0.5f + pan.x,
-                 (map.bounds.min_y + map.bounds.max_y) * 0.5f + pan.y, map.bounds.max_z + 9900};
+  camera->pos = {(map.bounds.min_x + map.bounds.max_x) * 0.5f + map.pan.x,
+                 (map.bounds.min_y + map.bounds.max_y) * 0.5f + map.pan.y, map.bounds.max_z + 9900};
   camera->dir = {0, 0, -1};
   camera->up = GAM_MAT_TransformVector({0, 1, 0}, turned);
   camera->near_ = 5000, camera->far_ = 12000;

@@ -202,6 +202,7 @@ void EndReplay(const s_CNS_exec*) {
 }
 
 void PlayReplay(const s_CNS_exec* c) {
+  if (GNT_main.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
   CNS_Close(0, 0);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");

@@ -1,6 +1,8 @@
 // Console commands for those who run a multiplayer server. On a client they travel to the server and run there.
+#include <algorithm>
 #include <map>
 
+#include "engine/core/text_helpers.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/settings.h"
@@ -73,12 +75,16 @@ void RestartRound(const s_CNS_exec*) {
 
 void ChangeMap(const s_CNS_exec* c) {
   if (!GNT_main.IsMpServer()) return;
-  const std::string map = c->arg[0].s, mode = c->arg[1].s;
+  const char *const typed_map = c->arg[0].s, *const typed_mode = c->arg[1].s;
   i32 map_index = -1, mode_index = -1;
-  if (!GM_MP_maps.FindMapAndMode(map.c_str(), mode.c_str(), &map_index, &mode_index)) {
-    if (!GM_MP_maps.FindByName(map.c_str())) return AnswerNumber(c, TEXT_NO_MAP, map);
-    return AnswerNumber(c, TEXT_NO_MODE, mode, map);
+  if (!GM_MP_maps.FindMapAndMode(typed_map, typed_mode, &map_index, &mode_index)) {
+    const auto is_named = [&](const auto& map) { return COM_TXT_strings_same(map->name.c_str(), typed_map); };
+    if (std::ranges::none_of(GM_MP_maps.maps, is_named)) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
+    return AnswerNumber(c, TEXT_NO_MODE, typed_mode, typed_map);
   }
+  // In the map's own spelling, by which the rotation knows it.
+  const s_GM_MP_Map& found = *GM_MP_maps.Get(static_cast<u32>(map_index));
+  const std::string &map = found.name, &mode = found.modes[static_cast<size_t>(mode_index)].name;
   std::string data(1, static_cast<char>(map.size() + 2));  // where the mode's name begins
   data += map + '\0' + mode + '\0';
   if (!StartVote(c, VOTE_CHANGE_MAP, data.data(), data.size()))
@@ -159,6 +165,7 @@ void ChangeSide(const s_CNS_exec* c) {
   request.class_index = static_cast<u8>(class_index);
   request.group = static_cast<u8>(GM_MP_resp_groups.GetDefaultForSide(side));
   request.player = static_cast<u16>(id);
+  request.equipment = GM_MP_classes.GetClass(class_index)->GetSlotWeapons();
   GNT_main.server->Msg_SideClassChange(client->id, request);
 }
 

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <span>
 
 #include "base/random.h"
 
@@ -18,7 +19,11 @@ namespace {
 std::mutex reservations_lock;
 std::map<void*, size_t> reservations;
 
-size_t PageSize() { return static_cast<size_t>(sysconf(_SC_PAGESIZE)); }
+// From the beginning of its first page; the system rounds the end by itself.
+std::span<u8> WholePages(void* address, size_t size) {
+  const uptr offset = reinterpret_cast<uptr>(address) % static_cast<uptr>(sysconf(_SC_PAGESIZE));
+  return {static_cast<u8*>(address) - offset, size + offset};
+}
 
 }  // namespace
 
@@ -45,9 +50,8 @@ void W_MEM_Fill(void* block, u32 element_size, size_t count, u32 value) {
 void* W_VMEM_Alloc(void* address, size_t size, u32 mode) {
   if (!size) return nullptr;
   if (mode != W_VMEM_RESERVE && address) {  // pages of a reservation
-    const uptr offset = reinterpret_cast<uptr>(address) % PageSize();
-    u8* const page = static_cast<u8*>(address) - offset;
-    return mprotect(page, size + offset, PROT_READ | PROT_WRITE) ? nullptr : page;
+    const std::span<u8> pages = WholePages(address, size);
+    return mprotect(pages.data(), pages.size(), PROT_READ | PROT_WRITE) ? nullptr : pages.data();
   }
   const int access = mode == W_VMEM_RESERVE ? PROT_NONE : PROT_READ | PROT_WRITE;
   void* const block = mmap(address, size, access, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
@@ -60,8 +64,9 @@ void* W_VMEM_Alloc(void* address, size_t size, u32 mode) {
 i32 W_VMEM_Free(void* address, size_t size, u32 mode) {
   if (!address) return -1;
   if (mode != W_VMEM_RESERVE) {
-    if (madvise(address, size, MADV_DONTNEED)) return -1;
-    return mprotect(address, size, PROT_NONE) ? -1 : 0;
+    const std::span<u8> pages = WholePages(address, size);
+    if (madvise(pages.data(), pages.size(), MADV_DONTNEED)) return -1;
+    return mprotect(pages.data(), pages.size(), PROT_NONE) ? -1 : 0;
   }
   const std::lock_guard lock(reservations_lock);
   const auto found = reservations.find(address);

@@ -30,7 +30,9 @@ c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
 static u32 ConfiguredAddress() {
   const char* const text = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.ip", "");
   const u32 ip = ws::inet_addr(text);
-  return ip == ws::k_no_address ? 0 : ws::ntohl(ip);
+  if (ip != ws::k_no_address) return ws::ntohl(ip);
+  if (*text) CNS_AddTxt("srv.ip is ignored, it is no address: %s", text);
+  return 0;
 }
 
 // Where to listen; empty: this machine has no address.
@@ -66,7 +68,10 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
   FindAddresses(local_only, &addresses);
   if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), 0;
   const s_NET_SrvInit init{GNT_SRV_AcceptJoin, this, addresses.data(), static_cast<u32>(addresses.size())};
-  if (!connection || connection->Init(&init)) return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
+  if (!connection || connection->Init(&init)) {
+    CNS_AddTxt("MP_server cannot listen there: the port is taken, or the address is another machine's");
+    return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
+  }
   connection->SetParams(&PARAMS);
   if (!local_only) bans.Load(GNT_BAN_FILE);
   remote_console = std::make_unique<c_GNT_RemoteConsole>();

@@ -73,7 +73,7 @@ void c_GAM_DedicatedWindow::Open() {
   refresh = 0, started_from_menu = 0, in_tray = 0;
   s_WND* const dialog = CreateDialogParam(GAM_instance, "IDD_GAM_DEDICATED", I3D_driver->MainWindow(), DialogProc, 0);
   ShowWindow(dialog, SW_SHOW);
-  SetFocus(dialog);
+  SetFocus(GetItem(COMMAND_LINE));
 }
 
 void c_GAM_DedicatedWindow::Close() {

@@ -15,17 +15,6 @@ enum e_Message : u8 { COMMAND = 1, CONSOLE_LINE = 2 };
 
 const char* GetPassword() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", ""); }
 
-// The console keeps its lines only while it is open.
-struct s_OpenConsole {
-  int was_open = CNS_IsOpen();
-  s_OpenConsole() {
-    if (!was_open) CNS_Open();
-  }
-  ~s_OpenConsole() {
-    if (!was_open) CNS_Close(0, 1);
-  }
-};
-
 std::string Format(const s_NET_Address& a) {
   return FMT_Text("%d.%d.%d.%d:%d", a.ip >> 24, a.ip >> 16 & 255, a.ip >> 8 & 255, a.ip & 255, a.port);
 }
@@ -124,7 +113,6 @@ void c_GNT_RemoteConsole::OnEvent(const s_NET_SrvEvent& event) {
     std::string address;
     GetAdminAddress(&address);
     CNS_AddTxt("remcon: new client: %d - %s", admin, address);
-    const s_OpenConsole open;
     line = CNS_GetHistoryEnd();
   } else if (event.code == NET_SRV_CLIENT_LOST || event.code == NET_SRV_CLIENT_LEFT) {
     CNS_AddTxt(event.code == NET_SRV_CLIENT_LOST ? "remcon: client lost: %d" : "remcon: client disconnected: %d",
@@ -168,7 +156,6 @@ int c_GNT_RemoteConsole::Receive() {
 
 int c_GNT_RemoteConsole::ForwardConsole() {
   constexpr u32 head = 5;
-  const s_OpenConsole open;
   for (const u32 end = CNS_GetHistoryEnd(); line < end; line++) {
     char text[CNS_LINE_SIZE];
     if (!admin || CNS_GetHistoryline(line, text, sizeof text) != 1) continue;

@@ -191,26 +191,55 @@ int c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
 
 // ---- files ----
 
+// The file is written by hand: a misspelt password must not leave the server open without a word.
+static void WarnOfUnusedLines(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table, const char* own_key) {
+  const auto lines =
+      std::ranges::find_if(ini->groups, [&](auto& g) { return COM_TXT_strings_same(g.name.c_str(), group); });
+  if (lines == ini->groups.end()) return;
+  for (const s_COM_IFB_Key& key : lines->keys) {
+    const auto is_key = [&](const char* name) { return COM_TXT_strings_same(name, key.name.c_str()); };
+    if (is_key(own_key)) continue;
+    const auto setting = std::ranges::find_if(table.settings, [&](auto& s) { return is_key(s.name.c_str()); });
+    if (setting == table.settings.end())
+      CNS_AddTxt("%s, [%s]: no such setting: %s", ini->path, group, key.name);
+    else if (key.values.size() > setting->params.size())
+      CNS_AddTxt("%s, [%s]: %s is ignored; write a comma as \\,", ini->path, group, key.name);
+  }
+}
+
+static bool IsKnownGroup(const std::string& name) {
+  return COM_TXT_strings_same(name.c_str(), SETTINGS_GROUP) || name.starts_with("Map") || name.starts_with("Mutator");
+}
+
+static int Refuse(const s_COM_IFB* ini, const char* group, const std::string& why) {
+  COM_message("%s, [%s]: %s", ini->path, group, why);
+  return 0;
+}
+
 int c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
-  if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return 0;
+  if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return Refuse(ini, group, "it needs map = FILE.ini, MODE");
   const std::string map = Param(ini, group, "map"), mode = Param(ini, group, "map", 1);
   i32 id = 0;
   const bool is_id = FMT_ReadInt(map.c_str(), &id) && id > 0;
   s_GM_MP_RotationEntry entry;
   s_GM_MP_Map* const found =
       is_id ? GM_MP_maps.FindByUserMapId(static_cast<u32>(id)) : GM_MP_maps.FindByIniName(map.c_str());
-  if (!MakeEntry(found, mode.c_str(), &entry)) return 0;
+  if (!found) return Refuse(ini, group, "no such map: " + map);
+  if (!MakeEntry(found, mode.c_str(), &entry)) return Refuse(ini, group, map + " has no mode " + mode);
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
+  WarnOfUnusedLines(ini, group, entry.settings, "map");
   rotation.push_back(std::move(entry));
   return 1;
 }
 
 int c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
-  s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Find(Param(ini, group, "deffile").c_str());
-  if (!definition) return 0;
+  const std::string name = Param(ini, group, "deffile");
+  s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Find(name.c_str());
+  if (!definition) return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name), 0;
   AddMutator(definition, nullptr);
   mutators.back().settings.ReadValues(ini, group);
+  WarnOfUnusedLines(ini, group, mutators.back().settings, "deffile");
   return 1;
 }
 
@@ -218,14 +247,18 @@ int c_GM_MP_ServerSettings::Load(const char* path) {
   Clear();
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  ini.path = path;  // for the messages
   settings.LoadDefinitions(MP_SETTINGS_FILE);
   settings.ReadValues(&ini, SETTINGS_GROUP);
+  WarnOfUnusedLines(&ini, SETTINGS_GROUP, settings, "");
+  for (const s_COM_IFB_Group& group : ini.groups)
+    if (!IsKnownGroup(group.name)) CNS_AddTxt("%s: [%s] is ignored", path, group.name);
   for (const s_COM_IFB_Group& group : ini.groups) {
     if (!group.name.starts_with("Map") || ReadRotation(&ini, group.name.c_str())) continue;
     Clear();
     return 0;
   }
-  if (rotation.empty()) return Clear(), 0;
+  if (rotation.empty()) return Clear(), Refuse(&ini, "Map 1", "a server needs at least one map");
   for (const s_COM_IFB_Group& group : ini.groups)
     if (group.name.starts_with("Mutator")) ReadMutator(&ini, group.name.c_str());
   COM_IFB_Release(&ini);

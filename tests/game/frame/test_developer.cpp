@@ -1,4 +1,5 @@
 // Tools and testers of those who make content.
+#include "engine/core/messages.h"
 #include "engine/files/folders.h"
 #include "engine/render/particles.h"
 #include "game/characters/camera/view_modes.h"
@@ -7,9 +8,11 @@
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
+#include "game/frame/level_folder.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/scenes.h"
 #include "game/script/functions/players.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/frame/game_files.h"
@@ -40,6 +43,39 @@ TEST_F(Tools, ParticleEditorKeepsItsChoices) {
   EXPECT_EQ(editor.mode, PTCED_SUB_EFFECT);
   EXPECT_EQ(editor.speed, 1.2f);
   EXPECT_EQ(editor.value, 0u);
+}
+
+TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
+  ASSERT_TRUE(Start({"--editor", TEST_LEVEL}));
+  const auto run = [this](const char* step) { Do(step), Frames(2); };
+  run("press Ctrl+I");
+  EXPECT_TRUE(Screen().HasText("NoSorted items"));
+  run("press Ctrl+I");
+  EXPECT_FALSE(Screen().HasText("CPU usage"));
+
+  run("menu Fit the map to the level");
+  EXPECT_GT(ED_scene_state.bitmap_scale, 1);
+  run("menu Map of the level"), run("menu Screenshot"), run("menu Map of the level");
+  EXPECT_TRUE(Has("levels/test/data/test/level.bmp"));
+
+  desk::OnDialog("#228", [](s_WND* box) { desk::Type(box, 1363, "3000"), desk::Click(box, IDOK); });
+  run("menu Sound test"), run("key B");
+  EXPECT_STREQ(OSI_Get(), "Play sound: 3001");
+  EXPECT_PRED2(Holds, (TST_Command("dbg.logsnds"), Get("dev/logs/snds_state.txt")), " 3001\tplaying=1");
+  run("menu Sound test");
+
+  run("answer no"), run("file levels\\camp\\hut.bes"), run("menu View a model");
+  EXPECT_EQ(GAM_loaded_file, "") << "the model must not be saved over the scene";
+  run("menus"), run("menu levels\\test\\test.sco");
+  EXPECT_EQ(GAM_loaded_file, TEST_LEVEL);
+}
+
+TEST_F(Tools, ScreenshotsOfAGameLeaveEarlierOnesAlone) {
+  Put("screens/screen_1.jpg", "old");
+  ASSERT_TRUE(StartLevel());
+  Do("menu Screenshot"), Frames(2);
+  EXPECT_EQ(Get("screens/screen_1.jpg"), "old");
+  EXPECT_TRUE(Get("screens/screen_2.jpg").starts_with("\xFF\xD8"));
 }
 
 TEST_F(Tools, ALevelGoesOnAfterReloadingAndForgetsTheChosenPlayer) {

@@ -71,6 +71,33 @@ TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
   }
 }
 
+TEST_F(Module, MistakesInAServerFileAreNamed) {
+  const std::string map = "[Map 1]\nmap = ford.ini, dm\n";
+  const struct {
+    std::string text;
+    int loads;
+    const char* told;
+  } files[] = {
+      {"[ServerSettings]\nsrv.pasword = a\n" + map, 1, "own.srv, [ServerSettings]: no such setting: srv.pasword"},
+      {"[ServerSettings]\nsrv.password = a,b\n" + map, 1, "srv.password is ignored"},
+      {"[Settings]\nsrv.password = a\n" + map, 1, "[Settings] is ignored"},
+      {map + "mode.capturetime = 5\n", 1, "no such setting: mode.capturetime"},
+      {map + "[Mutator 1]\ndeffile = fast\n", 1, "no such mutator: fast"},
+      {"[Map 1]\nmap = hill.ini, dm\n", 0, "own.srv, [Map 1]: no such map: hill.ini"},
+      {"[Map 1]\nmap = ford.ini, race\n", 0, "ford.ini has no mode race"},
+      {"[ServerSettings]\n", 0, "at least one map"},
+  };
+  ASSERT_TRUE(Start());
+  for (const auto& file : files) {
+    Put("own.srv", file.text);
+    c_GM_MP_ServerSettings settings;
+    EXPECT_EQ(settings.Load("own.srv"), file.loads) << file.text;
+    char last[CNS_LINE_SIZE] = "";
+    CNS_GetHistoryline(CNS_GetHistoryEnd() - 1, last, sizeof last);
+    EXPECT_TRUE(file.loads ? Holds(last, file.told) : Told(file.told)) << file.text << last;
+  }
+}
+
 TEST_F(Module, AServerStartsFromSettingsInMemory) {
   Put("own.srv",
       "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.name = a\\, b\n[Map 1]\nmap = ford.ini, dm\n");

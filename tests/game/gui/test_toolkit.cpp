@@ -6,6 +6,7 @@
 #include "game/gui/edit.h"
 #include "game/gui/lists.h"
 #include "game/gui/root.h"
+#include "game/gui/scrolling.h"
 #include "game/gui/text.h"
 
 namespace {
@@ -175,6 +176,50 @@ TEST_F(Toolkit, AScrollPanelKeepsTheFocusInSight) {
     Press({GUI_KEY_DOWN});
     EXPECT_EQ(root.GetFocus()->GetCanvasRect().Common(scroll->GetCanvasRect()).h, 20) << i;
   }
+}
+
+TEST_F(Toolkit, TheMouseSetsSlidersCaretsAndNumbers) {
+  auto* const slider = Add<c_GUI_Slider>();
+  auto* const edit = Add<c_GUI_EditBox>();
+  auto* const number = Add<c_GUI_NumberEdit>();
+  slider->SetRange(10, 20, true);
+  const s_GUI_Rect track = slider->GetCanvasRect();
+  root.PressMouse(track.x + track.w / 3, track.y + 5, 0);
+  EXPECT_NEAR(slider->GetValue(), 14, 1);
+  root.MoveMouse(399, 299);  // it follows a drag that leaves it
+  root.ReleaseMouse(399, 299);
+  root.MoveMouse(track.x, track.y + 5);
+  EXPECT_EQ(slider->GetValue(), 20);
+
+  // The click that brings the focus counts from the first letter shown before it.
+  const c_GUI_Style style;
+  edit->SetTextA(std::string(60, 'a').c_str());
+  Click(edit, style.Margin() + 2 * style.Get(GUI_ST_FONTW));
+  Type(u"x");
+  EXPECT_EQ(edit->GetTextA().find('x'), 2u);
+
+  const i32 params[] = {1, 2, 0, 100, 50, 5, 10};
+  number->SetParams(params);
+  for (const i32 x : {195, 195, 100, 5}) Click(number, x);
+  EXPECT_EQ(number->GetValue(), 55);
+}
+
+TEST_F(Toolkit, TheWheelAndTheBarScrollWhatIsUnderTheMouse) {
+  auto* const scroll = new c_GUI_ScrollPanel({.parent = panel, .rect = {0, 0, 300, 100}});
+  auto* const short_list = Add<c_GUI_ListBox>(62, scroll);
+  auto* const long_list = Add<c_GUI_ListBox>(62, scroll);
+  for (u32 i = 0; i < 10; i++) long_list->AddItemA("row");
+  scroll->SetContentHeight(400);
+  const auto scrolled = [&] { return 4 - short_list->GetCanvasRect().y; };
+
+  root.MoveMouse(20, 80), root.TurnWheel(1);
+  EXPECT_EQ(scrolled(), 0);
+  root.MoveMouse(20, 10), root.TurnWheel(1);  // a list with nothing to scroll leaves it to the panel
+  EXPECT_GT(scrolled(), 0);
+  Click(long_list);
+  EXPECT_EQ(long_list->GetSelectedRow(), 3u);
+  root.PressMouse(298, 50, 0), root.MoveMouse(0, 299);
+  EXPECT_EQ(scrolled(), 300);
 }
 
 TEST_F(Toolkit, DrawingOnlyWhatChangedGivesTheSamePictureAsDrawingAll) {

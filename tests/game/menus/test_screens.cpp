@@ -84,6 +84,16 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Press(GUI_KEY_ESCAPE);
   Use({"sp_continue"});
   ASSERT_TRUE(Until(plays));
+  EXPECT_GT(GAM_ED_GetNumEntities(), 0u) << "the level that was left is loaded anew";
+
+  const c_Vector3 saved_at = GNT_main.local_character->pos;
+  const auto is_back = [&] { return plays() && GNT_main.local_character->pos.Dist(saved_at) < 0.1f; };
+  for (const bool by_menu : {true, false}) {
+    Do("key W 0.5"), Seconds(0.6f);
+    ASSERT_FALSE(is_back());
+    by_menu ? (Press(GUI_KEY_ESCAPE), Use({"sp_load", "sp_start"})) : Do("key F9");
+    ASSERT_TRUE(Until(is_back)) << by_menu;
+  }
 
   Press(GUI_KEY_ESCAPE);
   Use({"sp_load", "sp_delete", "box_yes"});
@@ -109,7 +119,9 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   EXPECT_EQ(chosen.campaign->name, campaign.name);
   EXPECT_EQ(chosen.weapon[0], 0u);
   EXPECT_EQ(chosen.weapon[1], 255u);
-  GM_menus.CloseMain();
+  ASSERT_TRUE(Until([] { return GNT_main.local_character != nullptr; }));
+  EXPECT_EQ(GM_manager.save_mode, GM_SAVE_SINGLE_MISSION);
+  EXPECT_FALSE(GM_menus.IsAnyOpen());
 }
 
 TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {

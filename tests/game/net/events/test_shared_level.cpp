@@ -1,4 +1,5 @@
 // What moves in a level is the same on all machines, also for who comes late or watches a recording.
+#include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "game/net/events/replay.h"
@@ -100,5 +101,11 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Type(ben, "rep.play walk");
   Await(ben, "the replay's start",
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
+  Type(ben, "rep.savescreens film 25");
+  Await(
+      ben, "the pictures", [] { return FS_FileExists("replay\\film\\00003.jpg"); }, 5);
+  ben.Do([] { program.session->AddStep("key Enter"); });
+  Await(
+      ben, "their end", [] { return GNT_main.client->replay->GetScreenshotStep() == 0; }, 5);
   Await(ben, "Ann walking again", [a] { return Character(a)->pos.x > -26; });
 }

@@ -32,7 +32,6 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
   EXPECT_TRUE(server.Do([] { return Text(MAP); }).starts_with("ford dm\n"));
 
   EXPECT_EQ(server.Do([] {
-    SetFocus(GetDlgItem(GAM_DEDSRV_GetWindowHandle(), COMMAND_LINE));
     Keys("write ban.cl");
     std::string offered;
     for (const std::string& row : Rows(SUGGESTIONS)) offered += row + " ";

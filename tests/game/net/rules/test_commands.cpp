@@ -1,0 +1,94 @@
+// Console commands of a server: from its own console, from an administrator, and from a plain player.
+#include "game/net/rules/maps.h"
+#include "game/net/rules/voting.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+std::string PrintedSince(u32 index) {
+  std::string printed;
+  for (char line[CNS_LINE_SIZE]; CNS_GetHistoryline(index, line, sizeof line) == 1; index++)
+    printed += std::string(line) + "\n";
+  return printed;
+}
+
+class Commands : public NetworkGame {
+ protected:
+  // What that machine's console has printed by the time that the server has answered.
+  std::string Ask(s_Player& machine, const std::string& line) {
+    const u32 before = machine.Do([] { return CNS_GetHistoryEnd(); });
+    Type(machine, line);
+    Play(3);
+    return machine.Do([before] { return PrintedSince(before + 1); });  // without the line itself
+  }
+};
+
+}  // namespace
+
+TEST_F(Commands, AnswerWhoeverMayUseThem) {
+  constexpr const char* REFUSED = "That is for administrators only\n";
+  const struct {
+    const char *line, *answer;
+    bool for_administrators = false;
+  } commands[] = {
+      {"mrot.listavailable", "Maps on the server: 2\nford - dm, flag\nlakeside - dm\n"},
+      {"mrot.changemap hill dm", "No map hill\n"},
+      {"mrot.changemap Lakeside flag", "No mode flag on Lakeside\n"},
+      {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},
+      {"pl.list", "Players: 1\n*Ann, id: 1, rank: 0\n"},
+      {"pl.kick 9", "No player 9\n"},
+      {"pl.changeside 9 1", "No player 9\n", true},
+      {"pl.changeside 1 2", "Incorrect side ID\n", true},
+      {"side.lock 1", "", true},
+      {"side.lock 1", "Side 1 is already locked\n", true},
+      {"side.lock 2", "", true},
+      {"side.lock 2", "No side is locked - nothing to unlock\n", true},
+      {"ban.list", "Ban List, items: 0\n", true},
+      {"ban.clear 0", "No ban 0\n", true},
+      {"ban.clearall", "Ban list cleared\n", true},
+      {"mrot.restartround", "", true},
+      {"srv.adminpassword", "srv.adminpassword = key\n", true},
+  };
+  Serve("flag", "srv.adminpassword = key\n[Mutator 0]\ndeffile = airstriketime\nairstriketime.mult = 50");
+  Join(ann);
+  for (const auto& c : commands) EXPECT_EQ(Ask(server, c.line), c.answer) << c.line;
+  for (const auto& c : commands) EXPECT_EQ(Ask(ann, c.line), c.for_administrators ? REFUSED : c.answer) << c.line;
+  EXPECT_EQ(Ask(ann, "admin.start kez"), "Wrong password, 2 attempts left\n");
+  EXPECT_EQ(Ask(ann, "admin.start key"), "Accepted\n");
+  for (const auto& c : commands) EXPECT_EQ(Ask(ann, c.line), c.answer) << c.line;
+  EXPECT_EQ(Ask(server, "pl.kick 1"), "Not possible for Ann (1)\n");
+
+  EXPECT_EQ(Ask(server, "rep.play any"), "Play replay error\n");
+  EXPECT_TRUE(server.Do([] { return program.session->Frame() && GNT_main.server; }));
+}
+
+TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
+  Serve("flag");
+  Join(ann), Enter(ann, 0);
+  Type(server, "pl.changeside 1 1");
+  Await(ann, "her new side", [] { return Own()->info.side == 1 && IsAlive(1) && Own()->character->pos.x > 30; });
+  EXPECT_TRUE(ann.Do([] {
+    const u32 first_weapon = GM_MP_classes.classes[Own()->info.class_index].GetSlotWeapons() & 0xFF;
+    return Own()->character->HasWeapon(first_weapon);
+  }));
+
+  Type(ann, "mrot.changemap FORD DM");
+  Await(ann, "the vote", [] { return GM_MP_voting.kind == VOTE_CHANGE_MAP; });
+  ann.Do([] { program.session->AddStep("key F1"); });
+  Await(server, "her choice", [] { return GM_MP_voting.yes == 1; });
+  server.Do([] { GM_MP_voting.End(); });
+  Await(ann, "the other mode", [] { return GM_manager.GetMode()->name == "dm"; });
+  AwaitOwnPlayer(ann);
+  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) ford - dm\n") << "an entry of the rotation is gone to";
+
+  Type(server, "pl.kick " + std::to_string(ann.id));
+  Await(ann, "the end of her game", [] { return !GNT_main.client; });
+  Join(ann);
+  Type(server, "pl.ban " + std::to_string(ann.id) + " 0");
+  Await(server, "her leaving", [] { return GNT_main.server->CountClients() == 1; });
+  Type(server, "mrot.changemap lakeside dm");
+  Await(server, "the other map", [] { return GM_manager.GetMap()->name == "lakeside"; });
+  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\n")
+      << "any other takes the running one's place";
+  EXPECT_EQ(Ask(server, "ban.list"), "Ban List, items: 1\n0) Ann, permanently\n");
+}
