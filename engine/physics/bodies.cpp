@@ -60,6 +60,17 @@ bool PoseOf(const s_NOD& nod, c_Vector3 com, c_Vector3* pos, s_Quat* rot, c_Vect
   return pos->Length2() < FARTHEST * FARTHEST;
 }
 
+s_MovedNode MovedNode(const TesmorBody& b, s_NOD* owner) {
+  s_MovedNode moved{owner, {}, {}, {}};
+  c_Vector3 origin;
+  s_Quat rot;
+  if (!owner || owner != b.nod->parent || !PoseOf(*owner, {}, &origin, &rot, &moved.scale))
+    return {b.nod, b.scale, Times(b.com, b.scale), {}};
+  moved.com = s_Axes(rot).ToBody(b.pos - origin);
+  moved.turn = b.rot.Back() * rot;
+  return moved;
+}
+
 // The angles of 1, 2, 3 about x, y, z that give these rows.
 c_Vector3 AnglesOf(const c_Vector3 rows[3]) {
   const float up = std::clamp(rows[0].z, -1.0f, 1.0f);
@@ -163,14 +174,15 @@ void SetPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
 }
 
 void ShowPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
-  c_POS* place = b.nod->pos;
+  const s_MovedNode& moved = b.moved;
+  c_POS* place = moved.nod->pos;
   if (!place || place->flags & POS_FLAG_FROZEN) return;
-  const s_Axes axes(rot);
-  c_Vector3 origin = pos - axes.ToWorld(Times(b.com, b.scale));
-  c_Vector3 rows[3] = {axes.x, axes.y, b.scale.z < 0 ? -axes.z : axes.z};
+  const s_Axes axes(rot * moved.turn);
+  c_Vector3 origin = pos - axes.ToWorld(moved.com);
+  c_Vector3 rows[3] = {axes.x, axes.y, moved.scale.z < 0 ? -axes.z : axes.z};
   if (place->local_matrix) {
     c_Matrix world, inverse;
-    GAM_MAT_FromAxes(rows[0] * b.scale.x, rows[1] * b.scale.y, rows[2] * std::fabs(b.scale.z), &world);
+    GAM_MAT_FromAxes(rows[0] * moved.scale.x, rows[1] * moved.scale.y, rows[2] * std::fabs(moved.scale.z), &world);
     world.SetRow(3, origin);
     if (place->parent) world.MulAssign(*GAM_MAT_Inverse(*place->parent->GetWorldMatrixPtr(), &inverse));
     *place->local_matrix = world;
@@ -193,7 +205,7 @@ void ShowPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
   // Sectors are large: linking anew after each hand's breadth is enough, and when the body comes to rest.
   if (pos.Dist2(b.linked_pos) > (b.asleep ? 0.0f : 0.04f)) {
     b.linked_pos = pos;
-    BES_UpdateSecList(b.nod);
+    BES_UpdateSecList(moved.nod);
   }
 }
 
@@ -347,6 +359,7 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   SetMass(b);
   SetPose(b, pos, rot);
   b.old_pos = pos, b.old_rot = rot, b.linked_pos = pos;
+  b.moved = MovedNode(b, in->owner);
   b.leaf = physics.tree.Insert(b.box, &b);
   by_node[nod] = &b;
   phs.body = &b;

@@ -270,10 +270,10 @@ u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD* nod, const s_sphere* s, float sp
   int n[3];
   c_Vector3 step, first;
   for (int a = 0; a < 3; a++) {
-    // `half` from both ends, so that the grid lies inside the box.
-    const float room = std::fabs(size[a]) - 2 * std::max(half, 0.0f);
-    n[a] = 1 + int(std::clamp(room / spacing, 0.0f, 31.0f));
-    step[a] = n[a] > 1 ? size[a] / std::fabs(size[a]) * room / float(n[a] - 1) : 0;
+    // As many as fit behind a first one at `half`, around the middle; wider apart where they would be too many.
+    const float length = std::fabs(size[a]);
+    n[a] = 1 + int(std::clamp((length - std::max(half, 0.0f)) / spacing, 0.0f, 31.0f));
+    step[a] = std::copysign(std::max(spacing, length / float(n[a])), size[a]);
     first[a] = lo[a] + (size[a] - step[a] * float(n[a] - 1)) * 0.5f;
   }
   u32 inside = 0, count = 0;

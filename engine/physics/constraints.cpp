@@ -38,6 +38,13 @@ void AddEqual(c_Solver& solver, s_Joint& j, int slot, u32 row, float error) {
   r.equal = true, r.gap = error, r.lo = -STRONGEST, r.hi = STRONGEST;
 }
 
+void AddFriction(c_Solver& solver, s_Joint& j, int slot, TesmorBody& a, TesmorBody* b, c_Vector3 axis, float dt) {
+  if (!(j.friction > 0)) return;
+  const u32 row = solver.AddTurn(a, b, axis, j.impulse[slot]);
+  solver[row].hi = j.friction * dt, solver[row].lo = -j.friction * dt;
+  j.row[slot] = i32(row);
+}
+
 void AddHingeRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, const s_Frame& frame, float dt) {
   const c_Vector3 axis = a.axes.ToWorld(j.axis_a), axis_b = frame.axes.ToWorld(j.axis_b);
   const c_Vector3 error = axis_b.Cross(axis);
@@ -55,11 +62,7 @@ void AddHingeRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, co
       j.row[6 + i] = i32(row);
     }
   }
-  if (j.friction > 0) {
-    const u32 row = solver.AddTurn(a, b, axis, j.impulse[8]);
-    solver[row].hi = j.friction * dt, solver[row].lo = -j.friction * dt;
-    j.row[8] = i32(row);
-  }
+  AddFriction(solver, j, 8, a, b, axis, dt);
 }
 
 void AddFixedRows(c_Solver& solver, s_Joint& j, TesmorBody& a, TesmorBody* b, const s_Frame& frame) {
@@ -82,6 +85,7 @@ bool AddConstraintRows(c_Solver& solver, float dt) {
     const c_Vector3 ra = a->axes.ToWorld(j.in_a), rb = frame.axes.ToWorld(j.in_b);
     const c_Vector3 error = a->pos + ra - frame.pos - rb;
     for (int i = 0; i < 3; i++) AddEqual(solver, j, i, solver.AddPoint(*a, b, ra, rb, axes[i], j.impulse[i]), error[i]);
+    for (int i = 0; i < 3 && j.type == CONSTRAINT_BALL; i++) AddFriction(solver, j, 3 + i, *a, b, axes[i], dt);
     if (j.type == CONSTRAINT_HINGE) AddHingeRows(solver, j, *a, b, frame, dt);
     if (j.type == CONSTRAINT_FIXED) AddFixedRows(solver, j, *a, b, frame);
   }

@@ -4,11 +4,12 @@
 #include "engine/physics/world.h"
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
+#include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 
 namespace {
-constexpr float PAUSE = 0.15f;      // between two sounds of one sound id
-constexpr u32 PHYSICS_CONTROL = 9;  // the kind of control that asks the calls below
+constexpr float PAUSE = 0.15f;  // between two sounds of one sound id
+constexpr u32 PRIORITY = 0x800;
 
 // Outlives the body: taken until the sound system releases it.
 struct s_Knock {
@@ -43,8 +44,11 @@ void PlayContactSound(TesmorBody& b, c_Vector3 point, float speed, float impulse
   if (knock == std::end(knocks)) return;
   *knock = {true, point, std::clamp(impulse / 200, 0.05f, 1.0f), std::clamp(0.9f + speed * 0.02f, 0.9f, 1.2f)};
   quiet.push_back({b.sound_id, PAUSE});
+  c_SNDEXT_SectorPtr* room = SNDEXT_CreateSectorPtrStatic(&b.pos);
   SNDS_PlaySound(static_cast<c_SNDS_Player*>(physics.sound_player), sound,
-                 COM_SndCtrl_Create(&*knock, PHYSICS_CONTROL, 0), PHYSICS_CONTROL, nullptr, 0x86000800, nullptr, 0);
+                 COM_SndCtrl_Create(&*knock, SND_CTRL_PHYSICS, 0), SND_CTRL_PHYSICS, nullptr,
+                 SNDS_PLACED | SNDS_OWN_FREQ | SNDS_OWN_VOLUME | PRIORITY, room, 0);
+  room->Release();
 }
 
 int COM_Tesmor_Sounds_EventGetPosition(const void* ev, c_Vector3* out) {

@@ -30,8 +30,17 @@ struct s_DoorWay {
   s_Quat closed_rot;
 };
 
+// The node that a body moves: its own, or for a stage the object that it stands for, so that all stages stay together.
+struct s_MovedNode {
+  s_NOD* nod = nullptr;
+  c_Vector3 scale{1, 1, 1};
+  c_Vector3 com;  // the body's centre of mass along this node's axes, in metres
+  s_Quat turn;    // this node as seen from the body
+};
+
 struct TesmorBody {
   s_NOD* nod = nullptr;
+  s_MovedNode moved;
   u32 serial = 0;  // grows with each insertion: the order of everything that must repeat
   u32 leaf = c_BodyTree::NONE;
 

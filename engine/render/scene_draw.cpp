@@ -27,6 +27,7 @@ enum : u32 {
 constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
 
 constexpr u32 UD_GRASS = 22;  // the node hook hands back the level's grass
+constexpr u32 UD_IS_SPECIAL_HIDDEN = 19;
 
 struct s_Queued {
   s_NOD* nod;
@@ -117,6 +118,9 @@ bool Hidden(const s_NOD* nod, u32 hide, bool top) {
   return !top && nod->flags & NF_VARIANT && hide & HIDE_VARIANTS;
 }
 
+// Each kind of marker has a switch of its own, which does not hold for other markers below it.
+bool MarkerHidden(s_NOD* nod) { return nod->flags & NF_SPECIAL_OBJECT && BES_Hook(nod, UD_IS_SPECIAL_HIDDEN, nullptr); }
+
 bool ObjectHidden(const s_NOD* nod, u32 hide) {
   return nod->flags & (NF_NOT_RENDERED | NF_INACTIVE_SHAPE) || hide & HIDE_OBJECTS ||
          (nod->flags & NF_SHOW_14 && hide & HIDE_STAGE_14) || (nod->flags & NF_SHOW_16 && hide & HIDE_STAGE_16);
@@ -130,8 +134,8 @@ bool HelperHidden(const s_NOD* nod, u32 hide) {
                 {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
                 {NK_ITEM, HIDE_VARIANTS}};
   if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
-  if (nod->flags & NF_SPECIAL_OBJECT) return nod->parent && nod->parent->flags & NF_SPECIAL_OBJECT;
   if (!(nod->flags & NF_ENTITY)) return true;
+  if (nod->flags & NF_SPECIAL_OBJECT) return false;
   for (const auto& b : k_bits)
     if (b.kind == nod->kind) return hide & b.bit;
   return true;
@@ -146,8 +150,10 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
     stats.scene_lights++;
     if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
   }
-  if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod);
-  if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
+  if (!MarkerHidden(nod)) {
+    if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod);
+    if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
+  }
   if (nod->kind == NK_LOD) {
     if (s_NOD* child = CurrentLod(nod)) Walk(child, hide, false, seen);
     return;

@@ -155,6 +155,9 @@ void UpdatePortal(c_SPO_Portal* p) {
     if (old) std::erase(old->portals, p->bes);
     if (p->sector) p->sector->portals.push_back(p->bes);
   }
+  // Copies of one model are made at one place and then moved apart.
+  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= k_twin_distance)
+    twin->twin = p->bes->twin = nullptr;
   if (p->bes->twin) return;
   for (c_SPO_Portal* q : portals)
     if (q != p && q->sector && q->sector != p->sector && !q->bes->twin && q->centre.Dist(p->centre) < k_twin_distance) {
@@ -318,9 +321,14 @@ int COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {
 
 int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_CameraProp* camera) {
   if (!w || !camera) return 1;
-  if (!COM_SPO_ItemIsVisible(w)) return 0;
-  // Hidden when one shape covers both the feet and the head.
-  const c_Vector3 points[2] = {w->pos + c_Vector3(0, 0, 0.1f), w->pos + c_Vector3(0, 0, 1.9f)};
+  // The camera is somebody's eye: what the screen shows has nothing to do with it.
+  c_SPO_Sector* const from = Find(camera->pos, nullptr);
+  const auto leads_to = [&](c_SPO_Sector* s) {
+    return COM_SPO_IsPointVisibleFromPoint(&camera->pos, from, &w->pos, s);
+  };
+  if (!w->touched.empty() && std::none_of(w->touched.begin(), w->touched.end(), leads_to)) return 0;
+  // Hidden when one shape covers both the feet and the head; a character's walker is at his hips.
+  const c_Vector3 half_height(0, 0, 0.85f), points[2] = {w->pos - half_height, w->pos + half_height};
   for (const c_SPO_Occluder* o : occluders) {
     int covered = 0;
     for (const c_Vector3& p : points) {

@@ -367,7 +367,7 @@ void c_ModelReader::Prop() {
 }
 
 void c_ModelReader::Lods() {
-  if (Nod()->kind != NK_OBJECT) return text_.Fail("only objects have levels of detail");
+  if (Nod()->kind != NK_OBJECT && Nod()->kind != NK_LOD) return text_.Fail("this node has no levels of detail");
   do Top().lods.push_back(Has("inf") ? 0 : text_.Number());
   while (text_.More() && !text_.Failed());
 }
@@ -414,9 +414,14 @@ void c_ModelReader::FinishMesh() {
 void c_ModelReader::FinishObject() {
   const s_Open& top = Top();
   s_NOD* nod = top.nod;
-  if ((!top.lods.empty() || top.lod_count) && top.lods.size() != top.lod_count + 1)
-    return text_.Fail("\"%s\" has %u distances for %u levels of detail", nod->dev_name, top.lods.size(),
-                      top.lod_count + 1);
+  const size_t levels = nod->kind == NK_LOD ? nod->children.size() : top.lod_count + 1;
+  if ((!top.lods.empty() || top.lod_count) && top.lods.size() != levels)
+    return text_.Fail("\"%s\" has %u distances for %u levels of detail", nod->dev_name, top.lods.size(), levels);
+  if (nod->kind == NK_LOD) {
+    std::vector<float>& distances = static_cast<s_BES_LodNod*>(nod->data)->dist;
+    distances = top.lods;
+    distances.resize(levels);  // without a line each has no limit, until the editor gives it one
+  }
   if (nod->kind != NK_OBJECT || nod->dev_name[0] == '&') return;
   if (!(nod->flags & (NF_STAGE | NF_LOD_MEMBER)) && !nod->phs && top.collides && nod->mesh)
     nod->flags |= NF_LEVEL_COLLISION;

@@ -10,6 +10,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
+#include "engine/sound/sectors.h"
 #include "engine/sound/sound_tables.h"
 #include "engine/sound/sounds.h"
 
@@ -75,7 +76,11 @@ static void PlaySound(const s_BES_Event& event) {
   if (kind == SND_CTRL_PLACEMENT && !event.nod->pos) return;
   s_SndCtrl* control =
       kind == SND_CTRL_PATH ? COM_SndCtrl_Create(&event, kind, 0) : COM_SndCtrl_Create(event.nod->pos, kind, 0);
-  SNDS_PlaySound(nullptr, static_cast<u32>(event.sound), control, kind, &event, SNDS_PLACED | AMBIENCE, nullptr, 0);
+  c_Vector3 at;
+  c_SNDEXT_SectorPtr* room =
+      kind == SND_CTRL_PLACEMENT ? SNDEXT_CreateSectorPtrStatic(event.nod->pos->GetWorldPos(&at)) : nullptr;
+  SNDS_PlaySound(nullptr, static_cast<u32>(event.sound), control, kind, &event, SNDS_PLACED | AMBIENCE, room, 0);
+  if (room) room->Release();
 }
 
 static void PlayEffect(const s_BES_Event& event) {

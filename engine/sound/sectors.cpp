@@ -256,8 +256,10 @@ c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrWalker(const c_Vector3* at) { return S
 float SEC_GetAttenuation(const c_Vector3& from, const c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
                          const c_SNDEXT_SectorPtr* to_sector) {
   if (!g_scene || !from_sector || !to_sector) return 1;
+  // What scripts start with the level is older than its sectors.
+  const i32 source = from_sector->GetIndex() >= 0 ? from_sector->GetIndex() : g_scene->FindSector(from);
   float length = 0, left = 1;
-  return g_scene->FindWay(from_sector->GetIndex(), from, to_sector->GetIndex(), to, &length, &left) ? left : 0;
+  return g_scene->FindWay(source, from, to_sector->GetIndex(), to, &length, &left) ? left : 0;
 }
 
 // --- building

@@ -163,8 +163,10 @@ void ED_PROPTAB_ApplyLodPreview(int apply) {
     s_I3D_LodRec& lod = *first->obj->lod;
     lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;
     if (apply) lod.sw = (lod.sw & ~1u) | (ED_lod_preview.second_switch & 1);
-  } else if (apply && mask & KM_LOD && first->data) {
-    static_cast<s_BES_LodNod*>(first->data)->sw = ED_lod_preview.second_switch;
+  } else if (mask & KM_LOD && first->data) {
+    s_BES_LodNod& lod = *static_cast<s_BES_LodNod*>(first->data);
+    lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;
+    if (apply) lod.sw = ED_lod_preview.second_switch;
   }
 }
 

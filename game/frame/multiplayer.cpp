@@ -85,6 +85,7 @@ void BuildAfterRestart(c_GNT_Tesmor* objects) {
   if (objects) objects->UpdateVehiclePointersAfterMapRestart();
   GNT_main.doors->ResetForRestart();
   GAM_StartPhysicsObjects();
+  GM_level.SyncSoundPortals(ED_ent_list.root_nod);  // the panes are whole again
 }
 
 }  // namespace

@@ -205,7 +205,9 @@ int Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out)
 }  // namespace
 
 int GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
-  const auto* const control = static_cast<const s_SndCtrl*>(source);
+  static const s_SndCtrl from_nowhere;
+  const bool needs_none = kind == SND_CTRL_GLOBAL || kind == SND_CTRL_CAMERA;
+  const auto* const control = !source && needs_none ? &from_nowhere : static_cast<const s_SndCtrl*>(source);
   if (query & SNDS_ASK_STOP) {
     if (control) MoveLips(*control, false);
     COM_SndCtrl_Release(source, kind);

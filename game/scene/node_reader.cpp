@@ -77,7 +77,20 @@ int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
   return 1;
 }
 
+// Rooms are made before their models get a place, and objects may stand in those of later entities.
+static void PlaceRooms(s_NOD* nod) {
+  COM_SPO_UpdateSectorDependances(nod);
+  for (s_NOD* child : nod->children) PlaceRooms(child);
+}
+
+// Also those that hang in no room.
+static void PlacePortals(s_NOD* nod) {
+  if (nod->kind == NK_PORTAL) COM_SPO_UpdatePortalDependances(static_cast<s_BES_Portal*>(nod->data));
+  for (s_NOD* child : nod->children) PlacePortals(child);
+}
+
 void ED_SCN2_DeleteFailedEntities() {
+  if (ED_ent_list.root_nod) PlaceRooms(ED_ent_list.root_nod), PlacePortals(ED_ent_list.root_nod);
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;

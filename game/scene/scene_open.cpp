@@ -351,12 +351,12 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   if (!HasBackground()) ED_SCN_CreateBackground();
   ReadDescription(path);
   LightWorld();
+  GAM_ED_UpdatePresetsOfSndSecScene();  // it happens at every opening: nothing that would have to be saved
   ED_scene.ClearUiChanged();
   ED_scene.MarkSaved();
   ED_ent_list.selection.clear();
   LoadLevelSounds();
   ED_scene_state.update_sector_lists = old_switch;
-  GAM_ED_UpdatePresetsOfSndSecScene();
   ED_WIN_RefreshPage();
   return result;
 }

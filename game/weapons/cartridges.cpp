@@ -7,6 +7,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/frame/frame.h"
+#include "game/scene/level_preparation.h"
 #include "game/scene/physics/physics_objects.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
@@ -16,13 +17,6 @@ namespace {
 constexpr float FPS_THROW = 15, FPS_KEEP = 10;  // below these rates there are no new ones, and none at all
 
 bool IsSlowerThan(float rate) { return GAM_time.fps > 0 && GAM_time.fps < rate; }
-
-s_NOD* FindBody(s_NOD* nod) {
-  if (nod->phs && nod->phs->design) return nod;
-  for (s_NOD* const child : nod->children)
-    if (s_NOD* const found = FindBody(child)) return found;
-  return nullptr;
-}
 
 void Free(s_GM_FlyOffCartridge* cartridge) {
   COM_Tesmor_Del(cartridge->body);
@@ -54,7 +48,7 @@ void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
   if (at.Dist2(REN_Get_REN_camera()->pos) > reach * reach) return;
   s_GM_FlyOffCartridge cartridge;
   cartridge.nod = BES_NOD_Duplicate(type->cartridge, nullptr, nullptr, 0, 0);
-  cartridge.body = FindBody(cartridge.nod);
+  cartridge.body = GAM_NOD_FindPhysicsObject(cartridge.nod);
   const c_Vector3 axis = frame.Row(1);
   cartridge.nod->pos->SetPos(at);
   cartridge.nod->pos->SetRot(std::atan2(-axis.z, std::hypot(axis.x, axis.y)), 0, std::atan2(axis.x, axis.y));

@@ -136,6 +136,7 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, NK_MODEL);
     e.model = path;
     Rest(&e, [&] {
+      if (text_->Take("indoors")) return e.interiors.push_back({std::string(text_->Word()), text_->Vector()}), true;
       if (!text_->Take("item")) return false;
       e.flags |= NF_VARIANT;
       const u32 type = static_cast<u32>(text_->Whole(255));
@@ -229,6 +230,83 @@ class c_SceneReader {
     const u32 group = static_cast<u32>(text_->Whole(1000)), key = static_cast<u32>(text_->Whole(1000));
     Rest(&e);
     AddChunk(&e, 19, [&](s_ByteWriter* out) { out->U32(group), out->U32(key), out->U32(~0u); });
+  }
+
+  // ---- how rooms sound; the game fills in what the presets say ----
+
+  // "room NAME PRESET [outdoors]": the outdoors is whatever lies in no other.
+  void Room(const std::string& name) {
+    s_SceneEntity& e = AddMarker(name, "sndsector");
+    const u32 preset = static_cast<u32>(text_->Whole(0xFFFF));
+    const bool outdoors = text_->Take("outdoors");
+    e.place.position = text_->Take("at") ? text_->Vector() : c_Vector3();
+    AddChunk(&e, 44, [&](s_ByteWriter* out) {
+      for (const u32 word : {0u, 0u, 0u, 0u, 0u, u32{!outdoors}, u32{outdoors}, preset}) out->U32(word);
+    });
+    rooms_[name] = static_cast<u32>(scene_.entities.size()) - 1;
+  }
+
+  s_SceneEntity& AddToRoom(const std::string& room, const std::string& name, const char* model, s_POS_Transform place) {
+    if (const auto found = rooms_.find(room); found == rooms_.end()) {
+      text_->Fail("there is no room \"%s\" above", room);
+    } else {
+      scene_.entities[found->second].inside.push_back(static_cast<u32>(scene_.entities.size()));
+      place.position -= scene_.entities[found->second].place.position;
+    }
+    s_SceneEntity& e = AddMarker(name, model);
+    e.place = place;
+    e.hangs = true;
+    return e;
+  }
+
+  s_POS_Transform PlaceOfSize(const c_Vector3& scale) {
+    s_SceneEntity read;
+    Rest(&read);
+    read.place.scale = scale;
+    return read.place;
+  }
+
+  // "opening NAME FROM TO PRESET WIDTH HEIGHT": unturned, it leads northwards. Each of the two rooms gets its half.
+  void Opening(const std::string& name) {
+    const std::string rooms[2] = {std::string(text_->Word()), std::string(text_->Word())};
+    const u32 preset = static_cast<u32>(text_->Whole(0xFFFF));
+    const float width = text_->Number(), height = text_->Number();
+    s_POS_Transform place = PlaceOfSize({width, 1, height});
+    for (const std::string& room : rooms) {
+      place.rotation.z += k_pi;  // a marker's back faces out of its room
+      AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), 37, [&](s_ByteWriter* out) {
+        out->F32(2), out->I32(0), out->I32(90), out->F32(2), out->U32(1), out->U32(1), out->U32(preset);
+      });
+    }
+  }
+
+  // "points ROOM Z X Y X Y ...": a place sounds like the room of the nearest point.
+  void Points(const std::string& room) {
+    s_POS_Transform place;
+    place.position.z = text_->Number();
+    while (text_->More() && !text_->Failed()) {
+      place.position.x = text_->Number(), place.position.y = text_->Number();
+      AddChunk(&AddToRoom(room, room + "_point" + std::to_string(++points_), "snddummy", place), 38,
+               [](s_ByteWriter*) {});
+    }
+  }
+
+  // "bubble NAME ROOM RADIUS": all within belongs to the room, whatever point is nearest.
+  void Bubble(const std::string& name) {
+    const std::string room(text_->Word());
+    const float radius = text_->Number();
+    AddChunk(&AddToRoom(room, name, "sndincluder", PlaceOfSize({radius, radius, radius})), 40, [](s_ByteWriter* out) {
+      for (const u32 word : {0u, 0u, 0u, 0u, 0u, 1u, 0u}) out->U32(word);
+    });
+  }
+
+  // "muffler NAME ROOM SX SY SZ SHARE": a box that lets this share of the sound between rooms through.
+  void Muffler(const std::string& name) {
+    const std::string room(text_->Word());
+    const c_Vector3 size = text_->Vector();
+    const float share = text_->Number();
+    AddChunk(&AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)), 48,
+             [&](s_ByteWriter* out) { out->I32(0), out->F32(share); });
   }
 
   // ---- waypoints ----
@@ -517,7 +595,9 @@ class c_SceneReader {
   c_Making& making_;
   c_ModelText* text_ = nullptr;
   s_Scene scene_;
-  std::vector<s_Way> ways_;  // waypoint 1 first
+  std::vector<s_Way> ways_;           // waypoint 1 first
+  std::map<std::string, u32> rooms_;  // their entities
+  u32 points_ = 0;
   std::vector<s_Rectangle> free_;
   std::vector<s_Plant> scattered_;
   s_CRT_Rand random_;
@@ -534,6 +614,8 @@ const c_SceneReader::s_Statement c_SceneReader::statements[] = {
     {"hole", &c_SceneReader::Hole},         {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
     {"slope", &c_SceneReader::Slope},       {"rain", &c_SceneReader::Rain},       {"cover", &c_SceneReader::Cover},
     {"interest", &c_SceneReader::Interest}, {"danger", &c_SceneReader::Danger},   {"gate", &c_SceneReader::Gate},
+    {"room", &c_SceneReader::Room},         {"opening", &c_SceneReader::Opening}, {"points", &c_SceneReader::Points},
+    {"bubble", &c_SceneReader::Bubble},     {"muffler", &c_SceneReader::Muffler},
 };
 
 void c_SceneReader::Statement(c_ModelText* text) {

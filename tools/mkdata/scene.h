@@ -13,6 +13,11 @@ struct s_ScenePart {  // a node of a model that stands elsewhere than in the mod
   s_POS_Transform place;
 };
 
+struct s_SceneInterior {  // a sector of a model into which the sun does not shine
+  std::string name;
+  c_Vector3 ambient;
+};
+
 struct s_SceneEntity {
   std::string name, model, text;  // model: path of a model file, empty for the kinds that are built in
   u32 kind = NK_MODEL;
@@ -20,6 +25,7 @@ struct s_SceneEntity {
   s_POS_Transform place;
   s_ByteWriter chunks;  // what follows the placement
   std::vector<s_ScenePart> parts;
+  std::vector<s_SceneInterior> interiors;
   std::vector<u32> inside;  // numbers of the entities that hang below this one
   bool placed = true;
   bool hangs = false;  // below another entity

@@ -46,7 +46,7 @@ void NodeHead(const s_SceneEntity& e, u32 number, u32 below, u64 id, s_ByteWrite
   s_ByteWriter head;
   const std::string name = e.name.substr(0, 63);
   head.U32(e.kind);
-  head.U32(static_cast<u32>(e.parts.size()));  // all else that a model brings along it keeps
+  head.U32(static_cast<u32>(e.parts.size() + e.interiors.size()));  // all else that a model brings along it keeps
   head.U32(below);
   head.U32(number);
   head.U32(number ? e.flags | NF_ENTITY : e.flags);
@@ -68,15 +68,15 @@ void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
   Chunk(out, 2, chunk);
 }
 
-// Light and fog of the open air, and the shadows that characters cast in it.
-void World(const s_Scene& scene, s_ByteWriter* out) {
+// Light and fog of a sector, and the shadows that characters cast in it.
+void Sector(const s_Scene& scene, const c_Vector3& ambient, const c_Vector3& sun, s_ByteWriter* out) {
   constexpr u32 SHADOWS_OF_LEGS = 2;
   s_ByteWriter words, data;
   words.U32(0), words.U32(0);
   Chunk(out, 11, words);
   data.U32(0);
-  data.U32(1), data.Vec3(scene.ambient);
-  data.U32(1), data.Vec3(scene.sun_dir), data.Vec3(scene.sun);
+  data.U32(1), data.Vec3(ambient);
+  data.U32(1), data.Vec3(scene.sun_dir), data.Vec3(sun);
   data.U32(scene.fog);
   for (const u32 shift : {16, 8, 0}) data.F32(static_cast<float>(scene.fog_colour >> shift & 255) / 255);
   for (const float v : {scene.fog_near, scene.fog_far, 10000.0f, 1.0f}) data.F32(v);
@@ -84,20 +84,26 @@ void World(const s_Scene& scene, s_ByteWriter* out) {
   Chunk(out, 46, data);
 }
 
-void Part(const s_ScenePart& part, u32 flags, s_ByteWriter* out) {
+void PartHead(const std::string& name, u32 kind, u32 flags, s_ByteWriter* out) {
   s_SceneEntity node;
-  node.name = part.name, node.kind = NK_OBJECT, node.flags = flags;
-  NodeHead(node, 0, 0, COM_HashString(part.name.c_str()), out);
-  Placement(part.place, out);
+  node.name = name, node.kind = kind, node.flags = flags;
+  NodeHead(node, 0, 0, COM_HashString(name.c_str()), out);
 }
 
 void Entity(const s_Scene& scene, u32 number, s_ByteWriter* out) {
   const s_SceneEntity& e = scene.entities[number];
   NodeHead(e, number, static_cast<u32>(e.inside.size()), ROOT_ID, out);
   if (e.placed) Placement(e.place, out);
-  if (number == 1) World(scene, out);
+  if (number == 1) Sector(scene, scene.ambient, scene.sun, out);
   out->Block(e.chunks.bytes.data(), e.chunks.bytes.size());
-  for (const s_ScenePart& part : e.parts) Part(part, e.flags, out);
+  for (const s_ScenePart& part : e.parts) {
+    PartHead(part.name, NK_OBJECT, e.flags, out);
+    Placement(part.place, out);
+  }
+  for (const s_SceneInterior& interior : e.interiors) {
+    PartHead(interior.name, NK_SECTOR, 0, out);
+    Sector(scene, interior.ambient, {}, out);
+  }
   for (const u32 inside : e.inside) Entity(scene, inside, out);
 }
 

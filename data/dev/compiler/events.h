@@ -10,6 +10,7 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_SHOWS = 9,     // the loading screen is gone, also that of a saved game
   LEVEL_MESSAGE = 10,  // p1, p2, p3, vec: as they were sent
   LEVEL_DETECTOR = 12,  // p1: the detector's value, p2: who came
+  LEVEL_COMMAND = 14,   // p1: the value of the level's own line of the command menu
   LEVEL_CUTSCENE = 15   // p1: CUTSCENE_..., p2: which camera or actor, p3: frame
 };
 enum e_CutsceneEvent { CUTSCENE_CAMERA_STARTS = 1, CUTSCENE_CAMERA_ENDS = 2, CUTSCENE_ACTOR_STARTS = 3, CUTSCENE_ENDS = 4 };
@@ -36,14 +37,15 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_HIT = 5,   // hit_kind: HIT_...
   OBJECT_MESSAGE = 6,
   OBJECT_MOVES = 8,  // p1: 1 it woke, 0 it rests
-  OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it
-  OBJECT_USED = 11,  // param: by whom
+  OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it; param: the node, p1: its stage, p2: 0 = long ago
+  OBJECT_USED = 11,  // param: which node, p1: by whom
   OBJECT_DRIVE_WHEEL = 17,  // wheel: which; control: DRIVE_...; answer: WHEEL_...
   OBJECT_DRIVE_BODY = 18,   // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
   OBJECT_REPAIR = 19        // value: the share of its health that a player wants to add
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
+// For SC_ObjScript_SetFlags. A saved game does not keep them: set them again at OBJECT_RESTORED.
 enum e_ObjectWish { WANTS_SHOTS = 1, WANTS_EXPLOSIONS = 2, WANTS_TOUCHES = 4, WANTS_MOVES = 16 };
 enum e_HelperEvent {  // s_GAM_ScriptHelperEvent
   HELPER_LOADED = 1,

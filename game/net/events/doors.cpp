@@ -122,10 +122,9 @@ void c_GNT_Door::Load(const u8* data, u32* position) {
   get(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
       line_direction, line_height, sphere);
   portal = GAM_SAV_GetNod(data, position);
-  u32 portal_shut = 0;
-  get(portal_shut);
+  get(portal_closed);
   if (!nod) return;
-  portal_closed = portal_shut;
+  portal_closed = 0;  // as the level starts: it is shut anew when the door is
   UpdatePortal();
   UpdateSound();
   sound = GAM_door_sounds.FindByName(nod->phs->door->sound);
@@ -153,13 +152,12 @@ void c_GNT_Doors::CloseAll() {
 }
 
 void c_GNT_Doors::CreateSounds() {
-  constexpr float radius = 0.2f, never_told = 2;
+  constexpr float radius = 0.2f;
   for (c_GNT_Door& door : doors) {
     if (!door.nod || !GM_level.sound_sector_scene) continue;
     s_sphere place{{}, radius};
     BES_compute_nod_center_point(door.nod, &place.center);
     door.sound_portal = GM_level.sound_sector_scene->FindPortal(place);
-    door.sound_openness = never_told;
     door.UpdateSound();
   }
 }

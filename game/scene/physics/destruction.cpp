@@ -18,6 +18,9 @@
 
 namespace {
 
+// Somebody has to hear when such a body wakes or rests.
+constexpr u32 FOLLOWED = NG_AI_OBSTACLE | NG_PHYSICS_EVENTS | NG_SYNCHRONISED | NG_DOOR;
+
 // ---- what is seen ----
 
 // Levels of detail are a chain of first children.
@@ -63,6 +66,7 @@ void AddBody(s_NOD* owner, s_NOD* stage) {
   }
   if (synchronised && GNT_main.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
   if (synchronised && GNT_main.IsMpClient()) insert.mode |= TM_CLIENT;
+  if (stage->gflags & FOLLOWED) insert.eventFlags = TE_REST | TE_BOUNDS;  // also where no script asks
   COM_Tesmor_Add(&insert);
   GAM_NOD_UpdateEventFlags(stage);
 }
@@ -80,6 +84,13 @@ void HandOnMotion(const s_Tesmor_obj_state& old, s_NOD* stage) {
   state.angMom = Transform(old.inertia, old.angVel);
   state.mode = 2;
   COM_Tesmor_SetState(stage, &state, 1);
+}
+
+// A new body is awake from the start, so no waking would make the server follow it.
+void TellClients(s_NOD* stage) {
+  if (!(stage->gflags & NG_SYNCHRONISED)) return;
+  GNT_main.server->tesmor->MarkChanged(stage);
+  if (COM_Tesmor_IsSleeping(stage)) GNT_main.server->tesmor->OnSleep(stage);
 }
 
 void ReloadLight(s_NOD* nod) {
@@ -125,6 +136,7 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
       stage->phs->design) {
     AddBody(nod, stage);
     if (moved) HandOnMotion(motion, stage);
+    if (object && !silent) TellClients(stage);
   }
   if (vehicle && stage == nod) vehicle->Rebuild();
   ED_sec_link_store.CopyTo(nod, stage);
@@ -149,6 +161,6 @@ int GAM_NOD_UpdateEventFlags(s_NOD* nod) {
   set(&nod->gflags, NG_CONTACT_EVENTS, wants & OSF_CONTACTS);
   set(&nod->gflags, NG_PHYSICS_EVENTS, wants & OSF_PHYSICS_EVENTS);
   set(&events, TE_CONTACT, nod->gflags & (NG_CONTACT_EVENTS | NG_CHARACTER_BODY));
-  set(&events, TE_REST | TE_BOUNDS, nod->gflags & (NG_AI_OBSTACLE | NG_PHYSICS_EVENTS | NG_SYNCHRONISED));
+  set(&events, TE_REST | TE_BOUNDS, nod->gflags & FOLLOWED);
   return COM_Tesmor_SetObjectEventFlags(nod, events);
 }

@@ -139,10 +139,7 @@ void c_GNT_Door::UpdatePortal() {
 
 void c_GNT_Door::UpdateSound() {
   if (!GM_level.sound_sector_scene) sound_portal = nullptr;
-  const float openness = std::clamp(open, 0.0f, 1.0f);
-  if (!sound_portal || sound_openness == openness) return;
-  sound_portal->SetOpenness(openness);
-  sound_openness = openness;
+  if (sound_portal) sound_portal->SetOpenness(open);
 }
 
 // ---- sounds ----

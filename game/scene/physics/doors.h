@@ -49,8 +49,7 @@ class c_GNT_Door {
   s_GM_AiObstaclePoly* obstacle = nullptr;
   c_Vector3 floor[4];
   c_SNDEXT_Portal* sound_portal = nullptr;
-  float sound_openness = 2;  // last passed on; 2 = never
-  u32 sound = 0;             // definition, see c_GAM_DoorSounds
+  u32 sound = 0;  // definition, see c_GAM_DoorSounds
   u32 loop_started = 0;
   u32 moving_group = 0;  // collides as a moving door
   s_sphere sphere;       // reach of the leaf

@@ -24,7 +24,7 @@ class SceneFiles : public c_Yard {
 };
 
 TEST_F(SceneFiles, AreTheSameAfterOpeningAndSavingAgain) {
-  for (const char* level : {YARD, "levels\\camp\\camp.sco", "levels\\ford\\ford.sco"}) {
+  for (const char* level : {YARD, "levels\\bunker\\bunker.sco", "levels\\camp\\camp.sco", "levels\\ford\\ford.sco"}) {
     SCOPED_TRACE(level);
     ASSERT_TRUE(ED_SCN_Open(level));
     for (u32 kind = 0; kind < ENT_AIA_VERTEX; kind++) {
