@@ -1,5 +1,5 @@
 // A dedicated server through a day: players come, play and go, and the rotation goes round. What it holds at the end of
-// each hour must not grow. The argument is the number of hours.
+// each hour must not grow. The console goes to standard output, the measurements to standard error.
 #include <malloc.h>
 
 #include <array>
@@ -14,8 +14,8 @@
 namespace {
 
 constexpr u32 RATE = 10, MINUTE = 60 * RATE, HOUR = 60 * MINUTE;
-constexpr u32 SEATS = 4, MINUTES_OF_A_MAP = 5;
-constexpr size_t MOST_GROWTH = 64 * 1024;  // bytes an hour, once everything has been seen
+constexpr u32 HOURS = 24, SEATS = 4, MINUTES_OF_A_MAP = 5;
+constexpr size_t MOST_GROWTH = 4096;  // bytes an hour in the second half, when the console has all the lines it keeps
 
 struct s_Use {
   size_t heap = 0;
@@ -47,8 +47,8 @@ void Play(c_TestClient* p, u32 side, u32 frame) {
 
 }  // namespace
 
-int main(int count, char** args) {
-  const u32 hours = count > 1 ? static_cast<u32>(std::max(atoi(args[1]), 2)) : 24, address = TST_OwnAddress();
+int main() {
+  const u32 address = TST_OwnAddress();
   c_TST_Program server;
   if (!server.Serve(address, "dm", "srv.adminpassword = key\n[Map 0]\nmap = lakeside.ini, dm", RATE))
     return puts("the server does not start"), 2;
@@ -56,9 +56,9 @@ int main(int count, char** args) {
 
   std::array<std::unique_ptr<c_TestClient>, SEATS> seats;
   std::vector<s_Use> used;
-  used.reserve(hours);
+  used.reserve(HOURS);
   u32 visits = 0, played = 0;
-  for (u32 frame = 1; frame <= hours * HOUR; frame++) {
+  for (u32 frame = 1; frame <= HOURS * HOUR; frame++) {
     if (frame % (MINUTE / 2) == 0) {
       std::unique_ptr<c_TestClient>& seat = seats[visits % SEATS];
       played += seat && seat->in_play;
@@ -80,8 +80,8 @@ int main(int count, char** args) {
 
   seats = {};
   server.Stop();
-  const s_Use &half = used[hours / 2 - 1], &end = used.back();
-  const bool steady = end.heap < half.heap + MOST_GROWTH * (hours - hours / 2) && end.files <= half.files &&
+  const s_Use &half = used[HOURS / 2 - 1], &end = used.back();
+  const bool steady = end.heap < half.heap + MOST_GROWTH * (HOURS - HOURS / 2) && end.files <= half.files &&
                       end.threads <= half.threads;
   return steady && played > visits / 2 ? 0 : 1;
 }

@@ -23,6 +23,7 @@
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "game/exports.h"
+#include "game/frame/frame.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
@@ -148,6 +149,8 @@ bool c_Session::Frame() {
   frame++;
   ReleaseHeld(false);
   RunSteps();
+  // A key's letter arrives with the key: a frame later it would land in the line that this key has opened.
+  if (GAM_state == GAM_STATE_GAME && !PumpMessages()) return false;
   if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();
@@ -160,10 +163,7 @@ bool c_Session::Frame() {
 }
 
 bool c_Session::DrawFrame() {
-  if (options.task == e_TASK::server) {
-    server_ended = !GAM_DoTickMP(&server_pause, CpuLoad());
-    return !server_ended;
-  }
+  if (options.task == e_TASK::server) return GAM_DoTickMP(&server_pause, CpuLoad());
   if (logos_at) return DrawLogos(), true;
   if (!GAM_DoTick(1, nullptr)) return true;
   drawn_frames++;
@@ -299,7 +299,8 @@ bool c_Session::ReadInput(s_TRACK* track, int wait_ms) {
 
 // Console lines and boxes as they come, or else the story.
 void c_Session::PrintNews() {
-  if (shown_at && module_runs)
+  const bool follows = options.story || options.task != e_TASK::server;  // a server runs for months, and a story grows
+  if (follows && shown_at && module_runs)
     for (const std::string& line : story.Follow(Seconds()))
       if (options.story) printf("%s\n", line.c_str());
   char line[CNS_LINE_SIZE];
@@ -324,11 +325,12 @@ void c_Session::SleepRest(u64 frame_began) {
 
 // Did all happen that was asked for?
 void c_Session::CheckOutcome() {
+  PrintNews();  // of the last frame, which may say why it was the last
   const bool stopped = SignalsCaught() || stopping;
   if (!shown_at && !stopped)
     Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
   if (options.task == e_TASK::server && !stopped && !IsOver())
-    Fail(EXIT_LEVEL, server_ended ? "the server's window was closed" : "the server ended by itself");
+    Fail(EXIT_LEVEL, "the server ended by itself");
   // Where no length was given, the user may end the run.
   const bool has_length = options.frames || options.seconds > 0;
   if (!stopping && !IsOver() && has_length) Fail(EXIT_ACTION, "ended before its time");

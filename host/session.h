@@ -114,7 +114,7 @@ class c_Session {
   u32 printed = 0;         // console lines
   int code = EXIT_GOOD;
   float server_pause = 0;
-  bool module_runs = false, server_ended = false, stopping = false;
+  bool module_runs = false, stopping = false;
 };
 
 void CatchSignals();

@@ -51,6 +51,7 @@ void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
   MakeOneLine(&text);
   const std::string line = FMT_Text("%u: %s : %s\n", clk::Real() / 1'000'000, ClassOf(level), text);
   const std::lock_guard guard(g_log.lock);
+  if (g_log.text.empty()) g_log.text.reserve(MAX_STORED);  // costs memory only as it fills
   if (g_log.text.size() + line.size() <= MAX_STORED) g_log.text += line;
   OpenFile();
   if (g_log.file >= 0 && write(g_log.file, line.data(), line.size()) < 0) close(g_log.file), g_log.file = -1;

@@ -5,10 +5,10 @@
 #include <cstring>
 
 #include "base/format.h"
-#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 
 namespace {
 
@@ -91,14 +91,33 @@ int CopyText(const std::string& text, char* out, u32 size) {
   return 1;
 }
 
+void Complain(const std::string& path, int line, const std::string& why) {
+  LOG_BadFile(FMT_Text("%s, line %d", path, line).c_str(), why);
+}
+
+template <class T>
+bool ReadNumber(const std::string& path, const s_COM_IFB_Key& key, size_t n, T* out) {
+  if (n >= key.values.size()) return false;
+  const std::string& value = key.values[n];
+  const std::string text = value.substr(0, std::min(value.find(';'), value.find("//")));
+  constexpr bool whole = std::is_integral_v<T>;
+  bool good;
+  if constexpr (whole)
+    good = FMT_ReadInt(text.c_str(), reinterpret_cast<i32*>(out));
+  else
+    good = FMT_ReadFloat(text.c_str(), out);
+  if (good || text.empty()) return good;
+  Complain(path, key.line, FMT_Text("%s: \"%.40s\" is no %snumber", key.name, text, whole ? "whole " : ""));
+  return false;
+}
+
 u32 FieldSize(char kind) { return kind == 's' ? 64 : 4; }
 
-void PackRecord(const char* format, const std::vector<std::string>& values, u8* out) {
-  for (size_t i = 0; format[i]; out += FieldSize(format[i++])) {
-    const char* const text = i < values.size() ? values[i].c_str() : "";
-    if (format[i] == 's') strncpy(reinterpret_cast<char*>(out), text, 63);
-    if (format[i] == 'i') FMT_ReadInt(text, reinterpret_cast<i32*>(out));
-    if (format[i] == 'f') FMT_ReadFloat(text, reinterpret_cast<float*>(out));
+void PackRecord(const char* path, const char* format, const s_COM_IFB_Key& record, u8* out) {
+  for (size_t i = 0; format[i] && i < record.values.size(); out += FieldSize(format[i++])) {
+    if (format[i] == 's') strncpy(reinterpret_cast<char*>(out), record.values[i].c_str(), 63);
+    if (format[i] == 'i') ReadNumber(path, record, i, reinterpret_cast<i32*>(out));
+    if (format[i] == 'f') ReadNumber(path, record, i, reinterpret_cast<float*>(out));
   }
 }
 
@@ -120,9 +139,9 @@ int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
       ifb->groups.clear();
       return false;
     }
-    if (kind == s_Line::e_kind::group) ifb->groups.push_back({std::string(line.name), {}});
+    if (kind == s_Line::e_kind::group) ifb->groups.push_back({std::string(line.name), {}, number});
     if (kind == s_Line::e_kind::key)
-      ifb->groups.back().keys.push_back({std::string(line.name), SplitValues(line.values)});
+      ifb->groups.back().keys.push_back({std::string(line.name), SplitValues(line.values), number});
     return true;
   });
   return ifb->error.empty();
@@ -131,7 +150,16 @@ int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
 int COM_IFB_Init(s_COM_IFB* ifb, const char* path) {
   COM_IFB_Release(ifb);
   std::vector<u8> bytes;
-  return FS_ReadAll(path, &bytes) && COM_IFB_InitText(ifb, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (!FS_ReadAll(path, &bytes)) return 0;
+  const int read = COM_IFB_InitText(ifb, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  ifb->path = path;
+  return read;
+}
+
+int COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path) {
+  const int read = COM_IFB_Init(ifb, path);
+  if (!ifb->error.empty()) Complain(path, ifb->error_line, ifb->error);
+  return read;
 }
 
 int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size) {
@@ -174,6 +202,30 @@ int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const c
 
 void COM_IFB_Release(s_COM_IFB* ifb) { *ifb = {}; }
 
+void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& why) {
+  const s_COM_IFB_Group* const found = FindNamed(ifb->groups, group);
+  if (!found) return LOG_BadFile(ifb->path.c_str(), why);
+  const s_COM_IFB_Key* const at = key ? FindNamed(found->keys, key) : nullptr;
+  Complain(ifb->path, at ? at->line : found->line, why);
+}
+
+template <class T>
+int COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* out) {
+  return ReadNumber(ifb->path, key, static_cast<size_t>(n), out);
+}
+template int COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, i32*);
+template int COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, u32*);
+template int COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, float*);
+
+template <class T>
+int COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out) {
+  const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
+  return found && COM_IFB_GetNumber(ifb, *found, n, out);
+}
+template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, i32*);
+template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, u32*);
+template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, float*);
+
 int INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count) {
   *out = nullptr;
   *count = 0;
@@ -182,10 +234,10 @@ int INI_read_file(const char* path, const char* record, const char* format, void
   std::vector<u8> bytes, records;
   if (!FS_ReadAll(path, &bytes)) return 0;
   ForEachLine({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, [&](int number, const s_Line& line) {
-    if (line.kind == s_Line::e_kind::error) LG(LOG_ERROR, "%s, line %d: %s", path, number, line.error);
+    if (line.kind == s_Line::e_kind::error) Complain(path, number, line.error);
     if (line.kind != s_Line::e_kind::key || !COM_TXT_strings_same(std::string(line.name).c_str(), record)) return true;
     records.resize(records.size() + record_size);
-    PackRecord(format, SplitValues(line.values), records.data() + records.size() - record_size);
+    PackRecord(path, format, {record, SplitValues(line.values), number}, records.data() + records.size() - record_size);
     ++*count;
     return true;
   });

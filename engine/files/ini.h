@@ -9,10 +9,12 @@
 struct s_COM_IFB_Key {
   std::string name;
   std::vector<std::string> values;
+  int line = 0;
 };
 struct s_COM_IFB_Group {
   std::string name;
   std::vector<s_COM_IFB_Key> keys;
+  int line = 0;
 };
 struct s_COM_IFB {  // a parsed ini file
   std::vector<s_COM_IFB_Group> groups;
@@ -24,6 +26,7 @@ struct s_COM_IFB {  // a parsed ini file
 
 int COM_IFB_Init(s_COM_IFB* ifb, const char* path);                   // 1 = read
 int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size);  // the same from memory
+int COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path);           // may be missing; a syntax error is logged
 // 1 = a syntax error with its place; 0 = the file is missing.
 int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size);
 // Shows why COM_IFB_Init failed, in the words that all callers use.
@@ -36,6 +39,15 @@ int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char*
 int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const char* key);  // 0 = no such key
 int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size);
 void COM_IFB_Release(s_COM_IFB* ifb);
+
+// Logs once what is wrong, with the file and the key's line; the group's line when the key is null or not there.
+void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& why);
+// For i32, u32 and float. 1 = a number, which a comment may follow. A missing value leaves `out` alone; any other
+// is complained of and gives the number with which it begins, else 0.
+template <class T>
+int COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* out);
+template <class T>
+int COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out);
 
 // Every line "RECORD = v, v, ..." of a file as packed records: i = i32, f = float, s = char[64]. 1 = at least one.
 int INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count);

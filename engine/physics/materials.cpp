@@ -71,20 +71,18 @@ void DefineBuiltIn() {
 
 // One value of a key as it stands in the file; what is missing reads as 0.
 struct s_Values {
-  const std::vector<std::string>& texts;
-  u32 next = 0;
-  float F() {
-    float v = 0;
-    if (next < texts.size()) FMT_ReadFloat(texts[next].c_str(), &v);
-    next++;
-    return IsFinite(v) ? v : 0;
+  const s_COM_IFB& ini;
+  const s_COM_IFB_Key& key;
+  int next = 0;
+
+  template <class T>
+  T Next() {
+    T value = 0;
+    COM_IFB_GetNumber(&ini, key, next++, &value);
+    return value;
   }
-  i32 I() {
-    i32 v = 0;
-    if (next < texts.size()) FMT_ReadInt(texts[next].c_str(), &v);
-    next++;
-    return v;
-  }
+  float F() { return Next<float>(); }
+  i32 I() { return Next<i32>(); }
 };
 
 void ReadMissile(c_COM_ColMat& mat, s_Values v) {
@@ -118,8 +116,7 @@ constexpr s_Key keys[] = {
     {"water", [](c_COM_ColMat& m, s_Values v) { m.isWater = v.I() != 0, m.water[4] = v.F(); }},  // 1, depth
     {"land", [](c_COM_ColMat& m, s_Values v) { m.landSound = u32(v.I()); }},
     {"splash", [](c_COM_ColMat& m, s_Values v) { m.splash = u32(v.I()); }},
-    {"grow",
-     [](c_COM_ColMat& m, s_Values v) { m.growType = v.texts.empty() || v.texts[0].empty() ? 0 : v.texts[0][0]; }},
+    {"grow", [](c_COM_ColMat& m, s_Values v) { m.growType = v.key.values[0].c_str()[0]; }},
 };
 
 // A key may bear a number, so that a group can hold several: missile, missile2, missile3.
@@ -138,16 +135,16 @@ int COM_ColMat_InitFromIni() {
   for (const auto& group : ini.groups) {
     c_COM_ColMat* mat = group.name.size() <= 2 ? Define(Code(group.name.c_str())) : nullptr;
     if (!mat) {
-      LG(1, "colmat.ini: \"%s\" is no material code", group.name.c_str());
+      COM_IFB_Complain(&ini, group.name.c_str(), nullptr, FMT_Text("\"%s\" is no material code", group.name));
       continue;
     }
     for (const auto& entry : group.keys) {
       const auto key =
           std::find_if(std::begin(keys), std::end(keys), [&](const s_Key& k) { return IsKey(entry.name, k.name); });
       if (key != std::end(keys))
-        key->read(*mat, {entry.values});
+        key->read(*mat, {ini, entry});
       else
-        LG(1, "colmat.ini: unknown key \"%s\" in group \"%s\"", entry.name.c_str(), group.name.c_str());
+        COM_IFB_Complain(&ini, group.name.c_str(), entry.name.c_str(), FMT_Text("unknown key \"%s\"", entry.name));
     }
   }
   COM_IFB_Release(&ini);

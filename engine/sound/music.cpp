@@ -57,7 +57,7 @@ std::string GetValue(const s_COM_IFB& ini, const char* group, const char* key, i
 
 float GetNumber(const s_COM_IFB& ini, const char* group, const char* key, int n, float otherwise) {
   float value = 0;
-  return FMT_ReadFloat(GetValue(ini, group, key, n).c_str(), &value) && IsFinite(value) ? value : otherwise;
+  return COM_IFB_GetNumber(&ini, group, key, n, &value) ? value : otherwise;
 }
 
 // A track plays for its length even when the recording is missing, so that what waits for the music goes on.
@@ -78,7 +78,10 @@ s_Track ReadTrack(const s_COM_IFB& ini, const char* group) {
 std::vector<s_Track> ReadTracks(const char* path) {
   std::vector<s_Track> tracks;
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return LOG_BadFile(path, "missing or broken music list"), tracks;
+  if (!COM_IFB_InitOptional(&ini, path)) {
+    if (ini.error.empty()) LOG_BadFile(path, "no such music list");
+    return tracks;
+  }
   char group[128];
   for (int i = 0; COM_IFB_GetNthGroup(&ini, i, group, sizeof group); i++)
     if (COM_IFB_GetGroupKeyNumParams(&ini, group, "file")) tracks.push_back(ReadTrack(ini, group));

@@ -1,4 +1,6 @@
 // The models of the hands, placed before the camera and drawn over the scene.
+#include <utility>
+
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
@@ -167,6 +169,9 @@ s_NOD* c_GM_fpv::AttachWeapon(c_ISKE* skeleton) const {
   const u32 attach = attachTime > 0 ? attachOverride : weapon->script_value;
   s_EQP_File* const grip = attach < WEAP_FPV_EQUIPMENT ? weapon->type->fpv_equipment[attach] : nullptr;
   if (!ISKE_AddAttObjExt(skeleton, grip, weapon->type->fpv_display, 0)) return nullptr;
+  // The model of somebody else's weapon is loaded only when a spectator looks through his eyes.
+  c_GM_WeapFlash::s_View& flashes = weapon->flash.views[c_GM_WeapFlash::FIRST_PERSON];
+  if (!std::exchange(flashes.on, 1)) GAM_WEAP_BES_AddFlash(weapon->type->fpv_display, &flashes);
   weapon->flash.Show(c_GM_WeapFlash::FIRST_PERSON);
   return weapon->type->fpv_display;
 }

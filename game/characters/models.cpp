@@ -115,11 +115,11 @@ int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
     COM_IFB_ShowError(&ini, path);
     return 0;
   }
-  char key[16], text[64];
+  char key[16];
   for (; out->count < PL_LODS; out->count++) {
     FMT_8(key, sizeof(key), "LOD%d", out->count);
-    if (!COM_IFB_GetGroupKeyNthParam(&ini, "Lods", key, 0, text, sizeof(text))) break;
-    FMT_ReadFloat(text, &out->distance[out->count]);
+    if (!COM_IFB_GetGroupKeyNumParams(&ini, "Lods", key)) break;
+    COM_IFB_GetNumber(&ini, "Lods", key, 0, &out->distance[out->count]);
   }
   COM_IFB_Release(&ini);
   return out->count > 0;

@@ -49,10 +49,14 @@ static void GatherSelection(u32 index) {
   ED_ent_list.SetParentOfSelected(static_cast<i32>(index));
 }
 
-static u32 RefuseSecondNorthstar() { return COM_message("ERROR: Northstar already in scene."), 0; }
+bool ED_ENT_MayAddNorthstar() {
+  if (!ED_ENT_FindNextOfKind(1, UDK_NORTHSTAR)) return true;
+  COM_message("ERROR: Northstar already in scene.");
+  return false;
+}
 
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
-  if (kind == ENT_NORTHSTAR && ED_ENT_FindNextOfKind(1, UDK_NORTHSTAR)) return RefuseSecondNorthstar();
+  if (kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return 0;
   index = Make(kind, index, nullptr, extra);
   if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
   kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
@@ -184,7 +188,7 @@ static s_NOD* CopyTree(const c_ED_entity& source, u32 index) {
 
 u32 c_ED_entity::Duplicate(u32 index) {
   if (!nod || nod->kind == NK_BACKGROUND) return 0;
-  if (nod->kind == UDK_NORTHSTAR) return RefuseSecondNorthstar();
+  if (nod->kind == UDK_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return 0;
   index = ED_ent_list.AllocEntity(index);
   if (!index) return 0;
   c_ED_entity* copy = ED_ent_list.Get(index);

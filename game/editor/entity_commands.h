@@ -66,4 +66,5 @@ c_Vector3 ED_NOD_OffsetInWorld(const s_NOD*, c_Vector3 local_offset);   // the o
 // A new entity of that kind (e_ED_CreateEnt), ahead of the camera and selected; its index, 0 = it could not be made.
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra);
 u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead);
+bool ED_ENT_MayAddNorthstar();  // a scene has one at most; a refusal is told
 void ED_ENT_PlaceAheadOfCamera(u32 index);

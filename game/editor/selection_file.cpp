@@ -101,21 +101,24 @@ bool WriteEntities(const std::vector<s_NOD*>& roots, s_ED_SCE_Export* file) {
 
 // ---- import ----
 
-// 0 = the entry is damaged or its model missing; nothing of it stays.
-u32 ReadEntity(s_ED_SCE_Import* file) {
+// False when the entry is damaged or its model missing; nothing of it stays.
+bool ReadEntity(s_ED_SCE_Import* file) {
   const s_ED_Unrecorded unrecorded;
   const std::string model = ED_SCE_ReadPath(file->in, file->in.U32());
   const u32 kind = file->in.U32();
-  if (file->in.failed || kind == ENT_WORLD_SECTOR) return 0;
+  if (file->in.failed || kind == ENT_WORLD_SECTOR) return false;
+  const bool refused = kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar();  // the rest of the file still comes
   const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, 0, 0);
-  if (!index) return 0;
+  if (!index) return false;
   const bool complete = ED_SCE_ReadNode(ED_ent_list.GetNod(index), file);
   const u32 parent = file->in.U32() - 1;
-  if (!complete || file->in.failed) return ED_ent_list.DeleteEntity(index), 0;
-  if (parent < file->entities.size())
+  if (!complete || file->in.failed) return ED_ent_list.DeleteEntity(index), false;
+  if (refused) return ED_ent_list.DeleteEntity(index), file->entities.push_back(0), true;
+  if (parent < file->entities.size() && file->entities[parent])
     ED_ent_list.Get(index)->Command(EC_SET_PARENT, nullptr, ED_ent_list.GetNod(file->entities[parent]));
   ED_ent_list.MakeUniqueName(index);
-  return index;
+  file->entities.push_back(index);
+  return true;
 }
 
 // New waypoints take these numbers, one after the other.
@@ -153,14 +156,11 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
   const s_ED_Unlocked unlocked;
   const std::vector<u32> free_waypoints = ED_SCE_ListFreeWaypoints();
   const u32 count = file->in.U32();
-  while (file->entities.size() < count) {
-    const u32 index = ReadEntity(file);
-    if (!index) break;
-    file->entities.push_back(index);
-  }
+  while (file->entities.size() < count && ReadEntity(file)) {}
   LinkWaypoints(*file, free_waypoints);
   ED_SCE_LinkAiaVertices(*file);
   for (const u32 index : file->entities) {
+    if (!index) continue;
     ED_ent_list.Get(index)->UpdateBounds();
     ED_UpdateSectorItemsOfNod(ED_ent_list.GetNod(index));
     ED_ent_list.Select({index, nullptr});

@@ -19,7 +19,7 @@ struct s_ED_SCE_Export {
 };
 struct s_ED_SCE_Import {
   s_ByteReader in;
-  std::vector<u32> entities{};  // those that are complete
+  std::vector<u32> entities{};  // those that are complete, by their place; 0 = left out
   // What can only be resolved when all are there.
   std::map<u32, std::vector<u16>> waypoint_links{};  // by entity
   std::map<u32, u32> vertex_places{};                // by entity: its place in its polygon

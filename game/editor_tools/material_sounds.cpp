@@ -27,7 +27,7 @@ static std::string ReadSoundTables() {
 static std::vector<i32> SoundsOfMaterial(const std::string& path) {
   std::vector<i32> sounds;
   s_COM_IFB ini;
-  COM_IFB_Init(&ini, path.c_str());
+  COM_IFB_InitOptional(&ini, path.c_str());
   for (const s_COM_IFB_Group& group : ini.groups)
     for (const s_COM_IFB_Key& key : group.keys)
       if (COM_TXT_strings_same(group.name.c_str(), "AnimEffects") && !key.values.empty())

@@ -109,7 +109,8 @@ void DrawItem(const s_NOD* nod) {
 
 i32 LoadPreview(const s_GAM_MpHelperNod& helper) {
   s_COM_IFB ini;
-  const s_COM_IFB_Key* const row = COM_IFB_Init(&ini, ED_MP_HELPERS_FILE) ? ED_MPHLP_FindRow(ini, helper) : nullptr;
+  const s_COM_IFB_Key* const row =
+      COM_IFB_InitOptional(&ini, ED_MP_HELPERS_FILE) ? ED_MPHLP_FindRow(ini, helper) : nullptr;
   if (!row || row->values.empty() || IsPlainDummy(row->values[MPHLP_MODEL])) return NO_PREVIEW;
   const i32 index = ED_preview_models.FindOrLoad(row->values[MPHLP_MODEL].c_str());
   return index < 0 ? NO_PREVIEW : index;
@@ -125,7 +126,7 @@ void DrawHelper(const s_NOD* nod) {
 
 void ED_MPHELPERS_ToGame() {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, ED_MP_HELPERS_FILE)) return;
+  if (!COM_IFB_InitOptional(&ini, ED_MP_HELPERS_FILE)) return;
   if (ini.groups.empty()) return LG(LOG_INFO, "MP helper TOGAME: COM_IFB_GetNumGroups()==%d <= 0", 0);
   const s_ED_Unrecorded unrecorded;
   std::map<const s_COM_IFB_Key*, i32> counters;

@@ -31,7 +31,7 @@ bool Read(const s_COM_IFB_Group& group, const char* name, T* out) {
 // Without keys when there is none of that number.
 s_COM_IFB_Group FindPreset(const char* file, i32 wanted) {
   s_COM_IFB ini;
-  COM_IFB_Init(&ini, file);
+  COM_IFB_InitOptional(&ini, file);
   for (const s_COM_IFB_Group& group : ini.groups)
     if (i32 id = 0; Read(group, "ID", &id) && id == wanted) return group;
   return {};
@@ -42,7 +42,7 @@ s_COM_IFB_Group FindPreset(const char* file, i32 wanted) {
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListGroups(const char* file) {
   std::vector<s_ED_NumberedName> list;
   s_COM_IFB ini;
-  COM_IFB_Init(&ini, file);
+  COM_IFB_InitOptional(&ini, file);
   for (const s_COM_IFB_Group& group : ini.groups)
     if (i32 id = 0; Read(group, "ID", &id)) list.push_back({group.name, id});
   return list;

@@ -42,7 +42,12 @@ u32 Number(const std::string& text) {
 bool ReadLevel(const s_COM_IFB* ini, int number, s_GM_CampaignLevel* out) {
   const std::string key = FMT_Text("%d", number);
   std::string value[LEVEL_VALUES];
-  if (COM_IFB_GetGroupKeyNumParams(ini, GROUP, key.c_str()) != LEVEL_VALUES) return false;
+  const int given = COM_IFB_GetGroupKeyNumParams(ini, GROUP, key.c_str());
+  if (given != LEVEL_VALUES) {
+    if (given)
+      COM_IFB_Complain(ini, GROUP, key.c_str(), FMT_Text("a level takes %d values, not %d", LEVEL_VALUES, given));
+    return false;
+  }
   for (int i = 0; i < LEVEL_VALUES; i++) GAM_IniText(ini, GROUP, key.c_str(), i, &value[i]);
   *out = {Number(value[0]), Number(value[1]), static_cast<u32>(number), value[2], Number(value[3]) != 0, value[4]};
   return true;

@@ -112,7 +112,7 @@ void GAM_UDNOD_LoadSpecCameraTable() {
   camera_colours_read = true;  // a missing file is not asked for in each frame
   camera_colours.clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, PATH)) return;
+  if (!COM_IFB_InitOptional(&ini, PATH)) return;
   for (const s_COM_IFB_Group& group : ini.groups) {
     s_CameraColour row;
     char text[64];

@@ -21,24 +21,16 @@ constexpr u32 PRIORITY = 0x300, LOOP_PRIORITY = 0x7300;
 
 // ---- reading ini files ----
 
-static bool Read(const s_COM_IFB& ini, const std::string& group, const char* key, int n, float* out) {
-  char text[64];
-  return COM_IFB_GetGroupKeyNthParam(&ini, group.c_str(), key, n, text, sizeof text) && FMT_ReadFloat(text, out);
-}
-static bool Read(const s_COM_IFB& ini, const std::string& group, const char* key, int n, u32* out) {
-  char text[64];
-  i32 value = 0;
-  if (!COM_IFB_GetGroupKeyNthParam(&ini, group.c_str(), key, n, text, sizeof text) || !FMT_ReadInt(text, &value))
-    return false;
-  *out = static_cast<u32>(value);
-  return true;
+template <class T>
+static bool Read(const s_COM_IFB& ini, const std::string& group, const char* key, int n, T* out) {
+  return COM_IFB_GetNumber(&ini, group.c_str(), key, n, out);
 }
 
 // Groups are numbered from 1; a number that the file has no place for is left out.
 template <class F>
 static u32 ReadNumbered(const char* path, F read) {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return 0;
+  if (!COM_IFB_InitOptional(&ini, path)) return 0;
   const u32 n = static_cast<u32>(ini.groups.size());
   for (const s_COM_IFB_Group& group : ini.groups) {
     u32 id = 0;
@@ -152,7 +144,7 @@ float c_GAM_SectorSounds::GetLoopWeight(u32 sound) const {
 void c_GAM_DoorSounds::Load(const char* path) {
   Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return;
+  if (!COM_IFB_InitOptional(&ini, path)) return;
   for (const s_COM_IFB_Group& group : ini.groups) {
     s_GAM_DoorSound sound;
     sound.name = group.name;

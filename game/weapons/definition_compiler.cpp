@@ -41,6 +41,7 @@ int c_GM_WeapCompiler::Compile(const char* path) {
   LG(LOG_STEP, "WEAP Compile File : %s", path);
   std::string definitions;
   if (!ReadDefinitions(path, &definitions)) return 0;
+  file = path;
   CompileText(std::move(definitions));
   return 1;
 }
@@ -70,7 +71,13 @@ void c_GM_WeapCompiler::CompileText(std::string definitions) {
 template <class... A>
 void c_GM_WeapCompiler::Error(u32 level, const char* format, const A&... args) {
   errors++;
-  LG(level, format, args...);
+  LG(level, "%s: %s", file, FMT_Text(format, args...));
+}
+
+template <class... A>
+void c_GM_WeapCompiler::ShowError(const char* format, const A&... args) {
+  errors++;
+  COM_message("%s\n%s, line %d", FMT_Text(format, args...), file, line);
 }
 
 // Lines are counted by carriage returns, but a comment ends with its line whatever ends that.
@@ -96,15 +103,24 @@ int c_GM_WeapCompiler::FindKeyword(const std::string& token) const {
   return -1;
 }
 
+// A keyword in its place has been told already, and a fraction may stand for a whole number.
+void c_GM_WeapCompiler::CheckNumber(const std::string& token) {
+  float value = 0;
+  if (!token.starts_with('`') && !FMT_ReadFloat(token.c_str(), &value))
+    Error(LOG_ERROR, "number expected, not '%.40s', line %d", token, line);
+}
+
 i32 c_GM_WeapCompiler::Int() {
   i32 value = 0;
-  FMT_ReadInt(GetToken().c_str(), &value);
+  const std::string token = GetToken();
+  if (!FMT_ReadInt(token.c_str(), &value)) CheckNumber(token);
   return value;
 }
 
 float c_GM_WeapCompiler::Real() {
   float value = 0;
-  FMT_ReadFloat(GetToken().c_str(), &value);
+  const std::string token = GetToken();
+  if (!FMT_ReadFloat(token.c_str(), &value)) CheckNumber(token);
   return value;
 }
 
@@ -137,7 +153,7 @@ void c_GM_WeapCompiler::NewWeapon() {
   const i32 id = Int();
   target = e_Target::none, has_shot = 0;
   weapon = GM_weapons.NewTweap(static_cast<u32>(id)) ? GM_weapons.GetTweap(static_cast<u32>(id)) : nullptr;
-  if (!weapon) errors++, COM_message("Invalid weapon id: w_new %d", id);
+  if (!weapon) ShowError("Invalid weapon id: w_new %d", id);
   c_tweap& w = Weapon();
   w.id = static_cast<u32>(id);
   w.aim_turn = {1, 1, 1};
@@ -240,7 +256,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_slot", [](C& c) {
       const i32 slot = c.Int();
       if (slot >= 1 && slot <= 8) c.Weapon().slot = static_cast<u32>(slot) - 1;
-      else c.errors++, COM_message("Invalid slot nr: %d", slot);
+      else c.ShowError("Invalid slot nr: %d", slot);
     }},
     {"w_aim_zoom", [](C& c) {
       c.Weapon().aim_zoom = Ratio(1, c.Real(), 1), c.Weapon().hands_aim_zoom = Ratio(1, c.Real(), 1);
@@ -250,7 +266,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       const char letter = token.empty() ? 0 : static_cast<char>(token[0] & ~0x20);
       const bool is_group = letter >= 'A' && letter <= 'L';
       c.Weapon().anim_group = is_group ? static_cast<u32>(letter - 'A') : 0;
-      if (!is_group) c.errors++, COM_message("w_animgroup: wrong anim type: %s", token);
+      if (!is_group) c.ShowError("w_animgroup: wrong anim type: %s", token);
     }},
     {"w_b_new", [](C& c) {
       const bool automatic = c.Int() == 1;
@@ -301,7 +317,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"m_new", [](C& c) {
       const i32 id = c.Int();
       if (!GM_weapons.NewMissileType(static_cast<u32>(id))) {
-        c.errors++, COM_message("error - m_new %d", id);
+        c.ShowError("error - m_new %d", id);
         return;
       }
       c.missile = GM_weapons.GetMissileType(static_cast<u32>(id));
@@ -334,7 +350,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_b_new_bayonet", [](C& c) {
       c.has_shot = 0;
       if (!c.Weapon().bayonet) {
-        c.errors++, COM_message("w_b_new_bayonet - no bayonet defined tweap_id: %d", c.Weapon().id);
+        c.ShowError("w_b_new_bayonet - no bayonet defined tweap_id: %d", c.Weapon().id);
         return;
       }
       c.Weapon().bayonet->thrust = {};
@@ -351,7 +367,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       const float time = c.Real();
       const u8 rounds = static_cast<u8>(c.Int());
       if (index < 0 || index > 1) {
-        c.errors++, COM_message("w_mag_reload error");
+        c.ShowError("w_mag_reload error");
         return;
       }
       s_GM_Magazine& magazine = c.Weapon().magazines[index];

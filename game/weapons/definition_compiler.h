@@ -32,6 +32,9 @@ class c_GM_WeapCompiler {
   u32 Index(const char* keyword, u32 limit);  // 0, with an error, from the limit on
   template <class... A>
   void Error(u32 level, const char* format, const A&... args);
+  template <class... A>
+  void ShowError(const char* format, const A&... args);
+  void CheckNumber(const std::string& token);
 
   void NewWeapon();
   void ReadAccuracy(s_GM_BatchAccuracy* out, int values);
@@ -47,6 +50,7 @@ class c_GM_WeapCompiler {
   s_GM_ShotEvent& Shot();
   s_GM_MissileType& Missile() { return missile ? *missile : spare_missile; }
 
+  std::string file;  // for errors
   std::string text;
   size_t position = 0;
   int wants_keyword = 0;

@@ -21,13 +21,13 @@ struct s_Group {
     return COM_IFB_GetGroupKeyNthParam(&ini, name.c_str(), key, n, text, sizeof text) ? text : "";
   }
   u32 Number(const char* key, int n = 0) const {
-    i32 value = 0;
-    FMT_ReadInt(Text(key, n).c_str(), &value);
-    return static_cast<u32>(value);
+    u32 value = 0;
+    COM_IFB_GetNumber(&ini, name.c_str(), key, n, &value);
+    return value;
   }
   float Real(const char* key, int n) const {
     float value = 0;
-    FMT_ReadFloat(Text(key, n).c_str(), &value);
+    COM_IFB_GetNumber(&ini, name.c_str(), key, n, &value);
     return value;
   }
 };
@@ -35,7 +35,9 @@ struct s_Group {
 s_GM_itemtype ReadType(const s_Group& group) {
   s_GM_itemtype type;
   type.weapon = group.Number("weap");
-  type.name_text = group.Number("name");
+  i32 text = 0;
+  FMT_ReadInt(group.Text("name").c_str(), &text);  // or the name itself
+  type.name_text = static_cast<u32>(text);
   if (!type.name_text) {
     char16_t wide[128];
     type.name = UNI_AnsiToUni(group.Text("name").c_str(), wide, std::size(wide));

@@ -25,15 +25,8 @@ struct s_NumberGroup {
 
   s_NumberGroup(const s_COM_IFB* file, u32 number) : ini(file), name(std::to_string(number)) {}
   bool Exists() const { return COM_IFB_GroupExists(ini, name.c_str()); }
-  bool Get(const char* key, int n, float* out) const {
-    char text[128];
-    if (!COM_IFB_GetGroupKeyNthParam(ini, name.c_str(), key, n, text, sizeof(text))) return false;
-    return FMT_ReadFloat(text, out), true;
-  }
-  void Get(const char* key, i32* out) const {
-    char text[128];
-    if (COM_IFB_GetGroupKeyNthParam(ini, name.c_str(), key, 0, text, sizeof(text))) FMT_ReadInt(text, out);
-  }
+  bool Get(const char* key, int n, float* out) const { return COM_IFB_GetNumber(ini, name.c_str(), key, n, out); }
+  void Get(const char* key, i32* out) const { COM_IFB_GetNumber(ini, name.c_str(), key, 0, out); }
   // Two limits of a random value.
   void GetRange(const char* key, float factor, float* least, float* range) const {
     float value = 0;

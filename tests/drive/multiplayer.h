@@ -77,10 +77,11 @@ class c_TST_Program {
   std::string written;
 };
 
-// What the menu asks for: the side's first class with its usual weapons.
-inline s_MSG_SideClassRequest TST_SideRequest(u32 player, u32 side) {
+// What the menu asks for: one of the side's classes, counted from its first, with its usual weapons.
+inline s_MSG_SideClassRequest TST_SideRequest(u32 player, u32 side, u32 nth_class = 0) {
   u32 index = 0;
   while (GM_MP_classes.classes[index].side != side) index++;
+  index += nth_class;
   return {static_cast<u8>(side), static_cast<u8>(index), static_cast<u8>(GM_MP_resp_groups.GetDefaultForSide(side)),
           static_cast<u16>(player), GM_MP_classes.classes[index].GetSlotWeapons()};
 }

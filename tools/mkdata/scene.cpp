@@ -218,11 +218,11 @@ class c_SceneReader {
     AddChunk(&e, 20, [&](s_ByteWriter* out) { out->U32(group); });
   }
 
-  void Camera(const std::string& name) {
+  void Camera(const std::string& name) {  // switched on: spectators begin at the first
     s_SceneEntity& e = Add(name, CAMERA);
     const std::string letter(text_->Word());
     Rest(&e);
-    AddChunk(&e, 21, [&](s_ByteWriter* out) { out->U32(static_cast<u8>(letter[0])), out->U32(0); });
+    AddChunk(&e, 21, [&](s_ByteWriter* out) { out->U32(static_cast<u8>(letter[0])), out->U32(1); });
   }
 
   void Helper(const std::string& name) {  // group and key of dev\editor\mp_helpers.ini, counted from 1

@@ -58,7 +58,10 @@ enum e_HitKind { HIT_SHOT = 1, HIT_TOUCH = 2, HIT_EXPLOSION = 3 };
 
 enum e_WeaponEvent {  // s_SC_Weapscr_info
   WEAPON_TICK = 5,
-  WEAPON_USE = 11,
+  WEAPON_CHANGED = 8,   // change: what the owner's machine has sent
+  WEAPON_USE_MENU = 9,  // answer `menu`: what the use key offers
+  WEAPON_HINT = 10,     // answer `text`
+  WEAPON_USE = 11,      // key: the chosen entry of that menu
   WEAPON_FIRES = 13
 };
 
@@ -79,14 +82,19 @@ enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
 enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_INIT = 1,
   MODE_SERVER_TICK = 3,
+  MODE_MESSAGE = 6,  // on a client. w2: length, w3: the bytes
   MODE_STATE_CHANGED = 7,
-  MODE_WANTS_TO_PLAY = 8,  // w1: player
-  MODE_KILLED = 9,         // w1: who, w2: by whom; answer w9 and w10: their points
+  MODE_WANTS_TO_PLAY = 8,  // w1: player, w2: after a restart
+  MODE_KILLED = 9,         // w1: who, w2: by whom, w4: he lies in coma; answer w9 and w10: their points
+  MODE_DIED_IN_COMA = 10,  // w1: who
   MODE_SETTINGS = 13,
   MODE_SHORT_INFO = 14,
   MODE_PRESS_FIRE_TEXT = 15,
   MODE_FIRE_PRESSED = 16,  // w1: player
   MODE_RESTART_MAP = 17,
   MODE_RESTART_ROUND = 18,
-  MODE_SIDE_INFO = 22
+  MODE_SIDE_INFO = 22,
+  MODE_HEALED = 30,  // w1: by whom, w2: who, w3: percent that he lacked
+  MODE_REVIVED = 31,
+  MODE_SUPPLIED = 32
 };

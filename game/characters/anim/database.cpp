@@ -93,10 +93,6 @@ void c_GM_pl_anims::ReleaseAnimDatabase() {
   }
 }
 
-static bool ReadSysAnimKey(const s_COM_IFB& ini, const char* group, const char* key, char (&text)[64]) {
-  return COM_IFB_GetGroupKeyNthParam(&ini, group, key, 0, text, sizeof text) != 0;
-}
-
 static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   u32 anim_class, number;
   if (!GAM_ANIM_ReadName(group, 'a', &anim_class, &number)) return;
@@ -107,18 +103,17 @@ static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   bool changed = false;
   char text[64];
   u32 other_class, other;
-  if (ReadSysAnimKey(ini, group, "var", text) && text[0] == group[0] &&
+  if (COM_IFB_GetGroupKeyNthParam(&ini, group, "var", 0, text, sizeof text) && text[0] == group[0] &&
       GAM_ANIM_ReadName(text, 'a', &other_class, &other)) {
     const s_GAM_AnimDBEntry* const source = GAM_AnimDB.Get(anim_class, other);
     speed = source->speed, foot = source->footPhase, changed = true;
   }
-  i32 percent;
-  if (ReadSysAnimKey(ini, group, "speed", text) && (FMT_ReadInt(text, &percent), percent > 0))
-    speed = float(percent) * 0.01f, changed = true;
+  i32 percent = 0;
+  COM_IFB_GetNumber(&ini, group, "speed", 0, &percent);
+  if (percent > 0) speed = float(percent) * 0.01f, changed = true;
   float seconds;
   const float cycle = GAM_ANIM_CycleLength(entry->stream);
-  if (ReadSysAnimKey(ini, group, "RFground", text) && cycle > 0)
-    FMT_ReadFloat(text, &seconds), foot = seconds / cycle, changed = true;
+  if (COM_IFB_GetNumber(&ini, group, "RFground", 0, &seconds) && cycle > 0) foot = seconds / cycle, changed = true;
   if (!changed) return;
   entry->speed = speed, entry->footPhase = foot;
   entry->stream->data->frameRate = entry->stream->data->baseRate * speed;

@@ -9,8 +9,7 @@
 constexpr float DEGREE = 0.017453292f;
 
 static bool ReadDegrees(const s_COM_IFB* ini, const char* group, const char* key, int n, float* out) {
-  char text[64];
-  if (!COM_IFB_GetGroupKeyNthParam(ini, group, key, n, text, sizeof text) || !FMT_ReadFloat(text, out)) return false;
+  if (!COM_IFB_GetNumber(ini, group, key, n, out)) return false;
   *out *= DEGREE;
   return true;
 }

@@ -43,13 +43,11 @@ void s_GM_eqp_ammo::Load() {
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
   for (const s_COM_IFB_Group& group : ini.groups) {
-    char model[256], number[32];
-    i32 type;
-    if (!COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "bes", 0, model, sizeof model) ||
-        !COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "ammo", 0, number, sizeof number))
-      continue;
-    FMT_ReadInt(number, &type);
-    entries.push_back({model, u32(type)});
+    char model[256];
+    u32 type = 0;
+    if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "bes", 0, model, sizeof model) &&
+        COM_IFB_GetNumber(&ini, group.name.c_str(), "ammo", 0, &type))
+      entries.push_back({model, type});
   }
   COM_IFB_Release(&ini);
 }

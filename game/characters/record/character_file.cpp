@@ -13,11 +13,10 @@ struct s_Reader {
   bool failed = false;
 
   bool Read(const char* group, const std::string& key, float* out, u32 count) {
-    char text[64];
-    for (u32 i = 0; i < count && !failed; i++) {
-      if (COM_IFB_GetGroupKeyNthParam(ini, group, key.c_str(), static_cast<int>(i), text, sizeof(text)) &&
-          (FMT_ReadFloat(text, &out[i]), IsFinite(out[i])))
-        continue;
+    const int given = COM_IFB_GetGroupKeyNumParams(ini, group, key.c_str());
+    for (int i = 0; i < static_cast<int>(count) && !failed; i++) {
+      COM_IFB_GetNumber(ini, group, key.c_str(), i, &out[i]);
+      if (i < given) continue;
       COM_message("Error reading '%s'\n[%s] %s", ini->path, group, key);
       failed = true;
     }

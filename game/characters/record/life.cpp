@@ -158,6 +158,7 @@ void ReleaseFallingBody(c_GM_player* p) {
 
 void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   ReleaseFallingBody(p);
+  p->ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
   p->pos = request.exact ? place.pos : FindGround(place.pos);
   p->pitch = 0;

@@ -34,10 +34,8 @@ u32 GetClass(u32 group) {  // bits of a character's mask of what it does not say
 }
 
 bool ReadNumbers(const s_COM_IFB* ini, const char* group, const char* key, float* out, int count) {
-  char text[64];
   for (int i = 0; i < count; i++)
-    if (!COM_IFB_GetGroupKeyNthParam(ini, group, key, i, text, sizeof text) || !FMT_ReadFloat(text, &out[i]))
-      return false;
+    if (!COM_IFB_GetNumber(ini, group, key, i, &out[i])) return false;
   return true;
 }
 

@@ -50,7 +50,7 @@ struct s_Settings {
 
 s_Settings ReadSettings() {
   s_COM_IFB ini;
-  COM_IFB_Init(&ini, "ini\\animeditor.ini");
+  COM_IFB_InitOptional(&ini, "ini\\animeditor.ini");
   return {{ini, "events", 2}, {ini, "sounds", 1}, {ini, "bones", 1}};
 }
 

@@ -69,7 +69,9 @@ int s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
   for (int i = 0;; i++) {
     const std::string key = FMT_Text("param%d", i);
     if (!GAM_IniHas(ini, group, key.c_str())) break;
-    if (!params.emplace_back().Define(ini, group, key.c_str())) return 0;
+    if (params.emplace_back().Define(ini, group, key.c_str())) continue;
+    COM_IFB_Complain(ini, group, key.c_str(), FMT_Text("unknown kind or too few values, [%s] is left out", group));
+    return 0;
   }
   if (params.empty()) return 0;
   name = group;
@@ -138,7 +140,12 @@ void s_OPT_Setting::SetValues(const t_OPT_Value* values) {
 }
 
 int s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
-  if (COM_IFB_GetGroupKeyNumParams(ini, group, name.c_str()) != static_cast<int>(params.size())) return 0;
+  const int given = COM_IFB_GetGroupKeyNumParams(ini, group, name.c_str());
+  if (given != static_cast<int>(params.size())) {
+    if (given)
+      COM_IFB_Complain(ini, group, name.c_str(), FMT_Text("%s takes %d value(s), not %d", name, params.size(), given));
+    return 0;
+  }
   std::string value;
   for (size_t i = 0; i < params.size(); i++) {
     GAM_IniText<1000>(ini, group, name.c_str(), static_cast<int>(i), &value);

@@ -127,8 +127,9 @@ static bool PassesSide(const c_GNT_player& p, u32 filter) {
   if ((filter & GNT_SF_HUMANS) && !p.IsHuman()) return false;
   if (!(filter & GNT_SF_IN_PLAY)) return true;
   if (!p.IsInPlay()) return false;
-  const bool dead = !p.character || p.character->GetPhase() == e_GM_pl_phase::dead;
-  return !((filter & GNT_SF_DEAD) && !dead) && !((filter & GNT_SF_ALIVE) && dead);
+  const e_GM_pl_phase phase = p.character ? p.character->GetPhase() : e_GM_pl_phase::dead;
+  if ((filter & GNT_SF_DEAD) && phase != e_GM_pl_phase::dead) return false;
+  return !(filter & GNT_SF_ALIVE) || phase == e_GM_pl_phase::alive;
 }
 
 u32 c_GNT_clnmain::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area) {
@@ -280,9 +281,11 @@ void c_GNT_clnmain::TickPlayers(float dt, u32 flags) {
 void c_GNT_clnmain::UpdatePlayerVisibility(int forced) {
   const int jumped = GAM_TakeViewChangedFlag();
   const int own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
-  for (const c_GNT_player* p : players)
-    if (p->IsInPlay() && p->character)
-      p->character->Render(!forced && (!p->character->IsLocalHuman() || own_body_seen), 0);
+  for (const c_GNT_player* p : players) {
+    if (!p->IsInPlay() || !p->character) continue;
+    const bool own = p->character->IsLocalHuman() || p->character->IsLocalPlayer();  // or a spectator has his eyes
+    p->character->Render(!forced && (!own || own_body_seen), 0);
+  }
 }
 
 void c_GNT_clnmain::RenderPlayerEffects() {

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/core/messages.h"
+#include "engine/core/log.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -40,7 +40,8 @@ void c_GNT_player::ResetRemoteState() {
 }
 
 void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
-  if (!remote || !character) return COM_message("c_GNT_player::ReceiveExtStatus() - not respawned");
+  // Nothing to show a player: states keep no order with respawns, and are still on their way when somebody leaves.
+  if (!remote || !character) return LG(LOG_INFO, "c_GNT_player::ReceiveExtStatus() - not respawned");
   s_GNT_RemoteState& r = *remote;
   s_GNT_PlayerSnapshot now = m.state;
   const float time_jump = m.time_jump;

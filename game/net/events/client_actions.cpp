@@ -45,6 +45,7 @@ void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) { GM_weapons.ShowExpl
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
+  if (victim->health <= 0 && m.health > victim->health) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
   c_GM_player* const killer = FindGMPlayer(m.killer);

@@ -6,6 +6,8 @@
 #include "engine/core/texts.h"
 #include "engine/desktop/windows.h"
 #include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/third_person.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
@@ -222,4 +224,6 @@ void c_GNT_clnmain::Msg_ResultsMode(const s_MSG_Results& m) {
   GAM_options.spectator_yaw = k_pi;
   GAM_options.spectator_pitch = 0.3f;
   GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
+  GAM_camera_snap = 1;
+  GAM_free_camera.lock_time = 3;  // it takes over where there is nobody to show
 }

@@ -4,6 +4,7 @@
 #include "engine/core/loader.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
+#include "game/characters/camera/camera.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
@@ -29,6 +30,10 @@ void c_GNT_main::OnLevelStart(int from_save) {
     doors->CloseAll();
   }
   FindSpectatorCamera();
+  if (IsMultiplayer()) {  // where spectators begin
+    GAM_free_camera.position = spectator_position;
+    GAM_FreeCam_LookAlong(spectator_direction);
+  }
   UpdateNorth();
 }
 

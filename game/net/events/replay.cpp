@@ -12,6 +12,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/save_blocks.h"
+#include "engine/files/text_lines.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
@@ -283,14 +284,14 @@ int c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
   s_Blocks blocks{bytes};
-  if (blocks.GetWord() != VERSION) return 0;
+  if (blocks.GetWord() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), 0;
   Release();
   start.bytes = blocks.Get();
   object_states = blocks.Get();
   player_table = blocks.Get();
   recorded.bytes = blocks.Get();
   cameras.bytes = blocks.Get();
-  if (blocks.failed) return Reset(), 0;
+  if (blocks.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), 0;
   total = 0;
   c_GNET_Messages all = cameras;
   const u8* camera;

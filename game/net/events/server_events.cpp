@@ -68,23 +68,25 @@ void c_GNT_srvmain::Msg_ReleasePlayer(u32 client, const s_MSG_Player& m) {
 
 // ---- damage ----
 
-void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int, int, u32 indirect,
-                               i32 score) {
+void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int was_alive,
+                               int phase_changed, u32 indirect, i32 score) {
   s_MSG_Damage brief{player, health};
-  if (health <= 0 && hit->attacker) {
-    brief.killed = 1, brief.excused = indirect, brief.killer = hit->attacker->GetNetID(), brief.score = score;
+  if (health <= 0 && was_alive) {  // one kill, however often he is hit in coma afterwards
+    brief.killed = 1, brief.excused = indirect, brief.score = score;
+    brief.killer = hit->attacker ? hit->attacker->GetNetID() : 0;
     brief.weapon = hit->weapon, brief.part = hit->part, brief.zone = hit->zone, brief.push = hit->dir * hit->force;
   }
   c_Vector3 way(hit->dir.x, hit->dir.y, 0);
   way.Normalize();
   const auto steps = [](float share) { return static_cast<u8>((share + 1) * s_MSG_DamageExt::WAY_STEPS); };
   const s_MSG_DamageExt full{brief, damage, {steps(way.x), steps(way.y)}};
+  const bool may_be_lost = hit->silent && !phase_changed;  // nothing would tell of a death again
   for (const auto& client : clients) {
     const s_GNT_To to = s_GNT_To::Client(client->id);
     if (IsWatchedBy(client.get(), player))
       Send(to, SRV_DAMAGEEXT, full);
     else
-      Send(to, SRV_DAMAGE, brief, hit->silent ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
+      Send(to, SRV_DAMAGE, brief, may_be_lost ? GNT_DELIVERY_UNRELIABLE : GNT_DELIVERY_ORDERED);
   }
 }
 
@@ -116,7 +118,7 @@ void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
 
 void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->health + 1);
+  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->TotalHP + 1);
 }
 
 void c_GNT_srvmain::SendControlLock(u32 player, u32 kind, float seconds) {

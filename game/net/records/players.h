@@ -80,7 +80,7 @@ void Layout(IO& io, s_MSG_StartStatus& m) {
 struct s_MSG_Damage {
   u32 player = 0;
   float health = 0;
-  u32 killed = 0;  // by somebody; only then the rest travels
+  u32 killed = 0;  // by this hit; only then the rest travels
   u32 excused = 0, killer = 0, weapon = 0, part = 0, zone = 0;
   c_Vector3 push{};
   i32 score = 0;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
+#include <utility>
 
 #include "base/random.h"
 #include "engine/core/texts.h"
@@ -32,15 +32,28 @@ class c_Group {
   c_Group(const s_COM_IFB* ini, const std::string& name) : file(ini), group(name) {}
   std::string GetText(const char* key, int n) {
     char text[256] = {};
-    complete &= COM_IFB_GetGroupKeyNthParam(file, group.c_str(), key, n, text, sizeof text);
+    Require(key, n);
+    COM_IFB_GetGroupKeyNthParam(file, group.c_str(), key, n, text, sizeof text);
     return text;
   }
-  float GetFloat(const char* key, int n) { return static_cast<float>(atof(GetText(key, n).c_str())); }
-  u32 GetNumber(const char* key, int n) { return static_cast<u32>(atoi(GetText(key, n).c_str())); }
+  float GetFloat(const char* key, int n) { return Get<float>(key, n); }
+  u32 GetNumber(const char* key, int n) { return Get<u32>(key, n); }
   int Count(const char* key) const { return COM_IFB_GetGroupKeyNumParams(file, group.c_str(), key); }
   int complete = 1;  // nothing that was asked for is missing
 
  private:
+  void Require(const char* key, int n) {
+    if (n < Count(key) || !std::exchange(complete, 0)) return;
+    COM_IFB_Complain(file, group.c_str(), key, FMT_Text("%s lacks a value, [%s] is left out", key, group));
+  }
+  template <class T>
+  T Get(const char* key, int n) {
+    T value = 0;
+    Require(key, n);
+    COM_IFB_GetNumber(file, group.c_str(), key, n, &value);
+    return value;
+  }
+
   const s_COM_IFB* file;
   std::string group;
 };
@@ -51,8 +64,9 @@ int ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
   constexpr float least_range = 0.01f;
   kind->radio_weapon = g->GetNumber("radio_weap", 0);
   const std::string title = g->GetText("usertitle", 0);
-  const u32 text = static_cast<u32>(atoi(title.c_str()));
-  kind->title = text ? std::u16string(WTXT_Get(text)) : std::u16string(title.begin(), title.end());
+  i32 text = 0;
+  FMT_ReadInt(title.c_str(), &text);
+  kind->title = text ? std::u16string(WTXT_Get(static_cast<u32>(text))) : std::u16string(title.begin(), title.end());
   kind->drop_time = g->GetFloat("drop_time", 0);
   for (int i = 0; i < 3; i++) kind->explosion[i] = g->GetFloat("expl", i);
   kind->explosion_value = g->GetNumber("expl", 3);

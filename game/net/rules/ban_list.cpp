@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/files/text_lines.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/net/core/network_game.h"
 
@@ -62,16 +63,16 @@ void c_GNT_BanList::Load(const char* path) {
   std::vector<u8> bytes;
   if (!FS_FileExists(path) || !FS_ReadAll(path, &bytes)) return;
   s_ByteReader in(bytes);
-  if (in.I32() != VERSION) return;
+  if (in.I32() != VERSION) return LOG_BadFile(path, "no ban list of this version");
   for (i32 count = in.I32(); count > 0; count--) {
     s_GNT_BanEntry entry;
     in.Block(&entry.identity, sizeof entry.identity);
     entry.address = in.U32(), entry.minutes_left = in.U32();
     const u32 length = in.U32();
-    if (in.failed || length > longest_name) break;
-    std::string name(length, 0);
-    in.Block(name.data(), length);
-    if (in.failed) break;
+    in.failed |= length > longest_name;
+    std::string name(in.failed ? 0 : length, 0);
+    in.Block(name.data(), name.size());
+    if (in.failed) return LOG_BadFile(path, FMT_Text("damaged, only %d ban(s) could be read", entries.size()));
     entry.name = name.c_str();
     entries.push_back(std::move(entry));
   }

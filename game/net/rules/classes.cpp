@@ -137,11 +137,11 @@ struct s_Group {
   int Count(const char* key) const { return COM_IFB_GetGroupKeyNumParams(ini, group, key); }
   i32 Int(const char* key, i32 otherwise, int n = 0) const {
     i32 value = 0;
-    return n < Count(key) && FMT_ReadInt(Text(key, n).c_str(), &value) ? value : otherwise;
+    return COM_IFB_GetNumber(ini, group, key, n, &value) ? value : otherwise;
   }
   float Float(const char* key, float otherwise, int n = 0) const {
     float value = 0;
-    return n < Count(key) && FMT_ReadFloat(Text(key, n).c_str(), &value) ? value : otherwise;
+    return COM_IFB_GetNumber(ini, group, key, n, &value) ? value : otherwise;
   }
   std::vector<u32> List(const char* key) const {
     std::vector<u32> list;

@@ -83,6 +83,7 @@ int s_GM_MP_Map::Read(const char* path) {
     }
     std::string id;
     if (!Param(&ini, main_group, "sco", 0, 128, &level) || !Param(&ini, main_group, "name", 0, 1023, &name)) {
+      COM_IFB_Complain(&ini, main_group, nullptr, "a map needs \"sco\" and \"name\"");
       *this = {};
       return 0;
     }

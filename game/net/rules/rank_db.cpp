@@ -8,6 +8,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/files/text_lines.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
 
@@ -40,7 +41,8 @@ int c_GNT_RankDb::Load(const char* path) {
   s_ByteReader in(bytes);
   char magic[sizeof MAGIC];
   in.Block(magic, sizeof magic);
-  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != VERSION) return 0;
+  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != VERSION)
+    return LOG_BadFile(file.c_str(), "no rank points of this version"), 0;
   const i32 count = in.I32();
   in.Text(classes, PATH_SIZE);
   for (i32 i = 0; i < count; i++) {
@@ -49,6 +51,7 @@ int c_GNT_RankDb::Load(const char* path) {
     if (in.failed) break;
     records.push_back(record);
   }
+  if (in.failed) LOG_BadFile(file.c_str(), FMT_Text("damaged, only %d record(s) could be read", records.size()));
   return !records.empty();
 }
 

@@ -40,7 +40,7 @@ int s_GM_MP_MutatorDef::Read(const char* file) {
   if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
   i32 number = 0;
   const bool named = FMT_ReadInt(Param(&ini, group, "menuname").c_str(), &number) && number > 0;
-  if (!named) return 0;
+  if (!named) return COM_IFB_Complain(&ini, group, "menuname", "\"menuname\" must be the number of a text"), 0;
   menu_name = static_cast<u32>(number);
   if (FMT_ReadInt(Param(&ini, group, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
   if (FMT_ReadInt(Param(&ini, group, "multiple").c_str(), &number)) multiple = number != 0;
@@ -247,7 +247,6 @@ int c_GM_MP_ServerSettings::Load(const char* path) {
   Clear();
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
-  ini.path = path;  // for the messages
   settings.LoadDefinitions(MP_SETTINGS_FILE);
   settings.ReadValues(&ini, SETTINGS_GROUP);
   WarnOfUnusedLines(&ini, SETTINGS_GROUP, settings, "");

@@ -208,6 +208,21 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
   EXPECT_TRUE(IsNear(corners[1], {18, -18, 0}));
 }
 
+TEST_F(ModelTools, ASelectionFileBringsNoSecondNorthstar) {
+  s_NOD* north = Create(ENT_NORTHSTAR);
+  Link(Root("crate"), north), Link(Root("door"), Root("crate"));
+  SelectOnly({north, Root("crate"), Root("door")});
+  ASSERT_EQ(Export(), 0);
+  ASSERT_EQ(Import(), 0);
+  EXPECT_TRUE(WasTold("ERROR: Northstar already in scene."));
+  const std::vector<s_ED_SelItem> made = ED_ent_list.selection;
+  ASSERT_EQ(made.size(), 2u);
+  EXPECT_EQ(made[0].Root()->parent, ED_ent_list.root_nod);
+  EXPECT_EQ(made[1].Root()->parent, made[0].Root());
+  ED_ent_list.DeleteEntity(north->entity);
+  EXPECT_FALSE(ED_ENT_FindNextOfKind(1, UDK_NORTHSTAR));
+}
+
 TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
   s_ByteWriter out;
   const auto entity = [&](u32 kind, u16 version, const std::string& name, std::vector<u32> body) {

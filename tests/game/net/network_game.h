@@ -59,6 +59,8 @@ class NetworkGame : public testing::Test {
     bool started = false;
   };
 
+  enum e_Class : u32 { RIFLEMAN, MEDIC, RADIOMAN };  // of each side
+
   void TearDown() override {
     for (s_Player* machine : {&ann, &ben, &server}) {
       EXPECT_TRUE(!machine->started || machine->Do([] { return program.Stop(); }));
@@ -95,9 +97,9 @@ class NetworkGame : public testing::Test {
     player.id = player.Do([] { return GM_menus.CloseLimbo(), Own()->id; });
   }
 
-  void Enter(s_Player& player, u32 side) {
-    player.Do([side] {
-      const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side);
+  void Enter(s_Player& player, u32 side, e_Class role = RIFLEMAN) {
+    player.Do([=] {
+      const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side, role);
       GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     });
     Await(player, "its character", [id = player.id] { return IsAlive(id); });

@@ -1,22 +1,75 @@
-// Using the kit heals the one in front, else the one who holds it. Soldiers name their patient with the trigger.
-#include "events.h"
+// The trigger treats the one in front, else the one who holds the kit. The use key hands a dressing over.
+#include "supplies.h"
 
-enum { MEDICAL = 22 };
+enum { MEDICAL = 22, DEAD = 3 };
+enum { TEXT_HINT = 12126, TEXT_HAND_OVER = 12127 };
 
-unsigned long g_patient;  // the trigger stays down for some frames
+struct s_Entry {
+  int value, disabled, hotkey;
+  unsigned short *text;
+};
+struct s_Menu {
+  unsigned long object;
+  unsigned short *title;
+  unsigned long count;
+  struct s_Entry *entries;
+  unsigned long initial;
+};
+
+struct s_Entry g_entry;
+struct s_Menu g_menu;
+unsigned long g_patient;  // a soldier's trigger stays down for some frames
+
+int IsHurt(unsigned long who) {
+  s_SC_P_status he;
+  return SC_P_GetStatus(who, &he) && he.phase != DEAD && he.hp < he.hp_max;
+}
+
+int IsBusy(unsigned long who) {
+  s_SC_P_status he;
+  return SC_P_GetStatus(who, &he) && he.busy > 0;
+}
+
+void Treat(s_SC_Weapscr_info *e, unsigned long who) {
+  if (!SC_AMMO_Get(e->player, MEDICAL)) return;
+  SC_P_Healing(e->player, who, 1);
+  Spend(e, MEDICAL);
+}
+
+void Tick(s_SC_Weapscr_info *e) {
+  unsigned long who = e->input[NAMED];
+  if (who && who != g_patient) Treat(e, who);
+  g_patient = who;
+  if (!PlayerPresses(e) || IsBusy(e->player)) return;
+  who = InFront(e);
+  if (!who) who = e->player;
+  if (IsHurt(who)) Treat(e, who);
+}
+
+// Who has no dressing yet, while there is one to spare.
+unsigned long FindTaker(s_SC_Weapscr_info *e) {
+  unsigned long who = SC_AMMO_Get(e->player, MEDICAL) ? InFront(e) : 0;
+  return who && !SC_AMMO_Get(who, MEDICAL) ? who : 0;
+}
+
+void OfferMenu(s_SC_Weapscr_info *e) {
+  g_entry.text = SC_Wtxt(TEXT_HAND_OVER);
+  g_menu.count = 1, g_menu.entries = &g_entry;
+  if (FindTaker(e)) e->menu = (unsigned long)&g_menu;
+}
+
+void HandOver(s_SC_Weapscr_info *e) {
+  unsigned long who = FindTaker(e);
+  if (who) SC_P_GiveMedkit(e->player, who), Spend(e, MEDICAL);
+}
 
 int OnEvent(s_SC_Weapscr_info *e) {
-  unsigned long left, who = 0;
-  if (e->code == WEAPON_TICK) {
-    if (e->input[9] != g_patient) who = e->input[9];
-    g_patient = e->input[9];
+  switch (e->code) {
+  case WEAPON_TICK: Tick(e); break;
+  case WEAPON_CHANGED: SC_AMMO_Set(e->player, MEDICAL, e->change); break;
+  case WEAPON_USE_MENU: OfferMenu(e); break;
+  case WEAPON_HINT: e->text = (unsigned long)SC_Wtxt(TEXT_HINT); break;
+  case WEAPON_USE: HandOver(e); break;
   }
-  if (e->code != WEAPON_USE && !who) return 1;
-  left = SC_AMMO_Get(e->player, MEDICAL);
-  if (!left) return 1;
-  if (!who) who = SC_P_GetLookingAt(e->player, 2);
-  SC_P_Healing(e->player, who ? who : e->player, 1);
-  SC_AMMO_Set(e->player, MEDICAL, left - 1);
-  e->value = 1;
   return 1;
 }

@@ -1,10 +1,11 @@
 // Hold the flag: it belongs to the side that stands alone beside it for the capture time, and earns that side a point
-// every ten seconds.
-#include "mode.h"
+// every ten seconds. Its players may enter at the ford meanwhile.
+#include "teams.h"
 
 enum { OWNER = 0 };  // in the state's values: side + 1, 0 = nobody
-enum { IN_PLAY = 1, ALIVE = 8 };
-enum { TEXT_BLUE = 12141, TEXT_FLAG = 12107, TEXT_HOLDS = 12108 };
+enum { FLAG_TAKEN = 1 };  // objective
+enum { FORD = 3, NO_SIDE = 255 };  // respawn group, and its side while nobody has the flag
+enum { TEXT_FLAG = 12107, TEXT_HOLDS = 12108, TEXT_TAKE_IT = 12143, TEXT_TAKEN = 12144 };
 
 c_Vector3 g_flag;
 int g_taker;     // side + 1
@@ -12,17 +13,26 @@ float g_taking;  // seconds that it has stood there alone
 float g_held;    // seconds since the owner's last point
 
 void Init(void) {
-  s_SC_MP_SideInfo sides[2];
+  s_SC_MP_Map_Objective objective;
   s_SC_MP_Map_Item item;
-  sides[0].name_text = TEXT_BLUE, sides[0].short_name = "blue", sides[0].colour = 0x4060C0;
-  sides[0].flag_bitmap = "g\\mp\\icons\\sides\\blue.tga";
-  sides[1].side = 1, sides[1].name_text = TEXT_BLUE + 1, sides[1].short_name = "red", sides[1].colour = 0xC04040;
-  sides[1].flag_bitmap = "g\\mp\\icons\\sides\\red.tga";
-  SC_MP_InitSides(sides, 2);
-  InitMode(1);
+  s_SC_MP_RespawnGroupCreate group;
+  InitTeams();
+  objective.id = FLAG_TAKEN, objective.text_id = TEXT_TAKE_IT;
+  SC_MP_Map_AddObjective(&objective);
   SC_NOD_GetWorldPos(SC_NOD_GetNoMessage_Entity("flag_place"), &g_flag);
-  item.pos = g_flag, item.picture = "g\\mp\\icons\\map\\flag.tga";
+  item.pos = g_flag, item.objective = FLAG_TAKEN;
+  item.picture = "g\\mp\\icons\\map\\flag.tga", item.picture_reached = "g\\mp\\icons\\map\\flag_taken.tga";
   SC_MP_Map_AddItem(&item);
+  group.id = FORD, group.name = "ford", group.has_center = 1;
+  SC_MP_RespawnGroup_Create(&group);
+}
+
+// On the server.
+void SetOwner(int owner) {
+  g_state.value[OWNER] = owner;
+  SC_MP_Map_ChangeObjectiveStatus(FLAG_TAKEN, owner != 0);
+  SC_MP_RespawnGroup_SetSide(FORD, owner ? owner - 1 : NO_SIDE);
+  if (owner) Announce(TEXT_TAKEN, owner - 1);
 }
 
 int IsAtFlag(unsigned long side) {
@@ -40,7 +50,7 @@ void TickFlag(float dt) {
   if (alone != g_taker) g_taker = alone, g_taking = 0;
   g_taking += dt, g_held += dt;
   if (alone && alone != owner && g_taking >= Setting("mode.capturetime")) {
-    g_state.value[OWNER] = owner = alone;
+    SetOwner(owner = alone);
     g_held = 10;
   }
   if (!owner || g_held < 10) return;
@@ -67,8 +77,9 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
   case MODE_SIDE_INFO:
     if (g_state.value[OWNER] == e->w1 + 1) swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_HOLDS));
     break;
-  case MODE_RESTART_MAP: SC_MP_Side_SetPoints(0, 0), SC_MP_Side_SetPoints(1, 0); break;
+  case MODE_RESTART_MAP:
+  case MODE_RESTART_ROUND: SetOwner(0); break;
   }
-  OnCommonEvent(e);
+  OnTeamEvent(e);
   return 1;
 }

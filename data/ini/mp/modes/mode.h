@@ -3,18 +3,20 @@
 
 enum { WEST = 1, EAST = 2 };  // respawn groups
 enum { STATE_BLOCK = 1 };
+enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze everybody, so the last one falls first
 enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106 };
+enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
 
 // The server decides it; clients get every change.
 struct s_State {
   int seconds;  // since the map began
-  int ended;    // the results show
+  int ended;    // it is decided
   int value[6];
 };
 
 struct s_State g_state;
 float g_clock;      // the same seconds, on the server
-float g_shown_for;  // the results
+float g_ended_for;  // seconds
 
 int Setting(char *name) {
   unsigned long value = 0;
@@ -33,7 +35,7 @@ void AddCamp(unsigned long id, char *name, unsigned long side) {
 void InitMode(int teams) {
   s_SC_MP_Props props;
   s_SC_MP_Map_Init map;
-  props.value[1] = teams;
+  props.value[COMA] = props.value[TEAMS] = teams;
   SC_MP_SetProps(&props);
   SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
   SC_MP_RPG_Init("ini\\mp\\modes\\ranks.ini");
@@ -46,11 +48,12 @@ void InitMode(int teams) {
 }
 
 void Reset(void) {
-  g_clock = 0, g_shown_for = 0;
+  g_clock = 0, g_ended_for = 0;
   SC_ZeroMem(&g_state, sizeof(g_state));
 }
 
 void Enter(unsigned long player) {
+  if (g_state.ended) return;  // a new life would take the camera away from the results
   SC_MP_P_PressFireRequest(player, 0);
   SC_MP_RespawnPlayer(player, SC_MP_RespawnGroup_GetFromPlayer(player));
 }
@@ -59,14 +62,14 @@ void Enter(unsigned long player) {
 void TickClock(float dt, int won) {
   int minutes = Setting("mode.timelimit");
   if (g_state.ended) {
-    g_shown_for += dt;
-    if (g_shown_for > 8) g_shown_for = 0, SC_MP_SwitchToNextMap();
+    if (g_ended_for < RESULTS_AFTER && g_ended_for + dt >= RESULTS_AFTER) SC_MP_EnableResultsMode(NULL);
+    g_ended_for += dt;
+    if (g_ended_for > NEXT_MAP_AFTER) SC_MP_SwitchToNextMap();
     return;
   }
   g_clock += dt;
   g_state.seconds = (int)g_clock;
   g_state.ended = won || (minutes && g_state.seconds >= minutes * 60);
-  if (g_state.ended) SC_MP_EnableResultsMode(NULL);
   SC_MP_Synch_SendChanges(STATE_BLOCK, 0);
 }
 
@@ -82,7 +85,8 @@ void OnCommonEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_WANTS_TO_PLAY:
   case MODE_FIRE_PRESSED: Enter(e->w1); break;
-  case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, 1); break;
+  case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, !e->w4); break;
+  case MODE_DIED_IN_COMA: SC_MP_P_PressFireRequest(e->w1, 1); break;
   case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
   case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;
   case MODE_RESTART_MAP: Reset(); break;

@@ -66,7 +66,7 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
   ben.Do([] { GM_hud_spectator.mode = WATCH_FROM_BEHIND; }), Play(2);
   ben.Do([] { GM_hud_spectator.mode = WATCH_THROUGH_EYES; }), Play(2);
   ASSERT_EQ(ben.Do([] { return GNT_main.local_character->GetNetID(); }), ann.id);
-  Enter(ben, 0);
+  Enter(ben, 0, MEDIC);
   Play(2);
   ASSERT_TRUE(ben.Do([] { return GNT_main.local_character == Own()->character; }));
 
@@ -75,12 +75,7 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
     hit.damage = 30;
     Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
   });
-  ASSERT_TRUE(ben.Do([] {
-    constexpr u32 medical_kit = 60, bandages = 22;
-    c_GM_player* const me = Own()->character;
-    me->AddWeapon(medical_kit), me->SetAmmo(bandages, 2, 0);
-    return me->HasMedicSupplies(0);
-  }));
+  ASSERT_TRUE(ben.Do([] { return Own()->character->HasMedicSupplies(0); }));
   Play(5);
   ann.Do([] { Own()->character->RequestMedic(); });
   Await(

@@ -42,6 +42,13 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
   }),
             "ban.clear ban.clearall []ban.clearall");
   EXPECT_EQ(server.Do([] {
+    Keys("press Down"), Keys("write mrot.li"), Keys("choose 1004 1"), Keys("press Enter");
+    const std::string taken = Text(COMMAND_LINE);
+    Keys("press Enter");
+    return taken + ": " + Rows(OUTPUT).back();
+  }),
+            "mrot.listavailable: lakeside - dm");
+  EXPECT_EQ(server.Do([] {
     for (int i = 0; i < 150; i++) CNS_AddTxt("line %d", i);
     Keys("press Down"), Keys("press Page Up");
     return Rows(OUTPUT).front() + ", " + Rows(OUTPUT).at(desk::State(GAM_DEDSRV_GetWindowHandle(), OUTPUT));
@@ -53,6 +60,13 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
     const bool hidden = !CNS_IsOpen() && desk::TrayClick(0);
     PumpMessages();
     return hidden && CNS_IsOpen() && !desk::TrayClick(0);
+  }));
+  EXPECT_TRUE(server.Do([] {
+    constexpr u32 RESTORE = 40434;
+    SendMessage(GAM_DEDSRV_GetWindowHandle(), WM_SIZE, 1, 0);
+    desk::TrayClick(1);
+    Keys(FMT_Text("menu %d", RESTORE).c_str());
+    return CNS_IsOpen() != 0;
   }));
   EXPECT_FALSE(server.Do([] { return desk::Click(GAM_DEDSRV_GetWindowHandle(), IDCANCEL), program.session->Frame(); }));
 }

@@ -1,0 +1,55 @@
+// Last side standing: who dies watches his comrades until the round is over.
+#include "teams.h"
+
+enum { TEXT_WINS = 12145, TEXT_DRAW = 12146 };
+enum { PAUSE = 6 };  // seconds between two rounds
+
+int g_fought;   // both sides have stood in this round
+float g_pause;  // seconds until the next round; 0 while one runs
+
+int IsStanding(unsigned long side) {
+  unsigned long player;
+  return SC_EnumPlayers(side, 0xFFFFFFFF, &player, 1, IN_PLAY | ALIVE) != 0;
+}
+
+int HasWinner(void) {
+  int limit = Setting("mode.roundlimit");
+  return limit && (SC_MP_Side_GetPoints(0) >= limit || SC_MP_Side_GetPoints(1) >= limit);
+}
+
+void TickRound(float dt) {
+  int blue = IsStanding(0), red = IsStanding(1);
+  if (g_pause > 0) {
+    g_pause -= dt;
+    if (g_pause <= 0) SC_MP_RestartRound();
+    return;
+  }
+  if (blue && red) g_fought = 1;
+  if (!g_fought || (blue && red)) return;
+  if (blue || red) SC_MP_Side_SetPoints(red, SC_MP_Side_GetPoints(red) + 1);
+  Announce(blue || red ? TEXT_WINS : TEXT_DRAW, red);
+  g_pause = PAUSE;
+}
+
+int OnEvent(s_GM_MP_ModeEvent *e) {
+  switch (e->code) {
+  case MODE_SETTINGS: SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\rounds.ini"); break;
+  case MODE_INIT: InitTeams(); break;
+  case MODE_SERVER_TICK:
+    if (!g_state.ended) TickRound(e->dt);
+    TickClock(e->dt, HasWinner());
+    break;
+  case MODE_WANTS_TO_PLAY:
+  case MODE_FIRE_PRESSED:
+  case MODE_KILLED:
+  case MODE_DIED_IN_COMA:
+    if (g_fought) return 1;  // nobody enters a round that is being fought
+    break;
+  case MODE_RESTART_ROUND:  // the clock runs on
+    g_fought = 0, g_pause = 0, e->w1 = 1;
+    return 1;
+  case MODE_RESTART_MAP: g_fought = 0, g_pause = 0; break;
+  }
+  OnTeamEvent(e);
+  return 1;
+}

@@ -1,0 +1,45 @@
+// What the modes of two sides share: Blue and Red, news for everybody, and points for helping a comrade.
+#include "mode.h"
+
+enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
+enum { TEXT_BLUE = 12141 };       // Red follows
+enum { EVERYBODY = 0xFFFF };
+
+struct s_News {
+  int text;  // may name the side
+  int side;
+};
+
+void InitTeams(void) {
+  s_SC_MP_SideInfo sides[2];
+  sides[0].name_text = TEXT_BLUE, sides[0].short_name = "blue", sides[0].colour = 0x4060C0;
+  sides[0].flag_bitmap = "g\\mp\\icons\\sides\\blue.tga";
+  sides[1].side = 1, sides[1].name_text = TEXT_BLUE + 1, sides[1].short_name = "red", sides[1].colour = 0xC04040;
+  sides[1].flag_bitmap = "g\\mp\\icons\\sides\\red.tga";
+  SC_MP_InitSides(sides, 2);
+  InitMode(1);
+}
+
+// On the server. Each client words it in its own language.
+void Announce(int text, int side) {
+  struct s_News news;
+  news.text = text, news.side = side;
+  SC_MP_MsgToCln(EVERYBODY, &news, sizeof(news));
+}
+
+void ShowNews(struct s_News *news) {
+  unsigned short line[128];
+  swprintf(line, SC_Wtxt(news->text), SC_Wtxt(TEXT_BLUE + news->side));
+  SC_MP_AddMsgToKillList(line, 0, 0);
+}
+
+void OnTeamEvent(s_GM_MP_ModeEvent *e) {
+  switch (e->code) {
+  case MODE_MESSAGE: if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News *)e->w3); break;
+  case MODE_HEALED:
+  case MODE_SUPPLIED: SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f); break;
+  case MODE_REVIVED: SC_MP_P_ChangePoint(e->w1, 1); break;
+  case MODE_RESTART_MAP: SC_MP_Side_SetPoints(0, 0), SC_MP_Side_SetPoints(1, 0); break;
+  }
+  OnCommonEvent(e);
+}

@@ -1,0 +1,121 @@
+// Two players use their keys and read their screens: talk, help, quarrels, rounds.
+#include "game/characters/camera/camera.h"
+#include "game/characters/camera/view_modes.h"
+#include "game/characters/hud/hud.h"
+#include "game/net/rules/maps.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+constexpr u32 RIFLE_ROUNDS = 2, DRESSINGS = 22;
+constexpr float TO_COMA = 110, TO_DEATH = 300;
+
+class TeamPlay : public NetworkGame {
+ protected:
+  // Ann is a rifleman, and her comrade stands right in front of her.
+  void Meet(e_Class comrade) {
+    Serve("flag");
+    Join(ann), Enter(ann, 0);
+    Join(ben), Enter(ben, 0, comrade);
+    Put(ann, {-20, 0, 0}, k_pi / 2), Put(ben, {-18.8f, 0, 0}, -k_pi / 2), Play(5);
+  }
+
+  void Steps(s_Player& player, std::initializer_list<const char*> steps) {
+    for (const char* step : steps) player.Do([step] { program.session->AddStep(step); }), Play(4);
+  }
+
+  void Hurt(s_Player& victim, float damage, const s_Player* attacker = nullptr) {
+    server.Do([damage, id = victim.id, by = attacker ? attacker->id : 0] {
+      s_GM_pl_hit hit;
+      hit.damage = damage, hit.attacker = Character(by);
+      Character(id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    });
+    Play(4);
+  }
+
+  void AwaitText(s_Player& player, const char* text) {
+    Await(
+        player, text, [text] { return program.session->Driver()->HasText(text); }, 300);
+  }
+};
+
+}  // namespace
+
+TEST_F(TeamPlay, ComradesTalkSupplyEachOtherAndSettleAQuarrel) {
+  Meet(RADIOMAN);
+  const u32 a = ann.id, b = ben.id;
+  Steps(ann, {"key T", "write Hello"});
+  AwaitText(ann, " Hello");  // without the letter that opened the line
+  Steps(ann, {"key Enter"});
+  AwaitText(ben, "Hello");
+  Steps(ann, {"key V", "key F1", "key 1"});
+  AwaitText(ben, "Yes");
+
+  ann.Do([] { Own()->character->TakeAmmo(RIFLE_ROUNDS, 40, 1); });
+  Steps(ben, {"key 5"}), Steps(ann, {"key J"});
+  AwaitText(ben, "Ammunition!");
+  Play(20), Steps(ben, {"button 1"});
+  EXPECT_EQ(ann.Do([] { return Own()->character->GetAmmo(RIFLE_ROUNDS); }), 80u);
+
+  Hurt(ann, TO_DEATH, &ben);
+  Steps(ann, {"wheel -1", "button 1"});
+  AwaitText(ben, "forgave you");
+  EXPECT_FALSE(server.Do([a] { return IsAlive(a); })) << "her click was for the menu";
+  Steps(ann, {"button 1"});
+  Hurt(ann, TO_DEATH, &ben);
+  Steps(ann, {"wheel -2", "button 1"});
+  AwaitText(ben, "punished");
+  EXPECT_FALSE(ann.Do([b] { return IsAlive(b); }));
+}
+
+TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
+  Meet(MEDIC);
+  const u32 a = ann.id, b = ben.id;
+  Steps(ben, {"key 5"});
+  Hurt(ann, TO_COMA), Hurt(ann, 1);
+  EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
+  ben.Do([] { Own()->character->pitch = 0.9f; }), Play(35);
+  Steps(ben, {"button 1"});
+  Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->standUpTime <= 0; });
+  EXPECT_EQ(ann.Do([b] { return Character(b)->GetAmmo(DRESSINGS); }), 5u);
+  EXPECT_EQ(ben.Do([] { return Own()->score.score; }), 1);
+
+  Steps(ann, {"key S 1.5"}), Play(50);
+  for (s_Player* machine : {&ben, &server})
+    EXPECT_LT(machine->Do([a] {
+      c_Vector3 hips;
+      Character(a)->GetWorldHipsPos(&hips);
+      return hips.DistXY(Character(a)->pos);
+    }),
+              0.3f)
+        << "her body goes with her";
+
+  Hurt(ann, TO_COMA);
+  Steps(ann, {"key F"});
+  Await(
+      ben, "her next life", [a] { return IsAlive(a) && Character(a)->pos.x < -30; }, 25);
+}
+
+TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
+  Serve("rounds");
+  Type(server, "mode.roundlimit 2");
+  Join(ann), Play(1);
+  EXPECT_LT(ann.Do([] { return GAM_last_camera.pos; }).Dist({-20, -20, 6}), 0.1f) << "the level's camera";
+  Enter(ann, 0);
+  Join(ben), Enter(ben, 1), Play(2);
+  const u32 a = ann.id, b = ben.id;
+
+  Hurt(ann, TO_COMA, &ben);
+  AwaitText(ann, "Red wins the round");
+  Await(ben, "the next round", [a] { return IsAlive(a) && GM_MP_classes.GetSidePoints(1) == 1; });
+  Play(2);
+  Hurt(ann, TO_DEATH, &ben);
+  AwaitText(ann, "Best player: *Ben");
+  EXPECT_TRUE(
+      ann.Do([b] { return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == b; }));
+
+  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
+  AwaitOwnPlayer(ann), Enter(ann, 0);
+  EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
+  for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));
+}
