@@ -120,7 +120,10 @@ int c_Session::Run() {
 
 bool c_Session::Start() {
   if (!ReadSteps() || !FindFolders() || !AskGameForOptions()) return false;
-  if (options.rate > 0) clk::Manual(1);
+  if (options.rate > 0) {
+    clk::Manual(1);
+    clk::Advance(SECOND - clk::Now() % SECOND);  // whole milliseconds then end in the same frames in every run
+  }
   desk::Strict(options.strict);
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
   desk::OnIdle([this] { return IdleStep(); });

@@ -42,6 +42,8 @@ bool FindTarget(const s_STEP& step, s_Target* out, std::string* error) {
     return false;
   }
   out->dlg = DialogWith(top, out->id);
+  for (s_WND* other : Open())  // the editor's panel stands beside its toolbar
+    if (!out->dlg && !inside_of && IsWindowEnabled(other)) out->dlg = DialogWith(other, out->id);
   if (!out->dlg) out->dlg = top;  // toolbar buttons are no controls
   if (!out->dlg) *error = "no dialog is open";
   return out->dlg != nullptr;

@@ -74,7 +74,8 @@ bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
 }
 
 float Sunlight(const c_Vector3& point, const c_Vector3& sun) {
-  return Blocked(point, sun * -k_sun_distance) ? 0.0f : 1.0f;
+  // The foot of a wall lies on the ground, which would else shade it.
+  return Blocked(point - sun * k_off_face, sun * -k_sun_distance) ? 0.0f : 1.0f;
 }
 
 // Plants and objects ask for the light at their origin: neither the ground there nor their own faces shade it.

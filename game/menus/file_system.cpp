@@ -138,6 +138,7 @@ std::unique_ptr<s_W_CfgTree> GMENU_ReadConfigFile(const char* path) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(path, &bytes)) return nullptr;
   auto tree = std::make_unique<s_W_CfgTree>();
-  W_CFG_Parse(tree.get(), reinterpret_cast<const char*>(bytes.data()), static_cast<u32>(bytes.size()));
+  const u32 line = W_CFG_Parse(tree.get(), reinterpret_cast<const char*>(bytes.data()), static_cast<u32>(bytes.size()));
+  if (line) LOG_BadFile(path, FMT_Text("syntax error in line %d", line));
   return tree;
 }

@@ -15,6 +15,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
 #include "engine/render/particles.h"
@@ -303,7 +304,10 @@ static void LightWorld() {
 static void LoadLevelSounds() {
   const std::string folder = FMT_Text("%s\\snd", GAM_GetLevelSubDir());
   s_ED_SndDb sounds;
-  if (!ED_SND_LoadDb((folder + "\\snd.dat").c_str(), &sounds)) return;
+  const std::string file = folder + "\\snd.dat";
+  if (!FS_FileExists(file.c_str())) return;
+  if (!ED_SND_LoadDb(file.c_str(), &sounds))
+    return LOG_BadFile(file.c_str(), "damaged, the level goes without its own sounds");
   if (!ED_SCN_ImportSoundDatabase(sounds, folder.c_str(), ED_SND_LEVEL_SLOT)) COM_message("");
 }
 

@@ -26,6 +26,7 @@ enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_RESTORED = 12,
   PERSON_ADDRESSED = 13,  // p1: by whom, p2: which of the texts of SC_P_SetInteraction he chose
   PERSON_TASK_DONE = 20,  // p1: the task's number
+  PERSON_ALARMED = 22,    // only in script mode. p1: 1 by a moving peril, p2: 1 when it is out of his sight
   PERSON_MAY_FOLLOW = 23  // p1: answer 1 to take orders
 };
 
@@ -39,6 +40,8 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_MOVES = 8,  // p1: 1 it woke, 0 it rests
   OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it; param: the node, p1: its stage, p2: 0 = long ago
   OBJECT_USED = 11,  // param: which node, p1: by whom
+  OBJECT_FROM_CLIENT = 15,  // data, len: what SC_ObjectScriptMessage_NodToSRV sent
+  OBJECT_FROM_SERVER = 16,  // the same of SC_ObjectScriptMessage_NodToCLNs
   OBJECT_DRIVE_WHEEL = 17,  // wheel: which; control: DRIVE_...; answer: WHEEL_...
   OBJECT_DRIVE_BODY = 18,   // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
   OBJECT_REPAIR = 19        // value: the share of its health that a player wants to add

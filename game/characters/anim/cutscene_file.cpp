@@ -83,7 +83,7 @@ int c_GM_CedMovie::LoadCed(const char* path) {
       in.failed |= chunk.failed;
     }
   }
-  if (in.failed || time.ticksPerFrame <= 0 || time.fps <= 0) return COM_message("Corrupted .ced file!"), 0;
+  if (in.failed || time.ticksPerFrame <= 0 || time.fps <= 0) return COM_message("Corrupted .ced file!\n%s", path), 0;
   return 1;
 }
 

@@ -54,7 +54,7 @@ int GAM_MANM_GetVersion(const char* path);  // -1 = missing or something else
 class c_MANM_Animation {
  public:
   c_MANM_Animation() = default;
-  explicit c_MANM_Animation(const char* path) { LoadAny(path); }
+  explicit c_MANM_Animation(const char* path);  // without tracks when the file is missing or broken
 
   int LoadAny(const char* path);
   int Load(const char* path);    // version 1

@@ -6,6 +6,7 @@
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "game/characters/anim/manm.h"
 
 namespace {
@@ -120,6 +121,10 @@ int GAM_MANM_GetVersion(const char* path) {
   const u32 magic = in.U32();
   const i32 version = in.I32();
   return magic == MAGIC && !in.failed ? version : -1;
+}
+
+c_MANM_Animation::c_MANM_Animation(const char* path) {
+  if (!LoadAny(path) && FS_FileExists(path)) LOG_BadFile(path, "no key-frame animation of a known version");
 }
 
 int c_MANM_Animation::LoadAny(const char* path) {

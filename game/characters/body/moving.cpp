@@ -1,6 +1,7 @@
 // How a standing or crouching body moves through the world: walls, ground, water, pushes.
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/prone_body.h"
@@ -18,7 +19,6 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr float k_friction = 16;  // m/s2
 constexpr u32 k_wade_sound = 10015, k_wade_fast_sound = 10004;
 
 void BreakPanes(const s_COL_obj& body, const c_Vector3& way) {
@@ -59,7 +59,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
 
   const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
   if (vel.Length2() <= 1e-6f ||
-      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
+      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
     vel = {};
     HandlePhysicsContacts(dt, {});
     return;
@@ -206,7 +206,9 @@ void c_GM_player::TickPushes(float dt) {
       i++;
       continue;
     }
-    vel += pushes[i].vel;
+    // The server repeats a push until it sees him move: added up, a slow car would hurl him across the map.
+    const c_Vector3& push = pushes[i].vel;
+    vel += push * std::clamp(1 - Ratio(vel.Dot(push), push.Length2(), 1), 0.0f, 1.0f);
     pushes[i] = pushes[--pushCount];
   }
 }

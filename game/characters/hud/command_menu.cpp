@@ -8,6 +8,7 @@
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
+#include "engine/files/text_lines.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/menu.h"
 #include "game/characters/player.h"
@@ -99,7 +100,8 @@ int s_GM_cmdmenu::Load(const char* file) {
   }
   const auto main = std::find_if(ini.groups.begin(), ini.groups.end(),
                                  [](const s_COM_IFB_Group& group) { return group.name == k_main_group; });
-  if (main == ini.groups.end() || ini.groups.size() < 2) return 0;
+  if (main == ini.groups.end() || ini.groups.size() < 2)
+    return LOG_BadFile(file, "a menu needs [MenuMain] and at least one item"), 0;
   path = file;
   title.Set(GetParam(*main, "title").c_str());
   for (const s_COM_IFB_Group& group : ini.groups)

@@ -147,7 +147,10 @@ void c_GM_hud_spectator::DrawNames() const {
     GAM_HUD_DrawRightAligned(GetWidth() - 15, y, 3, i == present ? 0xFFFFFFFF : 0xBBBBBBBB, players[i]->GetNameW());
 }
 
-int c_GM_hud::IsRoundEndShown() const { return GNT_main.client && GNT_main.client->results.on; }
+// Only where somebody is the best.
+int c_GM_hud::IsRoundEndShown() const {
+  return GNT_main.client && GNT_main.client->results.on && GNT_main.client->results.player;
+}
 
 int c_GM_hud::IsSpectating() const {
   const c_GNT_player* const own = GNT_main.IsMultiplayer() ? GNT_main.GetLocalNetPlayer() : nullptr;

@@ -332,6 +332,8 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   const c_Held held(this);
+  // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
+  if (!TakeObjectHits(this) || !gntPlayer || gntPlayer->remote.get() != state) return;
   speechState.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();

@@ -73,16 +73,17 @@ u32 FindValue(const s_W_CfgTree* tree, const char* name, u32 index, const std::s
 
 }  // namespace
 
-void W_CFG_Parse(s_W_CfgTree* tree, const char* text, u32 length) {
+u32 W_CFG_Parse(s_W_CfgTree* tree, const char* text, u32 length) {
   *tree = {};
-  if (!text) return;
+  if (!text) return 0;
   std::string_view rest(text, strnlen(text, length));
-  while (!rest.empty()) {
+  for (u32 line = 1; !rest.empty(); line++) {
     const size_t end = rest.find('\n');
-    if (!ReadLine(rest.substr(0, end), &tree->groups)) return W_CFG_Release(tree);
-    if (end == rest.npos) return;
+    if (!ReadLine(rest.substr(0, end), &tree->groups)) return W_CFG_Release(tree), line;
+    if (end == rest.npos) break;
     rest.remove_prefix(end + 1);
   }
+  return 0;
 }
 
 u32 W_CFG_FindGroup(s_W_CfgTree* tree, const char* group) {

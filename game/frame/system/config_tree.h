@@ -19,8 +19,8 @@ struct s_W_CfgTree {
   i32 selected = -1;
 };
 
-void W_CFG_Parse(s_W_CfgTree* tree, const char* text, u32 length);  // a syntax error leaves it empty
-u32 W_CFG_FindGroup(s_W_CfgTree* tree, const char* group);          // selects it
+u32 W_CFG_Parse(s_W_CfgTree* tree, const char* text, u32 length);  // the line of a syntax error, which leaves it empty
+u32 W_CFG_FindGroup(s_W_CfgTree* tree, const char* group);         // selects it
 // size: room in bytes, then the room that the value needs.
 u32 W_CFG_GetString(const s_W_CfgTree* tree, const char* key, char* buffer, u32* size, u32 index);
 u32 W_CFG_GetInt(const s_W_CfgTree* tree, const char* key, i32* out, u32 index);

@@ -4,10 +4,12 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/bytes.h"
 #include "base/numbers.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/files/paths.h"
+#include "engine/files/text_lines.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
@@ -93,10 +95,8 @@ void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
 
 // A mode's script may have objectives on the server alone: the others of the list hold all the same.
 void c_GM_MP_MapInfo::OnObjectives(const s_MSG_Objectives& m) {
-  bool any = m.objectives.empty();
   for (const auto& told : m.objectives)
-    if (s_GM_MP_MapObjective* const objective = FindObjective(told.id)) objective->status = told.reached, any = true;
-  if (!any) GNT_DropMessage();
+    if (s_GM_MP_MapObjective* const objective = GNT_Named(FindObjective(told.id))) objective->status = told.reached;
 }
 
 void c_GM_MP_MapInfo::Release() { *this = {}; }
@@ -105,10 +105,13 @@ void c_GM_MP_MapInfo::Release() { *this = {}; }
 
 void s_GM_MP_MapCalibration::Load(const char* path) {
   std::vector<u8> bytes;
-  if (*path && FS_ReadAll(path, &bytes) && bytes.size() >= 44) {
+  if (*path && FS_ReadAll(path, &bytes)) {
+    s_ByteReader in(bytes);
     float values[11];
-    memcpy(values, bytes.data(), sizeof values);
-    if (std::all_of(std::begin(values), std::end(values), [](float v) { return IsFinite(v); })) {
+    for (float& value : values) value = in.F32(), in.failed |= !IsFinite(value);
+    if (in.failed) {
+      LOG_BadFile(path, "no calibration of a map");
+    } else {
       world_a = {values[0], values[1], values[2]}, map_a[0] = values[3], map_a[1] = values[4];
       world_b = {values[5], values[6], values[7]}, map_b[0] = values[8], map_b[1] = values[9];
       angle = values[10];

@@ -1,4 +1,5 @@
 #include "game/scene/level/save_game.h"
+#include "game/ai/navigation/level_arrays.h"
 
 #include <algorithm>
 #include <cstring>
@@ -146,7 +147,7 @@ static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s
   return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
 }
 
-static int ReadBlock(const std::vector<u8>& bytes, const s_BlockPlace& block) {
+static int ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
   if (block.id == SAV_LEVEL_PATH) {
     const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
     if (StartLevel(path)) return 1;
@@ -163,7 +164,7 @@ static int ReadBlock(const std::vector<u8>& bytes, const s_BlockPlace& block) {
   GAM_SAV_SetReadData(nullptr, 0);
   if (fits) return 1;
   LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, position, block.id);
-  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]", block.end, position);
+  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.end, position, file_name);
   return 0;
 }
 
@@ -174,7 +175,7 @@ static int Load(const char* file_name) {
   if (bytes.size() >= sizeof header) memcpy(&header, bytes.data(), sizeof header);
   const u64 start = u64{header.size} + SAV_PICTURE_SIZE;
   if (bytes.size() < sizeof header || header.version != SAV_VERSION || start > bytes.size()) {
-    COM_message("GAM_SAV_Load(), obsolete save version");
+    COM_message("GAM_SAV_Load(), obsolete save version\n%s", file_name);
     return 0;
   }
   LG(LOG_INFO, "Reading GameSave: %s", file_name);
@@ -182,8 +183,9 @@ static int Load(const char* file_name) {
   std::vector<s_BlockPlace> blocks;
   if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), 0;
   for (const s_BlockPlace& block : blocks)
-    if (!ReadBlock(bytes, block)) return 0;
+    if (!ReadBlock(file_name, bytes, block)) return 0;
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
+  GM_ai_dyn_obstacles.UpdateAll();
   loading = 1;
   Settle();
   loading = 0;

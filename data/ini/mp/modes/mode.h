@@ -31,17 +31,24 @@ void AddCamp(unsigned long id, char *name, unsigned long side) {
   SC_MP_RespawnGroup_SetAsDefaultForSide(id, side);
 }
 
+// Scripts are not told the map's name: they know it by what stands on it.
+void InitMap(void) {
+  s_SC_MP_Map_Init map;
+  if (SC_NOD_GetNoMessage_Entity("lake"))
+    map.picture = "g\\mp\\icons\\map\\lakeside.tga", map.calibration = "levels\\lakeside\\lakeside.cal";
+  else
+    map.picture = "g\\mp\\icons\\map\\ford.tga", map.calibration = "levels\\ford\\ford.cal";
+  SC_MP_Map_Init(&map);
+}
+
 // After the sides. The camps are made only on the server.
 void InitMode(int teams) {
   s_SC_MP_Props props;
-  s_SC_MP_Map_Init map;
   props.value[COMA] = props.value[TEAMS] = teams;
   SC_MP_SetProps(&props);
   SC_MP_Classes_Init("ini\\mp\\modes\\classes.ini");
   SC_MP_RPG_Init("ini\\mp\\modes\\ranks.ini");
-  map.picture = "g\\mp\\icons\\map\\ford.tga";
-  map.calibration = "levels\\ford\\ford.cal";
-  SC_MP_Map_Init(&map);
+  InitMap();
   AddCamp(EAST, "east", teams);
   AddCamp(WEST, "west", 0);
   SC_MP_Synch_Create(STATE_BLOCK, &g_state, sizeof(g_state));

@@ -11,6 +11,7 @@ namespace {
 s_NOD* Drum() { return BES_GetNodEntity(ED_ent_list.root_nod, "drum"); }
 s_NOD* Stage() { return Drum()->children[0]->dstr; }
 c_Vector3 StagePlace() { return Stage()->pos->GetWorldMatrixPtr()->Row(3); }
+s_NOD* OfHoist(const char* name) { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), name); }
 
 }  // namespace
 
@@ -31,6 +32,23 @@ TEST_F(NetworkGame, AStageFliesAndItsObjectComesBackForEverybody) {
   server.Do([] { GM_level.ObjScr_Tick(Drum(), 10); });
   Await(
       ann, "the new drum", [stood] { return StagePlace().Dist(stood) < 0.01f; }, 50);
+}
+
+TEST_F(NetworkGame, AnObjectsScriptTalksToItselfOnTheOtherMachines) {
+  Serve("dm", "", "lakeside");
+  Join(ann);
+  for (const float height : {0.3f, 4.0f}) {
+    ann.Do([] { GM_level.UseSceneObject(OfHoist("lever"), Own()); });
+    for (s_Player* machine : {&server, &ann}) {
+      Await(
+          *machine, "the block",
+          [height] {
+            return std::fabs(OfHoist("block")->pos->GetWorldMatrixPtr()->Row(3).z - height) < 0.05f &&
+                   COM_Tesmor_IsConstraintInserted(OfHoist("rope")) == (height > 1);
+          },
+          100);
+    }
+  }
 }
 
 TEST_F(NetworkGame, CallsOfTheCommandMenuReachTheOwnSideOrAll) {

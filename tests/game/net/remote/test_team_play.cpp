@@ -1,4 +1,4 @@
-// Two players use their keys and read their screens: talk, help, quarrels, rounds.
+// Two players use their keys and read their screens: talk, help, quarrels, rounds, accidents.
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
@@ -118,4 +118,21 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   AwaitOwnPlayer(ann), Enter(ann, 0);
   EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
   for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));
+}
+
+TEST_F(TeamPlay, ASlowJeepShovesAndAFastOneKills) {
+  Serve("flag");
+  Join(ann), Enter(ann, 0);
+  Join(ben), Enter(ben, 1);
+  const u32 b = ben.id;
+  Seat(ann), Put(ben, {-25, -12, 0}, 0), Play(25);
+  Steps(ann, {"key W 0.9"}), Play(80);
+  const float shoved = ben.Do([] { return Own()->character->pos.x; }) + 25;
+  EXPECT_TRUE(shoved > 0.5f && shoved < 5) << shoved;
+  EXPECT_TRUE(server.Do([b] { return IsAlive(b); }));
+
+  Put(ben, {-12, -12, 0}, 0);
+  Steps(ann, {"key W 5"});
+  AwaitText(ann, "*Ann killed *Ben");
+  EXPECT_LT(ben.Do([] { return Own()->character->pos.x; }), -8) << "where he was hit";
 }

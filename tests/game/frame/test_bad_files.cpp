@@ -1,0 +1,50 @@
+// A slip in a definition or a damaged file is told with its place, and the game goes on.
+#include "engine/core/log.h"
+#include "tests/game/frame/game_files.h"
+
+namespace {
+
+class Slips : public c_GameWithFiles {
+ protected:
+  // The sample's file with the first `from` replaced. Answers the line of that.
+  long Change(const std::string& path, const std::string& from, const std::string& to) {
+    const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
+    std::ostringstream bytes;
+    bytes << std::ifstream(Has(path) ? std::filesystem::path(written) / path : game / path, std::ios::binary).rdbuf();
+    std::string text = bytes.str();
+    const size_t at = text.find(from);
+    if (at == text.npos) return 0;
+    Put(path, text.replace(at, from.size(), to));
+    return 1 + std::count(text.begin(), text.begin() + static_cast<long>(at), '\n');
+  }
+};
+
+TEST_F(Slips, AreToldWithFileAndLine) {
+  const struct {
+    const char *file, *from, *to, *told;
+  } cases[] = {
+      {"ini/items.txt", "weap = ", "weap = O", "ini\\items.txt, line %d: weap: \"O"},
+      {"ini/weapons.txt", "`m_fly ", "`m_fly far", "ini\\weapons.txt: number expected, not 'far"},
+      {"ini/weapons.txt", "`w_slot ", "`w_slot 9", "ini\\weapons.txt, line %d"},
+      {"ini/colmat.ini", "missile = ", "misile = ", "ini\\colmat.ini, line %d: unknown key"},
+      {"ini/geff.txt", "GEFF = ", "GEFF = x", "ini\\geff.txt, line %d: GEFF: \"x"},
+      {"ini/sectorloop.ini", "[none]", "[none", "ini\\sectorloop.ini, line %d: \"]\" is missing"},
+      {"ini/opt_general.ini", "= checkbox", "= chekbox", "ini\\opt_general.ini, line %d: unknown kind"},
+      {"ini/mp/general/airstrike.ini",
+       "expl_snd = ", "expl_snd = 1\nrest = ", "airstrike.ini, line %d: expl_snd lacks"},
+      {"ini/mp/maps/ford.ini", "[MpMap]", "[MpMap]\n[MpMap]", "ford.ini, line %d: a map needs"},
+      {"ini/players/default_pc.ini", "TotalHP", "TotalHQ", "players\\default_PC.ini'"},
+      {"g/hud/teamcmd/icon_move.manm", "MANM", "MAXM", "icon_move.manm: no key-frame animation"},
+  };
+  std::vector<std::string> expected = {"snd.dat: damaged"};
+  Put("levels/test/data/test/snd/snd.dat", "\xFF\xFF\xFF\xFF and no more");
+  for (const auto& c : cases) expected.push_back(FMT_Text(c.told, Change(c.file, c.from, c.to)));
+  ASSERT_TRUE(Change("ini/drops.ini", "\nrnd_rotate = 1", "\nrnd_rotate = 1 ; a remark is no slip"));
+
+  ASSERT_TRUE(StartLevel());
+  const std::string log = LOG_F_GetLogText(0);
+  for (const std::string& text : expected) EXPECT_TRUE(Holds(log, text)) << text;
+  EXPECT_FALSE(Holds(log, "drops.ini"));
+}
+
+}  // namespace
