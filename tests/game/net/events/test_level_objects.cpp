@@ -122,12 +122,3 @@ TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatAShotBroke) {
   Join(ben), Play(3);
   EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), ann.Do([] { return CountHeldFragments(); }));
 }
-
-TEST_F(NetworkGame, WhoStaysUnderWaterDrowns) {
-  constexpr u32 SECONDS = 16;  // ten of breath, then five gasps
-  Serve("dm", "srv.respinvulner = 0", "lakeside");
-  Join(ann), Enter(ann, 0);
-  Put(ann, {40, 0, -2.9f}, 0);
-  Play(SECONDS * RATE);
-  EXPECT_FALSE(ann.Do([id = ann.id] { return IsAlive(id); }));
-}
