@@ -20,6 +20,7 @@ namespace {
 constexpr u64 k_abandoned = 120'000'000;
 constexpr int k_poll_ms = 5;      // how exactly links keep their times
 constexpr u32 k_sim_step = 5000;  // the same for the simulated wire, in microseconds
+constexpr int k_gather_ms = 1;    // between two looks at busy sockets
 constexpr u32 k_loopback = 0x7F000001;
 
 // Keeps links alive while the game thread builds a level, reads a disk or shows a dialog.
@@ -57,6 +58,9 @@ void TickAll() {
 void Work() {
   std::vector<pollfd> sockets = Sockets();
   while (!worker.stop) {
+    // Each round visits every link: datagrams that trickle in share one. What the game wants sent never waits.
+    const bool busy = std::any_of(sockets.begin() + 1, sockets.end(), [](const pollfd& s) { return s.revents != 0; });
+    if (busy) poll(sockets.data(), 1, k_gather_ms);
     poll(sockets.data(), sockets.size(), sockets.size() > 1 ? k_poll_ms : -1);
     if (sockets[0].revents) {
       u64 count;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -37,9 +38,29 @@ c_NET_Link::c_NET_Link(int socket, const s_NET_Peer& peer, u64 token, u64 now)
       second_start(now),
       ack_at(k_never) {
   allowance = rate * k_burst_seconds;
+  for (const u32 frame_class : {NET_ORDERED, NET_GUARANTEED}) out[frame_class].sent.resize(k_window);
 }
 
 // --- messages in
+
+c_NET_Link::s_Waiting c_NET_Link::c_Queue::Front() const {
+  s_Waiting frame;
+  memcpy(&frame, &bytes[first], sizeof frame);
+  return frame;
+}
+
+const u8* c_NET_Link::c_Queue::Pop() {
+  const size_t data = first + sizeof(s_Waiting);
+  first = data + Front().length;
+  return bytes.data() + data;
+}
+
+void c_NET_Link::c_Queue::Push(const s_Waiting& frame, const u8* data) {
+  if (first > bytes.size() / 2) bytes.erase(bytes.begin(), bytes.begin() + (std::ptrdiff_t)std::exchange(first, 0));
+  const u8* const head = reinterpret_cast<const u8*>(&frame);
+  bytes.insert(bytes.end(), head, head + sizeof frame);
+  bytes.insert(bytes.end(), data, data + frame.length);
+}
 
 int c_NET_Link::Send(const void* data, u32 length, u32 delivery, u64 now) {
   if (waiting_bytes + length > k_waiting_most) {
@@ -54,7 +75,7 @@ int c_NET_Link::Send(const void* data, u32 length, u32 delivery, u64 now) {
     const u32 part = std::min(left, k_NET_frame_data);
     left -= part;
     const u8 head = (u8)(frame_class | first | (left ? 0 : NET_FRM_LAST));
-    out[frame_class].waiting.push_back({{bytes, bytes + part}, head, now});
+    out[frame_class].waiting.Push({now, (u16)part, head}, bytes);
     bytes += part;
     first = 0;
   } while (left);
@@ -212,6 +233,7 @@ void c_NET_Link::FindLostByOrder(u32 newest_index) {
 }
 
 void c_NET_Link::FindLostByTime(u64 now) {
+  if (packets.empty()) return;
   const u64 limit = ResendTime();
   bool any = false;
   for (s_Packet& p : packets) {
@@ -263,11 +285,11 @@ void c_NET_Link::Tick(const s_NET_Params& params, u64 now) {
 
 void c_NET_Link::DropStale(u64 now) {
   auto& waiting = out[NET_UNRELIABLE].waiting;
-  while (!waiting.empty() && waiting.front().since + k_stale < now) {
-    const u32 size = (u32)waiting.front().data.size();
+  while (!waiting.IsEmpty() && waiting.Front().since + k_stale < now) {
+    const u32 size = waiting.Front().length;
     waiting_bytes -= size;
     CountDropped(size);
-    waiting.pop_front();
+    waiting.Pop();
   }
 }
 
@@ -286,13 +308,16 @@ void c_NET_Link::AdaptRate(u64 now) {
 
 bool c_NET_Link::HasFrames() const {
   return std::any_of(std::begin(out), std::end(out), [](const s_Out& o) {
-    return !o.again.empty() || (!o.waiting.empty() && (u16)(o.next - o.oldest) < k_window);
+    return !o.again.empty() || (!o.waiting.IsEmpty() && (u16)(o.next - o.oldest) < k_window);
   });
 }
 
 void c_NET_Link::SendWaiting(u64 now) {
+  constexpr size_t usual_frames = 32;
+  s_NET_Data packet;
+  packet.frames.reserve(usual_frames);
   while (allowance > 0 && HasFrames()) {
-    s_NET_Data packet;
+    packet.frames.clear();
     s_Packet record;
     u32 room = k_room;
     // Taking turns, so that neither a long transfer nor a flood of states holds up the other.
@@ -307,9 +332,8 @@ void c_NET_Link::SendWaiting(u64 now) {
     record.carries = true;
     ++second_sent;
     allowance -= SendPacket(&packet, std::move(record), now);
-    leaving.clear();
   }
-  const bool all_left = std::all_of(std::begin(out), std::end(out), [](const s_Out& o) { return o.waiting.empty(); });
+  const bool all_left = std::all_of(std::begin(out), std::end(out), [](const s_Out& o) { return o.waiting.IsEmpty(); });
   if (all_left) send_at = k_never;
 }
 
@@ -336,16 +360,16 @@ void c_NET_Link::AddAgain(u32 frame_class, s_NET_Data* packet, s_Packet* record,
 
 void c_NET_Link::AddFrames(u32 frame_class, s_NET_Data* packet, s_Packet* record, u32* room) {
   s_Out& o = out[frame_class];
-  while (!o.waiting.empty() && (u16)(o.next - o.oldest) < k_window) {
-    s_Waiting& first = o.waiting.front();
-    const u32 size = NET_FrameSize(frame_class, (u32)first.data.size());
+  while (!o.waiting.IsEmpty() && (u16)(o.next - o.oldest) < k_window) {
+    const s_Waiting first = o.waiting.Front();
+    const u32 size = NET_FrameSize(frame_class, first.length);
     if (size > *room) return;
     *room -= size;
-    waiting_bytes -= (u32)first.data.size();
+    waiting_bytes -= first.length;
     const u16 number = o.next++;
     s_Sent& frame = o.sent[number % k_window];
-    frame = {std::move(first.data), first.head, true, false};
-    o.waiting.pop_front();
+    const u8* const data = o.waiting.Pop();
+    frame = {{data, data + first.length}, first.head, true, false};
     packet->frames.push_back({frame.head, number, frame.data.data(), (u16)frame.data.size()});
     record->frames.push_back({(u8)frame_class, number});
   }
@@ -353,15 +377,13 @@ void c_NET_Link::AddFrames(u32 frame_class, s_NET_Data* packet, s_Packet* record
 
 void c_NET_Link::AddUnreliable(s_NET_Data* packet, u32* room) {
   auto& waiting = out[NET_UNRELIABLE].waiting;
-  while (!waiting.empty()) {
-    s_Waiting& first = waiting.front();
-    const u32 size = NET_FrameSize(NET_UNRELIABLE, (u32)first.data.size());
+  while (!waiting.IsEmpty()) {
+    const s_Waiting first = waiting.Front();
+    const u32 size = NET_FrameSize(NET_UNRELIABLE, first.length);
     if (size > *room) return;
     *room -= size;
-    waiting_bytes -= (u32)first.data.size();
-    leaving.push_back(std::move(first.data));
-    packet->frames.push_back({first.head, 0, leaving.back().data(), (u16)leaving.back().size()});
-    waiting.pop_front();
+    waiting_bytes -= first.length;
+    packet->frames.push_back({first.head, 0, waiting.Pop(), first.length});
   }
 }
 

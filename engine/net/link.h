@@ -34,9 +34,22 @@ class c_NET_Link {
   static constexpr u16 k_window = 256;  // unacknowledged frames of a class
 
   struct s_Waiting {
-    std::vector<u8> data;
-    u8 head = 0;
     u64 since = 0;
+    u16 length = 0;
+    u8 head = 0;
+  };
+
+  // Frames that wait for their packet, each followed by its data. A server queues a thousand small ones in a frame.
+  class c_Queue {
+   public:
+    bool IsEmpty() const { return first == bytes.size(); }
+    s_Waiting Front() const;
+    const u8* Pop();  // the data of the first, good until the next Push
+    void Push(const s_Waiting& frame, const u8* data);
+
+   private:
+    std::vector<u8> bytes;
+    size_t first = 0;
   };
 
   struct s_Sent {
@@ -48,10 +61,10 @@ class c_NET_Link {
 
   // Sending side of a class. The unreliable one uses `waiting` only.
   struct s_Out {
-    std::deque<s_Waiting> waiting;
-    std::array<s_Sent, k_window> sent;
-    std::deque<u16> again;
+    c_Queue waiting;
     u16 oldest = 0, next = 0;
+    std::deque<u16> again;
+    std::vector<s_Sent> sent;  // by number in the window
   };
 
   struct s_FrameId {
@@ -107,8 +120,7 @@ class c_NET_Link {
 
   s_Out out[4];  // by class; 2 is unused
   std::deque<s_Packet> packets;
-  u16 first_packet = 0;                  // number of packets.front()
-  std::vector<std::vector<u8>> leaving;  // unreliable data of the packet that is being built
+  u16 first_packet = 0;  // number of packets.front()
   u32 waiting_bytes = 0;
   double allowance = 0;  // bytes that may leave now
   double rate;           // bytes a second

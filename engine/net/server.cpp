@@ -283,11 +283,12 @@ int c_NET_Server::Send(const s_NET_Msg* msg, u32 target, const u32* skip, u32 sk
   if (const int fault = NET_CheckMessage(msg)) return fault;
   const std::lock_guard hold(NET_layer.lock);
   int result = NET_OK;
-  for (const auto& c : state->clients) {
-    if (c->ended || (target != k_NET_target_all && target != c->id)) continue;
-    if (skip && std::find(skip, skip + skips, c->id) != skip + skips) continue;
-    if (const int fault = state->SendTo(c.get(), *msg)) result = fault;
-  }
+  const auto send = [&](s_NET_RemoteClient* c) {
+    if (!c || c->ended || (skip && std::find(skip, skip + skips, c->id) != skip + skips)) return;
+    if (const int fault = state->SendTo(c, *msg)) result = fault;
+  };
+  if (target != k_NET_target_all) return send(state->Find(target)), result;
+  for (const auto& c : state->clients) send(c.get());
   return result;
 }
 

@@ -13,6 +13,7 @@ namespace {
 constexpr float GAP = 0.002f;  // left between a character and whatever stops it
 constexpr int MOVES = 5, PUSHES = 8;
 constexpr float IMPACT = 0.25f, MOST_IMPACT = 0.5f;
+constexpr float MOST_PUSHED = 200;  // kg: what weighs more gives way that much less
 
 std::vector<s_COM_COL_sphdo*> characters;
 
@@ -77,8 +78,10 @@ void Gather(const s_TreeBox& box, u32 mask, const s_COM_COL_sphdo* self) {
     for (const s_COM_COL_sphdo* c : characters) {
       if (c == self || (self && c->owner && c->owner == self->owner)) continue;
       for (u32 i = 0; i < c->count; i++) {
-        const s_Solid ball = s_Solid::Ball(c->sph[i].center, c->sph[i].radius);
-        if (Meets(ball.Bound(), box)) near.solids.push_back({ball, CHARACTER, nullptr});
+        const s_sphere& s = c->sph[i];
+        const c_Vector3 reach(s.radius, s.radius, s.radius);
+        if (Meets(s_TreeBox{s.center - reach, s.center + reach}, box))
+          near.solids.push_back({s_Solid::Ball(s.center, s.radius), CHARACTER, nullptr});
       }
     }
 }
@@ -148,6 +151,7 @@ void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_inf
   c_Vector3 impact = stopped * IMPACT;
   const float length = impact.Length();
   if (length > MOST_IMPACT) impact *= MOST_IMPACT / length;
+  if (o->body->mass > MOST_PUSHED) impact *= MOST_PUSHED / o->body->mass;
   info->c[info->count].nod = o->body->nod, info->c[info->count].pos = place, info->c[info->count].impact = impact;
   info->count++;
 }

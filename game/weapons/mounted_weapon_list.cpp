@@ -200,7 +200,8 @@ void c_GM_mwp_list::SendStartStatus(u32 client) const {
 void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
   if (GNT_main.server) return;  // its own client shares the guns
   const auto is_known = [this](const s_MSG_Guns::s_Gun& entry) {
-    return (entry.placed || FindById(entry.id)) && (!entry.user || GM_CharacterById(entry.user));
+    return (entry.placed ? GNT_CheckWeapon(entry.place.weapon) : FindById(entry.id) != nullptr) &&
+           (!entry.user || GM_CharacterById(entry.user));
   };
   if (!std::ranges::all_of(m.guns, is_known)) return GNT_DropMessage();
   for (const s_MSG_Guns::s_Gun& entry : m.guns) {

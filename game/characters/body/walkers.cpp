@@ -61,7 +61,8 @@ void FollowHips(c_GM_player* p, int teleport) {
   c_Vector3 hips;
   if (!p->GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
   if (!IsSane(hips)) hips = p->spoWalker->pos;
-  if (MoveWalker(p, hips, teleport)) UpdateNodes(p);
+  // The nodes follow it to be drawn, which a dedicated server never does.
+  if (MoveWalker(p, hips, teleport) && (teleport || !GNT_main.dedicated)) UpdateNodes(p);
 }
 }  // namespace
 

@@ -19,7 +19,9 @@ bool GNT_Handle(R (C::*handler)(u32, const T&), C* part, u32 client, s_GNT_BitSt
   return false;
 }
 
-// For handlers: the message under way names something that does not exist. The dispatch counts it as dropped.
+// For handlers: the message under way names something that does not exist. The dispatch counts it as dropped, also
+// where the handler goes on because somebody waits for an answer, or the rest is true all the same (a death, a kick, a
+// list).
 void GNT_DropMessage();
 bool GNT_TakeDropped();  // since the last call
 template <class T>
@@ -27,6 +29,11 @@ T* GNT_Named(T* found) {
   if (!found) GNT_DropMessage();
   return found;
 }
+// The same for ids of which 0 stands for "none". True: it exists, or is 0.
+bool GNT_CheckPlayer(u32 id);
+constexpr u32 GNT_EVERYBODY = 0xFFFF;  // in place of a player, between the scripts of a mode
+bool GNT_CheckWeapon(u32 type);
+bool GNT_CheckEquipment(u32 slot_weapons);  // a byte for each
 
 // Counters of messages in the profiler, a group each for what a side sends and receives.
 enum e_GNT_Statistics : u32 {

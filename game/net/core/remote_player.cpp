@@ -4,6 +4,7 @@
 #include "base/numbers.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
 #include "game/weapons/weapon.h"
@@ -45,7 +46,7 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   s_GNT_RemoteState& r = *remote;
   s_GNT_PlayerSnapshot now = m.state;
   const float time_jump = m.time_jump;
-  if (!now.IsPossible(character)) return;
+  if (!now.IsPossible(character)) return GNT_DropMessage();
   if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/scene/barriers.h"
@@ -33,7 +34,7 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   c_GM_player* const character = FindCharacter(player);
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
   if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
-  if (!now.IsPossible(character)) return 0;
+  if (!now.IsPossible(character)) return GNT_DropMessage(), 0;
   if (now.time > state.time + JUMP)
     for (s_GNT_Observer& o : observers) o.time_jump = now.time;
   if (character->IsRemote() && !Move(&now, character, owner)) return 0;
@@ -62,9 +63,9 @@ int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s
 int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
   const s_sphere reach{now.position, 2};
   const c_BARANIM* const barrier = COM_BARANIM_Get(&reach, now.barrier.barrier);
-  if (!barrier) return 0;
+  if (!GNT_Named(barrier)) return 0;
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier->point[now.barrier.point].type);
-  if (now.barrier.variant >= type.variants.size()) return 0;
+  if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), 0;
   const u32 stance = type.variants[now.barrier.variant].endStance;
   character->MoveColBody(now.barrier.end, stance);
   if (character->colData && COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES)) {
@@ -95,17 +96,18 @@ void s_GNT_Replication::RemoveObserver(u32 client) {
   std::erase_if(observers, [&](const s_GNT_Observer& o) { return o.client == client; });
 }
 
-void s_GNT_Replication::Send(s_GNT_Observer* observer, e_GNT_Delivery delivery) {
-  observer->sent.time = state.time;
-  const s_MSG_Status status{player->id, observer->sent, observer->time_jump};
-  observer->time_jump = 0;
-  GNT_main.server->Send(s_GNT_To::Client(observer->client), SRV_PLSTATUS, status, delivery);
+s_GNT_BitStream s_GNT_Replication::Pack(u32 mask, float time_jump) const {
+  s_MSG_Status status{player->id, state, time_jump};
+  status.state.mask = mask;
+  return GNT_Pack(SRV_PLSTATUS, status);
 }
 
 void s_GNT_Replication::SendToObservers(float dt) {
   life.Tick(dt);
   c_Vector3 place, direction;
   const int placed = GetViewPoint(&place, &direction);
+  s_GNT_BitStream message;
+  std::pair<u32, float> packed{};  // changes and jump in it: most observers lack the same
   for (s_GNT_Observer& o : observers) {
     const s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
     if (!client) continue;
@@ -114,7 +116,10 @@ void s_GNT_Replication::SendToObservers(float dt) {
     o.changed = 0;
     o.timer = SEND_INTERVAL;
     o.sent.Diff(state, 0);
-    if (o.sent.mask || o.time_jump > 0) Send(&o, GNT_DELIVERY_UNRELIABLE);
+    if (!o.sent.mask && !(o.time_jump > 0)) continue;
+    const std::pair lacks{o.sent.mask, std::exchange(o.time_jump, 0)};
+    if (std::exchange(packed, lacks) != lacks) message = Pack(lacks.first, lacks.second);
+    GNT_main.server->Send(s_GNT_To::Client(o.client), message, GNT_DELIVERY_UNRELIABLE);
   }
 }
 
@@ -124,7 +129,8 @@ void s_GNT_Replication::SendComplete(u32 client) {
     o.changed = 0;
     o.timer = SEND_INTERVAL;
     o.sent.Diff(state, 1);
-    Send(&o, GNT_DELIVERY_ORDERED);
+    GNT_main.server->Send(s_GNT_To::Client(client), Pack(o.sent.mask, std::exchange(o.time_jump, 0)),
+                          GNT_DELIVERY_ORDERED);
   }
 }
 
@@ -226,9 +232,8 @@ int c_GNT_srvmain::IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const 
 }
 
 void c_GNT_srvmain::Msg_CurCamera(u32 client, const s_GNT_Camera& m) {
-  if (m.mode == GNT_CAM_FOLLOW && !GNT_Named(FindSrvPlayer(m.player))) return;
   s_GNT_SrvClient* const c = FindClient(client);
-  c->camera = m;
+  c->camera = m.mode != GNT_CAM_FOLLOW || GNT_Named(FindSrvPlayer(m.player)) ? m : s_GNT_Camera{};
   c->camera.direction.Normalize();
   c->UpdateView();
 }

@@ -64,7 +64,7 @@ struct s_GNT_Replication {
  private:
   int Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
   int CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
-  void Send(s_GNT_Observer* observer, e_GNT_Delivery delivery);
+  s_GNT_BitStream Pack(u32 mask, float time_jump) const;  // those parts of the state
 };
 
 // On every other machine, while the player is in play: the character moves from the earlier state to the later one.

@@ -59,12 +59,13 @@ u32 GetActor(u8 type, const s_GNT_BitStream& m) {
   return 0;
 }
 
-bool MaySend(const s_GNT_SrvClient& client, s_GNT_SrvClient* owner, e_Rule rule, u32 actor) {
+bool MaySend(const s_GNT_SrvClient& client, s_GNT_SrvClient* owner, u8 type, u32 actor) {
+  const e_Rule rule = GetRule(type);
   if (rule == ANY) return true;
   if (rule == DEVELOPER) return GNT_AllowsDeveloperMessages();
   if (owner == &client) return true;
   if (rule != SHARED) return false;
-  return client.local || (!actor && client.admin);
+  return client.local || (type == CLN_CHAT && !actor && client.admin);  // as the server's own user
 }
 
 template <class C>
@@ -111,15 +112,14 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   if (!sender || !length) return dropped_messages++, 0;
   const u8 type = message[0];
   GNT_CountMessage(GNT_STAT_SRV_RECEIVED, type, length);
-  const e_Rule rule = GetRule(type);
-  if (rule == UNKNOWN) {
+  if (GetRule(type) == UNKNOWN) {
     COM_message("c_GNT_srvmain::_ProcessMsg() unknown msg type: %d", type);
     return dropped_messages++, 0;
   }
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
   const u32 actor = GetActor(type, m);
-  if (!MaySend(*sender, actor ? FindClientOfPlayer(actor) : nullptr, rule, actor)) return dropped_messages++, 0;
+  if (!MaySend(*sender, actor ? FindClientOfPlayer(actor) : nullptr, type, actor)) return dropped_messages++, 0;
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {

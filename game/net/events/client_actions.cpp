@@ -40,11 +40,15 @@ void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
   shooter->ApplyWeaponEvent(m.missile, eye + direction, static_cast<int>(m.has_sound), static_cast<int>(m.first_event));
 }
 
-void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) { GM_weapons.ShowExplosion(m); }
+void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
+  GNT_CheckPlayer(m.player), GNT_CheckWeapon(m.weapon);  // it has happened, though its maker may have left
+  GM_weapons.ShowExplosion(m);
+}
 
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
+  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);  // he is dead, whoever did it
   if (victim->health <= 0 && m.health > victim->health) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
@@ -86,7 +90,7 @@ void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
 
 void c_GNT_clnmain::Msg_WeaponChange(const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (!character) return;
+  if (!character || !GNT_CheckWeapon(m.weapon & ~MSG_WEAPON_DROP)) return;
   if (m.weapon & MSG_WEAPON_DROP) return character->ChangeWeapon(nullptr, 0, 1, m.weapon & ~MSG_WEAPON_DROP);
   s_GM_pl_weapsel place;
   if (!m.weapon)
@@ -154,7 +158,7 @@ void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
 void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
   constexpr u32 medkit = 60, ammo = 22;
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
-  if (!character) return;
+  if (!character || !GNT_CheckPlayer(m.giver)) return;
   if (!character->HasWeapon(medkit)) character->AddWeapon(medkit);
   character->SetAmmo(ammo, 1, 0);
 }
@@ -165,11 +169,13 @@ void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
 }
 
 void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver))) character->RefillAmmo();
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
+  if (character && GNT_CheckPlayer(m.giver)) character->RefillAmmo();
 }
 
 void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->TakeAmmo(m.type, m.amount, 0);
+  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
+  if (character && GNT_Named(GM_weapons.GetAmmoType(m.type))) character->TakeAmmo(m.type, m.amount, 0);
 }
 
 // ---- items ----
@@ -198,7 +204,8 @@ void c_GNT_clnmain::Msg_MwpsStartStatus(const s_MSG_Guns& m) { GM_mwps.OnStartSt
 void c_GNT_clnmain::Msg_VehiclesStartStatus(const s_MSG_Seats& m) { GM_vehicles.OnStartStatusMsg(m); }
 
 void c_GNT_clnmain::Msg_MwpCreate(const s_MSG_MwpPlaced& m) {
-  if (!owner->server && !GM_mwps.Create(m.model, m.position, m.yaw, 0, 0, m.entity, m.weapon)) GNT_DropMessage();
+  if (owner->server || !GNT_CheckWeapon(m.weapon)) return;
+  if (!GM_mwps.Create(m.model, m.position, m.yaw, 0, 0, m.entity, m.weapon)) GNT_DropMessage();
 }
 
 void c_GNT_clnmain::Msg_MwpRemove(const s_MSG_Number& m) {
@@ -221,9 +228,10 @@ void c_GNT_clnmain::Msg_VehicleExit(const s_MSG_VehicleExit& m) {
 }
 
 void c_GNT_clnmain::Msg_VehicleSwapSeat(const s_MSG_Seat& m) {
-  c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && character->link.type == PL_LINK_VEHICLE && GNT_Named(character->link.vehicle->GetSeat(m.seat)))
-    character->link.SwitchSeat(m.seat, 0);
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character || character->link.type != PL_LINK_VEHICLE || !character->link.vehicle->GetSeat(m.seat))
+    return GNT_DropMessage();
+  character->link.SwitchSeat(m.seat, 0);
 }
 
 void c_GNT_clnmain::Msg_VehicleHorn(const s_MSG_Number& m) {
@@ -238,7 +246,9 @@ void c_GNT_clnmain::Msg_VehicleHealth(const s_MSG_VehicleHealth& m) {
 // ---- speech, commands, scripts ----
 
 void c_GNT_clnmain::Msg_AiSpeech(const s_MSG_AiSpeech& m) {
-  if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) GM_GenSpeech.Play(m.group, character);
+  c_GM_player* const character = FindGMPlayer(m.player);
+  if (!character || m.group >= GM_GenSpeech.GROUPS) return GNT_DropMessage();
+  GM_GenSpeech.Play(m.group, character);
 }
 
 void c_GNT_clnmain::Msg_CmdMenuItem(const s_MSG_CmdMenuItem& m) {
@@ -267,7 +277,8 @@ void c_GNT_clnmain::Msg_NodScript(const s_MSG_NodScript& m) {
 }
 
 void c_GNT_clnmain::Msg_ScriptMsg(const s_MSG_Script& m) {
-  GM_MP_main.mode_script._Call_ScriptMsgToCLN(m.player, m.bytes, m.length);
+  if (m.player == GNT_EVERYBODY || GNT_CheckPlayer(m.player))
+    GM_MP_main.mode_script._Call_ScriptMsgToCLN(m.player, m.bytes, m.length);
 }
 
 void c_GNT_clnmain::Msg_ScriptSynchro(const s_MSG_Synchro& m) {

@@ -56,6 +56,7 @@ void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
 void c_GNT_clnmain::_Msg_CreatePlayer(const s_MSG_Announced& m) {
   c_GNT_player* const player = FindPlayer(m.player) ? nullptr : CreatePlayer(&m.info, m.player);
   if (!player) return;
+  for (const u32 weapon : m.info.weapons) GNT_CheckWeapon(weapon);  // he comes without it
   player->score = m.score;
   player->SetRank(m.rank);
   OnCharacterMade(player);
@@ -94,12 +95,13 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
   if (!player || !player->character) return;
   player->character->StopBarrierClimb();
   player->character->SetPosKeepBody(m.position, 1);
+  player->character->UpdateColObject();
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
 }
 
 void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (!character) return;
+  if (!character || !GNT_CheckPlayer(m.pusher)) return;
   if (m.pusher) character->physBody.SetIgnoredObject(m.pusher);
   character->QueuePush(m.push);
 }
@@ -107,6 +109,8 @@ void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
 void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
+  for (const s_MSG_StartStatus::s_Weapon& weapon : m.weapons) GNT_CheckWeapon(weapon.id);  // he gets the others
+  GNT_CheckWeapon(m.held);
   character->ReadNetInventory(m);
   const e_GM_pl_phase phase = character->GetPhase();
   if (phase != e_GM_pl_phase::alive) character->ReleaseAlive(1, phase == e_GM_pl_phase::coma);
@@ -118,17 +122,20 @@ void c_GNT_clnmain::Msg_Stats(const s_MSG_Score& m) {
 
 // The list may overtake the news of who came or went: the pings of the others hold all the same.
 void c_GNT_clnmain::Msg_Pings(const s_MSG_Pings& m) {
-  bool any = m.players.empty();
   for (const auto& told : m.players)
-    if (c_GNT_player* const player = FindPlayer(told.id)) player->ping = told.ms, any = true;
-  if (!any) GNT_DropMessage();
+    if (c_GNT_player* const player = GNT_Named(FindPlayer(told.id))) player->ping = told.ms;
 }
 
 // ---- sides ----
 
+static bool CheckChoice(u32 side, u32 class_index, u32 equipment) {
+  if (side == GNT_SIDE_NONE) return true;
+  return GNT_Named(GM_MP_classes.FindSide(side)) && GNT_Named(GM_MP_classes.GetClass(class_index)) &&
+         GNT_CheckEquipment(equipment);
+}
+
 void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {
-  if (!FindPlayer(m.player) || (m.side != GNT_SIDE_NONE && !GM_MP_classes.GetClass(m.class_index)))
-    return GNT_DropMessage();
+  if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
   Msg_SideClassChange(m.player, m.side, m.class_index, m.equipment, m.ready);
 }
 
@@ -162,19 +169,21 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 }
 
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
-  if (!GNT_Named(FindPlayer(m.player))) return;
+  if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
   local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
   if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(1, 0);
 }
 
 void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
-  if (!GNT_Named(FindPlayer(m.player))) return;
+  const c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
+  if (!player || !CheckChoice(player->info.side, m.class_index, m.equipment)) return;
   local.class_index = m.class_index, local.equipment = m.equipment;
   OSI_Set("Failed to change to requested class");
 }
 
 void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
-  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player)))
+  c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
+  if (player && (!m.group || GNT_Named(GM_MP_resp_groups.Find(m.group))))  // 0: his side has none
     player->respawn_group = player->wanted_respawn_group = m.group;
 }
 
@@ -218,7 +227,8 @@ void c_GNT_clnmain::Msg_ReleaseForNextMap(const s_MSG_Empty&) {
 void c_GNT_clnmain::Msg_Settings(const s_MSG_Settings& m) { g_OPT_MpSettings.OnMessage(m); }
 
 void c_GNT_clnmain::Msg_ResultsMode(const s_MSG_Results& m) {
-  const c_GNT_player* const best = FindPlayer(m.best);  // the round ends also when he has left
+  GNT_CheckPlayer(m.best);  // the round ends also when he has left
+  const c_GNT_player* const best = FindPlayer(m.best);
   results = {1, best ? best->id : 0, best ? best->GetNameW() : u"", m.score, m.kills, m.deaths};
   GAM_options.spectator_target = results.player;
   GAM_options.spectator_yaw = k_pi;

@@ -52,13 +52,16 @@ constexpr s_Reason bans[] = {{GNT_BAN_ADMIN, 16, 3126, GNT_ERR_BANNED_ADMIN},
 
 template <size_t N>
 void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reason) {
+  GNT_CheckPlayer(player);  // it is meant for the client, whatever has become of its player
   for (const s_Reason& r : reasons) {
     if (r.reason != reason) continue;
     const c_GNT_player* const p = GNT_main.client->FindPlayer(player);
     if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->GetName() : "", player);
     if (IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
     if (client == GNT_main.client->client_id) GNT_main.SetNetError(r.error, 0);
+    return;
   }
+  GNT_DropMessage();
 }
 }  // namespace
 
@@ -154,7 +157,8 @@ static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
   constexpr u32 forgiven = 3416, punished = 3417, swapped = 3418, swapped_self = 3419, moved = 2910;
   constexpr u32 forgiven_sound = 3166, swapped_sound = 3164;
   c_GNT_player* const player = GNT_Named(GNT_main.client->FindPlayer(m.player));
-  if (!player) return;
+  if (!player || !GNT_CheckPlayer(m.killer)) return;
+  if (m.kind == M::SWAPPED && !GNT_Named(GM_MP_classes.FindSide(m.side))) return;
   const char16_t* const name = player->GetNameW();
   if (m.kind == M::RANK) player->SetRank(m.rank);
   if (m.kind == M::FORGIVEN) ShowState(10, 15, forgiven_sound, forgiven, name);
@@ -189,7 +193,9 @@ void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
 
 // ---- the connection ----
 
-void c_GNT_clnmain::Msg_PressFire(const s_MSG_Short& m) { local.SetPressFire(m.value); }
+void c_GNT_clnmain::Msg_PressFire(const s_MSG_Short& m) {
+  if (GNT_CheckPlayer(m.value)) local.SetPressFire(m.value);
+}
 void c_GNT_clnmain::Msg_Ping(const s_MSG_Empty&) { Send(CLN_PINGANSWER); }
 void c_GNT_clnmain::Msg_PingAnswer(const s_MSG_Empty&) { GAM_CNS_OnServerPingAnswer(); }
 void c_GNT_clnmain::Msg_Pause(const s_MSG_Empty&) {}

@@ -79,7 +79,7 @@ void c_GNT_main::ReceiveLadders(const s_MSG_Ladders& m) {
   if (server) return;
   ReleaseLadders();
   for (const s_MSG_NodState& told : m.ladders) {
-    c_BES_Ladder* const ladder = COM_LADDER_Get(told.nod.entity, told.nod.id);
+    c_BES_Ladder* const ladder = GNT_Named(COM_LADDER_Get(told.nod.entity, told.nod.id));
     if (ladder) ladder->enabled = told.state, ladder->listIndex = static_cast<i32>(ladders.size());
     ladders.push_back(ladder);
   }

@@ -69,7 +69,7 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
 }
 
 void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
-  const bool exist = FindCharacter(m.player) && (!m.weapon || GM_weapons.GetTweap(m.weapon));
+  const bool exist = FindCharacter(m.player) && GNT_CheckWeapon(m.weapon);
   if (!exist || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon)) GNT_DropMessage();
 }
 
@@ -102,8 +102,8 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
 }
 
 void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
-  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (!character || character->link.type != PL_LINK_VEHICLE) return;
+  c_GM_player* const character = FindCharacter(m.player);
+  if (!character || character->link.type != PL_LINK_VEHICLE) return GNT_DropMessage();
   const s_GM_veh_seat* const seat = GNT_Named(character->link.vehicle->GetSeat(m.seat));
   if (!seat || seat->GetOccupant() || character->link.state == PL_SEAT_DEAD) return;
   character->link.SwitchSeat(m.seat, 0);
@@ -172,8 +172,14 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
 
 // ---- shots and explosions ----
 
+static bool CheckHit(const s_GM_ShotItem& item) {
+  if (item.tag != SHOT_HIT && item.tag != SHOT_LAST_HIT) return true;
+  GNT_CheckPlayer(item.hit.victim);  // he may just have left: the other victims are hit
+  return GM_weapons.GetMissileType(item.hit.missile) && GNT_CheckWeapon(item.hit.weapon);
+}
+
 void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
-  if (!GM_weapons.IsShot(m.head)) return GNT_DropMessage();
+  if (!GM_weapons.IsShot(m.head) || !std::ranges::all_of(m.items, CheckHit)) return GNT_DropMessage();
   s_GM_shot path;
   s_GM_ShotReport report;
   if (!GM_weapons.ProcessShot(m, &path, SHOT_SERVER_REPLAY, &report)) return;
@@ -195,6 +201,8 @@ void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
 }
 
 void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
+  if (!GNT_CheckWeapon(m.weapon)) return;
+  GNT_CheckPlayer(m.player);  // it happens all the same, as nobody's
   s_GM_explosion explosion = m;
   if (explosion.player && FindClientOfPlayer(explosion.player) != FindClient(client)) explosion.player = 0;
   GM_weapons.AddEffect(explosion);
@@ -224,7 +232,8 @@ void c_GNT_srvmain::Msg_NodScript(u32, const s_MSG_NodScript& m) {
 }
 
 void c_GNT_srvmain::Msg_ScriptMsg(u32, const s_MSG_Script& m) {
-  GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
+  if (m.player == GNT_EVERYBODY || GNT_CheckPlayer(m.player))
+    GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
 }
 
 void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {

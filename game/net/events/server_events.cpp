@@ -24,7 +24,7 @@ constexpr size_t REMOTE_PLAYERS = 64;  // that a client of another machine may h
 static int MayCreate(const s_GNT_SrvClient& client, const s_GNT_PlayerInfo& info) {
   if (client.local) return 1;
   return GM_IsLocal(info.control) && (info.side <= 1 || info.side == GNT_SIDE_NONE) &&
-         client.players.size() < REMOTE_PLAYERS;
+         client.players.size() < REMOTE_PLAYERS && std::ranges::all_of(info.weapons, GNT_CheckWeapon);
 }
 
 void s_MSG_NewPlayer::Refuse(u32 client) const {
@@ -99,12 +99,13 @@ static void Hurt(c_GM_player* character, c_GM_player* attacker, float damage, u3
 
 void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
+  GNT_CheckPlayer(m.attacker);  // without him it is the victim's own doing
   if (character && m.damage > 0) Hurt(character, FindCharacter(m.attacker), m.damage, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character) Hurt(character, nullptr, character->health * 0.21f, PL_DAMAGE_IMPACT);
+  if (character) Hurt(character, nullptr, character->TotalHP * 0.21f, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_FallDeath(u32 client, const s_MSG_Player& m) { KillPlayer(client, m.player); }

@@ -9,7 +9,6 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
-#include "game/weapons/weapon_system.h"
 
 static u32 GetSlotWeapons(u32 class_index) {
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
@@ -17,10 +16,10 @@ static u32 GetSlotWeapons(u32 class_index) {
 }
 
 // Weapons that exist; an empty slot for each other.
-static u32 CheckEquipment(u32 equipment) {
+static u32 KeepExisting(u32 equipment) {
   u32 good = 0;
   for (u32 shift = 0; shift < 32; shift += 8)
-    if (GM_weapons.GetTweap(equipment >> shift & 255)) good |= equipment & 255u << shift;
+    if (GNT_CheckWeapon(equipment >> shift & 255)) good |= equipment & 255u << shift;
   return good;
 }
 
@@ -51,8 +50,11 @@ void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player || (m.side != GNT_SIDE_NONE && !GNT_Named(GM_MP_classes.FindSide(m.side)))) return;
+  // For what does not exist the client is told what it gets instead.
+  if (m.side != GNT_SIDE_NONE) GNT_Named(GM_MP_classes.GetClass(m.class_index));
+  if (m.group) GNT_Named(GM_MP_resp_groups.Find(m.group));
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
-  const u32 equipment = CheckEquipment(m.equipment);
+  const u32 equipment = KeepExisting(m.equipment);
   if (m.side != player->info.side)
     ChangeSide(client, player, m, equipment);
   else
@@ -97,6 +99,7 @@ void c_GNT_srvmain::Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m) {
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
   if (!player) return;
   const s_GM_MP_RespGroup* const group = GM_MP_resp_groups.Find(m.group);
+  if (m.group && !group) GNT_DropMessage();  // 0: his side has none
   if (group && group->side == player->info.side)
     player->respawn_group = m.group;
   else

@@ -56,9 +56,9 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
 }
 
 void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
-  if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
+  if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
   if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
   Send(OthersThan(client), SRV_WEAPPICKUP, m);
   m.Apply(character);
@@ -107,8 +107,10 @@ void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
 }
 
 void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
+  c_GM_vehicle* const vehicle = GM_vehicles.FindByNetId(m.vehicle);
+  const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
   const bool exists = m.weapon     ? FindCharacter(m.player) && GM_weapons.GetTweap(m.weapon)
-                      : m.has_seat ? GM_vehicles.FindByNetId(m.vehicle) != nullptr
+                      : m.has_seat ? seat && seat->gun
                                    : GM_mwps.FindById(m.gun) != nullptr;
   if (!exists) return GNT_DropMessage();
   Send(s_GNT_To::AllBut(client), SRV_WEAPMPCHANGE, m);

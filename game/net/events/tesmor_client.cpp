@@ -10,6 +10,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
+#include "engine/scene/search.h"
 #include "game/characters/hud/hud.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -35,6 +36,7 @@ void c_GNT_TesmorObj::ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_ite
     AdoptItem(entry, local_item);
   else
     Init(entry.id, ED_ent_list.GetSubEntity(entry.nod.entity, entry.nod.id), nullptr);
+  GNT_Named(base);  // what this level lacks keeps its id, without a node
   const u64 now = entry.stage_differs ? entry.stage : current ? current->id : TESMOR_NO_STAGE;
   SetStage(0, &now);
   if (!item) SetDynamic(0);
@@ -142,15 +144,15 @@ void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
   }
 }
 
+// Up to the first object that is not known.
 int c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
   if (GNT_main.server) return 1;
-  const auto find = [this](const s_GNT_TesmorObjState& state) {
+  for (const s_GNT_TesmorObjState& state : states) {
     c_GNT_TesmorObj* const moving = FindActiveById(state.id);
-    return moving ? moving : GNT_Named(FindById(state.id));
-  };
-  if (!std::ranges::all_of(states, find)) return 0;
-  for (const s_GNT_TesmorObjState& state : states)
-    if (c_GNT_TesmorObj* const object = find(state); object->ReadState(state)) Activate(object);
+    c_GNT_TesmorObj* const object = moving ? moving : GNT_Named(FindById(state.id));
+    if (!object) return 0;
+    if (object->ReadState(state)) Activate(object);
+  }
   return 1;
 }
 
@@ -178,6 +180,8 @@ void c_GNT_Tesmor::ReceiveCreated(const s_MSG_ObjectCreated& m) {
 void c_GNT_Tesmor::ReceiveChangeNod(const s_MSG_Stage& m) {
   c_GNT_TesmorObj* const object = GNT_main.server ? nullptr : GNT_Named(FindById(m.object));
   if (!object) return;
+  if (m.stage != TESMOR_NO_STAGE && !(object->base && BES_GetSubEntity(object->base, m.stage)))
+    return GNT_DropMessage();
   if (object->vehicle) object->ResetFrames();
   if (object->stage_countdown > 0)
     object->SetStage(1, nullptr);
@@ -273,7 +277,7 @@ std::string FindFault(const c_GNT_TesmorObj* o, u32 id, const c_Vector3& at_serv
 void c_GNT_Tesmor::TestVehicles(const s_MSG_VehicleTest& m) {
   if (GAM_SceneClock < JOINED) return s_VehicleTest{m.test}.Answer(0, "just joined");
   for (const s_MSG_VehicleTest::s_Vehicle& vehicle : m.vehicles) {
-    const s_VehicleTest test{m.test, FindById(vehicle.id), vehicle.id};
+    const s_VehicleTest test{m.test, GNT_Named(FindById(vehicle.id)), vehicle.id};
     const std::string fault = FindFault(test.object, test.id, vehicle.position);
     if (fault.empty()) continue;
     test.WriteLog(fault);

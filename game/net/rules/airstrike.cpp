@@ -327,6 +327,7 @@ void c_GM_MP_Airstrike::ClientTick(float dt) {
 
 void c_GM_MP_Airstrike::OnStart(const s_MSG_AirstrikeStart& m) {
   const s_MSG_Airstrike& s = m.strike;
+  GNT_CheckPlayer(s.player);  // the bombs also fall when he has left
   if (!GNT_main.server) Start(s.player, s.side, s.kind, s.target, nullptr, m.time_left);
 }
 void c_GM_MP_Airstrike::OnBomb(const s_MSG_AirstrikeBomb& m) {

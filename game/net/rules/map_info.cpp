@@ -95,10 +95,8 @@ void c_GM_MP_MapInfo::SendObjectives(u32 client) const {
 
 // A mode's script may have objectives on the server alone: the others of the list hold all the same.
 void c_GM_MP_MapInfo::OnObjectives(const s_MSG_Objectives& m) {
-  bool any = m.objectives.empty();
   for (const auto& told : m.objectives)
-    if (s_GM_MP_MapObjective* const objective = FindObjective(told.id)) objective->status = told.reached, any = true;
-  if (!any) GNT_DropMessage();
+    if (s_GM_MP_MapObjective* const objective = GNT_Named(FindObjective(told.id))) objective->status = told.reached;
 }
 
 void c_GM_MP_MapInfo::Release() { *this = {}; }

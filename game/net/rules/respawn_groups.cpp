@@ -158,9 +158,9 @@ void c_GM_MP_RespGroups::OnChange(const s_MSG_RespGroupChange& m) {
     if (groups.size() >= RESPAWN_MAX_GROUPS) return GNT_DropMessage();
     return groups.push_back(std::make_unique<s_GM_MP_RespGroup>(m.added));
   }
+  s_GM_MP_RespGroup* const group = GNT_Named(Find(m.id));
   // The server also announces a default that it does not have, which leaves the side without one.
   if (m.change == t_Change::DEFAULT) return SetDefaultForSide(m.id, m.side);
-  s_GM_MP_RespGroup* const group = GNT_Named(Find(m.id));
   if (!group) return;
   if (m.change == t_Change::SIDE)
     group->side = m.side;

@@ -122,12 +122,14 @@ void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
 }
 
 void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
-  if (m.counts)
+  if (m.counts) {
     cast = m.cast, yes = m.yes;
-  else if (IsWhole(m.kind, m.data))
-    Start(0, m.initiator, m.kind, m.data.data(), static_cast<u32>(m.data.size()));
-  else
-    GNT_DropMessage();
+    return;
+  }
+  const bool has_target = m.kind == VOTE_KICK || m.kind == VOTE_BAN;
+  if (!IsWhole(m.kind, m.data) || (has_target && !GNT_main.client->FindPlayer(GetWord(m.data, 0))))
+    return GNT_DropMessage();
+  if (GNT_CheckPlayer(m.initiator)) Start(0, m.initiator, m.kind, m.data.data(), static_cast<u32>(m.data.size()));
 }
 
 const c_GNT_player* c_GM_MP_Voting::GetTarget() const {

@@ -10,6 +10,7 @@
 #include "game/characters/player_script.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/settings.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
@@ -190,10 +191,9 @@ void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes) {
     GNT_main.client->Send(CLN_SCRIPTMSG, message);
 }
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes) {
-  constexpr u32 k_everybody = 0xFFFF;
   s_MSG_Script message;
   if (!Server() || !FillMessage(player, data, bytes, &message)) return;
-  if (player == k_everybody) return Server()->Send(s_GNT_To::All(), SRV_SCRIPTMSG, message);
+  if (player == GNT_EVERYBODY) return Server()->Send(s_GNT_To::All(), SRV_SCRIPTMSG, message);
   if (const s_GNT_SrvClient* client = Server()->FindClientOfPlayer(player))
     Server()->Send(s_GNT_To::Client(client->id), SRV_SCRIPTMSG, message);
 }

@@ -15,7 +15,7 @@ inline c_GNT_Tesmor& Objects() { return GNT_main.server ? *GNT_main.server->tesm
 struct s_Names {
   u16 ann, ben, weapon;
   u32 jeep, jeep_object, crate, gun, item;
-  u8 seat, door, ladder, group;
+  u8 seat, door, ladder, group, side, class_index;
   u32 block;
   s_NodRef nod;
 };
@@ -37,6 +37,8 @@ inline void FindNames(u32 ann, u32 ben) {
            0,
            0,
            u8(GM_MP_resp_groups.groups[0]->id),
+           0,
+           TST_SideRequest(0, 0).class_index,
            GM_MP_main.synchs[0].id,
            {jeep.entity, ED_ent_list.GetNod(jeep.entity)->id}};
 }
@@ -58,6 +60,16 @@ inline s_GM_shot Shot(u32 shooter) {
   return shot;
 }
 
+inline s_GM_shot Hit(u32 shooter, u32 victim, u32 weapon, u32 missile = 2) {
+  s_GM_shot shot{.head = {shooter, 2, 1, 1, 0, {-30, 0, 9}}};
+  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {victim, 1, 0.5f, missile, weapon, {-29, 0, 9}}});
+  return shot;
+}
+
+inline s_MSG_Vote KickVote(u32 initiator, u32 target) {
+  return {.kind = VOTE_KICK, .initiator = initiator, .data = {u8(target), u8(target >> 8), 0, 0}};
+}
+
 inline s_MSG_VehicleControl Steering(u32 driver) {
   s_MSG_VehicleControl m{.driver = driver};
   m.changes.push_back({3, 1}), m.changes.push_back({5, 1});
@@ -71,8 +83,12 @@ inline s_GNT_TesmorObjState StateOf(u32 object) {
 }
 inline s_MSG_GroupStates GroupWith(u32 object) {
   s_MSG_GroupStates group;
-  group.states.push_back(StateOf(known.crate)), group.states.push_back(StateOf(object));
+  group.states.push_back(StateOf(object)), group.states.push_back(StateOf(known.crate));
   return group;
+}
+
+inline s_GM_explosion Blast(u32 player, u32 weapon) {
+  return {.player = player, .center = {0, 30, 5}, .radius = 1, .weapon = weapon, .heading = 1, .heading_half = 1};
 }
 
 inline s_MSG_Pings PingOf(u32 player) {
@@ -86,10 +102,13 @@ using t_Cln = s_MSG_ClnSystem;
 // Ann's, in an order in which each can be granted. The server passes many of them on.
 inline const t_Sample requests[] = {
     SAMPLE(CLN_MISSILE, Shot(n.ann)),
+    SAMPLE(CLN_MISSILE, Hit(n.ann, known.ben, n.weapon)),
+    SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann}),
     SAMPLE(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{n.ann, n.weapon}),
     SAMPLE(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{n.ann, n.weapon}),
     SAMPLE(CLN_WEAPBAYONETCHANGE, s_MSG_PlayerWeapon{n.ann, n.weapon}),
     SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.value = 1, .weapon = n.weapon, .player = n.ann}),
+    SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.gun = n.gun}),
     SAMPLE(CLN_PL_ACTION, s_MSG_PlAction{u8(n.weapon), GNT_BUTT_STROKE, n.ann}),
     SAMPLE(CLN_WEAPDROP, s_MSG_WeaponDrop{n.ann, n.weapon, 1}),
     SAMPLE(CLN_WEAPRELEASE, s_MSG_WeaponRelease{u8(n.weapon), n.ann}),
@@ -114,9 +133,9 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, u8(n.seat + 1), 0}),
     SAMPLE(CLN_DOOR_ACTION, s_MSG_DoorAction{n.door, DOOR_PUSH, 1}),
     SAMPLE(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{n.crate}),
-    SAMPLE(CLN_EXPLOSION, s_GM_explosion{.center = {0, 30, 5}, .radius = 1, .heading = 1, .heading_half = 1}),
+    SAMPLE(CLN_EXPLOSION, Blast(known.ann, n.weapon)),
     SAMPLE(CLN_AIRSTRIKE, s_MSG_Airstrike{n.ann, 0, 0, {20, 30, 0}}),
-    SAMPLE(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ann, 99}),
+    SAMPLE(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ann, known.group}),
     SAMPLE(CLN_PRESSFIRE_PRESSED, s_MSG_Player{n.ann}),
     SAMPLE(CLN_CHAT, s_MSG_Chat{n.ann, 0, 0, "hello"}),
     SAMPLE(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {0, "go"}, .forAll = 1}}),
@@ -124,7 +143,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, n.ann}),
     SAMPLE(CLN_VOTING, s_MSG_Byte{VOTE_NO}),
     SAMPLE(CLN_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),
-    SAMPLE(CLN_SCRIPTMSG, s_MSG_Script{2, known.ann}),
+    SAMPLE(CLN_SCRIPTMSG, s_MSG_Script{2, n.ann}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::LOGIN, .profile = 7, .answer = "proof"}),
     SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::NO_PROFILE}),
     SAMPLE(CLN_PING, s_MSG_Empty{}),
@@ -144,7 +163,7 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {.mask = GNT_CHG_YAW}}),
     SAMPLE(SRV_PLSTATS_CHANGE, s_MSG_Score{n.ann, {.changes = GNT_SCORE_ALL, .kills = 3}}),
     SAMPLE(SRV_PLIMPROVEPOS, s_MSG_Position{n.ben, {-28, 0, 0}}),
-    SAMPLE(SRV_PLIMPROVEMOVDIR, s_MSG_Push{n.ben, 0, {0.1f, 0, 0}}),
+    SAMPLE(SRV_PLIMPROVEMOVDIR, s_MSG_Push{n.ben, n.ann, {0.1f, 0, 0}}),
     SAMPLE(SRV_CLIENTSPINGS, PingOf(n.ann)),
     SAMPLE(SRV_MISSILE, Shot(n.ann)),
     SAMPLE(SRV_MISSILESHORT, s_MSG_MissileShort{n.ann, 2}),
@@ -155,18 +174,32 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_CTRLDISABLE, s_MSG_ControlLock{n.ben, 1, 0.1f}),
     SAMPLE(SRV_WEAPCHANGE, s_MSG_PlayerWeapon{n.ben, n.weapon}),
     SAMPLE(SRV_WEAPRELOAD, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(SRV_WEAPBAYONETCHANGE, s_MSG_PlayerWeapon{n.ann, n.weapon}),
+    SAMPLE(SRV_PL_ACTION, s_MSG_PlAction{u8(n.weapon), GNT_BUTT_STROKE, n.ann}),
+    SAMPLE(SRV_WEAPCHANGE, s_MSG_PlayerWeapon{n.ann, u16(n.weapon | MSG_WEAPON_DROP)}),
+    SAMPLE(SRV_WEAPRELEASE, s_MSG_WeaponRelease{u8(n.weapon), n.ann}),
+    SAMPLE(SRV_WEAPPICKUP, s_MSG_WeaponPickup{n.ann, n.weapon}),
     SAMPLE(SRV_WEAPRELEASE, s_MSG_WeaponRelease{u8(n.weapon), n.ann}),
     SAMPLE(SRV_ADDWEAP, s_MSG_PlayerWeapon{n.ann, n.weapon}),
     SAMPLE(SRV_WEAPMPCHANGE, s_MSG_WeapMpChange{.gun = n.gun}),
+    SAMPLE(SRV_GIVEMEDKIT, s_MSG_Gift{n.ann, n.ben}),
+    SAMPLE(SRV_AMMOREFILL, s_MSG_Gift{n.ann, n.ben}),
+    SAMPLE(SRV_AMMOCHANGE, s_MSG_Ammo{n.ann, 2, 10}),
+    SAMPLE(SRV_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {0, "go"}}}),
+    SAMPLE(SRV_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ben, n.group}),
+    SAMPLE(SRV_VEHICLEHORN, s_MSG_Number{n.jeep_object}),
+    SAMPLE(SRV_VEHICLE_USING_CHANGEEXIT, s_MSG_VehicleExit{n.ann}),
     SAMPLE(SRV_AMMOREMOVE, s_MSG_AmmoRemove{2, n.ann, 1}),
     SAMPLE(SRV_PL_SETSYSTEMANIM, s_MSG_SystemAnim{n.ann, 'A', 1}),
     SAMPLE(SRV_PL_SETMOVESPEED, s_MSG_MoveSpeed{n.ann, 0, 0, 1, 2}),
     SAMPLE(SRV_AIGENSPCH, s_MSG_AiSpeech{n.ann, 1}),
     SAMPLE(SRV_CHAT, s_MSG_Chat{n.ann, 0, 0, "hello"}),
-    SAMPLE(SRV_SIDECLASSCHANGEFAILED, s_MSG_SideKept{0, 0, n.ben}),
-    SAMPLE(SRV_CLASSCHANGEFAILED, s_MSG_ClassKept{0, n.ben}),
+    SAMPLE(SRV_SIDECLASSCHANGEFAILED, s_MSG_SideKept{n.side, n.class_index, n.ben, n.weapon}),
+    SAMPLE(SRV_CLASSCHANGEFAILED, s_MSG_ClassKept{n.class_index, n.ben, n.weapon}),
+    SAMPLE(SRV_SIDECLASSCHANGE, s_MSG_SideClass{n.side, n.class_index, 0, n.ben, n.weapon}),
+    SAMPLE(SRV_PRESSFIRE, s_MSG_Short{n.ben}),
     SAMPLE(SRV_PRESSFIRE, s_MSG_Short{0}),
-    SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(known.crate), StateOf(n.crate)}}),
+    SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(known.crate)}}),
     SAMPLE(SRV_TESMOROBJSTATUS, StateOf(n.crate)),
     SAMPLE(SRV_TESMOROBJLISTSTATUS, GroupWith(n.crate)),
     SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, Objects().FindById(known.crate)->stage}),
@@ -179,20 +212,20 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_LADDERS_STATUS, s_MSG_Ladder{n.ladder, 0}),
     SAMPLE(SRV_DOOR_STATE, s_MSG_DoorState{n.door, DOOR_NO_LATCH}),
     SAMPLE(SRV_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),
-    SAMPLE(SRV_SCRIPTMSG, s_MSG_Script{2, known.ann}),
+    SAMPLE(SRV_SCRIPTMSG, s_MSG_Script{2, n.ann}),
     SAMPLE(SRV_SCRIPTSYNCHRO, s_MSG_Synchro{n.block, 0, 1}),
     SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{.added = {.id = 40, .has_centre = 1}}),
     SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{s_MSG_RespGroupChange::SIDE, n.group, 1}),
-    SAMPLE(SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{1, 5}),
+    SAMPLE(SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{n.side + 1u, 5}),
     SAMPLE(SRV_RESULTSMODE, s_MSG_Results{known.ann, 1, 2, 3}),
-    SAMPLE(SRV_VOTING, s_MSG_Vote{.kind = VOTE_KICK, .data = t_Bytes(4)}),
+    SAMPLE(SRV_VOTING, KickVote(n.ben, n.ann)),
     SAMPLE(SRV_VOTING, s_MSG_Vote{.counts = 1, .cast = 1}),
     SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::KICK, .player = known.ann}),
     SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::BAN, .player = known.ann}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::CHALLENGE, .challenge = "who"}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::FORGIVEN, .player = n.ann}),
-    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::PUNISHED, .player = n.ann, .killer = known.ben}),
-    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::SWAPPED, .player = n.ben}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::PUNISHED, .player = n.ann, .killer = n.ben}),
+    SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::SWAPPED, .player = n.ben, .side = n.side}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::RANK, .player = n.ann, .rank = 2}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::MOVED_BY_ADMIN, .player = n.ann}),
     SAMPLE(SRV_SYSTEM, t_Srv{.kind = t_Srv::SIDE_LOCK, .side = 1}),

@@ -10,6 +10,7 @@
 #include "game/net/rules/upload.h"
 #include "game/scene/level/level.h"
 #include "game/scene/physics/glass.h"
+#include "game/scene/scenes.h"
 #include "tests/game/net/message_samples.h"
 
 namespace {
@@ -97,7 +98,13 @@ t_Bytes GetState(u8 type) {
 }
 
 std::string faults;
-std::bitset<std::size(rows)> taken;
+typedef std::bitset<std::size(rows)> t_Rows;
+t_Rows taken, tried_about_nothing;
+
+const s_Row* FindRow(u32 sender, u8 type) {
+  return std::ranges::find_if(rows,
+                              [&](const s_Row& r) { return r.from_client == (sender != SERVER) && r.type == type; });
+}
 
 bool IsDropped(u32 sender, const t_Bytes& m) {
   const u32& counter = sender ? GNT_main.server->dropped_messages : GNT_main.client->dropped_messages;
@@ -107,8 +114,7 @@ bool IsDropped(u32 sender, const t_Bytes& m) {
 }
 
 void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& about_nothing = {}) {
-  const s_Row* const row = std::ranges::find_if(
-      rows, [&](const s_Row& r) { return r.from_client == (sender != SERVER) && r.type == genuine[0]; });
+  const s_Row* const row = FindRow(sender, genuine[0]);
   const auto expect = [row](bool holds, const std::string& fault) {
     if (!holds) faults += FMT_Text("%s: %s\n", row->name, fault);
   };
@@ -123,6 +129,7 @@ void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& abo
     expect(IsDropped(spoiler, longer), "taken though too long");
   }
   for (const t_Bytes& m : about_nothing) expect(IsDropped(sender, m), "taken though it names what does not exist");
+  if (!about_nothing.empty()) tried_about_nothing.set(static_cast<size_t>(row - rows));
   if (row->rule == "OWN" || row->rule == "SHARED")
     for (const auto& other : GNT_main.server->clients)
       if (other->id != sender && !other->local) expect(IsDropped(other->id, genuine), "taken from another client");
@@ -130,7 +137,8 @@ void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& abo
 
   const bool on_its_way_in = !GNT_main.server && !Own();  // it hears of players and objects before it knows them
   const bool dropped = IsDropped(sender, genuine);
-  expect(!dropped || on_its_way_in || row->type == SRV_PLAYER_DERESPAWN, "the genuine one is dropped");
+  const bool may_be_stale = row->type == SRV_PLAYER_DERESPAWN || row->type == SRV_CREATEPLAYER_IDANSWER;
+  expect(!dropped || on_its_way_in || may_be_stale, "the genuine one is dropped");
   if (!dropped) taken.set(static_cast<size_t>(row - rows));
 }
 
@@ -167,12 +175,142 @@ void InspectSample(u32 sender, t_Sample sample) {
     if (Make(sample, names) != genuine) about_nothing.push_back(Make(sample, names));
   };
   for (const auto name : {&s_Names::ann, &s_Names::ben, &s_Names::weapon}) spoil(name, u16{250});
-  for (const auto name : {&s_Names::seat, &s_Names::door, &s_Names::ladder, &s_Names::group}) spoil(name, u8{50});
+  for (const auto name :
+       {&s_Names::seat, &s_Names::door, &s_Names::ladder, &s_Names::group, &s_Names::side, &s_Names::class_index})
+    spoil(name, u8{50});
   for (const auto name :
        {&s_Names::jeep, &s_Names::jeep_object, &s_Names::crate, &s_Names::gun, &s_Names::item, &s_Names::block})
     spoil(name, 9999u);
   spoil(&s_Names::nod, s_NodRef{9999, 1});
   Inspect(sender, genuine, about_nothing);
+}
+
+// ---- names of nothing that the samples cannot be given ----
+
+constexpr u8 NOBODY = 250;  // no player, weapon, group or index either
+constexpr u32 NOTHING = 9999;
+constexpr s_NodRef NOWHERE{NOTHING, 1};
+
+struct s_Stranger {
+  t_Sample sample;
+  bool (*holds)() = nullptr;  // what is done all the same; without it nothing may change
+};
+
+s_GNT_PlayerInfo ArmedWith(u32 weapon) {
+  s_GNT_PlayerInfo info = GNT_main.client->FindPlayer(known.ann)->info;
+  info.control = e_GM_pl_control::local_ai, info.weapons = {weapon};
+  return info;
+}
+s_GNT_SrvPlayer& Ann() { return *GNT_main.server->FindSrvPlayer(known.ann); }
+
+u32 sent_before;
+float health_before;  // Ann's
+bool IsAnswered() { return CountSent() > sent_before; }
+bool IsKicked() { return GNT_main.GetNetError() == GNT_ERR_KICKED_ADMIN; }  // the first error stays
+bool IsAnnHurt() { return Character(known.ann)->health < health_before; }
+
+const s_Stranger strange_requests[] = {
+    {SAMPLE(CLN_CREATEPLAYER, s_MSG_NewPlayer{7, ArmedWith(NOBODY)})},
+    {SAMPLE(CLN_RELEASEPLAYER, s_MSG_Player{NOBODY})},
+    {SAMPLE(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.type = NOBODY}})},
+    {SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann, {.time = 999, .mask = GNT_CHG_MODE, .mode = PL_MODE_SEAT}})},
+    {SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann, {.mask = GNT_CHG_MODE, .mode = PL_MODE_LADDER, .ladder = {NOBODY}}})},
+    {SAMPLE(CLN_MISSILE, Hit(n.ann, n.ann, n.weapon, 63))},
+    {SAMPLE(CLN_EXPLOSION, Blast(NOBODY, n.weapon))},  // comes later, as nobody's
+    {SAMPLE(CLN_WEAPMPCHANGE, s_MSG_WeapMpChange{.has_seat = 1, .vehicle = n.jeep, .seat = 63})},
+    {SAMPLE(CLN_WEAPDROP, s_MSG_WeaponDrop{n.ann, n.weapon, NOBODY})},
+    {SAMPLE(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", {-30, 1, 0.1f}, 0, n.ann, NOBODY})},
+    {SAMPLE(CLN_SIDECLASSCHANGE, TST_SideRequest(NOBODY, 0))},
+    {SAMPLE(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{NOBODY, n.class_index, 0, n.ann})},
+    {SAMPLE(CLN_AIRSTRIKE, s_MSG_Airstrike{n.ann, 0, 7})},
+    {SAMPLE(CLN_SYSTEM, t_Cln{.kind = t_Cln::PUNISH, .killer = NOBODY, .victim = n.ann})},
+    {SAMPLE(CLN_UPLOAD, s_MSG_TransferAnswer{.kind = s_MSG_TransferAnswer::CANCELLED, .slot = NOBODY})},
+
+    {SAMPLE(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{0, NOBODY, 0, n.ann}), IsAnswered},
+    {SAMPLE(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{0, n.class_index, NOBODY, n.ann}), IsAnswered},
+    {SAMPLE(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{0, n.class_index, 0, n.ann, NOBODY << 8 | RIFLE}),
+     [] { return std::exchange(Ann().change, {}).equipment == RIFLE; }},
+    {SAMPLE(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ann, NOBODY}),
+     [] { return IsAnswered() && Ann().respawn_group != NOBODY; }},
+    {SAMPLE(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{n.ann, NOBODY, 5}), IsAnnHurt},
+    {SAMPLE(CLN_MISSILE, Hit(n.ann, NOBODY, n.weapon)), IsAnswered},
+    {SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, NOBODY}),
+     [] { return GNT_main.server->FindClientOfPlayer(known.ann)->camera.mode == GNT_CAM_NONE; }},
+};
+
+// They spoil Ben's game and end it: he gets them last, when he is alone and stands for Ann as well.
+const s_Stranger strange_notices[] = {
+    {SAMPLE(SRV_CREATEPLAYER_IDANSWER, s_MSG_IdAnswer{NOBODY, NOBODY})},
+    {SAMPLE(SRV_PLAYER_RESPAWN, s_MSG_Respawn{0, NOBODY, {}})},
+    {SAMPLE(SRV_PLAYER_RESPAWNVEHICLE, s_MSG_RespawnVehicle{0, NOBODY, n.jeep})},
+    {SAMPLE(SRV_PLAYER_RESPAWNVEHICLE, s_MSG_RespawnVehicle{0, n.ann, NOTHING})},
+    {SAMPLE(SRV_PLAYER_RESPAWNVEHICLE, s_MSG_RespawnVehicle{NOBODY, n.ann, n.jeep})},
+    {SAMPLE(SRV_PLAYER_DERESPAWN, s_MSG_Player{NOBODY})},
+    {SAMPLE(SRV_RELEASEPLAYER, s_MSG_Player{NOBODY})},
+    {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{.player = NOBODY})},
+    {SAMPLE(SRV_TESMOR_CHANGENOD, s_MSG_Stage{n.crate, NOTHING})},
+    {SAMPLE(SRV_MISSILESHORT, s_MSG_MissileShort{n.ann, 63})},
+    {SAMPLE(SRV_WEAPMPCHANGE, s_MSG_WeapMpChange{.has_seat = 1, .vehicle = NOTHING})},
+    {SAMPLE(SRV_AMMOREMOVE, s_MSG_AmmoRemove{NOBODY, n.ann, 1})},
+    {SAMPLE(SRV_AIGENSPCH, s_MSG_AiSpeech{n.ann, NOBODY})},
+    {SAMPLE(SRV_VEHICLE_SWAP_SEAT, s_MSG_Seat{NOBODY, 0})},
+    {SAMPLE(SRV_VEHICLE_SWAP_SEAT, s_MSG_Seat{n.ben, NOBODY})},
+    {SAMPLE(SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{n.jeep, NOBODY, 0})},
+    {SAMPLE(SRV_ITEM_PICKUP_ANSWER, s_MSG_ItemPickupAnswer{PL_ITEM_AMMO, 0, NOBODY, n.item})},
+    {SAMPLE(SRV_ITEM_PICKUP_ANSWER, s_MSG_ItemPickupAnswer{PL_ITEM_AMMO, 0, n.ben, NOTHING})},
+    {SAMPLE(SRV_MWP_CREATE, s_MSG_MwpPlaced{"tripod.bes", {}, 0, 500, NOBODY})},
+    {SAMPLE(SRV_MWP_REMOVE, s_MSG_Number{NOTHING})},
+    {SAMPLE(SRV_GLASSBRK_STARTSTATE, s_MSG_Glass{{{NOWHERE, {1}}}})},
+    {SAMPLE(SRV_AIRSTRIKE, s_MSG_AirstrikeStart{{n.ann, 0, 7, {}}, 5})},
+    {SAMPLE(SRV_AIRSTRIKEBOMB, s_MSG_AirstrikeBomb{NOBODY})},
+    {SAMPLE(SRV_AIRSTRIKE_END, s_MSG_AirstrikeEnd{NOBODY})},
+    {SAMPLE(SRV_AIRSTRIKETIMERUPDATE, s_MSG_AirstrikeTimer{NOBODY})},
+    {SAMPLE(SRV_MAPOBJECTIVES_STATUS, s_MSG_Objectives{{{NOBODY, 1}}})},
+    {SAMPLE(SRV_CONSOLE_TXTID, s_MSG_Short{NOTHING})},
+    {SAMPLE(SRV_UPLOAD, s_MSG_Transfer{.kind = s_MSG_Transfer::CANCELLED, .slot = NOBODY})},
+    {SAMPLE(SRV_SETTINGSLISTCHANGE, s_MSG_Settings{.index = NOBODY, .values = *g_OPT_MpSettings.Get(0)})},
+
+    {SAMPLE(SRV_DBG_VEHTEST, s_MSG_VehicleTest{1, {{NOTHING, {}}}}), IsAnswered},
+    {SAMPLE(SRV_EXPLOSION, Blast(NOBODY, NOBODY)), [] { return true; }},
+    {SAMPLE(SRV_AIRSTRIKE, s_MSG_AirstrikeStart{{NOBODY, 0, 0, {}}, 5}),
+     [] { return !GM_MP_main.airstrike.runs.empty(); }},
+    {SAMPLE(SRV_CREATEPLAYER, s_MSG_Announced{200, 0, {}, ArmedWith(NOBODY)}),
+     [] { return Character(200) != nullptr; }},
+    {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{n.ann, 20, {{NOBODY, 0}, {RIFLE, 0}}}),
+     [] { return Character(known.ann)->HasWeapon(RIFLE) && Character(known.ann)->health == 20; }},
+    {SAMPLE(SRV_DAMAGE, s_MSG_Damage{.player = n.ann, .killed = 1, .killer = NOBODY}), IsAnnHurt},
+    {SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(NOTHING)}}),
+     [] { return Objects().FindById(known.crate)->play_frame == -TESMOR_DELAY; }},
+    {SAMPLE(SRV_RESULTSMODE, s_MSG_Results{NOBODY}),
+     [] { return GNT_main.client->results.on && !GNT_main.client->results.player; }},
+    {SAMPLE(SRV_LADDERS_INIT, s_MSG_Ladders{{{NOWHERE, 1}}}), [] { return GNT_main.ladders.size() == 1; }},
+    {SAMPLE(SRV_DOORS_INIT, s_MSG_Doors{{{NOWHERE, 0}}}), [] { return GNT_main.doors->doors.size() == 1; }},
+    {SAMPLE(SRV_TESMOR_INGAMECREATED, s_MSG_ObjectCreated{.entry = {.id = 500, .nod = NOWHERE}}),
+     [] { return !Objects().FindById(500)->current; }},
+    {SAMPLE(SRV_TESMORLIST, s_MSG_Objects{{{.id = 1, .nod = NOWHERE}}}), [] { return Objects().objects.size() == 1; }},
+    {SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.client = GNT_main.client->client_id, .player = NOBODY}), IsKicked},
+    {SAMPLE(SRV_VEHICLES_STARTSTATUS, s_MSG_Seats{{{NOTHING, 0, n.ann}}})},
+    {SAMPLE(SRV_LOADMAP, s_MSG_LoadMap{.path = "none.ini"})},
+};
+
+// They carry no id, bring new ones, or ask for what may come later (a script's block).
+constexpr std::string_view name_nothing =
+    " SRV_LOADFINISHED SRV_RESPGROUPS_STATE CLN_VOTING SRV_BECAME_ADMIN SRV_GOINGTOLOADNEWMAP SRV_RESTART_PRE"
+    " SRV_CONSOLE_TXT CLN_CONSOLE_CMD SRV_RESTART SRV_RELEASEFORNEXTMAP SRV_MPSETTINGSFULL CLN_SCRIPTSYNCHROINIT"
+    " CLN_PING SRV_PING CLN_PINGANSWER SRV_PINGANSWER CLN_GAMEPAUSE SRV_GAMEPAUSE CLN_NETTEST_ANSWER"
+    " SRV_NETTEST_ANSWER SRV_DBG_SETTIMEOUT CLN_DBG_SENDSNDSTATS CLN_DBG_VEHTEST_ANSWER ";
+
+void InspectStrangers(u32 sender, std::span<const s_Stranger> strangers) {
+  for (const s_Stranger& stranger : strangers) {
+    const t_Bytes m = Make(stranger.sample, known), before = GetState(m[0]);
+    const s_Row* const row = FindRow(sender, m[0]);
+    sent_before = CountSent(), health_before = Character(known.ann)->health;
+    const bool counted = IsDropped(sender, m), sound = stranger.holds ? stranger.holds() : GetState(m[0]) == before;
+    if (!counted || !sound)
+      faults += FMT_Text("%s, stranger %d: %s\n", row->name, &stranger - strangers.data(),
+                         counted ? "wrong effect" : "not counted");
+    tried_about_nothing.set(static_cast<size_t>(row - rows));
+  }
 }
 
 // For who joins to hear of.
@@ -210,6 +348,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   EXPECT_EQ(ben.Do([] { return GM_level.destructibles->GetState().panes.size(); }), 1u);
   const u32 a = ann.id, b = ben.id;
   for (const t_Sample sample : notices) ben.Do([=] { FindNames(a, b), InspectSample(SERVER, sample); });
+  server.Do([=] { FindNames(a, b), InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests); });
   for (const t_Sample sample : requests) {
     server.Do([=] { FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample); });
     Play(2);
@@ -221,13 +360,21 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
         [] { return GNT_uploads[0].transfers.empty() && GM_MP_main.airstrike.runs.empty(); });
   Type(server, "srv.chatdead 0"), Type(server, "mrot.restartmap"), Play(10);
   ann.Do([] { GNT_main.client->RemovePlayer(Own(), 0); }), Play(3);
+  Seat(ben);
+  for (s_Player* machine : {&server, &ben}) machine->Do([] { before_frame = nullptr; });
+  ben.Do([] { GAM_SceneClock += 60; });  // who has just joined does not look at vehicles
+  ben.Do([b] { FindNames(b, b), InspectStrangers(SERVER, strange_notices); });
   Type(server, "mrot.next");
-  Await(ben, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
+  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
 
-  std::bitset<std::size(rows)> all;
+  t_Rows all, about_nothing;
   for (s_Player* machine : {&server, &ann, &ben}) {
     EXPECT_EQ(machine->Do([] { return faults; }), "");
     all |= machine->Do([] { return taken; });
+    about_nothing |= machine->Do([] { return tried_about_nothing; });
   }
-  for (size_t i = 0; i < all.size(); i++) EXPECT_TRUE(all[i]) << "no sample of " << rows[i].name;
+  for (size_t i = 0; i < all.size(); i++) {
+    EXPECT_TRUE(all[i]) << "no sample of " << rows[i].name;
+    EXPECT_NE(about_nothing[i], name_nothing.find(FMT_Text(" %s ", rows[i].name)) != name_nothing.npos) << rows[i].name;
+  }
 }

@@ -109,10 +109,10 @@ TEST_F(Server, DropsWhatIsCutOffOrNotForTheSenderToSay) {
   EXPECT_TRUE(dropped(12, length)) << "nobody has that number";
 
   // The player's owner, and nobody else, not even for players that don't exist.
-  const u32 choice = make(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{1, 2});
+  const u32 choice = make(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{1, 0});
   EXPECT_FALSE(dropped(10, choice));
   EXPECT_TRUE(dropped(11, choice));
-  make(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{99, 2});
+  make(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{99, 0});
   EXPECT_TRUE(dropped(10, choice));
   make(CLN_RELEASEPLAYER, s_MSG_Player{2});
   EXPECT_TRUE(dropped(10, 3));
