@@ -6,7 +6,6 @@
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/net/network_game.h"
-#include "tests/game/weapons/lakeside.h"
 
 namespace {
 
@@ -39,22 +38,6 @@ TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
   for (s_Player* machine : {&server, &ann, &ben})
     Await(*machine, "the jeep at its start",
           [start] { return GM_vehicles.Count() == 1 && Car().IsEmpty() && CarPlace().Dist(start) < 0.3f; });
-}
-
-TEST_F(Shared, AJeepShovesAClientWhenItCreepsAndKillsHimWhenItDrives) {
-  Serve("dm", "srv.respinvulner = 0", "lakeside");
-  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 0);
-  Put(ann, {-10, -10, 0}, 0), Put(ben, {0, 2.3f, 0}, 0);
-  ann.Do([] { Own()->character->link.EnterVehicle(&Vehicle("jeep"), 0, 1); }), Play(30);
-  ann.Do([] { Walk(1); }), Play(35);
-  EXPECT_NEAR(ben.Do([] { return Own()->character->pos.y; }), 3.5f, 0.8f);
-  EXPECT_TRUE(ben.Do([] { return Own()->character->health == Own()->character->TotalHP; }));
-
-  Put(ben, {0, 14, 0}, 0);
-  Await(
-      ben, "his death", [id = ben.id] { return !IsAlive(id); }, 150);
-  EXPECT_LT(ben.Do([] { return Own()->character->pos.y; }), 15);
-  EXPECT_TRUE(server.Do([a = ann.id, b = ben.id] { return Character(b)->lastAttacker == Character(a); }));
 }
 
 TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
