@@ -120,7 +120,10 @@ int c_Session::Run() {
 
 bool c_Session::Start() {
   if (!ReadSteps() || !FindFolders() || !AskGameForOptions()) return false;
-  if (options.rate > 0) clk::Manual(1);
+  if (options.rate > 0) {
+    clk::Manual(1);
+    clk::Advance(SECOND - clk::Now() % SECOND);  // whole milliseconds then end in the same frames in every run
+  }
   desk::Strict(options.strict);
   desk::OnUnanswered([this](const std::string& text) { Fail(EXIT_UNANSWERED, "nobody answered: " + text); });
   desk::OnIdle([this] { return IdleStep(); });
@@ -154,6 +157,7 @@ bool c_Session::Frame() {
   if (!(options.pictures.empty() ? DrawFrame() : DrawForAlbum()) || HasLostServer()) return false;
   pilot.EndFrame();
   Watch();
+  SupplyPlayer();
   SavePictures(false);
   PrintNews();
   if (IsOver()) return false;
@@ -221,7 +225,14 @@ void c_Session::Watch() {
   if (options.task == e_TASK::join) shows = shows && GAM_HasLocalPlayer();  // the map may still be on its way
   if (!shows) return;
   shown_at = clk::Now();
-  if (options.task == e_TASK::level && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
+}
+
+// A level whose scripts make no player gets one at its start, and again when it is restarted.
+void c_Session::SupplyPlayer() {
+  if (options.task != e_TASK::level || !shown_at) return;
+  const bool runs = GAM_IsGameMode() && !COM_LDR_IsActive();
+  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
+  level_ran = runs;
 }
 
 bool c_Session::HasSteps() const {

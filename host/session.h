@@ -57,6 +57,7 @@ class c_Session {
   void DrawLogos();
   bool HasLostServer();
   void Watch();
+  void SupplyPlayer();
   bool IsOver() const;
   void RunSteps();
   int IdleStep();
@@ -107,9 +108,10 @@ class c_Session {
   std::map<std::string, double> waiting_since;  // by the text of the step
   size_t console_next = 0, calls_next = 0, shots_done = 0;
   u32 frame = 0, drawn_frames = 0;
-  u64 shown_at = 0;  // game clock; 0: does not show yet
-  u64 logos_at = 0;  // when they were last drawn; 0: they do not run
-  u32 printed = 0;   // console lines
+  u64 shown_at = 0;        // game clock; 0: does not show yet
+  bool level_ran = false;  // in the last frame
+  u64 logos_at = 0;        // when they were last drawn; 0: they do not run
+  u32 printed = 0;         // console lines
   int code = EXIT_GOOD;
   float server_pause = 0;
   bool module_runs = false, stopping = false;

@@ -161,6 +161,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1148, "", u"Call for ammunition"},
     {1149, "d", u"Quick command %u"},
     {1150, "", u"Team command"},
+    {1151, "", u"Screenshot"},
+    {1170, "", u"Rules"},
+    {1171, "", u"This server does not tell its rules."},
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},

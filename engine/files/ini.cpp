@@ -71,16 +71,30 @@ void ForEachLine(std::string_view text, F take) {
   }
 }
 
+std::string Lower(std::string name) {
+  COM_TXT_ConvertToSmallCaseString(name.data());
+  return name;
+}
+
 template <class T>
-const T* FindNamed(const std::vector<T>& list, const char* name) {
-  const auto found =
-      std::find_if(list.begin(), list.end(), [&](const T& t) { return COM_TXT_strings_same(t.name.c_str(), name); });
-  return found == list.end() ? nullptr : &*found;
+void AddNamed(std::vector<T>* list, t_COM_IFB_Places* places, T named) {
+  places->try_emplace(Lower(named.name.c_str()), list->size());
+  list->push_back(std::move(named));
+}
+
+template <class T>
+const T* FindNamed(const std::vector<T>& list, const t_COM_IFB_Places& places, const char* name) {
+  const auto found = name ? places.find(Lower(name)) : places.end();
+  return found == places.end() ? nullptr : &list[found->second];
+}
+
+const s_COM_IFB_Group* FindGroup(const s_COM_IFB* ifb, const char* group) {
+  return FindNamed(ifb->groups, ifb->places, group);
 }
 
 const s_COM_IFB_Key* FindKey(const s_COM_IFB* ifb, const char* group, const char* key) {
-  const s_COM_IFB_Group* const found = FindNamed(ifb->groups, group);
-  return found ? FindNamed(found->keys, key) : nullptr;
+  const s_COM_IFB_Group* const found = FindGroup(ifb, group);
+  return found ? FindNamed(found->keys, found->places, key) : nullptr;
 }
 
 int CopyText(const std::string& text, char* out, u32 size) {
@@ -136,12 +150,14 @@ int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
       ifb->error = error;
       ifb->error_line = number;
       ifb->error_column = static_cast<int>(line.column) + 1;
-      ifb->groups.clear();
+      ifb->groups.clear(), ifb->places.clear();
       return false;
     }
-    if (kind == s_Line::e_kind::group) ifb->groups.push_back({std::string(line.name), {}, number});
-    if (kind == s_Line::e_kind::key)
-      ifb->groups.back().keys.push_back({std::string(line.name), SplitValues(line.values), number});
+    if (kind == s_Line::e_kind::group) AddNamed(&ifb->groups, &ifb->places, {std::string(line.name), {}, number});
+    if (kind == s_Line::e_kind::key) {
+      s_COM_IFB_Group& group = ifb->groups.back();
+      AddNamed(&group.keys, &group.places, {std::string(line.name), SplitValues(line.values), number});
+    }
     return true;
   });
   return ifb->error.empty();
@@ -181,10 +197,10 @@ int COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size) {
   return CopyText(ifb->groups[static_cast<size_t>(n)].name, name, size);
 }
 
-int COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindNamed(ifb->groups, group) != nullptr; }
+int COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindGroup(ifb, group) != nullptr; }
 
 int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size) {
-  const s_COM_IFB_Group* const found = FindNamed(ifb->groups, group);
+  const s_COM_IFB_Group* const found = FindGroup(ifb, group);
   if (!found || n < 0 || static_cast<size_t>(n) >= found->keys.size()) return 0;
   return CopyText(found->keys[static_cast<size_t>(n)].name, key, size);
 }
@@ -203,9 +219,9 @@ int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const c
 void COM_IFB_Release(s_COM_IFB* ifb) { *ifb = {}; }
 
 void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& why) {
-  const s_COM_IFB_Group* const found = FindNamed(ifb->groups, group);
+  const s_COM_IFB_Group* const found = FindGroup(ifb, group);
   if (!found) return LOG_BadFile(ifb->path.c_str(), why);
-  const s_COM_IFB_Key* const at = key ? FindNamed(found->keys, key) : nullptr;
+  const s_COM_IFB_Key* const at = FindKey(ifb, group, key);
   Complain(ifb->path, at ? at->line : found->line, why);
 }
 

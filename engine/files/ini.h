@@ -2,9 +2,13 @@
 // Groups and keys are found without regard to case; the first of equal names holds.
 #pragma once
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "base/types.h"
+
+// Places in a list by lower-case name. Readers walk a file and look each name up again; a user map's file can be long.
+using t_COM_IFB_Places = std::unordered_map<std::string, size_t>;
 
 struct s_COM_IFB_Key {
   std::string name;
@@ -15,9 +19,11 @@ struct s_COM_IFB_Group {
   std::string name;
   std::vector<s_COM_IFB_Key> keys;
   int line = 0;
+  t_COM_IFB_Places places{};
 };
 struct s_COM_IFB {  // a parsed ini file
   std::vector<s_COM_IFB_Group> groups;
+  t_COM_IFB_Places places;
   std::string path;
   std::string error;  // empty: read, or the file is missing
   int error_line = 0;

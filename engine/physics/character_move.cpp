@@ -13,6 +13,7 @@ namespace {
 constexpr float GAP = 0.002f;  // left between a character and whatever stops it
 constexpr int MOVES = 5, PUSHES = 8;
 constexpr float IMPACT = 0.25f, MOST_IMPACT = 0.5f;
+constexpr float MOST_PUSHED = 200;  // kg: what weighs more gives way that much less
 
 std::vector<s_COM_COL_sphdo*> characters;
 
@@ -150,6 +151,7 @@ void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_inf
   c_Vector3 impact = stopped * IMPACT;
   const float length = impact.Length();
   if (length > MOST_IMPACT) impact *= MOST_IMPACT / length;
+  if (o->body->mass > MOST_PUSHED) impact *= MOST_PUSHED / o->body->mass;
   info->c[info->count].nod = o->body->nod, info->c[info->count].pos = place, info->c[info->count].impact = impact;
   info->count++;
 }

@@ -11,6 +11,7 @@
 constexpr float BEFORE_RUNGS = 0.4f, BEHIND_RUNGS = 0.5f;  // where a body has room at the two ends
 constexpr float END_REACH = 0.5f;                          // how near a move passes an end
 constexpr float JUMP_REACH = 0.7f;                         // how near a jump passes the axis
+constexpr float LEAVING = 1e-4f;                           // a move that leads further outwards than this
 constexpr float AI_REACH = 1.5f;                           // how far from an end characters without a player start
 constexpr float ABOVE_TOP_RUNG = 0.9f;                     // the climber's height above the rung under his feet
 
@@ -103,6 +104,8 @@ c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, c
                                    float) {
   for (const auto& l : ladders) {
     if (!l->enabled || (view && view->Dot(l->normal) >= 0)) continue;
+    // Who has just let go is still within reach, and must not be caught again.
+    if (c_Vector3(to->x - from->x, to->y - from->y, 0).Dot(l->normal) > LEAVING) continue;
     c_Vector3 axis = l->step;
     axis.Normalize();
     const float height = (*to - l->bottom).Dot(axis), length = (l->top - l->bottom).Dot(axis);

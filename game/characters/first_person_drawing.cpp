@@ -124,12 +124,12 @@ void c_GM_fpv::DetachWalkers() {
 
 int c_GM_fpv::IsVisible() const {
   if (!character || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON) return 0;
-  if (character->GetPhase() != e_GM_pl_phase::alive || character->standUpTime > 0 || character->binoculars.up) return 0;
+  if (character->GetPhase() != e_GM_pl_phase::alive || character->standUpTime > 0) return 0;
   if (action != FPV_STREAM && !character->GetCurWeapon()) return 0;
   if (!current.count || !current.entries[0].stream) return 0;
-  if (character->link.type == PL_LINK_GUN || character->barMove.active || character->ladder.ladder) return 0;
+  if (character->HideHeldWeapon() || character->barMove.active) return 0;
   const s_GM_veh_seat* const seat = character->link.GetSeat();
-  return !seat || (seat->kind == SEAT_GUNNER && seat->CanShoot());
+  return !seat || seat->kind == SEAT_GUNNER;
 }
 
 void c_GM_fpv::_FillIskePhases(c_ISKE* skeleton) const {

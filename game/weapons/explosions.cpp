@@ -207,7 +207,7 @@ void PushObject(s_Blasted* blasted) {
   const float factor = std::min(Ratio(most, sum, 1), 1.0f);
   for (s_Push& push : blasted->pushes) {
     push.impulse *= factor;
-    if (IsPane(object) || (object->phs->flags & PHS_FRAGMENT)) {
+    if (GAM_DSTR_IsGlass(object)) {
       BreakObject(object, push, IsPane(object));
       continue;
     }
@@ -238,8 +238,9 @@ void c_GM_WeapSystem::PushPhysicsObjects(const s_GM_explosion& explosion, u32 wh
   for (u32 i = 0; i < count; i++) {
     if (!objects[i]->phs) continue;
     const bool synchronised = objects[i]->phs->flags & PHS_SYNC;
-    const bool wanted =
-        synchronised ? (which & PUSH_SYNC) != 0 : (which & PUSH_LOOSE) && IsNearCamera(objects[i], NEAR_EXPLOSION);
+    const bool wanted = synchronised || GAM_DSTR_IsKeptByServer(objects[i])
+                            ? (which & PUSH_SYNC) != 0
+                            : (which & PUSH_LOOSE) && IsNearCamera(objects[i], NEAR_EXPLOSION);
     if (!wanted) continue;
     s_Blasted blasted;
     blasted.object = objects[i];

@@ -342,17 +342,19 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
 
 void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_Vector3& at) {
   const bool synchronised = object->phs && (object->phs->flags & PHS_SYNC);
-  const bool reacts = synchronised                   ? Has(SHOT_O_PUSH_SYNC_OBJECTS)
-                      : GNT_main.dedicated           ? false
-                      : !Has(SHOT_O_PUSH_OBJECTS)    ? false
-                      : Has(SHOT_O_PUSH_FAR_OBJECTS) ? true
-                                                     : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
+  const bool reacts = synchronised                      ? Has(SHOT_O_PUSH_SYNC_OBJECTS)
+                      : !Has(SHOT_O_PUSH_OBJECTS)       ? false
+                      : GAM_DSTR_IsKeptByServer(object) ? true
+                      : GNT_main.dedicated              ? false
+                      : Has(SHOT_O_PUSH_FAR_OBJECTS)    ? true
+                                                        : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
   if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_main.dedicated) {
     const u32 group = static_cast<u32>(missile->group);
     GM_weapons.ObjectImpactEffect(object, at, *missile, hit.normal,
                                   hit.groups && group < COLMAT_GROUPS ? &hit.groups[group] : nullptr);
   }
   if (reacts) PushObject(object, at);
+  if (GAM_DSTR_IsGlass(object)) surfaces.object = 1;  // else those who replay the shot would not look for it
   if (!synchronised && !(object->phs && object->phs->mass > 0)) {
     surfaces.object = 1;
   } else if (out && Has(SHOT_O_WRITE_OBJECTS)) {
@@ -364,7 +366,7 @@ void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
   const c_Vector3 impulse = direction * missile->moment;
   const s_BES_PHS_init* const design = object->phs;
   const bool pane = design && !design->glass.empty();
-  if (GM_level.destructibles && design && (pane || (design->flags & PHS_FRAGMENT))) {
+  if (GM_level.destructibles && GAM_DSTR_IsGlass(object)) {
     s_GAM_DSTR_Event event;
     event.point = at, event.push = impulse;
     COM_Tesmor_GetState(object, &event.state, 1);

@@ -149,12 +149,13 @@ void RespawnGroups(const s_Scene& scene, s_ByteWriter* out) {
 }
 
 void Waters(const s_Scene& scene, s_ByteWriter* out) {
+  constexpr u8 GREEN_OF_A_LAKE[] = {70, 110, 100};  // the fog under water
   out->U32(0xAF1111FB);
   out->U32(static_cast<u32>(scene.waters.size()));
   for (const u32 material : scene.waters) {
     out->U32(material);
-    for (const float v : {3.0f, 10.0f, 3.0f, 10.0f, 5.0f}) out->F32(v);
-    for (int i = 0; i < 3; i++) out->U8(190);
+    for (const float v : {0.0f, 10.0f, 3.0f, 10.0f, 5.0f}) out->F32(v);
+    for (const u8 part : GREEN_OF_A_LAKE) out->U8(part);
     out->U32(0), out->U32(0);
   }
 }

@@ -26,6 +26,7 @@ enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_RESTORED = 12,
   PERSON_ADDRESSED = 13,  // p1: by whom, p2: which of the texts of SC_P_SetInteraction he chose
   PERSON_TASK_DONE = 20,  // p1: the task's number
+  PERSON_ALARMED = 22,    // only in script mode. p1: 1 by a moving peril, p2: 1 when it is out of his sight
   PERSON_MAY_FOLLOW = 23  // p1: answer 1 to take orders
 };
 

@@ -124,6 +124,7 @@ void GM_AI_OnLevelEnd() {
   c_GM_AiBlockers::ReleaseAll();
   c_GM_LoudShots::ReleaseAll();
   GM_ai_stats.Reset();
+  GM_ai_tickets = {};  // the next level has its own pace of thinking
 }
 
 void GM_AI_DoTick(float dt) {

@@ -5,6 +5,7 @@
 
 #include "base/placement.h"
 #include "engine/core/log.h"
+#include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "game/ai/navigation/array.h"
@@ -111,4 +112,9 @@ void c_GM_AiDynObstacles::UpdateNod(const s_NOD* nod) {
 
 void c_GM_AiDynObstacles::ReleaseNodPolys(const s_NOD* nod) {
   if (s_GM_AiDynObstacle* const entry = Find(nod)) entry->obstacles.clear();
+}
+
+void c_GM_AiDynObstacles::UpdateAll() {
+  for (const s_GM_AiDynObstacle& entry : entries)
+    COM_Tesmor_IsSleeping(entry.nod) ? UpdateNod(entry.nod) : ReleaseNodPolys(entry.nod);
 }

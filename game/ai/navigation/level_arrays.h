@@ -22,6 +22,7 @@ class c_GM_AiDynObstacles {
   void RemoveNod(const s_NOD* nod);
   void UpdateNod(const s_NOD* nod);        // it has come to rest
   void ReleaseNodPolys(const s_NOD* nod);  // it moves
+  void UpdateAll();                        // bodies that were loaded tell nobody whether they rest
   void ReleaseAll() { entries.clear(); }
 
  private:

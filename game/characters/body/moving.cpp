@@ -19,7 +19,6 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr float k_friction = 16;  // m/s2
 constexpr u32 k_wade_sound = 10015, k_wade_fast_sound = 10004;
 
 void BreakPanes(const s_COL_obj& body, const c_Vector3& way) {
@@ -60,7 +59,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
 
   const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
   if (vel.Length2() <= 1e-6f ||
-      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, k_friction * dt))) {
+      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
     vel = {};
     HandlePhysicsContacts(dt, {});
     return;

@@ -1,6 +1,7 @@
 #include "game/characters/body/physics_body.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/core/packed_values.h"
 #include "engine/core/profiler.h"
@@ -20,6 +21,7 @@ constexpr u32 PART_GROUP = 16;  // of characters, in the table of what collides 
 constexpr float MASS = 80, PART_MASS = 1000;
 constexpr float STEP2 = 0.01f * 0.01f;  // the bodies stay where they are until the character is that far away, squared
 constexpr float PART_DROP = 0.42f;      // from a crawling sphere's centre to its body
+constexpr float PART_LIFT = 0.7f;       // from there until the body is clear of what he lies on
 constexpr float PUSH_PAUSE = 0.07f;     // between two messages
 
 s_NOD* CreateBody(const std::string& name, s_NOD* parent) {
@@ -61,6 +63,44 @@ void Place(s_NOD* nod, const c_Vector3& at) {
   state.pos = at;
   COM_Tesmor_SetState(nod, &state, 1);
   COM_Tesmor_GoSleep(nod);
+}
+
+// He gets away faster than what has struck his body.
+c_Vector3 GetRecoil(const s_Tesmor_obj_state& state) {
+  return {2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
+}
+
+using t_PartPlaces = std::array<c_Vector3, 3>;  // about level with what he lies on
+
+t_PartPlaces GetPartPlaces(const s_GNT_PlayerSnapshot& received) {
+  t_PartPlaces places;
+  for (u32 i = 0; i < 2; i++)
+    COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(received.crawl.direction) + 3 * i, &places[i]);
+  for (c_Vector3& place : places) place += received.position;
+  return places;
+}
+
+t_PartPlaces GetPartPlaces(const c_SNEAK2* crawl_body) {
+  t_PartPlaces places;
+  for (u32 i = 0; i < places.size(); i++) {
+    s_sphere sphere;
+    COM_SNEAK2_GetSphere(crawl_body, i, &sphere);
+    places[i] = sphere.center - c_Vector3{0, 0, PART_DROP};
+  }
+  return places;
+}
+
+bool IsOnObject(const c_Vector3& place) {
+  const c_Vector3 above = place + c_Vector3{0, 0, PART_DROP}, down{0, 0, -2 * PART_DROP};
+  s_NOD* below = nullptr;
+  return COM_Tesmor_Fire(&above, &down, 0, nullptr, nullptr, FIRE_OTHERS | FIRE_SYNC | FIRE_SHAPE) &&
+         COM_Tesmor_GetShot(0, nullptr, nullptr, nullptr, nullptr, &below) && below->phs->flags & PHS_GROUP_2;
+}
+
+// They are half sunk into the ground. Sunk into a vehicle they would be thrown out of it with a deadly blow.
+void PlaceParts(s_NOD* const* parts, const t_PartPlaces& places) {
+  const c_Vector3 lift{0, 0, std::ranges::any_of(places, IsOnObject) ? PART_LIFT : 0};
+  for (u32 i = 0; i < places.size(); i++) Place(parts[i], places[i] + lift);
 }
 
 }  // namespace
@@ -129,18 +169,10 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
     forceUpdate = 0;
   }
   if (proneIn && received) {
-    for (u32 i = 0; i < std::size(proneBodies); i++) {
-      c_Vector3 offset;
-      if (i < 2) COM_NormalChar3tocVec3(reinterpret_cast<const i8*>(received->crawl.direction) + 3 * i, &offset);
-      Place(proneBodies[i], received->position + offset);
-    }
+    PlaceParts(proneBodies, GetPartPlaces(*received));
     forceUpdate = 0;
   } else if (proneIn && owner->crawlBody) {
-    for (u32 i = 0; i < std::size(proneBodies); i++) {
-      s_sphere sphere;
-      if (COM_SNEAK2_GetSphere(owner->crawlBody, i, &sphere))
-        Place(proneBodies[i], sphere.center - c_Vector3{0, 0, PART_DROP});
-    }
+    PlaceParts(proneBodies, GetPartPlaces(owner->crawlBody));
   }
   PROF3_End(4237);
 }
@@ -174,7 +206,7 @@ int s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
 }
 
 void s_GM_pl_physbody::AddDisplacement(const c_Vector3& v) {
-  push += v;
+  push += v, pushGiven += v;
   pushPending = 1;
 }
 
@@ -184,7 +216,8 @@ void s_GM_pl_physbody::PushByPhysics() {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(body, &state, 1)) return;
   owner->pos = state.pos;
-  owner->vel += {2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
+  owner->UpdateColObject();  // if he stands still, nothing else takes it along
+  owner->vel += GetRecoil(state);
   if (owner->ai) owner->ai->CancelPosBlend();
 }
 
@@ -194,14 +227,17 @@ void s_GM_pl_physbody::SyncRemotePush() {
   if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return;
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
   if (player && player->replication) player->replication->SetPosition(state.pos);
-  // The body is put back and struck again in every frame until its owner has given way: the strongest blow counts.
-  const c_Vector3 blow{2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
-  if (state.linVel.Length2() > 0.01f && blow.Length2() > push.Length2()) AddDisplacement(blow - push);
   COM_Tesmor_GoSleep(body);
+  if (state.linVel.Length2() <= 0.01f) return;
+  // Until his machine has heard of it he is struck again in every round; all those pushes together would fling him.
+  const c_Vector3 wanted = GetRecoil(state);
+  const float lacking = std::min(1 - pushGiven.Dot(wanted) / wanted.Length2(), 1.0f);
+  if (lacking > 0) AddDisplacement(wanted * lacking);
 }
 
 void s_GM_pl_physbody::DoTick_SendPush(float dt) {
   pusherTime -= dt;
+  if (const float speed = pushGiven.Length(); speed > 0) pushGiven *= std::max(1 - PL_FRICTION * dt / speed, 0.0f);
   if (!pushPending) return;
   pushTimer -= dt;
   if (pushTimer > 0) return;

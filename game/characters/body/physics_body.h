@@ -8,6 +8,8 @@ class c_GM_player;
 struct s_GNT_PlayerSnapshot;
 struct s_NOD;
 
+constexpr float PL_FRICTION = 16;  // m/s2, of one who slides
+
 struct s_GM_pl_physbody {
   c_GM_player* owner = nullptr;
   s_NOD* body = nullptr;        // owned, like the next three
@@ -18,6 +20,7 @@ struct s_GM_pl_physbody {
   u32 pushPending = 0;          // server: a push waits to be sent
   float pushTimer = 0;          // until the next one may go
   c_Vector3 push;
+  c_Vector3 pushGiven;   // what the pushes so far leave of his speed
   c_Vector3 lastPos;     // where `body` was put last
   u32 forceUpdate = 0;   // place the bodies at the next update, however near they are
   u32 pusherId = 0;      // network id of whoever pushed this character last

@@ -211,7 +211,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   s_GM_pl_hit& hit = blow->hit;
   blow->before = victim->GetPhase();
   if (blow->before == e_GM_pl_phase::dead) return;
-  blow->damage = hit.useAlt ? hit.altDamage : hit.damage;
+  blow->damage = victim->GetHitDamage(&hit);
   if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
     if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
       GM_manager.AddFriendlyFire(blow->damage / victim->TotalHP * 0.3f, victim);

@@ -151,6 +151,15 @@ c_Vector3 FindGround(const c_Vector3& at) {
   return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;
 }
 
+// A vehicle may be parked on the spot, and would crush him when it moves.
+void RiseAboveObjects(c_GM_player* p) {
+  constexpr float STEP = 0.1f, HIGHEST = 4;
+  for (c_Vector3 at = p->pos; at.z < p->pos.z + HIGHEST; at.z += STEP) {
+    if (!p->CanStandAt(at, 0, p->stance, PL_STAND_ANY_GROUP)) return;
+    if (p->CanStandAt(at, 0, p->stance, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) return void(p->pos = at);
+  }
+}
+
 void ReleaseFallingBody(c_GM_player* p) {
   if (p->fallingBody) COL_OBJ_Release(p->fallingBody);
   p->fallingBody = nullptr;
@@ -172,6 +181,7 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->stateFlags = 0;
   p->moveKeys = 0, p->bodyLean = 0;
   p->LoadColSpheres(p->stance);
+  if (!request.exact) RiseAboveObjects(p);
   p->vel = p->moveDir = {};
   p->airTime = p->stunTime = 0;
   p->speedFactor = 1;

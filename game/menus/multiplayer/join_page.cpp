@@ -6,6 +6,7 @@
 #include "game/discovery/online/password_confirmation.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
 
 // It may outlive the page.
 class c_GUIM_JoinMain::c_Progress final : public c_GM_JoinProgress {
@@ -33,6 +34,23 @@ std::u16string Cell(const c_GMENU_Host& host, const char* key) {
   return cell;
 }
 
+class c_RulesPage : public c_GMENU_Page {
+ public:
+  c_RulesPage(c_GMENU_Screen& owner, const std::u16string& server, const std::string& sent)
+      : c_GMENU_Page(owner, "rules_page", server) {
+    s_OPT_Table rules;
+    rules.LoadDefinitions(MP_SETTINGS_FILE);
+    c_GM_MP_ServerSettings::DecodeFromQuery(sent.c_str(), &rules);
+    std::u16string lines;
+    for (const s_OPT_Setting& rule : rules.settings)
+      if (std::u16string line; rule.changed && rule.FormatMenuText(&line)) lines += line + u"\n";
+    auto* const view = Add<GMenuGui::c_TextView>("rules_text", GMENU_CONTENT);
+    view->SetText(lines.empty() ? WTXT_Get(TXT_NO_SERVER_RULES) : lines.c_str());
+    AddBack()->SetFocus();
+    view->SetFocus();  // when there is something to scroll
+  }
+};
+
 class c_GMENU_Join : public c_GMENU_Screen {
  public:
   explicit c_GMENU_Join(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
@@ -55,6 +73,7 @@ c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
   status = Add<c_GUI_StaticText>("join_status", {24, 378, 374, GMENU_ROW});
   filter_place = Add<c_GUI_BasicObject>(nullptr, {406, 92, 210, 284});
   AddBack();
+  rules_button = AddAction(2, "join_rules", TXT_SERVER_RULES, [this] { ShowRules(); });
   AddAction(1, "join_refresh", TXT_REFRESH, [this] { hosts->EnumStart(); });
   join_button = AddAction(0, "join_start", TXT_JOIN, [this] { AskToJoin(); });
   OpenList(first_list == INTERNET ? INTERNET : LAN);
@@ -102,7 +121,8 @@ void c_GUIM_JoinMain::FillList() {
   for (const c_GMENU_Host& host : hosts->GetHosts()) {
     if (!filter->TestAll(&host)) continue;
     const u32 row = static_cast<u32>(listed.size());
-    const s_Server server{host.address, host.port, host.GetValue("password", 0) == 1, Cell(host, "hostname")};
+    const s_Server server{host.address, host.port, host.GetValue("password", 0) == 1, Cell(host, "hostname"),
+                          host.GetText("extinfo")};
     if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
     if (row == list->GetCount()) list->AddItemW(u"");
     list->SetItemText(
@@ -118,11 +138,18 @@ void c_GUIM_JoinMain::FillList() {
 
 void c_GUIM_JoinMain::UpdateButtons() {
   join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
+  rules_button->Enable(join_button->IsEnabled());
   if (progress) return;
   const size_t found = hosts->GetHosts().size();
   status->SetText((hosts->IsSearching() ? GMENU_Format(TXT_SEARCHING, found)
                                         : GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found))
                       .c_str());
+}
+
+void c_GUIM_JoinMain::ShowRules() {
+  if (list->GetSelectedRow() >= listed.size()) return;
+  const s_Server& server = listed[list->GetSelectedRow()];
+  screen.Push<c_RulesPage>(server.name, server.rules);
 }
 
 // ---- joining ----

@@ -23,10 +23,12 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
     u16 port = 0;
     bool locked = false;
     std::u16string name;
+    std::string rules;  // its settings as it sends them
   };
   void OpenList(u32 which);
   void FillList();
   void UpdateButtons();
+  void ShowRules();
   void AskToJoin();
   void Join(const s_Server& server, const char* password);
   void OnJoinEnded(const char16_t* refusal);
@@ -34,7 +36,7 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   std::unique_ptr<c_GMENU_HostListEnumerator> hosts;
   std::vector<s_Server> listed;    // a row each
   c_Progress* progress = nullptr;  // while joining; the game manager releases it
-  c_GUI_Button *tabs[2], *join_button;
+  c_GUI_Button *tabs[2], *join_button, *rules_button;
   c_GUI_ListBox* list;
   c_GUI_BasicObject* filter_place;
   c_GUIM_EnumFilter* filter = nullptr;

@@ -59,6 +59,7 @@ constexpr s_OPT_Action ACTIONS[] = {
     {56, TXT_QUICK_COMMAND, 4, {"F4"}},
     {57, TXT_QUICK_COMMAND, 5, {"F6"}},
     {58, TXT_TEAM_COMMAND, 0, {"Left Alt"}},
+    {59, TXT_SCREENSHOT, 0, {"F11"}},
 };
 
 s_INP_UniControl ControlOf(const char* key) {

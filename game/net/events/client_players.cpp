@@ -95,6 +95,7 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
   if (!player || !player->character) return;
   player->character->StopBarrierClimb();
   player->character->SetPosKeepBody(m.position, 1);
+  player->character->UpdateColObject();
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
 }
 

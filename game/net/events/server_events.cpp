@@ -105,7 +105,7 @@ void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character) Hurt(character, nullptr, character->health * 0.21f, PL_DAMAGE_IMPACT);
+  if (character) Hurt(character, nullptr, character->TotalHP * 0.21f, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_FallDeath(u32 client, const s_MSG_Player& m) { KillPlayer(client, m.player); }

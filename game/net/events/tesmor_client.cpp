@@ -62,7 +62,10 @@ int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   constexpr i32 most_ahead = 10, most_late = 5, rest_delay = 2;
   const s_GNT_TesmorStateSlot& slot = state.slot;
   if (!state.has_nod) return 0;
-  if (item && item->temp_id) return 0;                                               // this client simulates it
+  if (item && item->temp_id) return 0;  // this client simulates it
+  // What has no mass is put there at once: a script may move it in every frame, and each wait would begin anew.
+  if (slot.frame == 0 && !stage_countdown && current && current->phs && current->phs->mass == 0)
+    return RestartAt(slot, 0), 1;
   if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), 1;  // a new movement
   if (slot.frame < last_frame) return 0;
   if (slot.frame < play_frame) {

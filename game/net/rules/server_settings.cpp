@@ -365,5 +365,6 @@ void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* sett
     s_OPT_Setting* const setting = sent == list.end() || stream.failed ? nullptr : settings->Find(sent->name);
     if (!setting) return;
     setting->ReadStream(&stream);
+    setting->changed = !stream.failed;  // tells the caller which ones came
   }
 }

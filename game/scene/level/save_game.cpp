@@ -1,4 +1,5 @@
 #include "game/scene/level/save_game.h"
+#include "game/ai/navigation/level_arrays.h"
 
 #include <algorithm>
 #include <cstring>
@@ -184,6 +185,7 @@ static int Load(const char* file_name) {
   for (const s_BlockPlace& block : blocks)
     if (!ReadBlock(file_name, bytes, block)) return 0;
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
+  GM_ai_dyn_obstacles.UpdateAll();
   loading = 1;
   Settle();
   loading = 0;

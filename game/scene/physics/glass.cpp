@@ -18,6 +18,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
 #include "game/exports.h"
+#include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
@@ -377,6 +378,12 @@ void c_GAM_DSTR_Manager::RenderLinks() const {
 }
 
 // ---- saved games and joining clients ----
+
+bool GAM_DSTR_IsGlass(const s_NOD* object) {
+  return object->phs && (!object->phs->glass.empty() || (object->phs->flags & PHS_FRAGMENT));
+}
+
+bool GAM_DSTR_IsKeptByServer(const s_NOD* object) { return GNT_main.IsMpServer() && GAM_DSTR_IsGlass(object); }
 
 template <class IO>
 static void LayoutPanes(IO& io, s_MSG_Glass& m, c_GAM_DSTR_Manager* reader) {

@@ -96,6 +96,10 @@ class c_GAM_DSTR_Manager {
   u32 sound_id = 0;
 };
 
+bool GAM_DSTR_IsGlass(const s_NOD* object);  // a pane or a fragment of one
+// A server breaks all glass, however far from its camera and also without one: it tells those who join later.
+bool GAM_DSTR_IsKeptByServer(const s_NOD* object);
+
 // Stretches the template's fragments over the pane and gives them its look.
 void GAM_DSTR_FitTemplate(s_NOD* pane, s_NOD* fragments);
 

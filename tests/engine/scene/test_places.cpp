@@ -84,6 +84,7 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   EXPECT_EQ(COM_LADDER_GetJumpOn(&leap, &caught, &north, &rung, 0.02f), ladder);
   EXPECT_NEAR(rung, 2.5f, 1e-4f);
   EXPECT_EQ(COM_LADDER_GetJumpOn(&far, &near, &north, &rung, 0.02f), nullptr) << "below the first rung";
+  EXPECT_EQ(COM_LADDER_GetJumpOn(&caught, &leap, &north, &rung, 0.02f), nullptr) << "has let go";
 
   int from_below = 0;
   EXPECT_EQ(COM_LADDER_GetForAI(&near, &roof, &from_below), ladder);

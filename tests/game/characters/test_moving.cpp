@@ -120,6 +120,10 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   EXPECT_TRUE(Until([] { return Me().health < Me().TotalHP; }, 12));
   Hold("Space", 4);
   EXPECT_FALSE(Me().underwater);
+
+  Put({0, -30, -3.5f});
+  const c_GM_player& diver = Me();
+  EXPECT_TRUE(Until([&] { return diver.GetPhase() == e_GM_pl_phase::dead; }, 16)) << "who stays below drowns";
 }
 
 TEST_F(Moving, AFrameWithoutTimeChangesNothing) {

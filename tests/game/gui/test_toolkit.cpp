@@ -222,6 +222,16 @@ TEST_F(Toolkit, TheWheelAndTheBarScrollWhatIsUnderTheMouse) {
   EXPECT_EQ(scrolled(), 300);
 }
 
+TEST_F(Toolkit, ALongTextKeepsTheArrowKeysUntilItsEnd) {
+  auto* const view = Add<GMenuGui::c_TextView>(60);
+  auto* const below = Add<c_GUI_Button>();
+  view->SetText(u"1\n2\n3\n4\n5\n6\n7\n8\n9");
+  Click(view), Press({GUI_KEY_DOWN});
+  EXPECT_EQ(root.GetFocus(), view);
+  root.TurnWheel(9), Press({GUI_KEY_DOWN});
+  EXPECT_EQ(root.GetFocus(), below);
+}
+
 TEST_F(Toolkit, DrawingOnlyWhatChangedGivesTheSamePictureAsDrawingAll) {
   auto* const combo = Add<c_GUI_ComboBox>();
   combo->AddItemA("one"), combo->AddItemA("two");

@@ -92,6 +92,12 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   auto* const list = new ServerList;
   auto* const search = new c_Search;
   Find<c_GUIM_JoinMain>("join_page")->StartSearch(std::make_unique<c_GMENU_HostListEnumerator>(list, search));
+  c_GM_MP_ServerSettings theirs;
+  theirs.LoadDefaults(nullptr);
+  theirs.settings.Find("srv.kickhighping")->params[0].SetFromText("510");
+  char rules[200];
+  u32 length = sizeof rules;
+  ASSERT_TRUE(c_GM_MP_ServerSettings::EncodeForQuery(&theirs.settings, rules, &length));
   desk::TakeLog();
   for (u16 port = 1; port <= 20; port++)
     search->Announce(
@@ -103,6 +109,7 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
                    {"maxplayers", "16"},
                    {"ping", port == 5 ? "?" : "40"},
                    {"password", port == 3 ? "1" : "0"},
+                   {"extinfo", rules},
                    {"uver", "100"}}));
   Frames(1);
   Press(GUI_KEY_DOWN, 2);
@@ -116,6 +123,13 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
             "* 100%s of a name that is much too long\tford\tdm\t12/16\t40");
   EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
+
+  Use({"join_rules"});
+  const std::string told = GUI_Narrow(Find("rules_text")->GetText());
+  EXPECT_TRUE(told.starts_with("Most players: 16\n") && told.ends_with("Spectators see nothing: 0\n")) << told;
+  EXPECT_NE(told.find("Kick above a ping of: 510\n"), told.npos);
+  Picture("rules");
+  Press(GUI_KEY_ESCAPE);
 
   Use({"join_list"});
   Write("password", "secret");

@@ -32,6 +32,7 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
   Hold(CTL_FIRE_MODE), Seconds(1.5f);
   Hold(CTL_FIRE, 0.5f);
   EXPECT_NEAR(Loaded(), 14, 1);
+  EXPECT_LT(Me().pitch, -0.05f) << "the muzzle climbs";
   const u32 spent = 20 - Loaded();
   Seconds(0.2f), Hold(CTL_RELOAD), Hold(CTL_FIRE, 0.2f);
   EXPECT_EQ(Loaded(), 20 - spent);  // nothing leaves during a reload

@@ -31,7 +31,7 @@ void SendToTheGun(Drill& d) {
 bool HasFiredTheGun() { return Suffers("enemy1") && Person("ben").link.gun; }
 
 void SendToTheSeat(Drill& d) {
-  d.Put("carrier", {20, -31, 0}), d.Put("enemy3", {26, -22, 0});
+  d.Put("enemy3", {26, -22, 0});
   Mind("carrier").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1);
   Mind("carrier").situation.UpdateEnemy(Person("enemy3").gntPlayer), Mind("carrier").props.flags = 0;
 }
@@ -87,7 +87,7 @@ const struct s_Case {
     {"IntoTheSeat", SendToTheSeat, [] { return Person("carrier").link.GetSeat() != nullptr; }, HasFiredFromTheSeat},
     {"InTheTurret",
      [](Drill& d) {
-       d.Put("ben", {28, -19, 0}), d.Put("enemy1", {30, 4, 0});
+       d.Put("ben", {20, -24, 0}), d.Put("enemy1", {30, 4, 0});
        Mind("ben").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("tank")), 1);
        d.Within(20, [] { return Person("ben").link.GetSeat() != nullptr; }), d.Wait(2);
        Mind("ben").situation.UpdateEnemy(Person("enemy1").gntPlayer), Mind("ben").props.flags = 0;

@@ -4,6 +4,11 @@
 #include "engine/scene/search.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
+#include "game/scene/physics/glass.h"
+#include "game/script/functions/physics.h"
+#include "game/script/sc_records.h"
+#include "game/weapons/explosion.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -12,6 +17,14 @@ s_NOD* Drum() { return BES_GetNodEntity(ED_ent_list.root_nod, "drum"); }
 s_NOD* Stage() { return Drum()->children[0]->dstr; }
 c_Vector3 StagePlace() { return Stage()->pos->GetWorldMatrixPtr()->Row(3); }
 s_NOD* OfHoist(const char* name) { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), name); }
+
+// -1: the pane is whole.
+int CountHeldFragments() {
+  const s_NOD* const pane = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "window01"), "pane");
+  const s_GAM_DSTR_Broken* const broken = GM_level.destructibles->FindBroken(pane);
+  if (!broken) return -1;
+  return static_cast<int>(std::ranges::count_if(broken->fragments, [](const auto* f) { return f && !f->loose; }));
+}
 
 }  // namespace
 
@@ -51,6 +64,26 @@ TEST_F(NetworkGame, AnObjectsScriptTalksToItselfOnTheOtherMachines) {
   }
 }
 
+TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {
+  constexpr float STEP = 0.1f;
+  const auto height = [] { return OfHoist("block")->pos->GetWorldMatrixPtr()->Row(3).z; };
+  Serve("dm", "", "lakeside");
+  Join(ann), Play(10);
+  for (s_Player* machine : {&server, &ann})
+    machine->Do([] { OfHoist("block")->phs->mass = 0, COM_Tesmor_MakeItStatic(OfHoist("block")); });
+  const float hung = server.Do(height);
+  for (u32 frame = 0; frame < 10; frame++) {
+    server.Do([] {
+      s_SC_TesmorObjState state;
+      SC_Tesmor_GetState(OfHoist("block"), &state);
+      state.pos.z -= STEP;
+      SC_Tesmor_SetState(OfHoist("block"), &state);
+    });
+    Play(1);
+  }
+  EXPECT_NEAR(ann.Do(height), hung - 10 * STEP, 2.5f * STEP);
+}
+
 TEST_F(NetworkGame, CallsOfTheCommandMenuReachTheOwnSideOrAll) {
   constexpr u32 KEY_2 = 3, KEY_3 = 4;
   const auto choose = [this](u32 key) {
@@ -66,4 +99,26 @@ TEST_F(NetworkGame, CallsOfTheCommandMenuReachTheOwnSideOrAll) {
   Play(60);
   Press(ann, CTL_COMMAND_MENU), Press(ann, CTL_QUICK_KEY), choose(KEY_2);  // "More", "No"
   EXPECT_TRUE(ben.Do([] { return program.session->Driver()->HasText("No"); }));
+}
+
+TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatABlastBroke) {
+  Serve("dm");
+  server.Do([] {
+    s_GM_explosion blast;
+    blast.center = {30, -13, 1.5f}, blast.radius = 4, blast.impulse = 100, blast.budget = 10;
+    GM_weapons.AddEffect(blast);
+  });
+  Play(3), Join(ben), Play(3);
+  EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), 0);
+}
+
+TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatAShotBroke) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0);
+  Put(ann, {30, -14, 0}, 0), Play(30);
+  ann.Do([] { Trigger(1); }), Play(1);
+  ann.Do([] { Trigger(0); }), Play(5);
+  ASSERT_GT(ann.Do([] { return CountHeldFragments(); }), 0);
+  Join(ben), Play(3);
+  EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), ann.Do([] { return CountHeldFragments(); }));
 }

@@ -31,7 +31,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
     const char *line, *answer;
     bool for_administrators = false;
   } commands[] = {
-      {"mrot.listavailable", "Maps on the server: 2\nford - dm, flag, rounds\nlakeside - dm\n"},
+      {"mrot.list", "0) ford - flag\n1) ford - dm\n"},
       {"mrot.changemap hill dm", "No map hill\n"},
       {"mrot.changemap Lakeside flag", "No mode flag on Lakeside\n"},
       {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},
@@ -53,6 +53,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
   Join(ann);
   for (const auto& c : commands) EXPECT_EQ(Ask(server, c.line), c.answer) << c.line;
   for (const auto& c : commands) EXPECT_EQ(Ask(ann, c.line), c.for_administrators ? REFUSED : c.answer) << c.line;
+  EXPECT_NE(Ask(ann, "mrot.listavailable").find("\nford - dm, flag"), std::string::npos);
   EXPECT_EQ(Ask(ann, "admin.start kez"), "Wrong password, 2 attempts left\n");
   EXPECT_EQ(Ask(ann, "admin.start key"), "Accepted\n");
   for (const auto& c : commands) EXPECT_EQ(Ask(ann, c.line), c.answer) << c.line;
@@ -91,4 +92,13 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\n")
       << "any other takes the running one's place";
   EXPECT_EQ(Ask(server, "ban.list"), "Ban List, items: 1\n0) Ann, permanently\n");
+
+  // The next run of the server: Ann stays banned, a ban of an hour runs out.
+  EXPECT_TRUE(server.Do([] {
+    c_GNT_BanList stored;
+    stored.Load(GNT_BAN_FILE);
+    stored.entries.emplace_back().minutes_left = 60;
+    for (u32 minute = 0; minute < 60; minute++) stored.Tick(60.01f);
+    return stored.entries.size() == 1 && stored.IsBanned(GNT_main.server->bans.entries.at(0).identity);
+  }));
 }

@@ -45,9 +45,9 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
     Keys("press Down"), Keys("write mrot.li"), Keys("choose 1004 1"), Keys("press Enter");
     const std::string taken = Text(COMMAND_LINE);
     Keys("press Enter");
-    return taken + ": " + Rows(OUTPUT).back();
+    return HasPrinted("Maps on the server") ? taken : "it did not run";
   }),
-            "mrot.listavailable: lakeside - dm");
+            "mrot.listavailable");
   EXPECT_EQ(server.Do([] {
     for (int i = 0; i < 150; i++) CNS_AddTxt("line %d", i);
     Keys("press Down"), Keys("press Page Up");

@@ -46,6 +46,12 @@ void ShowObjectives(int count, int done) {
   SC_SP_SetObjectives(count, list);
 }
 
+void MarkOnRadar(char *place) {  // NULL: nothing
+  c_Vector3 pos;
+  if (place) SC_NOD_GetWorldPos(SC_NOD_Get(0, place), &pos);
+  SC_Radar_SetTarget(place ? &pos : NULL);
+}
+
 void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
   s_SC_SpeechAdd speech;
   s_SC_P_status status;
@@ -107,6 +113,7 @@ void Start(void) {
   HearShotsInCamp();
   LayDownRifleWithBayonet();
   ShowObjectives(1, 0);
+  MarkOnRadar("bridge");
   Enter(START, "cross the river");
 }
 
@@ -124,6 +131,7 @@ void Shows(void) {
 void AtTheRiver(void) {
   if (g_objectives > 1) return;
   ShowObjectives(2, 1);
+  MarkOnRadar("hut");
   Save(1, 12005);
   if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
 }
@@ -143,6 +151,7 @@ void GuardDied(void) {
   WakeCamp();
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
+  SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 1.5f, 12070);
   BuddySays(12023, 1, 0);
@@ -152,6 +161,7 @@ void RadioUsed(void) {
   if (!Enter(RADIO, "the radio was used; hold the camp")) return;
   SC_ActiveObj_Remove(g_radio);
   ShowObjectives(3, 2);
+  MarkOnRadar("gun01");
   BuddySays(12024, 1, 0);
   Save(2, 12006);
 }
@@ -172,6 +182,7 @@ void WaveDied(void) {
   if (++g_dead_wave < WAVE_SIZE) return;
   Enter(END, "nobody is left");
   ShowObjectives(3, 3);
+  MarkOnRadar(NULL);
 }
 
 void ShowEnding(void) {

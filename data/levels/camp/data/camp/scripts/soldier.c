@@ -26,6 +26,11 @@ void FindRole(char *name) {
   }
 }
 
+int ByDifficulty(int easy, int normal, int hard, int realistic) {
+  int level = SC_GetDifficulty();
+  return level == 0 ? easy : level == 1 ? normal : level == 2 ? hard : realistic;
+}
+
 void Create(unsigned long script) {
   unsigned long weapons[4] = {41, 2, 22, 59};  // knife, pistol, rifle, grenades
   s_SC_P_AmmoRedefine ammo[3];
@@ -48,7 +53,7 @@ void Create(unsigned long script) {
   who.head = ours ? "hwm_012" : "hvm_001";
   if (ours) who.equipment = "g\\equipments\\field_kit.ini";
   who.voice = ours ? "va" : "vb";
-  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : 300;  // two against ten
+  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(700, 400, 300, 300);  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;
@@ -108,11 +113,21 @@ void SetWatchful(int on) {
   SC_P_Ai_SetStandStyle(g_me, &style);
 }
 
+// The easier the game, the wider the other side shoots.
+void SetAim(void) {
+  int scatter = ByDifficulty(8, 4, 2, 1);
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.aimErrorXY *= scatter, props.aimErrorZ *= scatter;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
   if (g_role == PLAYER) return;
   MoveUpright(g_role != GUARD);
   if (g_role != ATTACKER) SetWatchful(0);
+  if (g_role >= GUARD) SetAim();
   if (g_role == BUDDY) {
     SC_P_Ai_TeamCmds_Set(g_me, 2);
     SC_P_Ai_TeamCmd_SetModeFollow(g_me);

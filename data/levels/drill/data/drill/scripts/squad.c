@@ -62,6 +62,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   switch (e->code) {
     case PERSON_INIT: Create(e->script); break;
     case PERSON_RESPAWNED: Appeared(); break;
+    case PERSON_ALARMED: if (!e->p2) SC_P_Ai_SetScriptMode(g_me, 0); break;  // nobody poses beside a grenade
     case PERSON_MAY_FOLLOW: e->p1 = 1; break;
     case PERSON_KILLED:
       if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_DEAD, 0);

@@ -66,6 +66,15 @@ void NextLesson(void) {
   ShowHint();
 }
 
+int LooksAt(unsigned long who, unsigned long other) {  // or a metre beside his head
+  c_Vector3 head, seen, along;
+  float distance = SC_P_GetDistancePl(who, other);
+  if (!SC_P_GetHeadPos(other, &head)) return 0;
+  SC_P_GetView(who, &seen, &along, NULL);
+  seen.x += along.x * distance, seen.y += along.y * distance, seen.z += along.z * distance;
+  return SC_IsNear3D(&seen, &head, 1.2f);
+}
+
 void Tick(float dt) {
   unsigned long recruit = SC_PC_Get();
   c_Vector3 buoy;
@@ -74,7 +83,7 @@ void Tick(float dt) {
   if (g_clock > HINT_SECONDS) SC_HintSet(NULL);
   GetPlace(SWIM, &buoy);
   if (SC_P_GetDistancePos(recruit, &buoy) < 4) g_done[SWIM] = 1;
-  if (g_lesson == LOOK && SC_P_GetLookingAt(recruit, 100) == SC_P_GetByEntityName("lookout")) g_done[LOOK] = 1;
+  if (g_lesson == LOOK && LooksAt(recruit, SC_P_GetByEntityName("lookout"))) g_done[LOOK] = 1;
   if (g_lesson == OPENING ? g_clock > TITLE_SECONDS : g_done[g_lesson]) NextLesson();
 }
 

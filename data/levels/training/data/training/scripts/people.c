@@ -7,7 +7,7 @@ enum { PISTOL = 2, SHOTGUN = 11, RIFLE = 22, KNIFE = 41 };
 enum { PISTOL_ROUNDS = 1, GRENADES = 4, SHELLS = 5 };
 enum { FIRST_REQUEST = 12210, FOR_DUTY = 0, FOR_AMMUNITION = 1, FOR_DRESSING = 2, REQUESTS = 3 };
 enum { SHOTGUN_MODEL = 1, ON_HIS_BACK = 0 };  // a preloaded model, a slot of equipment
-enum { WALKED_AROUND = 2, UPRIGHT = 1 };
+enum { WALKED_AROUND = 2 };
 
 unsigned long g_me;
 int g_role, g_handed_over;
@@ -40,12 +40,10 @@ void Create(unsigned long script) {
 }
 
 void Appeared(void) {
-  s_SC_P_AI_StandStyle style;
   s_SC_P_Interaction talk;
   int i;
   if (g_role == PLAYER) return;
-  style.flags = UPRIGHT;
-  SC_P_Ai_SetStandStyle(g_me, &style);
+  SC_P_Ai_SetScriptMode(g_me, 1);  // he does nothing but what he is told here
   if (g_role != SERGEANT) return;
   SC_PreloadBES(SHOTGUN_MODEL, "g/items/shotgun.bes");
   SC_P_Eqp3pv_Add(g_me, ON_HIS_BACK, SHOTGUN_MODEL, "g/equipments/slung.eqp");
@@ -53,6 +51,13 @@ void Appeared(void) {
   talk.count = REQUESTS;
   for (i = 0; i < REQUESTS; i++) talk.texts[i] = FIRST_REQUEST + i;
   SC_P_SetInteraction(g_me, &talk);
+}
+
+void WatchRecruit(void) {
+  s_SC_P_AI_WatchShoot order;
+  order.player = SC_PC_Get();
+  order.time = 2;
+  if (order.player) SC_P_Ai_SetWatchShoot(g_me, &order);
 }
 
 void FillUp(unsigned long recruit, int ammo) {
@@ -63,7 +68,7 @@ void FillUp(unsigned long recruit, int ammo) {
 void Answer(unsigned long recruit, int request) {
   SC_P_Grimace_Set(g_me, "happy", 0.2f, 2);
   if (request == FOR_DRESSING) {
-    SC_P_GiveMedkit(0, recruit);
+    SC_P_GiveMedkit(0, recruit);  // he may put it on himself
     return;
   }
   if (request == FOR_DUTY && !g_handed_over++) {
@@ -78,6 +83,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   if (e->code == PERSON_INIT) Create(e->script);
   if (e->code == PERSON_RESPAWNED) Appeared();
+  if (e->code == PERSON_TICK && g_role != PLAYER) WatchRecruit();
   if (e->code == PERSON_ADDRESSED) Answer(e->p1, e->p2);
   e->interval = 1;
   return 1;

@@ -1,0 +1,86 @@
+// People among vehicles and crates, and what flies.
+#include <bit>
+
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "game/characters/record/creation.h"
+#include "game/script/functions/ai.h"
+#include "game/weapons/moving_parts.h"
+#include "tests/game/ai/squad/drill.h"
+
+namespace {
+
+s_NOD* Body(const char* thing) {
+  s_NOD* nod = Thing(thing);
+  while (!nod->phs) nod = nod->children.at(0);
+  return nod;
+}
+c_Vector3 GroundUnder(const char* thing) {
+  const c_Vector3 at = GM_PartPos(Body(thing));
+  return {at.x, at.y, 0};
+}
+bool IsUnhurt(const char* who) { return Person(who).health == Person(who).TotalHP; }
+
+TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
+  const struct {
+    const char* thing;
+    float reach;  // from its middle to a man who stands against it
+    bool gives_way;
+  } cases[] = {{"crate", 0.73f, true}, {"jeep", 1.06f, false}, {"tank", 1.58f, false}};
+  for (const auto& [thing, reach, gives_way] : cases) {
+    const c_Vector3 start = GroundUnder(thing);
+    Put("player", start - c_Vector3{reach + 0.2f, 0, 0}), LookAt(start + c_Vector3{0, 0, 1.5f});
+    Press(CTL_FORWARD, 2);
+    EXPECT_EQ(GroundUnder(thing).Dist(start) > 0.01f, gives_way) << thing;
+    EXPECT_GT(Person("player").pos.DistXY(GroundUnder(thing)), reach - 0.1f) << thing;
+    EXPECT_TRUE(IsUnhurt("player")) << thing;
+  }
+}
+
+TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
+  const c_GM_player& me = Person("player");
+  const auto take_jeep = [](const c_Vector3& way) {
+    s_Tesmor_obj_state state;
+    COM_Tesmor_GetState(Body("jeep"), &state, 1);
+    state.pos += way;
+    COM_Tesmor_SetState(Body("jeep"), &state, 1);
+  };
+  Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 0.7f}), take_jeep({});
+  ASSERT_TRUE(Within(2, [&] { return me.pos.z > 1; }));
+  Wait(0.5f), take_jeep({0, -5, 0});
+  EXPECT_TRUE(Within(1, [&] { return me.pos.z < 0.1f; }));
+
+  Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 1.2f}), Wait(0.3f);
+  Press(CTL_PRONE), Wait(1.5f);
+  ASSERT_EQ(me.stance, PL_PRONE);
+  take_jeep({}), Wait(1);
+  EXPECT_TRUE(IsUnhurt("player"));
+}
+
+TEST_F(Drill, WhoAppearsWhereAVehicleIsParkedStandsOnIt) {
+  s_GM_pl_spawn spawn;
+  spawn.place.pos = GroundUnder("tank") + c_Vector3{1, 0, 0};
+  Person("player").Respawn(&spawn);
+  COM_Tesmor_WakeUp(Body("tank")), Wait(1);
+  EXPECT_NEAR(Person("player").pos.z, 1.57f, 0.05f);
+  EXPECT_TRUE(IsUnhurt("player"));
+}
+
+TEST_F(Drill, TheScriptOfAPosedManHearsOfAPerilAndWhetherHeSeesIt) {
+  const c_Vector3 at = Person("ben").pos;
+  Mind("ben").SetScriptMode(1);
+  s_SC_AI_MovingPeril grenade{.flags = MOVING_PERIL_ONLY_IN_SIGHT,
+                              .side = RED,
+                              .start = {-12, -23, 0.2f},  // in the hut
+                              .radius = 6,
+                              .reach = {20, 15},
+                              .values = {std::bit_cast<u32>(8.0f)}};
+  const u32 id = SC_AI_MovingPeril_Create(&grenade);
+  Wait(1);
+  EXPECT_TRUE(Mind("ben").IsScriptMode());
+  grenade.start = at + c_Vector3{1, 0, 0.2f};
+  SC_AI_MovingPeril_Update(id, &grenade);
+  EXPECT_TRUE(Within(1, [] { return !Mind("ben").IsScriptMode(); }));
+}
+
+}  // namespace
