@@ -47,7 +47,8 @@ void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
 int c_GM_pl_ai::IsMainTaskDone() const {
   if (taskPlayer) return taskArea && taskArea->IsInside(taskPlayer->pos);
   // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
-  const bool has_arrived = IsMoveIdle() && player->pos.Dist(move.wayTarget) < STEP_END + 0.05f;
+  constexpr float SHORTFALL = STEP_END + 0.05f;
+  const bool has_arrived = taskRadius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.wayTarget) < SHORTFALL;
   const c_Vector3& pos = has_arrived ? move.wayTarget : player->pos;
   return pos.Dist(taskPos) < taskRadius && (taskHeight < 0.1f || std::fabs(pos.z - taskPos.z) < taskHeight) &&
          (!taskArea || taskArea->IsInside(pos));
