@@ -332,8 +332,7 @@ void c_Session::CheckOutcome() {
   const bool stopped = SignalsCaught() || stopping;
   if (!shown_at && !stopped)
     Fail(EXIT_LEVEL, options.target.empty() ? "nothing was drawn" : options.target + " did not show");
-  if (options.task == e_TASK::server && !stopped && !IsOver())
-    Fail(EXIT_LEVEL, "the server ended by itself");
+  if (options.task == e_TASK::server && !stopped && !IsOver()) Fail(EXIT_LEVEL, "the server ended by itself");
   // Where no length was given, the user may end the run.
   const bool has_length = options.frames || options.seconds > 0;
   if (!stopping && !IsOver() && has_length) Fail(EXIT_ACTION, "ended before its time");

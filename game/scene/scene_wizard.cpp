@@ -30,7 +30,8 @@ static void PlaceCamera() {
   ED_ENT_GetSceneBBox(&box);
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
-  camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2, std::max(box.max_z, box.min_z + LEAST_HEIGHT)};
+  camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2,
+                std::max(box.max_z, box.min_z + LEAST_HEIGHT)};
   c_Matrix down, aside;
   GAM_MAT_FromEuler(&down, 0, -k_pi / 4, 0);
   GAM_MAT_FromEuler(&aside, 0, 0, k_pi / 4);

@@ -48,7 +48,7 @@ void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
-  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);  // he is dead, whoever did it
+  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);          // he is dead, whoever did it
   if (victim->health <= 0 && m.health > victim->health) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
