@@ -33,6 +33,7 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
       {{"key W 2", "key Left Shift 2"}, 45, 70},
       {{"key C 1.3", "key W 1.3"}, 30, 230},
       {{"key Space"}, 11, 790},
+      {{"key Q 1.3"}, 25, 100},
       {{"button 2 1.3"}, 28, 8},
       {{"key X", "key W 3"}, 70, 430},
   };
