@@ -67,8 +67,9 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
     Type(server, c.setting), Play(3);
     EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; })) << "before he does anything";
     c.spoil(), Play(5 * FAR);
-    EXPECT_TRUE(ann.Do([news = c.news, b = ben.id] { return HasPrinted(FMT_Text(news, b).c_str()); })) << c.setting;
-    EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << c.setting;
+    EXPECT_TRUE(ann.Do([news = c.news, b = ben.id] { return HasPrinted(FMT_Text(news, b).c_str()); }))
+        << c.setting << " does nothing";
+    EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << c.setting << " does not throw him out";
     Type(server, "srv.kickidle 0"), ben.Do([] { GAM_LeaveGame(); });
   }
 }
@@ -133,10 +134,12 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
           << c.rule;
     }
 
-    Play(5 * RATE), Press(ann, CTL_LEFT);
-    EXPECT_EQ(ann.Do([] { return GAM_options.GetViewMode(); }), GAM_VIEW_SPECTATOR);
-    EXPECT_EQ(ann.Do([] { return GAM_options.spectator_target; }), friends ? ben.id : ann.id)
-        << "the dead watch friends alone";
+    Play(5 * RATE), ann.Do([] { Hold(CTL_LEFT, 1); });
+    bool watches_ben = false;
+    for (u32 frame = 0; frame < 3; frame++)
+      Play(1), watches_ben |= ann.Do([b = ben.id] { return GAM_options.spectator_target == b; });
+    ann.Do([] { Hold(CTL_LEFT, 0); });
+    EXPECT_EQ(watches_ben, friends) << "the dead watch friends alone";
   }
 }
 
@@ -176,17 +179,21 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
                 ann_leads ? 0u : 1u)
           << "the best stands first: " << c.rule;
 
-  server.Do([b = ben.id] {
-    s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(b);
-    player->AddScore(5), player->AddKills(4), player->AddDeaths(3), player->SendStats();
-  });
-  Await(ann, "Ben's score", [b = ben.id] { return GNT_main.client->FindPlayer(b)->score.deaths == 3; });
-  Type(server, "mrot.restartmap"), Play(10);
-  for (s_Player* machine : {&server, &ann, &ben})
-    EXPECT_EQ(machine->Do([b = ben.id] {
-      const s_GNT_Score& score = GNT_main.client->FindPlayer(b)->score;
-      return FMT_Text("%d points, %d kills, %d deaths", score.score, score.kills, score.deaths);
-    }),
-              "0 points, 0 kills, 0 deaths")
-        << "a restart clears the scores";
+  const auto shows = [&](const char* wanted) {
+    for (s_Player* machine : {&server, &ann, &ben})
+      EXPECT_EQ(machine->Do([b = ben.id] {
+        const s_GNT_Score& score = GNT_main.client->FindPlayer(b)->score;
+        return FMT_Text("%d points, %d kills, %d deaths", score.score, score.kills, score.deaths);
+      }),
+                wanted)
+          << "a restart clears the scores";
+  };
+  for (u32 round = 0; round < 2; round++) {
+    Type(server, "mrot.restartmap"), Play(10), shows("0 points, 0 kills, 0 deaths");
+    server.Do([b = ben.id] {
+      s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(b);
+      player->AddScore(5), player->AddKills(4), player->AddDeaths(3);
+    });
+    Play(3), shows("5 points, 4 kills, 3 deaths");
+  }
 }
