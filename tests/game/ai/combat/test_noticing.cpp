@@ -30,6 +30,29 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
 }
 
+TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
+  c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
+  guard->ai->SetScriptMode(1);
+  c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
+  c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
+  const u32 prone = PL_PRONE;
+  lies->SetPos_FromScript(&lies->pos, &prone, nullptr, 0);
+  ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
+  const s_GM_pl_ai_glimpse* const glimpse = guard->ai->situation.FindGlimpse(lies);
+  ASSERT_TRUE(glimpse) << "who lies is seen later, but seen";
+  EXPECT_LT(glimpse->level, 0.6f) << "who lies is seen later";
+
+  c_GM_player* const listener = Soldier(RED, {40, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
+  s_SC_P_AI_props props = listener->ai->props;
+  props.hearRange = 30;
+  listener->ai->SetProps(&props);
+  for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
+    const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
+    GNT_main.AlertEnemiesInSphere(1, &noise, stands, nullptr);
+    EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
+  }
+}
+
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;
