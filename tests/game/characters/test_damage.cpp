@@ -192,6 +192,7 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
   std::ofstream(written + "/own.srv") << "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.respinvulner = 2\n"
                                          "[Map 1]\nmap = ford.ini, flag\n";
   ASSERT_TRUE(Start({"--server", "own.srv"}));
+  Seconds(1);
   c_GM_player *const victim = Add({0, 0, 0}, 0), *const comrade = Add({2, 0, 0}, 0), *const enemy = Add({4, 0, 0}, 1);
   ASSERT_TRUE(victim && comrade && enemy);
   const auto harm = [&](c_GM_player* attacker) {

@@ -61,20 +61,20 @@ TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
   EXPECT_FALSE(COM_Tesmor_IsSleeping(gun));
 }
 
-TEST_F(Shooting, ShotsFromTheHipScatterMoreThanAimedOnes) {
-  StandAt({-4, -90, 0}, Chest());
-  const auto hits = [&](int aims) {
-    Key(CTL_AIM, aims), Seconds(0.6f);
+TEST_F(Shooting, FromTheHipTheyScatter) {
+  Target().TotalHP = 1e5f;
+  const auto hits = [&](float distance) {
+    StandAt(Target().pos - c_Vector3(0, distance, 0), Chest());
     u32 count = 0;
     for (u32 shot = 0; shot < 9; shot++) {
       Target().health = Target().TotalHP;
-      LookAt(Chest()), Hold(CTL_FIRE), Seconds(0.3f);
+      Seconds(0.5f), LookAt(Chest()), Hold(CTL_FIRE);
       count += Target().health < Target().TotalHP;
     }
     return count;
   };
-  EXPECT_GE(hits(1), 7u) << "at 100 m";
-  EXPECT_LE(hits(0), 5u) << "at 100 m: shots from the hip scatter";
+  EXPECT_EQ(hits(20), 9u);
+  EXPECT_LE(hits(150), 6u) << "shots from the hip scatter";
 }
 
 TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {

@@ -31,16 +31,15 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
 }
 
 TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
-  c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
-  guard->ai->SetScriptMode(1);
   c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
   c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
-  const u32 prone = PL_PRONE;
-  lies->SetPos_FromScript(&lies->pos, &prone, nullptr, 0);
+  lies->ai->scriptModeProps.stance = PL_PRONE;
+  ASSERT_TRUE(Until([&] { return lies->stance == PL_PRONE && !lies->stanceChange; }));
+  c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
+  guard->ai->SetScriptMode(1);
   ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
-  const s_GM_pl_ai_glimpse* const glimpse = guard->ai->situation.FindGlimpse(lies);
-  ASSERT_TRUE(glimpse) << "who lies is seen later, but seen";
-  EXPECT_LT(glimpse->level, 0.6f) << "who lies is seen later";
+  EXPECT_FALSE(Knows(guard, lies)) << "who lies is seen later";
+  EXPECT_TRUE(Until([&] { return Knows(guard, lies); }));
 
   c_GM_player* const listener = Soldier(RED, {40, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
   s_SC_P_AI_props props = listener->ai->props;
