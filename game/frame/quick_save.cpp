@@ -6,9 +6,9 @@
 #include "engine/sound/players.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/level/save_game.h"
 

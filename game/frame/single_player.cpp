@@ -10,19 +10,19 @@
 #include "engine/sound/players.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/view_modes.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
 #include "game/frame/movie.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/save_game.h"
-#include "game/script/sc_records.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/script/script.h"
 #include "game/ai/area.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"

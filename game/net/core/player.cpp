@@ -10,7 +10,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/scene/level/level.h"

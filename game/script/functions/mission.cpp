@@ -7,6 +7,7 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/characters/player_script.h"
+#include "game/core/script/load.h"
 #include "game/frame/inserted_objects.h"
 #include "game/frame/manager.h"
 #include "game/frame/movie.h"
@@ -19,7 +20,6 @@
 #include "game/scene/physics/destruction.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/load.h"
 #include "game/weapons/items.h"
 
 // ---- flow of the mission ----

@@ -8,8 +8,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/script/objects.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -20,7 +21,6 @@
 #include "game/net/rules/rules.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // The server of a multiplayer game, else null.

@@ -8,12 +8,12 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/core/script/objects.h"
 #include "game/frame/animation_events.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/level/level.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 
 // ---- messages ----

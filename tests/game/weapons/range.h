@@ -5,11 +5,11 @@
 
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/core/script/objects.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/save_game.h"
-#include "game/script/objects.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
