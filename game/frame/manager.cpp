@@ -18,6 +18,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/editor/journal.h"
+#include "game/exports.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"

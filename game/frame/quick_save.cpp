@@ -8,6 +8,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/level/save_game.h"

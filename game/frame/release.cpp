@@ -28,6 +28,7 @@
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
+#include "game/exports.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/host_views.h"
 #include "game/frame/level_switch.h"

@@ -22,6 +22,7 @@
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
+#include "game/exports.h"
 #include "game/frame/developer/particle_editor.h"
 #include "game/frame/frame.h"
 #include "game/frame/host_views.h"

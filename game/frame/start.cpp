@@ -30,6 +30,7 @@
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
+#include "game/exports.h"
 #include "game/frame/animation_events.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"

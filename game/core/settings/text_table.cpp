@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/format.h"
 #include "game/core/settings/ini_text.h"
 
 GAM_TXT_Table GAM_console_texts;

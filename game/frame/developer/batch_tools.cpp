@@ -16,6 +16,7 @@
 #include "game/core/frame_time.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/settings.h"
+#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/level_switch.h"

@@ -13,6 +13,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/view_modes.h"
+#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/developer/testers.h"
 

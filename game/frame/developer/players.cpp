@@ -7,6 +7,7 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/view_modes.h"
+#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/developer/tools.h"
 #include "game/net/core/network_game.h"

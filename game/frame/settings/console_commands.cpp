@@ -12,6 +12,7 @@
 #include "game/core/module.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
+#include "game/exports.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"

@@ -11,6 +11,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
 #include "game/core/settings/settings.h"
+#include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
 

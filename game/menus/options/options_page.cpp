@@ -2,6 +2,7 @@
 
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/account_page.h"
+#include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/settings_form.h"
 #include "game/menus/options/stored.h"
