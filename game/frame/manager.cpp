@@ -14,6 +14,7 @@
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
+#include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
@@ -40,7 +41,7 @@ c_GM_Manager GM_manager;
 s_GM_ServerStart::s_GM_ServerStart() = default;
 s_GM_ServerStart::~s_GM_ServerStart() = default;
 
-c_GM_Manager::c_GM_Manager() = default;
+c_GM_Manager::c_GM_Manager() { GM_flow = this; }
 c_GM_Manager::~c_GM_Manager() = default;
 
 int c_GM_Manager::DoTick(float dt) {
@@ -193,7 +194,7 @@ int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mi
   state = GM_SP_START;
   end_type = GM_END_NONE;
   friendly_fire = 0;
-  quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
   position = start;
   if (!single_mission && !start) campaign.DeleteProgress();
@@ -210,7 +211,7 @@ void c_GM_Manager::ToggleTestGame() {
   end_type = GM_END_NONE;
   friendly_fire = 0;
   quick_saves_left = MANY_QUICK_SAVES;
-  quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   GNT_main.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
 }

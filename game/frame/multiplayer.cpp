@@ -13,6 +13,7 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
@@ -91,22 +92,6 @@ void BuildAfterRestart(c_GNT_Tesmor* objects) {
 
 }  // namespace
 
-// ---- which map runs ----
-
-void c_GM_Manager::SetMap(const s_GM_MP_Map* map, u32 mode_index) {
-  map_name = map ? map->name : "";
-  mode_name = map && mode_index < map->modes.size() ? map->modes[mode_index].name : "";
-}
-s_GM_MP_Map* c_GM_Manager::GetMap() const { return GM_MP_maps.FindByName(map_name.c_str()); }
-u32 c_GM_Manager::GetModeIndex() const {
-  s_GM_MP_Map* const map = GetMap();
-  return map ? map->GetModeIndex(mode_name.c_str()) : 0;
-}
-s_GM_MP_MapMode* c_GM_Manager::GetMode() const {
-  s_GM_MP_Map* const map = GetMap();
-  return map ? map->FindMode(mode_name.c_str()) : nullptr;
-}
-
 // ---- server ----
 
 void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
@@ -148,7 +133,7 @@ int c_GM_Manager::StartMapOfRotation() {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map) continue;
-    SetMap(map, mode_index);
+    GM_MP_running.Set(map, mode_index);
     return StartMap(*map);
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
@@ -217,7 +202,7 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {
-  const s_GM_MP_MapMode* const map_mode = GetMode();
+  const s_GM_MP_MapMode* const map_mode = GM_MP_running.GetMode();
   if (!map_mode) return;
   s_OPT_Table* const settings = g_OPT_MpSettings.Get(1);
   c_GM_MP_ModeScript& script = GM_MP_main.mode_script;
@@ -260,7 +245,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   return 1;
 }
 
-void c_GM_Manager::ReadRankPoints() { rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
+void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
 
 // ---- client ----
 

@@ -8,6 +8,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
@@ -131,6 +132,6 @@ void GAM_QuickSaveKeys(float dt) {
   }
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && GM_manager.quick_saves_enabled && CanSave()) ArmQuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE) && GM_rules.quick_saves_enabled && CanSave()) ArmQuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

@@ -8,6 +8,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
 #include "game/scene/level/save_game.h"
 
@@ -105,8 +106,8 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
 }
 
 void c_GM_Manager::Save() const {
-  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(quick_saves_enabled);
-  Write(difficulty), Write(save_mode);
+  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(GM_rules.quick_saves_enabled);
+  Write(GM_rules.difficulty), Write(save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     Write(position);
     GAM_SAV_ExtendStr(campaign.definition.c_str());
@@ -118,7 +119,7 @@ void c_GM_Manager::Save() const {
 void c_GM_Manager::Load(const u8* data, u32* at) {
   u32 saved_mode = 0;
   Read(&saved_mode, data, at), Read(&state, data, at), Read(&end_type, data, at), Read(&quick_saves_left, data, at);
-  Read(&quick_saves_enabled, data, at), Read(&difficulty, data, at), Read(&save_mode, data, at);
+  Read(&GM_rules.quick_saves_enabled, data, at), Read(&GM_rules.difficulty, data, at), Read(&save_mode, data, at);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     char definition[256];
     Read(&position, data, at);
@@ -132,7 +133,7 @@ void c_GM_Manager::Load(const u8* data, u32* at) {
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
-  difficulty = std::min(difficulty, 3u);
+  GM_rules.difficulty = std::min(GM_rules.difficulty, 3u);
   if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
   if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
   if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;
@@ -144,7 +145,7 @@ void c_GM_Manager::RenderMissionEnd() {
   constexpr u32 TEXT_LOAD = 3173, TEXT_RESTART = 3174;
   constexpr u32 WHITE = 0xFFFFFFFF, FONT = 1;
   constexpr float KEYS_SHOWN = 3, TEXT_SHOWN = 1, BACKGROUND_FADES = 10;
-  if (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED) return;
+  if (mode != GM_MODE_SINGLE || (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED)) return;
   if (end_time > 1) GM_hud.opacity = std::max(2 - end_time, 0.0f);
   if (end_type == GM_END_COMPLETED) {
     if (end.movie.empty()) GM_hud.DrawMissionEndBanner(0);

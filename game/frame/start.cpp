@@ -26,6 +26,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
@@ -163,7 +164,7 @@ int GAM_Init(const s_GAM_Init* init) {
   StartNetwork();
   LoadLevelSounds();
   LoadSettings();
-  GM_manager.god_mode = BF_FileExist("qvx5182");
+  GM_rules.god_mode = BF_FileExist("qvx5182");
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
   return 1;

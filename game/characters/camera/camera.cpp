@@ -15,12 +15,12 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
+#include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/editor_tools/camera_paths.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/frame/level_bitmap.h"
-#include "game/frame/manager.h"
 #include "game/frame/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -136,7 +136,7 @@ void KeepSpectatorMode(float dt) {
   }
   TurnSpectator();
   GAM_options.spectator_hold -= dt;
-  if (GM_manager.CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
+  if (GM_flow->CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
   watched = GNT_main.client->FindPlayer(GAM_options.spectator_target);
   if (watched && watched->character && !watched->character->IsLocalHuman())
     GM_hud.SetWatchedPlayer(watched->character, 0);

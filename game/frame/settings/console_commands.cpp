@@ -1,5 +1,4 @@
 #include "game/frame/settings/console_commands.h"
-#include "game/core/settings/text_table.h"
 
 #include <algorithm>
 
@@ -10,8 +9,10 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/exports.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
@@ -134,8 +135,8 @@ void ShowFps(const s_CNS_exec* c) {
 // ---- single-player cheats ----
 
 void GodMode(const s_CNS_exec*) {
-  GM_manager.god_mode = !GM_manager.god_mode;
-  CNS_AddTxt(GM_manager.god_mode ? "GodMode enabled" : "GodMode disabled");
+  GM_rules.god_mode = !GM_rules.god_mode;
+  CNS_AddTxt(GM_rules.god_mode ? "GodMode enabled" : "GodMode disabled");
 }
 
 void Unlock(const char* definition) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "game/frame/manager.h"
+#include "game/core/play_rules.h"
 #include "game/net/core/messages.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -73,7 +73,7 @@ void s_GNT_SrvPlayer::AddScore(i32 points) {
   stats.rank_counter += points;
   score.score += points;
   score.changes |= GNT_SCORE_POINTS;
-  if (!GM_manager.rank_points) return;
+  if (!GM_rules.rank_points) return;
   score.rank_points = std::max(score.rank_points + points, 0);
   score.changes |= GNT_SCORE_RANK_POINTS;
   if (points < 0) return;  // what was reached stays

@@ -1,5 +1,4 @@
 #include "game/scene/level/save_game.h"
-#include "game/ai/navigation/level_arrays.h"
 
 #include <algorithm>
 #include <cstring>
@@ -23,8 +22,10 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/ai/agent.h"
+#include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player_script.h"
 #include "game/core/frame_time.h"
+#include "game/core/play_rules.h"
 #include "game/core/view_modes.h"
 #include "game/exports.h"
 #include "game/frame/cursor.h"
@@ -78,7 +79,7 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
   header.year = now.year, header.month = now.month, header.day = now.day;
   header.hour = now.hour, header.minute = now.minute, header.second = now.second, header.ms = now.ms;
   if (words) header.text1 = words[0], header.text2 = words[1];
-  header.difficulty = GM_manager.difficulty;
+  header.difficulty = GM_rules.difficulty;
   FMT_8(header.level, sizeof header.level, "%s", GM_manager.level_path);
   return header;
 }

@@ -65,7 +65,7 @@ TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
   EXPECT_EQ(service.StatInt("Ann", "dmtime"), 2);
 
   Type(server, "mrot.next");
-  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "flag"; });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "flag"; });
   AwaitOwnPlayer(ann), AwaitAnnsRank(ann, 2);
 }
 

@@ -4,6 +4,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/profiles.h"
@@ -65,7 +66,7 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
   EXPECT_STREQ(GM_manager.level_path, "levels\\training\\training.sco");
-  EXPECT_EQ(GM_manager.difficulty, 2u);
+  EXPECT_EQ(GM_rules.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);
 
