@@ -13,12 +13,12 @@
 #include "game/editor/editor_files.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/sound_database.h"
 #include "game/editor_tools/sound_preview.h"
 #include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/level_folder.h"
 #include "game/scene/scenes.h"
+#include "game/scene/sound_database.h"
 
 namespace {
 

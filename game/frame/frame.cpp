@@ -26,10 +26,10 @@
 #include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/settings.h"
+#include "game/level/level_script.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/save_game.h"
 
 e_GAM_State GAM_state = GAM_STATE_EDITOR;
 

@@ -9,8 +9,8 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/module.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
 
 s_GM_SaveTimer GM_save_timer;
 

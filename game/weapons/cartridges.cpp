@@ -7,8 +7,8 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/frame/frame.h"
-#include "game/scene/level_preparation.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/preparation.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
 

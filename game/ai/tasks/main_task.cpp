@@ -8,9 +8,9 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
 #include "game/script/functions/area.h"
 #include "game/script/objects.h"
 

@@ -5,7 +5,7 @@
 #include "engine/physics/level_faces.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 #include "game/script/sc_records.h"
 
 namespace {

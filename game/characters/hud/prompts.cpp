@@ -7,9 +7,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/frame/module.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 
 namespace {

@@ -10,8 +10,8 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/frame.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

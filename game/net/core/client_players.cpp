@@ -12,8 +12,8 @@
 #include "game/characters/player_script.h"
 #include "game/frame/manager.h"
 #include "game/frame/script_camera.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon_system.h"
 
 // ---- finding ----

@@ -3,7 +3,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/sound_database.h"
+#include "game/scene/sound_database.h"
 #include "game/script/objects.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
