@@ -1,8 +1,8 @@
 #include "game/frame/blood.h"
 
 #include "engine/render/scene_draw.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 
 int GAM_BLOOD_CanAdd(const c_Vector3& position) {
   if (!GNT_main.client || GM_level.blood_pause > 0) return 0;

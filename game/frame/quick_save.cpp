@@ -11,8 +11,8 @@
 #include "game/core/play_rules.h"
 #include "game/exports.h"
 #include "game/frame/manager.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
 
 s_GM_SaveTimer GM_save_timer;
 

@@ -10,7 +10,7 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/save_game.h"
 
 namespace {
 

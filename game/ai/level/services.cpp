@@ -7,9 +7,9 @@
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 
 s_GM_AiTickets GM_ai_tickets;
 s_GM_AiStats GM_ai_stats;

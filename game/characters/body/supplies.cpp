@@ -5,9 +5,9 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/player.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

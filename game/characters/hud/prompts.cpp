@@ -8,9 +8,9 @@
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/scene/level/level.h"
 
 namespace {
 constexpr float k_place = 100, k_prompt_time = 12;

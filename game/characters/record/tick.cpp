@@ -10,8 +10,8 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

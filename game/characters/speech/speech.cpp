@@ -14,8 +14,8 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level_script.h"
 
 c_GM_Speech GM_Speech;
 

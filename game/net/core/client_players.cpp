@@ -12,8 +12,8 @@
 #include "game/core/game_flow.h"
 #include "game/core/view_modes.h"
 #include "game/frame/script_camera.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon_system.h"
 
 // ---- finding ----

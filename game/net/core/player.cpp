@@ -11,9 +11,9 @@
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
 #include "game/core/forget.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/respawn_groups.h"
-#include "game/scene/level/level.h"
 
 c_GNT_player::c_GNT_player() = default;
 c_GNT_player::~c_GNT_player() = default;

@@ -22,8 +22,8 @@
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
+#include "game/level/save_blocks.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_blocks.h"
 
 namespace {
 

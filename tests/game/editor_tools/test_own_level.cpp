@@ -4,7 +4,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
-#include "game/editor_tools/sound_database.h"
+#include "game/scene/sound_database.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
 #include "tests/game/editor_tools/pages.h"

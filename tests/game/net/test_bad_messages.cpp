@@ -5,11 +5,11 @@
 #include "base/bytes.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/ladders.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
 #include "game/scene/scenes.h"
 #include "tests/game/net/message_samples.h"
 

@@ -5,9 +5,9 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 
