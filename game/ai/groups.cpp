@@ -7,7 +7,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/script/objects.h"
 

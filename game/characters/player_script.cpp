@@ -13,7 +13,7 @@
 #include "engine/script/script.h"
 #include "game/exports.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/script/load.h"

@@ -4,7 +4,7 @@
 #include "game/ai/groups.h"
 #include "game/ai/level/save_fields.h"
 #include "game/characters/player.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/level/save_game.h"
 #include "game/script/objects.h"
 #include "game/weapons/mounted_weapon.h"

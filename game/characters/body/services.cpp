@@ -17,8 +17,8 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/tesmor.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 

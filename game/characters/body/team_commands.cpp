@@ -16,7 +16,7 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/level_script.h"
 #include "game/scene/physics/line_collide.h"

@@ -13,7 +13,7 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/vehicles/vehicle.h"

@@ -15,10 +15,10 @@
 #include "game/characters/player.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player.h"
 
 c_GM_hud_spectator GM_hud_spectator;
 

@@ -13,7 +13,7 @@
 #include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/save_game.h"
 #include "game/weapons/weapon.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/scene/node.h"
-#include "game/net/core/layouts.h"
+#include "game/core/messages/layouts.h"
 #include "game/net/events/tesmor.h"
 #include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"

@@ -7,7 +7,7 @@
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
 #include "game/frame/forget.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/object_scripts.h"
 #include "game/script/sc_records.h"

@@ -9,7 +9,7 @@
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/editor_tools/ai_array_nodes.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/node_kinds.h"
