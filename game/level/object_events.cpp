@@ -10,7 +10,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
 c_GAM_ObjEventQueue GAM_obj_events;

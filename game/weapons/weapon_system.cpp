@@ -8,7 +8,7 @@
 #include "engine/files/ini.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/weapon.h"
 

@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
 #include "game/level/save_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"

@@ -4,7 +4,7 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {

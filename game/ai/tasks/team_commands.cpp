@@ -5,7 +5,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/script/objects.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 static constexpr float ARRIVED = 2;  // metres from the spot
 

@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/frame/animation_events.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 constexpr float GROUP_SPEED = 5;  // per second
 

@@ -6,8 +6,8 @@
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/rules/classes.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

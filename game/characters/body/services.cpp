@@ -19,8 +19,8 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/tesmor.h"
+#include "game/players/player.h"
 
 // ---- who is who ----
 

@@ -7,7 +7,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

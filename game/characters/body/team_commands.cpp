@@ -20,7 +20,7 @@
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/physics/line_collide.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 

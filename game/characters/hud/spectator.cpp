@@ -15,10 +15,10 @@
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player.h"
 
 c_GM_hud_spectator GM_hud_spectator;
 

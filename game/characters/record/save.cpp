@@ -15,7 +15,7 @@
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

@@ -2,7 +2,7 @@
 
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 c_GNT_player* GM_PlayerById(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
 c_GNT_player* GM_LocalPlayer() { return GNT_main.GetLocalNetPlayer(); }

@@ -58,7 +58,7 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
   case number:                                   \
     return Call(&handler, m);
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }

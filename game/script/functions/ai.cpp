@@ -10,7 +10,7 @@
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
 #include "game/level/level.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"

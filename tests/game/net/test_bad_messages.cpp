@@ -26,7 +26,7 @@ struct s_Row {
 constexpr s_Row rows[] = {
 #define SRV_MSG(number, name, ...) {false, number, "SRV_" #name, ""},
 #define CLN_MSG(number, name, delivery, player, rule, handler) {true, number, "CLN_" #name, #rule},
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };

@@ -6,7 +6,7 @@
 enum e_GNT_MsgType : u8 {
 #define SRV_MSG(number, name, ...) SRV_##name = number,
 #define CLN_MSG(number, name, ...) CLN_##name = number,
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };

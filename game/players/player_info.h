@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "game/characters/player_kinds.h"
-#include "game/net/core/respawn_point.h"
+#include "game/core/messages/respawn_point.h"
 
 class c_GM_PL_script;
 struct s_GNT_BitStream;

@@ -1,4 +1,4 @@
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 #include <algorithm>
 

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "game/net/core/fixed_list.h"
-#include "game/net/core/messages.h"
+#include "game/core/messages/fixed_list.h"
+#include "game/core/messages/messages.h"
 
 // Behind a layout that stands in a source file, of which the header has only the declaration.
 #define GNT_LAYOUT_OF(record)                   \

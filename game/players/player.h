@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "game/core/in_use.h"
-#include "game/net/core/player_info.h"
-#include "game/net/core/score.h"
+#include "game/players/player_info.h"
+#include "game/players/score.h"
 
 class c_GM_player;
 class c_GNT_clnmain;

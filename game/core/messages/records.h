@@ -2,8 +2,8 @@
 // named by their ids.
 #pragma once
 
-#include "game/net/core/messages.h"
-#include "game/net/core/respawn_point.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/respawn_point.h"
 
 class c_GM_player;
 

@@ -1,4 +1,4 @@
-#include "game/net/core/snapshot.h"
+#include "game/players/snapshot.h"
 
 #include <algorithm>
 #include <cmath>

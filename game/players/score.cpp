@@ -1,9 +1,9 @@
-#include "game/net/core/score.h"
+#include "game/players/score.h"
 
 #include <algorithm>
 
+#include "game/core/messages/messages.h"
 #include "game/core/play_rules.h"
-#include "game/net/core/messages.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
 #include "game/net/rules/classes.h"

@@ -1,10 +1,10 @@
-#include "game/net/core/player_info.h"
+#include "game/players/player_info.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "engine/files/save_blocks.h"
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
 #include "game/net/records/players.h"
 
 constexpr u32 TEXT_ROOM = 1024;

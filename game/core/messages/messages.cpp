@@ -1,4 +1,4 @@
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
 
 #include <utility>
 
@@ -17,7 +17,7 @@ e_GNT_Delivery GNT_GetSrvDelivery(u8 type) {
   case number:                                   \
     return delivery;
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
@@ -30,7 +30,7 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
   case number:                                                 \
     return delivery;
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
