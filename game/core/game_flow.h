@@ -31,8 +31,8 @@ class c_GM_GameFlow {
   virtual void EndMission(const s_GM_MissionEnd& end) = 0;
   virtual void AddFriendlyFire(float value, c_GM_player* victim) = 0;
   virtual void OnLocalPlayerDied() = 0;
-  virtual void RenderMissionEnd() = 0;                         // draws nothing while none has ended
-  virtual int TakeWeaponChoice(u32* first, u32* second) = 0;   // 0: the menu left the weapons to the level
+  virtual void RenderMissionEnd() = 0;                        // draws nothing while none has ended
+  virtual int TakeWeaponChoice(u32* first, u32* second) = 0;  // 0: the menu left the weapons to the level
 
   // What the local player sees.
   virtual void SetShockTime(float seconds) = 0;  // never lowers it
@@ -41,12 +41,13 @@ class c_GM_GameFlow {
   // Menus.
   virtual const std::string& GetProfileFolder() = 0;  // ends with a backslash
   virtual void SetProfileFolder(const char* folder) = 0;
+  virtual void UpdateSettingAfterProfileChange() = 0;
   virtual void ApplyTextureOptions() = 0;
   virtual void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) = 0;
 
   // The maps of a server.
   virtual void MpSrv_RequestMapChange(const char* map, const char* mode) = 0;  // null: the next of the rotation
-  virtual int MpSrv_Restart(int round) = 0;                                    // 0: the mode's script refuses a new round
+  virtual int MpSrv_Restart(int round) = 0;  // 0: the mode's script refuses a new round
   virtual void MpSrv_InitModeSettings() = 0;
 
   // What a client hears of its server.

@@ -10,3 +10,5 @@ struct s_GM_PlayRules {
   int rank_points = 0;  // srv.rpg: players earn their classes
 };
 inline s_GM_PlayRules GM_rules;
+
+inline u32 GAM_impact_explosions = 0;  // single-player cheat: non-zero = on

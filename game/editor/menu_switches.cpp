@@ -16,8 +16,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
-#include "game/frame/level_bitmap.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 std::array<s_ED_MenuSwitch, 25> ED_view_quality;

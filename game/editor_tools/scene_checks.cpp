@@ -15,6 +15,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
 #include "game/editor/placements.h"
+#include "game/editor/selection.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/tool_files.h"

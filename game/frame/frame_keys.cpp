@@ -9,7 +9,6 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
@@ -18,6 +17,7 @@
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/upload.h"
+#include "game/scene/level_bitmap.h"
 
 namespace {
 

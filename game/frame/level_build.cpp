@@ -31,7 +31,9 @@
 #include "game/core/view_modes.h"
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
-#include "game/exports.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/level/level.h"
@@ -130,7 +132,7 @@ int BuildCollisions() {
 
 void StartPhysics(int rebuilt) {
   constexpr int GAME = 2;
-  GAM_PHS_Start(GAME);
+  GAM_PHS_Start(GAME, GAM_PhysicsTickCallback);
   GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
   Step("Init effsph");
   GAM_PREP_InitEffectSpheres();
@@ -138,6 +140,7 @@ void StartPhysics(int rebuilt) {
 
 void StartGameplay(int level_start, int single, int from_save) {
   Step("Init gameplay");
+  GAM_FPSTEST_Load();
   GM_level.Init(from_save, level_start);
   if (single) {
     Step("GNT_main.InitSingleGame");

@@ -17,19 +17,18 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
+#include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
 #include "game/editor/journal.h"
-#include "game/exports.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/movie.h"
 #include "game/frame/net_failure.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/options.h"
-#include "game/frame/settings/profiles.h"
 #include "game/level/physics/level_archive.h"
 #include "game/level/save_game.h"
+#include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
@@ -144,13 +143,6 @@ const std::string& c_GM_Manager::GetProfileFolder() {
 }
 
 void c_GM_Manager::SetProfileFolder(const char* folder) { profile_folder = std::string(folder) + "\\"; }
-
-void GAM_Manager_InitProfileFolder() {
-  const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
-  if (!profile || profile->folder.empty()) return;
-  GM_manager.SetProfileFolder(profile->folder.c_str());
-  GM_manager.UpdateSettingAfterProfileChange();
-}
 
 void c_GM_Manager::UpdateSettingAfterProfileChange() {
   const std::string& folder = GetProfileFolder();

@@ -77,7 +77,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   // Profile.
   const std::string& GetProfileFolder() override;
   void SetProfileFolder(const char* folder) override;
-  void UpdateSettingAfterProfileChange();
+  void UpdateSettingAfterProfileChange() override;
 
   // Multiplayer server.
   void StartMpServer(s_GM_ServerStart* start);

@@ -9,12 +9,9 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
-#include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-
-s_GM_SaveTimer GM_save_timer;
 
 namespace {
 

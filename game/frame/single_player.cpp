@@ -17,7 +17,6 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
-#include "game/exports.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"

@@ -12,7 +12,6 @@
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/editor/settings.h"
-#include "game/exports.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 

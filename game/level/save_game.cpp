@@ -27,7 +27,6 @@
 #include "game/core/frame_time.h"
 #include "game/core/play_rules.h"
 #include "game/core/view_modes.h"
-#include "game/exports.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"

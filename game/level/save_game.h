@@ -79,3 +79,11 @@ int GAM_SAV_ExtendScript(u32 script);
 int GAM_SAV_GetScript(u32 script, const u8* data, u32* position, u32* size);
 void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
 void GAM_SAV_EntScriptsLoad(const u8* data, u32* position);
+
+struct s_GM_SaveTimer {  // runs from the request to the writing of a save
+  float left = 0;        // seconds, 0 = idle
+  int quick = 0;         // a quick save, not a mission's
+};
+extern s_GM_SaveTimer GM_save_timer;
+
+int GAM_SAV_Load(const char* file);

@@ -5,6 +5,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/desktop/windows.h"
 
 struct s_ED_SndDb;
 struct s_GAM_SectorUserData;
@@ -31,3 +32,15 @@ void ED_SCN_SetLevelDirFromFile(const char* path);
 void ED_SCN_ResetSceneState();
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
 int ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);
+
+int ED_SCN_Open(const char* path);
+int ED_SCN2_Open(const char* path);
+void ED_SCN_New(int wizard);
+void ED_SCN_Save(const char* path, int old_groups);
+int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
+u32 GAM_ED_GetNumEntities();
+u32 GAM_ED_GetNumBESes();
+void GAM_ED_UpdatePresetsOfSndSecScene();
+
+struct s_GAM_SCO_OPEN_info;
+int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);

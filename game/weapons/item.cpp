@@ -13,7 +13,6 @@
 #include "engine/script/script.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/core/forget.h"
-#include "game/exports.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"

@@ -14,9 +14,9 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
-#include "game/frame/level_bitmap.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;

@@ -15,7 +15,7 @@
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/script_camera.h"
+#include "game/level/script_camera.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"

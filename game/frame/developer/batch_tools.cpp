@@ -14,13 +14,15 @@
 #include "engine/skeleton/pose.h"
 #include "game/characters/models.h"
 #include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/settings.h"
-#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/developer/report.h"
+#include "game/frame/frame.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/system/time.h"
+#include "game/scene/scenes.h"
 #include "game/script/api.h"
 
 namespace {

@@ -13,7 +13,6 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
-#include "game/exports.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -21,10 +20,9 @@
 #include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 
-int GAM_chat_to_console = 0;
-u32 GAM_impact_explosions = 0;
 int GAM_show_fps = 0;
 
 namespace {

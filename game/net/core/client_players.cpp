@@ -11,8 +11,8 @@
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"
 #include "game/core/view_modes.h"
-#include "game/frame/script_camera.h"
 #include "game/level/level.h"
+#include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/weapon_system.h"
 

@@ -6,7 +6,6 @@
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/manager.h"
 #include "game/level/physics/doors.h"
 #include "game/net/events/replay.h"
@@ -15,6 +14,7 @@
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/scene/level_bitmap.h"
 
 enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
 

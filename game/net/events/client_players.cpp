@@ -16,7 +16,7 @@
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
-#include "game/exports.h"
+#include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"

@@ -10,6 +10,7 @@
 #include "game/net/core/network_game.h"
 
 c_GM_MP_ChatLine GM_MP_chat_line;
+int GAM_chat_to_console = 0;
 
 static constexpr u32 FONT = 3;
 

@@ -13,7 +13,6 @@
 #include "engine/net/winsock.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/module.h"
-#include "game/exports.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/net/rules/debug_servers.h"
