@@ -10,7 +10,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/core/host_settings.h"
 #include "game/editor/small_dialogs.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 
 namespace {
 

@@ -25,7 +25,7 @@
 #include "game/editor/frame_calls.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/level/level_script.h"
 #include "game/level/save_game.h"

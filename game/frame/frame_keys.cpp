@@ -10,7 +10,7 @@
 #include "game/core/module.h"
 #include "game/editor/frame_calls.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"

@@ -31,7 +31,7 @@
 #include "game/frame/developer/testers.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/ground_effects.h"

@@ -23,7 +23,7 @@
 #include "game/frame/cursor.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/frame/net_failure.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"

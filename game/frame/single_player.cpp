@@ -20,7 +20,7 @@
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"

@@ -17,7 +17,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/settings.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_switch.h"

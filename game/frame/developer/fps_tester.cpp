@@ -14,7 +14,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/core/level_folder.h"
 #include "game/core/view_modes.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/frame.h"
 

@@ -10,7 +10,7 @@
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 
 s_GAM_ParticleEditor GAM_particle_editor;
 

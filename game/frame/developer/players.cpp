@@ -9,7 +9,7 @@
 #include "game/core/host_settings.h"
 #include "game/core/view_modes.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/tools.h"
 #include "game/net/core/network_game.h"
 

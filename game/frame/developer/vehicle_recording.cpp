@@ -6,7 +6,7 @@
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/tools.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/recorder.h"

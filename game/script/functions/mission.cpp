@@ -10,7 +10,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/load.h"
 #include "game/frame/manager.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"

@@ -5,7 +5,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "tests/game/frame/game_files.h"
 
 class Campaign : public c_GameWithFiles {
