@@ -52,6 +52,7 @@ class c_GM_GameFlow {
 
   // What a client hears of its server.
   virtual void FinishJoinProgress(const char16_t* text) = 0;  // null: joined
+  virtual int OnLoadMap() = 0;                                // the running map; 0: it does not start
   virtual void OnLocalPlayerCreated() = 0;
   virtual void OnLoadFinished() = 0;
   virtual void OnRestartNotice() = 0;

@@ -167,7 +167,7 @@ void GAM_ED_SwitchMenuItemCheckState(u32 id) { ED_MENU_Check(id, !IsMenuItemChec
 
 void GAM_ED_InitEditorMenuItemStates(s_MENU* menu) {
   CheckMenuItem(menu, MENU_ALL_SECTORS, COM_REN_GetDisableSectorOptimalizatin());
-  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.update_sector_lists);
+  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.links_sectors);
 }
 
 void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
@@ -177,7 +177,7 @@ void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
 }
 
 void GAM_ED_SwitchSectorAutomatUsage(s_MENU* menu) {
-  ED_scene_state.update_sector_lists = !ED_scene_state.update_sector_lists;
+  ED_scene_state.links_sectors = !ED_scene_state.links_sectors;
   GAM_ED_InitEditorMenuItemStates(menu);
 }
 

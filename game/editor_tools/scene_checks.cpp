@@ -20,6 +20,7 @@
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/tool_files.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
@@ -172,7 +173,7 @@ void ED_SceneCentrator() {
   for (s_NOD* nod : ED_ent_list.root_nod->children)
     if (ED_NOD_HasTransform(nod)) nod->pos->SetPos(nod->pos->transform->position + offset);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateOwnBounds();  // the sectors' boxes stand in the world
+    if (entity) entity->UpdateOwnBounds(ED_scene_state.links_sectors);  // the sectors' boxes stand in the world
   ED_scene.MarkChanged();
   COM_message("move info written into %s", path);
 }

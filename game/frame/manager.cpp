@@ -14,6 +14,7 @@
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
+#include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
@@ -21,9 +22,8 @@
 #include "game/core/settings/settings.h"
 #include "game/editor/journal.h"
 #include "game/frame/cursor.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/core/movie.h"
 #include "game/frame/net_failure.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
@@ -114,8 +114,7 @@ int c_GM_Manager::ReportNetError() {
   Stop();
   ED_scene.Reset();
   ED_ent_list.Init();
-  GAM_SAV_SetCurrentLevel("");  // else a saved game of that level would go on in the empty scene
-  GAM_Set_LoadedFilename("");
+  GAM_Set_LoadedFilename("");  // else a saved game of that level would go on in the empty scene
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }

@@ -97,6 +97,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void OnReleaseForNextMap() override;
   void OnRestartNotice() override;
   void OnRestart(int round) override;
+  int OnLoadMap() override;
   void OnLoadFinished() override;
   void OnLocalPlayerCreated() override;
 
@@ -124,8 +125,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   u32 position = 0;           // index of the campaign's level
   u32 weapon_choice[2] = {};  // of the next single mission
 
-  char level_path[256] = {};  // scene of the running level, lower case
-  int scripts_load = 0;       // player scripts are loading behind the loading screen
+  int scripts_load = 0;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
 
  private:
@@ -141,7 +141,8 @@ class c_GM_Manager : public c_GM_GameFlow {
   void EndSingle();  // main menu, no game
   void StartServer();
   int StartMapOfRotation();
-  int StartMap(const s_GM_MP_Map& map);
+  int StartMap();
+  int StartLevelOfMap();
   void ChangeMap();
   void ReadRankPoints();
   void CloseDedicatedServer();

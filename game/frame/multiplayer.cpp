@@ -19,7 +19,7 @@
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
 #include "game/discovery/server_info.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/inserted_objects.h"
@@ -133,24 +133,31 @@ int c_GM_Manager::StartMapOfRotation() {
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map) continue;
     GM_MP_running.Set(map, mode_index);
-    return StartMap(*map);
+    return StartMap();
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return 0;
 }
 
-int c_GM_Manager::StartMap(const s_GM_MP_Map& map) {
-  const std::string level = map.level;
-  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+int c_GM_Manager::StartMap() {
   if (map_is_changing) SendToRemoteClients(GNT_START_MAP);
   GNT_main.StartStatsGame();
-  if (!ED_SCN_Init(level.c_str(), 0, 0)) {
+  if (!StartLevelOfMap()) {
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
     return 0;
   }
+  GNT_main.server->listeners->FillAll();
+  return 1;
+}
+
+// On servers and clients alike.
+int c_GM_Manager::StartLevelOfMap() {
+  const s_GM_MP_Map& map = *GM_MP_running.GetMap();
+  const std::string level = map.level;
+  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+  if (!ED_SCN_Init(level.c_str(), 0, 0)) return 0;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
-  GNT_main.server->listeners->FillAll();
   return 1;
 }
 
@@ -343,6 +350,13 @@ void c_GM_Manager::OnRestart(int round) {
   if (!round) GM_MP_main.mode_script._Call_RestartMap();
   if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
   GNT_main.restart_pending = 0;
+}
+
+int c_GM_Manager::OnLoadMap() {
+  GM_menus.CloseMain();
+  if (!StartLevelOfMap()) return 0;
+  GM_hud.ReleasePlayerListPanel();
+  return 1;
 }
 
 void c_GM_Manager::OnLoadFinished() {

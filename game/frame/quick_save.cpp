@@ -10,6 +10,7 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
+#include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 

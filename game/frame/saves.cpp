@@ -7,6 +7,7 @@
 #include "engine/files/save_blocks.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
@@ -15,6 +16,7 @@
 namespace {
 
 constexpr u32 QUICK_SAVES = 3;
+constexpr u32 LEVEL_NAME = 256;  // bytes
 
 bool ReadHeader(const std::string& path, s_GAM_SAV_Header* out) {
   return GAM_SAV_ReadHeader(path.c_str(), out) && out->version == SAV_VERSION;
@@ -88,7 +90,7 @@ int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
   for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
     s_GAM_SAV_Header header;
     const std::string path = GetQuickSavePath(slot);
-    if (ReadHeader(path, &header) && IsOfLevel(header, level_path)) newest.Take(path, header);
+    if (ReadHeader(path, &header) && IsOfLevel(header, GAM_GetLevelPath().c_str())) newest.Take(path, header);
   }
   return newest.Give(out);
 }
@@ -100,7 +102,8 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GAM_SAV_Header header;
-    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, level_path))) newest.Take(path, header);
+    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, GAM_GetLevelPath().c_str())))
+      newest.Take(path, header);
   }
   return newest.Give(out);
 }
@@ -113,7 +116,9 @@ void c_GM_Manager::Save() const {
     GAM_SAV_ExtendStr(campaign.definition.c_str());
   }
   Write(friendly_fire);
-  Write(level_path);
+  char level[LEVEL_NAME] = {};
+  FMT_8(level, sizeof level, "%s", GAM_GetLevelPath());
+  Write(level);
 }
 
 void c_GM_Manager::Load(const u8* data, u32* at) {
@@ -127,8 +132,7 @@ void c_GM_Manager::Load(const u8* data, u32* at) {
     if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   Read(&friendly_fire, data, at);
-  Read(&level_path, data, at);
-  level_path[sizeof level_path - 1] = 0;
+  GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;

@@ -45,6 +45,7 @@
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scenes.h"
 #include "game/scene/sector_sounds.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -83,10 +84,15 @@ void StartSceneEngine() {
   WAT_Init();
 }
 
-void StartEditor() {
+// Outside the game the program is an editor with an empty scene, over which the menus lie. A dedicated server has
+// neither.
+void StartScene(bool dedicated) {
   COM_FLR_TypesInit();
-  ED_Init();
-  GAM_state = GAM_STATE_EDITOR;
+  if (dedicated)
+    ED_SCN_New(0);
+  else
+    ED_Init();
+  GAM_state = dedicated ? GAM_STATE_GAME : GAM_STATE_EDITOR;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
 }
 
@@ -154,7 +160,7 @@ int GAM_Init(const s_GAM_Init* init) {
   GM_weapons.Init();
   COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
   if (!PTC_Init()) return 0;
-  StartEditor();
+  StartScene(init->dedicated);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
   GAM_OPT_ApplyStoredControls();
   GAM_ResetSceneVisibility();

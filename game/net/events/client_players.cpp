@@ -16,7 +16,7 @@
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
@@ -200,13 +200,8 @@ void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
     return GNT_DropMessage();
   }
   if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
-  GM_menus.CloseMain();
-  GAM_SwitchLevelBF(map->archive.empty() ? nullptr : map->archive.c_str());
   GM_MP_running.Set(map, m.mode);
-  if (!ED_SCN_Init(map->level.c_str(), 0, 0)) return void(owner->SetNetError(GNT_ERR_NO_MAP, 0));
-  SetWindowText(I3D_driver->MainWindow(), GAM_GetAppWindowName());
-  GM_flow->MpSrv_InitModeSettings();
-  GM_hud.ReleasePlayerListPanel();
+  if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 
 void c_GNT_clnmain::Msg_LoadFinished(const s_MSG_Empty&) { GM_flow->OnLoadFinished(); }

@@ -13,7 +13,7 @@
 #include "engine/net/winsock.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/module.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/net/rules/debug_servers.h"
 #include "game/net/rules/dedicated_window.h"

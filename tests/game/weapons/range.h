@@ -7,6 +7,7 @@
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/script/objects.h"
+#include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
