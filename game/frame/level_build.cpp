@@ -25,6 +25,7 @@
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/running_game.h"
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor_tools/mp_setup.h"
@@ -147,7 +148,7 @@ void StartGameplay(int level_start, int single, int from_save) {
     GAM_InitScenePlayers(level_start);
   }
   Step("Init Scripts");
-  if (level_start || ED_settings.use_object_scripts || GNT_main.kind != GNT_KIND_SINGLE)
+  if (level_start || ED_settings.use_object_scripts || GNT_game.kind != GNT_KIND_SINGLE)
     GAM_OBJSCR_BindScene(from_save);
 }
 

@@ -12,6 +12,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
+#include "game/core/running_game.h"
 #include "game/editor/journal.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
@@ -43,7 +44,7 @@ c_GM_Manager::c_GM_Manager() = default;
 c_GM_Manager::~c_GM_Manager() = default;
 
 int c_GM_Manager::DoTick(float dt) {
-  if (GNT_main.dedicated) {
+  if (GNT_game.dedicated) {
     if (GNT_main.GetNetError()) return CloseDedicatedServer(), 0;
   } else {
     ShockTick(dt);
@@ -210,7 +211,7 @@ void c_GM_Manager::ToggleTestGame() {
   friendly_fire = 0;
   quick_saves_left = MANY_QUICK_SAVES;
   quick_saves_enabled = 1;
-  GNT_main.SetWeaponsPickup(0, 2);
+  GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
 }
 

@@ -11,6 +11,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
 #include "game/discovery/server_info.h"
 #include "game/exports.h"
@@ -29,6 +31,7 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/object_scripts.h"
@@ -199,7 +202,7 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
   GNT_main.stats->EndGame();
   map_is_changing = 1;
   GAM_ReleaseAfterLevel(1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP);
+  GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
   const size_t entries = server_settings->rotation.size();
   if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
@@ -223,7 +226,7 @@ void c_GM_Manager::MpSrv_InitModeSettings() {
   script.Open(map_mode->script.c_str());
   settings->Release();
   script._Call_FillModeSettings(settings);
-  if (GNT_main.server && server_settings && rotation < server_settings->rotation.size())
+  if (GNT_game.IsServer() && server_settings && rotation < server_settings->rotation.size())
     settings->CopyFrom(*server_settings->GetRotationSettings(rotation));
   settings->RegisterCommands();
   script._Call_Init();
@@ -310,7 +313,7 @@ int c_GM_Manager::PlayReplay(const char* file) {
   GAM_SCRGLOB_Clear();
   GAM_LeaveGame();
   Stop();
-  GNT_main.SetWeaponsPickup(0, 2);
+  GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();
   GM_menus.CloseLimbo();
   LoadServerDefinitions();
@@ -326,11 +329,11 @@ int c_GM_Manager::PlayReplay(const char* file) {
 }
 
 int c_GM_Manager::CanSwitchSpectatorTarget() const {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool dead =
       player && player->info.side < 2 && player->character && player->character->GetPhase() == e_GM_pl_phase::dead;
   return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_hold < 0 &&
-         GNT_main.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
+         GNT_game.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
          !GM_MP_chat_line.IsOpen();
 }
 
@@ -352,7 +355,7 @@ void c_GM_Manager::OnRestart(int round) {
   GM_hud.LevelReset();
   if (round)
     GM_MP_main.mode_script._Call_RestartRound();
-  else if (GNT_main.client)
+  else if (GNT_game.IsRunning())
     GNT_main.client->ResetPlayerScores(SCORES);
   BuildAfterRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
   if (!round) GM_MP_main.mode_script._Call_RestartMap();

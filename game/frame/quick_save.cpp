@@ -6,10 +6,12 @@
 #include "engine/sound/players.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/module.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/level/save_game.h"
 
 s_GM_SaveTimer GM_save_timer;
@@ -36,7 +38,7 @@ void Show(u32 text, float seconds, const A&... args) {
 }
 
 bool IsPlayerAlive() {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   return player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
 }
 // Somebody dead, or the end of the mission, would overwrite the oldest good save with one that is lost already.
@@ -98,7 +100,7 @@ void ArmMissionSave() {
 
 bool IsKeyFor(e_GAM_CTL control) {
   return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && GAM_state == GAM_STATE_GAME &&
-         GNT_main.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
+         GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
 }
 
 void ArmQuickSave() {
@@ -121,7 +123,7 @@ void QuickLoad() {
 
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) {
-    if (!GNT_main.client) {
+    if (!GNT_game.IsRunning()) {
       GM_manager.mission_save = {};
       GM_save_timer = {};
       return;

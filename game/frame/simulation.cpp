@@ -18,6 +18,7 @@
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/running_game.h"
 #include "game/editor/frame_calls.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/developer/particle_editor.h"
@@ -29,6 +30,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/classes.h"
+#include "game/players/who_plays.h"
 #include "game/scene/level/ground_effects.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/light_switch.h"
@@ -100,8 +102,8 @@ void SwitchMouse() {
 // ---- game logic ----
 
 void ReadChatKeys() {
-  if (!GNT_main.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool has_side = GM_MP_classes.HasTwoTeams() && player && player->info.side < 2;
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_CHAT]))
     GM_MP_chat_line.Open(0);

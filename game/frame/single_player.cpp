@@ -19,7 +19,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/module.h"
 #include "game/frame/movie.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/save_game.h"
 #include "game/script/sc_records.h"

@@ -13,6 +13,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
+#include "game/core/running_game.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
 #include "game/net/core/network_game.h"
@@ -124,7 +125,7 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
   GAM_Measured(4219, [dt] {
     GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
     GAM_VAR_Run(dt);
-    if (GNT_main.server && GNT_main.server->tesmor)
+    if (GNT_game.IsServer() && GNT_main.server->tesmor)
       GNT_main.server->tesmor->ServerPhysicsStep();
     else if (GNT_main.client && GNT_main.client->tesmor)
       GNT_main.client->tesmor->ClientPhysicsStep();

@@ -24,6 +24,7 @@
 #include "engine/scene/waypoints.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
+#include "game/core/running_game.h"
 #include "game/editor/journal.h"
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
@@ -108,7 +109,7 @@ int ED_SCN_Init(const char* path, int single, int from_save) {
   if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
   BeginLoading();
   Mark(910003);
-  GNT_main.SetWeaponsPickup(GNT_main.IsMultiplayer() ? 1 : 0, GNT_main.IsMultiplayer() ? 0 : 2);
+  GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   ED_scene_state.starts_game = 1;
   const int opened = ED_SCN_Open(path);
   ED_scene_state.starts_game = 0;

@@ -13,7 +13,6 @@
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/settings.h"
 #include "game/menus/score_window.h"
-#include "game/net/core/network_game.h"
 
 namespace {
 constexpr u32 k_text_blind = 3474;

@@ -9,7 +9,7 @@
 #include "game/frame/module.h"
 #include "game/frame/script_camera.h"
 #include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/weapon.h"

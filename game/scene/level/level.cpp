@@ -26,6 +26,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/running_game.h"
 #include "game/editor_tools/camera_paths.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
@@ -33,9 +34,10 @@
 #include "game/frame/forget.h"
 #include "game/frame/module.h"
 #include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/debug_weapon_key.h"
 #include "game/scene/level/level_script.h"
@@ -325,8 +327,8 @@ void c_GM_Level::InitSide(const s_SC_InitSide* record) {
     side.groups.push_back(std::make_unique<c_GM_AiGroup>());
     side.groups.back()->side = record->side, side.groups.back()->index = i;
   }
-  if (!GNT_main.client) return;
-  for (c_GNT_player* player : GNT_main.client->players)
+  if (!GNT_game.IsRunning()) return;
+  for (c_GNT_player* player : GNT_players->players)
     if (player->info.side == record->side && player->IsInPlay() && player->character &&
         player->character->GetPhase() == e_GM_pl_phase::alive)
       AIGroup_AddPlayer(player);

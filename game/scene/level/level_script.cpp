@@ -8,9 +8,9 @@
 #include "engine/files/save_blocks.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/editor/settings.h"
 #include "game/exports.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/level/save_game.h"
 #include "game/script/load.h"
 #include "game/script/sc_records.h"
@@ -27,7 +27,7 @@ int c_GM_LevelScript::Load(int force) {
     SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
   }
   *this = {};
-  if (!GNT_main.IsMultiplayer() && !ED_settings.use_scripts && !force) return 1;
+  if (!GNT_game.IsMultiplayer() && !ED_settings.use_scripts && !force) return 1;
   script = GAM_SCR_Load((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
   return script != 0;
 }

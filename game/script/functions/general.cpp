@@ -13,10 +13,10 @@
 #include "engine/scene/node.h"
 #include "engine/scene/scene_events.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/running_game.h"
 #include "game/frame/manager.h"
 #include "game/frame/module.h"
 #include "game/frame/system/time.h"
-#include "game/net/core/network_game.h"
 #include "game/script/api.h"
 #include "game/script/functions/rows.h"
 
@@ -139,8 +139,8 @@ void SC_GetSystemTime(s_SC_systime* out) {
   *out = {now.hour, now.minute, now.second, now.ms};
 }
 
-int SC_IsMpClient() { return GNT_main.IsMpClient(); }
-int SC_IsMpGame() { return GNT_main.IsMultiplayer(); }
+int SC_IsMpClient() { return GNT_game.IsMpClient(); }
+int SC_IsMpGame() { return GNT_game.IsMultiplayer(); }
 
 t_SC_Rows SC_GeneralRows() {
   static const s_SCR_Row rows[] = {

@@ -11,6 +11,8 @@
 #include "engine/sound/emitters.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/frame/module.h"
 #include "game/net/core/network_game.h"
@@ -63,7 +65,7 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   explosion.heading = info->cone_side;
   explosion.heading_half = info->cone_side_half;
   // The server's answer brings it here as well.
-  if (GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_EXPLOSION, explosion);
+  if (GNT_game.IsMpClient()) return GNT_SendToServer(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
   GM_weapons.AddEffect(explosion);
 }

@@ -7,7 +7,6 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/level/level.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"

@@ -1,4 +1,5 @@
 #include "game/characters/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/level/save_game.h"
 #include "tests/game/scene/yard.h"
 
@@ -26,7 +27,7 @@ class SaveGames : public c_Yard {
   // To the same moment, by the level script's count: one that began again would take twice as long.
   s_Outcome PlayOn() {
     EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] >= 12; }, 3.5f));
-    const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
     return {State(Body("crate")).pos,
             player && player->character ? player->character->GetPos() : c_Vector3(99, 99, 99),
             Door().open,
