@@ -13,10 +13,10 @@
 #include "game/characters/player_script.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
+#include "game/core/script/objects.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

@@ -19,7 +19,6 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/core/level_folder.h"
 #include "game/editor/modes.h"
 #include "game/editor_tools/scene_lighting.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 c_ED_scene ED_scene;

@@ -8,6 +8,7 @@
 #include "engine/render/particles.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/file_dialogs.h"
@@ -17,8 +18,6 @@
 #include "game/editor/placements.h"
 #include "game/editor/sector_binding.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
 

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/render/i3d_driver.h"
+#include "game/core/frame_time.h"
 #include "game/editor/align.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
@@ -17,7 +18,6 @@
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/frame/host_views.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"

@@ -13,7 +13,6 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/selection.h"
-#include "game/exports.h"
 
 s_ED_WinTabs ED_win;
 

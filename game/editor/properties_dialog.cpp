@@ -3,6 +3,8 @@
 
 #include "engine/desktop/controls.h"
 #include "engine/files/registry.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/panel.h"
@@ -10,9 +12,7 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 
 namespace {

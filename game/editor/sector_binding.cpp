@@ -7,7 +7,6 @@
 #include "game/editor/journal.h"
 #include "game/editor/placements.h"
 #include "game/editor/scene_queries.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 static bool Overlap(const s_bound& a, const s_bound& b) {

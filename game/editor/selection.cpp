@@ -7,7 +7,6 @@
 #include "game/editor/journal.h"
 #include "game/editor/nodes.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 u32 ED_selection_changed;

@@ -9,7 +9,6 @@
 #include "game/editor/nodes.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

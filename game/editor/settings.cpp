@@ -8,11 +8,10 @@
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
 #include "engine/files/safe_file.h"
+#include "game/core/module.h"
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
-#include "game/exports.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 
 s_ED_EditorSettings ED_settings;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/input/input.h"
+#include "game/core/module.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/journal.h"
@@ -10,7 +11,6 @@
 #include "game/editor/placements.h"
 #include "game/editor/toolbar.h"
 #include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -11,7 +11,6 @@
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/test_game.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -12,6 +12,7 @@
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/menu_switches.h"
@@ -22,7 +23,6 @@
 #include "game/editor/scene_queries.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 

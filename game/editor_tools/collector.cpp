@@ -11,7 +11,6 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -8,6 +8,8 @@
 #include "engine/physics/water.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/panel.h"
@@ -17,8 +19,6 @@
 #include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/vegetation.h"
 

@@ -6,7 +6,6 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/mp_setup.h"
-#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 
 namespace {

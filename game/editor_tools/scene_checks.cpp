@@ -9,6 +9,8 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
@@ -16,8 +18,6 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 
 namespace {

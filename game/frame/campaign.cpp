@@ -10,8 +10,8 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/core/settings/ini_text.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/ini_text.h"
 #include "game/gui/bitmap.h"
 #include "game/scene/level/save_game.h"
 

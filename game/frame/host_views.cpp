@@ -14,14 +14,15 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/scene_queries.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/frame/level_bitmap.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
@@ -171,4 +172,10 @@ void GAM_ED_TB_ReadProps() {
   COM_REG_GetDword(ICON_SIZE, &GAM_properties.tb_big_icons, 0);
   COM_REG_GetDword(ORIENTATION, &GAM_properties.tb_column, 0);
   ED_TB_Close();
+}
+
+int GAM_GetSaveLevelBitmapStatus(char* out) {
+  if (!GAM_level_bitmap.shown) return 0;
+  strcpy(out, (std::string(GAM_GetLevelSubDir()) + "\\level.bmp").c_str());
+  return 1;
 }

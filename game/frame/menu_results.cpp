@@ -8,6 +8,8 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
+#include "game/core/frame_time.h"
+#include "game/core/script/globals.h"
 #include "game/exports.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
@@ -15,7 +17,6 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/level/save_game.h"
-#include "game/script/globals.h"
 
 namespace {
 

@@ -5,8 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/render/movies.h"
 #include "engine/sound/players.h"
-#include "game/exports.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 c_GM_BinkMovie GM_movie;
 

@@ -7,8 +7,8 @@
 #include "engine/files/save_blocks.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/module.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/scene/level/save_game.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "game/frame/in_use.h"
+#include "game/core/in_use.h"
 #include "game/players/player_info.h"
 #include "game/players/score.h"
 

@@ -17,12 +17,12 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
+#include "game/core/level_folder.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor_tools/sound_database.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/scenes.h"
 
 c_ED_ent_list ED_ent_list;

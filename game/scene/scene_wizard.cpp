@@ -9,10 +9,11 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/editor/new_scene_wizard.h"
 #include "game/editor/scene_queries.h"
 #include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 
 constexpr int WIZARD_DIALOG = 215, PROGRESS_DIALOG = 217, PROGRESS_TEXT = 1346, TEXTURE_DATABASE_COMMAND = 40420;

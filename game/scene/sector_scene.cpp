@@ -8,7 +8,6 @@
 #include "engine/sound/sectors.h"
 #include "game/editor_tools/sound_presets.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/level.h"
 #include "game/scene/sector_sounds.h"

@@ -4,9 +4,8 @@
 #include "engine/desktop/windows.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
+#include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 

@@ -13,8 +13,8 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/first_person_hands.h"
+#include "game/core/script/load.h"
 #include "game/frame/animation_events.h"
-#include "game/script/load.h"
 #include "game/weapons/items.h"
 
 namespace {

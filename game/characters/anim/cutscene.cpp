@@ -13,8 +13,9 @@
 #include "engine/skeleton/skeleton.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
+#include "game/core/forget.h"
+#include "game/core/script/objects.h"
 #include "game/frame/animation_events.h"
-#include "game/frame/forget.h"
 #include "game/frame/manager.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -23,7 +24,6 @@
 #include "game/scene/level/level_script.h"
 #include "game/scene/level/script_camera.h"
 #include "game/script/functions/player_weapons.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
+#include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/frame/module.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/level_script.h"
 

@@ -5,7 +5,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/rules/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"

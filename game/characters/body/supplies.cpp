@@ -5,10 +5,10 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

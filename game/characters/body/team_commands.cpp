@@ -16,11 +16,11 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/script/objects.h"
 #include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/scene/level/level_script.h"
 #include "game/scene/physics/line_collide.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 

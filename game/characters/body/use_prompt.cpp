@@ -7,7 +7,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/messages/sending.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/level/level.h"

@@ -10,11 +10,11 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/core/breadcrumb.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/frame/breadcrumb.h"
+#include "game/core/view_modes.h"
 
 namespace {
 constexpr u32 k_section_sight = 4258, k_section_sound = 4259;

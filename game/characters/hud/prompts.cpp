@@ -7,13 +7,13 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
+#include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/frame/module.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/records/system.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
 
 namespace {
 constexpr float k_place = 100, k_prompt_time = 12;

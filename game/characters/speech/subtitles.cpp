@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 namespace {
 

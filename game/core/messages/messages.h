@@ -1,7 +1,7 @@
 // Game messages between server and clients: a type byte, then the payload.
 #pragma once
 
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
 
 enum e_GNT_MsgType : u8 {
 #define SRV_MSG(number, name, ...) SRV_##name = number,

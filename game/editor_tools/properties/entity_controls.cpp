@@ -13,12 +13,12 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/exports.h"
 #include "game/scene/node_kinds.h"
 #include "game/weapons/items.h"
 

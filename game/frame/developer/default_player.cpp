@@ -3,7 +3,6 @@
 #include "engine/desktop/system.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player_kinds.h"
-#include "game/exports.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 

@@ -5,7 +5,7 @@
 
 #include "engine/desktop/windows.h"
 #include "engine/render/i3d_driver.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 
 // Modal, over the main window; `state` comes back from GAM_DialogState in every message.
 template <class Template>

@@ -12,7 +12,8 @@
 #include "engine/files/safe_file.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/core/view_modes.h"
+#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/frame/developer/testers.h"
 

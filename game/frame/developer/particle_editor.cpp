@@ -8,8 +8,8 @@
 #include "engine/render/particles.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/core/frame_time.h"
 #include "game/frame/developer/dialog.h"
-#include "game/frame/frame.h"
 
 s_GAM_ParticleEditor GAM_particle_editor;
 

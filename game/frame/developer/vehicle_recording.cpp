@@ -5,6 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
+#include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"

@@ -1,4 +1,5 @@
 #include "game/frame/settings/console_commands.h"
+#include "game/core/settings/text_table.h"
 
 #include <algorithm>
 
@@ -9,19 +10,20 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
+#include "game/core/module.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/exports.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
 #include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
-#include "game/script/sc_records.h"
 
 int GAM_chat_to_console = 0;
 u32 GAM_impact_explosions = 0;
@@ -34,7 +36,6 @@ constexpr u32 TEXT_SUICIDE = 40, TEXT_NO_SUICIDE = 41;
 constexpr u32 KEYWORD_LIST_ID = 1;
 constexpr u32 MOST_TEXTS = 500;
 
-GAM_TXT_Table texts;
 i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
 
 void Print(u32 number) {
@@ -303,7 +304,7 @@ int GAM_CNS_Init(int only_maps) {
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
   GMENU_BuildMapModes();
   if (only_maps) return 1;
-  texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
+  GAM_console_texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
   GAM_CNS_RegisterDebugCommands();
   GAM_CNS_RegisterServerCommands();
   GAM_CNS_RegisterAdminCommands();
@@ -312,7 +313,7 @@ int GAM_CNS_Init(int only_maps) {
 
 void GAM_CNS_Release() {
   GAM_ReleaseMpLists();
-  texts.Release();
+  GAM_console_texts.Release();
   COM_RemoveDirectory("maps\\temp");
 }
 
@@ -340,8 +341,6 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   }
   return 1;
 }
-
-const char* GAM_CNS_GetText(u32 number) { return texts.Get(number); }
 
 void GAM_CNS_OnServerPingAnswer() {
   if (!server_asked || !GNT_game.IsRunning()) return;

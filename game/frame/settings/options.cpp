@@ -10,8 +10,9 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
+#include "game/core/settings/settings.h"
+#include "game/exports.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/menus/options/stored.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "game/exports.h"
+#include "game/core/module.h"
 
 struct s_OPT_Table;
 

@@ -2,7 +2,7 @@
 
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 

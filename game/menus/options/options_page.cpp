@@ -1,8 +1,9 @@
 #include "game/menus/options/options_page.h"
 
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/account_page.h"
+#include "game/exports.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/menus/options/settings_form.h"
 #include "game/menus/options/stored.h"
 #include "game/menus/player_props.h"

@@ -6,7 +6,7 @@
 #include "engine/console/console.h"
 #include "engine/files/paths.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"

@@ -5,8 +5,8 @@
 
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/classes.h"

@@ -7,7 +7,7 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"

@@ -1,8 +1,8 @@
 // Sides, classes and respawn groups that players ask for, and teams that the server keeps even.
 #include "engine/console/console.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"

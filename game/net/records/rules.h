@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/core/messages/layouts.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/respawn_groups.h"
 

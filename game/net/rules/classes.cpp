@@ -13,14 +13,14 @@
 #include "engine/skeleton/pose.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/models.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/animation_events.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 #include "game/net/rules/server_settings.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_MP_Classes GM_MP_classes;

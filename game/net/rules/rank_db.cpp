@@ -9,8 +9,8 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 
 // The head, then 25 bytes a record.
 constexpr char MAGIC[8] = "jtrpgdb";

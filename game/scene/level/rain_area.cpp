@@ -14,8 +14,8 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/core/level_folder.h"
 #include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level/rain.h"
 

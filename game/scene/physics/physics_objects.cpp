@@ -8,7 +8,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"

@@ -9,6 +9,7 @@
 #include "game/characters/player_script.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/script/load.h"
 #include "game/frame/inserted_objects.h"
 #include "game/frame/manager.h"
 #include "game/frame/movie.h"
@@ -20,7 +21,6 @@
 #include "game/scene/physics/destruction.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/load.h"
 #include "game/weapons/items.h"
 
 // ---- flow of the mission ----

@@ -10,8 +10,9 @@
 #include "game/characters/player_script.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/script/objects.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -23,7 +24,6 @@
 #include "game/players/who_plays.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // The server of a multiplayer game, else null.

@@ -10,12 +10,12 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/core/script/objects.h"
 #include "game/frame/animation_events.h"
 #include "game/players/player.h"
 #include "game/scene/level/level.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 
 // ---- messages ----

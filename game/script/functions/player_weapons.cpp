@@ -9,11 +9,11 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/script/objects.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/physics/line_collide.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

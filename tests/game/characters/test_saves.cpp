@@ -1,5 +1,5 @@
 #include "engine/files/save_blocks.h"
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
 #include "game/players/who_plays.h"

@@ -5,6 +5,7 @@
 #include "engine/files/archive.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
+#include "game/core/level_folder.h"
 #include "game/editor/insertable.h"
 #include "game/editor/object_library.h"
 #include "game/editor/scene_queries.h"
@@ -12,7 +13,6 @@
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_nodes.h"
 #include "game/editor_tools/mp_setup.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/node_kinds.h"
 #include "tests/game/editor/designer.h"
 

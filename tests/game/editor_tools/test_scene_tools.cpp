@@ -6,9 +6,9 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/waypoints.h"
+#include "game/core/level_folder.h"
 #include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/water_types.h"
-#include "game/frame/level_folder.h"
 #include "tests/game/editor/designer.h"
 
 class SceneTools : public c_Designer {

@@ -1,8 +1,9 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
 #include "game/frame/movie.h"
 #include "tests/game/frame/game_files.h"
 

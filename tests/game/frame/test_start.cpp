@@ -1,11 +1,12 @@
 #include <unistd.h>
 
 #include "engine/desktop/system.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/who_plays.h"
 #include "tests/game/frame/game_files.h"

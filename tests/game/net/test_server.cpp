@@ -4,7 +4,7 @@
 
 #include "engine/console/console.h"
 #include "game/core/running_game.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"

@@ -1,7 +1,7 @@
 // Two players use their keys and read their screens: talk, help, quarrels, rounds, accidents.
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/view_modes.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
 

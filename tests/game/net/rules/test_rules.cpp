@@ -1,8 +1,8 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"

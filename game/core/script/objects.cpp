@@ -1,4 +1,4 @@
-#include "game/script/objects.h"
+#include "game/core/script/objects.h"
 
 #include "game/characters/player.h"
 #include "game/players/player.h"

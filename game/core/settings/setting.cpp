@@ -1,9 +1,9 @@
 #include "base/codepage.h"
 #include "engine/core/texts.h"
 #include "engine/files/safe_file.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/ini_text.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/ini_text.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 
 namespace {
 

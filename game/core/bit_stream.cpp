@@ -1,4 +1,4 @@
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,5 +1,4 @@
-#include "game/frame/module.h"
-
+// What the host asks of the module between frames: options, keys, how often it ran.
 #include <algorithm>
 #include <cstring>
 
@@ -8,27 +7,13 @@
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/scene_draw.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/script/globals.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/settings/settings.h"
 #include "game/frame/system/registry.h"
 #include "game/net/rules/chat_line.h"
-#include "game/script/globals.h"
 
-void* GAM_instance = nullptr;
-float GAM_screen_width = 0, GAM_screen_height = 0;
-s_GAM_Properties GAM_properties;
-s_GAM_Controls GAM_controls;
-s_GUI_OPT_GENERAL_Settings GAM_general_options;
-float GAM_scene_visibility[3] = {1, 1, 1};
-
-void GAM_ResetSceneVisibility() { std::fill(std::begin(GAM_scene_visibility), std::end(GAM_scene_visibility), 1.0f); }
-void GAM_Gvar_Init() { GAM_SCRGLOB_Clear(); }
-int GAM_AlwaysFalse() { return 0; }
-
-const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
-
-int GAM_IsGameMode() { return GAM_state == GAM_STATE_GAME; }
 void GAM_SetReleasing() { GAM_state = GAM_STATE_RELEASING; }
 
 int GAM_GetOptGenItemData(const char* name, u32* out) {

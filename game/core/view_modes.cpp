@@ -1,4 +1,4 @@
-#include "game/characters/camera/view_modes.h"
+#include "game/core/view_modes.h"
 
 #include <algorithm>
 

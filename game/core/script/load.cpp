@@ -1,4 +1,4 @@
-#include "game/script/load.h"
+#include "game/core/script/load.h"
 
 #include <string>
 

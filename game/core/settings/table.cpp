@@ -1,9 +1,9 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/frame/settings/ini_text.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
+#include "game/core/settings/ini_text.h"
+#include "game/core/settings/settings.h"
 
 #include <utility>
 

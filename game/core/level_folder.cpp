@@ -1,4 +1,4 @@
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
 
 #include <algorithm>
 #include <cstring>
@@ -7,8 +7,6 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/exports.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/system/strings.h"
 
 std::string GAM_level_dir, GAM_sub_level, GAM_loaded_file;
@@ -61,12 +59,6 @@ void GAM_GetLevelSubDir(char* out) { strcpy(out, GAM_GetLevelSubDir()); }
 int GAM_GetLevelNameForVobra(char* out) {
   if (GAM_level_dir.empty() || GAM_sub_level.empty()) return 0;
   strcpy(out, (GAM_level_dir + "_" + GAM_sub_level).c_str());
-  return 1;
-}
-
-int GAM_GetSaveLevelBitmapStatus(char* out) {
-  if (!GAM_level_bitmap.shown) return 0;
-  strcpy(out, (std::string(GAM_GetLevelSubDir()) + "\\level.bmp").c_str());
   return 1;
 }
 

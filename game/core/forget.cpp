@@ -1,4 +1,4 @@
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 
 #include <algorithm>
 #include <vector>

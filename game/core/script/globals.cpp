@@ -1,4 +1,4 @@
-#include "game/script/globals.h"
+#include "game/core/script/globals.h"
 
 #include <bit>
 #include <bitset>

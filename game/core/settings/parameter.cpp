@@ -3,9 +3,9 @@
 #include "base/codepage.h"
 #include "base/numbers.h"
 #include "engine/core/texts.h"
-#include "game/frame/settings/ini_text.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
+#include "game/core/settings/ini_text.h"
+#include "game/core/settings/settings.h"
 
 namespace {
 

@@ -41,8 +41,8 @@ using f32 = float;
 #define END(name) \
   }               \
   ;
-#include "game/script/sc_records.def"
-#include "game/script/sc_records_end.h"
+#include "game/core/script/sc_records.def"
+#include "game/core/script/sc_records_end.h"
 
 #define SC_FIELD(what, align, items, name, bytes, count, entry, kind, record) \
   {e_SCR_Field::what, align, items, offsetof(R, name), bytes, count, entry, kind, record},
@@ -83,8 +83,8 @@ using f32 = float;
   ;                                                                                                              \
   static_assert(SCR_ScriptSize(t_SCR_Data<type>::fields) == t_SCR_Data<type>::size, #type " has another size");  \
   static_assert(!t_SCR_Data<type>::layout.plain || sizeof(type) == t_SCR_Data<type>::size, #type " is not in place");
-#include "game/script/sc_records.def"
-#include "game/script/sc_records_end.h"
+#include "game/core/script/sc_records.def"
+#include "game/core/script/sc_records_end.h"
 #undef SC_FIELD
 #undef SC_PLAIN
 #undef SC_ARRAY

@@ -1,4 +1,4 @@
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 // "a | type b" gives one word a second name.
 #define RECORD(name, words) "struct " #name " {"
@@ -24,5 +24,5 @@
 #define PART(type, name, count) #type " " #name "[" #count "];"
 #define END(name) "};\n"
 const char* const GAM_SCR_records =
-#include "game/script/sc_records.def"
+#include "game/core/script/sc_records.def"
     ;

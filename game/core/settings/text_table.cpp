@@ -1,7 +1,12 @@
+#include "game/core/settings/text_table.h"
+
 #include <algorithm>
 
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/ini_text.h"
+#include "base/format.h"
+#include "game/core/settings/ini_text.h"
+
+GAM_TXT_Table GAM_console_texts;
+const char* GAM_CNS_GetText(u32 number) { return GAM_console_texts.Get(number); }
 
 u32 GAM_TXT_Table::Load(const char* path, const char* group, u32 limit) {
   Release();

@@ -1,7 +1,7 @@
 // What the module got from its host and keeps for everybody.
 #pragma once
 
-#include "game/exports.h"
+#include "game/core/host_settings.h"
 
 constexpr u32 GAM_NET_VERSION = 1000;
 
@@ -12,7 +12,7 @@ extern s_GAM_Controls GAM_controls;                // the player's key bindings
 extern s_GUI_OPT_GENERAL_Settings GAM_general_options;
 extern float GAM_scene_visibility[3];  // factors that scripts set; a level starts with 1
 
+const char* GAM_GetAppWindowName();
 void GAM_ResetSceneVisibility();
-void GAM_RegisterProfilerTree();
 void GAM_Gvar_Init();   // the scripts' global variables
 int GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has
