@@ -11,9 +11,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
+#include "game/level/level.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 #include "game/script/functions/players.h"
 #include "host/session.h"
 

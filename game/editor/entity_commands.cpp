@@ -17,10 +17,10 @@
 #include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
 #include "game/editor/small_dialogs.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/special_objects.h"
 
 // ---- making ----
 

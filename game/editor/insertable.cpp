@@ -6,10 +6,10 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/nodes.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/special_objects.h"
 
 static constexpr s_ED_Insertable INSERTABLES[] = {
     {"dummy", "*dummy", "Dummy", NK_DUMMY, ENT_DUMMY, nullptr, DBI_DUMMY},

@@ -5,8 +5,8 @@
 
 #include "game/core/level_folder.h"
 #include "game/editor/modes.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/lighting.h"
 
 c_ED_scene ED_scene;
 u32 ED_CommandGroup;

@@ -20,11 +20,11 @@
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/exports.h"
+#include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/scenes.h"
 
 static void LoadOwnLighting() {

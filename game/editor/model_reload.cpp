@@ -17,9 +17,9 @@
 #include "game/editor/panel.h"
 #include "game/editor/placements.h"
 #include "game/editor/sector_binding.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 

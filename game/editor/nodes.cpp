@@ -12,9 +12,9 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/special_objects.h"
 
 // ---- kinds ----
 

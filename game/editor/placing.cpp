@@ -18,9 +18,9 @@
 #include "game/editor/placements.h"
 #include "game/editor/test_game.h"
 #include "game/editor/view_rendering.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
+#include "game/scene/special_objects.h"
 
 u32 ED_SCE_Busy;
 

@@ -6,8 +6,8 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/nodes.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/special_objects.h"
 
 u32 ED_selection_changed;
 u32 ED_selection_serial;

@@ -8,8 +8,8 @@
 #include "game/editor/modes.h"
 #include "game/editor/nodes.h"
 #include "game/editor/toolbar.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/selection_groups.h"
-#include "game/editor_tools/ai_array_nodes.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "game/editor_tools/ai_array_geometry.h"
-#include "game/editor_tools/ai_array_nodes.h"
+#include "game/scene/ai_array_nodes.h"
 
 struct s_NOD;
 

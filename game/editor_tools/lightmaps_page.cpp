@@ -16,11 +16,11 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/toolbar.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/vegetation.h"
+#include "game/scene/lighting.h"
+#include "game/scene/special_objects.h"
+#include "game/scene/vegetation/vegetation.h"
 
 c_ED_ShadowCasters::c_ED_ShadowCasters() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;

@@ -11,9 +11,9 @@
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/property_page.h"
 #include "game/frame/developer/dialog.h"
+#include "game/scene/multiplayer_setup.h"
 
 namespace {
 

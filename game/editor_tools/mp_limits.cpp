@@ -5,9 +5,9 @@
 #include "engine/core/log.h"
 #include "engine/desktop/windows.h"
 #include "engine/files/ini.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/frame/developer/dialog.h"
+#include "game/scene/multiplayer_setup.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/frame/developer/dialog.h"
-#include "game/scene/level/vegetation.h"
+#include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
+#include "game/scene/vegetation/vegetation.h"
 
 namespace {
 

@@ -17,8 +17,8 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/lighting.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/nodes.h"
 #include "game/editor/view_rendering.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 

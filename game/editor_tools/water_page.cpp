@@ -17,8 +17,8 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/water_types.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/water_types.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "engine/render/scene_draw.h"
 #include "game/core/running_game.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 
 int GAM_BLOOD_CanAdd(const c_Vector3& position) {
   if (!GNT_game.IsRunning() || GM_level.blood_pause > 0) return 0;

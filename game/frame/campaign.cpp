@@ -13,7 +13,7 @@
 #include "game/core/settings/ini_text.h"
 #include "game/frame/manager.h"
 #include "game/gui/bitmap.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/save_game.h"
 
 namespace {
 

@@ -28,11 +28,11 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
+#include "game/level/level_script.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/save_game.h"
 
 namespace {
 

@@ -28,12 +28,12 @@
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/settings/options.h"
 #include "game/frame/settings/profiles.h"
+#include "game/level/physics/level_archive.h"
+#include "game/level/save_game.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/physics/level_archive.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;

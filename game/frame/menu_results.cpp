@@ -14,9 +14,9 @@
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/profiles.h"
+#include "game/level/save_game.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include "game/core/running_game.h"
 #include "game/exports.h"
 #include "game/frame/manager.h"
+#include "game/level/save_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/save_game.h"
 
 s_GM_SaveTimer GM_save_timer;
 

@@ -9,7 +9,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/core/module.h"
 #include "game/frame/manager.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/save_game.h"
 
 namespace {
 

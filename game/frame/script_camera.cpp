@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "engine/render/i3d_driver.h"
-#include "game/scene/level/script_camera.h"
+#include "game/level/script_camera.h"
 
 int GAM_TakeScriptCamera(I3D_CameraProp* out) {
   const c_GAM_ScriptCamera& camera = GAM_script_camera;

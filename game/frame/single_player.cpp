@@ -21,9 +21,9 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/movie.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/players/player.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 
 namespace {
 

@@ -10,10 +10,10 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/view_modes.h"
-#include "game/editor_tools/camera_paths.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
-#include "game/scene/physics/doors.h"
+#include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/sector_sounds.h"
 #include "game/weapons/vehicles/vehicle.h"
 

@@ -12,10 +12,10 @@
 #include "game/characters/record/creation.h"
 #include "game/core/forget.h"
 #include "game/core/running_game.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 
 c_GNT_player::c_GNT_player() = default;
 c_GNT_player::~c_GNT_player() = default;

@@ -21,9 +21,9 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/selection_groups.h"
-#include "game/editor_tools/sound_database.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/scenes.h"
+#include "game/scene/sound_database.h"
+#include "game/scene/special_objects.h"
 
 c_ED_ent_list ED_ent_list;
 s_ED_ShowSwitches ED_show_switches;

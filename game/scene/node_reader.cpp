@@ -15,12 +15,12 @@
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/file_dialogs.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
 #include "game/scene/scene_file.h"
 #include "game/scene/scenes.h"
+#include "game/scene/special_objects.h"
 
 // ---- entity table ----
 

@@ -8,12 +8,12 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/lighting.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/frame/inserted_objects.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
 #include "game/scene/scene_file.h"
+#include "game/scene/special_objects.h"
 
 // ---- one chunk at a time ----
 

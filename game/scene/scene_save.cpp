@@ -16,10 +16,10 @@
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/scene_lighting.h"
+#include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/scene_file.h"
 #include "game/scene/scenes.h"
 

@@ -6,11 +6,11 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
-#include "game/editor_tools/sound_presets.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/level/level.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/scene/sector_sounds.h"
+#include "game/scene/sound_presets.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 

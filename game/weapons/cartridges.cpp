@@ -8,8 +8,8 @@
 #include "engine/scene/node.h"
 #include "game/core/frame_time.h"
 #include "game/core/script/sc_records.h"
-#include "game/scene/level_preparation.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

@@ -17,8 +17,8 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/level/preparation.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level_preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

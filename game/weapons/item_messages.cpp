@@ -9,10 +9,10 @@
 #include "engine/scene/search.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/level/level.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/items.h"
 
 template <class IO>

@@ -11,10 +11,10 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/level/level.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
+#include "game/scene/special_objects.h"
 
 // ---- one of them ----
 

@@ -8,9 +8,9 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 
 s_GM_AiTickets GM_ai_tickets;
 s_GM_AiStats GM_ai_stats;

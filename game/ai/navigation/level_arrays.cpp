@@ -11,7 +11,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/builder.h"
 #include "game/core/forget.h"
-#include "game/editor_tools/ai_array_nodes.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 

@@ -10,9 +10,9 @@
 #include "game/characters/player_script.h"
 #include "game/core/running_game.h"
 #include "game/core/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
 #include "game/script/functions/area.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;

@@ -6,8 +6,8 @@
 #include "game/characters/record/input.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 
 namespace {
 

@@ -12,10 +12,10 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/players/who_plays.h"
-#include "game/scene/physics/physics_objects.h"
 
 namespace {
 constexpr float k_room = 0.8f;  // between two characters

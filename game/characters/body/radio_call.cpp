@@ -11,8 +11,8 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/running_game.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/physics/line_collide.h"
 
 namespace {
 

@@ -18,10 +18,10 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/players/player.h"
-#include "game/scene/level/level.h"
 
 // ---- who is who ----
 

@@ -8,8 +8,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/level/level.h"
+#include "game/level/physics/line_collide.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 

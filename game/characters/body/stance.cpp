@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/core/script/sc_records.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

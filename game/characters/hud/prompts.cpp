@@ -10,10 +10,10 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/records/system.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 
 namespace {
 constexpr float k_place = 100, k_prompt_time = 12;

@@ -14,10 +14,10 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

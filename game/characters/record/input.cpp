@@ -10,8 +10,8 @@
 #include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/script_camera.h"
+#include "game/level/level.h"
 #include "game/players/player.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon.h"
 
 namespace {

@@ -30,11 +30,11 @@
 #include "game/characters/speech/heartbeat.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
+#include "game/level/level.h"
 #include "game/menus/player_props.h"
 #include "game/net/rules/rules.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 
 namespace {
 

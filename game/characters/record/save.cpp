@@ -13,9 +13,9 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/view_modes.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/players/player.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

@@ -12,9 +12,9 @@
 #include "game/core/frame_time.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/level/level.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

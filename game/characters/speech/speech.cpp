@@ -15,9 +15,9 @@
 #include "game/core/forget.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level_script.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level_script.h"
 
 c_GM_Speech GM_Speech;
 

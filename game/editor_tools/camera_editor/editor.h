@@ -6,7 +6,7 @@
 
 #include "engine/desktop/windows.h"
 #include "engine/scene/node.h"
-#include "game/editor_tools/camera_paths.h"
+#include "game/scene/camera_paths/camera_paths.h"
 
 enum e_CAM_EditMode : u32 { CAM_EDIT_NONE = 0, CAM_EDIT_MOVE = 1, CAM_EDIT_ROTATE = 2, CAM_EDIT_ROTATE_ALL = 4 };
 enum e_CAM_Modifier : u32 { CAM_SHIFT = 1, CAM_CTRL = 2 };

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "game/editor_tools/sound_presets.h"
+#include "game/scene/sound_presets.h"
 
 // Nothing, or an empty text: cancelled.
 std::optional<u32> ED_PROPTAB_ChooseTextEffect();

@@ -9,8 +9,8 @@
 #include "engine/files/ini.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor_tools/mp_limits.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/properties/controls.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 
 namespace prop {

@@ -11,8 +11,8 @@
 #include "game/editor/journal.h"
 #include "game/editor/nodes.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/scene_tab.h"
+#include "game/scene/lighting.h"
 #include "game/scene/node_chunks.h"
 #include "game/scene/scenes.h"
 

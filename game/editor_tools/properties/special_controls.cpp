@@ -9,7 +9,7 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/scene/special_objects.h"
 
 namespace prop {
 

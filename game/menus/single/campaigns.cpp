@@ -2,7 +2,7 @@
 
 #include "engine/core/texts.h"
 #include "game/frame/manager.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/save_game.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "engine/core/messages.h"
 #include "game/core/running_game.h"
 #include "game/frame/manager.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -15,7 +16,6 @@
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
 
 namespace {
 

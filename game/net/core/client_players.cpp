@@ -13,8 +13,8 @@
 #include "game/core/view_modes.h"
 #include "game/frame/manager.h"
 #include "game/frame/script_camera.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon_system.h"
 
 void c_GNT_clnmain::ResetPlayerScores(u32 groups) {

@@ -4,6 +4,7 @@
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"
@@ -15,7 +16,6 @@
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 

@@ -8,12 +8,12 @@
 #include "game/discovery/online/statistics.h"
 #include "game/frame/level_bitmap.h"
 #include "game/frame/manager.h"
+#include "game/level/physics/doors.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
 
 enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
 

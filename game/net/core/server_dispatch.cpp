@@ -7,12 +7,12 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/frame/system/time.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
 
 namespace {
 

@@ -10,13 +10,13 @@
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
 #include "game/frame/manager.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 s_GNT_SrvPlayer::s_GNT_SrvPlayer() = default;

@@ -19,6 +19,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/level/physics/level_archive.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -28,7 +29,6 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/physics/level_archive.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // ---- players come and go ----

@@ -4,8 +4,8 @@
 
 #include "engine/scene/node.h"
 #include "game/core/messages/layouts.h"
+#include "game/level/physics/doors.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"
 
 template <class IO>

@@ -14,7 +14,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/script/objects.h"
-#include "game/scene/level/script_camera.h"
+#include "game/level/script_camera.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 

@@ -10,9 +10,9 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/objects.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
 #include "game/script/functions/rows.h"
 
 // ---- pushing ----

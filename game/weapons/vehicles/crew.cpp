@@ -7,7 +7,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"

@@ -10,7 +10,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/scene/node.h"
 #include "game/core/forget.h"
-#include "game/scene/level/level_script.h"
+#include "game/level/level_script.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

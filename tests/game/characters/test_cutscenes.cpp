@@ -1,8 +1,8 @@
 #include "engine/files/paths.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/frame/manager.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/script_camera.h"
+#include "game/level/level.h"
+#include "game/level/script_camera.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/characters/course.h"
 

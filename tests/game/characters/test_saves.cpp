@@ -1,9 +1,9 @@
 #include "engine/files/save_blocks.h"
 #include "game/core/bit_stream.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/save_game.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 

@@ -5,7 +5,7 @@
 #include "game/editor/scene_queries.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/scene_lighting.h"
+#include "game/scene/lighting.h"
 #include "game/scene/node_kinds.h"
 #include "tests/game/editor/designer.h"
 

@@ -11,8 +11,8 @@
 #include "game/editor/scene_queries.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/mp_setup.h"
+#include "game/scene/ai_array_nodes.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 #include "tests/game/editor/designer.h"
 

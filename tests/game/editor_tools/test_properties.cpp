@@ -6,10 +6,10 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/properties/layout.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/special_objects.h"
 #include "tests/game/editor_tools/pages.h"
 
 class Properties : public c_PageUser {

@@ -7,8 +7,8 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/water_types.h"
+#include "game/scene/lighting.h"
+#include "game/scene/water_types.h"
 #include "tests/game/editor/designer.h"
 
 class SceneTools : public c_Designer {

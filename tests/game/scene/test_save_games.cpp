@@ -1,6 +1,6 @@
 #include "game/characters/player.h"
+#include "game/level/save_game.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/save_game.h"
 #include "tests/game/scene/yard.h"
 
 class SaveGames : public c_Yard {

@@ -5,10 +5,10 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 
