@@ -10,8 +10,8 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/running_game.h"
+#include "game/level/level.h"
 #include "game/players/player.h"
-#include "game/scene/level/level.h"
 
 static c_GNT_Players nobody;
 c_GNT_Players* GNT_players = &nobody;
