@@ -12,7 +12,6 @@
 #include "game/core/play_rules.h"
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
-#include "game/frame/manager.h"
 #include "game/scene/entity_list.h"
 
 s_ED_EditorSettings ED_settings;

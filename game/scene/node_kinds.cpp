@@ -7,6 +7,7 @@
 #include "game/characters/player_script.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
+#include "game/core/running_game.h"
 #include "game/editor/modes.h"
 #include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
@@ -340,7 +341,7 @@ static void AddPlayers(s_NOD* nod) {
 }
 
 void GAM_InitScenePlayers(int force) {
-  if (!(force || ED_settings.create_players) || !(GNT_main.roles & GNT_ROLE_SERVER)) return;
+  if (!(force || ED_settings.create_players) || !(GNT_game.roles & GNT_ROLE_SERVER)) return;
   AddPlayers(ED_ent_list.root_nod);
 }
 

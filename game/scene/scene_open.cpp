@@ -28,6 +28,7 @@
 #include "game/core/host_settings.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/editor/journal.h"
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
