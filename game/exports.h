@@ -1,14 +1,13 @@
-// The game module's public face: everything that the host program calls.
+// The game module's public face: everything that the host program calls. Its own files find what they call of this in
+// the header of each topic.
 #pragma once
 
 #include <string>
 
 #include "base/types.h"
 #include "engine/desktop/windows.h"
-#include "engine/input/input.h"
-#include "game/core/frame_time.h"
-#include "game/core/level_folder.h"
-#include "game/core/module.h"
+#include "game/core/host_settings.h"
+#include "game/discovery/game_identity.h"
 
 class I3D_Driver;
 class c_OPT_CurrentProfile;
@@ -16,31 +15,6 @@ struct s_NOD;
 struct s_SNDS_InitData;
 enum e_AIA_command : i32;
 enum e_AIA_retval : i32;
-
-struct s_GAM_Init {
-  void* instance = nullptr;
-  u32 word[5] = {};
-  u32 dedicated = 0;  // non-zero: no master menu is made
-};
-
-struct GAM_LGS_init_info {
-  float x = 0, y = 0, width = 0, height = 0;
-};
-
-// What an open-scene dialog shows of a file. The caller deletes the thumbnail.
-struct s_GAM_SCO_OPEN_info {
-  s_BMP* thumbnail = nullptr;
-  SYSTEMTIME created, modified;
-  char author[1024] = {}, note[1024] = {};
-  u32 counts[11] = {};
-  char description[1024] = {};
-  char sub_level[64] = {};
-};
-
-struct s_ED_DamageDialogData {
-  u32 on = 0;
-  float value[3] = {};
-};
 
 // Life, frame, input. GAM_InitI3D comes before GAM_Init, GAM_ReleaseI3D after GAM_Release.
 int GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height);
@@ -56,6 +30,7 @@ void GAM_CNS_Process();
 void GAM_KeyDown(int key);  // virtual key
 void GAM_WM_Char(int ch);
 void GAM_ReturnedFromPause();
+int GAM_IsGameMode();
 
 // Options.
 void GAM_set_I3D_Properties(s_GAM_Properties* properties);
@@ -88,10 +63,21 @@ void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in
 int GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size);
 int GM_MPDED_StartWindow();
 int GM_MPDED_ReleaseStart(const char* settings_file);
+void GAM_SetLevelDir(const char* text);
+void GAM_SetSubLevel(const char* text);
+void GAM_Set_LoadedFilename(const char* text);
+void GAM_GetLevelDir(char* out);
+void GAM_GetSubLevel(char* out);
+void GAM_Get_LoadedFilename(char* out);
+void GAM_GetLevelSubDir(char* out);
+const char* GAM_GetLevelSubDir();
+int GAM_GetLevelNameForVobra(char* out);
 int GAM_GetSaveLevelBitmapStatus(char* out);
+void GAM_LF_Add(const char* path);
 void GAM_LF_LoadScene(int index);
 int GAM_LoadScene(const char* path);
 void GAM_TryToLoadScene(const char* path);
+const char* GAM_GetAppWindowName();
 void GAM_ResetCamera();
 void GAM_SetUserCamera(int index);
 void GAM_SwitchToLevelBitmap(int overlay);
@@ -152,11 +138,6 @@ int GM_MP_DebugStart(int joining);
 void GM_ShowMpServerWindow();
 s_WND* GAM_DEDSRV_GetWindowHandle();
 void GAM_MpPublic_SetNickName(const char* nick, const char* second);
-struct Gridseek {
-  static const std::string& GameName();
-  static const std::string& SecretKey();
-};
-
 // Editor core.
 int GAM_CommandEnabled(u32 id);
 void GAM_ED_ReadProps();

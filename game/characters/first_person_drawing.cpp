@@ -18,7 +18,7 @@
 #include "game/core/forget.h"
 #include "game/core/view_modes.h"
 #include "game/editor/menu_switches.h"
-#include "game/frame/script_camera.h"
+#include "game/level/script_camera.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"

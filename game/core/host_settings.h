@@ -1,7 +1,14 @@
 // What the host's menus set: views, key bindings, sound, graphics and general options.
 #pragma once
 
+#include "engine/desktop/windows.h"
 #include "engine/input/input.h"
+
+struct s_GAM_Init {
+  void* instance = nullptr;
+  u32 word[5] = {};
+  u32 dedicated = 0;  // non-zero: no master menu is made
+};
 
 // The host's view settings. Unnamed words are 0.
 struct s_GAM_Properties {
@@ -87,4 +94,23 @@ struct s_GUI_OPT_GRAPHICS_Settings {
 struct s_GUI_OPT_GENERAL_Settings {
   u32 subtitles = 0, hint_windows = 1, whistle = 1, aim_switch = 0, menu_mouse = 1, crosshair_colour = 0;
   u32 crosshair_shape = 0, blood = 2, reality = 0, check_updates = 1, bayonet = 0;
+};
+
+struct GAM_LGS_init_info {
+  float x = 0, y = 0, width = 0, height = 0;
+};
+
+// What an open-scene dialog shows of a file. The caller deletes the thumbnail.
+struct s_GAM_SCO_OPEN_info {
+  s_BMP* thumbnail = nullptr;
+  SYSTEMTIME created, modified;
+  char author[1024] = {}, note[1024] = {};
+  u32 counts[11] = {};
+  char description[1024] = {};
+  char sub_level[64] = {};
+};
+
+struct s_ED_DamageDialogData {
+  u32 on = 0;
+  float value[3] = {};
 };

@@ -49,6 +49,17 @@ void GAM_GetLevelDir(char* out) { strcpy(out, GAM_level_dir.c_str()); }
 void GAM_GetSubLevel(char* out) { strcpy(out, GAM_sub_level.c_str()); }
 void GAM_Get_LoadedFilename(char* out) { strcpy(out, GAM_loaded_file.c_str()); }
 
+std::string GAM_SAV_GetCurrentLevel() {
+  std::string name = GAM_loaded_file;
+  COM_TXT_ReleativeToDir(name.data(), FS_GetCurrent());
+  return name.c_str();
+}
+std::string GAM_GetLevelPath() {
+  std::string name = GAM_SAV_GetCurrentLevel();
+  COM_TXT_ConvertToSmallCaseString(name.data());
+  return name;
+}
+
 const char* GAM_GetLevelSubDir() {
   static std::string folder;
   folder = GAM_level_dir + "\\data\\" + GAM_sub_level;

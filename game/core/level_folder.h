@@ -6,7 +6,10 @@
 
 extern std::string GAM_level_dir;    // "levels\NAME", empty when none
 extern std::string GAM_sub_level;    // its data folder is GAM_level_dir\data\GAM_sub_level
-extern std::string GAM_loaded_file;  // scene that was opened last
+extern std::string GAM_loaded_file;  // scene that was opened last, as it was named then; empty: none
+
+std::string GAM_SAV_GetCurrentLevel();  // the same from the game's root: saved games go on in it
+std::string GAM_GetLevelPath();         // and in lower case, by which levels are compared
 
 // The same for callers with buffers of their own.
 void GAM_SetLevelDir(const char* text);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/input/input.h"
 #include "game/core/script/globals.h"
 
 void* GAM_instance = nullptr;
@@ -16,3 +17,10 @@ void GAM_Gvar_Init() { GAM_SCRGLOB_Clear(); }
 int GAM_AlwaysFalse() { return 0; }
 
 const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
+
+void GAM_set_Controls_Properties(const s_GAM_Controls* controls) {
+  GAM_controls = *controls;
+  s_INP_MouseProp mouse = {};
+  mouse.sensitivity = GAM_controls.mouse_sens;
+  INP_SetMouseProp(&mouse);
+}

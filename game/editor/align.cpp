@@ -9,9 +9,10 @@
 #include "game/editor/modes.h"
 #include "game/editor/placements.h"
 #include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
+#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 
 namespace {

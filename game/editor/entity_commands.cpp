@@ -16,6 +16,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
 #include "game/editor/small_dialogs.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"

@@ -68,3 +68,6 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra);
 u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead);
 bool ED_ENT_MayAddNorthstar();  // a scene has one at most; a refusal is told
 void ED_ENT_PlaceAheadOfCamera(u32 index);
+
+void ED_ENT_Create(u32 kind);
+u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead);

@@ -5,6 +5,7 @@
 
 #include "game/core/level_folder.h"
 #include "game/editor/modes.h"
+#include "game/editor/selection.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 

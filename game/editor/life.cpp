@@ -8,6 +8,7 @@
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/grid.h"
@@ -16,11 +17,12 @@
 #include "game/editor/modes.h"
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
@@ -34,14 +36,17 @@ static void LoadOwnLighting() {
   BF_FileClose(file);
 }
 
+static bool runs = false;  // a dedicated server has no editor
+
 void ED_Init() {
+  runs = true;
   constexpr u32 MENU_SAVELOAD_OPTIONS = 40522;
   BES_AddReleaseListener(ED_SEL_ForgetNode);
   BES_AddReleaseListener(ED_TESTGAME_Forget);
   ED_MODE_Reset();
   ED_sub_select = 0;
   ED_scene_state.camera_waits = 0;
-  ED_scene_state.update_sector_lists = 1;
+  ED_scene_state.links_sectors = 1;
   ED_SCN_New(0);
   ED_SCN_ResetSceneState();
   ED_CFG_Load();
@@ -72,7 +77,7 @@ void ED_BeginFrame() {
 }
 
 void ED_SCN_Clear() {
-  GAM_SAV_SetCurrentLevel("");
+  GAM_Set_LoadedFilename("");
   COM_SHM_Release();
   ED_scene.Clear();
   ED_ent_list.Release();
@@ -81,6 +86,7 @@ void ED_SCN_Clear() {
 }
 
 void ED_Release() {
+  if (!std::exchange(runs, false)) return;
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();

@@ -16,8 +16,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
-#include "game/frame/level_bitmap.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 std::array<s_ED_MenuSwitch, 25> ED_view_quality;
@@ -168,7 +167,7 @@ void GAM_ED_SwitchMenuItemCheckState(u32 id) { ED_MENU_Check(id, !IsMenuItemChec
 
 void GAM_ED_InitEditorMenuItemStates(s_MENU* menu) {
   CheckMenuItem(menu, MENU_ALL_SECTORS, COM_REN_GetDisableSectorOptimalizatin());
-  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.update_sector_lists);
+  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.links_sectors);
 }
 
 void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
@@ -178,7 +177,7 @@ void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
 }
 
 void GAM_ED_SwitchSectorAutomatUsage(s_MENU* menu) {
-  ED_scene_state.update_sector_lists = !ED_scene_state.update_sector_lists;
+  ED_scene_state.links_sectors = !ED_scene_state.links_sectors;
   GAM_ED_InitEditorMenuItemStates(menu);
 }
 

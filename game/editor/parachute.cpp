@@ -5,6 +5,7 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/picking.h"
 #include "game/editor/placements.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_groups.h"
 #include "game/scene/entity_list.h"
 

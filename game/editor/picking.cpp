@@ -12,8 +12,8 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/nodes.h"
 #include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 

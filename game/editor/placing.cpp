@@ -16,6 +16,7 @@
 #include "game/editor/panel.h"
 #include "game/editor/picking.h"
 #include "game/editor/placements.h"
+#include "game/editor/selection.h"
 #include "game/editor/test_game.h"
 #include "game/editor/view_rendering.h"
 #include "game/scene/entity_list.h"

@@ -11,10 +11,11 @@
 #include "engine/scene/node.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/editor/entity_commands.h"
 #include "game/editor/new_scene_wizard.h"
 #include "game/editor/scene_queries.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 
 constexpr int WIZARD_DIALOG = 215, PROGRESS_DIALOG = 217, PROGRESS_TEXT = 1346, TEXTURE_DATABASE_COMMAND = 40420;
 

@@ -103,3 +103,5 @@ u32 ED_SEL_GetKindMask();                 // e_ED_KindMask that all entries shar
 int ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
 void ED_SEL_ForgetNode(s_NOD*);  // it is being released
+
+void Sel_mode(int update_toolbar);

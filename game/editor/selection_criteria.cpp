@@ -7,6 +7,7 @@
 #include "engine/render/sectors.h"
 #include "game/editor/modes.h"
 #include "game/editor/nodes.h"
+#include "game/editor/selection.h"
 #include "game/editor/toolbar.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/special_objects.h"

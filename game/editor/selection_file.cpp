@@ -169,10 +169,8 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
 }
 
 void RemapSectors() {
-  const int automatic = std::exchange(ED_scene_state.update_sector_lists, 1);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateBounds();
-  ED_scene_state.update_sector_lists = automatic;
+    if (entity) entity->UpdateOwnBounds(1);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "game/editor/selection_groups.h"
 
 #include "game/editor/journal.h"
+#include "game/editor/selection.h"
 #include "game/scene/entity_list.h"
 
 c_ED_SelGroupList ED_sel_groups;

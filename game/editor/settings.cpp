@@ -9,6 +9,7 @@
 #include "engine/files/registry.h"
 #include "engine/files/safe_file.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
 #include "game/frame/manager.h"
@@ -89,7 +90,7 @@ void ED_CFG_Load() {
   if (!FS_ReadAll(PATH, &bytes)) return;
   s_ByteReader in(bytes);
   if (const u32 version = in.U32(); version >= 1 && version <= VERSION) Read(in, version);
-  GM_manager.difficulty = ED_settings.difficulty;
+  GM_rules.difficulty = ED_settings.difficulty;
   ED_settings.low_detail = 0;
 }
 

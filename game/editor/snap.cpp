@@ -10,7 +10,6 @@
 #include "game/editor/panel.h"
 #include "game/editor/placements.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

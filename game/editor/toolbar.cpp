@@ -16,8 +16,8 @@
 #include "game/editor/menu_switches.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 int ED_help_light = 0;

@@ -16,7 +16,7 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 #include "game/scene/special_objects.h"

@@ -12,7 +12,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/scene/multiplayer_setup.h"
 
 namespace {

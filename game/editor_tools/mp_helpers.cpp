@@ -17,7 +17,6 @@
 #include "game/editor/menu_switches.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/mp_limits.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"

@@ -4,7 +4,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/scene/multiplayer_setup.h"
 
 namespace {

@@ -15,10 +15,12 @@
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
 #include "game/editor/placements.h"
+#include "game/editor/selection.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/tool_files.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
@@ -171,7 +173,7 @@ void ED_SceneCentrator() {
   for (s_NOD* nod : ED_ent_list.root_nod->children)
     if (ED_NOD_HasTransform(nod)) nod->pos->SetPos(nod->pos->transform->position + offset);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateOwnBounds();  // the sectors' boxes stand in the world
+    if (entity) entity->UpdateOwnBounds(ED_scene_state.links_sectors);  // the sectors' boxes stand in the world
   ED_scene.MarkChanged();
   COM_message("move info written into %s", path);
 }

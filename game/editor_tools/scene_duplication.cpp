@@ -9,10 +9,11 @@
 #include "game/core/level_folder.h"
 #include "game/editor/database.h"
 #include "game/editor/dialog_fields.h"
+#include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
+#include "game/scene/scenes.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"

@@ -15,7 +15,7 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
 #include "game/editor_tools/sound_preview.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/scene/scenes.h"
 #include "game/scene/sound_database.h"
 

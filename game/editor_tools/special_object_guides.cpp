@@ -2,6 +2,7 @@
 #include "engine/scene/node.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/nodes.h"
+#include "game/editor/selection.h"
 #include "game/editor/view_rendering.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/special_objects.h"

@@ -9,7 +9,7 @@
 #include "game/core/view_modes.h"
 #include "game/editor/modes.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 // The steps of one frame.
 #pragma once
 
+#include "base/types.h"
+
 extern int GAM_show_fps;
 
 int GAM_IsLevelLoading();  // nothing is drawn yet, or a saved game settles
@@ -11,5 +13,9 @@ void GAM_LoadAhead();  // pictures, for what the next frames draw
 void GAM_FrameTime_Update();
 void GAM_FrameTime_FpsMeter();
 void GAM_Simulation_DoTick();
+int GAM_PhysicsTickCallback(u32 event, void* data);  // in each round of the physics
 void GAM_GameLogic_DoTick(float dt);
 void GAM_Render_DoTick();
+
+int GAM_DoTick(int active, int* unused);            // 1 drawn, 0 only simulated
+int GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end

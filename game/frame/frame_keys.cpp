@@ -10,9 +10,8 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
@@ -20,6 +19,7 @@
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/upload.h"
 #include "game/players/who_plays.h"
+#include "game/scene/level_bitmap.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 

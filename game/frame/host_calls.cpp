@@ -23,13 +23,6 @@ int GAM_GetOptGenItemData(const char* name, u32* out) {
   return 1;
 }
 
-void GAM_set_Controls_Properties(const s_GAM_Controls* controls) {
-  GAM_controls = *controls;
-  s_INP_MouseProp mouse = {};
-  mouse.sensitivity = GAM_controls.mouse_sens;
-  INP_SetMouseProp(&mouse);
-}
-
 void GAM_KeyDown(int key) {
   if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
 }

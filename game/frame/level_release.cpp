@@ -26,15 +26,16 @@
 #include "game/characters/speech/heartbeat.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/movie.h"
 #include "game/core/view_modes.h"
 #include "game/editor/selection_groups.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/ground_effects.h"
+#include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
 #include "game/level/object_scripts.h"
@@ -43,6 +44,7 @@
 #include "game/level/preloaded_models.h"
 #include "game/level/preparation.h"
 #include "game/level/rain.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
@@ -110,6 +112,7 @@ void ReleasePhysics() {
   GM_PL_scripts.Release();
   GAM_sector_sounds.Reset();
   GAM_LEVEL_Release();
+  GAM_fps_test.points.clear();
   COM_PtcExt_Release();
 }
 

@@ -23,8 +23,9 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
-#include "game/exports.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/frame/developer/particle_editor.h"
+#include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/host_views.h"
 #include "game/frame/manager.h"
@@ -35,11 +36,13 @@
 #include "game/level/object_scripts.h"
 #include "game/level/rain.h"
 #include "game/net/core/network_game.h"
+#include "game/net/events/tesmor.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/classes.h"
 #include "game/players/who_plays.h"
 #include "game/scene/sector_sounds.h"
 #include "game/scene/vegetation/vegetation.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -182,6 +185,20 @@ void TickSounds(float dt) {
 }
 
 }  // namespace
+
+int GAM_PhysicsTickCallback(u32 event, void* data) {
+  if (event != TESMOR_ROUND_BEGINS) return 0;
+  const float dt = *static_cast<const float*>(data);
+  GAM_Measured(4219, [dt] {
+    GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
+    GAM_VAR_Run(dt);
+    if (GNT_game.IsServer() && GNT_main.server->tesmor)
+      GNT_main.server->tesmor->ServerPhysicsStep();
+    else if (GNT_main.client && GNT_main.client->tesmor)
+      GNT_main.client->tesmor->ClientPhysicsStep();
+  });
+  return 0;
+}
 
 void GAM_Simulation_DoTick() {
   const float dt = GAM_time.dt;

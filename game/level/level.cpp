@@ -33,7 +33,6 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/developer/testers.h"
 #include "game/level/debug_weapon_key.h"
 #include "game/level/level_script.h"
 #include "game/level/object_scripts.h"
@@ -72,7 +71,6 @@ void c_GM_Level::Init(int from_save, int force_level_script) {
   });
   blood_pause = 0;
   COM_BLOODMNG_Init(0, 40, 60);
-  GAM_FPSTEST_Load();
   GM_AI_OnLevelStart();
   GM_player_detectors.Reset();
   GM_fpv.DetachWalkers();
@@ -256,7 +254,6 @@ void c_GM_Level::Release() {
   COM_ISNDSEC_release(sound_sectors);
   sound_sectors = nullptr;
   COM_BLOODMNG_Release();
-  GAM_fps_test.points.clear();
   ReleaseDestructibles();
   GM_debug_weapon_key.Reset();
   g_OPT_MpSettings.Get(1)->Release();

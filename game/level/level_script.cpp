@@ -13,7 +13,6 @@
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/editor/settings.h"
-#include "game/exports.h"
 #include "game/level/save_game.h"
 
 c_GM_LevelScript GM_level_script;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/core/messages/messages.h"
+#include "game/core/play_rules.h"
 #include "game/net/rules/classes.h"
 
 // ---- packed: only what has changed ----

@@ -13,7 +13,6 @@
 #include "game/editor/scene_queries.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"

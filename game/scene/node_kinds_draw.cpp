@@ -6,7 +6,6 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"

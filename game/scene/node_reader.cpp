@@ -95,7 +95,7 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds();
+      entity->UpdateOwnBounds(1);
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);

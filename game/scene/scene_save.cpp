@@ -139,7 +139,6 @@ void ED_SCN_Save(const char* path, int old_groups) {
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) return;
-  if (format == SCENE_SCO) GAM_SAV_SetCurrentLevel(path);
   if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");

@@ -15,7 +15,6 @@
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/exports.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"

@@ -15,6 +15,7 @@
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/line_collide.h"
+#include "game/level/save_game.h"
 #include "game/level/save_io.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"

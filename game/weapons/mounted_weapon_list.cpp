@@ -15,7 +15,7 @@
 #include "game/core/script/objects.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/inserted_objects.h"
+#include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/save_io.h"

@@ -16,9 +16,8 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
+#include "game/core/view.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/blood.h"
-#include "game/frame/view.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
@@ -26,6 +25,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_player.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/blood.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -75,6 +75,7 @@ class c_Trace {
   int ReadHead();
   void Announce();
   void CountShot() const;
+  int Explodes(const c_Vector3& at) const;
   int ReadItems();  // 0: the record has no end
   void ReadHit(const s_GM_ShotItem& item);
   void Segment(const s_GM_ShotPoint& to, int last, int is_point = 1);
@@ -150,7 +151,6 @@ int c_Trace::ReadHead() {
 }
 
 void c_Trace::Announce() {
-  GM_weapons.local_shot = !GNT_game.IsMultiplayer() && shooter && shooter->IsLocalHuman();
   if (!shooter) return;
   if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
   if (GNT_game.IsMpServer())
@@ -170,6 +170,11 @@ void c_Trace::CountShot() const {
   GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
   const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
   GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
+}
+
+// The cheat holds for the player's own shots.
+int c_Trace::Explodes(const c_Vector3& at) const {
+  return shooter && shooter->IsLocalHuman() && GM_weapons.ImpactExplosion(at);
 }
 
 // ---- the record ----
@@ -332,7 +337,7 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
     case GAM_COL_HIT_GEOMETRY:
     case GAM_COL_HIT_WATER:
       (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
-      if (Has(SHOT_O_IMPACTS)) GM_weapons.ImpactEffect(at, *missile, hit.face);
+      if (Has(SHOT_O_IMPACTS) && !Explodes(at)) GM_weapons.ImpactEffect(at, *missile, hit.face);
       break;
     case GAM_COL_HIT_PHYSICS:
       MeetObject(hit.nod, hit, at);
@@ -351,7 +356,7 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
                       : GNT_game.dedicated              ? false
                       : Has(SHOT_O_PUSH_FAR_OBJECTS)    ? true
                                                         : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
-  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_game.dedicated) {
+  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_game.dedicated && !Explodes(at)) {
     const u32 group = static_cast<u32>(missile->group);
     GM_weapons.ObjectImpactEffect(object, at, *missile, hit.normal,
                                   hit.groups && group < COLMAT_GROUPS ? &hit.groups[group] : nullptr);
@@ -409,6 +414,7 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
   const c_GM_player* const local = GNT_players->local_character;
   const bool friendly = !GNT_game.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
+  Explodes(at);
   if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
 }
 

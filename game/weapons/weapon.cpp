@@ -13,6 +13,7 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/view_modes.h"
+#include "game/level/save_game.h"
 #include "game/level/save_io.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"

@@ -12,7 +12,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
-#include "game/frame/settings/options.h"
+#include "game/core/module.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"

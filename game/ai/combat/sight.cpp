@@ -10,7 +10,7 @@
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/core/script/objects.h"
-#include "game/frame/view.h"
+#include "game/core/view.h"
 #include "game/players/who_plays.h"
 
 bool AI_IsUnnoticeable(const c_GM_player& character) {

@@ -15,17 +15,16 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
+#include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/manager.h"
-#include "game/frame/script_camera.h"
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/level_info.h"
 #include "game/scene/lighting.h"
 #include "game/weapons/vehicles/seat.h"
@@ -137,7 +136,7 @@ void KeepSpectatorMode(float dt) {
   }
   TurnSpectator();
   GAM_options.spectator_hold -= dt;
-  if (GM_manager.CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
+  if (GM_flow->CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
   watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (watched && watched->character && !watched->character->IsLocalHuman())
     GM_hud.SetWatchedPlayer(watched->character, 0);

@@ -15,9 +15,9 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
-#include "game/frame/level_bitmap.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;

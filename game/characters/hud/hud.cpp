@@ -9,13 +9,14 @@
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
+#include "game/core/game_flow.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
-#include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/script_camera.h"
+#include "game/level/script_camera.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -192,7 +193,7 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const int multi = GNT_game.IsMultiplayer();
   switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-                           : GM_manager.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+                           : GM_rules.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
@@ -235,7 +236,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
     if (!squadDrawn) LeftTopIcons_Render();
     DrawScriptHint();
   }
-  if (GM_manager.CanSwitchSpectatorTarget()) DrawSpectatorKeys();
+  if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
 
 void c_GM_hud::Render(c_GM_player* player) {
@@ -262,7 +263,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   GM_MP_chat_line.Draw();
   if (fade > 0) GAM_HUD_DrawBlack(fade);
   opacity = 1;
-  if (GM_manager.mode == GM_MODE_SINGLE) GM_manager.RenderMissionEnd();
+  GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);

@@ -11,7 +11,7 @@
 #include "game/characters/hud/quads.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/quick_save.h"
+#include "game/level/save_game.h"
 #include "game/menus/score_window.h"
 
 namespace {

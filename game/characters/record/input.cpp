@@ -9,8 +9,8 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/script_camera.h"
 #include "game/level/level.h"
+#include "game/level/script_camera.h"
 #include "game/players/player.h"
 #include "game/weapons/weapon.h"
 

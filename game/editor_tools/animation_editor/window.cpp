@@ -18,7 +18,7 @@
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/face_editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/exports.h"
+#include "game/frame/host_views.h"
 
 s_ED_AnimEdState ED_animed;
 

@@ -16,6 +16,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
+#include "game/editor/selection.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"

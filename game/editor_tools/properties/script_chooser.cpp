@@ -5,7 +5,7 @@
 #include "game/editor/database.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/properties/choosers.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "game/editor/nodes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/properties/layout.h"
 

@@ -9,7 +9,8 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/module.h"
+#include "game/core/dialog.h"
 
 s_GAM_ParticleEditor GAM_particle_editor;
 

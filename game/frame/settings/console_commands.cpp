@@ -1,5 +1,4 @@
 #include "game/frame/settings/console_commands.h"
-#include "game/core/settings/text_table.h"
 
 #include <algorithm>
 
@@ -11,10 +10,11 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
-#include "game/exports.h"
+#include "game/core/settings/text_table.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -22,11 +22,10 @@
 #include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
 
-int GAM_chat_to_console = 0;
-u32 GAM_impact_explosions = 0;
 int GAM_show_fps = 0;
 
 namespace {
@@ -137,8 +136,8 @@ void ShowFps(const s_CNS_exec* c) {
 // ---- single-player cheats ----
 
 void GodMode(const s_CNS_exec*) {
-  GM_manager.god_mode = !GM_manager.god_mode;
-  CNS_AddTxt(GM_manager.god_mode ? "GodMode enabled" : "GodMode disabled");
+  GM_rules.god_mode = !GM_rules.god_mode;
+  CNS_AddTxt(GM_rules.god_mode ? "GodMode enabled" : "GodMode disabled");
 }
 
 void Unlock(const char* definition) {

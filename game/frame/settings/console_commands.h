@@ -36,6 +36,3 @@ struct s_GAM_Command {
   u32 flags = 0;
 };
 extern const std::span<const s_GAM_Command> GAM_server_commands;  // administration of a multiplayer server
-
-extern int GAM_chat_to_console;
-extern u32 GAM_impact_explosions;  // single-player cheat: non-zero = on

@@ -6,10 +6,10 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/characters/player.h"
+#include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -48,7 +48,7 @@ int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
-  if (info.IsHuman() && GM_manager.rank_points && owner->identity.valid) {
+  if (info.IsHuman() && GM_rules.rank_points && owner->identity.valid) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);
@@ -171,7 +171,7 @@ void s_GNT_SrvPlayer::AddScore(i32 points) {
   stats.rank_counter += points;
   score.score += points;
   score.changes |= GNT_SCORE_POINTS;
-  if (!GM_manager.rank_points) return;
+  if (!GM_rules.rank_points) return;
   score.rank_points = std::max(score.rank_points + points, 0);
   score.changes |= GNT_SCORE_RANK_POINTS;
   if (points < 0) return;  // what was reached stays

@@ -17,6 +17,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/who_plays.h"

@@ -7,10 +7,10 @@
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/chat_line.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 

@@ -131,7 +131,7 @@ void SC_MP_SwitchToNextMap() { GM_manager.MpSrv_RequestMapChange(nullptr, nullpt
 void SC_MP_RestartRound() { GM_manager.MpSrv_Restart(1); }
 
 const char* SC_MP_GetModeName() {
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   return mode ? mode->name.c_str() : "";
 }
 

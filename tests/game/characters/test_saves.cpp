@@ -1,5 +1,6 @@
 #include "engine/files/save_blocks.h"
 #include "game/core/bit_stream.h"
+#include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"

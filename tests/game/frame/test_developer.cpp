@@ -9,7 +9,7 @@
 #include "game/frame/developer/particle_editor.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/players/who_plays.h"
 #include "game/scene/scenes.h"

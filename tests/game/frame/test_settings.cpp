@@ -2,10 +2,10 @@
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "game/core/module.h"
+#include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/profiles.h"
 #include "game/net/core/network_game.h"
 #include "tests/game/frame/game_files.h"
 

@@ -10,7 +10,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/frame/frame.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"

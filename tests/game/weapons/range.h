@@ -8,6 +8,7 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/objects.h"
+#include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"

@@ -3,7 +3,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
 #include "game/core/script/globals.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/script/api.h"
 #include "tests/game/ai/squad/drill.h"
 

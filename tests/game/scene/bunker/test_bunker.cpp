@@ -7,6 +7,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
+#include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_file.h"

@@ -1,4 +1,4 @@
-#include "game/frame/settings/profiles.h"
+#include "game/core/settings/profiles.h"
 
 #include <algorithm>
 #include <memory>
@@ -12,10 +12,10 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"
-#include "game/exports.h"
+#include "game/core/game_flow.h"
+#include "game/core/settings/profile_store.h"
 #include "game/frame/system/config_tree.h"
 #include "game/frame/system/strings.h"
-#include "game/menus/file_system.h"
 
 namespace {
 
@@ -184,6 +184,12 @@ int GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile) {
     store->SetDirectory(s_OPT_ProfileList::GetFolderPath(profile).c_str());
   current->Select(profile);
   return 1;
+}
+
+void GAM_Manager_InitProfileFolder() {
+  if (!current || current->folder.empty()) return;
+  GM_flow->SetProfileFolder(current->folder.c_str());
+  GM_flow->UpdateSettingAfterProfileChange();
 }
 
 void GAM_PROFILES_Init() {

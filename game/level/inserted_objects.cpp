@@ -1,4 +1,4 @@
-#include "game/frame/inserted_objects.h"
+#include "game/level/inserted_objects.h"
 
 #include <algorithm>
 #include <cstdlib>

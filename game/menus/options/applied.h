@@ -6,6 +6,7 @@
 #include "game/core/module.h"
 
 struct s_OPT_Table;
+struct s_SNDS_InitData;
 
 enum e_OPT_Page : u32 { OPT_PAGE_VIDEO = 0, OPT_PAGE_GENERAL = 1 };
 
@@ -44,9 +45,14 @@ void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
 void GAM_OPT_ApplyStoredControls();
 
 // The host's options in the registry. Each is read once.
-extern float g_GAM_AudioQuality;  // 0..1
 std::string GAM_REG_GetKeyPath(const char* section);
 void GAM_REG_ReadAudioSettings();
 void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio);  // the volumes hold at once
 void GAM_REG_ReadGraphicsSettings();
 void GAM_REG_ReadGeneralSettings();
+
+// As others ask for them; 1.
+int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
+int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
+int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
+int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);

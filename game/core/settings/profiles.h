@@ -43,3 +43,9 @@ std::string GAM_PROFILES_FolderName(const char* name);
 int GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile);
 int GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile);
 int GAM_PROFILES_DeleteFolder(const char* folder);
+
+// The current profile, for the whole run.
+void GAM_PROFILES_Init();
+void GAM_PROFILES_Exit();
+c_OPT_CurrentProfile* GAM_PROFILES_CurrentProfile();  // null before the first and after the last of them
+void GAM_Manager_InitProfileFolder();                 // the manager and the settings follow the current profile

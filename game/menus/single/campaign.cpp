@@ -1,4 +1,4 @@
-#include "game/frame/campaign.h"
+#include "game/menus/single/campaign.h"
 
 #include <algorithm>
 
@@ -10,8 +10,8 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/core/game_flow.h"
 #include "game/core/settings/ini_text.h"
-#include "game/frame/manager.h"
 #include "game/gui/bitmap.h"
 #include "game/level/save_game.h"
 
@@ -90,7 +90,7 @@ int c_GM_Campaign::Init(const char* file) {
 void c_GM_Campaign::Release() { *this = {}; }
 
 std::string c_GM_Campaign::GetSaveFolder() const {
-  return GM_manager.GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
+  return GM_flow->GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
 }
 
 u32 c_GM_Campaign::ReadProgress(int highest, u32* difficulty) const {

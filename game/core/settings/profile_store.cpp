@@ -1,4 +1,4 @@
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 
 #include <sys/stat.h>
 
@@ -8,8 +8,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"
-#include "game/exports.h"
-#include "game/frame/settings/profiles.h"
+#include "game/core/settings/profiles.h"
 
 namespace {
 
@@ -141,4 +140,29 @@ std::unique_ptr<s_W_CfgTree> GMENU_ReadConfigFile(const char* path) {
   const u32 line = W_CFG_Parse(tree.get(), reinterpret_cast<const char*>(bytes.data()), static_cast<u32>(bytes.size()));
   if (line) LOG_BadFile(path, FMT_Text("syntax error in line %d", line));
   return tree;
+}
+
+std::vector<u32> GMENU_SaveDir_ReadWords(const char* dir, const char* name) {
+  const std::string bytes = GMENU_SaveDir_ReadText(dir, name);
+  std::vector<u32> words(bytes.size() / sizeof(u32));
+  std::copy_n(bytes.data(), words.size() * sizeof(u32), reinterpret_cast<char*>(words.data()));
+  return words;
+}
+
+void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vector<u32>& words) {
+  GMENU_SaveDir_Write(dir, name, words.data(), static_cast<u32>(words.size() * sizeof(u32)));
+}
+
+constexpr u32 MOST_CATEGORIES = 16;
+
+int GAM_OPT_GetInventorySettings(u32* categories, u32* count) {
+  const std::vector<u32> order = GMENU_SaveDir_ReadWords("options", "inventory");
+  if (order.empty() || order.size() > MOST_CATEGORIES) return 0;
+  *count = std::min(*count, static_cast<u32>(order.size()));
+  std::copy_n(order.begin(), *count, categories);
+  return 1;
+}
+
+void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories) {
+  GMENU_SaveDir_WriteWords("options", "inventory", categories);
 }

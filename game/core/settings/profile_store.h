@@ -38,6 +38,14 @@ std::optional<s_GMENU_SaveFile> GMENU_SaveDir_Open(const char* dir, const char* 
 std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);        // "" when missing
 std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);  // of a file of exactly 4 bytes
 
+// Files that hold 32-bit words.
+std::vector<u32> GMENU_SaveDir_ReadWords(const char* dir, const char* name);
+void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vector<u32>& words);
+
+// Order of the weapon categories in the player's list. count: room in, number out; 0 = never stored.
+int GAM_OPT_GetInventorySettings(u32* categories, u32* count);
+void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
+
 // Base of those who keep values in one directory of the store.
 class c_GMENU_OPT_FileAccess {
  public:

@@ -9,7 +9,3 @@ int GAM_SAV_WriteBlocks(FILE*);  // 1 = all written
 bool GAM_SAV_IsKnownBlock(u32 id);
 // `position` stands behind the block's head; 0 = nobody knows the block.
 int GAM_SAV_ReadBlock(u32 id, const u8* data, u32* position, u32 end);
-
-// What moves in the level, as replays keep it too. In a block that is being written, and out of one.
-void GAM_SaveTesmorObjectStates();
-void GAM_LoadTesmorObjectStates(const u8* data, u32* position);

@@ -1,4 +1,4 @@
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 
 #include "engine/core/loader.h"
 #include "engine/core/text_helpers.h"

@@ -1,9 +1,11 @@
-// Makes a running game of the loaded scene.
+// The road into a level: its file becomes the scene, and the scene a running game.
 #include <algorithm>
 #include <bit>
 
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/folders.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/materials.h"
 #include "engine/render/particles.h"
@@ -32,8 +34,11 @@
 #include "game/core/view_modes.h"
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
-#include "game/exports.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/cursor.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
@@ -48,6 +53,7 @@
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/scene/water_types.h"
 
@@ -65,14 +71,18 @@ void Step(const char* text) {
   if (text) COM_INFW_SetText("%s", text);
 }
 
+void Silence() {
+  COM_SndExt_PlayerFade_ZeroAll();
+  COM_SndExt_StopPlayers();
+}
+
 void SilenceScene(int single) {
   constexpr float SINGLE_PLAYER_RANGE = 200;
   constexpr u32 RANGE = 5;
   Step(nullptr);
   COM_LDR_StartPart(0.1f, 7);
   GAM_I3D_SuspendScene();
-  COM_SndExt_PlayerFade_ZeroAll();
-  COM_SndExt_StopPlayers();
+  Silence();
   ED_MPHELPERS_ToGame();
   s_SNDS_WorldParams world;
   SNDS_GetWorldParams(&world);
@@ -131,7 +141,7 @@ int BuildCollisions() {
 
 void StartPhysics(int rebuilt) {
   constexpr int GAME = 2;
-  GAM_PHS_Start(GAME);
+  GAM_PHS_Start(GAME, GAM_PhysicsTickCallback);
   GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
   Step("Init effsph");
   GAM_PREP_InitEffectSpheres();
@@ -139,6 +149,7 @@ void StartPhysics(int rebuilt) {
 
 void StartGameplay(int level_start, int single, int from_save) {
   Step("Init gameplay");
+  GAM_FPSTEST_Load();
   GM_level.Init(from_save, level_start);
   if (single) {
     Step("GNT_main.InitSingleGame");
@@ -230,13 +241,50 @@ void ReturnToScene() {
   TellRenderer(0);
 }
 
+void BeginLoading() {
+  COM_LDR_Begin(0.001f);
+  GAM_SetCursor();
+  GAM_time.countdown = 0;
+  GAM_time.from_save = 0;
+}
+
+// A network game goes on; only its level has been released.
+void EndWhatRuns(int single) {
+  BeginLoading();
+  GAM_SceneClock = 0;
+  COM_RemoveDirectory("dev\\logs\\vehsrv");
+  COM_RemoveDirectory("dev\\logs\\vehcln");
+  GAM_Mark(910001);
+  COM_fpu_set();
+  Silence();
+  GAM_Mark(910002);
+  if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
+  BeginLoading();
+}
+
 }  // namespace
 
-int GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
+void GAM_LeaveGame() {
+  if (GAM_state != GAM_STATE_GAME) return;
+  GAM_VAR_Destroy();
+  ReturnToScene();
+}
 
-int GAM_EnterGame(int level_start, int single, int from_save) {
-  if (GAM_state != GAM_STATE_EDITOR || !ED_ent_list.root_nod) return 0;
-  if (!level_start) ED_TESTGAME_KeepScene();
+// ---- the road into a level ----
+
+int ED_SCN_Init(const char* path, int single, int from_save) {
+  EndWhatRuns(single);
+  GAM_Mark(910003);
+  GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
+  if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), 0;
+  GAM_Mark(910007);
+  const int runs = GAM_StartGame(1, single, from_save);
+  GAM_Mark(910008);
+  return runs;
+}
+
+int GAM_StartGame(int level_start, int single, int from_save) {
+  if (!ED_ent_list.root_nod) return 0;
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();
@@ -252,27 +300,18 @@ int GAM_EnterGame(int level_start, int single, int from_save) {
   return 1;
 }
 
-void GAM_LeaveGame() {
-  if (GAM_state != GAM_STATE_GAME) return;
-  GAM_VAR_Destroy();
-  ReturnToScene();
-}
-
 void GAM_ChangeEditor_Game(int level_start, int single, int, int from_save) {
-  if (GAM_state == GAM_STATE_EDITOR)
-    GAM_EnterGame(level_start, single, from_save);
-  else
-    GAM_LeaveGame();
+  if (GAM_state != GAM_STATE_EDITOR) return GAM_LeaveGame();
+  if (!level_start) ED_TESTGAME_KeepScene();
+  GAM_StartGame(level_start, single, from_save);
 }
 
 int GAM_RestartForSave() {
   COM_fpu_set();
-  COM_SndExt_PlayerFade_ZeroAll();
-  COM_SndExt_StopPlayers();
+  Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
-  GAM_state = GAM_STATE_EDITOR;
-  return GAM_EnterGame(1, 1, 1);
+  return GAM_StartGame(1, 1, 1);
 }
 
 void GAM_StartPhysicsObjects() {

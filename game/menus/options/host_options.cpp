@@ -4,9 +4,9 @@
 
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
-#include "game/frame/settings/options.h"
 #include "game/frame/system/memory.h"
 #include "game/frame/system/registry.h"
+#include "game/menus/options/applied.h"
 
 float g_GAM_AudioQuality = 1;
 

@@ -1,4 +1,4 @@
-#include "game/frame/blood.h"
+#include "game/weapons/blood.h"
 
 #include "engine/render/scene_draw.h"
 #include "game/core/running_game.h"

@@ -1,4 +1,4 @@
-#include "game/frame/settings/options.h"
+#include "game/menus/options/applied.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,8 +10,8 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
+#include "game/core/module.h"
 #include "game/core/settings/settings.h"
-#include "game/exports.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
 

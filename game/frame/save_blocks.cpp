@@ -1,4 +1,4 @@
-#include "game/level/save_blocks.h"
+#include "game/frame/save_blocks.h"
 
 #include <algorithm>
 #include <cstring>
@@ -22,21 +22,23 @@
 #include "game/characters/speech/heartbeat.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/bit_stream.h"
+#include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/view_modes.h"
-#include "game/exports.h"
-#include "game/frame/inserted_objects.h"
 #include "game/frame/manager.h"
+#include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/light_switch.h"
 #include "game/level/object_scripts.h"
+#include "game/level/physics/destruction.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/player_detectors.h"
 #include "game/level/preloaded_models.h"
 #include "game/level/save_game.h"
+#include "game/level/saved_nodes.h"
 #include "game/level/script_helpers.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
@@ -46,8 +48,7 @@
 
 namespace {
 
-constexpr u32 END = 0xFFFFFFFF;
-constexpr u32 BODY_STATE = 4096, GLASS_STATE = 1 << 20;  // bytes
+constexpr u32 GLASS_STATE = 1 << 20;  // bytes
 
 template <class T>
 void Put(const T& value) {
@@ -58,65 +59,6 @@ T Get(const u8* data, u32* position) {
   T value{};
   GAM_SAV_Get(&value, data, position, sizeof value);
   return value;
-}
-
-// Every node of the scene that has a name which another run finds again.
-template <class F>
-void ForEachNamed(s_NOD* nod, u32 entity, F f) {
-  if (nod->flags & NF_ENTITY) entity = nod->entity;
-  if (entity) f(nod, entity);
-  for (size_t i = 0; i < nod->children.size(); i++) ForEachNamed(nod->children[i], entity, f);
-}
-
-// ---- stages of destruction ----
-
-void SaveStages() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
-    if (nod->dstr == nod) return;
-    Put(entity), Put(nod->id), Put(nod->dstr ? nod->dstr->id : u64{0});
-  });
-  Put(END);
-}
-
-void LoadStages(const u8* data, u32* position) {
-  while (!GAM_SAV_ReadFailed()) {
-    const u32 entity = Get<u32>(data, position);
-    if (entity == END) break;
-    const u64 id = Get<u64>(data, position), stage_id = Get<u64>(data, position);
-    s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
-    s_NOD* stage = stage_id ? ED_ent_list.GetSubEntity(entity, stage_id) : nullptr;
-    if (nod && (stage || !stage_id)) ED_BES_NOD_ChangeDSTR(nod, stage, nullptr, 0, 0);
-  }
-  GM_level.SyncSoundPortals(ED_ent_list.root_nod);
-}
-
-// ---- bodies ----
-
-void SaveBodies() {
-  ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
-    s_NOD* stage = nod->flags & NF_STAGE ? nullptr : nod->dstr;
-    u8 state[BODY_STATE];
-    const u32 length = stage && stage->phs ? COM_Tesmor_SaveObjectState(stage, state, sizeof state) : 0;
-    if (!length) return;
-    Put(entity), Put(stage->id);
-    GAM_SAV_Extend(state, length);
-  });
-  Put(END);
-}
-
-void LoadBodies(const u8* data, u32* position) {
-  while (!GAM_SAV_ReadFailed()) {
-    const u32 entity = Get<u32>(data, position);
-    if (entity == END) return;
-    const u64 id = Get<u64>(data, position);
-    // The state says its own length first.
-    u32 length = 0, at = *position;
-    GAM_SAV_Get(&length, data, &at, sizeof length);
-    const u8* state = length <= BODY_STATE ? GAM_SAV_Take(data, position, length) : nullptr;
-    if (!state || length < sizeof length) return;
-    u32 used = 0;
-    COM_Tesmor_LoadObjectState(ED_ent_list.GetSubEntity(entity, id), state, &used);
-  }
 }
 
 // ---- glass ----
@@ -161,7 +103,7 @@ void SaveSounds() {
 }
 
 void SaveLevelPath() {
-  const std::string& path = GAM_SAV_GetCurrentLevel();
+  const std::string path = GAM_SAV_GetCurrentLevel();
   GAM_SAV_Extend(path.data(), static_cast<u32>(path.size()));
 }
 
@@ -188,8 +130,8 @@ const s_Block blocks[] = {
        if (GM_level.destructibles) GM_level.destructibles->Load(&in);
        *position = end;
      }},
-    {SAV_STAGES, SaveStages, LOAD(LoadStages(data, position))},
-    {SAV_BODIES, SaveBodies, LOAD(LoadBodies(data, position))},
+    {SAV_STAGES, GAM_SAV_SaveStages, LOAD(GAM_SAV_LoadStages(data, position))},
+    {SAV_BODIES, GAM_SaveTesmorObjectStates, LOAD(GAM_LoadTesmorObjectStates(data, position))},
     {SAV_MOUNTED_WEAPONS, [] { GM_mwps.Save(); }, LOAD(GM_mwps.Load(data, position))},
     {SAV_VEHICLES, [] { GM_vehicles.Save(); }, LOAD(GM_vehicles.Load(data, position))},
     {SAV_EMPTY, [] {}, LOAD((void)data; (void)position)},
@@ -226,9 +168,6 @@ const s_Block blocks[] = {
 
 }  // namespace
 
-void GAM_SaveTesmorObjectStates() { SaveBodies(); }
-void GAM_LoadTesmorObjectStates(const u8* data, u32* position) { LoadBodies(data, position); }
-
 int GAM_SAV_WriteBlocks(FILE* file) {
   for (const s_Block& block : blocks) {
     if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;
@@ -248,46 +187,4 @@ int GAM_SAV_ReadBlock(u32 id, const u8* data, u32* position, u32 end) {
     return 1;
   }
   return 0;
-}
-
-// ---- scripts of objects ----
-
-void GAM_SAV_NOD_ScriptsSave(s_NOD* root, u32 entity) {
-  ForEachNamed(root, entity, [](const s_NOD* nod, u32 owner) {
-    if (!nod->obj_script) return;
-    Put(owner), Put(nod->id), Put(nod->obj_script->elapsed), Put(nod->obj_script->interval);
-    if (!GAM_SAV_ExtendScript(nod->obj_script->script)) COM_message("GAM_SAV_NOD_ScriptsSave() error");
-  });
-}
-
-void GAM_SAV_EntScriptsLoad(const u8* data, u32* position) {
-  while (!GAM_SAV_ReadFailed()) {
-    const u32 entity = Get<u32>(data, position);
-    if (!entity) return;
-    const u64 id = Get<u64>(data, position);
-    const float elapsed = Get<float>(data, position), interval = Get<float>(data, position);
-    s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
-    s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
-    u32 size = 0;
-    const int taken = GAM_SAV_GetScript(link ? link->script : 0, data, position, &size);
-    if (!nod) {
-      COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", entity, id >> 32, id & 0xFFFFFFFF);
-      continue;
-    }
-    LG(LOG_INFO, "load script for: %s", nod->dev_name);
-    if (!link) {
-      COM_message("GAM_SAV_EntScriptsLoad()\nEntity without script: %s", nod->dev_name);
-      continue;
-    }
-    link->elapsed = elapsed;
-    link->interval = interval;
-    if (taken != static_cast<int>(size))
-      COM_message("GAM_SAV_EntScriptsLoad()\nSCR_LoadScriptGlobals() failed [ %d / %d ]", taken, size);
-    GM_level.ObjScr_Restored(nod);
-  }
-}
-
-s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const u8* data, u32* position) {
-  if (!Get<u32>(data, position)) return nullptr;
-  return BES_GetSubEntity(root, Get<u64>(data, position));
 }

@@ -1,4 +1,4 @@
-#include "game/frame/view.h"
+#include "game/core/view.h"
 
 #include <limits>
 

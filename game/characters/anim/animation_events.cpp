@@ -1,4 +1,4 @@
-#include "game/frame/animation_events.h"
+#include "game/characters/anim/animation_events.h"
 
 #include <memory>
 #include <string>
