@@ -23,7 +23,7 @@
 #include "game/core/messages/messages.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
-#include "game/level/save_blocks.h"
+#include "game/level/saved_nodes.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
