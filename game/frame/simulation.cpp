@@ -192,7 +192,7 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
   GAM_Measured(4219, [dt] {
     GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
     GAM_VAR_Run(dt);
-    if (GNT_main.server && GNT_main.server->tesmor)
+    if (GNT_game.IsServer() && GNT_main.server->tesmor)
       GNT_main.server->tesmor->ServerPhysicsStep();
     else if (GNT_main.client && GNT_main.client->tesmor)
       GNT_main.client->tesmor->ClientPhysicsStep();
