@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "game/editor/modes.h"
+#include "game/editor/selection_properties.h"
 #include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
@@ -58,7 +59,6 @@ void c_ED_scene::FreeRecords(size_t first) {
 void c_ED_scene::Reset() {
   Clear();
   ED_CommandGroup = 0;
-  GAM_SetLevelDir("");
 }
 
 void c_ED_scene::ClearUiChanged() { flags &= ~JF_UI_CHANGED; }

@@ -4,6 +4,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
+#include "game/editor_tools/mp_limits.h"
 #include "game/exports.h"
 #include "game/frame/developer/dialog.h"
 #include "game/scene/multiplayer_setup.h"

@@ -17,13 +17,13 @@
 #include "game/editor/frame_calls.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
-#include "game/editor/scene_queries.h"
 #include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_bitmap.h"
 #include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
 int GAM_camera_editor_open = 0;

@@ -12,7 +12,6 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
-#include "game/editor/journal.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_folder.h"
@@ -30,6 +29,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 #include "game/script/globals.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
@@ -111,10 +111,7 @@ int c_GM_Manager::ReportNetError() {
   GAM_LeaveGame();
   GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
   Stop();
-  ED_scene.Reset();
-  ED_ent_list.Init();
-  GAM_SAV_SetCurrentLevel("");  // else a saved game of that level would go on in the empty scene
-  GAM_Set_LoadedFilename("");
+  ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }

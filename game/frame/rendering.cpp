@@ -9,6 +9,7 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor_tools/mp_helpers.h"
 #include "game/frame/breadcrumb.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/frame.h"

@@ -24,26 +24,23 @@
 #include "engine/scene/waypoints.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/editor/journal.h"
-#include "game/editor/object_library.h"
-#include "game/editor/panel.h"
-#include "game/editor/scene_wizard.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/colour_controls.h"
 #include "game/exports.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_folder.h"
 #include "game/frame/level_switch.h"
 #include "game/frame/manager.h"
-#include "game/level/preparation.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
+#include "game/scene/preparation.h"
 #include "game/scene/scene_file.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
 #include "game/scene/sound_database.h"
 
 s_ED_SceneState ED_scene_state;
@@ -156,14 +153,11 @@ static int ReadScn(const char* path) {
   if (in.Left()) ReadLighting(in);
   if (in.Left()) ED_SCN2_Load_LevelBlock(in);
   if (in.Left()) ED_SAREA_Load(in);
-  ED_scene.MarkSaved();
-  ED_scene.ClearUiChanged();
   return 1;
 }
 
 static int OpenScn(const char* path) {
-  ED_SCN_New(0);
-  ED_scene.Clear();
+  ED_SCN_Begin();
   COM_SHM_Release();
   GAM_Set_LoadedFilename(path);
   GAM_SAV_SetCurrentLevel(path);
@@ -172,12 +166,12 @@ static int OpenScn(const char* path) {
   const int read = ReadScn(path);
   if (read) {
     COM_INFW_SetText("Executing History");
-    ED_scene.ReplayAll();
     GAM_PREP_ClearMarks(ED_ent_list.root_nod);
     ED_ent_list.LoadAllLM();
     COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
   }
   COM_INFW_Release();
+  ED_scene_watcher->OnOpened();
   return read;
 }
 
@@ -224,13 +218,10 @@ int ED_SCN_Open(const char* path) {
   return format == SCENE_SCO ? OpenSco(path, bytes, header) : OpenScn(path);
 }
 
-static void EmptyScene() {
+void ED_SCN_Empty() {
   ED_ent_list.Init();
-  ED_scene.Reset();
-}
-
-// An empty scene must not be saved over the file, nor be taken for its level by a saved game.
-static void ForgetFileName() {
+  // It must not be saved over the file, nor be taken for its level by a saved game.
+  GAM_SetLevelDir("");
   GAM_Set_LoadedFilename("");
   GAM_SAV_SetCurrentLevel("");
 }
@@ -328,7 +319,6 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   PTC_Release(0);
   COM_WpsClear();
   Mark(9100041);
-  ED_scene.Clear();
   ED_MP_FreeGameTypes();
   FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", FromRoot(path));
   COM_TXT_ConvertToSmallCaseString(GM_manager.level_path);
@@ -342,26 +332,18 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   int result = ED_SCN2_Load_Entities(in, version, header.flags);
   Mark(9100043);
   if (result) result = ReadScene(in, version);
-  if (!result) {
-    EmptyScene();
-    ForgetFileName();
-  }
+  if (!result) ED_SCN_Empty();
 
   Mark(9100050);
-  ED_scene.ClearUiChanged();
-  ED_scene.MarkSaved();
   COM_INFW_Release();
   RemoveNiGMarks();
   if (!HasBackground()) ED_SCN_CreateBackground();
   ReadDescription(path);
   LightWorld();
-  GAM_ED_UpdatePresetsOfSndSecScene();  // it happens at every opening: nothing that would have to be saved
-  ED_scene.ClearUiChanged();
-  ED_scene.MarkSaved();
-  ED_ent_list.selection.clear();
+  GAM_ED_UpdatePresetsOfSndSecScene();
   LoadLevelSounds();
   ED_scene_state.update_sector_lists = old_switch;
-  ED_WIN_RefreshPage();
+  ED_scene_watcher->OnOpened();
   return result;
 }
 
@@ -397,7 +379,6 @@ int ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id)
 // ---- the empty scene ----
 
 void ED_SCN_ResetSceneState() {
-  ED_LIB_ResetSceneValues();
   ED_show_switches.now.fill(1);
   GAM_SetSubLevel("");
   if (I3D_driver) I3D_driver->SetSubLevel("");
@@ -414,14 +395,13 @@ void ED_SCN_ResetSceneState() {
   COM_REN_SetBackgroudFogColor(0);
 }
 
-void ED_SCN_New(int wizard) {
+void ED_SCN_Begin() {
   COM_INFW_Create();
   COM_INFW_SetText("Releasing scene");
   ED_SCN_ResetSceneState();
-  EmptyScene();
+  ED_SCN_Empty();
   PTC_Release(0);
   ED_scene_state.detail_level = 0;
-  ForgetFileName();
   if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
   ED_SCN_CreateBackground();
   ED_scene_state.description.clear();
@@ -431,6 +411,5 @@ void ED_SCN_New(int wizard) {
     COM_REN_SetSceneLighting(&light);
   }
   ED_MP_FreeGameTypes();
-  if (wizard) ED_SCN_RunWizard();
-  ED_WIN_RefreshPage();
+  ED_scene_watcher->OnOpened();
 }

@@ -12,6 +12,7 @@ struct s_GAM_SectorUserData;
 // What a scene file keeps besides its nodes and has no other home.
 struct s_ED_SceneState {
   u32 detail_level = 0;    // 0 low, 1 medium, 2 high
+  u32 low_detail = 0;      // it can't be saved
   float bitmap_scale = 1;  // pixels of the level bitmap for one metre
   std::string description;
   int incomplete = 0;           // something of the file could not be made
@@ -29,5 +30,7 @@ enum e_ED_SceneFormat { SCENE_SCN = 1, SCENE_SCO = 2, SCENE_UNKNOWN = 3 };
 int ED_SCN_GetFormat(const char* path);
 void ED_SCN_SetLevelDirFromFile(const char* path);
 void ED_SCN_ResetSceneState();
+void ED_SCN_Begin();                                 // a new scene: its world sector, background and default light
+void ED_SCN_Empty();                                 // without anything, and of no file
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
 int ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);

@@ -8,7 +8,7 @@
 #include "engine/scene/node.h"
 #include "game/frame/frame.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/level/preparation.h"
+#include "game/scene/preparation.h"
 #include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
 

@@ -16,8 +16,8 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/level/preparation.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

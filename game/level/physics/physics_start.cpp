@@ -11,13 +11,16 @@
 #include "engine/skeleton/ragdoll.h"
 #include "engine/sound/players.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/exports.h"
+#include "game/frame/breadcrumb.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/level/preparation.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/items.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -133,10 +136,25 @@ static void Register(s_NOD* nod) {
   for (size_t i = 0; i < nod->children.size(); i++) Register(nod->children[i]);
 }
 
+// ---- rounds of the physics ----
+
+static int GAM_PhysicsTickCallback(u32 event, void* data) {
+  if (event != TESMOR_ROUND_BEGINS) return 0;
+  const float dt = *static_cast<const float*>(data);
+  GAM_Measured(4219, [dt] {
+    GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
+    GAM_VAR_Run(dt);
+    if (GNT_main.server && GNT_main.server->tesmor)
+      GNT_main.server->tesmor->ServerPhysicsStep();
+    else if (GNT_main.client && GNT_main.client->tesmor)
+      GNT_main.client->tesmor->ClientPhysicsStep();
+  });
+  return 0;
+}
+
 void GAM_PHS_Start(int mode) {
   constexpr float MARGIN = 1000, DEPTH = 300;
-  COM_Tesmor_Init(mode, COM_SndExt_GetPlayer(SND_PHYSICS),
-                  [](u32 event, void* data) { return GAM_PhysicsTickCallback(event, data); });
+  COM_Tesmor_Init(mode, COM_SndExt_GetPlayer(SND_PHYSICS), GAM_PhysicsTickCallback);
   s_bound space;
   COL_CFaces_GetAllSceneBoundFromCfaceList(&space);
   space.min_x -= MARGIN, space.max_x += MARGIN;

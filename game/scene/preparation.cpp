@@ -1,4 +1,4 @@
-#include "game/level/preparation.h"
+#include "game/scene/preparation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,11 +15,8 @@
 #include "engine/scene/search.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/vegetation/vegetation.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 // ---- tree and collisions ----
 
@@ -114,22 +111,6 @@ void** GAM_GetEffectSpheres(const c_Vector3* from, const c_Vector3* to, u32* cou
   for (u32 i = 0; i < plants && n < FOUND_SPHERES; i++) found[n++] = of_plants[i];
   *count = n;
   return found;
-}
-
-// ---- rounds of the physics ----
-
-int GAM_PhysicsTickCallback(u32 event, void* data) {
-  if (event != TESMOR_ROUND_BEGINS) return 0;
-  const float dt = *static_cast<const float*>(data);
-  GAM_Measured(4219, [dt] {
-    GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
-    GAM_VAR_Run(dt);
-    if (GNT_main.server && GNT_main.server->tesmor)
-      GNT_main.server->tesmor->ServerPhysicsStep();
-    else if (GNT_main.client && GNT_main.client->tesmor)
-      GNT_main.client->tesmor->ClientPhysicsStep();
-  });
-  return 0;
 }
 
 s_NOD* GAM_NOD_FindPhysicsObject(s_NOD* nod) {

@@ -21,5 +21,4 @@ void GAM_PREP_Release();
 
 // Those of level and vegetation on the segment; the list holds until the next call.
 void** GAM_GetEffectSpheres(const c_Vector3* from, const c_Vector3* to, u32* count);
-int GAM_PhysicsTickCallback(u32 event, void* data);
 s_NOD* GAM_NOD_FindPhysicsObject(s_NOD*);  // the first below that has a body
