@@ -11,14 +11,14 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/start_options.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
 
 c_GM_PL_script_list GM_PL_scripts;
 

@@ -8,14 +8,14 @@
 #include "engine/desktop/pictures.h"
 #include "engine/files/paths.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
+#include "game/editor/database.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/insertable.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"

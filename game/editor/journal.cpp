@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/core/level_folder.h"
 #include "game/editor/modes.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 

@@ -103,3 +103,5 @@ struct s_ED_Unrecorded {
 u64 ED_SCN_GetCleanStateHash();  // of the scene's lighting
 void ED_ExecuteJournalRecord(const s_ED_JournalRecord&);
 std::string ED_HISTORY_Text(const s_ED_JournalRecord&);
+
+int ED_SCN_ChangedFromSave();

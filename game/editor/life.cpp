@@ -7,6 +7,8 @@
 #include "engine/render/lightmaps.h"
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/file_dialogs.h"
@@ -18,14 +20,14 @@
 #include "game/editor/object_library.h"
 #include "game/editor/orbit.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/mp_helpers.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
@@ -76,7 +78,10 @@ c_FollowScene follow_scene;
 
 }  // namespace
 
+static bool runs = false;  // a dedicated server has no editor
+
 void ED_Init() {
+  runs = true;
   constexpr u32 MENU_SAVELOAD_OPTIONS = 40522;
   ED_scene_watcher = &follow_scene;
   GAM_editor_view = {ED_OrbitView, CAM_GetViewCamera};
@@ -85,7 +90,7 @@ void ED_Init() {
   ED_MODE_Reset();
   ED_sub_select = 0;
   ED_scene_state.camera_waits = 0;
-  ED_scene_state.update_sector_lists = 1;
+  ED_scene_state.links_sectors = 1;
   ED_SCN_New(0);
   ED_SCN_ResetSceneState();
   ED_CFG_Load();
@@ -116,7 +121,7 @@ void ED_BeginFrame() {
 }
 
 void ED_SCN_Clear() {
-  GAM_SAV_SetCurrentLevel("");
+  GAM_Set_LoadedFilename("");
   COM_SHM_Release();
   ED_ent_list.Release();
   COM_WpsClear();
@@ -124,6 +129,7 @@ void ED_SCN_Clear() {
 }
 
 void ED_Release() {
+  if (!std::exchange(runs, false)) return;
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();

@@ -12,7 +12,6 @@
 #include "game/editor/selection_properties.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/frame/cursor.h"
 #include "game/scene/entity_list.h"
 

@@ -10,7 +10,6 @@
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/special_object_guides.h"
-#include "game/exports.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"

@@ -14,7 +14,6 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
-#include "game/exports.h"
 
 s_ED_WinTabs ED_win;
 

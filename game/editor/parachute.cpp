@@ -4,6 +4,7 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/picking.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"

@@ -2,6 +2,7 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/scene/entity_list.h"

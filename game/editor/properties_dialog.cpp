@@ -3,6 +3,9 @@
 
 #include "engine/desktop/controls.h"
 #include "engine/files/registry.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/panel.h"
@@ -10,10 +13,7 @@
 #include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
@@ -97,7 +97,7 @@ void TakeSettings(s_WND* dlg) {
   if (const i32 minutes = ED_GetItemInt(dlg, STORED_MINUTES); minutes > 0) ED_settings.stored_seconds = minutes * 60.0f;
   if (const i32 count = ED_GetItemInt(dlg, STORED_COUNT); count > 0) ED_settings.stored_count = count;
   if (GAM_state == GAM_STATE_GAME) return;
-  GM_manager.difficulty = ED_settings.difficulty = std::max(LST_Sel(GetDlgItem(dlg, DIFFICULTY)), 0);
+  GM_rules.difficulty = ED_settings.difficulty = std::max(LST_Sel(GetDlgItem(dlg, DIFFICULTY)), 0);
 }
 
 void TakeGrid(s_WND* dlg) {

@@ -6,7 +6,6 @@
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
 #include "game/editor/selection_properties.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 #include "game/scene/scene_queries.h"

@@ -8,7 +8,6 @@
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/special_object_guides.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scene_queries.h"

@@ -103,3 +103,5 @@ void ED_SEL_ForgetNode(s_NOD*);                        // it is being released
 void ED_SEL_ForgetScene();                             // all of it is
 int ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; 0 = it has none
 c_Vector3 ED_SEL_GetPivot();                           // the middle of the selected nodes' places
+
+void Sel_mode(int update_toolbar);

@@ -8,13 +8,12 @@
 #include "engine/files/safe_file.h"
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/selection_properties.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -171,10 +170,8 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
 }
 
 void RemapSectors() {
-  const int automatic = std::exchange(ED_scene_state.update_sector_lists, 1);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateBounds();
-  ED_scene_state.update_sector_lists = automatic;
+    if (entity) entity->UpdateOwnBounds(1);
 }
 
 }  // namespace

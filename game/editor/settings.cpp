@@ -8,10 +8,10 @@
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
 #include "engine/files/safe_file.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/editor/panel.h"
-#include "game/exports.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
@@ -101,7 +101,7 @@ void ED_CFG_Load() {
   if (!FS_ReadAll(PATH, &bytes)) return;
   s_ByteReader in(bytes);
   if (const u32 version = in.U32(); version >= 1 && version <= VERSION) Read(in, version);
-  GM_manager.difficulty = ED_settings.difficulty;
+  GM_rules.difficulty = ED_settings.difficulty;
   ED_scene_state.low_detail = 0;
 }
 

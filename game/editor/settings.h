@@ -32,3 +32,5 @@ void ED_CFG_Load();
 void ED_CFG_Save();
 void ED_BESDIR_Set(const char* model_file);  // its folder is where the model chooser starts
 std::string ED_BESDIR_Get();
+
+void GAM_ED_InitSaveLoadOptions(u32 id);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/input/input.h"
+#include "game/core/module.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/journal.h"
@@ -9,8 +10,6 @@
 #include "game/editor/panel.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 

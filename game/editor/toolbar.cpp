@@ -10,15 +10,15 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
+#include "game/core/module.h"
 #include "game/editor/align.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/menu_switches.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 
 int ED_help_light = 0;

@@ -4,6 +4,7 @@
 
 #include "engine/physics/rotation.h"
 #include "game/editor/journal.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
 

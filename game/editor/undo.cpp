@@ -10,9 +10,9 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/test_game.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -47,3 +47,5 @@ struct s_AIA_RayTest {
   float result = AIA_NO_HIT;  // in lengths of `direction`
   c_Vector3 normal{};
 };
+
+e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);

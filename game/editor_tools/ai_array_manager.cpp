@@ -12,7 +12,6 @@
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_polygons.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"

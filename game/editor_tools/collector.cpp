@@ -12,7 +12,6 @@
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include "game/editor/grid.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 

@@ -7,7 +7,6 @@
 #include "engine/scene/node.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {

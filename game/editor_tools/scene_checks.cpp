@@ -9,17 +9,19 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
@@ -172,7 +174,7 @@ void ED_SceneCentrator() {
   for (s_NOD* nod : ED_ent_list.root_nod->children)
     if (ED_NOD_HasTransform(nod)) nod->pos->SetPos(nod->pos->transform->position + offset);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateOwnBounds();  // the sectors' boxes stand in the world
+    if (entity) entity->UpdateOwnBounds(ED_scene_state.links_sectors);  // the sectors' boxes stand in the world
   ED_scene.MarkChanged();
   COM_message("move info written into %s", path);
 }

@@ -12,7 +12,6 @@
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/selection_properties.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
 #include "game/scene/placements.h"

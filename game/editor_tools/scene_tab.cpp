@@ -12,6 +12,7 @@
 #include "engine/render/sectors.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"

@@ -1,6 +1,7 @@
 #include "game/editor_tools/special_object_guides.h"
 
 #include "engine/scene/node.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/view_rendering.h"
 #include "game/scene/entity_list.h"

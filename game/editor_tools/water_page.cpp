@@ -13,6 +13,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor_tools/colour_controls.h"

@@ -20,16 +20,17 @@
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/cutscene.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/heartbeat.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_switch.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/view_modes.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/ground_effects.h"
@@ -41,6 +42,7 @@
 #include "game/level/physics/physics_objects.h"
 #include "game/level/preloaded_models.h"
 #include "game/level/rain.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
@@ -110,6 +112,7 @@ void ReleasePhysics() {
   GM_PL_scripts.Release();
   GAM_sector_sounds.Reset();
   GAM_LEVEL_Release();
+  GAM_fps_test.points.clear();
   COM_PtcExt_Release();
 }
 

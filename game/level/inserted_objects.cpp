@@ -15,9 +15,9 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
+#include "game/core/script/load.h"
 #include "game/level/object_scripts.h"
 #include "game/scene/entity_list.h"
-#include "game/script/load.h"
 
 c_GAM_InsertedBES_list GAM_inserted_objects;
 

@@ -26,12 +26,12 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/exports.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/developer/testers.h"
-#include "game/frame/forget.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
 #include "game/level/debug_weapon_key.h"
 #include "game/level/level_script.h"
 #include "game/level/object_scripts.h"
@@ -46,7 +46,6 @@
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sector_sounds.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -70,7 +69,6 @@ void c_GM_Level::Init(int from_save, int force_level_script) {
   });
   blood_pause = 0;
   COM_BLOODMNG_Init(0, 40, 60);
-  GAM_FPSTEST_Load();
   GM_AI_OnLevelStart();
   GM_player_detectors.Reset();
   GM_fpv.DetachWalkers();
@@ -254,7 +252,6 @@ void c_GM_Level::Release() {
   COM_ISNDSEC_release(sound_sectors);
   sound_sectors = nullptr;
   COM_BLOODMNG_Release();
-  GAM_fps_test.points.clear();
   ReleaseDestructibles();
   GM_debug_weapon_key.Reset();
   g_OPT_MpSettings.Get(1)->Release();

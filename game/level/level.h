@@ -9,7 +9,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/script/globals.h"
+#include "game/core/script/globals.h"
 
 class c_GAM_DSTR_Manager;
 class c_GAM_DSTR_SphTree;

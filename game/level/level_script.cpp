@@ -8,12 +8,12 @@
 #include "engine/files/save_blocks.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/save_game.h"
 #include "game/level/start_options.h"
 #include "game/net/core/network_game.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
 
 c_GM_LevelScript GM_level_script;
 s_GAM_StartOptions GAM_start_options;

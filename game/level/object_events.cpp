@@ -6,11 +6,11 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
-#include "game/net/core/player.h"
-#include "game/script/sc_records.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
 c_GAM_ObjEventQueue GAM_obj_events;

@@ -16,13 +16,13 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/script/api.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
 
 // ---- which script ----
 

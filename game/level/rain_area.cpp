@@ -14,7 +14,7 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/level/rain.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/special_objects.h"

@@ -62,14 +62,8 @@ enum e_GAM_SAV_Block : u32 {
   SAV_PHYSICS_OBJECTS = 37,
 };
 
-// file null: the next free "Saves\save%d.k3g"; words: two numbers for the header, or null. 1 = saved.
-int GAM_SAV_Save(const char* file, const u32 words[3]);
-int GAM_SAV_LoadFresh(const char* file);                          // after silencing what plays now
 int GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out);  // also of another version
 int GAM_SAV_ReadThumbnail(const char* file, u8* pixels);          // 320 x 200 x 4 bytes
-void GAM_SAV_SetCurrentLevel(const char* path);
-const std::string& GAM_SAV_GetCurrentLevel();
-int GAM_SAV_IsLoading();  // the restored game is settling
 
 s_NOD* GAM_SAV_GetNod(const u8* data, u32* position);  // null = none, or not found
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const u8* data, u32* position);
@@ -77,5 +71,9 @@ s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const u8* data, u32* position);
 int GAM_SAV_ExtendScript(u32 script);
 // What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
 int GAM_SAV_GetScript(u32 script, const u8* data, u32* position, u32* size);
-void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
-void GAM_SAV_EntScriptsLoad(const u8* data, u32* position);
+
+struct s_GM_SaveTimer {  // runs from the request to the writing of a save
+  float left = 0;        // seconds, 0 = idle
+  int quick = 0;         // a quick save, not a mission's
+};
+extern s_GM_SaveTimer GM_save_timer;

@@ -4,6 +4,8 @@
 #include "base/math.h"
 #include "base/types.h"
 
+struct I3D_CameraProp;
+
 struct c_GAM_ScriptCamera {
   u32 frames = 0;  // how long others keep out of its way; 3 when it was set just now
   u32 active = 0;
@@ -15,3 +17,13 @@ struct c_GAM_ScriptCamera {
   void SetFromMatrix(const c_Matrix&, float fov);
 };
 extern c_GAM_ScriptCamera GAM_script_camera;
+
+// As its readers take it.
+int GAM_TakeScriptCamera(I3D_CameraProp* out);  // 1: it is active, and `out` shows what it sees
+int GAM_TakeScriptCameraFrame();                // 1 in each of the frames that it was set for
+
+// 1 once after the script camera was set.
+int GAM_TakeFpvChangedFlag();
+int GAM_TakeHudChangedFlag();
+int GAM_TakeViewChangedFlag();  // network player
+int GAM_TakeControlsChangedFlag();

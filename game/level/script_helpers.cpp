@@ -9,9 +9,9 @@
 #include "engine/files/save_blocks.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/level/save_game.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
 
 c_GAM_ScriptHelpers GAM_script_helpers;
 

@@ -17,7 +17,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/scene/entity_commands.h"
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
@@ -327,7 +327,7 @@ static void LightSector(s_NOD* nod) {
   if (sector && sector->spo && !SPO_GetSectorUserData(sector->spo)) BES_NOD_SetWorldSectorDefaultUserData(nod);
 }
 
-void c_ED_entity::UpdateOwnBounds() {
+void c_ED_entity::UpdateOwnBounds(int link_sectors) {
   if (!nod || nod->kind == NK_BACKGROUND) return;
   if (nod->kind == NK_SECTOR) LightSector(nod);
   if (nod->kind == NK_LIGHT) COM_SPO_LinkLights(nod);
@@ -337,14 +337,14 @@ void c_ED_entity::UpdateOwnBounds() {
       COM_SPO_UpdateSectorDependances(child);
       LightSector(child);
     }
-    if (ED_scene_state.update_sector_lists) BES_UpdateSecList(nod);
+    if (link_sectors) BES_UpdateSecList(nod);
   }
   Measure(*this);
 }
 
 void c_ED_entity::UpdateBounds() {
   if (!nod) return;
-  UpdateOwnBounds();
+  UpdateOwnBounds(ED_scene_state.links_sectors);
   for (const s_NOD* above = nod->parent; above && above->flags & NF_ENTITY; above = above->parent) {
     c_ED_entity* entity = ED_ent_list.Get(above->entity);
     if (entity && entity->nod == above) Measure(*entity);
@@ -361,7 +361,7 @@ static bool TakeLightmap(const char* file) {
   return nod && nod->kind == NK_OBJECT && nod->obj && nod->obj->LoadLightmap(file);
 }
 
-void c_ED_ent_list::LoadAllLM() {
+void c_ED_ent_list::LoadAllLM(int keep_strays) {
   const std::string folder = FMT_Text("%s\\ldt", GAM_GetLevelSubDir());
   LG(LOG_INFO, "c_ED_ent_list::LoadAllLM(%s)", folder);
   for (const char* mask : {"*.vlt", "*.ldt"}) {
@@ -371,7 +371,7 @@ void c_ED_ent_list::LoadAllLM() {
       LG(LOG_INFO, "%s", file);
       if (TakeLightmap(file)) continue;
       // A model that is missing today would lose its light for ever.
-      if (ED_scene_state.incomplete || ED_scene_state.starts_game) {
+      if (ED_scene_state.incomplete || keep_strays) {
         LG(LOG_WARNING, "Light file without object: %s", file);
         continue;
       }

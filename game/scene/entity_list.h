@@ -87,7 +87,7 @@ class c_ED_entity {
   int Create(u32 index, u32 kind, const char* path, u32 parameter);
   void Release();
   void UpdateBounds();  // and of the entity roots above
-  void UpdateOwnBounds();
+  void UpdateOwnBounds(int link_sectors);
 
   // On `sub` or else the root. A command is one of e_ED_EntCommand.
   void Command(u32 command, s_NOD* sub, void* argument);
@@ -130,7 +130,7 @@ class c_ED_ent_list {
   s_NOD* LoadBES(const char* path);
   void UnloadBES(const char* path);  // the next load reads the file again
 
-  void LoadAllLM();  // the light files of the sub-level
+  void LoadAllLM(int keep_strays);  // the light files of the sub-level; those without an object are deleted or kept
 
   void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
   void MakeUniqueName(u32 index);

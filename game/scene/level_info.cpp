@@ -13,7 +13,7 @@
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
 #include "engine/physics/materials.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/scene/scenes.h"
 
 constexpr float DEFAULT_WATER_DEPTH = 5;

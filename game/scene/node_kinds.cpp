@@ -2,7 +2,8 @@
 
 #include "base/format.h"
 #include "engine/scene/node_geometry.h"
-#include "game/exports.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/level_folder.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"

@@ -13,7 +13,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
@@ -94,7 +94,7 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds();
+      entity->UpdateOwnBounds(1);
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);

@@ -13,8 +13,8 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
-#include "game/exports.h"
-#include "game/frame/breadcrumb.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/vegetation/vegetation.h"
 

@@ -11,8 +11,8 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
@@ -135,7 +135,6 @@ void ED_SCN_Save(const char* path, int old_groups) {
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) return;
-  if (format == SCENE_SCO) GAM_SAV_SetCurrentLevel(path);
   if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");

@@ -6,7 +6,6 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sector_sounds.h"
 #include "game/scene/sound_presets.h"

@@ -6,7 +6,7 @@
 #include "base/format.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 
 static std::string ReadText(s_ByteReader& in, u32 length) {
   std::string text;

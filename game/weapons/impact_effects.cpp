@@ -15,7 +15,7 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/console_commands.h"
+#include "game/core/play_rules.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"

@@ -5,7 +5,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/level/level.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 static constexpr float CHECK_PERIOD = 0.5f;
 

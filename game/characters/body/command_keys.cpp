@@ -4,7 +4,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/net/core/network_game.h"

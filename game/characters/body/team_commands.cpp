@@ -16,11 +16,11 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/physics/line_collide.h"
-#include "game/net/core/player.h"
-#include "game/script/objects.h"
+#include "game/players/player.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 

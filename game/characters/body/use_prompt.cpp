@@ -6,7 +6,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"

@@ -12,17 +12,16 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/level_info.h"
 #include "game/scene/lighting.h"
 #include "game/weapons/vehicles/seat.h"
@@ -95,7 +94,7 @@ void KeepSpectatorMode(float dt) {
   }
   TurnSpectator();
   GAM_options.spectator_hold -= dt;
-  if (GM_manager.CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
+  if (GM_flow->CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
   watched = GNT_main.client->FindPlayer(GAM_options.spectator_target);
   if (watched && watched->character && !watched->character->IsLocalHuman())
     GM_hud.SetWatchedPlayer(watched->character, 0);

@@ -7,8 +7,8 @@
 #include "engine/physics/geometry.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/module.h"
 #include "game/editor_tools/camera_editor/editor.h"
-#include "game/frame/module.h"
 
 namespace {
 

@@ -9,9 +9,8 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/exports.h"
-#include "game/frame/settings/options.h"
 #include "game/frame/system/registry.h"
+#include "game/menus/options/applied.h"
 
 s_CAM_EditorState CAM_editor;
 

@@ -3,9 +3,9 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/paths.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/frame/developer/particle_editor.h"
 
 std::optional<u32> ED_PROPTAB_ChooseTextEffect() {

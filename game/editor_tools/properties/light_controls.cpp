@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/render/sectors.h"
+#include "game/editor/modes.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor_tools/properties/controls.h"
 

@@ -4,13 +4,13 @@
 #include "engine/core/text_helpers.h"
 #include "engine/scene/waypoints.h"
 #include "engine/sound/sounds.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/ai_array_polygons.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/exports.h"
 #include "game/scene/node_kinds.h"
 
 namespace prop {

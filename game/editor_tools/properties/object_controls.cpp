@@ -11,7 +11,7 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 
 namespace prop {
 

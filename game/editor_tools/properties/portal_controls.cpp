@@ -6,6 +6,8 @@
 #include "engine/desktop/choosers.h"
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor_tools/properties/controls.h"
 

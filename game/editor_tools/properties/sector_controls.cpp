@@ -9,6 +9,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/scene_tab.h"
 #include "game/scene/lighting.h"

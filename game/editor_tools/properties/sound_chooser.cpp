@@ -8,7 +8,7 @@
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/property_page.h"
 #include "game/editor_tools/sound_preview.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/scene/sound_database.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "engine/files/safe_file.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"

@@ -4,6 +4,7 @@
 
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/properties/controls.h"

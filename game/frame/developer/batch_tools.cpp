@@ -13,11 +13,13 @@
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/models.h"
+#include "game/core/dialog.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/developer/dialog.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/frame.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/system/time.h"
 #include "game/level/start_options.h"
 #include "game/scene/scenes.h"
@@ -185,9 +187,8 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
   ED_scene_state.low_detail = 0;
   COM_fpu_set();
   if (!ED_SCN_Open(scene.c_str())) return;
-  GAM_state = GAM_STATE_EDITOR;
   for (const std::string& cache : Find(FMT_Text("%s\\ldt\\*.lcp", GAM_GetLevelSubDir()), false)) Delete(cache);
-  GAM_EnterGame(1, 1, 0);
+  GAM_StartGame(1, 1, 0);
   Caption("ColCalc Ticks [ %d / %d ] %s", number, count, scene);
   while (GAM_IsGameMode() && GAM_time.countdown) GAM_DoTick(1, nullptr);
   Caption("ColCalc release:[ %d / %d ] %s", number, count, scene);

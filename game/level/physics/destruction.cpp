@@ -7,7 +7,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/level_arrays.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"

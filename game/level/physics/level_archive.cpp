@@ -5,7 +5,6 @@
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/render/i3d_driver.h"
-#include "game/exports.h"
 
 static std::string mounted;  // empty = none
 

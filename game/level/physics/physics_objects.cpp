@@ -8,7 +8,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 #include "game/level/level.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/doors.h"

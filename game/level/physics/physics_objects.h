@@ -6,10 +6,11 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/physics/bodies.h"
 
 struct s_NOD;
 
-void GAM_PHS_Start(int mode);
+void GAM_PHS_Start(int mode, t_TesmorCb on_round);
 void GAM_PHS_InitCollisionGroups();
 u32 GAM_PHS_GroupFlagsToMask(u32 phs_flags);  // a group's number, 0 to 31
 u32 GAM_PHS_GetGroupCollideMask(u32 group);   // bit j: it collides with group j

@@ -136,25 +136,9 @@ static void Register(s_NOD* nod) {
   for (size_t i = 0; i < nod->children.size(); i++) Register(nod->children[i]);
 }
 
-// ---- rounds of the physics ----
-
-static int GAM_PhysicsTickCallback(u32 event, void* data) {
-  if (event != TESMOR_ROUND_BEGINS) return 0;
-  const float dt = *static_cast<const float*>(data);
-  GAM_Measured(4219, [dt] {
-    GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
-    GAM_VAR_Run(dt);
-    if (GNT_main.server && GNT_main.server->tesmor)
-      GNT_main.server->tesmor->ServerPhysicsStep();
-    else if (GNT_main.client && GNT_main.client->tesmor)
-      GNT_main.client->tesmor->ClientPhysicsStep();
-  });
-  return 0;
-}
-
-void GAM_PHS_Start(int mode) {
+void GAM_PHS_Start(int mode, t_TesmorCb on_round) {
   constexpr float MARGIN = 1000, DEPTH = 300;
-  COM_Tesmor_Init(mode, COM_SndExt_GetPlayer(SND_PHYSICS), GAM_PhysicsTickCallback);
+  COM_Tesmor_Init(mode, COM_SndExt_GetPlayer(SND_PHYSICS), on_round);
   s_bound space;
   COL_CFaces_GetAllSceneBoundFromCfaceList(&space);
   space.min_x -= MARGIN, space.max_x += MARGIN;

@@ -13,7 +13,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/scene/entity_list.h"

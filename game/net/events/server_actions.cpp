@@ -6,7 +6,7 @@
 #include "engine/scene/node.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/level/level.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"

@@ -9,7 +9,6 @@
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/exports.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"

@@ -14,7 +14,7 @@
 #include "engine/render/lightmaps.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/preparation.h"
 #include "game/scene/vegetation/vegetation.h"

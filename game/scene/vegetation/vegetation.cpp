@@ -8,7 +8,7 @@
 #include "engine/files/safe_file.h"
 #include "engine/physics/geometry.h"
 #include "engine/render/scene_draw.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 #include "game/scene/vegetation/grow_type.h"
 
 s_GRASS* GAM_level_grass;

@@ -7,11 +7,11 @@
 #include "engine/script/script.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/script/objects.h"
+#include "game/core/settings/settings.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

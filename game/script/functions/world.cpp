@@ -11,7 +11,7 @@
 #include "engine/sound/emitters.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"

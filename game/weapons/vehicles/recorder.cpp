@@ -9,7 +9,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/scene/node.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 #include "game/level/level_script.h"
 #include "game/weapons/vehicles/vehicle.h"
 

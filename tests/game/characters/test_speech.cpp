@@ -1,4 +1,5 @@
 #include "game/characters/speech/speech.h"
+#include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "tests/game/characters/course.h"
 

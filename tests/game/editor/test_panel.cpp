@@ -6,6 +6,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/core/play_rules.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/file_dialogs.h"
 #include "game/editor/settings.h"
@@ -172,7 +173,7 @@ TEST_F(Panel, SettingsOfEveryVersionAreRead) {
       ED_CFG_Load();
       const s_ED_EditorSettings& s = ED_settings;
       EXPECT_EQ(
-          std::tuple(GAM_start_options.use_object_scripts, GM_manager.difficulty, GAM_start_options.collision_option,
+          std::tuple(GAM_start_options.use_object_scripts, GM_rules.difficulty, GAM_start_options.collision_option,
                      s.level_option, ED_GetShowHideMask(), ED_scene_state.low_detail, s.HasClassRights(4)),
           std::tuple(c.scripts, c.difficulty, c.collision, c.level, c.shown, 0u, 0))
           << c.version;

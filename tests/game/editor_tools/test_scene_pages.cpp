@@ -1,6 +1,6 @@
 // The pages and dialogs for what holds for the whole scene, and the records that scene files bring.
 #include "base/bytes.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
 #include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
 #include "game/scene/special_objects.h"

@@ -124,7 +124,7 @@ void Check(R (C::*)(u32, const T&), const char* name) {
 TEST(Messages, RecordsAreReadAsTheyAreWritten) {
 #define SRV_MSG(number, name, delivery, handler) Check(&handler, "SRV_" #name);
 #define CLN_MSG(number, name, delivery, player, rule, handler) Check(&handler, "CLN_" #name);
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 }
