@@ -24,7 +24,6 @@
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
 #include "game/level/save_game.h"
 #include "game/menus/options/applied.h"

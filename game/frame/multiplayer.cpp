@@ -368,8 +368,12 @@ void c_GM_Manager::OnLoadFinished() {
   for (c_GNT_Door& door : GNT_main.doors->doors) door.wake_countdown = DOOR_DELAY;
 }
 
+void c_GM_Manager::OpenLimbo(u32 page) {
+  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(page, 0);
+}
+void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO)); }
+
 void c_GM_Manager::OnLocalPlayerCreated() {
   constexpr u32 NOTHING_CHOSEN = 5;
-  if ((mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) && !GM_menus.IsLimboOpen())
-    GM_menus.OpenLimbo(NOTHING_CHOSEN, 0);
+  if (mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) OpenLimbo(NOTHING_CHOSEN);
 }

@@ -30,7 +30,6 @@
 #include "game/core/view_modes.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
-#include "game/frame/manager.h"
 #include "game/frame/save_blocks.h"
 #include "game/frame/system/time.h"
 #include "game/level/level_script.h"

@@ -14,6 +14,7 @@
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/respawn_groups.h"
+#include "game/weapons/weapon.h"
 
 c_GNT_player::c_GNT_player() = default;
 c_GNT_player::~c_GNT_player() = default;
@@ -208,4 +209,15 @@ void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
   info.side = side, info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);
+}
+
+u32 c_GNT_player::GetSelectedWeapon() const {
+  if (!IsInPlay() || !character) return info.preferred_weapon;
+  const c_weap* const weapon = character->GetCurWeapon();
+  return weapon ? weapon->type->id : 0;
+}
+
+int c_GNT_player::SelectWeapon(u32 type, int at_once) {
+  info.preferred_weapon = type;
+  return IsInPlay() && character ? character->SelectWeaponOfType(type, at_once) : 0;
 }

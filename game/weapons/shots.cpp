@@ -72,6 +72,7 @@ class c_Trace {
   int ReadHead();
   void Announce();
   void CountShot() const;
+  int Explodes(const c_Vector3& at) const;
   int ReadItems();  // 0: the record has no end
   void ReadHit(const s_GM_ShotItem& item);
   void Segment(const s_GM_ShotPoint& to, int last, int is_point = 1);
@@ -147,7 +148,6 @@ int c_Trace::ReadHead() {
 }
 
 void c_Trace::Announce() {
-  GM_weapons.local_shot = !GNT_main.IsMultiplayer() && shooter && shooter->IsLocalHuman();
   if (!shooter) return;
   if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
   if (GNT_main.IsMpServer())
@@ -167,6 +167,11 @@ void c_Trace::CountShot() const {
   GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
   const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
   GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
+}
+
+// The cheat holds for the player's own shots.
+int c_Trace::Explodes(const c_Vector3& at) const {
+  return shooter && shooter->IsLocalHuman() && GM_weapons.ImpactExplosion(at);
 }
 
 // ---- the record ----
@@ -329,7 +334,7 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
     case GAM_COL_HIT_GEOMETRY:
     case GAM_COL_HIT_WATER:
       (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
-      if (Has(SHOT_O_IMPACTS)) GM_weapons.ImpactEffect(at, *missile, hit.face);
+      if (Has(SHOT_O_IMPACTS) && !Explodes(at)) GM_weapons.ImpactEffect(at, *missile, hit.face);
       break;
     case GAM_COL_HIT_PHYSICS:
       MeetObject(hit.nod, hit, at);
@@ -348,7 +353,7 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
                       : GNT_main.dedicated              ? false
                       : Has(SHOT_O_PUSH_FAR_OBJECTS)    ? true
                                                         : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
-  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_main.dedicated) {
+  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_main.dedicated && !Explodes(at)) {
     const u32 group = static_cast<u32>(missile->group);
     GM_weapons.ObjectImpactEffect(object, at, *missile, hit.normal,
                                   hit.groups && group < COLMAT_GROUPS ? &hit.groups[group] : nullptr);
@@ -406,6 +411,7 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
   const c_GM_player* const local = GNT_main.local_character;
   const bool friendly = !GNT_main.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
+  Explodes(at);
   if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
 }
 

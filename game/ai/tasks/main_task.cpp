@@ -6,13 +6,13 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/script/functions/area.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived

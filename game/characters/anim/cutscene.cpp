@@ -21,8 +21,8 @@
 #include "game/level/level_script.h"
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
+#include "game/players/player.h"
 #include "game/scene/entity_list.h"
-#include "game/script/functions/player_weapons.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -96,7 +96,7 @@ void c_GM_CedMovie::BeginMovie() {
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
   if (c_GNT_player* const player = GNT_main.GetLocalNetPlayer(); player && weaponFlag) {
-    savedWeapon = SC_P_GetSelectedWeapon(player);
+    savedWeapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) character->HolsterWeapon(1, 0);
   }
   for (const s_GM_CedActor& actor : actors)
@@ -106,7 +106,8 @@ void c_GM_CedMovie::BeginMovie() {
 void c_GM_CedMovie::EndMovie() {
   GM_rules.quick_saves_enabled = 1;
   GM_level.SetPcControl(&savedSwitches);
-  if (weaponFlag) SC_P_SetSelectedWeapon(GNT_main.GetLocalNetPlayer(), savedWeapon, 1);
+  c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (weaponFlag && player) player->SelectWeapon(savedWeapon, 1);
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {

@@ -28,9 +28,9 @@
 #include "game/characters/shadows.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/settings/player_props.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
-#include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 

@@ -4,10 +4,10 @@
 #include "engine/core/texts.h"
 #include "engine/online/service_hosts.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/game_flow.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 
@@ -50,7 +50,7 @@ void c_GNT_GsStats::TickLogin() {
 void c_GNT_GsStats::ShowLoginNews() {
   constexpr float seconds = 15;
   const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
-  if (login_news.empty() || !player || !player->id || GM_menus.IsAnyOpen()) return;
+  if (login_news.empty() || !player || !player->id || GM_flow->IsMenuOpen()) return;
   GM_hud.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
   login_news.clear();
 }

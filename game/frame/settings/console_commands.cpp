@@ -17,10 +17,10 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
 
 int GAM_show_fps = 0;

@@ -5,14 +5,12 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/game_flow.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/menus/screens.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
@@ -140,7 +138,7 @@ static void LockSide(u32 what) {
     if (what <= 1 && side.id == what) side.locked = 1;
   }
   if (what <= 1) TellSideLock(what, 1);
-  GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
+  GM_flow->OnSidesLocked();
 }
 
 static const char16_t* NameOfSide(u32 side) {
@@ -185,7 +183,7 @@ void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
       if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
       return;
     case M::CLOSE_LIMBO:
-      return GM_menus.CloseLimbo();
+      return GM_flow->CloseLimbo();
     case M::SIDE_LOCK:
       return LockSide(m.side);
     default:

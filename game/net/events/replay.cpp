@@ -22,7 +22,7 @@
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
-#include "game/level/save_blocks.h"
+#include "game/level/saved_nodes.h"
 #include "game/net/core/network_game.h"
 
 namespace {

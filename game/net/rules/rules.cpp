@@ -8,7 +8,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/script/script.h"
-#include "game/menus/player_props.h"
+#include "game/core/settings/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 #include "game/net/rules/classes.h"

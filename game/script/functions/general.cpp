@@ -15,10 +15,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
-#include "game/frame/manager.h"
+#include "game/core/script/load.h"
 #include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
-#include "game/script/api.h"
 #include "game/script/functions/rows.h"
 
 void SC_ScriptEnableEngineCalls(u32 script) { GAM_SCR_BindApi(script); }

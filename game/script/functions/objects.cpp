@@ -5,10 +5,10 @@
 
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/script/functions/area.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"

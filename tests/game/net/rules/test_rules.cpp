@@ -3,6 +3,7 @@
 #include "engine/files/paths.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
