@@ -17,7 +17,6 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
 #include "game/core/view_modes.h"
-#include "game/editor/menu_switches.h"
 #include "game/level/script_camera.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -182,7 +181,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
   c_SPO_Walker* const walker = character->spoWalker;
   if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
   s_NOD* const held = AttachWeapon(set->skeleton);
-  if (ED_view_debug[ED_MVD_DEBUGTEXTS].state)
+  if (GM_fpv_debug_texts)
     OSI_Set("fpv action_time: %2.2f animtime: %2.2f", actionLength - actionTime, current.entries[0].time);
   _FillIskePhases(set->skeleton);
   PlaceHands(set->skeleton);

@@ -13,6 +13,7 @@
 #include "game/weapons/weapon.h"
 
 c_GM_fpv GM_fpv;
+u32 GM_fpv_debug_texts;
 
 namespace {
 constexpr u32 NO_SLOT = ~0u;

@@ -5,6 +5,7 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/core/dialog.h"
+#include "game/editor_tools/mp_limits.h"
 #include "game/scene/multiplayer_setup.h"
 
 namespace {

@@ -21,7 +21,6 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
-#include "game/editor/journal.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
@@ -33,6 +32,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;
@@ -114,9 +114,7 @@ int c_GM_Manager::ReportNetError() {
   GAM_LeaveGame();
   GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
   Stop();
-  ED_scene.Reset();
-  ED_ent_list.Init();
-  GAM_Set_LoadedFilename("");  // else a saved game of that level would go on in the empty scene
+  ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }

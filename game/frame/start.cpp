@@ -16,6 +16,7 @@
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/node.h"
 #include "engine/skeleton/animation_file.h"
 #include "engine/sound/players.h"
 #include "game/characters/anim/animation_events.h"
@@ -37,6 +38,7 @@
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
+#include "game/frame/node_hook.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/sound_sources.h"
 #include "game/frame/system/start.h"
@@ -45,7 +47,6 @@
 #include "game/menus/score_panel.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
 #include "game/scene/sector_sounds.h"
 #include "game/script/api.h"
@@ -91,7 +92,7 @@ void StartSceneEngine() {
 void StartScene(bool dedicated) {
   COM_FLR_TypesInit();
   if (dedicated)
-    ED_SCN_New(0);
+    ED_SCN_Begin();
   else
     ED_Init();
   GAM_state = dedicated ? GAM_STATE_GAME : GAM_STATE_EDITOR;

@@ -17,8 +17,8 @@
 #include "game/characters/player.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/level/preparation.h"
 #include "game/net/core/network_game.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

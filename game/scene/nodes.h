@@ -53,8 +53,6 @@ enum e_ED_KindMask : u32 {
 u32 ED_GetNodeKindMask(const s_NOD*);
 
 u32 ED_GetNodeTypeRights(u32 kind, const s_NOD*);  // classes of rights; the node may be null
-int ED_NOD_MayEdit(const s_NOD* root);             // the settings allow one of its classes; 0 for null
-int ED_NOD_MayChoose(const s_NOD* root);           // that, or the master switch is on
 
 int ED_IsNodeKindHidden(const s_NOD*);  // by the show switches
 int ED_NOD_HasVisibleKind(const s_NOD*);

@@ -1,4 +1,4 @@
-#include "game/editor/nodes.h"
+#include "game/scene/nodes.h"
 
 #include <algorithm>
 #include <cstring>
@@ -11,7 +11,6 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
-#include "game/editor/settings.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/special_objects.h"
@@ -102,14 +101,6 @@ u32 ED_GetNodeTypeRights(u32 kind, const s_NOD* nod) {
   if (const u32 rights = ED_SpecialObj_GetTypeRights(kind)) return rights;
   LG(LOG_ERROR, "ED_GetNodeTypeRights() - unknown node type: %d", kind);
   return 0;
-}
-
-int ED_NOD_MayEdit(const s_NOD* root) {
-  return root && ED_settings.HasClassRights(ED_GetNodeTypeRights(root->kind, root));
-}
-
-int ED_NOD_MayChoose(const s_NOD* root) {
-  return root && ED_settings.HasRights(ED_GetNodeTypeRights(root->kind, root));
 }
 
 // ---- shown and hidden ----

@@ -1,11 +1,15 @@
-// How the editor sees the game's own kinds of nodes.
+#include "game/editor/node_drawing.h"
+
 #include <array>
 
 #include "base/format.h"
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/camera_editor/editor.h"
+#include "game/editor_tools/special_object_guides.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
@@ -24,7 +28,7 @@ bool camera_colours_read;
 
 bool IsSelectedRoot(const s_NOD* nod) {
   const i32 entity = ED_ent_list.FindEntityOfNod(nod);
-  return entity > 0 && ED_ent_list.IsSelected({static_cast<u32>(entity), nullptr});
+  return entity > 0 && ED_selection.IsSelected({static_cast<u32>(entity), nullptr});
 }
 
 // ---- lines and faces ----
@@ -91,21 +95,6 @@ u32 GroupColour(i32 group) {
   return NO_COLOUR;
 }
 
-u32 CameraColour(i32 character) {
-  if (!camera_colours_read) GAM_UDNOD_LoadSpecCameraTable();
-  for (const s_CameraColour& row : camera_colours)
-    if (row.character && row.character == character) return row.argb;
-  return NO_COLOUR;
-}
-
-u32 VertexColour(s_NOD* nod) {
-  u32 argb = 0x888888;
-  GAM_ED_AIARRAY_Manager(AIA_COMMAND_GET_POLY_COLOR, nod, &argb);
-  return (argb & 0xFFFFFF) | NO_COLOUR;
-}
-
-}  // namespace
-
 void GAM_UDNOD_LoadSpecCameraTable() {
   constexpr const char* PATH = "dev\\editor\\spec_camera.ini";
   camera_colours_read = true;  // a missing file is not asked for in each frame
@@ -130,7 +119,22 @@ void GAM_UDNOD_LoadSpecCameraTable() {
   COM_IFB_Release(&ini);
 }
 
-void GAM_UDNOD_Draw(s_NOD* nod) {
+u32 CameraColour(i32 character) {
+  if (!camera_colours_read) GAM_UDNOD_LoadSpecCameraTable();
+  for (const s_CameraColour& row : camera_colours)
+    if (row.character && row.character == character) return row.argb;
+  return NO_COLOUR;
+}
+
+u32 VertexColour(s_NOD* nod) {
+  u32 argb = 0x888888;
+  GAM_ED_AIARRAY_Manager(AIA_COMMAND_GET_POLY_COLOR, nod, &argb);
+  return (argb & 0xFFFFFF) | NO_COLOUR;
+}
+
+}  // namespace
+
+static void GAM_UDNOD_Draw(s_NOD* nod) {
   constexpr u32 SHAPE = 9;
   const auto shown = [](u32 kind) { return ED_show_switches.now[kind] != 0; };
   switch (nod->kind) {
@@ -165,7 +169,7 @@ void GAM_UDNOD_Draw(s_NOD* nod) {
   }
 }
 
-void GAM_UDNOD_DrawSelected(s_NOD* nod) {
+static void GAM_UDNOD_DrawSelected(s_NOD* nod) {
   if (!nod->pos || !IsSelectedRoot(nod)) return;
   c_KeepState keep;
   DrawAxes(nod->pos);
@@ -180,35 +184,10 @@ void GAM_UDNOD_DrawSelected(s_NOD* nod) {
   }
 }
 
-void GAM_UDNOD_DrawHelperRing(c_POS* pos, float radius) {
-  constexpr u32 POINTS = 20;
-  if (!pos || !pos->transform) return;
-  const c_Vector3 scale = pos->transform->scale;
-  pos->SetScale(1, 1, 1);
-  c_Vector3 centre;
-  pos->GetWorldPos(&centre);
-  std::vector<s_I3D_VtxW> strip, upper, lower;
-  for (u32 i = 0; i <= POINTS; i++) {
-    const float angle = static_cast<float>(i % POINTS) * k_pi / 10;
-    for (float height : {0.1f, -0.1f}) {
-      c_Vector3 at;
-      pos->LocalToWorld(&at, {std::cos(angle), std::sin(angle), height});
-      at = centre + (at - centre) * radius;
-      strip.push_back({at, 0x8880FF80});
-      (height > 0 ? upper : lower).push_back({at, 0xFF80FF80});
-    }
-  }
-  c_KeepState keep;
-  DrawWorld(strip, POINTS * 2, I3D_TRISTRIP);
-  DrawWorld(upper, POINTS, I3D_LINESTRIP);
-  DrawWorld(lower, POINTS, I3D_LINESTRIP);
-  pos->SetScale(scale.x, scale.y, scale.z);
-}
-
-void GAM_UDNOD_DrawPath(const s_BES_Event& event) {
+static void GAM_UDNOD_DrawPath(const s_BES_Event& event) {
   if (!event.nod || !event.nod->pos || !event.anim || !IsSelectedRoot(event.nod)) return;
   c_KeepState keep;
-  event.anim->Render();
+  CAM_ANM_Render(*event.anim);
   c_Vector3 here, nearest;
   event.nod->pos->GetWorldPos(&here);
   if (event.anim->NearestPathPoint(here, &nearest))
@@ -216,4 +195,28 @@ void GAM_UDNOD_DrawPath(const s_BES_Event& event) {
   if (!event.hasPoint) return;
   const s_sphere point{event.point, 0.3f};
   COM_RenderSphere(&point, 8, nullptr, 0xFFFFFFFF, 0);
+}
+
+void ED_UDNOD_Follow(s_NOD* nod, u32 operation, void* data) {
+  switch (operation) {
+    case UD_RELEASE:
+      if (nod->kind == UDK_AIA_VERTEX) GAM_ED_AIARRAY_Manager(AIA_COMMAND_VERTEX_DELETED, nod, nullptr);
+      if (nod->kind == UDK_AIA_POLY) GAM_ED_AIARRAY_Manager(AIA_COMMAND_POLY_DELETED, nod, nullptr);
+      break;
+    case UD_COPY:
+      if (nod->kind == UDK_AIA_POLY) GAM_ED_AIARRAY_Manager(AIA_COMMAND_POLY_DUPLICATED, nod, nullptr);
+      break;
+    case UD_DRAW:
+      if (nod) GAM_UDNOD_Draw(nod);
+      break;
+    case UD_DRAW_SELECTED:
+      return GAM_UDNOD_DrawSelected(nod);
+    case UD_DRAW_SPECIAL:
+      return ED_SpecialObj_DrawHelpers(nod);
+    case UD_DRAW_PATH:
+      if (IsSelectedRoot(nod)) GAM_EVENT_LoadPath(static_cast<s_BES_Event*>(data));  // in the editor nobody has yet
+      return GAM_UDNOD_DrawPath(*static_cast<const s_BES_Event*>(data));
+    default:
+      break;
+  }
 }

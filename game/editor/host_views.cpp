@@ -1,5 +1,5 @@
 // What the host's menus switch: cameras, the map view, the animation editor, the toolbar's look.
-#include "game/frame/host_views.h"
+#include "game/editor/host_views.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,11 +21,11 @@
 #include "game/editor/journal.h"
 #include "game/editor/menu_switches.h"
 #include "game/editor/panel.h"
-#include "game/editor/scene_queries.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_bitmap.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
 int GAM_camera_editor_open = 0;

@@ -1,4 +1,4 @@
-#include "game/level/preparation.h"
+#include "game/scene/preparation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,11 +16,8 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/vegetation/vegetation.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 // ---- tree and collisions ----
 

@@ -3,7 +3,7 @@
 
 #include "base/placement.h"
 #include "engine/scene/node.h"
-#include "game/editor/nodes.h"
+#include "game/scene/nodes.h"
 
 inline bool ED_NOD_HasTransform(const s_NOD* nod) { return nod && nod->pos && nod->pos->transform; }
 

@@ -6,7 +6,6 @@
 #include "base/box.h"
 #include "base/types.h"
 
-struct s_ED_SelItem;
 struct s_NOD;
 
 constexpr s_bound ED_NO_BOX{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
@@ -16,6 +15,4 @@ void ED_ENT_GetSceneBBox(s_bound*);                 // of the models; without an
 s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind);  // node kind; from that entity on; null = none
 // In the world: round the lower face from the lowest corner, first along x, then the upper face likewise.
 void ED_ENT_GetBoxCorners(const s_bound*, s_NOD*, c_Vector3 out[8]);
-int ED_NOD_GetOwnBox(const s_NOD*, s_bound* out);      // of its mesh, else of its hit faces; 0 = it has none
-int ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; 0 = it has none
-c_Vector3 ED_SEL_GetPivot();                           // the middle of the selected nodes' places
+int ED_NOD_GetOwnBox(const s_NOD*, s_bound* out);  // of its mesh, else of its hit faces; 0 = it has none

@@ -1,17 +1,16 @@
-// Named selections, kept with the scene.
+// Named groups of nodes, kept with the scene.
 #pragma once
 
 #include <string>
 #include <vector>
 
 #include "engine/scene/node.h"
-#include "game/editor/selection.h"
 
 constexpr u32 ED_GROUP_NO_DETAIL = 10;
 
 struct s_ED_SelGroup {
   std::string name;                   // at most 31 characters
-  std::vector<s_NodRef> members;      // see ED_SEL_Find
+  std::vector<s_NodRef> members;      // id 0 = the whole entity
   u32 detail = ED_GROUP_NO_DETAIL;    // 0 low, 1 medium, 2 high
   std::vector<s_NOD*> Nodes() const;  // of the members that still exist
 };
@@ -21,12 +20,10 @@ class c_ED_SelGroupList {
  public:
   std::vector<s_ED_SelGroup> groups;
 
-  u32 Add(const char* name);  // of the present selection
-  void SetMembers(u32 index);
+  u32 Add(const char* name, std::vector<s_NodRef> members);
+  void SetMembers(u32 index, std::vector<s_NodRef> members);
   void Remove(u32 index);
   void Clear() { groups.clear(); }
-  void AddToSelection(u32 index);
-  void SelectOnly(u32 index);
   void ClearMemberFlag();        // hidden members are shown again
   void ForgetEntity(u32 index);  // the number is about to mean another entity
 };

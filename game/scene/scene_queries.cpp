@@ -1,4 +1,4 @@
-#include "game/editor/scene_queries.h"
+#include "game/scene/scene_queries.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,8 +6,8 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
 
 void ED_BOX_Grow(s_bound* box, c_Vector3 p) {
   box->min_x = std::min(box->min_x, p.x), box->max_x = std::max(box->max_x, p.x);
@@ -25,14 +25,6 @@ int ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
   }
   if (box.min_x > box.max_x) return 0;
   *out = box;
-  return 1;
-}
-
-int ED_SEL_GetBox(const s_ED_SelItem& entry, s_bound* out) {
-  if (!entry.Root()) return 0;
-  const s_bound* bounds = entry.nod ? nullptr : ED_ent_list.Get(entry.entity)->bounds.get();
-  if (!bounds || bounds->min_x > bounds->max_x) return ED_NOD_GetOwnBox(entry.Node(), out);
-  *out = *bounds;
   return 1;
 }
 
@@ -64,12 +56,4 @@ s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind) {
   for (u32 i = std::max(start, 1u); i < ED_ent_list.count; i++)
     if (s_NOD* root = ED_ent_list.GetNod(i); root && root->kind == kind) return root;
   return nullptr;
-}
-
-c_Vector3 ED_SEL_GetPivot() {
-  c_Vector3 sum;
-  float count = 0;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
-    if (entry.Node()->pos) sum += ED_NOD_WorldPos(entry.Node()), count++;
-  return count > 0 ? sum.DivBy(count) : sum;
 }

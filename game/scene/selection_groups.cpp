@@ -1,47 +1,39 @@
-#include "game/editor/selection_groups.h"
+#include "game/scene/selection_groups.h"
 
-#include "game/editor/journal.h"
-#include "game/editor/selection.h"
+#include <utility>
+
+#include "engine/scene/search.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scene_watcher.h"
 
 c_ED_SelGroupList ED_sel_groups;
 
 std::vector<s_NOD*> s_ED_SelGroup::Nodes() const {
   std::vector<s_NOD*> nodes;
   for (const s_NodRef& member : members)
-    if (s_NOD* nod = ED_SEL_Find(member).Node()) nodes.push_back(nod);
+    if (s_NOD* root = ED_ent_list.GetNod(member.entity))
+      if (s_NOD* nod = member.id ? BES_GetSubEntity(root, member.id) : root) nodes.push_back(nod);
   return nodes;
 }
 
-u32 c_ED_SelGroupList::Add(const char* name) {
+u32 c_ED_SelGroupList::Add(const char* name, std::vector<s_NodRef> members) {
   constexpr size_t LONGEST = 31;
-  groups.push_back({std::string(name).substr(0, LONGEST), ED_SEL_Names()});
-  ED_scene.MarkChanged();
+  groups.push_back({std::string(name).substr(0, LONGEST), std::move(members)});
+  ED_scene_watcher->OnChanged();
   return static_cast<u32>(groups.size() - 1);
 }
 
-void c_ED_SelGroupList::SetMembers(u32 index) {
+void c_ED_SelGroupList::SetMembers(u32 index, std::vector<s_NodRef> members) {
   if (index >= groups.size()) return;
-  groups[index].members = ED_SEL_Names();
+  groups[index].members = std::move(members);
   groups[index].detail = ED_GROUP_NO_DETAIL;
-  ED_scene.MarkChanged();
+  ED_scene_watcher->OnChanged();
 }
 
 void c_ED_SelGroupList::Remove(u32 index) {
   if (index >= groups.size()) return;
   groups.erase(groups.begin() + index);
-  ED_scene.MarkChanged();
-}
-
-void c_ED_SelGroupList::AddToSelection(u32 index) {
-  if (index >= groups.size()) return;
-  for (const s_NodRef& member : groups[index].members) ED_ent_list.Select(ED_SEL_Find(member));
-}
-
-void c_ED_SelGroupList::SelectOnly(u32 index) {
-  if (index >= groups.size()) return;
-  ED_ent_list.DeselectAll();
-  AddToSelection(index);
+  ED_scene_watcher->OnChanged();
 }
 
 void c_ED_SelGroupList::ClearMemberFlag() {
