@@ -235,10 +235,11 @@ void DrawSpecials() {
 
 // From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
 void DrawSeeThrough() {
+  const bool painting = I3D_driver->IsPainting();
   for (size_t i = visible.size(); i-- > 0;) {
     if (Fades(visible[i]))
       DrawOne(visible[i]);
-    else if (HasSeeThroughItems(visible[i]))
+    else if (painting && HasSeeThroughItems(visible[i]))
       DrawOne(visible[i], I3D_ITEMS_SEE_THROUGH);
   }
 }

@@ -124,7 +124,7 @@ bool REN_IsBackground(const s_NOD* nod) {
 
 void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDraw& how) {
   static std::vector<u32> light;  // grows to the largest object
-  if (!I3D_driver || !obj.mesh) return;
+  if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
   const c_Matrix& world = how.world ? *how.world : REN_WorldMatrix(nod);
   const bool background = REN_IsBackground(nod);
   const s_ShownMesh shown = background ? s_ShownMesh{obj.mesh, &obj.baked} : LDE_Refine(obj, world);
@@ -148,7 +148,7 @@ void REN_DrawObject(const I3D_obj& obj, const s_NOD* nod) { REN_DrawObjectAs(obj
 
 void REN_DrawPlant(const I3D_obj& obj, const s_NOD* nod, u32 alpha, float light) {
   static std::vector<u32> even;
-  if (!I3D_driver || !obj.mesh) return;
+  if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
   size_t total = 0;
   for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
   const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);

@@ -191,6 +191,10 @@ void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {
   raster.far_z = far_z;
 }
 
+void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) {
+  for (u32 i = 0; i < count && IsPainting(); i++) DrawMesh(get(i));
+}
+
 void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
                             const s_I3D_MeshDraw& draw, I3D_TEX t) {
   s_RasterState s = State(I3D_MODE_PLAIN);

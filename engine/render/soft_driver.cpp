@@ -82,7 +82,7 @@ void c_SoftDriver::UpdateView() {
 }
 
 void c_SoftDriver::UpdateResources(int a, int b) {
-  if (a || b) return;
+  if (a || b || !raster_on) return;
   for (I3D_TEX t = 1; t < textures.Count(); t++)
     if (s_SoftTexture* texture = textures.Get(t)) textures.SceneLevels(texture);
 }
@@ -217,7 +217,7 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
 
 // --- textures ---
 
-I3D_TEX c_SoftDriver::LoadTexture(const char* name, u32, u32) { return textures.Load(name); }
+I3D_TEX c_SoftDriver::LoadTexture(const char* name, u32, u32) { return textures.Load(name, raster_on); }
 
 void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
   const s_SoftTexture* texture = textures.Get(t);
@@ -226,13 +226,13 @@ void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
 }
 
 int c_SoftDriver::IsSeeThrough(I3D_TEX t) {
-  const s_SoftTexture* texture = textures.Get(t);
-  return texture && texture->has_soft_alpha;
+  s_SoftTexture* texture = textures.Get(t);
+  return texture && textures.HasPixels(texture) && texture->has_soft_alpha;
 }
 
 void* c_SoftDriver::LockTexture(s_I3D_Lock* lock) {
   s_SoftTexture* texture = lock ? textures.Get(lock->tex) : nullptr;
-  if (!texture || texture->pixels.empty() || lock->left < 0 || lock->top < 0) return nullptr;
+  if (!texture || !textures.HasPixels(texture) || lock->left < 0 || lock->top < 0) return nullptr;
   const u32 left = static_cast<u32>(lock->left), top = static_cast<u32>(lock->top);
   if (left >= texture->w || top >= texture->h) return nullptr;
   lock->pitch = texture->w * 4;

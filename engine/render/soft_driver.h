@@ -77,6 +77,7 @@ class c_SoftDriver : public I3D_Driver {
   void DrawParticles(u32 pass, int layer) override;
   void AfterScene() override;
   int ShowScene(int show) override;
+  int IsPainting() override { return raster_on && show_scene; }
 
   void SetCamera(const I3D_CameraProp*) override;
   void GetCamera(I3D_CameraProp* out) override { *out = camera; }
@@ -89,6 +90,7 @@ class c_SoftDriver : public I3D_Driver {
   void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
   void DrawMesh(const s_I3D_MeshDraw&) override;
+  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;
   void Switch(int on) override { filtered = on; }

@@ -103,7 +103,12 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   t->has_soft_alpha = soft * 3 > t->pixels.size();  // glass and smoke, not the edges of leaves
 }
 
-I3D_TEX c_TextureTable::Load(const char* name) {
+int c_TextureTable::HasPixels(s_SoftTexture* t) {
+  if (t->pixels.empty()) ReadPixels(t);
+  return !t->pixels.empty();
+}
+
+I3D_TEX c_TextureTable::Load(const char* name, int seen) {
   const std::string key = WithoutExtension(Clean(name));
   if (key.empty()) return 0;
   if (auto found = by_name.find(key); found != by_name.end()) {
@@ -114,8 +119,10 @@ I3D_TEX c_TextureTable::Load(const char* name) {
   t.name = key;
   t.file = FindFile(name);
   if (t.file.empty()) return 0;
-  ReadPixels(&t);
-  if (t.pixels.empty()) return 0;
+  if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info))
+    t.w = info.w, t.h = info.h;
+  else if (!HasPixels(&t))
+    return 0;
   t.references = 1;
   I3D_TEX place = static_cast<I3D_TEX>(table.size());
   if (free_places.empty())
@@ -153,8 +160,7 @@ void c_TextureTable::Changed(I3D_TEX t) {
 
 const std::vector<s_TexLevel>& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   if (!t->scene.empty()) return t->scene;
-  if (t->pixels.empty()) ReadPixels(t);
-  if (t->pixels.empty()) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
+  if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   u32 w = PowerOfTwo(t->w, k_largest_side), h = PowerOfTwo(t->h, k_largest_side);
   t->scene.push_back(Scaled(t->pixels, t->w, t->h, w, h));
   while (w > 1 || h > 1) {
@@ -171,8 +177,7 @@ const std::vector<s_TexLevel>& c_TextureTable::SceneLevels(s_SoftTexture* t) {
 
 const s_TexLevel& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
   if (!t->screen.empty()) return t->screen[0];
-  if (t->pixels.empty()) ReadPixels(t);
-  if (t->pixels.empty()) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
+  if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   s_TexLevel level;
   level.w = std::bit_ceil(t->w), level.h = std::bit_ceil(t->h);
   level.pix.resize(size_t{level.w + 1} * level.h);

@@ -23,13 +23,16 @@ struct s_SoftTexture {
 
 class c_TextureTable {
  public:
-  I3D_TEX Load(const char* name);  // a second load of a name shares the entry; 0 when there is no such picture
-  I3D_TEX Create(u32 w, u32 h);    // empty, to be written by the caller
+  // A second load of a name shares the entry; 0 when there is no such picture. What is not seen yet is read later.
+  I3D_TEX Load(const char* name, int seen);
+  I3D_TEX Create(u32 w, u32 h);  // empty, to be written by the caller
   void Release(I3D_TEX);
   void Changed(I3D_TEX);
   s_SoftTexture* Get(I3D_TEX);  // null for 0 and free places
   u32 Count() const { return static_cast<u32>(table.size()); }
 
+  // These read the file when that has not been done yet.
+  int HasPixels(s_SoftTexture*);
   const std::vector<s_TexLevel>& SceneLevels(s_SoftTexture*);
   const s_TexLevel& ScreenLevel(s_SoftTexture*);
 
