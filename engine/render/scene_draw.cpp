@@ -211,18 +211,27 @@ void Measured(e_Section section, void (*step)()) {
   PROF3_End(section);
 }
 
+void Together(e_Section section, void (*step)()) {
+  PROF3_Begin(section);
+  REN_CollectObjects();
+  step();
+  REN_DrawCollected();
+  PROF3_End(section);
+}
+
 void DrawObjects() {
-  Measured(SECTION_BACKGROUND, [] {
+  Together(SECTION_BACKGROUND, [] {
     for (const s_Visible& v : background) DrawOne(v);
   });
-  Measured(SECTION_SOLID, [] {
+  Together(SECTION_SOLID, [] {
     for (const s_Visible& v : visible)
       if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   });
-  Measured(SECTION_CHARACTERS, SKN_DrawQueued);
+  Together(SECTION_CHARACTERS, SKN_DrawQueued);
 }
 
 void DrawSpecials() {
+  REN_CollectObjects();
   for (size_t i = 0; i < specials.size(); i++) {
     s_Placed& s = specials[i];
     if (s.special.kind == 22)
@@ -231,6 +240,7 @@ void DrawSpecials() {
       BES_Hook(nullptr, UD_DRAW, &s.special);
     stats.specials++;
   }
+  REN_DrawCollected();
 }
 
 // From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
@@ -308,8 +318,8 @@ void BES_REN_Render() {
   Measured(SECTION_SORT, CollectVisible);
   DrawObjects();
   DrawSpecials();
-  Measured(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
-  Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
+  Together(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
+  Together(SECTION_SEE_THROUGH, DrawSeeThrough);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

@@ -33,8 +33,8 @@ class c_SoftDriver : public I3D_Driver {
   void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
   const char* Caption() const { return caption.c_str(); }
   const char* StatusText() const { return status.c_str(); }
-  u32 Frames() const { return frames; }               // calls of Present
-  u32 Triangles() const { return raster.triangles; }  // drawn since the last Clear
+  u32 Frames() const { return frames; }                 // calls of Present
+  u32 Triangles() const { return raster.Triangles(); }  // drawn since the last Clear
 
   HWND MainWindow() override { return main_window; }
   HINSTANCE Instance() override { return module; }
@@ -43,7 +43,7 @@ class c_SoftDriver : public I3D_Driver {
   void SetCaption(const char* text) override { caption = text ? text : ""; }
   void SetStatusText(const char* text) override { status = text ? text : ""; }
   void DeviceTexts(const char** a, const char** b) override;
-  void Present() override { frames++; }
+  void Present() override;
   int HasTextureCursor() override { return 1; }
   int SetTextureCursor(const char* file) override;
   void ClearCursor() override;
@@ -63,7 +63,7 @@ class c_SoftDriver : public I3D_Driver {
   void PrepareFrame() override {}
   void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) override;
   void BeginScene() override {}
-  void EndScene() override {}
+  void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
   void BeginMainPass(float) override {}
   int HasExtraPasses() override { return 0; }
@@ -175,16 +175,18 @@ class c_SoftDriver : public I3D_Driver {
   s_RasterState State(u32 mode) const;
   void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
   void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
-  void DrawItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
-  void DrawEdges(const s_I3D_Item&);
+  void AddMesh(const s_I3D_MeshDraw&, c_Shapes*);
+  void AddItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t,
+               c_Shapes*);
+  void AddEdges(const s_I3D_Item&, c_Shapes*) const;
+  void Finish() const;  // the picture is whole
   void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
   std::vector<u32> Picture() const;  // the back buffer as it is shown
 
-  c_Raster raster;
-  c_TextureTable textures;
-  c_Glyphs glyphs;
+  mutable c_TextureTable textures;
+  mutable c_Glyphs glyphs;
+  mutable c_Raster raster;  // whoever asks for a pixel has the picture finished first
   std::vector<s_DrawRec> log;
-  std::vector<s_ViewVtx> scratch;  // vertices being drawn, in view space
   std::vector<s_I3D_VtxS> screen_vtx;
   std::vector<s_I3D_VtxWT> world_vtx;
   std::vector<u32> before_effect;
