@@ -13,8 +13,14 @@ class c_RendererDisplay : public c_GMENU_Display {
  public:
   ~c_RendererDisplay() override { ReleaseTexture(); }
   s_WND* GetWindow() override { return window; }
-  s_GUI_Rect GetArea() override {
+  s_GUI_Rect GetWindowArea() override {
     return {0, 0, static_cast<i32>(I3D_driver->ScreenWidth()), static_cast<i32>(I3D_driver->ScreenHeight())};
+  }
+  // Pixels, which can be finer than what the game counts in.
+  s_GUI_Rect GetArea() override {
+    const s_GUI_Rect units = GetWindowArea();
+    const i32 width = static_cast<i32>(I3D_driver->RenderWidth());
+    return {0, 0, width, (width * units.h + units.w / 2) / std::max(units.w, 1)};
   }
 
   // Each frame clears the screen, so the picture is shown again whether it changed or not.
@@ -49,7 +55,8 @@ class c_RendererDisplay : public c_GMENU_Display {
 
   void DrawQuad(float u, float v) {
     constexpr u32 WHITE = 0xFFFFFFFF;
-    const float w = static_cast<float>(GetArea().w), h = static_cast<float>(GetArea().h);
+    const s_GUI_Rect area = GetWindowArea();
+    const float w = static_cast<float>(area.w), h = static_cast<float>(area.h);
     const s_I3D_VtxS corners[] = {
         {0, 0, 0, 1, WHITE, 0, 0}, {w, 0, 0, 1, WHITE, u, 0}, {0, h, 0, 1, WHITE, 0, v}, {w, h, 0, 1, WHITE, u, v}};
     I3D_driver->BeginScene();

@@ -97,7 +97,7 @@ bool c_GMENU_MasterMenu::DispatchNext() {
 void c_GMENU_MasterMenu::Dispatch(const s_Input& m) {
   constexpr i32 WHEEL_STEP = 120;
   // The display may have changed its size since the screen was laid out.
-  const s_GUI_Rect now = GetArea(), laid_out = active->GetArea();
+  const s_GUI_Rect now = display->GetWindowArea(), laid_out = active->GetArea();
   const i32 x = static_cast<i16>(LoWord(static_cast<uptr>(m.l))) * laid_out.w / std::max(now.w, 1);
   const i32 y = static_cast<i16>(HiWord(static_cast<uptr>(m.l))) * laid_out.h / std::max(now.h, 1);
   switch (m.msg) {

@@ -12,6 +12,7 @@ class c_GMENU_Display {
   virtual ~c_GMENU_Display() = default;
   virtual s_WND* GetWindow() = 0;  // whose messages are the input; may be null
   virtual s_GUI_Rect GetArea() = 0;
+  virtual s_GUI_Rect GetWindowArea() { return GetArea(); }  // in which its mouse messages count
   virtual int Present(const c_GUIB_Bitmap& canvas, const s_GUI_Rect& dirty) = 0;
 };
 std::unique_ptr<c_GMENU_Display> GMENU_MakeRendererDisplay();
