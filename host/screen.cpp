@@ -84,7 +84,6 @@ bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::s
   wanted.full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
   window.reset(open(wanted, reason, sizeof reason));
   if (!window) return *why = reason, false;
-  window->GetSize(&width, &height);
   seen_resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
   seen_full_screen = wanted.full_screen;
   const c_Texture icon(driver, "g\\textures\\icon.tga");
@@ -101,6 +100,7 @@ void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->
 void c_Screen::FitPicture(bool as_editor) {
   ApplySettings();
   DressWindow();
+  window->GetSize(&width, &height);
   if (!width || !height) return;
   // A full screen is as large as it is; the resolution says how finely it is painted.
   u32 lines = height;
@@ -171,9 +171,6 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::focus:
       focused = e.down;
       if (!focused) LoseFocus();
-      return;
-    case s_WindowEvent::e_Kind::size:
-      width = static_cast<u32>(e.x), height = static_cast<u32>(e.y);
       return;
     case s_WindowEvent::e_Kind::close:
       return;

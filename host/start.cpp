@@ -19,6 +19,7 @@
 #include "engine/net/connections.h"
 #include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
+#include "engine/render/spanned_width.h"
 #include "game/exports.h"
 #include "game/menus/master_menu.h"
 #include "host/main_window.h"
@@ -200,8 +201,9 @@ bool c_Session::HasFile(const std::string& path) {
 
 // A game without the pictures goes on to its menu at once.
 void c_Session::StartLogos() {
-  GAM_LGS_init_info area = {0, 0, static_cast<float>(driver->ScreenWidth()),
-                            static_cast<float>(driver->ScreenHeight())};
+  const float width = static_cast<float>(driver->ScreenWidth()), height = static_cast<float>(driver->ScreenHeight());
+  const float shown = I3D_SpannedWidth(width, height);
+  GAM_LGS_init_info area = {(width - shown) / 2, 0, shown, height};
   s_INP_UniControl earlier;
   INP_UC_SetAsync(&earlier);  // only a key from now on ends them
   if (GAM_LGS_Init(&area) == 0)

@@ -247,11 +247,6 @@ void c_ScreenWindow::Translate(const SDL_Event& e) {
     case SDL_WINDOWEVENT:
       if (e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || e.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
         events.push_back({.kind = focus, .down = e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED});
-      if (e.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
-        u32 width = 0, height = 0;
-        GetSize(&width, &height);
-        events.push_back({.kind = size, .x = static_cast<i32>(width), .y = static_cast<i32>(height)});
-      }
       return;
     case SDL_QUIT:
       events.push_back({.kind = close});

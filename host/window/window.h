@@ -13,7 +13,6 @@ struct s_WindowEvent {
     button,  // code: 0 left, 1 right, 2 middle, 3 and 4 at the side
     wheel,   // dy: 120 a step, upwards is positive
     focus,   // down: has it
-    size,    // x, y
     close,
   } kind = e_Kind::close;
   bool down = false, repeated = false;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 #include <signal.h>
@@ -51,8 +52,10 @@ class c_Display {
     XSync(x, False);
   }
   void Click(unsigned number = 1) { Button(number, true), Button(number, false); }
-  void MoveTo(int to_x, int to_y) {
-    XTestFakeMotionEvent(x, -1, to_x, to_y, 0);
+  void MoveTo(int to_x, int to_y) {  // in the window
+    XWindowAttributes is = {};
+    XGetWindowAttributes(x, Shown(), &is);
+    XTestFakeMotionEvent(x, -1, is.x + to_x, is.y + to_y, 0);
     XSync(x, False);
   }
   void MoveBy(int right, int down) {
@@ -81,7 +84,5 @@ class c_Display {
   }
 
   Display* x = nullptr;
-
- private:
   pid_t server = 0;
 };
