@@ -63,6 +63,16 @@ class c_Display {
     XSync(x, False);
   }
 
+  void Focus(bool on) {
+    XSetInputFocus(x, on ? Shown() : DefaultRootWindow(x), RevertToNone, CurrentTime);
+    XSync(x, False);
+  }
+  void Rename(KeyCode place, KeySym name) {
+    KeySym names[] = {name, name};
+    XChangeKeyboardMapping(x, place, 2, names, 1);
+    XSync(x, False);
+  }
+
   // The only window there is.
   Window Shown() {
     Window root, parent, *all = nullptr, found = 0;
