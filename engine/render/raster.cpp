@@ -75,11 +75,16 @@ void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& c
 
 }  // namespace
 
-c_Raster::c_Raster(u32 w, u32 h) : width(w), height(h), paint_triangle(PNT_BestForThisMachine()) {
+c_Raster::c_Raster(u32 w, u32 h) : paint_triangle(PNT_BestForThisMachine()) { Resize(w, h); }
+
+void c_Raster::Resize(u32 w, u32 h) {
+  if (w == width && h == height) return;
+  Finish();
+  width = w, height = h;
   const u32 groups = (w + k_lanes - 1) / k_lanes;
   canvas.pitch = groups * k_lanes;
-  colour.resize(size_t{groups} * h);
-  depth.resize(size_t{groups} * h);
+  colour.assign(size_t{groups} * h, {});
+  depth.assign(size_t{groups} * h, {});
   canvas.colour = colour.data()->pixel;
   canvas.depth = reinterpret_cast<float*>(depth.data()->pixel);
   std::fill_n(canvas.colour, size_t{canvas.pitch} * h, 0xFF000000);

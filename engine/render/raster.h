@@ -14,6 +14,7 @@
 class c_Raster {
  public:
   c_Raster(u32 w, u32 h);
+  void Resize(u32 w, u32 h);  // a new size begins black
 
   void SetViewport(u32 x, u32 y, u32 w, u32 h);
   void SetView(const c_Vector3& pos, const c_Vector3& dir, const c_Vector3& up, float fov, float near_z, float far_z);

@@ -12,6 +12,7 @@
 #include "engine/render/sectors.h"
 #include "engine/render/shading.h"
 #include "engine/render/skinned.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -170,7 +171,9 @@ void CollectVisible() {
   stats = {};
   SHD_ClearLights();
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  pixel_size = 2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) / static_cast<float>(I3D_driver->ScreenWidth());
+  pixel_size =
+      2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) /
+      I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()), static_cast<float>(I3D_driver->ScreenHeight()));
   for (const s_Queued& q : queue) Walk(q.nod, q.hide, true, true);
   SHD_AddMomentLights();
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });

@@ -7,6 +7,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/shading.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -22,11 +23,10 @@ void UpdatePlanes() {
   c_Vector3 right = ahead.Cross(camera.up);
   right.Normalize();
   const c_Vector3 up = right.Cross(ahead);
-  const float half_w = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f);
-  const float ratio =
-      I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth())
-                 : 0.75f;
-  const float half_h = half_w * ratio;
+  const float width = I3D_driver ? static_cast<float>(I3D_driver->ScreenWidth()) : 4;
+  const float height = I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) : 3;
+  const float per_pixel = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) / I3D_SpannedWidth(width, height);
+  const float half_w = width * per_pixel, half_h = height * per_pixel;
   plane[0] = right + ahead * half_w;
   plane[1] = -right + ahead * half_w;
   plane[2] = up + ahead * half_h;

@@ -128,7 +128,7 @@ void c_SoftDriver::ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX
   c_Shapes& shapes = raster.Shapes();
   shapes.Use(s);
   const auto corner = [&](const s_I3D_VtxS& p) {
-    s_RasterVtx r{p.x, p.y, 1, p.u * scale_u, p.v * scale_v};
+    s_RasterVtx r{p.x * pixels_across, p.y * pixels_down, 1, p.u * scale_u, p.v * scale_v};
     SetColour(r.bgra, p.argb);
     return r;
   };

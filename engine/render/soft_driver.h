@@ -1,8 +1,10 @@
 // Our renderer: draws into memory, without window or threads. Tests read its log, people its pictures.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/render/glyphs.h"
@@ -46,10 +48,18 @@ class c_SoftDriver : public I3D_Driver {
   void Present() override;
   int HasTextureCursor() override { return 1; }
   int SetTextureCursor(const char* file) override;
-  void ClearCursor() override;
+  void ClearCursor() override { cursor.clear(); }
 
-  u32 ScreenWidth() override { return raster.width; }
-  u32 ScreenHeight() override { return raster.height; }
+  // For a window. The game counts the screen in units of about so many pixels: what it draws grows with the picture.
+  void Resize(u32 width, u32 height, float pixels_per_unit);
+  const u32* Shown();  // the finished picture, row by row; whole until the next Clear
+  u32 Width() const { return raster.width; }
+  u32 Height() const { return raster.height; }
+  const std::string& Cursor() const { return cursor; }  // the picture that is the cursor, or nothing
+  void OnPresent(std::function<void()> show) { on_present = std::move(show); }
+
+  u32 ScreenWidth() override { return screen_width; }
+  u32 ScreenHeight() override { return screen_height; }
   void Viewport(float* x, float* y, float* w, float* h) override;
   void SetViewport(u32 x, u32 y, u32 w, u32 h) override;
   int ViewMode() override { return 0; }
@@ -171,6 +181,10 @@ class c_SoftDriver : public I3D_Driver {
   void DropNodeRef(s_NOD*) override {}
 
  private:
+  struct s_PixelArea {
+    u32 x, y, w, h;
+  };
+  s_PixelArea ToPixels(u32 x, u32 y, u32 w, u32 h) const;  // from units; what lies on the screen
   void UpdateView();
   s_RasterState State(u32 mode) const;
   void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
@@ -195,8 +209,12 @@ class c_SoftDriver : public I3D_Driver {
 
   HWND main_window = nullptr;
   HINSTANCE module = nullptr;
-  std::string caption, status;
+  std::string caption, status, cursor;
   u32 frames = 0;
+  u32 screen_width, screen_height;           // units
+  float pixels_across = 1, pixels_down = 1;  // of a unit
+  std::vector<u32> corrected;                // the shown picture, when its brightness is not the drawn one
+  std::function<void()> on_present;
 
   u32 viewport[4] = {};
   I3D_CameraProp camera;
