@@ -9,6 +9,7 @@
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 #include "tests/window/display.h"
+#include "game/core/frame_time.h"
 
 class Windowed : public c_PlayedGame {
  protected:
