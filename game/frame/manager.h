@@ -109,7 +109,6 @@ class c_GM_Manager : public c_GM_GameFlow {
   std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
   int dedicated = 0;
   u32 rotation = 0;  // running entry
-  int map_is_changing = 0;
   int joined_by_command_line = 0;
 
   u32 end_type = GM_END_NONE;

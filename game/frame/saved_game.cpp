@@ -35,6 +35,7 @@
 #include "game/level/level_script.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
 constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another
@@ -53,8 +54,8 @@ static void Flush() {
     int sent = GNT_main.Flush();
     sent |= GM_level_script.DispatchMessages();
     sent |= GM_PL_scripts.DeliverMessages();
-    for (size_t i = 0; GNT_main.client && i < GNT_main.client->players.size(); i++)
-      sent |= c_GM_pl_ai::DeliverAnswers(GNT_main.client->players[i]);
+    for (size_t i = 0; GNT_main.client && i < GNT_players->players.size(); i++)
+      sent |= c_GM_pl_ai::DeliverAnswers(GNT_players->players[i]);
     quiet = sent ? 0 : quiet + 1;
   }
 }
@@ -116,7 +117,7 @@ static void Settle() {
     GAM_options.teleport_frames = 4;
     GM_PL_scripts.SendTimeTick(0);
     GNT_main.DoTick(0, GNT_TICK_NO_CONTROLS | GNT_TICK_NO_AI_INPUT);
-    const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
     if (player && player->character) break;
   }
 }

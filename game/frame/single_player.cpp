@@ -24,7 +24,7 @@
 #include "game/frame/saved_game.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 
 namespace {
 

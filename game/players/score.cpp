@@ -4,10 +4,7 @@
 
 #include "game/core/messages/messages.h"
 #include "game/core/play_rules.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
-#include "game/net/rules/rules.h"
 
 // ---- packed: only what has changed ----
 
@@ -63,48 +60,4 @@ u32 GNT_GetOnlineRank(i32 points) {
   if (points == -1) points = 1;
   return static_cast<u32>(std::upper_bound(std::begin(thresholds), std::end(thresholds), points) -
                           std::begin(thresholds));
-}
-
-// ---- on the server ----
-
-void s_GNT_SrvPlayer::AddScore(i32 points) {
-  if (!points) return;
-  total_score += points;
-  stats.rank_counter += points;
-  score.score += points;
-  score.changes |= GNT_SCORE_POINTS;
-  if (!GM_rules.rank_points) return;
-  score.rank_points = std::max(score.rank_points + points, 0);
-  score.changes |= GNT_SCORE_RANK_POINTS;
-  if (points < 0) return;  // what was reached stays
-  while (score.rank + 1 < GM_MP_classes.rank_levels.size() &&
-         static_cast<u32>(score.rank_points) >= GM_MP_classes.GetRankLevel(score.rank + 1)) {
-    score.rank++;
-    score.changes |= GNT_SCORE_RANK;
-  }
-}
-
-void s_GNT_SrvPlayer::AddPointFloat(float points) {
-  if (!(points > 0)) return;
-  score.fraction += std::min(points, 1e6f);
-  const i32 whole = static_cast<i32>(score.fraction);
-  score.fraction -= static_cast<float>(whole);
-  AddScore(whole);
-}
-
-void s_GNT_SrvPlayer::AddKills(i32 n) {
-  score.kills = static_cast<u16>(score.kills + n);
-  if (n) score.changes |= GNT_SCORE_KILLS;
-}
-
-void s_GNT_SrvPlayer::AddDeaths(i32 n) {
-  score.deaths = static_cast<u16>(score.deaths + n);
-  if (n) score.changes |= GNT_SCORE_DEATHS;
-}
-
-void s_GNT_SrvPlayer::SendStats() {
-  if (!score.changes) return;
-  GNT_main.server->Send(s_GNT_To::All(), SRV_PLSTATS_CHANGE, s_MSG_Score{id, score});
-  score.changes = 0;
-  GM_MP_main.mode_script._Call_PlsStatsChanged();
 }

@@ -9,6 +9,7 @@
 #include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/running_game.h"
 #include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
@@ -74,7 +75,7 @@ int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
 void c_GM_pl_ai::EndMainTask(u32 silent) {
   const u32 id = taskId;
   DropMainTask();
-  if (!id || !player->gntPlayer || !GNT_main.client || GNT_main.client->releasing) return;
+  if (!id || !player->gntPlayer || !GNT_game.IsRunning() || GNT_main.client->releasing) return;
   const u32 side = player->GetSide(), number = player->GetGroup();
   c_GM_PL_script* const script = player->gntPlayer->info.script;
   if (!silent && script) script->_Call_AI_MainTask_Finished(id);

@@ -10,7 +10,6 @@
 #include "game/characters/hud/quads.h"
 #include "game/core/settings/settings.h"
 #include "game/level/save_game.h"
-#include "game/net/core/network_game.h"
 
 namespace {
 constexpr u32 k_text_blind = 3474;

@@ -11,7 +11,7 @@
 #include "game/core/settings/settings.h"
 #include "game/level/level.h"
 #include "game/level/script_camera.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {

@@ -8,8 +8,10 @@
 #include "engine/script/script.h"
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
@@ -17,7 +19,6 @@
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/script_helpers.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
@@ -161,14 +162,13 @@ static bool FillMessage(s_NOD* nod, const void* data, u32 bytes, s_MSG_NodScript
 
 void SC_ObjectScriptMessage_NodToSRV(s_NOD* nod, const void* data, u32 bytes) {
   s_MSG_NodScript message;
-  if (GNT_main.IsMpClient() && FillMessage(nod, data, bytes, &message))
-    GNT_main.client->Send(CLN_NOD_SCRIPTMSG, message);
+  if (GNT_game.IsMpClient() && FillMessage(nod, data, bytes, &message)) GNT_SendToServer(CLN_NOD_SCRIPTMSG, message);
 }
 
 void SC_ObjectScriptMessage_NodToCLNs(s_NOD* nod, const void* data, u32 bytes) {
   s_MSG_NodScript message;
-  if (GNT_main.IsMpServer() && FillMessage(nod, data, bytes, &message))
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_NOD_SCRIPTMSG, message);
+  if (GNT_game.IsMpServer() && FillMessage(nod, data, bytes, &message))
+    GNT_SendToClients(GNT_Others(), SRV_NOD_SCRIPTMSG, message);
 }
 
 t_SC_Rows SC_MissionRows() {

@@ -12,7 +12,9 @@
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
 #include "game/ai/script_area.h"
+#include "game/core/messages/sending.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
@@ -63,7 +65,7 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   explosion.heading = info->cone_side;
   explosion.heading_half = info->cone_side_half;
   // The server's answer brings it here as well.
-  if (GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_EXPLOSION, explosion);
+  if (GNT_game.IsMpClient()) return GNT_SendToServer(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
   GM_weapons.AddEffect(explosion);
 }
