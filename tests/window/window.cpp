@@ -1,15 +1,15 @@
 // The game in a window, played from a real keyboard and mouse.
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/page.h"
-#include "game/core/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 #include "tests/window/display.h"
-#include "game/core/frame_time.h"
 
 class Windowed : public c_PlayedGame {
  protected:

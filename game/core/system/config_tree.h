@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 struct s_W_CfgKey {
   std::string name;

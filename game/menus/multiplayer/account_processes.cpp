@@ -1,6 +1,6 @@
-#include "game/discovery/online/account_processes.h"
+#include "game/menus/multiplayer/account_processes.h"
 
-#include "game/discovery/online/account_page.h"
+#include "game/menus/multiplayer/account_page.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "game/core/settings/player_props.h"
+#include "game/players/player_props.h"
 
 #include "base/format.h"
 #include "engine/files/ini.h"

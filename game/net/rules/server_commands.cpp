@@ -3,22 +3,23 @@
 #include <map>
 
 #include "engine/core/text_helpers.h"
+#include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
 #include "game/players/who_plays.h"
+#include "engine/core/profiler.h"
 
 namespace {
 
@@ -68,13 +69,13 @@ bool HasTeams() { return GNT_game.mp_props.team_game && GM_MP_classes.HasTwoTeam
 
 void NextMap(const s_CNS_exec* c) {
   if (GNT_game.IsMpServer() && !StartVote(c, VOTE_NEXT_MAP, nullptr, 0))
-    GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
+    GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
 }
 void RestartMap(const s_CNS_exec* c) {
-  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_manager.MpSrv_Restart(0);
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(0);
 }
 void RestartRound(const s_CNS_exec*) {
-  if (GNT_game.IsMpServer()) GM_manager.MpSrv_Restart(1);
+  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(1);
 }
 
 void ChangeMap(const s_CNS_exec* c) {
@@ -92,11 +93,11 @@ void ChangeMap(const s_CNS_exec* c) {
   std::string data(1, static_cast<char>(map.size() + 2));  // where the mode's name begins
   data += map + '\0' + mode + '\0';
   if (!StartVote(c, VOTE_CHANGE_MAP, data.data(), data.size()))
-    GM_manager.MpSrv_RequestMapChange(map.c_str(), mode.c_str());
+    GM_flow->MpSrv_RequestMapChange(map.c_str(), mode.c_str());
 }
 
 void ListRotation(const s_CNS_exec* c) {
-  const c_GM_MP_ServerSettings* const settings = GM_manager.server_settings.get();
+  const c_GM_MP_ServerSettings* const settings = GNT_main.server ? GNT_main.server->settings : nullptr;
   for (u32 i = 0; GNT_game.IsMpServer() && settings && i < settings->rotation.size(); i++)
     Answer(c, "%d) %s - %s", i, settings->rotation[i].map_name, settings->rotation[i].mode_name);
 }
@@ -207,7 +208,7 @@ void ClearBan(const s_CNS_exec* c) {
 
 void ListMutators(const s_CNS_exec*) {
   if (!GNT_game.IsMultiplayer()) return;
-  const c_GM_MP_ServerSettings* settings = GM_manager.server_settings.get();
+  const c_GM_MP_ServerSettings* settings = GNT_main.server ? GNT_main.server->settings : nullptr;
   if (GNT_game.IsMpClient()) settings = GNT_main.client ? GNT_main.client->received_settings.get() : nullptr;
   if (settings) settings->PrintMutators();
 }
@@ -289,3 +290,44 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   AnswerNumber(&issuer, TEXT_ACCEPTED);
   GNT_SendToClients(s_GNT_To::Client(client_id), SRV_BECAME_ADMIN);
 }
+
+// ---- pings ----
+
+static i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
+
+static int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
+
+void GAM_CNS_PingServer(const s_CNS_exec*) {
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
+  GNT_SendToServer(CLN_PING);
+  server_asked = COM_TIMER_Get();
+}
+
+void GAM_CNS_PingClients(const s_CNS_exec*) {
+  if (!GNT_game.IsMultiplayer()) return;
+  if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
+  GNT_SendToClients(s_GNT_To::All(), SRV_PING);
+  clients_asked = COM_TIMER_Get();
+}
+
+constexpr u32 UNKNOWN_PING = 6666;
+
+void GAM_CNS_OnServerPingAnswer() {
+  if (!server_asked || !GNT_game.IsRunning()) return;
+  s_NET_Stats s;
+  const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
+  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
+  server_asked = 0;
+}
+
+void GAM_CNS_OnClientPingAnswer(u32 client) {
+  if (!clients_asked || !GNT_game.IsServer()) return;
+  s_NET_Stats s;
+  const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
+  const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
+  CNS_AddTxt("Ping (%s - %d): %dms, rp: %dms", found ? found->name : "not found", client, ping,
+             Milliseconds(clients_asked));
+}
+
+void GAM_CNS_ForgetPings() { server_asked = clients_asked = 0; }

@@ -1,8 +1,8 @@
-#include "game/discovery/filters.h"
+#include "game/menus/multiplayer/filters.h"
 
 #include <span>
 
-#include "game/frame/system/strings.h"
+#include "game/core/system/strings.h"
 #include "game/menus/multiplayer/host_list.h"
 #include "game/net/rules/map_modes.h"
 

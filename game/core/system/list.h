@@ -1,7 +1,7 @@
 // A list of keyed items that several holders keep alive; with a lock of its own when threads share it.
 #pragma once
 
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 struct s_W_List;
 using t_W_Release = void (*)(uptr key, uptr user);

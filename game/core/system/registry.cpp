@@ -1,4 +1,4 @@
-#include "game/frame/system/registry.h"
+#include "game/core/system/registry.h"
 
 #include <cstring>
 

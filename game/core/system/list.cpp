@@ -1,11 +1,11 @@
-#include "game/frame/system/list.h"
+#include "game/core/system/list.h"
 
 #include <algorithm>
 #include <list>
 #include <vector>
 
-#include "game/frame/system/memory.h"
-#include "game/frame/system/threads.h"
+#include "game/core/system/memory.h"
+#include "game/core/system/threads.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Files and folders of the game by plain handles and error codes.
 #pragma once
 
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 struct s_W_FILE;
 

@@ -1,4 +1,4 @@
-#include "game/core/script/objects.h"
+#include "game/players/objects.h"
 
 #include "game/characters/player.h"
 #include "game/players/player.h"

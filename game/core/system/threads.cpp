@@ -1,4 +1,4 @@
-#include "game/frame/system/threads.h"
+#include "game/core/system/threads.h"
 
 #include <sys/resource.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "game/frame/system/strings.h"
+#include "game/core/system/strings.h"
 
 #include <string_view>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/files/registry.h"
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 s_REGKEY* W_REG_OpenKey(const char* path);
 s_REGKEY* W_REG_CreateKey(const char* path);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/desktop/system.h"
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 // Stands for "no object" in every call on mutexes, events and critical sections: nothing happens, 0.
 inline s_SYNC* const W_NO_OBJECT = reinterpret_cast<s_SYNC*>(uptr{0x7FFFFFFF});

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "game/discovery/online/account.h"
-#include "game/discovery/online/account_processes.h"
+#include "game/menus/multiplayer/account_processes.h"
 #include "game/menus/page.h"
 
 struct s_OnLineTexts {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "base/format.h"
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 u32 W_STR_Copy(char* to, const char* from);  // the length
 u32 W_STR_Length(const char* text);

@@ -1,7 +1,7 @@
-#include "game/frame/system/start.h"
+#include "game/core/system/start.h"
 
 #include "base/random.h"
-#include "game/frame/system/errors.h"
+#include "game/core/system/errors.h"
 
 namespace {
 

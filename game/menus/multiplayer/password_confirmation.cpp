@@ -1,4 +1,4 @@
-#include "game/discovery/online/password_confirmation.h"
+#include "game/menus/multiplayer/password_confirmation.h"
 
 #include "game/gui/texts.h"
 #include "game/menus/window.h"

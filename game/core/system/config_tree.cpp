@@ -1,9 +1,9 @@
-#include "game/frame/system/config_tree.h"
+#include "game/core/system/config_tree.h"
 
 #include <cstring>
 #include <string_view>
 
-#include "game/frame/system/strings.h"
+#include "game/core/system/strings.h"
 
 namespace {
 

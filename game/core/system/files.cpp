@@ -1,4 +1,4 @@
-#include "game/frame/system/files.h"
+#include "game/core/system/files.h"
 
 #include <cerrno>
 #include <cstring>
@@ -7,7 +7,7 @@
 #include "engine/desktop/system.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "game/frame/system/strings.h"
+#include "game/core/system/strings.h"
 
 struct s_W_FILE {
   FILE* file = nullptr;

@@ -1,4 +1,4 @@
-#include "game/frame/system/memory.h"
+#include "game/core/system/memory.h"
 
 #include <sys/mman.h>
 #include <unistd.h>

@@ -1,4 +1,4 @@
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 
 #include "engine/desktop/system.h"
 

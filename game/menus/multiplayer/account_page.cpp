@@ -1,12 +1,12 @@
-#include "game/discovery/online/account_page.h"
+#include "game/menus/multiplayer/account_page.h"
 
 #include <cstring>
 
 #include "game/core/settings/profile_store.h"
+#include "game/core/system/time.h"
 #include "game/discovery/online/availability.h"
-#include "game/discovery/online/password_confirmation.h"
 #include "game/discovery/online/profile.h"
-#include "game/frame/system/time.h"
+#include "game/menus/multiplayer/password_confirmation.h"
 
 namespace {
 
