@@ -6,6 +6,7 @@
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/weapons/range.h"
+#include "game/core/bit_stream.h"
 
 namespace {
 
