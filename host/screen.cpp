@@ -162,6 +162,8 @@ void c_Screen::Take(const s_WindowEvent& e) {
       return;
     case s_WindowEvent::e_Kind::text:
       return desk::Char(static_cast<char16_t>(e.code));
+    case s_WindowEvent::e_Kind::named:
+      return INP_HostKeyName(e.code, static_cast<char>(e.vk));
     case s_WindowEvent::e_Kind::move:
       return caught ? INP_HostMouse(e.dx, e.dy) : MoveCursor(e.x, e.y);
     case s_WindowEvent::e_Kind::button:
