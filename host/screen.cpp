@@ -12,6 +12,7 @@
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
+#include "engine/input/key_names.h"
 #include "engine/render/soft_driver.h"
 #include "game/frame/settings/settings.h"
 

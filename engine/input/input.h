@@ -98,9 +98,8 @@ void INP_HostKey(u32 scan, int down);  // repeats are ignored
 void INP_HostMouse(i32 dx, i32 dy);
 void INP_HostButton(u32 n, int down);  // 0 first, 1 second, 2 third, 3 and 4 side buttons
 void INP_HostWheel(i32 delta);
-void INP_HostFocus(int on);                   // off: everything is up
-int INP_HostIsDown(u32 scan);                 // as fed, whatever the game has cleared
-void INP_HostKeyName(u32 scan, char letter);  // what is written on it on the user's keyboard
+void INP_HostFocus(int on);    // off: everything is up
+int INP_HostIsDown(u32 scan);  // as fed, whatever the game has cleared
 
 // The one table of keys: scan codes, the desktop's virtual keys, names and characters. 0: none.
 u32 INP_ScanFromVk(u32 virtual_key);

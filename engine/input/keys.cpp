@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "engine/input/input.h"
+#include "engine/input/key_names.h"
 
 namespace {
 

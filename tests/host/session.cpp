@@ -8,6 +8,7 @@
 #include <fstream>
 #include <thread>
 
+#include "game/net/core/network_game.h"
 #include "host/actions.cpp"
 #include "host/main_window.cpp"
 #include "host/options.cpp"
