@@ -62,6 +62,7 @@ void RegisterCallbacks() {
 }
 
 void SetStandardCamera() {
+  GAM_ResetCamera();
   const I3D_CameraProp standard;
   if (I3D_driver) I3D_driver->SetCamera(&standard);
 }
