@@ -32,16 +32,17 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/settings/settings.h"
+#include "game/core/system/start.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/node_hook.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/sound_sources.h"
-#include "game/frame/system/start.h"
 #include "game/level/ground_effects.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/score_panel.h"
@@ -62,6 +63,7 @@ void RegisterCallbacks() {
 }
 
 void SetStandardCamera() {
+  GAM_ResetCamera();
   const I3D_CameraProp standard;
   if (I3D_driver) I3D_driver->SetCamera(&standard);
 }
