@@ -9,6 +9,7 @@
 #include <semaphore>
 #include <thread>
 
+#include "game/net/core/network_game.h"
 #include "host/actions.cpp"
 #include "host/main_window.cpp"
 #include "host/options.cpp"

@@ -1,8 +1,8 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
-#include "game/scene/level/script_camera.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -21,7 +21,7 @@ class Views : public c_Course {
 
 TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   EXPECT_LT(Camera().pos.Dist({0, 0, 1.66f}), 0.03f);
-  Do("look 60 40");
+  Do("look 300 200");
   Frames(5);
   EXPECT_GT(Camera().dir.x, 0.05f);
   EXPECT_LT(Camera().dir.z, -0.05f);
