@@ -39,5 +39,6 @@ build_preset() {
   fi
 }
 
-window=(/usr/include/SDL2/SDL.h=libsdl2-dev)
+window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/imgui/imgui.h=libimgui-dev
+  /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf=fonts-dejavu-core)
 tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)

@@ -292,6 +292,9 @@ int c_Session::IdleStep() {
       if (track->steps->RunNext()) return 1;
     }
   }
+  if (!screen || options.task != e_TASK::editor || SignalsCaught()) return 0;
+  if (screen->WaitForUser()) return 1;
+  stopping = true;
   return 0;
 }
 
@@ -393,6 +396,7 @@ void c_Session::EndWithoutDisplay() {
 }
 
 void c_Session::End() {
+  if (screen) COM_SetMessageBox(nullptr);
   screen.reset();
   if (std::exchange(logos_at, 0)) GAM_LGS_Release();
   GAM_SetReleasing();

@@ -10,6 +10,8 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/archive.h"
@@ -179,7 +181,14 @@ bool c_Session::OpenScreen() {
   return false;
 }
 
+// A designer reads in his view what others find in the log.
+static int ShowMessage(const char* text, int question) {
+  if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
+  return OSI_Set("%s", text), 0;
+}
+
 void c_Session::ShowEditorWindows() {
+  if (screen) COM_SetMessageBox(ShowMessage);
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();
   GAM_ED_LoadSysmemTexScaler();

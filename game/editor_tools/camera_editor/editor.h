@@ -46,6 +46,7 @@ struct s_CAM_EditorState {
   bool spaceAddsKey = true, showPaths = true, showKeys = true;
   bool animate = true;  // the mouse changes keys, else the whole animation
   bool viewThrough = false;
+  bool heldInView = false;  // the mouse was pressed there, not in a window
   bool follow = false;  // keys come from the view, the frame from the distance flown
   bool playing = false;
   e_CAM_EditMode editMode = CAM_EDIT_NONE;
