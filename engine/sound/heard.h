@@ -10,8 +10,8 @@
 struct s_SND_Heard {
   u64 number = 0;                     // of this sound alone, never given twice
   const std::string* file = nullptr;  // its recording; valid until the game goes on
-  c_Vector3 pos;
-  bool is_placed = false;  // else it is heard at the ear itself
+  c_Vector3 pos, seems;               // where it is, and where it seems to be: at the door that it comes through
+  bool is_placed = false;             // else it is heard at the ear itself
   bool is_loop = false, is_running = false;
   u32 repeat = 1, priority = 0;  // a larger one wins a channel
   double elapsed = 0;            // seconds, of all repeats

@@ -94,7 +94,7 @@ s_SND_Heard Hear(const c_SNDS_Player& player, const s_SND_Active& sound) {
   if (!out.is_placed) return out;
   out.gain *= GetDistanceVolume(sound, out.pos);
   const s_SND_Listener& listener = PLR_GetListener();
-  if (out.gain > 0) out.passed = SEC_GetAttenuation(out.pos, sound.sector, listener.pos, listener.sector);
+  if (out.gain > 0) out.passed = SEC_Hear(out.pos, sound.sector, listener.pos, listener.sector, &out.seems);
   return out;
 }
 

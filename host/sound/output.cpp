@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <vector>
 
 namespace {
@@ -14,8 +15,9 @@ constexpr int RATE = 44100, CHANNELS = 2;
 
 void KeepQuiet(const char*, int, const char*, int, const char*, ...) {}
 
-// Its library tells every missing device on the standard error output.
-void SilenceDriver() {
+// Both libraries tell every missing device on the standard error output.
+void SilenceDrivers() {
+  setenv("ALSOFT_LOGLEVEL", "0", 0);
   void* const alsa = dlopen("libasound.so.2", RTLD_LAZY);
   using t_Handler = void (*)(const char*, int, const char*, int, const char*, ...);
   using t_Set = int (*)(t_Handler);
@@ -35,7 +37,7 @@ c_Output::~c_Output() {
 bool c_Output::Open(const std::string& path, std::string* why) {
   if (!path.empty() && !OpenFile(path, why)) return false;
   if (!file) {
-    SilenceDriver();
+    SilenceDrivers();
     device = alcOpenDevice(nullptr);
   }
   if (!device) return *why = "there is no device", false;

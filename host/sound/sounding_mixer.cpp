@@ -177,7 +177,7 @@ void c_SoundingMixer::Adjust(s_Voice* voice, double seconds) {
   if (h.freq != voice->freq) alSourcef(source, AL_PITCH, voice->freq = h.freq);
   if (!h.is_placed) return void(voice->treble = 1);
 
-  alSource3f(source, AL_POSITION, h.pos.x, h.pos.y, h.pos.z);
+  alSource3f(source, AL_POSITION, h.seems.x, h.seems.y, h.seems.z);
   const float way = h.pos.Dist(PLT_SND_GetEar().pos);
   const float treble = voice->passed * voice->passed * std::exp(-way / AIR) * (1 - 0.95f * room->GetWater());
   if (std::fabs(treble - voice->treble) < 0.005f) return;
