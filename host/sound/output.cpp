@@ -64,7 +64,8 @@ void c_Output::Advance(double seconds) {
   if (!file) return;
   passed += seconds;
   std::array<i16, 512 * CHANNELS> samples;
-  for (const u64 whole = static_cast<u64>(std::llround(passed * RATE)); written < whole;) {
+  // OpenAL's echo goes astray when it has to mix any other number than a multiple of four.
+  for (const u64 whole = static_cast<u64>(std::llround(passed * RATE)) & ~3ull; written < whole;) {
     const u64 count = std::min<u64>(whole - written, samples.size() / CHANNELS);
     alcRenderSamplesSOFT(device, samples.data(), static_cast<ALCsizei>(count));
     sf_writef_short(file, samples.data(), static_cast<sf_count_t>(count));

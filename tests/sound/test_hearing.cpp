@@ -77,12 +77,12 @@ class Hearing : public c_TemporaryGame {
     SNDS_PlaySound(nullptr, sound, nullptr, kind, nullptr, SNDS_PLACED | priority, nullptr, 0);
   }
   s_Part Pass(double seconds) {
-    constexpr float FRAME = 0.04f;
+    constexpr float FRAME = 1 / 60.0f;
     const size_t from = passed;
     for (int i = 0; i < static_cast<int>(std::lround(seconds / FRAME)); i++) {
       COM_SndExt_RenderFramePlayers(FRAME);
       mixer->Follow(FRAME);
-      passed += RATE / 25;
+      passed += RATE / 60;
     }
     return {from, passed};
   }
@@ -90,7 +90,7 @@ class Hearing : public c_TemporaryGame {
     mixer.reset();
     const std::string bytes = Get(File());
     const auto* const values = reinterpret_cast<const i16*>(bytes.data() + bytes.size() - passed * 4);
-    ASSERT_GE(bytes.size(), passed * 4 + 44);
+    ASSERT_GE(bytes.size(), passed * 4 + 32);
     ASSERT_LT(bytes.size(), passed * 4 + 256) << "as long as the time that has passed";
     for (size_t i = 0; i < passed * 2; i++) sides[i % 2].push_back(values[i]);
   }
