@@ -39,5 +39,6 @@ build_preset() {
   fi
 }
 
-window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/AL/efx-presets.h=libopenal-dev /usr/include/sndfile.h=libsndfile1-dev)
+window=(/usr/include/SDL2/SDL.h=libsdl2-dev)
+sound=(/usr/include/AL/efx-presets.h=libopenal-dev /usr/include/sndfile.h=libsndfile1-dev)
 tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)

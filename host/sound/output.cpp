@@ -47,8 +47,11 @@ bool c_Output::Open(const std::string& path, std::string* why) {
                              ALC_SHORT_SOFT, ALC_HRTF_SOFT, ALC_FALSE});
   wish.push_back(0);
   context = alcCreateContext(device, wish.data());
-  if (context && alcMakeContextCurrent(context)) return true;
-  return *why = "the device takes no sound", false;
+  if (!context || !alcMakeContextCurrent(context)) return *why = "the device takes no sound", false;
+  ALCint head = ALC_FALSE;
+  alcGetIntegerv(device, ALC_HRTF_SOFT, 1, &head);
+  has_head = head;
+  return true;
 }
 
 bool c_Output::OpenFile(const std::string& path, std::string* why) {

@@ -14,6 +14,7 @@ class c_Output {
   bool Open(const std::string& file, std::string* why);  // no file: the device
   void Advance(double seconds);                          // writes that much of the file
   void Hold(bool on);                                    // what is changed meanwhile is heard all at once
+  bool HasHead() const { return has_head; }              // it reckons with a listener's head itself, for headphones
   bool IsFile() const { return file; }
   bool IsLost() const;  // the device was unplugged or its server has ended
 
@@ -23,6 +24,7 @@ class c_Output {
   ALCdevice* device = nullptr;
   ALCcontext* context = nullptr;
   SNDFILE* file = nullptr;
+  bool has_head = false;
   double passed = 0;  // seconds
   u64 written = 0;    // frames of the file
 };

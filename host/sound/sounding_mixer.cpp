@@ -139,11 +139,11 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
   const ALuint source = voice->source = free_sources.back();
   free_sources.pop_back();
 
-  constexpr float NEAR = 1;  // within it a sound is all around
   alSourcei(source, AL_SOURCE_RELATIVE, !h.is_placed);
   alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !h.is_placed);
   alSource3f(source, AL_POSITION, 0, 0, 0);
-  alSourcef(source, AL_SOURCE_RADIUS, h.is_placed ? NEAR : 0);
+  alSourcef(source, AL_SOURCE_RADIUS, 0);
+  alSourcei(source, AL_DIRECT_FILTER, AL_FILTER_NULL);
   alSource3i(source, AL_AUXILIARY_SEND_FILTER, h.is_placed ? static_cast<ALint>(room->GetSlot()) : AL_EFFECTSLOT_NULL,
              0, AL_FILTER_NULL);
   const std::vector<ALuint> buffers(h.is_loop ? 1 : std::min(h.repeat, 100u), voice->recording->GetBuffer(true));
@@ -153,7 +153,7 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
   alSourcef(source, AL_GAIN, 0);
   alSourcePlay(source);
   voice->gain = is_late || h.is_loop ? 0 : -1;
-  voice->passed = voice->treble = -1, voice->freq = 1;
+  voice->passed = voice->treble = -1, voice->freq = 0;
   voice->has_sounded = true;
   return true;
 }
@@ -167,6 +167,7 @@ void c_SoundingMixer::Adjust(s_Voice* voice, double seconds) {
   constexpr float AIR = 80;         // metres that take most of the treble
   const s_SND_Heard& h = *voice->heard;
   const ALuint source = voice->source;
+  voice->silent = 0;
   voice->passed = Approach(voice->passed, h.passed, seconds, OPENING);
   const float gain = h.gain * voice->passed;
   // What doesn't begin softly by itself rises from silence: it is turned up a frame after its start.
@@ -179,6 +180,8 @@ void c_SoundingMixer::Adjust(s_Voice* voice, double seconds) {
 
   alSource3f(source, AL_POSITION, h.seems.x, h.seems.y, h.seems.z);
   const float way = h.pos.Dist(PLT_SND_GetEar().pos);
+  // A wide source reaches both ears, as any sound does that passes a head; within a metre it is all around.
+  alSourcef(source, AL_SOURCE_RADIUS, std::max(output->HasHead() ? 0 : way, 1.0f));
   const float treble = voice->passed * voice->passed * std::exp(-way / AIR) * (1 - 0.95f * room->GetWater());
   if (std::fabs(treble - voice->treble) < 0.005f) return;
   voice->treble = treble;
