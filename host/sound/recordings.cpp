@@ -12,9 +12,6 @@
 
 namespace {
 
-constexpr size_t SMALL_FILE = 256 << 10;  // decoded at once, faster than one could notice
-constexpr size_t KEPT_FILES = 64 << 20;
-
 struct s_Bytes {
   std::vector<u8> data;
   size_t at = 0;
@@ -114,23 +111,27 @@ ALuint c_Recording::GetBuffer(bool waits) {
   const s_Samples samples = coming.get();
   if (samples.values.empty()) return 0;
   seconds = samples.Seconds();
+  bytes = samples.values.size() * sizeof(i16);
   alGenBuffers(1, &buffer);
   alBufferData(buffer, samples.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.values.data(),
-               static_cast<ALsizei>(samples.values.size() * sizeof(i16)), static_cast<ALsizei>(samples.rate));
+               static_cast<ALsizei>(bytes), static_cast<ALsizei>(samples.rate));
   return buffer;
 }
 
 std::shared_ptr<c_Recording> c_Recordings::Get(const std::string& file, bool is_placed, bool is_loop) {
   const std::string key = file + (is_placed ? "|placed" : "|") + (is_loop ? "|loop" : "");
   if (const auto found = known.find(key); found != known.end()) return found->second;
-  if (bytes > KEPT_FILES) {
-    std::erase_if(known, [](const auto& entry) { return entry.second.use_count() == 1; });
-    bytes = 0;
-  }
+  DropUnused();
   std::vector<u8> data;
   if (!file.empty()) FS_ReadAll(file.c_str(), &data);
-  bytes += data.size();
-  const auto how = data.size() <= SMALL_FILE ? std::launch::deferred : std::launch::async;
-  auto recording = std::make_shared<c_Recording>(std::async(how, Decode, std::move(data), is_placed, is_loop));
-  return known.emplace(key, std::move(recording)).first->second;
+  const auto how = data.empty() ? std::launch::deferred : std::launch::async;
+  auto decoded = std::async(how, Decode, std::move(data), is_placed, is_loop);
+  return known.emplace(key, std::make_shared<c_Recording>(std::move(decoded))).first->second;
+}
+
+void c_Recordings::DropUnused() {
+  constexpr size_t MOST_BYTES = 200 << 20;
+  size_t bytes = 0;
+  for (const auto& [key, recording] : known) bytes += recording->GetBytes();
+  if (bytes > MOST_BYTES) std::erase_if(known, [](const auto& entry) { return entry.second.use_count() == 1; });
 }

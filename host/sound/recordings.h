@@ -27,10 +27,12 @@ class c_Recording {
   c_Recording(const c_Recording&) = delete;
   ALuint GetBuffer(bool waits);  // 0: there is nothing to hear, at least not yet
   double GetSeconds() const { return seconds; }
+  size_t GetBytes() const { return bytes; }
 
  private:
   std::future<s_Samples> coming;
   ALuint buffer = 0;
+  size_t bytes = 0;
   double seconds = 0;
 };
 
@@ -39,6 +41,7 @@ class c_Recordings {
   std::shared_ptr<c_Recording> Get(const std::string& file, bool is_placed, bool is_loop);
 
  private:
+  void DropUnused();
+
   std::map<std::string, std::shared_ptr<c_Recording>> known;
-  size_t bytes = 0;  // of the files
 };
