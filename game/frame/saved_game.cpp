@@ -36,6 +36,7 @@
 #include "game/level/level_script.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
 constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another

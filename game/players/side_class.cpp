@@ -1,6 +1,6 @@
 // What a player becomes by choosing a side and a class.
 #include "game/menus/player_props.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 
 static const s_GM_PlProp* GetChoice(const std::vector<s_GM_PlProp>& list, u32 index) {

@@ -17,13 +17,13 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view.h"
-#include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_player.h"
+#include "game/players/score.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/blood.h"
 #include "game/weapons/mounted_weapon.h"
@@ -167,9 +167,9 @@ void c_Trace::Announce() {
 }
 
 void c_Trace::CountShot() const {
-  GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
+  GNT_CountStat(head.shooter, "shots", 1, 0);
   const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
-  GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
+  GNT_CountStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
 }
 
 // The cheat holds for the player's own shots.
@@ -474,11 +474,11 @@ void c_Trace::DealDamage() {
     if (attacker && attacker->ai && attacker->ai->situation.reactionPending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
-      if (character->IsHuman()) GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
+      if (character->IsHuman()) GNT_CountStat(victim.hit.victim, "hitsreceived", 1, 1);
       if (attacker && attacker->IsHuman()) {
         const char* const key = attacker->aimWeight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
-        GNT_main.stats->QueuePlayerStat(head.shooter, "hitscaused", 1, 1);
-        GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1, 1);
+        GNT_CountStat(head.shooter, "hitscaused", 1, 1);
+        GNT_CountStat(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1, 1);
       }
     }
     if (report && report->victim_count < s_GM_ShotReport::VICTIMS)

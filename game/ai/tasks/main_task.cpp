@@ -12,7 +12,7 @@
 #include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/area.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
@@ -75,7 +75,7 @@ int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
 void c_GM_pl_ai::EndMainTask(u32 silent) {
   const u32 id = taskId;
   DropMainTask();
-  if (!id || !player->gntPlayer || !GNT_game.IsRunning() || GNT_main.client->releasing) return;
+  if (!id || !player->gntPlayer || GNT_players->releasing) return;
   const u32 side = player->GetSide(), number = player->GetGroup();
   c_GM_PL_script* const script = player->gntPlayer->info.script;
   if (!silent && script) script->_Call_AI_MainTask_Finished(id);

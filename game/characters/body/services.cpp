@@ -19,8 +19,8 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/players/player.h"
 
 // ---- who is who ----
@@ -70,8 +70,8 @@ int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
 
 // The owner of the character hears at once what became of the objects that it touched.
 void c_GM_player::ReportTouchedNodes() {
-  if (srvClient && GNT_game.IsServer() && GNT_main.server->tesmor)
-    for (u32 i = 0; i < touchedNodeCount; i++) GNT_main.server->tesmor->RequestSendTo(touchedNodes[i], srvClient->id);
+  if (srvClient && GNT_game.IsServer())
+    for (u32 i = 0; i < touchedNodeCount; i++) GNT_tesmor.RequestSendTo(touchedNodes[i], srvClient->id);
   touchedNodeCount = 0;
 }
 

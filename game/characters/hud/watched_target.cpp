@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/net/core/client.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"

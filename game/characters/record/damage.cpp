@@ -17,10 +17,10 @@
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
-#include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
 #include "game/net/rules/rules.h"
+#include "game/players/score.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
@@ -357,11 +357,10 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   }
   if (struck) {
     if (GNT_game.IsMpServer()) {
-      GNT_main.stats->QueuePlayerStat(GetNetID(), "explhitsreceived", 1, 1);
-      GNT_main.stats->QueuePlayerStat(explosion->player, "explhitscaused", 1, 1);
+      GNT_CountStat(GetNetID(), "explhitsreceived", 1, 1);
+      GNT_CountStat(explosion->player, "explhitscaused", 1, 1);
       if (explosion->weapon)
-        GNT_main.stats->QueuePlayerStat(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1,
-                                        1);
+        GNT_CountStat(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1, 1);
     }
     FlushPendingHit(marked);
   }

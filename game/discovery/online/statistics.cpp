@@ -14,6 +14,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
+#include "game/players/score.h"
 #include "game/players/who_plays.h"
 
 static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
@@ -159,6 +160,9 @@ void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, int 
   if (!game_active) return;
   const c_GM_player* const character = GNT_players->GetGMPlayer(player);
   if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));
+}
+void GNT_CountStat(u32 player, const char* key, i32 value, int humans_only) {
+  GNT_main.stats->QueuePlayerStat(player, key, value, humans_only);
 }
 
 c_GNT_GsRankRequest* c_GNT_GsStats::RequestRankPoints(u32 player) {

@@ -11,13 +11,13 @@
 #include "game/frame/settings/console_commands.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 
 namespace {

@@ -16,7 +16,6 @@ class c_GM_player;
 class c_GM_vehicle;
 class c_GNT_RemoteConsole;
 class c_GNT_SrvListeners;
-class c_GNT_Tesmor;
 class c_GNT_main;
 struct s_GM_explosion;
 struct s_GM_pl_hit;
@@ -214,7 +213,6 @@ class c_GNT_srvmain {
 
   c_GNT_main* owner = nullptr;
   std::vector<std::unique_ptr<s_GNT_SrvClient>> clients;  // the newest first
-  std::unique_ptr<c_GNT_Tesmor> tesmor;                   // physics objects that all machines share
   std::unique_ptr<c_GNT_SrvListeners> listeners;          // answer those who look for servers
   std::unique_ptr<c_GNT_RemoteConsole> remote_console;
   c_GNT_RankDb ranks;

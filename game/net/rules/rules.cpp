@@ -11,9 +11,9 @@
 #include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 
 c_GM_MP_main GM_MP_main;

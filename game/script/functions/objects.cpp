@@ -8,7 +8,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/script/functions/area.h"
 #include "game/script/functions/path.h"

@@ -12,6 +12,7 @@
 #include "game/core/script/objects.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
+#include "game/players/score.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"
@@ -134,8 +135,8 @@ void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
   if (!weapon || !weapon->owner || !GNT_game.IsMpServer() || !GNT_main.stats) return;
   const u32 player = weapon->owner->GetNetID();
   const char* const key = weapon->owner->aimWeight < 0.5f ? "shotsw%d" : "shotswa%d";
-  GNT_main.stats->QueuePlayerStat(player, "shots", 1, 0);
-  GNT_main.stats->QueuePlayerStat(player, FMT_Text(key, weapon->type->id).c_str(), 1, 0);
+  GNT_CountStat(player, "shots", 1, 0);
+  GNT_CountStat(player, FMT_Text(key, weapon->type->id).c_str(), 1, 0);
 }
 
 void SC_WEAP_MWP_GetInfo(c_weap* weapon, s_SC_MwpInfo* out) {
