@@ -274,7 +274,7 @@ void ShakeLocalPlayer(const s_GM_explosion& explosion) {
   const float strength = distance < radius ? 1 : 1 - (distance - radius) / (4 * radius);
   if (!(strength > 0)) return;
   const float size = 0.15f * strength, seconds = (strength + 1) * 0.2f;
-  local->viewShake.Start({size, size, size}, seconds, 0.02f);
+  local->view.shake.Start({size, size, size}, seconds, 0.02f);
   if (strength > 0.5f) GM_manager.SetShockTime(seconds - 0.05f);
   const i32 whistle = g_OPT_GeneralSettings.GetFirstValue("opt.gen.explwhistle", 1);
   if (0.6f * strength > 0.5f && whistle) COM_SndExt_MakeEarWheeze(8 * std::max(0.75f, 0.6f * strength), 1, whistle);

@@ -165,7 +165,7 @@ void c_Trace::Announce() {
 
 void c_Trace::CountShot() const {
   GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
-  const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
+  const char* const key = shooter->aim.weight > 0.5f ? "shotswa%d" : "shotsw%d";
   GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
 }
 
@@ -467,7 +467,7 @@ void c_Trace::DealDamage() {
     if (Has(SHOT_O_STATISTICS)) {
       if (character->IsHuman()) GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
       if (attacker && attacker->IsHuman()) {
-        const char* const key = attacker->aimWeight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
+        const char* const key = attacker->aim.weight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
         GNT_main.stats->QueuePlayerStat(head.shooter, "hitscaused", 1, 1);
         GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1, 1);
       }

@@ -71,10 +71,10 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   }
 
   const float most = GetMaxTurnRate() * dt;
-  const float turn = COM_hlp_GetAnglesDiff(player->yaw, wantYaw);
+  const float turn = COM_hlp_GetAnglesDiff(player->view.yaw, wantYaw);
   StartTurnAnim(turn);
   Turn(turn, most, &input->turnLeft, &input->turnRight);
-  Turn(COM_hlp_GetAnglesDiff(player->pitch, wantPitch), most, &input->lookUp, &input->lookDown);
+  Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wantPitch), most, &input->lookUp, &input->lookDown);
 
   input->crouchHeld = wantStance == PL_CROUCH || barrier.duck;
   input->proneHeld = wantStance == PL_PRONE;
@@ -241,7 +241,7 @@ int c_GM_pl_ai::_Fill_WatchPlace() {
 
 void c_GM_pl_ai::StartTurnAnim(float angle) {
   constexpr float LEAST = 1.9634954f, ABOUT_FACE = 2.7488936f, THREE_EIGHTHS = 2.3561945f;
-  if (player->stance != PL_STAND) return;
+  if (player->stance.now != PL_STAND) return;
   if (player->plFlags & PL_LOOK_LOCKED) turnAnim.id = 0;
   if (player->plFlags & PL_LOOK_LOCKED || turnAnim.id || std::fabs(angle) < LEAST) return;
 
@@ -250,7 +250,7 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
   const c_ske_stream* const anim = FindAnim(id);
   if (!anim) return;
   const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
-  turnAnim = {id, player->yaw, player->yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
+  turnAnim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 
 void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
@@ -258,6 +258,6 @@ void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
   turnAnim.elapsed += dt;
   const float done = std::min(Ratio(turnAnim.elapsed, turnAnim.length, 1), 1.0f);
   if (done == 1) turnAnim.id = 0;
-  player->yaw = player->bodyYaw = player->legYaw =
+  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw =
       COM_hlp_SetZero2Pi(std::lerp(turnAnim.startYaw, turnAnim.endYaw, done));
 }

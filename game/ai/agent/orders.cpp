@@ -108,8 +108,8 @@ void c_GM_pl_ai::SetScriptMode(u32 on) {
 
 void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {
   watchShoot = order && IsFinite(order->point) && !std::isnan(order->time) ? *order : s_SC_P_AI_WatchShoot{};
-  if (watchShoot.flags & AI_ORDER_KEEP_STANCE) watchShoot.stance = player->stance;
-  watchShoot.aim = watchShoot.flags & AI_ORDER_KEEP_AIM ? player->aimPosture == 1 : watchShoot.aim != 0;
+  if (watchShoot.flags & AI_ORDER_KEEP_STANCE) watchShoot.stance = player->stance.now;
+  watchShoot.aim = watchShoot.flags & AI_ORDER_KEEP_AIM ? player->aim.posture == 1 : watchShoot.aim != 0;
 }
 
 void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {

@@ -27,9 +27,9 @@ void c_GM_pl_ai::ResetInput() {
   wantLean = 0;
   watchRate = 1;
   note.clear();
-  wantStance = player->stance;
-  wantYaw = player->yaw, wantPitch = player->pitch;
-  steadiness = {0, player->yaw};
+  wantStance = player->stance.now;
+  wantYaw = player->view.yaw, wantPitch = player->view.pitch;
+  steadiness = {0, player->view.yaw};
 }
 
 void c_GM_pl_ai::Say(u32 speech_group) const { GM_GenSpeech.Play(speech_group, player); }

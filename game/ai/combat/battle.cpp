@@ -238,7 +238,7 @@ c_Vector3 c_GM_pl_ai::Battle_LookPointOnWay(const c_Vector3& point) {
 
 float c_GM_pl_ai::PlayHiddenIdle(float time) {
   constexpr u32 CLASSES_WITH_IDLES = 1 << 0 | 1 << 3 | 1 << 5 | 1 << 6 | 1 << 7;
-  if (player->stance != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> GetAnimClass() & 1)) return time;
+  if (player->stance.now != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> GetAnimClass() & 1)) return time;
   t_GM_AiTable<c_ske_stream*, 8> fitting;
   for (const u32 number : {201, 202, 203, 210, 211, 212, 213, 214}) {
     c_ske_stream* const stream = FindAnim(number);

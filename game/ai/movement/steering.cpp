@@ -121,7 +121,7 @@ int c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   }
   ai->wantYaw = COM_hlp_SetZero2Pi(std::atan2(input->moveDir.x, input->moveDir.y));
   ai->wantPitch = 0;
-  const float off = COM_hlp_GetAnglesDiff(COM_hlp_SetZero2Pi(Player().yaw), ai->wantYaw);
+  const float off = COM_hlp_GetAnglesDiff(COM_hlp_SetZero2Pi(Player().view.yaw), ai->wantYaw);
   input->forward = order == AI_ORDER_HIDDEN || std::fabs(off) < FACES_THE_WAY;
   return 1;
 }

@@ -38,7 +38,7 @@ void c_GM_pl_ai::SpecTask_SearchKilled(float factor) {
   c_GM_player* bodies[64];
   for (c_GM_player* const body :
        std::span(bodies, GNT_main.GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
-    if (body->plFlags & PL_SEARCHED || !body->skel || SKE_SIK_IsMoving(body->skel->skelet)) continue;
+    if (body->plFlags & PL_SEARCHED || !body->model.skel || SKE_SIK_IsMoving(body->model.skel->skelet)) continue;
     body->plFlags |= PL_SEARCHED;
     if (!FindSpotBeside(body, &specGoal, &specSide, &player->pos)) continue;
     StartSpecTask(AI_TASK_SEARCH_BODY);
@@ -78,7 +78,7 @@ void BeginSearch(c_GM_pl_ai* ai) {
   if (spot.Dist(ai->specGoal) > 0.3f) return WalkToBody(ai, spot);
   ai->specTimer = 0;
   if (ai->specAction != AI_BODY_SHOOT) {
-    if (std::fabs(COM_hlp_GetAnglesDiff(ai->player->yaw, AI_Heading(hips - ai->player->pos))) > 0.1f) return;
+    if (std::fabs(COM_hlp_GetAnglesDiff(ai->player->view.yaw, AI_Heading(hips - ai->player->pos))) > 0.1f) return;
     const std::string file = FMT_Text("g\\anims\\specials\\s0%d.stg", 40 + AI_Pick(2));
     ai->specTimer =
         ai->player->anims.PlayUserAnim(GAM_ANIM_LoadStream(file.c_str()), 0.1f, 0.1f, 1, 0, file.c_str(), 0, 0, 0);

@@ -40,7 +40,7 @@ int c_GM_pl_ai::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai
 u32 c_GM_pl_ai::TakeItemInHand(u32 type) {
   s_GM_pl_weapsel place;
   if (!player->FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
-  if (place.Equals({player->curSlot, player->curIndex})) return AI_ITEM_HELD;
+  if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
   player->ChangeWeapon(&place, 1, 1, 0);
   return AI_ITEM_TAKEN;
 }

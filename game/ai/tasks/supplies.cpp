@@ -18,7 +18,9 @@ struct s_Supply {
   const char *walk, *near, *not_needed, *gave_up;
 };
 
-float GetHealthShare(const c_GM_player& character) { return Ratio(character.health, character.GetHealableHealth(), 1); }
+float GetHealthShare(const c_GM_player& character) {
+  return Ratio(character.health.Now(), character.GetHealableHealth(), 1);
+}
 
 constexpr s_Supply k_healing{
     [](const c_GM_player& by) { return GetHealthShare(by) < 0.99f && by.GetPhase() != e_GM_pl_phase::dead; },

@@ -111,7 +111,7 @@ void s_GM_pl_physbody::Init(c_GM_player* player) {
   owner = player;
   body = CreateBody(player->name, nullptr);
   for (s_NOD*& part : proneBodies) part = CreateBody(player->name, body);
-  shapeStance = i32(player->stance);
+  shapeStance = i32(player->stance.now);
   ApplyShape();
 }
 
@@ -155,7 +155,7 @@ void s_GM_pl_physbody::Remove() {
 void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_PlayerSnapshot* received) {
   if (!body) return;
   PROF3_Begin(4237);
-  if (!pos) pos = &owner->pos, stance = owner->stance;
+  if (!pos) pos = &owner->pos, stance = owner->stance.now;
   if (i32(stance) != shapeStance) {
     const bool in_world = bodyIn || proneIn;
     Remove();
@@ -171,8 +171,8 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
   if (proneIn && received) {
     PlaceParts(proneBodies, GetPartPlaces(*received));
     forceUpdate = 0;
-  } else if (proneIn && owner->crawlBody) {
-    PlaceParts(proneBodies, GetPartPlaces(owner->crawlBody));
+  } else if (proneIn && owner->lying.body) {
+    PlaceParts(proneBodies, GetPartPlaces(owner->lying.body));
   }
   PROF3_End(4237);
 }

@@ -192,7 +192,7 @@ void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
   c_GM_player* character = GNT_main.local_character;
   if (!character) return SetNoView(camera);
-  GAM_Camera_ThirdPerson(character, character->yaw, 0.3f, dt, camera);
+  GAM_Camera_ThirdPerson(character, character->view.yaw, 0.3f, dt, camera);
 }
 
 void SetSpectatorView(I3D_CameraProp* camera, float dt) {
@@ -200,8 +200,8 @@ void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
   if (!watched) return SetNoView(camera);
   if (c_GM_player* character = watched->character)
-    return GAM_Camera_ThirdPerson(character, character->yaw + GAM_options.spectator_yaw, GAM_options.spectator_pitch,
-                                  dt, camera);
+    return GAM_Camera_ThirdPerson(character, character->view.yaw + GAM_options.spectator_yaw,
+                                  GAM_options.spectator_pitch, dt, camera);
   SetThirdPersonView(camera, dt);
 }
 

@@ -148,9 +148,9 @@ void c_GM_hud::TickWatched(float dt) {
 
 void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
   const float now[HUD_VALUES] = {
-      player->health,
-      player->stamina,
-      static_cast<float>(player->stance),
+      player->health.Now(),
+      player->stamina.left,
+      static_cast<float>(player->stance.now),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
       static_cast<float>(GetReserveAmmo(player)),

@@ -67,15 +67,14 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
     d *= GetFriendlyFireFactor();
   if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
     blow->by_friend = true;
-    GM_manager.AddFriendlyFire(d / victim->TotalHP, victim);
+    GM_manager.AddFriendlyFire(d / victim->health.Full(), victim);
   }
-  if (attacker && !(blow->forced && own)) d *= attacker->damageDealtMult;
+  if (attacker && !(blow->forced && own)) d *= attacker->health.GetDealtFactor();
   const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
   if (!blow->forced) {
     const bool careless = blow->by_friend && (victim->ai->mode == AI_PEACE || victim->ai->mode == AI_SCRIPT);
-    if (!careless) d *= victim->damageTakenMult;
-    victim->partDamage[part] += d;
-    d *= victim->partMult[part];
+    if (!careless) d *= victim->health.GetTakenFactor();
+    d = victim->health.Wound(part, d);
   }
   return d > 0 ? d : 0;
 }
@@ -85,8 +84,8 @@ void CountTeamDamage(c_GM_player* victim, const s_Blow& blow) {
   if (!GNT_main.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
   const u32 relation = GNT_main.client->CheckTeammates(victim, attacker, i32(blow.hit.indirect));
   s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
-  const float share = blow.damage / victim->TotalHP;
-  if (record) record->AddTeamDamage(relation ? share : -share, victim->health / victim->TotalHP);
+  const float share = blow.damage / victim->health.Full();
+  if (record) record->AddTeamDamage(relation ? share : -share, victim->health.Now() / victim->health.Full());
 }
 
 // Somebody of the player's own squad is down.
@@ -98,35 +97,37 @@ void ShowOnSquadList(c_GM_player* victim) {
 }
 
 bool IsSavedByGodMode(c_GM_player* victim) {
-  if (!GM_manager.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health > 0) return false;
-  victim->health = victim->TotalHP - victim->keptDamage;
-  std::fill(std::begin(victim->partDamage), std::end(victim->partDamage), 0.0f);
+  if (!GM_manager.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health.Now() > 0)
+    return false;
+  victim->health.Heal();
+  victim->health.CloseWounds();
   GAM_HUD_PlaySound(GOD_MODE_SOUND);
   return true;
 }
 
 void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
   const auto crosses = [&](float share) {
-    const float limit = victim->TotalHP * share;
-    return health_before >= limit && victim->health < limit;
+    const float limit = victim->health.Full() * share;
+    return health_before >= limit && victim->health.Now() < limit;
   };
-  if (blow.damage > victim->TotalHP * 0.1f || crosses(0.99f) || crosses(0.4f))
+  if (blow.damage > victim->health.Full() * 0.1f || crosses(0.99f) || crosses(0.4f))
     victim->PlayHitReaction(blow.hit.zone, blow.hit.dir);
 }
 
 // Some hits leave nothing to save.
 void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
   if (victim->GetPhase() != e_GM_pl_phase::coma) return;
-  const bool severe = hit.force > 300 || victim->health / victim->TotalHP < -0.45f || hit.part == PL_PART_HEAD;
+  const bool severe =
+      hit.force > 300 || victim->health.Now() / victim->health.Full() < -0.45f || hit.part == PL_PART_HEAD;
   if (victim->link.type != PL_LINK_NONE || (severe && !(victim->plFlags & PL_NO_BLEEDING)))
-    victim->health = -(victim->TotalHP + 1);
+    victim->health.Set(-(victim->health.Full() + 1));
 }
 
 u32 ChooseCry(const c_GM_player& victim, const s_Blow& blow) {
-  if (victim.health < 0) return SPEECH_DOWN;
+  if (victim.health.Now() < 0) return SPEECH_DOWN;
   if (blow.hit.silent) return 0;
-  if (victim.health < victim.TotalHP * 0.1f) return SPEECH_NEARLY_DEAD;
-  return blow.damage < victim.TotalHP * 0.3f ? SPEECH_HIT : SPEECH_HIT_HARD;
+  if (victim.health.Now() < victim.health.Full() * 0.1f) return SPEECH_NEARLY_DEAD;
+  return blow.damage < victim.health.Full() * 0.3f ? SPEECH_HIT : SPEECH_HIT_HARD;
 }
 
 void CryOut(c_GM_player* victim, const s_Blow& blow) {
@@ -214,7 +215,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   blow->damage = victim->GetHitDamage(&hit);
   if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
     if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
-      GM_manager.AddFriendlyFire(blow->damage / victim->TotalHP * 0.3f, victim);
+      GM_manager.AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
     return;
   }
   blow->record = FindRecord(victim);
@@ -223,11 +224,11 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   if (!(blow->damage > 0)) return;
   CountTeamDamage(victim, *blow);
 
-  const float health_before = victim->health;
+  const float health_before = victim->health.Now();
   victim->DrainStamina(blow->damage);
-  victim->health -= blow->damage;
-  if (victim->health <= 0 && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
-    victim->health = -1;
+  victim->health.Lose(blow->damage);
+  if (victim->health.Now() <= 0 && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
+    victim->health.Set(-1);
     hit.force *= 0.35f;
     ShowOnSquadList(victim);
   }
@@ -239,7 +240,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   const int was_alive = blow->before == e_GM_pl_phase::alive;
   const int changed = victim->GetPhase() != blow->before;
   if (hit.silent)
-    victim->AccumulateHit(victim->health, blow->damage, hit, was_alive, changed);
+    victim->AccumulateHit(victim->health.Now(), blow->damage, hit, was_alive, changed);
   else
     victim->PainReaction(blow->damage, hit.dir);
   if (changed) {
@@ -249,7 +250,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
     if (victim->ai) victim->ai->OnDamaged(&hit);
   }
   if (GNT_main.IsMpServer() && !hit.silent)
-    GNT_main.server->SendDamage(victim->GetNetID(), victim->health, blow->damage, &hit, was_alive, changed,
+    GNT_main.server->SendDamage(victim->GetNetID(), victim->health.Now(), blow->damage, &hit, was_alive, changed,
                                 hit.indirect, blow->score);
 }
 
@@ -277,7 +278,7 @@ void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
 void c_GM_player::FlushPendingHit(u32 indirect) {
   s_GM_pl_pendinghit& pending = pendingHit;
   if (pending.damage > 0) {
-    if (pending.damage > TotalHP * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
+    if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
     if (GNT_main.IsMpServer()) {
       pending.hit.part = PL_PART_BODY;
@@ -289,18 +290,18 @@ void c_GM_player::FlushPendingHit(u32 indirect) {
 }
 
 void c_GM_player::PainReaction(float damage, const c_Vector3& push) {
-  if (const float kick = damage * 0.005f; painKick.time < kick) painKick.Start(kick);
+  if (const float kick = damage * 0.005f; view.painKick.time < kick) view.painKick.Start(kick);
   StartLookShock(damage);
   if (IsLocalPlayer() && push.Length2() > 0) {
     GM_Heartbeat.AddPain(damage * 1.5f);
-    GM_hud.hitMarks.Add(push, damage, yaw);
+    GM_hud.hitMarks.Add(push, damage, view.yaw);
   }
   face.SetExpression(PL_FACE_PAIN, 0.5f, 0.1f);
 }
 
 void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
-  if (!ai || busyTime > 0 || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
-      anims.overlayCount || stance == PL_PRONE)
+  if (!ai || busy.IsBusy() || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
+      anims.overlayCount || stance.now == PL_PRONE)
     return;
   u32 number;
   if (zone == 0) {
@@ -312,11 +313,11 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
   } else {
     return;
   }
-  if (stance == PL_CROUCH) number += 200;
+  if (stance.now == PL_CROUCH) number += 200;
   u32 anim_class = anims.GetWeaponAnimClass();
   if (!anims.HasAnim(&anim_class, number)) return;
-  busyTime = anims.PlayUserAnim(anims.GetAnim(anim_class, number), 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0);
-  busyKind = PL_BUSY_ALL;
+  SetBusyAction(PL_BUSY_ALL, anims.PlayUserAnim(anims.GetAnim(anim_class, number), 0.1f, 0.1f, 1, 0, nullptr, 0,
+                                                PL_OVERLAY_BODY, 0));
 }
 
 // --- blasts and falls ---
@@ -326,13 +327,15 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     u32 bone, part;
   } points[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
                 {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
-  if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !skel || !skel->col) return;
+  if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !model.skel ||
+      !model.skel->col)
+    return;
   AddRef();
   const u32 marked = explosion->flags & EXPL_MARKED;
   bool struck = false;
   for (const auto& point : points) {
     c_Vector3 at;
-    if (!SKE_GetBoneEndLoc(skel->skelet, point.bone, &at)) continue;
+    if (!SKE_GetBoneEndLoc(model.skel->skelet, point.bone, &at)) continue;
     const c_Vector3 way = at - explosion->center;
     const float near = 1 - way.Length() / explosion->radius;
     if (near <= 0 || !explosion->IsInCone(way)) continue;
@@ -370,7 +373,7 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
   const float across = std::hypot(change.x, change.y);
   const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
   const float aside = across > harmless ? (across - harmless) * 0.3f : 0;
-  const float damage = scale * TotalHP * (down + aside);
+  const float damage = scale * health.Full() * (down + aside);
   if (!(damage > 0)) return;
   const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
   if (!GNT_main.server) {
@@ -388,10 +391,7 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 // --- healing ---
 
 void c_GM_player::SetHealthPending() {
-  if (pendingHealth == PL_NO_HEALTH) return;
-  health = pendingHealth;
-  pendingHealth = PL_NO_HEALTH;
-  if (health > 0) return;
+  if (!health.TakeRequest() || health.Now() > 0) return;
   AddRef();
   Die(nullptr, 0);
   if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
@@ -401,7 +401,7 @@ void c_GM_player::SetHealthPending() {
 // On harder levels a part of what is healed stays lost.
 void c_GM_player::AddKeptDamage(float value) {
   if (GNT_main.IsMultiplayer() || !IsLocalHuman() || !GM_manager.difficulty) return;
-  keptDamage += (GM_manager.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f);
+  health.Keep((GM_manager.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
 int c_GM_player::Heal(int from_coma) {
@@ -413,10 +413,10 @@ int c_GM_player::Heal(int from_coma) {
     if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
   }
   if (!from_coma && GNT_main.IsMultiplayer()) {
-    health = std::min(TotalHP, health + TotalHP * 0.5f);
+    health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));
     return 1;
   }
-  AddKeptDamage(health);
-  health = TotalHP - keptDamage;
+  AddKeptDamage(health.Now());
+  health.Heal();
   return 1;
 }

@@ -34,8 +34,8 @@ void SC_Tesmor_MakeDynamic(s_NOD* nod) {
 
 void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  if (!character || !character->skel || !character->skel->skelet || !impulse) return;
-  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->skel->skelet->sik, joint);
+  if (!character || !character->model.skel || !character->model.skel->skelet || !impulse) return;
+  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->model.skel->skelet->sik, joint);
   if (!body || !body->pos) return;
   c_Vector3 place;
   body->pos->GetWorldPos(&place);

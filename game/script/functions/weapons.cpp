@@ -131,7 +131,7 @@ void SC_WEAP_SendMpChange(c_weap* weapon, u32 value) {
 void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
   if (!weapon || !weapon->owner || !GNT_main.IsMpServer() || !GNT_main.stats) return;
   const u32 player = weapon->owner->GetNetID();
-  const char* const key = weapon->owner->aimWeight < 0.5f ? "shotsw%d" : "shotswa%d";
+  const char* const key = weapon->owner->aim.weight < 0.5f ? "shotsw%d" : "shotswa%d";
   GNT_main.stats->QueuePlayerStat(player, "shots", 1, 0);
   GNT_main.stats->QueuePlayerStat(player, FMT_Text(key, weapon->type->id).c_str(), 1, 0);
 }

@@ -154,7 +154,7 @@ void c_GM_vehicle::SetHealth(float value) {
 
 void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
   c_GM_player* const victim = seats[seat].occupant;
-  if (victim && GNT_main.server) victim->Kill(killer, weapon, 3 * victim->TotalHP);
+  if (victim && GNT_main.server) victim->Kill(killer, weapon, 3 * victim->health.Full());
 }
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {

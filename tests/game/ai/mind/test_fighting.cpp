@@ -146,7 +146,7 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
   }
 
   ai.steadiness = {0, k_two_pi - 0.01f};
-  ai.player->yaw = 0.01f;
+  ai.player->view.yaw = 0.01f;
   ai.steadiness.DoTick(ai, 0);
   EXPECT_LT(ai.steadiness.value, ai.props.unsteadyFire);  // it has turned across north, not all the way round
 }

@@ -72,8 +72,8 @@ TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   c_GM_player *const medic = Soldier(RED, {10, -12, 0}, WEST), *const patient = Dummy(RED, {14, -8, 0});
   const c_weap* const rifle = medic->GetCurWeapon();
   const u32 kits = medic->GetAmmo(22);
-  patient->health = patient->TotalHP / 4;
-  EXPECT_TRUE(Until([&] { return patient->health > patient->TotalHP / 2; }, 30));
+  patient->health.Set(patient->health.Full() / 4);
+  EXPECT_TRUE(Until([&] { return patient->health.Now() > patient->health.Full() / 2; }, 30));
   EXPECT_EQ(medic->GetAmmo(22), kits - 1);
   EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
 }
@@ -82,8 +82,8 @@ TEST_F(Field, BringsAmmunition) {
   constexpr u32 BOX = 61, SUPPLIES = 23, RIFLE_ROUNDS = 2;
   c_GM_player *const carrier = Soldier(RED, {10, -12, 0}, WEST), *const receiver = Dummy(RED, {12, -10, 0});
   carrier->AddWeapon(BOX);
-  carrier->ammo[SUPPLIES] = 2;
-  receiver->ammo[RIFLE_ROUNDS] = 0;
+  carrier->inventory.ammo[SUPPLIES] = 2;
+  receiver->inventory.ammo[RIFLE_ROUNDS] = 0;
   carrier->ai->SpecTask_GiveAmmo(receiver);
   EXPECT_TRUE(Until([&] { return !carrier->ai->HasSpecialTask(); }));
   EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);

@@ -16,7 +16,7 @@ bool Walks(const char* who) { return Mind(who).IsFollowingWay() && Person(who).v
 bool HasErrand(const char* who, u32 task, u32 stage) {
   return Mind(who).specTask == task && Mind(who).specStage == stage;
 }
-bool Suffers(const char* who) { return Person(who).health < Person(who).TotalHP; }
+bool Suffers(const char* who) { return Person(who).health.Now() < Person(who).health.Full(); }
 
 bool HoldsInCover() {
   return HasOrder(TEAMCMD_HOLD) &&
@@ -38,10 +38,12 @@ void SendToTheSeat(Drill& d) {
 bool HasFiredFromTheSeat() { return Suffers("enemy3") && Person("carrier").link.GetSeat(); }
 
 void CallTheMedic(Drill& d) {
-  Person("player").health = 50;
+  Person("player").health.Set(50);
   d.Press(CTL_MEDIC);
 }
-bool IsHealed() { return Person("player").health > 200 && Person("medic").GetAmmo(22) == 4 && !Mind("medic").specTask; }
+bool IsHealed() {
+  return Person("player").health.Now() > 200 && Person("medic").GetAmmo(22) == 4 && !Mind("medic").specTask;
+}
 
 void LeaveABody(Drill& d) {
   d.Put("enemy1", {-6, -18, 0}), d.Wait(0.2f);
@@ -94,7 +96,8 @@ const struct s_Case {
      },
      [] { return Mind("ben").vehicle.target != nullptr; },
      [] { return Suffers("enemy1") && Person("ben").link.GetSeat(); }},
-    {"KitAndAmmunition", [](Drill& d) { Person("player").ammo[RIFLE_ROUNDS] = 0, CallTheMedic(d), d.Press(CTL_AMMO); },
+    {"KitAndAmmunition",
+     [](Drill& d) { Person("player").inventory.ammo[RIFLE_ROUNDS] = 0, CallTheMedic(d), d.Press(CTL_AMMO); },
      [] { return HasErrand("medic", AI_TASK_HEAL, AI_STAGE_PREPARING) && Mind("carrier").specTask; },
      [] { return IsHealed() && Person("player").GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").specTask; }},
     {"BodySearch", LeaveABody, [] { return Mind("ben").specTask == AI_TASK_SEARCH_BODY && Walks("ben"); },
