@@ -11,8 +11,8 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/script/functions/players.h"
 #include "host/session.h"
 

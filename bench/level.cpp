@@ -8,10 +8,10 @@
 #include "base/random.h"
 #include "engine/scene/node.h"
 #include "game/exports.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/physics/line_collide.h"
 #include "host/session.h"
 
 constexpr const char* CAMP = "levels\\camp\\camp.sco";

@@ -22,8 +22,8 @@
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
+#include "game/core/frame_time.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
 

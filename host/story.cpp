@@ -12,9 +12,9 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/script/objects.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

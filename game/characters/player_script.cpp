@@ -11,13 +11,14 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/start_options.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
 
 c_GM_PL_script_list GM_PL_scripts;
 
@@ -238,6 +239,17 @@ void c_GM_PL_script_list::Release() {
     leaving->_Call_ScriptRelease();  // may add others before itself
     std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
   }
+}
+
+static void AddPlayers(s_NOD* nod) {
+  if (nod->kind == UDK_PLAYER && nod->data && static_cast<s_GAM_PlayerNod*>(nod->data)->script[0])
+    GM_PL_scripts.Add(static_cast<s_GAM_PlayerNod*>(nod->data)->script, nod);
+  for (s_NOD* child : nod->children) AddPlayers(child);
+}
+
+void GAM_InitScenePlayers(int force) {
+  if (!(force || GAM_start_options.create_players) || !(GNT_main.roles & GNT_ROLE_SERVER)) return;
+  AddPlayers(ED_ent_list.root_nod);
 }
 
 void c_GM_PL_script_list::Restart() {

@@ -1,6 +1,6 @@
 // The conditions that a server must meet to be listed, and the panel in which the player sets them.
 #pragma once
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 #include "game/menus/page.h"
 
 class c_GMENU_Host;

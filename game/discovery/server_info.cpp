@@ -9,7 +9,6 @@
 #include "game/discovery/internet_listener.h"
 #include "game/discovery/lan_enumerator.h"
 #include "game/discovery/lan_listener.h"
-#include "game/frame/manager.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
@@ -23,8 +22,8 @@ constexpr float REFRESH_SECONDS = 50;
 static const s_OPT_Table& Settings() { return *g_OPT_MpSettings.Get(0); }
 
 static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
-  s_GM_MP_Map* const map = GM_manager.GetMap();
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  s_GM_MP_Map* const map = GM_MP_running.GetMap();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;
   keys->SetString("mapname", map->name);
   keys->SetString("gametype", mode->name);

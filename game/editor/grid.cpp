@@ -6,7 +6,6 @@
 #include "engine/files/registry.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/panel.h"
-#include "game/exports.h"
 
 c_ED_Grid ED_grid;
 

@@ -1,5 +1,6 @@
 // One frame: time, input, picture, simulation, menus.
 #include "game/frame/frame.h"
+#include "game/core/frame_time.h"
 
 #include <algorithm>
 
@@ -14,24 +15,23 @@
 #include "engine/sound/players.h"
 #include "game/characters/body/class_preview.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/discovery/server_info.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/breadcrumb.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
-#include "game/frame/settings/settings.h"
+#include "game/frame/saved_game.h"
+#include "game/level/level_script.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/save_game.h"
-
-e_GAM_State GAM_state = GAM_STATE_EDITOR;
 
 namespace {
 

@@ -6,18 +6,18 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/upload.h"
+#include "game/scene/level_bitmap.h"
 
 namespace {
 

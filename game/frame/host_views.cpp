@@ -14,20 +14,21 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/journal.h"
+#include "game/editor/menu_switches.h"
 #include "game/editor/panel.h"
-#include "game/editor/scene_queries.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/module.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
 int GAM_camera_editor_open = 0;
-s_GAM_LevelBitmap GAM_level_bitmap;
 
 // ---- cameras ----
 
@@ -64,20 +65,6 @@ void GAM_SwitchToAnimEditor() {
 }
 
 // ---- the map view ----
-
-static s_NOD* FindNorthMarker() {
-  if (s_NOD* const marker = BES_GetNod(ED_ent_list.root_nod, "!northstar!")) return marker;
-  return ED_ENT_FindNextOfKind(0, UDK_NORTHSTAR);
-}
-
-float GAM_GetNorthAngle() {
-  s_NOD* const marker = FindNorthMarker();
-  if (!marker || !marker->pos) return 0;
-  c_Vector3 position, pointer;
-  marker->pos->GetWorldPos(&position);
-  marker->pos->LocalToWorld(&pointer, {0, 1, 0});
-  return COM_hlp_SetZero2Pi(std::atan2(position.x - pointer.x, position.y - pointer.y));
-}
 
 static constexpr u32 FOG_SWITCH = 40363;  // of the editor's menu
 
@@ -171,4 +158,10 @@ void GAM_ED_TB_ReadProps() {
   COM_REG_GetDword(ICON_SIZE, &GAM_properties.tb_big_icons, 0);
   COM_REG_GetDword(ORIENTATION, &GAM_properties.tb_column, 0);
   ED_TB_Close();
+}
+
+int GAM_GetSaveLevelBitmapStatus(char* out) {
+  if (!GAM_level_bitmap.shown) return 0;
+  strcpy(out, (std::string(GAM_GetLevelSubDir()) + "\\level.bmp").c_str());
+  return 1;
 }

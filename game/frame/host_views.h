@@ -2,3 +2,7 @@
 #pragma once
 
 extern int GAM_camera_editor_open;
+
+void GAM_CameraAnimation();
+void GAM_SetUserCamera(int index);
+void GAM_SwitchToAnimEditor();

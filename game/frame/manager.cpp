@@ -12,26 +12,27 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
-#include "game/editor/journal.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/movie.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/cursor.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_folder.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
 #include "game/frame/net_failure.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/options.h"
-#include "game/frame/settings/profiles.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/physics/level_archive.h"
+#include "game/level/save_game.h"
+#include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/physics/level_archive.h"
-#include "game/script/globals.h"
-#include "game/script/sc_records.h"
+#include "game/scene/scenes.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;
@@ -39,7 +40,7 @@ c_GM_Manager GM_manager;
 s_GM_ServerStart::s_GM_ServerStart() = default;
 s_GM_ServerStart::~s_GM_ServerStart() = default;
 
-c_GM_Manager::c_GM_Manager() = default;
+c_GM_Manager::c_GM_Manager() { GM_flow = this; }
 c_GM_Manager::~c_GM_Manager() = default;
 
 int c_GM_Manager::DoTick(float dt) {
@@ -111,10 +112,7 @@ int c_GM_Manager::ReportNetError() {
   GAM_LeaveGame();
   GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
   Stop();
-  ED_scene.Reset();
-  ED_ent_list.Init();
-  GAM_SAV_SetCurrentLevel("");  // else a saved game of that level would go on in the empty scene
-  GAM_Set_LoadedFilename("");
+  ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }
@@ -142,13 +140,6 @@ const std::string& c_GM_Manager::GetProfileFolder() {
 }
 
 void c_GM_Manager::SetProfileFolder(const char* folder) { profile_folder = std::string(folder) + "\\"; }
-
-void GAM_Manager_InitProfileFolder() {
-  const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
-  if (!profile || profile->folder.empty()) return;
-  GM_manager.SetProfileFolder(profile->folder.c_str());
-  GM_manager.UpdateSettingAfterProfileChange();
-}
 
 void c_GM_Manager::UpdateSettingAfterProfileChange() {
   const std::string& folder = GetProfileFolder();
@@ -192,7 +183,7 @@ int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mi
   state = GM_SP_START;
   end_type = GM_END_NONE;
   friendly_fire = 0;
-  quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
   position = start;
   if (!single_mission && !start) campaign.DeleteProgress();
@@ -209,7 +200,7 @@ void c_GM_Manager::ToggleTestGame() {
   end_type = GM_END_NONE;
   friendly_fire = 0;
   quick_saves_left = MANY_QUICK_SAVES;
-  quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   GNT_main.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
 }

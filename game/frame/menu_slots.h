@@ -68,3 +68,6 @@ class c_GM_MenuSlots {
   int paused = 0;
 };
 extern c_GM_MenuSlots GM_menus;
+
+void GAM_MainMenu_Init(int kind);
+void GAM_MENUS_Profiles();

@@ -7,20 +7,27 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
 #include "game/discovery/server_info.h"
-#include "game/exports.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/frame.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/level_archive.h"
+#include "game/level/script_helpers.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -30,12 +37,6 @@
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/script_helpers.h"
-#include "game/scene/physics/doors.h"
-#include "game/scene/physics/level_archive.h"
-#include "game/script/globals.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -90,22 +91,6 @@ void BuildAfterRestart(c_GNT_Tesmor* objects) {
 
 }  // namespace
 
-// ---- which map runs ----
-
-void c_GM_Manager::SetMap(const s_GM_MP_Map* map, u32 mode_index) {
-  map_name = map ? map->name : "";
-  mode_name = map && mode_index < map->modes.size() ? map->modes[mode_index].name : "";
-}
-s_GM_MP_Map* c_GM_Manager::GetMap() const { return GM_MP_maps.FindByName(map_name.c_str()); }
-u32 c_GM_Manager::GetModeIndex() const {
-  s_GM_MP_Map* const map = GetMap();
-  return map ? map->GetModeIndex(mode_name.c_str()) : 0;
-}
-s_GM_MP_MapMode* c_GM_Manager::GetMode() const {
-  s_GM_MP_Map* const map = GetMap();
-  return map ? map->FindMode(mode_name.c_str()) : nullptr;
-}
-
 // ---- server ----
 
 void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
@@ -147,25 +132,32 @@ int c_GM_Manager::StartMapOfRotation() {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map) continue;
-    SetMap(map, mode_index);
-    return StartMap(*map);
+    GM_MP_running.Set(map, mode_index);
+    return StartMap();
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return 0;
 }
 
-int c_GM_Manager::StartMap(const s_GM_MP_Map& map) {
-  const std::string level = map.level;
-  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+int c_GM_Manager::StartMap() {
   if (map_is_changing) SendToRemoteClients(GNT_START_MAP);
   GNT_main.StartStatsGame();
-  if (!ED_SCN_Init(level.c_str(), 0, 0)) {
+  if (!StartLevelOfMap()) {
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
     return 0;
   }
+  GNT_main.server->listeners->FillAll();
+  return 1;
+}
+
+// On servers and clients alike.
+int c_GM_Manager::StartLevelOfMap() {
+  const s_GM_MP_Map& map = *GM_MP_running.GetMap();
+  const std::string level = map.level;
+  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+  if (!ED_SCN_Init(level.c_str(), 0, 0)) return 0;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
-  GNT_main.server->listeners->FillAll();
   return 1;
 }
 
@@ -216,7 +208,7 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {
-  const s_GM_MP_MapMode* const map_mode = GetMode();
+  const s_GM_MP_MapMode* const map_mode = GM_MP_running.GetMode();
   if (!map_mode) return;
   s_OPT_Table* const settings = g_OPT_MpSettings.Get(1);
   c_GM_MP_ModeScript& script = GM_MP_main.mode_script;
@@ -259,7 +251,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   return 1;
 }
 
-void c_GM_Manager::ReadRankPoints() { rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
+void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
 
 // ---- client ----
 
@@ -358,6 +350,13 @@ void c_GM_Manager::OnRestart(int round) {
   if (!round) GM_MP_main.mode_script._Call_RestartMap();
   if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
   GNT_main.restart_pending = 0;
+}
+
+int c_GM_Manager::OnLoadMap() {
+  GM_menus.CloseMain();
+  if (!StartLevelOfMap()) return 0;
+  GM_hud.ReleasePlayerListPanel();
+  return 1;
 }
 
 void c_GM_Manager::OnLoadFinished() {

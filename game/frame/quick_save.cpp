@@ -6,13 +6,13 @@
 #include "engine/sound/players.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
-
-s_GM_SaveTimer GM_save_timer;
 
 namespace {
 
@@ -130,6 +130,6 @@ void GAM_QuickSaveKeys(float dt) {
   }
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && GM_manager.quick_saves_enabled && CanSave()) ArmQuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE) && GM_rules.quick_saves_enabled && CanSave()) ArmQuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

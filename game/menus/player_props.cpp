@@ -2,8 +2,8 @@
 
 #include "base/format.h"
 #include "engine/files/ini.h"
+#include "game/core/settings/profile_store.h"
 #include "game/gui/text.h"
-#include "game/menus/file_system.h"
 
 constexpr const char* FILE_NAME = "ini\\mp\\general\\playerprops.ini";
 static s_GM_PlayerPropsSide sides[2];

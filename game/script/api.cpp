@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "game/core/script/sc_records.h"
 #include "game/script/functions/rows.h"
-#include "game/script/sc_records.h"
 
 const s_SCR_Row* GAM_SCR_GetRows(u32* count) {
   static const std::vector<s_SCR_Row> all = [] {

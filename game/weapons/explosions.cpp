@@ -18,17 +18,17 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/layouts.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/layouts.h"
+#include "game/level/ground_effects.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/glass.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_info.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/physics/glass.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/scene/level_info.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -275,7 +275,7 @@ void ShakeLocalPlayer(const s_GM_explosion& explosion) {
   if (!(strength > 0)) return;
   const float size = 0.15f * strength, seconds = (strength + 1) * 0.2f;
   local->view.shake.Start({size, size, size}, seconds, 0.02f);
-  if (strength > 0.5f) GM_manager.SetShockTime(seconds - 0.05f);
+  if (strength > 0.5f) GM_flow->SetShockTime(seconds - 0.05f);
   const i32 whistle = g_OPT_GeneralSettings.GetFirstValue("opt.gen.explwhistle", 1);
   if (0.6f * strength > 0.5f && whistle) COM_SndExt_MakeEarWheeze(8 * std::max(0.75f, 0.6f * strength), 1, whistle);
 }

@@ -15,9 +15,9 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/console_commands.h"
+#include "game/core/play_rules.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level_preparation.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

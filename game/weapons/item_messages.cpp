@@ -7,11 +7,11 @@
 #include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/items.h"
 
 template <class IO>

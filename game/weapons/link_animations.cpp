@@ -5,8 +5,8 @@
 #include "base/format.h"
 #include "engine/files/archive.h"
 #include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/player.h"
-#include "game/frame/animation_events.h"
 #include "game/net/core/network_game.h"
 
 c_ske_stream* GM_LoadLinkAnim(const std::string& folder, const std::string& name) {

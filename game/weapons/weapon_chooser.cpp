@@ -4,8 +4,7 @@
 #include "engine/desktop/windows.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/weapon_system.h"
 

@@ -11,14 +11,14 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_ai.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/game_flow.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -239,7 +239,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 // ---- aiming ----
 
 int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
-  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aim.weight > 0.1f) GM_manager.SetShockTime(0.2f);
+  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aim.weight > 0.1f) GM_flow->SetShockTime(0.2f);
   if (shooter->ai) shooter->ai->situation.fireStarted = 1;
   if (owner) {
     if (!AimByLink(aim)) return 0;

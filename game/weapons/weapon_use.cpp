@@ -11,7 +11,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/settings/options.h"
+#include "game/core/module.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"

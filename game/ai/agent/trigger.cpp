@@ -7,8 +7,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
+#include "game/core/script/objects.h"
 #include "game/net/core/network_game.h"
-#include "game/script/objects.h"
 
 void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
   shootReq = request;

@@ -9,9 +9,9 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
+#include "game/core/script/objects.h"
+#include "game/core/view.h"
 #include "game/net/core/network_game.h"
-#include "game/script/objects.h"
 
 bool AI_IsUnnoticeable(const c_GM_player& character) {
   return character.ai && character.ai->props.flags & AI_PROP_UNNOTICEABLE;

@@ -11,9 +11,9 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
+#include "game/scene/special_objects.h"
 
 // ---- one of them ----
 

@@ -7,7 +7,7 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 #include "game/script/functions/area.h"
 
 int s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance,

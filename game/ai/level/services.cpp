@@ -6,10 +6,10 @@
 #include "game/ai/level_ai.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 
 s_GM_AiTickets GM_ai_tickets;
 s_GM_AiStats GM_ai_stats;

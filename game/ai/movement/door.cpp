@@ -12,9 +12,9 @@
 #include "game/ai/navigation/outline.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
+#include "game/level/physics/doors.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/physics/doors.h"
 
 constexpr float WIDE_OPEN = 0.85f;
 

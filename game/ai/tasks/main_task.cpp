@@ -8,11 +8,11 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
 #include "game/script/functions/area.h"
-#include "game/script/objects.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived

@@ -11,18 +11,18 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
-#include "game/frame/animation_events.h"
-#include "game/frame/forget.h"
-#include "game/frame/manager.h"
+#include "game/core/forget.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/script_camera.h"
 #include "game/script/functions/player_weapons.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -91,7 +91,7 @@ void c_GM_CedMovie::Release() {
 }
 
 void c_GM_CedMovie::BeginMovie() {
-  GM_manager.quick_saves_enabled = 0;
+  GM_rules.quick_saves_enabled = 0;
   savedSwitches = *GM_level.GetPcControl();
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
@@ -104,7 +104,7 @@ void c_GM_CedMovie::BeginMovie() {
 }
 
 void c_GM_CedMovie::EndMovie() {
-  GM_manager.quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   GM_level.SetPcControl(&savedSwitches);
   if (weaponFlag) SC_P_SetSelectedWeapon(GNT_main.GetLocalNetPlayer(), savedWeapon, 1);
 }

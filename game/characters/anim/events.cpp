@@ -11,8 +11,8 @@
 #include "engine/skeleton/pose.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/body/body_sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
 
 namespace {

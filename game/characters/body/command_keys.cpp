@@ -4,10 +4,10 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
 
 namespace {
 constexpr float k_room = 0.8f;  // between two characters

@@ -9,7 +9,7 @@
 #include "engine/skeleton/faces.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 namespace {
 constexpr float LOOK_SPEED = 4, IDLE_SPEED = 0.4f;  // of the eyes' texture, per second

@@ -4,10 +4,10 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/rules/classes.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

@@ -13,9 +13,9 @@
 #include "game/characters/body/body_sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
 #include "game/weapons/weapon.h"
 
 namespace {

@@ -11,9 +11,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/models.h"
 #include "game/characters/player.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
-#include "game/scene/physics/physics_objects.h"
 
 namespace {
 

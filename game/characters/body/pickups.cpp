@@ -7,7 +7,7 @@
 #include "engine/script/handles.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"

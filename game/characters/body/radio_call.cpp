@@ -10,9 +10,9 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/physics/line_collide.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/level/level.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/line_collide.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 

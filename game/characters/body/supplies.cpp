@@ -4,10 +4,10 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

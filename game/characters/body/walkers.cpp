@@ -10,9 +10,9 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/breadcrumb.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
 
 namespace {

@@ -9,14 +9,14 @@
 #include "engine/physics/character_move.h"
 #include "engine/render/scene_draw.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/module.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;

@@ -14,10 +14,10 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
-#include "game/script/sc_records.h"
 
 namespace {
 constexpr const char* k_main_group = "MenuMain";

@@ -5,16 +5,17 @@
 #include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/frame/manager.h"
+#include "game/core/forget.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/script_camera.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -190,7 +191,7 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const int multi = GNT_main.IsMultiplayer();
   switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-                           : GM_manager.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+                           : GM_rules.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
   switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
@@ -233,7 +234,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
     if (!squadDrawn) LeftTopIcons_Render();
     DrawScriptHint();
   }
-  if (GM_manager.CanSwitchSpectatorTarget()) DrawSpectatorKeys();
+  if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
 
 void c_GM_hud::Render(c_GM_player* player) {
@@ -260,7 +261,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   GM_MP_chat_line.Draw();
   if (fade > 0) GAM_HUD_DrawBlack(fade);
   opacity = 1;
-  if (GM_manager.mode == GM_MODE_SINGLE) GM_manager.RenderMissionEnd();
+  GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);

@@ -9,9 +9,9 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/quick_save.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/save_game.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
 

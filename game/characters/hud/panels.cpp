@@ -10,7 +10,7 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"

@@ -6,11 +6,11 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
 
 namespace {
 constexpr float k_place = 100, k_prompt_time = 12;

@@ -12,10 +12,10 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/players/player.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

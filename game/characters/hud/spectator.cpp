@@ -9,16 +9,16 @@
 #include "engine/render/sectors.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player.h"
 
 c_GM_hud_spectator GM_hud_spectator;
 

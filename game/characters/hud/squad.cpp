@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/net/core/client.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 namespace {
 constexpr float k_hit_time = 7;

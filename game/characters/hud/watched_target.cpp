@@ -9,8 +9,8 @@
 #include "game/characters/player.h"
 #include "game/net/core/client.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/rules/classes.h"
+#include "game/players/player.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/menus/options/stored.h"
+#include "game/core/settings/profile_store.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"

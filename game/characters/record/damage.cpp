@@ -12,9 +12,10 @@
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/game_flow.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
 #include "game/net/rules/rules.h"
@@ -67,7 +68,7 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
     d *= GetFriendlyFireFactor();
   if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
     blow->by_friend = true;
-    GM_manager.AddFriendlyFire(d / victim->health.Full(), victim);
+    GM_flow->AddFriendlyFire(d / victim->health.Full(), victim);
   }
   if (attacker && !(blow->forced && own)) d *= attacker->health.GetDealtFactor();
   const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
@@ -97,7 +98,7 @@ void ShowOnSquadList(c_GM_player* victim) {
 }
 
 bool IsSavedByGodMode(c_GM_player* victim) {
-  if (!GM_manager.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health.Now() > 0)
+  if (!GM_rules.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health.Now() > 0)
     return false;
   victim->health.Heal();
   victim->health.CloseWounds();
@@ -190,7 +191,7 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
     s_GM_MissionEnd lost;
     lost.type = GM_END_FAILED;
     lost.watched = victim->GetNetID();
-    GM_manager.EndMission(lost);
+    GM_flow->EndMission(lost);
   }
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
   if (dead && blow->record) blow->record->autobalance_delay = 1, blow->record->AddDeaths(1);
@@ -215,7 +216,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   blow->damage = victim->GetHitDamage(&hit);
   if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
     if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
-      GM_manager.AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
+      GM_flow->AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
     return;
   }
   blow->record = FindRecord(victim);
@@ -400,8 +401,8 @@ void c_GM_player::SetHealthPending() {
 
 // On harder levels a part of what is healed stays lost.
 void c_GM_player::AddKeptDamage(float value) {
-  if (GNT_main.IsMultiplayer() || !IsLocalHuman() || !GM_manager.difficulty) return;
-  health.Keep((GM_manager.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
+  if (GNT_main.IsMultiplayer() || !IsLocalHuman() || !GM_rules.difficulty) return;
+  health.Keep((GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
 int c_GM_player::Heal(int from_coma) {

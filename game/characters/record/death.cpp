@@ -12,7 +12,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
-#include "game/frame/manager.h"
+#include "game/core/game_flow.h"
 #include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -105,7 +105,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
     if (fall.moved) pos = fall.place;
     if (fall.ragdoll) StartRagdoll(this, hit);
   }
-  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_manager.OnLocalPlayerDied();
+  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
 
 void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker,

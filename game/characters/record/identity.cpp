@@ -8,8 +8,8 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/core/network_game.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
 
 int c_GM_player::IsLocalPlayer() const { return GNT_main.local_character == this; }

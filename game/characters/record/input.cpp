@@ -5,13 +5,13 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/weapon.h"
 
 namespace {

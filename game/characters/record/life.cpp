@@ -20,7 +20,6 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
@@ -29,10 +28,11 @@
 #include "game/characters/shadows.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
 #include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
 
 namespace {
 

@@ -8,10 +8,10 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/frame.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

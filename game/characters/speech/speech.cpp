@@ -12,10 +12,10 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level_script.h"
-#include "game/script/sc_records.h"
 
 c_GM_Speech GM_Speech;
 

@@ -5,7 +5,7 @@
 #include "engine/render/scene_draw.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 
 namespace {

@@ -2,11 +2,11 @@
 
 #include <cstring>
 
+#include "game/core/settings/profile_store.h"
 #include "game/discovery/online/availability.h"
 #include "game/discovery/online/password_confirmation.h"
 #include "game/discovery/online/profile.h"
 #include "game/frame/system/time.h"
-#include "game/menus/file_system.h"
 
 namespace {
 

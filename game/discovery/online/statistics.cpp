@@ -5,11 +5,10 @@
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/availability.h"
 #include "game/discovery/online/statistics_connection.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -113,8 +112,8 @@ void c_GNT_GsStats::SetServerKeys() {
   text("hostip", FMT_Text("%d.%d.%d.%d", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255));
   number("hostport", static_cast<u32>(Setting("srv.port")));
   number("rpg", Setting("srv.rpg") != 0);
-  const s_GM_MP_Map* const map = GM_manager.GetMap();
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_Map* const map = GM_MP_running.GetMap();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;
   text("mapname", map->name);
   text("gametype", mode->name);

@@ -9,9 +9,8 @@
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/exports.h"
-#include "game/frame/settings/options.h"
 #include "game/frame/system/registry.h"
+#include "game/menus/options/applied.h"
 
 s_CAM_EditorState CAM_editor;
 
@@ -253,7 +252,7 @@ void GAM_CAM_DoTick(float dt) {
   int number = 0;
   for (const s_CAM_Line& line : CAM_editor.lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
-    line.anim->EditorTick(input, number++);
+    CAM_ANM_EditorTick(*line.anim, input, number++);
     // Enter in one field takes all of them: old texts would put a dragged key back.
     if (input.editMode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
   }

@@ -2,7 +2,6 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/render/i3d_driver.h"
-#include "game/exports.h"
 #include "game/net/core/network_game.h"
 #include "game/script/functions/players.h"
 

@@ -12,7 +12,7 @@
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
 #include "game/characters/record/move_properties.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/developer/testers.h"
 #include "game/net/core/network_game.h"

@@ -8,8 +8,9 @@
 #include "engine/render/particles.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
-#include "game/frame/developer/dialog.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/dialog.h"
 
 s_GAM_ParticleEditor GAM_particle_editor;
 

@@ -4,11 +4,13 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/forget.h"
+#include "game/core/host_settings.h"
+#include "game/core/view_modes.h"
+#include "game/editor_tools/tool_windows.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/tools.h"
-#include "game/frame/forget.h"
 #include "game/net/core/network_game.h"
 
 c_GM_player* GM_debug_player = nullptr;

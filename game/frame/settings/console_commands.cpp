@@ -8,20 +8,21 @@
 #include "engine/files/paths.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
 #include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
-#include "game/script/sc_records.h"
 
-int GAM_chat_to_console = 0;
-u32 GAM_impact_explosions = 0;
 int GAM_show_fps = 0;
 
 namespace {
@@ -31,7 +32,6 @@ constexpr u32 TEXT_SUICIDE = 40, TEXT_NO_SUICIDE = 41;
 constexpr u32 KEYWORD_LIST_ID = 1;
 constexpr u32 MOST_TEXTS = 500;
 
-GAM_TXT_Table texts;
 i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
 
 void Print(u32 number) {
@@ -133,8 +133,8 @@ void ShowFps(const s_CNS_exec* c) {
 // ---- single-player cheats ----
 
 void GodMode(const s_CNS_exec*) {
-  GM_manager.god_mode = !GM_manager.god_mode;
-  CNS_AddTxt(GM_manager.god_mode ? "GodMode enabled" : "GodMode disabled");
+  GM_rules.god_mode = !GM_rules.god_mode;
+  CNS_AddTxt(GM_rules.god_mode ? "GodMode enabled" : "GodMode disabled");
 }
 
 void Unlock(const char* definition) {
@@ -300,7 +300,7 @@ int GAM_CNS_Init(int only_maps) {
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
   GMENU_BuildMapModes();
   if (only_maps) return 1;
-  texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
+  GAM_console_texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
   GAM_CNS_RegisterDebugCommands();
   GAM_CNS_RegisterServerCommands();
   GAM_CNS_RegisterAdminCommands();
@@ -309,7 +309,7 @@ int GAM_CNS_Init(int only_maps) {
 
 void GAM_CNS_Release() {
   GAM_ReleaseMpLists();
-  texts.Release();
+  GAM_console_texts.Release();
   COM_RemoveDirectory("maps\\temp");
 }
 
@@ -337,8 +337,6 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   }
   return 1;
 }
-
-const char* GAM_CNS_GetText(u32 number) { return texts.Get(number); }
 
 void GAM_CNS_OnServerPingAnswer() {
   if (!server_asked || !GNT_main.client) return;

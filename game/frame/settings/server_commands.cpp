@@ -3,9 +3,10 @@
 #include <map>
 
 #include "engine/core/text_helpers.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/frame/manager.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/classes.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 

@@ -8,9 +8,9 @@
 #include "engine/core/texts.h"
 #include "engine/desktop/system.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/manager.h"
+#include "game/core/game_flow.h"
+#include "game/core/view_modes.h"
 #include "game/frame/system/time.h"
 #include "game/menus/player_props.h"
 #include "game/net/core/dispatch.h"
@@ -164,14 +164,14 @@ void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
   pending_join = 0;
   if (event.refused) {
     const s_Refusal refusal = GetRefusal(event);
-    GM_manager.FinishJoinProgress(refusal.text);
+    GM_flow->FinishJoinProgress(refusal.text);
     owner->SetNetError(refusal.error, 0);
     CNS_AddTxtSysTime("cln: join FAILED, reason %d", event.refused);
     return;
   }
   CNS_AddTxtSysTime("cln: Join succesfull, client_id: %d", event.client);
   client_id = event.client;
-  GM_manager.FinishJoinProgress(nullptr);
+  GM_flow->FinishJoinProgress(nullptr);
 }
 
 // ---- messages ----

@@ -9,11 +9,11 @@
 
 #include "base/box.h"
 #include "engine/net/connections.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/join.h"
-#include "game/net/core/message_records.h"
-#include "game/net/core/messages.h"
-#include "game/net/core/player.h"
 #include "game/net/core/replication.h"
+#include "game/players/player.h"
 
 class c_GM_MP_ServerSettings;
 class c_GNET_replay;

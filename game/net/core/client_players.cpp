@@ -7,13 +7,13 @@
 #include "engine/core/messages.h"
 #include "engine/scene/node.h"
 #include "game/ai/area.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/manager.h"
-#include "game/frame/script_camera.h"
+#include "game/core/game_flow.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
+#include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/weapon_system.h"
 
 // ---- finding ----
@@ -202,7 +202,7 @@ void c_GNT_clnmain::ResetPlayerScores(u32 groups) {
 void c_GNT_clnmain::AddWeaponChoices(s_GNT_PlayerInfo* info) {
   constexpr u32 as_given = 255, most = 30;
   u32 choice[2];
-  if (!GM_manager.TakeWeaponChoice(&choice[0], &choice[1])) return;
+  if (!GM_flow->TakeWeaponChoice(&choice[0], &choice[1])) return;
   for (u32 i = 0; i < 2; i++) {
     if (choice[i] == as_given) continue;
     std::erase_if(info->weapons, [&](u32 weapon) {

@@ -1,7 +1,7 @@
 // How a received message finds its handler: reads the record that the handler takes, and passes on only whole ones.
 #pragma once
 
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
 
 // Handlers of a server also take the sender, if they want to know it.
 template <class C, class R, class T>

@@ -5,7 +5,7 @@
 
 #include "engine/console/console.h"
 #include "engine/files/paths.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";

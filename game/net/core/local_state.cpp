@@ -3,11 +3,11 @@
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "game/characters/hud/hud.h"
-#include "game/frame/frame.h"
-#include "game/frame/manager.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 
@@ -56,7 +56,7 @@ void s_GNT_LocalState::ShowPromotion(float dt) {
   if (promotion_time <= 0) return;
   promotion_time -= dt;
   if (promotion_time <= 0) return GM_hud.InfoIcon_Remove(icon);
-  if (!GM_manager.rank_points || GM_hud.InfoIcon_Has(icon)) return;
+  if (!GM_rules.rank_points || GM_hud.InfoIcon_Has(icon)) return;
   GAM_HUD_PlaySound(sound);
   GM_hud.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
   GM_hud.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);

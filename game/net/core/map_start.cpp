@@ -2,8 +2,9 @@
 #include <algorithm>
 
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"
@@ -15,7 +16,6 @@
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -37,7 +37,7 @@ static void OnMapDelivered(u32 client, int) {
 static void DeliverMap(u32 client) {
   constexpr u32 title = 1189;
   MapUploads().EndTransfersOf(client);  // of the map before
-  const s_GM_MP_Map* const map = GM_manager.GetMap();
+  const s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (map && !map->archive.empty())
     MapUploads().Add({client, title, {map->user_map_id}, {map->archive}, {map->archive}}, OnMapDelivered);
 }
@@ -54,11 +54,11 @@ void c_GNT_srvmain::SendMap(u32 client) {
   Send(to, SRV_GOINGTOLOADNEWMAP);
   g_OPT_MpSettings.SendAllToClient(0, client);
   if (GM_manager.server_settings) GM_manager.server_settings->SendMutators(client);
-  s_GM_MP_Map* const map = GM_manager.GetMap();
+  s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (!map) return;
   const bool by_id = map->user_map_id != 0;
   Send(to, SRV_LOADMAP,
-       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_manager.GetModeIndex()});
+       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_MP_running.GetModeIndex()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {

@@ -4,16 +4,17 @@
 #include "engine/core/profiler.h"
 #include "engine/files/folders.h"
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/physics/doors.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/dedicated_window.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
+#include "game/scene/level_bitmap.h"
 
 enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
 
@@ -72,7 +73,7 @@ int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
 int c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
   if (join) stats->Init(0);
   Begin(GNT_KIND_MULTI, GNT_ROLE_CLIENT);
-  GM_manager.SetMap(nullptr, 0);  // the server will name it
+  GM_MP_running.Set(nullptr, 0);  // the server will name it
   stats->LoadOnlineProfile();
   client = std::make_unique<c_GNT_clnmain>();
   client->Init(this);

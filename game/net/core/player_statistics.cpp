@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/classes.h"

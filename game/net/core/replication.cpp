@@ -10,7 +10,7 @@
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
+#include "game/core/view.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "game/net/core/messages.h"
-#include "game/net/core/snapshot.h"
+#include "game/core/messages/messages.h"
+#include "game/players/snapshot.h"
 
 class c_GNT_player;
 class c_GNT_srvmain;

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "engine/net/connections.h"
-#include "game/net/core/message_records.h"
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/server_client.h"
 #include "game/net/rules/ban_list.h"
 #include "game/net/rules/rank_db.h"

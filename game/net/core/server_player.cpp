@@ -6,14 +6,14 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/characters/player.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 s_GNT_SrvPlayer::s_GNT_SrvPlayer() = default;
@@ -45,7 +45,7 @@ int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
-  if (info.IsHuman() && GM_manager.rank_points && owner->identity.valid) {
+  if (info.IsHuman() && GM_rules.rank_points && owner->identity.valid) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);

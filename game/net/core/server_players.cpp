@@ -3,8 +3,8 @@
 
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
+#include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/classes.h"

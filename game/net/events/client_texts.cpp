@@ -5,19 +5,21 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/menus/screens.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/server_settings.h"
-#include "game/script/sc_records.h"
 
 constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
 

@@ -5,12 +5,12 @@
 #include "engine/console/console.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/chat_line.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }

@@ -1,5 +1,5 @@
 // The list of a level's doors: made by the server, told to its clients, used by players.
-#include "game/scene/physics/doors.h"
+#include "game/level/physics/doors.h"
 
 #include <algorithm>
 #include <utility>
@@ -16,12 +16,12 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 #include "game/scene/sector_sounds.h"
 
 namespace {

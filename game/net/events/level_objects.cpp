@@ -5,13 +5,13 @@
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "game/characters/camera/camera.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/net/rules/classes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"
 
 constexpr size_t MAX_LADDERS = 255;  // their numbers travel in a byte

@@ -17,13 +17,13 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
+#include "game/level/save_blocks.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_blocks.h"
 
 namespace {
 

@@ -6,6 +6,8 @@
 #include "game/characters/player.h"
 #include "game/discovery/online/statistics.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
@@ -13,8 +15,6 @@
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
 
 // ---- players come and go ----
 

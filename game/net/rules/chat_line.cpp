@@ -6,10 +6,11 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 
 c_GM_MP_ChatLine GM_MP_chat_line;
+int GAM_chat_to_console = 0;
 
 static constexpr u32 FONT = 3;
 

@@ -7,9 +7,9 @@
 
 #include "engine/core/messages.h"
 #include "engine/script/script.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/script/load.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
-#include "game/script/load.h"
 
 // ---- loading ----
 

@@ -5,13 +5,13 @@
 
 #include "base/random.h"
 #include "engine/scene/node.h"
-#include "game/editor_tools/mp_setup.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
-#include "game/script/sc_records.h"
 
 c_GM_MP_RespGroups GM_MP_resp_groups;
 

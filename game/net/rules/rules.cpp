@@ -8,7 +8,6 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/script/script.h"
-#include "game/exports.h"
 #include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"

@@ -8,9 +8,9 @@
 #include "engine/input/input.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/game_flow.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
@@ -175,9 +175,9 @@ void c_GM_MP_Voting::Execute() {
   const char *map, *mode;
   if (kind == VOTE_KICK && target) server.SendKick(target->id, player, GNT_KICK_VOTING);
   if (kind == VOTE_BAN && target) server.BanClient(target->id, player, GetWord(data, 1), GNT_BAN_VOTING);
-  if (kind == VOTE_NEXT_MAP) GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
-  if (kind == VOTE_RESTART) GM_manager.MpSrv_Restart(0);
-  if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_manager.MpSrv_RequestMapChange(map, mode);
+  if (kind == VOTE_NEXT_MAP) GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
+  if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(0);
+  if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_flow->MpSrv_RequestMapChange(map, mode);
 }
 
 std::u16string c_GM_MP_Voting::GetQuestion() const {

@@ -13,8 +13,9 @@
 #include "engine/scene/node.h"
 #include "engine/scene/scene_events.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
 #include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/script/api.h"
@@ -80,8 +81,8 @@ void SC_Osi(const char* format, s_SCR_Var arguments) {
 
 // ---- difficulty and events ----
 
-u32 SC_GetDifficulty() { return GM_manager.difficulty; }
-void SC_SetDifficulty(u32 level) { GM_manager.difficulty = level; }
+u32 SC_GetDifficulty() { return GM_rules.difficulty; }
+void SC_SetDifficulty(u32 level) { GM_rules.difficulty = level; }
 
 void SC_EventImpuls(const char* name) {
   s_BES_Event* event = COM_EVLIST_Find(name);

@@ -7,19 +7,20 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/characters/player_script.h"
-#include "game/frame/inserted_objects.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/load.h"
 #include "game/frame/manager.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/destruction.h"
+#include "game/level/script_helpers.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/script_helpers.h"
-#include "game/scene/physics/destruction.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/load.h"
 #include "game/weapons/items.h"
 
 // ---- flow of the mission ----
@@ -27,7 +28,7 @@
 constexpr u32 k_no_saves = 3;  // the hardest difficulty
 
 void SC_MissionSave(const s_SC_MissionSave* request) {
-  if (!request || GM_manager.save_mode == GM_SAVE_SINGLE_MISSION || GM_manager.difficulty >= k_no_saves) return;
+  if (!request || GM_manager.save_mode == GM_SAVE_SINGLE_MISSION || GM_rules.difficulty >= k_no_saves) return;
   GM_manager.mission_save = {request->number, request->text, request->quiet};
 }
 
@@ -45,7 +46,7 @@ void SC_MissionEndEx(const s_SC_MissionEnd* end) {
   GM_manager.SetMissionEnd(&copy);
 }
 
-void SC_QuickSaveEnable(int enable) { GM_manager.quick_saves_enabled = enable != 0; }
+void SC_QuickSaveEnable(int enable) { GM_rules.quick_saves_enabled = enable != 0; }
 void SC_PlayBinkMovie(const char* file) { GM_movie.Play(SC_Path(file).c_str()); }
 void SC_MovieSkipEnable(int enable) { GM_level.skip_enabled = enable != 0; }
 

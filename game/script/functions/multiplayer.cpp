@@ -8,8 +8,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/script/objects.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -20,7 +21,6 @@
 #include "game/net/rules/rules.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // The server of a multiplayer game, else null.
@@ -128,7 +128,7 @@ void SC_MP_SwitchToNextMap() { GM_manager.MpSrv_RequestMapChange(nullptr, nullpt
 void SC_MP_RestartRound() { GM_manager.MpSrv_Restart(1); }
 
 const char* SC_MP_GetModeName() {
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   return mode ? mode->name.c_str() : "";
 }
 

@@ -8,11 +8,11 @@
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
+#include "game/core/script/objects.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 
 // ---- pushing ----
 

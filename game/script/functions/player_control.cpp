@@ -5,15 +5,15 @@
 
 #include "engine/script/script.h"
 #include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/animation_events.h"
+#include "game/core/script/objects.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 
 // ---- messages ----

@@ -3,7 +3,7 @@
 
 #include "game/characters/player.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 

@@ -1,6 +1,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
-#include "game/scene/level/save_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
 #include "game/weapons/explosion.h"
 #include "tests/game/characters/course.h"
 

@@ -1,7 +1,8 @@
 #include "engine/files/save_blocks.h"
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
 #include "game/net/records/players.h"
-#include "game/scene/level/save_game.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 

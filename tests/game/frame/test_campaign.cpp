@@ -1,9 +1,11 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "tests/game/frame/game_files.h"
 
 class Campaign : public c_GameWithFiles {
@@ -13,7 +15,7 @@ class Campaign : public c_GameWithFiles {
         FMT_Text("[Campaign]\nname = two\n0 = 1, 2, %s, 1, p\n5 = 1, 2, %s, 1, p\n", TEST_LEVEL, TEST_LEVEL));
     ASSERT_TRUE(Start());
     GM_menus.CloseMain();
-    GM_manager.difficulty = difficulty;
+    GM_rules.difficulty = difficulty;
     ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
     AwaitLevel();
     GM_CreateDefaultPlayer(1, 0);

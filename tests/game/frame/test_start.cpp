@@ -1,10 +1,11 @@
 #include <unistd.h>
 
 #include "engine/desktop/system.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "tests/game/frame/game_files.h"

@@ -2,12 +2,14 @@
 
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/profile_store.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/profiles.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/file_system.h"
 #include "game/menus/options/stored.h"
 #include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
@@ -64,8 +66,8 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
-  EXPECT_STREQ(GM_manager.level_path, "levels\\training\\training.sco");
-  EXPECT_EQ(GM_manager.difficulty, 2u);
+  EXPECT_EQ(GAM_GetLevelPath(), "levels\\training\\training.sco");
+  EXPECT_EQ(GM_rules.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);
 

@@ -3,10 +3,10 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
+#include "game/core/script/objects.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/script/objects.h"
 #include "tests/drive/played_game.h"
 
 namespace {

@@ -12,14 +12,14 @@ namespace {
 constexpr u8 server_types[] = {
 #define SRV_MSG(number, ...) number,
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
 constexpr u8 client_types[] = {
 #define SRV_MSG(...)
 #define CLN_MSG(number, ...) number,
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };

@@ -3,7 +3,7 @@
 #include <random>
 
 #include "engine/console/console.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/events/tesmor.h"

@@ -1,5 +1,6 @@
 #include "game/characters/player.h"
-#include "game/scene/level/save_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
 #include "tests/game/scene/yard.h"
 
 class SaveGames : public c_Yard {

@@ -1,4 +1,4 @@
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
 #include "game/scene/scene_file.h"
 #include "game/scene/scenes.h"
 #include "tests/game/scene/yard.h"

@@ -4,11 +4,11 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
+#include "game/core/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 #include "game/script/functions/players.h"
-#include "game/script/objects.h"
 #include "tests/drive/played_game.h"
 
 class c_Field : public c_PlayedGame {

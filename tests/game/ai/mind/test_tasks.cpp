@@ -1,5 +1,6 @@
 #include "engine/files/save_blocks.h"
 #include "engine/scene/search.h"
+#include "game/frame/saved_game.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"

@@ -3,7 +3,7 @@
 
 #include "engine/scene/search.h"
 #include "game/ai/agent/measures.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/mind/field.h"
 

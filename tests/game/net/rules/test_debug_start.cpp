@@ -45,5 +45,5 @@ TEST_F(NetworkGame, TheStartDialogJoinsAFixedTargetAndRemembersTheLastMap) {
   EXPECT_EQ(ann.Do([=] { return choose({"choose 1379 \"ford - flag\"", "click 1"}); }), 1);
   AwaitOwnPlayer(ann), Enter(ann, 1);
   EXPECT_EQ(ann.Do([=] { return choose({"click 1"}); }), 1);
-  EXPECT_TRUE(ann.Do([] { return GNT_main.IsMpServer() && GM_manager.GetMode()->name == "flag"; }));
+  EXPECT_TRUE(ann.Do([] { return GNT_main.IsMpServer() && GM_MP_running.GetMode()->name == "flag"; }));
 }

@@ -1,8 +1,8 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
@@ -48,7 +48,7 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
 
   Type(server, "mrot.next");
   for (s_Player* player : {&ann, &ben}) {
-    Await(*player, "the next map", [] { return GM_manager.GetMode()->name == "dm"; });
+    Await(*player, "the next map", [] { return GM_MP_running.GetMode()->name == "dm"; });
     AwaitOwnPlayer(*player), Enter(*player, 0);
   }
   Await(ann, "Ben on the next map", [b = ben.id] { return IsAlive(b); });
@@ -160,7 +160,7 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   const auto receives = [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; };
   Await(ann, "the map", receives);
   AwaitOwnPlayer(ann), Enter(ann, 0);
-  EXPECT_EQ(ann.Do([] { return GM_manager.GetMap()->user_map_id; }), 17u);
+  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), 17u);
 
   Connect(ben);
   Await(ben, "the map", receives);
