@@ -146,7 +146,7 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
   if (action == FPV_SHOOT) return FillShootState(out);
   if (action == FPV_BAYONET_STAB || action == FPV_HIT) return out->Add(slot, 1);
   const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->stance.proneBlend : 0;
-  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlock.blend : 0;
+  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlock.Blend() : 0;
   if (wall < 1) {
     if (prone < 1) out->Add(slot, 1);
     out->Add(slot + 1, prone);
@@ -157,7 +157,7 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
 void c_GM_fpv::FillMoveState(s_State* out) const {
   const s_GM_pl_netstate& move = character->GetMoveInfo();
   u32 slot = FPV_ANIM_STAND;
-  if (character->gunBlock.blocked)
+  if (character->gunBlock.IsBlocked())
     slot = FPV_ANIM_WALL;
   else if (move.aiming)
     slot = move.moving && !move.prone ? FPV_ANIM_WALK_AIM : FPV_ANIM_STAND_AIM;

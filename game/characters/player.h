@@ -18,6 +18,7 @@
 #include "game/characters/body/fallen.h"
 #include "game/characters/body/footing.h"
 #include "game/characters/body/gait.h"
+#include "game/characters/body/gun_block.h"
 #include "game/characters/body/health.h"
 #include "game/characters/body/inventory.h"
 #include "game/characters/body/link.h"
@@ -39,15 +40,12 @@
 #include "game/characters/speech/own_speech.h"
 
 class c_GM_AiGroup;
-class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GNT_player;
-class c_SNDEXT_SectorPtr;
 class c_tweap;
 class c_weap;
 struct I3D_CameraProp;
 struct c_BARANIM;
-struct c_SNEAK2;
 struct c_SPO_Walker;
 struct s_COM_IFB;
 struct s_GM_AiFakeDanger;
@@ -59,7 +57,6 @@ struct s_GM_pl_ai_cornerref;
 struct s_GM_pl_init;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
-struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
 struct s_GNT_CrawlState;
 struct s_GNT_LadderState;
@@ -67,7 +64,6 @@ struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
 struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
-struct s_I3D_Item;
 struct s_ISKE_LineQuery;
 struct s_MSG_StartStatus;
 struct s_SC_PC_Control;
@@ -146,16 +142,16 @@ class c_GM_player {
   s_GM_pl_pendinghit pendingHit;
   c_GM_player* lastAttacker = nullptr;
   c_GM_pl_busy busy;
-  s_GM_pl_stamina stamina;
+  c_GM_pl_stamina stamina;
   s_GM_pl_stun stun;
   s_GM_pl_fallen fallen;
 
   // --- what it carries and how it holds it ---
   s_GM_pl_inventory inventory;
-  s_GM_pl_pickups pickups;
+  c_GM_pl_pickups pickups;
   s_GM_pl_worn worn;
   s_GM_pl_aim aim;
-  s_GM_pl_gunblock gunBlock;
+  c_GM_pl_gunblock gunBlock;
   s_GM_pl_binoculars binoculars;
   s_GM_pl_idlesway sway;  // of the binoculars
 

@@ -86,7 +86,7 @@ void c_weap::GetCamShock(c_Vector3* out) const {
 void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
   const s_GM_pl_input* const seen = in_hand ? input : nullptr;
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
-    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlock.blocked : 0);
+    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlock.IsBlocked() : 0);
   if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, 0);
   if (in_hand && !in_use.gone && !IsInOwnView()) Scr3pv_Tick(dt);
 }

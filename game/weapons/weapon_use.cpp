@@ -48,7 +48,7 @@ void c_weap::Fire(u32 keys) {
   if ((type->flags & WTF_NOT_UNDER_WATER) && owner && owner->IsLocalPlayer() && REN_Get_REN_camera()->water) return;
   if (owner) {
     const bool aimed = owner->aim.weight == 1;
-    if (IsOwnersAimUnclear() || owner->gunBlock.blocked || (owner->stance.now == PL_PRONE && !aimed)) return;
+    if (IsOwnersAimUnclear() || owner->gunBlock.IsBlocked() || (owner->stance.now == PL_PRONE && !aimed)) return;
     if ((flags & WF_ONLY_AIMED) && !aimed) return;
   }
   const s_GM_WeapBatch* const wanted = type->GetBatch(wanted_batch);

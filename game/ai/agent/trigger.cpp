@@ -16,12 +16,12 @@ void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
 }
 
 void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity) {
-  lastTargetPos = point, lastTargetPlayer = target, lastTargetValid = validity;
+  lastTarget.pos = point, lastTarget.player = target, lastTarget.valid = validity;
 }
 
 int c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
-  if (lastTargetValid <= 0) return 0;
-  *point = lastTargetPos, *target = lastTargetPlayer;
+  if (lastTarget.valid <= 0) return 0;
+  *point = lastTarget.pos, *target = lastTarget.player;
   return 1;
 }
 
@@ -121,9 +121,9 @@ int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   if (!peeks) {
     watchRate = 0.1f;
     Face(aim.eye, aim.point);
-    if (request.flags & AI_REQ_STANCE) wantStance = request.stance;
-    if (request.flags & AI_REQ_AIM) wantAim = request.aim > 0;
-    if (request.flags & AI_REQ_LEAN) wantLean = request.lean;
+    if (request.flags & AI_REQ_STANCE) wish.stance = request.stance;
+    if (request.flags & AI_REQ_AIM) wish.aim = request.aim > 0;
+    if (request.flags & AI_REQ_LEAN) wish.lean = request.lean;
   }
   if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return 1;
 
@@ -131,7 +131,7 @@ int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   const c_GM_AiGroup* const group = player->GetAIGroup();
   if (props.flags & AI_PROP_NO_FIRE || (group && group->stealthMode)) return 1;
   if (!steadiness.CanFire(*this, aim.eye, aim.point)) return 1;
-  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wantYaw)) >= ON_TARGET) return 1;
+  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return 1;
   if (!aim.confirmed && !ConfirmLine(this, aim)) return 1;
   input->firePressed = 1;
   situation.reactionPending = static_cast<u32>(situation.IsReactionPending(request.player));

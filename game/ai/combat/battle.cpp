@@ -99,7 +99,7 @@ bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
 }  // namespace
 
 void c_GM_pl_ai::_DoTick_Battle(float dt) {
-  if (taskState == AI_MAIN_STEPPING) return;
+  if (mainTask.state == AI_MAIN_STEPPING) return;
   CallOut(this, dt);
   Glance(this, dt);
   Reconsider(this, dt);
@@ -155,7 +155,7 @@ s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cov
 }
 
 int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover) {
-  if ((taskId && taskFlags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
+  if ((mainTask.id && mainTask.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
   s_GM_pl_ai_coverreq request = NewCoverRequest(sphere.radius, props.coverHeightLimit);
@@ -171,7 +171,7 @@ int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_al
     return 0;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
-  taskHideout = nullptr;
+  mainTask.hideout = nullptr;
   MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, 1,
          request.cornerParam, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);

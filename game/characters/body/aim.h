@@ -12,10 +12,3 @@ struct s_GM_pl_aim {
   float shotKick = 0;
   s_GM_pl_upforce climb;
 };
-
-struct s_GM_pl_gunblock {  // something is too near for the barrel
-  i32 blocked = 0;
-  float timer = 0;  // until the next test
-  float hold = 0;   // it stays blocked that long
-  float blend = 0;
-};

@@ -24,20 +24,19 @@ bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way)
   });
 }
 
-void TestBarrel(c_GM_player* p, const c_weap& weapon) {
-  if (p->gunBlock.hold > 0) return;
+}  // namespace
+
+void c_GM_pl_gunblock::Test(c_GM_player* p, const c_weap& weapon) {
+  if (hold > 0) return;
   c_Vector3 eye, dir;
   p->GetWorldViewPos(&eye);
   p->GetViewDir(&dir);
   if (p->stance.now != PL_PRONE && p->aim.posture == 0) eye.z -= 0.2f;
   const c_Vector3 way = dir * weapon.type->obstacle;
-  p->gunBlock.blocked = COL_GetLineCollisionForMissile(&eye, &way);
+  blocked = COL_GetLineCollisionForMissile(&eye, &way);
   const bool has_comrades = !GNT_main.IsMultiplayer() || GNT_main.mp_props.team_game;
-  if (!p->gunBlock.blocked && has_comrades && IsComradeInLine(p, eye, way))
-    p->gunBlock.blocked = 1, p->gunBlock.hold = HOLD;
+  if (!blocked && has_comrades && IsComradeInLine(p, eye, way)) blocked = 1, hold = HOLD;
 }
-
-}  // namespace
 
 void c_GM_player::DoTick_GunBlock(float dt) {
   if (!IsLocalHuman()) return;
@@ -49,7 +48,7 @@ void c_GM_player::DoTick_GunBlock(float dt) {
     gunBlock.timer -= dt, gunBlock.hold -= dt;
     if (gunBlock.timer <= 0) {
       gunBlock.timer = PAUSE;
-      TestBarrel(this, *weapon);
+      gunBlock.Test(this, *weapon);
     }
   }
   gunBlock.blend = std::clamp(gunBlock.blend + (gunBlock.blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);

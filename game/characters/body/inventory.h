@@ -1,4 +1,4 @@
-// What a character carries: weapons in eight slots, ammunition, and what it is about to take up.
+// What a character carries: weapons in eight slots, ammunition, and the things it takes up.
 #pragma once
 
 #include "base/math.h"
@@ -42,13 +42,18 @@ struct s_GM_pl_inventory {
   float changeTime = 0;
 };
 
-struct s_GM_pl_pickups {
+class c_GM_pl_pickups {  // what it is about to take up
+ public:
+  bool IsWaiting() const { return asked != 0; }  // the server has not answered yet
+
+ private:
+  friend class c_GM_player;
   struct s_Pending {
     s_GM_item* item = nullptr;
     u32 type = 0;
   };
   u32 count = 0;
   s_Pending pending[16];
-  u32 asked = 0;  // the server has not answered yet
-  c_Vector3 checkedPos;
+  u32 asked = 0;
+  c_Vector3 checked_pos;
 };

@@ -63,7 +63,7 @@ void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
   if (input.aimToggle) aim.toggle = !aim.toggle;
   const c_weap* weapon = GetCurWeapon();
   const int aims = IsAimWished(input, aim.toggle) && weapon && !weapon->IsBusy();
-  MoveTowards(&aim.weight, aims && !gunBlock.blocked, 4 * dt);
+  MoveTowards(&aim.weight, aims && !gunBlock.IsBlocked(), 4 * dt);
 
   const int rises = aims && (stance.now != PL_CROUCH || IsRoomAbove(*this, 1.04f));
   MoveTowards(&aim.posture, static_cast<float>(rises), 4 * dt);

@@ -92,8 +92,8 @@ int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
 // --- things that lie about ---
 
 void c_GM_player::CheckPickups(float) {
-  if (!(pos.Dist2(pickups.checkedPos) > STEP2)) return;
-  pickups.checkedPos = pos;
+  if (!(pos.Dist2(pickups.checked_pos) > STEP2)) return;
+  pickups.checked_pos = pos;
   s_GM_item* items[64];
   const u32 count = GM_items.EnumInSphere({pos, REACH}, items, std::size(items));
   for (u32 i = 0; i < count; i++) {

@@ -30,11 +30,11 @@ void c_GM_player::UpdateLoad() {
 void c_GM_player::TickStamina(float dt) {
   UpdateLoad();
   // A jump counts when it leads up: over an obstacle, onto a step.
-  if (stamina.jumpClock > 0) {
+  if (stamina.jump_clock > 0) {
     const bool climbed =
-        stamina.jumpClock > 0.1f && stateFlags & PL_ON_GROUND && pos.z > stamina.jumpHeight + k_jump_height;
+        stamina.jump_clock > 0.1f && stateFlags & PL_ON_GROUND && pos.z > stamina.jump_height + k_jump_height;
     if (climbed) stamina.jumps += 1;
-    stamina.jumpClock = climbed || stamina.jumpClock > 0.7f ? 0 : stamina.jumpClock + dt;
+    stamina.jump_clock = climbed || stamina.jump_clock > 0.7f ? 0 : stamina.jump_clock + dt;
   }
   stamina.jumps = std::min(stamina.jumps + dt / k_charge_time, k_most_charges);
   if (gait.sprinting > 0)

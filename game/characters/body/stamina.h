@@ -3,9 +3,22 @@
 
 #include "base/types.h"
 
-struct s_GM_pl_stamina {
+class c_GM_pl_stamina {
+ public:
+  float Left() const { return left; }  // runs only above 0
+  float Most() const { return most; }
+  void Refill() { left = most; }
+  void StartJump(float height) { jump_clock = 0.001f, jump_height = height; }
+
+  template <class IO, class T>
+  static void Layout(const IO& io, T& stamina) {
+    io(stamina.left, stamina.most, stamina.load, stamina.jumps, stamina.jump_clock, stamina.jump_height);
+  }
+
+ private:
+  friend class c_GM_player;  // whose operations spend it
   float left = 0, most = 0;
-  float load = 0;  // what the weapons weigh
-  float jumps = 0;
-  float jumpClock = 0, jumpHeight = 0;  // since and where the feet left the ground
+  float load = 0;                         // what the weapons weigh
+  float jumps = 0;                        // that cost nothing
+  float jump_clock = 0, jump_height = 0;  // since and where the feet left the ground
 };

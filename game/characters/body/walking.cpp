@@ -109,8 +109,7 @@ bool Jump(c_GM_player* player) {
     return false;
   player->vel.z = JUMP_SPEED;
   player->footing.landingTime = 0.2f;
-  player->stamina.jumpClock = 0.001f;
-  player->stamina.jumpHeight = player->pos.z;
+  player->stamina.StartJump(player->pos.z);
   return true;
 }
 

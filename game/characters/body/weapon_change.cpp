@@ -67,7 +67,7 @@ void c_GM_player::SelectLastWeapon(int no_animation, int only_idle) {
 void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
-  if ((input.fireHeld || input.firePressed) && !gunBlock.blocked) {
+  if ((input.fireHeld || input.firePressed) && !gunBlock.IsBlocked()) {
     if (weapon->bayonet && aim.weight == 0 && stance.now < PL_PRONE) {
       if (input.firePressed) weapon->BayonetAttack(1);
     } else {

@@ -150,7 +150,7 @@ void c_GM_hud::TickWatched(float dt) {
 void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
   const float now[HUD_VALUES] = {
       player->health.Now(),
-      player->stamina.left,
+      player->stamina.Left(),
       static_cast<float>(player->stance.now),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),

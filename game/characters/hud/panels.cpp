@@ -62,8 +62,8 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
   } else {
     DrawStance(&quads, *player, y, colour(HUD_VALUE_STANCE));
     if (!switches.noPanels) {
-      AddBar(&quads, y - 5, y - 1, 0, player->stamina.most / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
-      AddBar(&quads, y - 5, y - 1, 0, player->stamina.left / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
     }
   }
   if (GNT_main.IsMultiplayer() && player->gntPlayer)

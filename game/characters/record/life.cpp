@@ -177,7 +177,8 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->stance.wanted = PL_STAND, p->stance.change = 0;
   p->aim.weight = p->aim.posture = p->view.lean = p->gait.moving = p->gait.sprinting = 0;
   p->aim.toggle = 0;
-  p->stance.proneBlend = p->gunBlock.blend = 0;
+  p->stance.proneBlend = 0;
+  p->gunBlock = {};
   p->plFlags = PL_FIRE_LATCH | PL_AIM_LATCH;
   p->stateFlags = 0;
   p->gait.keys = 0, p->gait.lean = 0;
@@ -256,14 +257,14 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   link = {}, link.owner = this;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSpoWalker(1);
-  pickups.checkedPos = NO_PICKUP_POS;
+  pickups.checked_pos = NO_PICKUP_POS;
 
   busy.End();
   if (request->keep) {
     stamina.left = 0;
   } else {
     UpdateLoad();
-    stamina.left = stamina.most;
+    stamina.Refill();
     stamina.jumps = CLIMB_CHARGES;
   }
   ReleaseEquipment();
@@ -274,7 +275,6 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   face.Init(this);
   binoculars = {};
   if (GNT_main.IsMultiplayer() && !request->noBody) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
-  gunBlock.timer = gunBlock.hold = 0, gunBlock.blocked = 0;
   netState = {};
   if (!IsLocalHuman()) return;
   GM_fpv.DetachWalkers();

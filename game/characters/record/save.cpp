@@ -37,13 +37,16 @@ void LayoutBody(const IO& io, T& p) {
   io(p.stance.now, p.stance.wanted, p.stance.change, p.stance.time, p.stance.length);
   io(p.view.pitch, p.view.yaw, p.gait.bodyYaw, p.gait.legYaw, p.lying.yaw, p.plFlags, p.stateFlags);
   io(p.aim.weight, p.aim.toggle, p.view.lean, p.aim.posture, p.gait.moving, p.gait.sprinting);
-  io(p.stance.proneBlend, p.gunBlock.blend, p.lying.eye, p.lying.eyeAngles);
+  io(p.stance.proneBlend);
+  c_GM_pl_gunblock::LayoutBlend(io, p.gunBlock);
+  io(p.lying.eye, p.lying.eyeAngles);
 }
 
 template <class IO, class T>
 void LayoutTasks(const IO& io, T& p) {
   io(p.mainTask.time, p.mainTask.rate, p.mainTask.radius, p.mainTask.cosine);
-  io(p.gunBlock.timer, p.gunBlock.hold, p.gunBlock.blocked, p.inventory.room);
+  c_GM_pl_gunblock::Layout(io, p.gunBlock);
+  io(p.inventory.room);
 }
 
 template <class IO, class T>
@@ -75,9 +78,8 @@ void LayoutPhysics(const IO& io, T& p, Word& body_in, Word& prone_in) {
 
 template <class IO, class T>
 void LayoutStamina(const IO& io, T& p) {
-  auto& stamina = p.stamina;
   c_GM_pl_busy::Layout(io, p.busy);
-  io(stamina.left, stamina.most, stamina.load, stamina.jumps, stamina.jumpClock, stamina.jumpHeight);
+  c_GM_pl_stamina::Layout(io, p.stamina);
 }
 
 template <class IO, class T>

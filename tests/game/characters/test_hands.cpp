@@ -16,11 +16,11 @@ TEST_F(Hands, AWeaponThatAWallBlockedIsFreeAgainAfterCrawlingAway) {
   Hold("W", 3);
   Do("button 2 1");
   Seconds(0.8f);
-  ASSERT_TRUE(Me().gunBlock.blocked);
+  ASSERT_TRUE(Me().gunBlock.IsBlocked());
   Hold("S", 4);
   Do("button 2 1");
   Seconds(0.8f);
-  EXPECT_FALSE(Me().gunBlock.blocked);
+  EXPECT_FALSE(Me().gunBlock.IsBlocked());
   EXPECT_EQ(Me().aim.weight, 1);
 }
 

@@ -33,7 +33,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;
-  ai.wantStance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
+  ai.wish.stance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, OPEN_GROUND);
   Seconds(1);
   ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));

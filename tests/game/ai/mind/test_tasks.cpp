@@ -61,12 +61,12 @@ TEST_F(Field, FollowsTeamCommands) {
   EXPECT_TRUE(Until([&] { return soldier->pos.Dist(leader->pos) < 2; }, 20));
 
   command.SetTask(TEAMCMD_FOLLOW, nullptr, leader, 3, nullptr);
-  EXPECT_EQ(soldier->ai->taskPlayer, leader);
+  EXPECT_EQ(soldier->ai->mainTask.player, leader);
   const s_SC_P_AI_WatchShoot watch{.player = leader->gntPlayer, .time = 10};
   soldier->ai->SetWatchShoot(&watch);
   GNT_main.client->RemovePlayer(leader->gntPlayer, 0);
   Seconds(1);
-  EXPECT_TRUE(holds() && !soldier->ai->taskPlayer && !soldier->ai->watchShoot.player);
+  EXPECT_TRUE(holds() && !soldier->ai->mainTask.player && !soldier->ai->watchShoot.player);
 }
 
 TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
@@ -107,7 +107,7 @@ TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {
   ai.props.coverSearchMax = 0;
   Dummy(BLUE, {8, -14, 0});
   ai.teamCmd.SetMode(AI_TEAM_JOINED);
-  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.taskArea; }));
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.mainTask.area; }));
   const std::vector<u8> record = RecordOf(ai);
   const auto read = [&](const std::vector<u8>& bytes, auto reader) {
     u32 position = 0;
