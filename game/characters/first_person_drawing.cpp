@@ -18,7 +18,7 @@
 #include "game/core/forget.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 
@@ -204,7 +204,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
 
 void c_GM_fpv::Render(u32 context) {
   if (GAM_TakeFpvChangedFlag()) return;
-  if (character != GNT_main.local_character) DoTick(0.01f);
+  if (character != GNT_players->local_character) DoTick(0.01f);
   if (!IsVisible() || static_cast<u32>(character->model.hands) >= hands.size()) return;
   GAM_Measured(SECTION_HANDS, [&] { Draw(&hands[static_cast<u32>(character->model.hands)], context); });
 }

@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/view_modes.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 c_GM_fpv GM_fpv;
@@ -262,9 +262,9 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
 void c_GM_fpv::DoTick(float dt) {
   GAM_Mark(4580650u);
   attachTime -= dt;
-  if (character != GNT_main.local_character) {
+  if (character != GNT_players->local_character) {
     Reset();
-    character = GNT_main.local_character;
+    character = GNT_players->local_character;
   }
   if (!character) return;
   GAM_Mark(4580651u);

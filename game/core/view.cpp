@@ -3,9 +3,9 @@
 #include <limits>
 
 #include "engine/render/scene_draw.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
 
 float GAM_GetViewLimit() {
   const float far_distance = REN_Get_REN_camera()->far_;
-  return GNT_main.dedicated || far_distance <= 0 ? std::numeric_limits<float>::max() : far_distance;
+  return GNT_game.dedicated || far_distance <= 0 ? std::numeric_limits<float>::max() : far_distance;
 }

@@ -3,8 +3,8 @@
 #include <span>
 
 #include "game/frame/system/strings.h"
-#include "game/menus/map_modes.h"
 #include "game/menus/multiplayer/host_list.h"
+#include "game/net/rules/map_modes.h"
 
 namespace EnumFilter {
 

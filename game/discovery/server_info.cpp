@@ -5,6 +5,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
+#include "game/core/running_game.h"
 #include "game/discovery/enumeration_errors.h"
 #include "game/discovery/internet_listener.h"
 #include "game/discovery/lan_enumerator.h"
@@ -38,7 +39,7 @@ static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
 static void AddClients(KeyValueDictionary* keys) {
   constexpr u32 most_profiles = 63;
   const u32 clients = GNT_main.server->CountClients();
-  keys->SetUnsigned("numplayers", clients && GNT_main.dedicated ? clients - 1 : clients);
+  keys->SetUnsigned("numplayers", clients && GNT_game.dedicated ? clients - 1 : clients);
   u32 profiles = 0;
   for (const auto& client : GNT_main.server->clients)
     if (client->profile_id && profiles < most_profiles) keys->SetInt(FMT_Text("pid%d", profiles++), client->profile_id);
@@ -59,7 +60,7 @@ static KeyValueDictionary DescribeServer() {
   keys.SetUnsigned("uver", 100);
   keys.SetInt("maxclients", most_clients);
   if (*Settings().GetFirstValue("srv.password", "")) keys.SetUnsigned("password", 1);
-  if (GNT_main.dedicated) keys.SetUnsigned("dedic", 1);
+  if (GNT_game.dedicated) keys.SetUnsigned("dedic", 1);
   if (Settings().GetFirstValue("srv.vietnammode", 0)) keys.SetUnsigned("vietnam", 1);
   AddSettings(&keys);
   AddMap(&keys, static_cast<u32>(most_clients));

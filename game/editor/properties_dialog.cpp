@@ -13,7 +13,6 @@
 #include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
-#include "game/frame/manager.h"
 #include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"

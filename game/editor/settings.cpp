@@ -11,7 +11,6 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/editor/panel.h"
-#include "game/frame/manager.h"
 #include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"

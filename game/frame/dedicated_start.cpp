@@ -11,7 +11,6 @@
 #include "game/core/module.h"
 #include "game/frame/manager.h"
 #include "game/menus/screens.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/server_settings.h"
 

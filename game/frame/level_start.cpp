@@ -30,6 +30,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
@@ -159,7 +160,7 @@ void StartGameplay(int level_start, int single, int from_save) {
     GAM_InitScenePlayers(level_start);
   }
   Step("Init Scripts");
-  if (level_start || GAM_start_options.use_object_scripts || GNT_main.kind != GNT_KIND_SINGLE)
+  if (level_start || GAM_start_options.use_object_scripts || GNT_game.kind != GNT_KIND_SINGLE)
     GAM_OBJSCR_BindScene(from_save);
 }
 
@@ -274,7 +275,7 @@ void GAM_LeaveGame() {
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
   GAM_Mark(910003);
-  GNT_main.SetWeaponsPickup(GNT_main.IsMultiplayer() ? 1 : 0, GNT_main.IsMultiplayer() ? 0 : 2);
+  GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), 0;
   GAM_Mark(910007);
   const int runs = GAM_StartGame(1, single, from_save);

@@ -16,6 +16,7 @@
 #include "game/core/level_folder.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/profiles.h"
@@ -24,7 +25,6 @@
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
 #include "game/level/save_game.h"
 #include "game/menus/options/applied.h"
@@ -44,7 +44,7 @@ c_GM_Manager::c_GM_Manager() { GM_flow = this; }
 c_GM_Manager::~c_GM_Manager() = default;
 
 int c_GM_Manager::DoTick(float dt) {
-  if (GNT_main.dedicated) {
+  if (GNT_game.dedicated) {
     if (GNT_main.GetNetError()) return CloseDedicatedServer(), 0;
   } else {
     ShockTick(dt);
@@ -100,7 +100,9 @@ int c_GM_Manager::ReportNetError() {
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return 0;
   u32 menu = 0;
-  const char16_t* const text = GNT_GetNetErrorUserText(error, detail, &menu);
+  const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
+  if (menu == GNT_MENU_REFUSED && !joined_by_command_line)
+    menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
@@ -201,7 +203,7 @@ void c_GM_Manager::ToggleTestGame() {
   friendly_fire = 0;
   quick_saves_left = MANY_QUICK_SAVES;
   GM_rules.quick_saves_enabled = 1;
-  GNT_main.SetWeaponsPickup(0, 2);
+  GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
 }
 

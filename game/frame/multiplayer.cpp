@@ -12,8 +12,10 @@
 #include "game/characters/player_script.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/script/globals.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
@@ -36,6 +38,7 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -113,7 +116,7 @@ void c_GM_Manager::StartServer() {
   LoadServerDefinitions();
   g_OPT_MpSettings.Get(0)->CopyFrom(server_settings->settings);
   ReadRankPoints();
-  const s_GNT_ServerStart start = {dedicated};
+  const s_GNT_ServerStart start = {dedicated, server_settings.get()};
   if (!GNT_main.InitMpServer(&start)) {
     COM_message("GNT_main.InitMpServer() failed");
     mode = GM_MODE_IDLE;
@@ -140,7 +143,7 @@ int c_GM_Manager::StartMapOfRotation() {
 }
 
 int c_GM_Manager::StartMap() {
-  if (map_is_changing) SendToRemoteClients(GNT_START_MAP);
+  if (GNT_main.server->map_is_changing) SendToRemoteClients(GNT_START_MAP);
   GNT_main.StartStatsGame();
   if (!StartLevelOfMap()) {
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
@@ -189,9 +192,9 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
   GNT_main.stats->EndGame();
-  map_is_changing = 1;
+  GNT_main.server->map_is_changing = 1;
   GAM_ReleaseAfterLevel(1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP);
+  GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
   const size_t entries = server_settings->rotation.size();
   if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
@@ -201,7 +204,7 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
     if (!dedicated) GNT_main.client->CreateLocalPlayer();
     SendToRemoteClients(GNT_START_STATE);
   }
-  map_is_changing = 0;
+  GNT_main.server->map_is_changing = 0;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 11");
@@ -215,7 +218,7 @@ void c_GM_Manager::MpSrv_InitModeSettings() {
   script.Open(map_mode->script.c_str());
   settings->Release();
   script._Call_FillModeSettings(settings);
-  if (GNT_main.server && server_settings && rotation < server_settings->rotation.size())
+  if (GNT_game.IsServer() && server_settings && rotation < server_settings->rotation.size())
     settings->CopyFrom(*server_settings->GetRotationSettings(rotation));
   settings->RegisterCommands();
   script._Call_Init();
@@ -302,7 +305,7 @@ int c_GM_Manager::PlayReplay(const char* file) {
   GAM_SCRGLOB_Clear();
   GAM_LeaveGame();
   Stop();
-  GNT_main.SetWeaponsPickup(0, 2);
+  GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();
   GM_menus.CloseLimbo();
   LoadServerDefinitions();
@@ -318,11 +321,11 @@ int c_GM_Manager::PlayReplay(const char* file) {
 }
 
 int c_GM_Manager::CanSwitchSpectatorTarget() const {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool dead =
       player && player->info.side < 2 && player->character && player->character->GetPhase() == e_GM_pl_phase::dead;
   return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_hold < 0 &&
-         GNT_main.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
+         GNT_game.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
          !GM_MP_chat_line.IsOpen();
 }
 
@@ -344,7 +347,7 @@ void c_GM_Manager::OnRestart(int round) {
   GM_hud.LevelReset();
   if (round)
     GM_MP_main.mode_script._Call_RestartRound();
-  else if (GNT_main.client)
+  else if (GNT_game.IsRunning())
     GNT_main.client->ResetPlayerScores(SCORES);
   BuildAfterRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
   if (!round) GM_MP_main.mode_script._Call_RestartMap();
@@ -368,8 +371,12 @@ void c_GM_Manager::OnLoadFinished() {
   for (c_GNT_Door& door : GNT_main.doors->doors) door.wake_countdown = DOOR_DELAY;
 }
 
+void c_GM_Manager::OpenLimbo(u32 page) {
+  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(page, 0);
+}
+void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO)); }
+
 void c_GM_Manager::OnLocalPlayerCreated() {
   constexpr u32 NOTHING_CHOSEN = 5;
-  if ((mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) && !GM_menus.IsLimboOpen())
-    GM_menus.OpenLimbo(NOTHING_CHOSEN, 0);
+  if (mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) OpenLimbo(NOTHING_CHOSEN);
 }

@@ -22,6 +22,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
+#include "game/players/who_plays.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
@@ -56,12 +57,12 @@ void ArrangeScene() {
   GAM_Mark(1701);
   CAM_RenderPreviewObjects();
   GAM_Measured(SECTION_CARTRIDGES, [] { GM_weapons.RenderCartridges(); });
-  if (IsGame() && GNT_main.client) GAM_Measured(SECTION_CHARACTERS, [] { GNT_main.client->UpdatePlayerVisibility(0); });
+  if (IsGame()) GAM_Measured(SECTION_CHARACTERS, [] { GNT_main.client->UpdatePlayerVisibility(0); });
   GAM_Measured(SECTION_PLANTS, GAM_GROW_Render);
   GAM_Measured(SECTION_GROUND_EFFECTS, GAM_GEFF_Render);
   GAM_Measured(SECTION_ITEMS, [] { GM_items.DoTick(); });
   GAM_Mark(18);
-  if (c_GM_player* const own = GNT_main.local_character) {
+  if (c_GM_player* const own = GNT_players->local_character) {
     own->teamCmd.RenderGesture();
     own->radioCall.RenderMark();
   }
@@ -123,7 +124,7 @@ void DrawDownload() {
 void HudPass() {
   constexpr float SUBTITLES = 0.7f;  // of the screen's height
   if (!IsGame()) return;
-  c_GM_player* const player = GNT_main.local_character;
+  c_GM_player* const player = GNT_players->local_character;
   GAM_Mark(210);
   GAM_Measured(SECTION_HUD, [&] {
     GM_hud.Render(GAM_script_camera_used ? nullptr : player);

@@ -30,12 +30,12 @@
 #include "game/core/view_modes.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
-#include "game/frame/manager.h"
 #include "game/frame/save_blocks.h"
 #include "game/frame/system/time.h"
 #include "game/level/level_script.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
 constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another
@@ -117,7 +117,7 @@ static void Settle() {
     GAM_options.teleport_frames = 4;
     GM_PL_scripts.SendTimeTick(0);
     GNT_main.DoTick(0, GNT_TICK_NO_CONTROLS | GNT_TICK_NO_AI_INPUT);
-    const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
     if (player && player->character) break;
   }
 }

@@ -20,6 +20,7 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor_tools/tool_windows.h"
@@ -38,6 +39,7 @@
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/classes.h"
+#include "game/players/who_plays.h"
 #include "game/scene/sector_sounds.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -105,8 +107,8 @@ void SwitchMouse() {
 // ---- game logic ----
 
 void ReadChatKeys() {
-  if (!GNT_main.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool has_side = GM_MP_classes.HasTwoTeams() && player && player->info.side < 2;
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_CHAT]))
     GM_MP_chat_line.Open(0);

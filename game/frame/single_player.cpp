@@ -24,7 +24,7 @@
 #include "game/frame/saved_game.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 
 namespace {
 
@@ -184,6 +184,11 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
   next.movie.assign(record->movie, strnlen(record->movie, sizeof record->movie));
   if (record->text) next.text = record->text;
   EndMission(next);
+}
+
+void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
+  constexpr u32 HARDEST = 3;
+  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < HARDEST) mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {

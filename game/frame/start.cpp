@@ -44,10 +44,12 @@
 #include "game/frame/system/start.h"
 #include "game/level/ground_effects.h"
 #include "game/menus/options/applied.h"
+#include "game/menus/score_panel.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/scenes.h"
 #include "game/scene/sector_sounds.h"
+#include "game/script/api.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -99,6 +101,7 @@ void StartScene(bool dedicated) {
 
 void StartScreen() {
   GM_hud.Init();
+  GMENU_ScorePanel_Init();
   GM_MP_main.CreatePlayerProps();
   COM_SDWO_Init();
   if (GAM_FindTextureCursor()) GAM_SetCursor();
@@ -153,6 +156,7 @@ int GAM_Init(const s_GAM_Init* init) {
   SetStandardCamera();
   if (W_Init(nullptr)) return 0;
   RegisterCallbacks();
+  GAM_SCR_DeclareApi();
   OSI_Init();
   if (!StartClock()) return 0;
   GAM_GS_SetUp();

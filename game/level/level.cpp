@@ -30,6 +30,7 @@
 #include "game/core/forget.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/level/debug_weapon_key.h"
@@ -40,9 +41,10 @@
 #include "game/level/player_detectors.h"
 #include "game/level/save_game.h"
 #include "game/level/script_helpers.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sector_sounds.h"
@@ -322,8 +324,8 @@ void c_GM_Level::InitSide(const s_SC_InitSide* record) {
     side.groups.push_back(std::make_unique<c_GM_AiGroup>());
     side.groups.back()->side = record->side, side.groups.back()->index = i;
   }
-  if (!GNT_main.client) return;
-  for (c_GNT_player* player : GNT_main.client->players)
+  if (!GNT_game.IsRunning()) return;
+  for (c_GNT_player* player : GNT_players->players)
     if (player->info.side == record->side && player->IsInPlay() && player->character &&
         player->character->GetPhase() == e_GM_pl_phase::alive)
       AIGroup_AddPlayer(player);

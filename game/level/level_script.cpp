@@ -9,11 +9,11 @@
 #include "engine/script/script.h"
 #include "game/characters/player.h"
 #include "game/core/level_folder.h"
+#include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/save_game.h"
 #include "game/level/start_options.h"
-#include "game/net/core/network_game.h"
 
 c_GM_LevelScript GM_level_script;
 s_GAM_StartOptions GAM_start_options;
@@ -28,7 +28,7 @@ int c_GM_LevelScript::Load(int force) {
     SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
   }
   *this = {};
-  if (!GNT_main.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return 1;
+  if (!GNT_game.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return 1;
   script = GAM_SCR_Load((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
   return script != 0;
 }

@@ -22,7 +22,6 @@
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/script/api.h"
 
 // ---- which script ----
 

@@ -7,7 +7,8 @@
 #include "game/ai/area.h"
 #include "game/characters/player.h"
 #include "game/level/level_script.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 c_GM_PlayerDetectors GM_player_detectors;
 
@@ -88,7 +89,7 @@ void c_GM_PlayerDetectors::Load(const u8* data, u32* position) {
     GAM_SAV_Get(&detector.value, data, position, sizeof detector.value);
     u32 number = 0;
     GAM_SAV_Get(&number, data, position, sizeof number);
-    detector.player = number && GNT_main.client ? SCR_H(GNT_main.client->FindPlayer(number)) : 0;
+    detector.player = number ? SCR_H(GNT_players->FindPlayer(number)) : 0;
     const auto area = std::make_shared<s_GM_area>();
     area->Load(data, position);
     detector.area = area;

@@ -8,6 +8,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/save_blocks.h"
 #include "engine/script/script.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
 s_GM_SaveTimer GM_save_timer;

@@ -11,9 +11,12 @@
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
 #include "game/core/forget.h"
+#include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/respawn_groups.h"
+#include "game/players/who_plays.h"
+#include "game/weapons/weapon.h"
 
 c_GNT_player::c_GNT_player() = default;
 c_GNT_player::~c_GNT_player() = default;
@@ -37,7 +40,7 @@ void c_GNT_player::SetRank(u32 new_rank) {
   rank = new_rank;
   if (rank >= 1 && rank <= GNT_ONLINE_RANKS)
     FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(first_rank_text + rank), info.wide_name);
-  else if (GNT_main.IsMultiplayer() && IsHuman())
+  else if (GNT_game.IsMultiplayer() && IsHuman())
     FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", info.wide_name);
   else
     FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s", info.wide_name);
@@ -68,7 +71,7 @@ int c_GNT_player::InitGMplayer() {
   const std::string path = FMT_Text("ini\\players\\%s.ini", info.definition);
   s_GM_pl_init record;
   record.player = this;
-  record.client = GNT_main.IsMpServer() ? GNT_main.server->FindClientOfPlayer(id) : nullptr;
+  record.client = GNT_game.IsMpServer() ? GNT_main.server->FindClientOfPlayer(id) : nullptr;
   record.control = info.control;
   record.path = path.c_str();
   character = new c_GM_player;
@@ -80,13 +83,13 @@ int c_GNT_player::InitGMplayer() {
 
 void c_GNT_player::ForgetCharacter(c_GM_player* gone) {
   GM_Forget(e_GM_Gone::character, gone);
-  if (GNT_main.client) GNT_main.client->ForEachGMPlayer([&](c_GM_player* other) { other->ForgetCharacter(gone); });
+  GNT_players->ForEachGMPlayer([&](c_GM_player* other) { other->ForgetCharacter(gone); });
 }
 
 void c_GNT_player::ReleaseCharacter() {
   if (!character) return;
   ForgetCharacter(character);
-  if (GNT_main.local_character == character) GNT_main.local_character = nullptr;
+  if (GNT_players->local_character == character) GNT_players->local_character = nullptr;
   c_GM_player* const gone = character;
   character = nullptr;
   // Others may still hold it.
@@ -104,7 +107,7 @@ void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
   request.exact = exact;
   character->Respawn(&request);
   if (info.script) info.script->_Call_PlRespawned();
-  if (!GNT_main.IsMultiplayer() || !IsInPlay()) return;
+  if (!GNT_game.IsMultiplayer() || !IsInPlay()) return;
   if (IsLocal()) {
     sender = std::make_unique<s_GNT_LocalStatusSender>(this);
   } else {
@@ -208,4 +211,15 @@ void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
   info.side = side, info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);
+}
+
+u32 c_GNT_player::GetSelectedWeapon() const {
+  if (!IsInPlay() || !character) return info.preferred_weapon;
+  const c_weap* const weapon = character->GetCurWeapon();
+  return weapon ? weapon->type->id : 0;
+}
+
+int c_GNT_player::SelectWeapon(u32 type, int at_once) {
+  info.preferred_weapon = type;
+  return IsInPlay() && character ? character->SelectWeaponOfType(type, at_once) : 0;
 }

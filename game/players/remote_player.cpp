@@ -4,9 +4,11 @@
 #include "base/numbers.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
-#include "game/net/core/dispatch.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/sending.h"
 #include "game/net/records/players.h"
+#include "game/players/player.h"
+#include "game/players/remote_state.h"
 #include "game/weapons/weapon.h"
 
 // ---- own players ----
@@ -27,7 +29,7 @@ void s_GNT_LocalStatusSender::Tick(float dt) {
   sent.Diff(now, 0);
   if (!sent.mask) return;
   sent.time = time;
-  GNT_main.client->Send(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, sent});
+  GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, sent});
 }
 
 // ---- players of other machines ----

@@ -4,10 +4,7 @@
 
 #include "game/core/messages/messages.h"
 #include "game/core/play_rules.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
-#include "game/net/rules/rules.h"
 
 // ---- packed: only what has changed ----
 

@@ -1,5 +1,5 @@
 // What a player becomes by choosing a side and a class.
-#include "game/menus/player_props.h"
+#include "game/core/settings/player_props.h"
 #include "game/net/rules/classes.h"
 #include "game/players/player.h"
 

@@ -4,6 +4,7 @@
 #include "engine/scene/node_geometry.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
+#include "game/core/running_game.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"

@@ -15,6 +15,7 @@
 #include "engine/scene/search.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
+#include "game/core/running_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/vegetation/vegetation.h"
 

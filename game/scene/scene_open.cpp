@@ -28,6 +28,7 @@
 #include "game/core/host_settings.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/level/save_game.h"
 #include "game/scene/colours.h"
 #include "game/scene/entity_list.h"

@@ -1,4 +1,7 @@
 #include "game/ai/level_ai.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
 #include <algorithm>
@@ -122,12 +125,12 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 }
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   if (explosion.player) GNT_main.stats->QueuePlayerStat(explosion.player, "explscaused", 1, 1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_EXPLOSION, explosion);
-  GM_AI_OnLoudShot(explosion.center, explosion.player ? GNT_main.client->FindGMPlayer(explosion.player) : nullptr, 1);
+  GNT_SendToClients(GNT_Others(), SRV_EXPLOSION, explosion);
+  GM_AI_OnLoudShot(explosion.center, GNT_players->FindGMPlayer(explosion.player), 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))
-    PushPhysicsObjects(explosion, GNT_main.dedicated ? u32{PUSH_SYNC} : PUSH_SYNC | PUSH_LOOSE);
+    PushPhysicsObjects(explosion, GNT_game.dedicated ? u32{PUSH_SYNC} : PUSH_SYNC | PUSH_LOOSE);
   DamagePlayers(explosion);
   ShowExplosion(explosion);
 }
@@ -224,7 +227,7 @@ void TellScript(const s_GM_explosion& explosion, const s_Blasted& blasted) {
   hit.scripted = scripted, hit.nod = blasted.object;
   hit.damage = blasted.falloff * explosion.damage / reached;
   hit.weight = blasted.weight, hit.reached_weight = reached * blasted.weight / static_cast<float>(blasted.points);
-  hit.owner = explosion.player ? GNT_main.client->FindPlayer(explosion.player) : nullptr;
+  hit.owner = GNT_players->FindPlayer(explosion.player);
   hit.value = explosion.script_value, hit.weapon = explosion.weapon;
   GAM_obj_events.AddExplosionHit(hit);
 }
@@ -254,10 +257,10 @@ void c_GM_WeapSystem::DamagePlayers(const s_GM_explosion& explosion) {
   const s_sphere sphere{explosion.center, explosion.radius};
   c_GM_player* found[PLAYERS];
   u32 ids[PLAYERS];
-  const u32 count = GNT_main.GetPlayersInSphere(found, PLAYERS, GNT_F_IN_PLAY, &sphere);
+  const u32 count = GNT_players->GetPlayersInSphere(found, PLAYERS, GNT_F_IN_PLAY, &sphere);
   for (u32 i = 0; i < count; i++) ids[i] = found[i]->GetNetID();
   for (u32 i = 0; i < count; i++)  // one's death may take another out of the game
-    if (c_GM_player* const character = GNT_main.client->FindGMPlayer(ids[i])) character->ApplyExplosion(&explosion);
+    if (c_GM_player* const character = GNT_players->FindGMPlayer(ids[i])) character->ApplyExplosion(&explosion);
 }
 
 // ---- what everybody sees ----
@@ -266,7 +269,7 @@ namespace {
 
 // The local player is shaken, and a near blast leaves a whistle in his ears.
 void ShakeLocalPlayer(const s_GM_explosion& explosion) {
-  c_GM_player* const local = GNT_main.local_character;
+  c_GM_player* const local = GNT_players->local_character;
   if (!local || local->GetPhase() == e_GM_pl_phase::dead) return;
   c_Vector3 eye;
   local->GetSightPos(&eye);
@@ -301,14 +304,14 @@ float SplashWater(const c_Vector3& center) {
 
 void c_GM_WeapSystem::ShowExplosion(const s_GM_explosion& explosion) {
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (!GNT_main.dedicated && !(explosion.flags & EXPL_NO_SCORCH)) {
-    const c_GNT_player* const local = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.dedicated && !(explosion.flags & EXPL_NO_SCORCH)) {
+    const c_GNT_player* const local = GNT_players->GetLocalNetPlayer();
     const bool own = local && explosion.player == local->id;
     const float reach = own ? camera.far_ : std::min(camera.far_, FOREIGN_SCORCH);
     if (camera.pos.Dist2(explosion.center) < reach * reach) AddScorch(explosion.center, explosion.radius * 0.3f);
   }
   ExplosionSoundAndWater(explosion);
-  if (!GNT_main.server) PushPhysicsObjects(explosion, PUSH_LOOSE);
+  if (!GNT_game.IsServer()) PushPhysicsObjects(explosion, PUSH_LOOSE);
   ShakeLocalPlayer(explosion);
 }
 

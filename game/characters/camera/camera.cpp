@@ -21,6 +21,7 @@
 #include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/players/who_plays.h"
 #include "game/scene/level_bitmap.h"
 #include "game/scene/level_info.h"
 #include "game/scene/lighting.h"
@@ -49,7 +50,7 @@ void WatchAfterDeath() {
 }
 
 void KeepOwnMode() {
-  const c_GM_player* character = GNT_main.local_character;
+  const c_GM_player* character = GNT_players->local_character;
   if (!character) {
     if (GAM_options.own_player) return WatchAfterDeath();
     GAM_options.SetViewMode(GAM_VIEW_FREE);
@@ -62,7 +63,7 @@ void KeepOwnMode() {
       GAM_camera_snap = 1;
     }
   }
-  if (const c_GNT_player* player = GNT_main.GetLocalNetPlayer()) GAM_options.own_player = player->id;
+  if (const c_GNT_player* player = GNT_players->GetLocalNetPlayer()) GAM_options.own_player = player->id;
 }
 
 void TurnSpectator() {
@@ -78,7 +79,7 @@ void ChooseSpectatorTarget() {
              : INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_RIGHT]) ? -1
                                                                          : 0;
   if (GNT_main.FindMutator("blackdead")) step = 0;
-  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   const u32 target =
       GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
   if (target == GAM_options.spectator_target) return;
@@ -87,7 +88,7 @@ void ChooseSpectatorTarget() {
 }
 
 void KeepSpectatorMode(float dt) {
-  const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  const c_GNT_player* watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (!watched || !watched->character || !watched->IsInPlay()) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
     return;
@@ -157,14 +158,14 @@ void SetNoView(I3D_CameraProp* camera) {
 
 void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
-  c_GM_player* character = GNT_main.local_character;
+  c_GM_player* character = GNT_players->local_character;
   if (!character) return SetNoView(camera);
   GAM_Camera_ThirdPerson(character, character->view.yaw, 0.3f, dt, camera);
 }
 
 void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
-  const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  const c_GNT_player* watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (!watched) return SetNoView(camera);
   if (c_GM_player* character = watched->character)
     return GAM_Camera_ThirdPerson(character, character->view.yaw + GAM_options.spectator_yaw,
@@ -174,7 +175,7 @@ void SetSpectatorView(I3D_CameraProp* camera, float dt) {
 
 // 1: the map view, which has its own distances.
 int SetViewOfMode(I3D_CameraProp* camera, float dt) {
-  c_GM_player* character = GNT_main.local_character;
+  c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {
     case GAM_VIEW_FREE:
     case GAM_VIEW_FIXED:

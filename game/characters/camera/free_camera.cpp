@@ -13,6 +13,7 @@
 #include "game/characters/hud/spectator.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -34,7 +35,7 @@ struct {
 
 void Look() {
   const s_INP_MouseState* mouse = INP_GetMouseState();
-  const int forced = GNT_main.IsMultiplayer();
+  const int forced = GNT_game.IsMultiplayer();
   if (!mouse->hold2 && !forced) {
     if (!mouse->hold) GAM_CUR_Release();
     GAM_cursor_free = 1;
@@ -50,7 +51,7 @@ void Look() {
 
 // 1: the players decide where a camera of a multiplayer game is.
 int FollowNetworkGame() {
-  if (!GNT_main.IsMultiplayer()) return 0;
+  if (!GNT_game.IsMultiplayer()) return 0;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
   GAM_free_camera.position = GNT_main.spectator_position;
   GAM_FreeCam_LookAlong(GNT_main.spectator_direction);

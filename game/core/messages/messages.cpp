@@ -3,9 +3,7 @@
 #include <utility>
 
 #include "engine/net/connections.h"
-#include "game/net/core/dispatch.h"
-#include "game/net/core/network_game.h"
-#include "game/weapons/weapon_system.h"
+#include "game/core/running_game.h"
 
 #define ORDERED GNT_DELIVERY_ORDERED
 #define GUARANTEED GNT_DELIVERY_GUARANTEED
@@ -48,17 +46,3 @@ static bool dropped = false;
 
 void GNT_DropMessage() { dropped = true; }
 bool GNT_TakeDropped() { return std::exchange(dropped, false); }
-
-// A server knows a new player a moment before its own client does, and forgets one that leaves earlier.
-bool GNT_CheckPlayer(u32 id) {
-  if (!id || (GNT_main.server && GNT_main.server->FindSrvPlayer(id))) return true;
-  return GNT_Named(GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr);
-}
-
-bool GNT_CheckWeapon(u32 type) { return !type || GNT_Named(GM_weapons.GetTweap(type)); }
-
-bool GNT_CheckEquipment(u32 slot_weapons) {
-  for (; slot_weapons; slot_weapons >>= 8)
-    if (!GNT_CheckWeapon(slot_weapons & 255)) return false;
-  return true;
-}

@@ -117,3 +117,14 @@ template <class T>
 bool GNT_ReadLast(s_GNT_BitStream* stream, T* record) {
   return GNT_Read(stream, record) && stream->BitsLeft() < 8;
 }
+
+// For handlers: the message under way names something that does not exist. The dispatch counts it as dropped, also
+// where the handler goes on because somebody waits for an answer, or the rest is true all the same (a death, a kick, a
+// list).
+void GNT_DropMessage();
+bool GNT_TakeDropped();  // since the last call
+template <class T>
+T* GNT_Named(T* found) {
+  if (!found) GNT_DropMessage();
+  return found;
+}

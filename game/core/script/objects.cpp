@@ -1,11 +1,11 @@
 #include "game/core/script/objects.h"
 
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
 #include "game/players/player.h"
+#include "game/players/who_plays.h"
 
-c_GNT_player* GM_PlayerById(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
-c_GNT_player* GM_LocalPlayer() { return GNT_main.GetLocalNetPlayer(); }
+c_GNT_player* GM_PlayerById(u32 id) { return GNT_players->FindPlayer(id); }
+c_GNT_player* GM_LocalPlayer() { return GNT_players->GetLocalNetPlayer(); }
 c_GM_player* GM_CharacterOf(const c_GNT_player* player) { return player ? player->character : nullptr; }
 
 c_GM_player* GM_CharacterInPlay(const c_GNT_player* player) {

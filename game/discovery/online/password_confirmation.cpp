@@ -1,6 +1,6 @@
 #include "game/discovery/online/password_confirmation.h"
 
-#include "game/menus/texts.h"
+#include "game/gui/texts.h"
 #include "game/menus/window.h"
 
 c_GUIM_PasswordConfirmation::c_GUIM_PasswordConfirmation(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics)

@@ -8,8 +8,10 @@
 #include "engine/files/paths.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
@@ -17,11 +19,12 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
+#include "game/players/who_plays.h"
 
 int GAM_show_fps = 0;
 
@@ -41,7 +44,7 @@ void Print(u32 number) {
 int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
 
 c_GM_player* LocalCharacter() {
-  c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   return player ? player->character : nullptr;
 }
 
@@ -50,16 +53,16 @@ bool IsSingleMission() { return GM_manager.mode == GM_MODE_SINGLE && GM_manager.
 // ---- connection ----
 
 void PingServer(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
   if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
-  GNT_main.client->Send(CLN_PING);
+  GNT_SendToServer(CLN_PING);
   server_asked = COM_TIMER_Get();
 }
 
 void PingClients(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer()) return;
-  if (!GNT_main.server) return CNS_AddTxt("Valid on server only");
-  GNT_main.server->Send(s_GNT_To::All(), SRV_PING);
+  if (!GNT_game.IsMultiplayer()) return;
+  if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
+  GNT_SendToClients(s_GNT_To::All(), SRV_PING);
   clients_asked = COM_TIMER_Get();
 }
 
@@ -87,9 +90,9 @@ void PrintServerStats() {
 }
 
 void NetStats(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer()) return;
-  if (GNT_main.server) PrintServerStats();
-  if (!GNT_main.client) return;
+  if (!GNT_game.IsMultiplayer()) return;
+  if (GNT_game.IsServer()) PrintServerStats();
+  if (!GNT_game.IsRunning()) return;
   s_NET_Stats s;
   if (!GNT_main.client->GetServerQos(&s)) return CNS_AddTxt("Client stats failed");
   CNS_AddTxt("---Client statistic (%d)---", GNT_main.client->client_id);
@@ -145,7 +148,7 @@ void UnlockFirst(const s_CNS_exec*) { Unlock("ini\\sp\\campaign1.txt"); }
 void UnlockSecond(const s_CNS_exec*) { Unlock("ini\\sp\\campaign2.txt"); }
 
 void EndMission(const s_CNS_exec*) {
-  if (GNT_main.kind != GNT_KIND_SINGLE || !IsSingleMission()) return;
+  if (GNT_game.kind != GNT_KIND_SINGLE || !IsSingleMission()) return;
   s_GM_MissionEnd end;
   end.type = GM_END_AT_ONCE;
   GM_manager.EndMission(end);
@@ -153,16 +156,16 @@ void EndMission(const s_CNS_exec*) {
 
 void RestoreHealth(const s_CNS_exec*) {
   c_GM_player* const player = LocalCharacter();
-  if (GNT_main.kind != GNT_KIND_SINGLE || GM_manager.end_type != GM_END_NONE || !player) return;
+  if (GNT_game.kind != GNT_KIND_SINGLE || GM_manager.end_type != GM_END_NONE || !player) return;
   if (player->GetPhase() == e_GM_pl_phase::alive) player->RestoreHealth();
 }
 
 void UnlimitedQuickSaves(const s_CNS_exec*) {
-  if (GNT_main.kind == GNT_KIND_SINGLE && GM_manager.end_type == GM_END_NONE) GM_manager.quick_saves_left = -1;
+  if (GNT_game.kind == GNT_KIND_SINGLE && GM_manager.end_type == GM_END_NONE) GM_manager.quick_saves_left = -1;
 }
 
 void ImpactExplosions(const s_CNS_exec*) {
-  if (GNT_main.kind != GNT_KIND_SINGLE) return;
+  if (GNT_game.kind != GNT_KIND_SINGLE) return;
   GAM_impact_explosions = GAM_impact_explosions ? 0 : static_cast<u32>(std::max(crt_rand(), 1));
 }
 
@@ -180,7 +183,7 @@ void GetMouseSensitivity(const s_CNS_exec*) {
 }
 
 void PrintSettings(u32 table) {
-  if (GNT_main.IsMultiplayer()) g_OPT_MpSettings.Get(table)->PrintAll();
+  if (GNT_game.IsMultiplayer()) g_OPT_MpSettings.Get(table)->PrintAll();
 }
 void ListServerSettings(const s_CNS_exec*) { PrintSettings(0); }
 void ListModeSettings(const s_CNS_exec*) { PrintSettings(1); }
@@ -188,21 +191,21 @@ void ListModeSettings(const s_CNS_exec*) { PrintSettings(1); }
 // ---- replays ----
 
 void StartReplay(const s_CNS_exec* c) {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
-  if (!GNT_main.IsMpClient() || !player || player->info.side != GNT_SIDE_NONE)
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  if (!GNT_game.IsMpClient() || !player || player->info.side != GNT_SIDE_NONE)
     return CNS_AddTxt("Replay saving is valid on Multiplayer clients and in the spectator mode only");
   const int started = GNT_main.client->replay->StartRecording(c->arg[0].s);
   CNS_AddTxt(started ? "Replay saving started" : "Replay saving cannot be started");
 }
 
 void EndReplay(const s_CNS_exec*) {
-  if (!GNT_main.IsMpClient() || !GNT_main.client) return;
+  if (!GNT_game.IsMpClient() || !GNT_game.IsRunning()) return;
   const int stopped = GNT_main.client->replay->StopRecording();
   CNS_AddTxt(stopped ? "Replay saved" : "error - no replay saving started");
 }
 
 void PlayReplay(const s_CNS_exec* c) {
-  if (GNT_main.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
+  if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
   CNS_Close(0, 0);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
@@ -211,7 +214,7 @@ void PlayReplay(const s_CNS_exec* c) {
 }
 
 void SaveReplayScreens(const s_CNS_exec* c) {
-  if (!GNT_main.client || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
+  if (!GNT_game.IsRunning() || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
   GNT_main.client->replay->StartScreenshots(c->arg[1].u, c->arg[0].s);
   CNS_Close(0, 0);
 }
@@ -224,17 +227,17 @@ void ChatToConsole(const s_CNS_exec* c) {
 }
 
 void SendChat(const s_CNS_exec* c) {
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   GNT_main.client->SendChat(player ? player->id : 0, c->arg[0].s, 0);
 }
 
 void Suicide(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool can =
       player && player->IsInPlay() && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
-  if (can) GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(player->id)});
+  if (can) GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(player->id)});
   Print(can ? TEXT_SUICIDE : TEXT_NO_SUICIDE);
 }
 
@@ -288,7 +291,7 @@ int ListKeywords(const s_CNS_exec*, uptr) {
 // False: it runs elsewhere, or the one who typed it may not use it.
 bool MayRunHere(const s_CNS_exec* command, u32 level) {
   if (level == CNS_LEVEL_LOCAL) return !command->client;  // a client may send any line
-  if (GNT_main.server) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
+  if (GNT_game.IsServer()) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
   if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, level == CNS_LEVEL_ADMIN);
   return false;
 }
@@ -339,7 +342,7 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
 }
 
 void GAM_CNS_OnServerPingAnswer() {
-  if (!server_asked || !GNT_main.client) return;
+  if (!server_asked || !GNT_game.IsRunning()) return;
   s_NET_Stats s;
   const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
   CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
@@ -347,7 +350,7 @@ void GAM_CNS_OnServerPingAnswer() {
 }
 
 void GAM_CNS_OnClientPingAnswer(u32 client) {
-  if (!clients_asked || !GNT_main.server) return;
+  if (!clients_asked || !GNT_game.IsServer()) return;
   s_NET_Stats s;
   const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
   const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);

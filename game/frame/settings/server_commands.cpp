@@ -3,6 +3,8 @@
 #include <map>
 
 #include "engine/core/text_helpers.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/frame/manager.h"
@@ -16,6 +18,7 @@
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -36,7 +39,7 @@ std::map<u32, u32> failed_logins;  // by address: joining again gives no new att
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
-  if (GNT_main.server)
+  if (GNT_game.IsServer())
     GNT_main.server->SendConsoleText(c->client, FMT_Text(format, args...).c_str());
   else
     CNS_AddTxt(format, args...);
@@ -59,23 +62,23 @@ bool StartVote(const s_CNS_exec* c, u32 kind, const void* data, size_t size) {
   return true;
 }
 
-bool HasTeams() { return GNT_main.mp_props.team_game && GM_MP_classes.HasTwoTeams(); }
+bool HasTeams() { return GNT_game.mp_props.team_game && GM_MP_classes.HasTwoTeams(); }
 
 // ---- maps ----
 
 void NextMap(const s_CNS_exec* c) {
-  if (GNT_main.IsMpServer() && !StartVote(c, VOTE_NEXT_MAP, nullptr, 0))
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_NEXT_MAP, nullptr, 0))
     GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
 }
 void RestartMap(const s_CNS_exec* c) {
-  if (GNT_main.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_manager.MpSrv_Restart(0);
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_manager.MpSrv_Restart(0);
 }
 void RestartRound(const s_CNS_exec*) {
-  if (GNT_main.IsMpServer()) GM_manager.MpSrv_Restart(1);
+  if (GNT_game.IsMpServer()) GM_manager.MpSrv_Restart(1);
 }
 
 void ChangeMap(const s_CNS_exec* c) {
-  if (!GNT_main.IsMpServer()) return;
+  if (!GNT_game.IsMpServer()) return;
   const char *const typed_map = c->arg[0].s, *const typed_mode = c->arg[1].s;
   i32 map_index = -1, mode_index = -1;
   if (!GM_MP_maps.FindMapAndMode(typed_map, typed_mode, &map_index, &mode_index)) {
@@ -94,12 +97,12 @@ void ChangeMap(const s_CNS_exec* c) {
 
 void ListRotation(const s_CNS_exec* c) {
   const c_GM_MP_ServerSettings* const settings = GM_manager.server_settings.get();
-  for (u32 i = 0; GNT_main.IsMpServer() && settings && i < settings->rotation.size(); i++)
+  for (u32 i = 0; GNT_game.IsMpServer() && settings && i < settings->rotation.size(); i++)
     Answer(c, "%d) %s - %s", i, settings->rotation[i].map_name, settings->rotation[i].mode_name);
 }
 
 void ListMaps(const s_CNS_exec* c) {
-  if (!GNT_main.IsMpServer()) return;
+  if (!GNT_game.IsMpServer()) return;
   Answer(c, "Maps on the server: %d", GM_MP_maps.GetCount());
   for (const auto& map : GM_MP_maps.maps) {
     std::string modes;
@@ -113,8 +116,8 @@ void ListMaps(const s_CNS_exec* c) {
 void ListPlayers(const s_CNS_exec*) {
   constexpr u32 MOST = 128;
   c_GNT_player* players[MOST];
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
-  u32 count = GNT_main.client->GetSidePlayers(players, MOST, 0, GNT_ANY, GNT_ANY, nullptr);
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  u32 count = GNT_players->GetSidePlayers(players, MOST, 0, GNT_ANY, GNT_ANY, nullptr);
   CNS_AddTxt("Players: %d", count);
   while (count--)
     CNS_AddTxt("%s, id: %d, rank: %d", players[count]->GetName(), players[count]->id, players[count]->rank);
@@ -131,21 +134,21 @@ s_GNT_SrvPlayer* FindRemovable(const s_CNS_exec* c, s_GNT_SrvClient** client) {
 
 void Kick(const s_CNS_exec* c) {
   s_GNT_SrvClient* client = nullptr;
-  if (!GNT_main.IsMpServer() || !FindRemovable(c, &client)) return;
+  if (!GNT_game.IsMpServer() || !FindRemovable(c, &client)) return;
   const u32 player = c->arg[0].u;
   if (!StartVote(c, VOTE_KICK, &player, sizeof player)) GNT_main.server->SendKick(client->id, player, GNT_KICK_ADMIN);
 }
 
 void Ban(const s_CNS_exec* c) {
   s_GNT_SrvClient* client = nullptr;
-  if (!GNT_main.IsMpServer() || !FindRemovable(c, &client)) return;
+  if (!GNT_game.IsMpServer() || !FindRemovable(c, &client)) return;
   const u32 data[] = {c->arg[0].u, c->arg[1].u};  // player, hours
   if (!StartVote(c, VOTE_BAN, data, sizeof data))
     GNT_main.server->BanClient(client->id, data[0], data[1], GNT_BAN_ADMIN);
 }
 
 void ChangeSide(const s_CNS_exec* c) {
-  if (!GNT_main.IsMpServer()) return;
+  if (!GNT_game.IsMpServer()) return;
   const u32 id = c->arg[0].u, side = c->arg[1].u;
   if (!HasTeams()) return Answer(c, "Cannot swap players in non-team modes");
   if (side > 1) return Answer(c, "Incorrect side ID");
@@ -156,10 +159,9 @@ void ChangeSide(const s_CNS_exec* c) {
   u32 class_index = 0;
   if (!GNT_main.server->FindClassWithRoom(side, &class_index, player)) return;
 
-  GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM,
-                        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});
-  GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_SYSTEM,
-                        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::CLOSE_LIMBO});
+  GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM,
+                    s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});
+  GNT_SendToClients(s_GNT_To::Client(client->id), SRV_SYSTEM, s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::CLOSE_LIMBO});
 
   s_MSG_SideClassRequest request;
   request.side = static_cast<u8>(side);
@@ -171,7 +173,7 @@ void ChangeSide(const s_CNS_exec* c) {
 }
 
 void ListClients(const s_CNS_exec*) {
-  if (!GNT_main.IsMpServer()) return CNS_AddTxt("valid on server only");
+  if (!GNT_game.IsMpServer()) return CNS_AddTxt("valid on server only");
   for (const auto& client : GNT_main.server->clients) {
     u32 ip = 0, port = 0;
     GNT_main.server->GetClientAddress(client.get(), &ip, &port);
@@ -180,7 +182,7 @@ void ListClients(const s_CNS_exec*) {
 }
 
 void LockSide(const s_CNS_exec* c) {
-  if (!GNT_main.IsMpServer()) return;
+  if (!GNT_game.IsMpServer()) return;
   if (!HasTeams()) return Answer(c, "Cannot lock side in non-team modes");
   const u32 side = c->arg[0].u;
   const bool unlocks = side > 1;
@@ -188,30 +190,30 @@ void LockSide(const s_CNS_exec* c) {
   if (unlocks && !GM_MP_classes.sides[0].locked && !GM_MP_classes.sides[1].locked)
     return Answer(c, "No side is locked - nothing to unlock");
   const s_MSG_SrvSystem lock{.kind = s_MSG_SrvSystem::SIDE_LOCK, .side = unlocks ? s_MSG_SrvSystem::UNLOCK : side};
-  GNT_main.server->Send(s_GNT_To::All(), SRV_SYSTEM, lock);
+  GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM, lock);
 }
 
 // ---- lists ----
 
 void ListBans(const s_CNS_exec* c) {
-  if (GNT_main.IsMpServer()) GNT_main.server->bans.Print(c->client);
+  if (GNT_game.IsMpServer()) GNT_main.server->bans.Print(c->client);
 }
 void ClearBans(const s_CNS_exec* c) {
-  if (GNT_main.IsMpServer()) GNT_main.server->bans.ClearAll(c->client);
+  if (GNT_game.IsMpServer()) GNT_main.server->bans.ClearAll(c->client);
 }
 void ClearBan(const s_CNS_exec* c) {
-  if (GNT_main.IsMpServer()) GNT_main.server->bans.RemoveAt(c->arg[0].u, c->client);
+  if (GNT_game.IsMpServer()) GNT_main.server->bans.RemoveAt(c->arg[0].u, c->client);
 }
 
 void ListMutators(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer()) return;
+  if (!GNT_game.IsMultiplayer()) return;
   const c_GM_MP_ServerSettings* settings = GM_manager.server_settings.get();
-  if (GNT_main.IsMpClient()) settings = GNT_main.client ? GNT_main.client->received_settings.get() : nullptr;
+  if (GNT_game.IsMpClient()) settings = GNT_main.client ? GNT_main.client->received_settings.get() : nullptr;
   if (settings) settings->PrintMutators();
 }
 
 void ListUploads(const s_CNS_exec*) {
-  if (!GNT_main.IsMpServer()) return CNS_AddTxtSysTime("Valid on MP server only");
+  if (!GNT_game.IsMpServer()) return CNS_AddTxtSysTime("Valid on MP server only");
   u32 count = 0;
   for (const c_GNT_UploadManager& manager : GNT_uploads)
     for (const auto& transfer : manager.transfers) {
@@ -222,14 +224,14 @@ void ListUploads(const s_CNS_exec*) {
 }
 
 void ListRemoteLogins(const s_CNS_exec*) {
-  if (!GNT_main.IsMpServer()) return CNS_AddTxt("Valid on MP server only");
+  if (!GNT_game.IsMpServer()) return CNS_AddTxt("Valid on MP server only");
   if (!GNT_main.server->remote_console) return CNS_AddTxt("Remote console access is not enabled");
   for (const s_GNT_RemconLogin& l : GNT_main.server->remote_console->logins)
     CNS_AddTxt("ip: %08x v:%d f:%d cf:%d", l.party, l.good, l.failed, l.failed_in_row);
 }
 
 void Login(const s_CNS_exec* c) {
-  if (GNT_main.IsMultiplayer()) GAM_CNS_AdminLogin(c->client, c->arg[0].s);
+  if (GNT_game.IsMultiplayer()) GAM_CNS_AdminLogin(c->client, c->arg[0].s);
 }
 
 constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
@@ -285,5 +287,5 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   client->admin = 1;
   g_OPT_MpSettings.SendSecretsToClient(client_id);
   AnswerNumber(&issuer, TEXT_ACCEPTED);
-  GNT_main.server->Send(s_GNT_To::Client(client_id), SRV_BECAME_ADMIN);
+  GNT_SendToClients(s_GNT_To::Client(client_id), SRV_BECAME_ADMIN);
 }

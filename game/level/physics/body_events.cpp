@@ -6,12 +6,14 @@
 #include "game/ai/level_ai.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/start_states.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/players/who_plays.h"
 
 static c_GNT_Tesmor* ServerObjects() { return GNT_main.server ? GNT_main.server->tesmor.get() : nullptr; }
 
@@ -47,11 +49,11 @@ static void OnContact(s_Tesmor_contact* contact) {
   constexpr float HURTS = 200;
   s_NOD* nod = contact->nod;
   if (nod->gflags & NG_CHARACTER_BODY) {
-    c_GM_player* character = GNT_main.client ? GNT_main.client->FindGMPlayerByNod(nod) : nullptr;
+    c_GM_player* character = GNT_players->FindGMPlayerByNod(nod);
     if (character) {
       character->physBody.MarkContact();
       // A gentle touch must not count the last blow again.
-      const bool hurts = GNT_main.server && contact->strength > HURTS;
+      const bool hurts = GNT_game.IsServer() && contact->strength > HURTS;
       character->contacts.SetTouch(hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{});
     }
     contact->handler = GM_PL_OnTesmorContact;

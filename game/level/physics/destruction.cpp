@@ -8,6 +8,7 @@
 #include "engine/scene/search.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/core/level_folder.h"
+#include "game/core/running_game.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
@@ -64,8 +65,8 @@ void AddBody(s_NOD* owner, s_NOD* stage) {
     GM_ai_dyn_obstacles.AddNod(stage);
     stage->gflags |= NG_AI_OBSTACLE;
   }
-  if (synchronised && GNT_main.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
-  if (synchronised && GNT_main.IsMpClient()) insert.mode |= TM_CLIENT;
+  if (synchronised && GNT_game.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
+  if (synchronised && GNT_game.IsMpClient()) insert.mode |= TM_CLIENT;
   if (stage->gflags & FOLLOWED) insert.eventFlags = TE_REST | TE_BOUNDS;  // also where no script asks
   COM_Tesmor_Add(&insert);
   GAM_NOD_UpdateEventFlags(stage);
@@ -109,7 +110,7 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
   if (stage == old) return;
   auto* object = static_cast<c_GNT_TesmorObj*>(net);
   const bool silent = reinterpret_cast<iptr>(net) == -1;
-  if (!object && GNT_main.IsMpServer()) object = GNT_main.server->tesmor->FindByNod(nod);
+  if (!object && GNT_game.IsMpServer()) object = GNT_main.server->tesmor->FindByNod(nod);
   if (stage) ShowStage(stage);
   c_GM_vehicle* vehicle = GM_vehicles.FindByNod(nod);
   if (old == nod) {

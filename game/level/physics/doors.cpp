@@ -15,10 +15,10 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/ai/navigation/obstacle.h"
+#include "game/core/messages/sending.h"
 #include "game/level/level.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sector_sounds.h"
@@ -232,7 +232,7 @@ u32 c_GNT_Door::CanUse(const c_Vector3& start, const c_Vector3& segment) const {
 // ---- actions of players ----
 
 void c_GNT_Door::SendAction(u32 action, float strength) {
-  if (GNT_main.client) GNT_main.client->Send(CLN_DOOR_ACTION, s_MSG_DoorAction{index, action, strength});
+  GNT_SendToServer(CLN_DOOR_ACTION, s_MSG_DoorAction{index, action, strength});
 }
 
 void c_GNT_Door::ApplyAction(const s_MSG_DoorAction& m) {

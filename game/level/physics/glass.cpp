@@ -17,10 +17,10 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
+#include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/weapon_system.h"
@@ -383,7 +383,7 @@ bool GAM_DSTR_IsGlass(const s_NOD* object) {
   return object->phs && (!object->phs->glass.empty() || (object->phs->flags & PHS_FRAGMENT));
 }
 
-bool GAM_DSTR_IsKeptByServer(const s_NOD* object) { return GNT_main.IsMpServer() && GAM_DSTR_IsGlass(object); }
+bool GAM_DSTR_IsKeptByServer(const s_NOD* object) { return GNT_game.IsMpServer() && GAM_DSTR_IsGlass(object); }
 
 template <class IO>
 static void LayoutPanes(IO& io, s_MSG_Glass& m, c_GAM_DSTR_Manager* reader) {

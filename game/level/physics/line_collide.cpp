@@ -10,7 +10,7 @@
 #include "engine/physics/water.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -67,7 +67,7 @@ bool s_Query::AddPlayers() {
   const c_Vector3 segment = *q.segment * cut;
   c_GM_player* near[PLAYERS_NEAR];
   const u32 filter = GNT_F_IN_PLAY | GNT_F_COMA | (q.flags & COLF_REMOTE_HUMANS ? u32{GNT_F_DEAD} : 0);
-  const u32 n = GNT_main.GetPlayersNearLine(near, PLAYERS_NEAR, filter, q.start, &segment, PLAYER_REACH2);
+  const u32 n = GNT_players->GetPlayersNearLine(near, PLAYERS_NEAR, filter, q.start, &segment, PLAYER_REACH2);
   for (u32 i = 0; i < n; i++) {
     c_GM_player* player = near[i];
     if (player == q.ignore) continue;

@@ -15,6 +15,7 @@
 #include "game/level/physics/glass.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
 c_GAM_PhsObjects GAM_phs_objects;
@@ -58,7 +59,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
 
 // It would be thrown about when it became solid inside the player.
 bool c_GAM_PhsObjects::TouchesLocalPlayer(s_NOD* nod) {
-  const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
   const c_GM_player* character = player && player->IsInPlay() ? player->character : nullptr;
   s_bound box;
   if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE ||

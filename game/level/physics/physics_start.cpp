@@ -11,6 +11,7 @@
 #include "engine/skeleton/ragdoll.h"
 #include "engine/sound/players.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/core/running_game.h"
 #include "game/exports.h"
 #include "game/frame/breadcrumb.h"
 #include "game/level/physics/destruction.h"
@@ -109,7 +110,7 @@ static void AddBody(s_NOD* nod) {
     follow(NG_AI_OBSTACLE);
   }
   if (phs.door) follow(NG_DOOR);
-  if (phs.flags & PHS_SYNC && GNT_main.IsMpServer()) {
+  if (phs.flags & PHS_SYNC && GNT_game.IsMpServer()) {
     GNT_main.server->tesmor->Add(nod, nullptr);
     follow(NG_SYNCHRONISED);
   }
@@ -129,7 +130,7 @@ static void Register(s_NOD* nod) {
       GAM_phs_objects.AddStartState(nod);
       if (!entity || !(entity->flags & NF_VARIANT))
         AddBody(nod);
-      else if (!GNT_main.IsMpClient())
+      else if (!GNT_game.IsMpClient())
         AddItem(nod, entity);
     }
   }

@@ -3,6 +3,7 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
+#include "game/core/running_game.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"

@@ -16,8 +16,6 @@
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/level_start.h"
-#include "game/frame/menu_slots.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
 #include "game/net/core/dispatch.h"
@@ -172,7 +170,7 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
   if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
   local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
-  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(1, 0);
+  GM_flow->OpenLimbo(1);
 }
 
 void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {

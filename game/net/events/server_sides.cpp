@@ -1,6 +1,7 @@
 // Sides, classes and respawn groups that players ask for, and teams that the server keeps even.
 #include "engine/console/console.h"
 #include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -123,7 +124,7 @@ static int FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
 
 int c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
   const i32 most = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.autobalance", 0);
-  if (!owner->mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
+  if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
   const u32 other = 1 - *side;
   if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return 0;
   if (!FindCounterpart(*class_index, other, player, class_index)) return 0;

@@ -11,11 +11,13 @@
 #include "engine/render/i3d_driver.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -60,7 +62,7 @@ u32 CountRemoteClients() {  // the first one is the server's own
 }  // namespace
 
 void GM_ShowMpServerWindow() {
-  if (!GNT_main.IsMpServer()) return COM_message("Valid on MP server only");
+  if (!GNT_game.IsMpServer()) return COM_message("Valid on MP server only");
   if (!GAM_dedicated_window.GetHandle() && !GAM_dedicated_window.started_from_menu) GAM_dedicated_window.Open();
 }
 
@@ -290,7 +292,7 @@ std::string c_GAM_DedicatedWindow::GetRates() {
 }
 
 std::string c_GAM_DedicatedWindow::GetCounts() const {
-  const s_GNT_PlayerCount players = GNT_main.client ? GNT_main.client->CountPlayers() : s_GNT_PlayerCount{};
+  const s_GNT_PlayerCount players = GNT_players->CountPlayers();
   const c_GNT_Tesmor* const tesmor = GNT_main.server ? GNT_main.server->tesmor.get() : nullptr;
   return FMT_Text(
       "Clients: %d\nPlayers: %d  Resp: %d  Alive: %d\nSpectators: %d\nSynchTesmors: %d  Actives: %d\nItems: %d\n"

@@ -14,8 +14,7 @@
 #include "engine/files/paths.h"
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/menus/map_modes.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/rules.h"
 

@@ -15,10 +15,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
-#include "game/frame/manager.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
 #include "game/frame/system/time.h"
-#include "game/net/core/network_game.h"
-#include "game/script/api.h"
 #include "game/script/functions/rows.h"
 
 void SC_ScriptEnableEngineCalls(u32 script) { GAM_SCR_BindApi(script); }
@@ -140,8 +139,8 @@ void SC_GetSystemTime(s_SC_systime* out) {
   *out = {now.hour, now.minute, now.second, now.ms};
 }
 
-int SC_IsMpClient() { return GNT_main.IsMpClient(); }
-int SC_IsMpGame() { return GNT_main.IsMultiplayer(); }
+int SC_IsMpClient() { return GNT_game.IsMpClient(); }
+int SC_IsMpGame() { return GNT_game.IsMultiplayer(); }
 
 t_SC_Rows SC_GeneralRows() {
   static const s_SCR_Row rows[] = {

@@ -11,7 +11,10 @@
 #include "engine/sound/emitters.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
+#include "game/ai/script_area.h"
+#include "game/core/messages/sending.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
@@ -20,7 +23,6 @@
 #include "game/level/preloaded_models.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/lighting.h"
-#include "game/script/functions/area.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/explosion.h"
@@ -63,7 +65,7 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   explosion.heading = info->cone_side;
   explosion.heading_half = info->cone_side_half;
   // The server's answer brings it here as well.
-  if (GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_EXPLOSION, explosion);
+  if (GNT_game.IsMpClient()) return GNT_SendToServer(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
   GM_weapons.AddEffect(explosion);
 }

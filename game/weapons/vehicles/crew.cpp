@@ -8,7 +8,6 @@
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
-#include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"

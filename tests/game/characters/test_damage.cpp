@@ -2,6 +2,7 @@
 #include "engine/skeleton/skeleton.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 #include "tests/game/characters/course.h"
 
@@ -74,7 +75,7 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   EXPECT_GT(Me().pos.y, lies.y + 0.5f) << "a body is no obstacle";
   ASSERT_TRUE(GAM_SAV_Save("fallen.k3g", nullptr) && GAM_SAV_LoadFresh("fallen.k3g"));
   Seconds(1.5f);
-  ASSERT_TRUE(GNT_main.client->FindGMPlayer(id)->GetWorldHipsPos(&later));
+  ASSERT_TRUE(GNT_players->FindGMPlayer(id)->GetWorldHipsPos(&later));
   EXPECT_LT(later.Dist(lies), 0.5f);
 }
 

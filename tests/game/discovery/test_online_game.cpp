@@ -6,6 +6,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/gui/text.h"
 #include "game/net/rules/maps.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -33,7 +34,7 @@ class OnlineGame : public NetworkGame {
   }
   void AwaitAnnsRank(s_Player& machine, u32 rank) {
     Await(machine, "Ann's rank", [rank, id = ann.id] {
-      const c_GNT_player* const player = GNT_main.client->FindPlayer(id);
+      const c_GNT_player* const player = GNT_players->FindPlayer(id);
       return player && player->rank == rank;
     });
   }

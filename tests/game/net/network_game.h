@@ -13,6 +13,8 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/multiplayer.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/machine.h"
@@ -36,8 +38,8 @@ inline void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].
 inline void Walk(int on) { Hold(CTL_FORWARD, on); }
 inline void Trigger(int down) { INP_HostButton(0, down); }
 
-inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
-inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
+inline c_GNT_player* Own() { return GNT_players->GetLocalNetPlayer(); }
+inline c_GM_player* Character(u32 player) { return GNT_players->FindGMPlayer(player); }
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
   return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;

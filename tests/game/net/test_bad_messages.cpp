@@ -7,9 +7,11 @@
 #include "engine/scene/ladders.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
+#include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
+#include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
 #include "tests/game/net/message_samples.h"
 
@@ -39,7 +41,7 @@ void Note(s_ByteWriter& out, const T&... values) {
 }
 
 void NotePlayers(s_ByteWriter& out) {
-  for (const c_GNT_player* p : GNT_main.client->players) {
+  for (const c_GNT_player* p : GNT_players->players) {
     Note(out, p, p->id, p->ping, p->score.score, p->score.kills, p->score.deaths, p->info.side, p->respawn_group);
     if (p->remote) Note(out, p->remote->later.time, p->remote->later.position);
     if (const c_GM_player* c = p->character)
@@ -198,7 +200,7 @@ struct s_Stranger {
 };
 
 s_GNT_PlayerInfo ArmedWith(u32 weapon) {
-  s_GNT_PlayerInfo info = GNT_main.client->FindPlayer(known.ann)->info;
+  s_GNT_PlayerInfo info = GNT_players->FindPlayer(known.ann)->info;
   info.control = e_GM_pl_control::local_ai, info.weapons = {weapon};
   return info;
 }

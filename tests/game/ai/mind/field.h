@@ -7,7 +7,8 @@
 #include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 
@@ -34,7 +35,7 @@ class c_Field : public c_PlayedGame {
     who.weapon_count = std::size(weapons), who.weapons = weapons, who.selected_weapon = RIFLE;
     who.ammo_count = std::size(ammo), who.ammo = ammo;
     EXPECT_TRUE(SC_P_Create(&who));
-    const c_GNT_player* const made = GNT_main.client->players.front();
+    const c_GNT_player* const made = GNT_players->players.front();
     EXPECT_TRUE(Until([&] { return made->IsInPlay(); }));
     made->character->ai->props.flags = props;
     return made->character;

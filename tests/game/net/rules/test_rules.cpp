@@ -3,10 +3,12 @@
 #include "engine/files/paths.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -89,7 +91,7 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   Serve("flag", "srv.autobalance = 1");
   Join(ann), Enter(ann, 0), Join(ben);
   const u32 b = ben.id;
-  const auto class_of_ben = [b] { return GNT_main.client->FindPlayer(b)->info.class_index; };
+  const auto class_of_ben = [b] { return GNT_players->FindPlayer(b)->info.class_index; };
 
   ben.Do([] { Ask(0, blue_medic); });
   Await(ann, "Ben", [b] { return IsAlive(b); });
@@ -122,7 +124,7 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   Await(ben, "his point", [] { return Own()->score.rank_points == 1 && GM_MP_main.airstrike.runs.empty(); });
 
   ben.Do([] { GAM_LeaveGame(); });
-  Await(ann, "Ben leaving", [b = ben.id] { return !GNT_main.client->FindPlayer(b); });
+  Await(ann, "Ben leaving", [b = ben.id] { return !GNT_players->FindPlayer(b); });
   Join(ben);
   Await(
       ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);

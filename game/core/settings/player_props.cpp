@@ -1,4 +1,4 @@
-#include "game/menus/player_props.h"
+#include "game/core/settings/player_props.h"
 
 #include "base/format.h"
 #include "engine/files/ini.h"

@@ -1,4 +1,4 @@
-#include "game/menus/map_modes.h"
+#include "game/net/rules/map_modes.h"
 
 #include <algorithm>
 

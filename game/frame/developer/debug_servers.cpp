@@ -1,4 +1,4 @@
-#include "game/net/rules/debug_servers.h"
+#include "game/frame/developer/debug_servers.h"
 
 #include "base/format.h"
 #include "engine/core/messages.h"

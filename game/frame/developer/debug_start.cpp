@@ -1,4 +1,4 @@
-#include "game/net/rules/debug_start.h"
+#include "game/frame/developer/debug_start.h"
 
 #include <cstring>
 
@@ -13,14 +13,16 @@
 #include "engine/net/winsock.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/module.h"
+#include "game/frame/developer/debug_servers.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
-#include "game/net/rules/debug_servers.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 
 namespace {
+
+s_GM_MP_DbgJoinList join_list;
 
 constexpr const char* TARGETS_FILE = "ini\\dbg\\mpstart.ini";
 constexpr const char* SAVED_MAP = "ini\\dbg\\save.ini";
@@ -116,9 +118,8 @@ void c_GM_MP_DbgStart::FillPresets(s_WND* combo) {
 
 void c_GM_MP_DbgStart::Init(s_WND* dialog) {
   LST_SetExtent(GetDlgItem(dialog, SERVERS), 1000);
-  for (u32 i = 0; i < DBG_JOIN_TARGETS; i++)
-    GM_MP_main.join_list.SetButton(dialog, FIRST_TARGET + static_cast<int>(i), i);
-  EnableWindow(GetDlgItem(dialog, JOIN_SERVER), GM_MP_main.join_list.joining);
+  for (u32 i = 0; i < DBG_JOIN_TARGETS; i++) join_list.SetButton(dialog, FIRST_TARGET + static_cast<int>(i), i);
+  EnableWindow(GetDlgItem(dialog, JOIN_SERVER), join_list.joining);
   FillMaps(GetDlgItem(dialog, MAPS));
   FillPresets(GetDlgItem(dialog, PRESETS));
   GM_MP_enum_servers.Start(GetDlgItem(dialog, SERVERS));
@@ -126,7 +127,7 @@ void c_GM_MP_DbgStart::Init(s_WND* dialog) {
 }
 
 bool c_GM_MP_DbgStart::TakeChoice(s_WND* dialog, int button) {
-  s_GM_MP_DbgJoinList& list = GM_MP_main.join_list;
+  s_GM_MP_DbgJoinList& list = join_list;
   const auto selected = [&](int control) { return static_cast<size_t>(LST_Sel(GetDlgItem(dialog, control))); };
   const u32 fixed_target = static_cast<u32>(button - FIRST_TARGET);
   char preset[512];
@@ -166,7 +167,7 @@ iptr c_GM_MP_DbgStart::DialogProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 int c_GM_MP_DbgStart::StartServer(std::unique_ptr<c_GM_MP_ServerSettings> settings) const {
   GAM_LeaveGame();
   s_GM_ServerStart start;
-  start.dedicated = !GM_MP_main.join_list.joining;
+  start.dedicated = !join_list.joining;
   start.settings = std::move(settings);
   GAM_dedicated_window.started_from_menu = 1;
   GM_manager.StartMpServer(&start);
@@ -175,7 +176,7 @@ int c_GM_MP_DbgStart::StartServer(std::unique_ptr<c_GM_MP_ServerSettings> settin
 }
 
 int c_GM_MP_DbgStart::StartPreset() const {
-  const std::string& preset = GM_MP_main.join_list.preset;
+  const std::string& preset = join_list.preset;
   if (!Write(SAVED_PRESET, FMT_Text("[save]\nsrvini = %s\n", preset)))
     COM_message("c_GM_MP_DbgStart::SaveChoosenSRV() failed");
   auto settings = std::make_unique<c_GM_MP_ServerSettings>();
@@ -192,7 +193,7 @@ int c_GM_MP_DbgStart::StartMap() const {
 }
 
 int c_GM_MP_DbgStart::Run(int joining) {
-  GM_MP_main.join_list.Read(TARGETS_FILE, joining);
+  join_list.Read(TARGETS_FILE, joining);
   const iptr button =
       DialogBoxParam(GAM_instance, "IDD_GM_MP2", I3D_driver->MainWindow(), DialogProc, reinterpret_cast<iptr>(this));
   GM_MP_enum_servers.Release();
@@ -228,6 +229,6 @@ void s_GM_MP_DbgJoinList::SetButton(s_WND* dialog, int button, u32 index) const 
 
 int GM_MP_DebugStart(int joining) {
   const int started = c_GM_MP_DbgStart().Run(joining);
-  GM_MP_main.join_list = {};
+  join_list = {};
   return started;
 }
