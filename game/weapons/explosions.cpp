@@ -1,6 +1,7 @@
 #include "game/ai/level_ai.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/players/referee.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
@@ -24,13 +25,11 @@
 #include "game/core/game_flow.h"
 #include "game/core/messages/layouts.h"
 #include "game/core/settings/settings.h"
-#include "game/discovery/online/statistics.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/line_collide.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/level_info.h"
 #include "game/weapons/weapon_system.h"
 
@@ -126,7 +125,7 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   if (!GNT_game.IsServer()) return;
-  if (explosion.player) GNT_main.stats->QueuePlayerStat(explosion.player, "explscaused", 1, 1);
+  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", 1);
   GNT_SendToClients(GNT_Others(), SRV_EXPLOSION, explosion);
   GM_AI_OnLoudShot(explosion.center, GNT_players->FindGMPlayer(explosion.player), 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))

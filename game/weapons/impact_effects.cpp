@@ -151,7 +151,7 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
 }
 
 int c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
-  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_main.server) return 0;
+  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return 0;
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - point;
   const float distance = to_camera.Length();
   s_GM_explosion explosion;

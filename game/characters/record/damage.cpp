@@ -17,10 +17,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
-#include "game/discovery/online/statistics.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/server.h"
-#include "game/net/rules/rules.h"
+#include "game/players/referee.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
@@ -35,7 +32,6 @@ enum e_Speech : u32 {
   SPEECH_SHOT_BY_PLAYER = 55,
 };
 constexpr u32 GOD_MODE_SOUND = 506;
-constexpr float PUNISH_WINDOW = 20;
 
 // One blow on its way through the rules.
 struct s_Blow {
@@ -43,22 +39,13 @@ struct s_Blow {
   u32 kind = 0;
   float damage = 0;
   e_GM_pl_phase before{};
-  bool forced = false;                // a death that has been decided
-  bool by_friend = false;             // the player's own fire on a soldier of his side
-  s_GNT_SrvPlayer* record = nullptr;  // on a multiplayer server: the victim's
+  bool forced = false;     // a death that has been decided
+  bool by_friend = false;  // the player's own fire on a soldier of his side
   i32 score = 0;
 };
 
 bool IsPlayersFriendlyFire(const c_GM_player& victim, const c_GM_player* attacker) {
   return !GNT_game.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
-}
-
-s_GNT_SrvPlayer* FindRecord(const c_GM_player* player) {
-  return GNT_game.IsMpServer() && player ? GNT_main.server->FindSrvPlayer(player->GetNetID()) : nullptr;
-}
-
-float GetFriendlyFireFactor() {
-  return std::clamp(float(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.friendlyfire", 100)) / 100, 0.0f, 1.0f);
 }
 
 // What is left of the damage when it reaches the body; 0: nothing happens.
@@ -67,8 +54,8 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
   const bool own = attacker == victim;
   float d = blow->damage;
   // Falls and drowning have their victim as attacker: no setting protects from them.
-  if (GNT_game.IsMpServer() && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
-    d *= GetFriendlyFireFactor();
+  if (attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
+    d *= GNT_GetFriendlyFireFactor();
   if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
     blow->by_friend = true;
     GM_flow->AddFriendlyFire(d / victim->health.Full(), victim);
@@ -81,15 +68,6 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
     d = victim->health.Wound(part, d);
   }
   return d > 0 ? d : 0;
-}
-
-void CountTeamDamage(c_GM_player* victim, const s_Blow& blow) {
-  c_GM_player* const attacker = blow.hit.attacker;
-  if (!GNT_game.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
-  const u32 relation = GNT_players->CheckTeammates(victim, attacker, i32(blow.hit.indirect));
-  s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
-  const float share = blow.damage / victim->health.Full();
-  if (record) record->AddTeamDamage(relation ? share : -share, victim->health.Now() / victim->health.Full());
 }
 
 // Somebody of the player's own squad is down.
@@ -156,36 +134,12 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   }
   if (!GNT_game.IsMpServer()) return false;
 
-  const u32 victim_id = victim->GetNetID(), killer_id = killer ? killer->GetNetID() : 0;
-  s_GNT_SrvPlayer* const killer_record = FindRecord(killer);
-  i32 points = 0, killer_points = 0;
-  GM_MP_main.mode_script._Call_PlKilled(victim_id, killer_id, blow->kind, in_coma, hit.indirect, &points,
-                                        &killer_points);
-  if (blow->record) blow->record->AddScore(points);
-  if (killer_record) killer_record->AddScore(killer_points);
-  blow->score = victim->pendingHit.score = points ? points : killer_points;
-  if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim_id, killer_id);
+  const u32 killer_id = killer ? killer->GetNetID() : 0;
+  blow->score = victim->pendingHit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
+  if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
   victim->ReportKill(killer_id, hit.weapon, i32(hit.indirect), hit.part == PL_PART_HEAD && !hit.silent, blow->score);
 
-  bool team_kill = false;
-  if (killer && killer != victim && killer_record) {
-    switch (GNT_players->CheckTeammates(victim, killer, i32(hit.indirect))) {
-      case 0:
-        killer_record->AddKills(1);
-        break;
-      case 1:
-        team_kill = true;
-        if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim_id))
-          client->punish_window = PUNISH_WINDOW, client->team_killer = killer_id, client->team_killed = victim_id;
-        killer_record->StatTeamKill(1);
-        break;
-      case 2:
-        killer_record->StatForgivenTeamKill(1);
-        break;
-    }
-  }
-  if (blow->record) blow->record->CancelHeal();
-  return team_kill;
+  return GNT_CountKill(*victim, hit);
 }
 
 void ChangePhase(c_GM_player* victim, s_Blow* blow) {
@@ -197,12 +151,10 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
     GM_flow->EndMission(lost);
   }
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
-  if (dead && blow->record) blow->record->autobalance_delay = 1, blow->record->AddDeaths(1);
+  if (dead) GNT_CountDeath(*victim);
   if (blow->before == e_GM_pl_phase::coma) {
-    if (blow->record) blow->record->CancelHeal();
     victim->Die(&blow->hit, 1);
-    if (GNT_game.IsMpServer()) GM_MP_main.mode_script._Call_PlKilledFromComa(victim->GetNetID());
-    return;
+    return GNT_OnDeathInComa(*victim);
   }
   const bool team_kill = CreditKill(victim, blow, !dead);
   if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
@@ -222,11 +174,10 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
       GM_flow->AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
     return;
   }
-  blow->record = FindRecord(victim);
-  if (blow->record && blow->record->invulnerable > 0 && blow->kind != PL_DAMAGE_FORCED) return;
+  if (blow->kind != PL_DAMAGE_FORCED && GNT_IsProtected(*victim)) return;
   blow->damage = ApplyFactors(victim, blow);
   if (!(blow->damage > 0)) return;
-  CountTeamDamage(victim, *blow);
+  GNT_CountHit(*victim, hit, blow->damage);
 
   const float health_before = victim->health.Now();
   victim->DrainStamina(blow->damage);
@@ -253,9 +204,8 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
     if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
     if (victim->ai) victim->ai->OnDamaged(&hit);
   }
-  if (GNT_game.IsMpServer() && !hit.silent)
-    GNT_main.server->SendDamage(victim->GetNetID(), victim->health.Now(), blow->damage, &hit, was_alive, changed,
-                                hit.indirect, blow->score);
+  if (!hit.silent)
+    GNT_TellHit(*victim, {victim->health.Now(), blow->damage, u32(was_alive), u32(changed), blow->score, hit});
 }
 
 }  // namespace
@@ -284,11 +234,8 @@ void c_GM_player::FlushPendingHit(u32 indirect) {
   if (pending.damage > 0) {
     if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
-    if (GNT_game.IsMpServer()) {
-      pending.hit.part = PL_PART_BODY;
-      GNT_main.server->SendDamage(GetNetID(), pending.health, pending.damage, &pending.hit, i32(pending.wasAlive),
-                                  i32(pending.phaseChanged), indirect, pending.score);
-    }
+    pending.hit.part = PL_PART_BODY, pending.hit.indirect = indirect;
+    GNT_TellHit(*this, pending);
   }
   pending.damage = 0;
 }
@@ -360,11 +307,10 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   }
   if (struck) {
     if (GNT_game.IsMpServer()) {
-      GNT_main.stats->QueuePlayerStat(GetNetID(), "explhitsreceived", 1, 1);
-      GNT_main.stats->QueuePlayerStat(explosion->player, "explhitscaused", 1, 1);
+      GNT_CountFor(GetNetID(), "explhitsreceived", 1);
+      GNT_CountFor(explosion->player, "explhitscaused", 1);
       if (explosion->weapon)
-        GNT_main.stats->QueuePlayerStat(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1,
-                                        1);
+        GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1);
     }
     FlushPendingHit(marked);
   }
