@@ -17,6 +17,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/menu_switches.h"
 #include "game/editor/modes.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/object_library.h"
 #include "game/editor/orbit.h"
 #include "game/editor/panel.h"

@@ -6,8 +6,8 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/module.h"
 #include "game/editor/selection_properties.h"
-#include "game/frame/module.h"
 
 int ED_OrbitView(I3D_CameraProp* out) {
   constexpr float TURN = 0.01f;  // radians for a pixel

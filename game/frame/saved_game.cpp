@@ -54,8 +54,8 @@ static void Flush() {
     int sent = GNT_main.Flush();
     sent |= GM_level_script.DispatchMessages();
     sent |= GM_PL_scripts.DeliverMessages();
-    for (size_t i = 0; GNT_main.client && i < GNT_main.client->players.size(); i++)
-      sent |= c_GM_pl_ai::DeliverAnswers(GNT_main.client->players[i]);
+    for (size_t i = 0; GNT_main.client && i < GNT_players->players.size(); i++)
+      sent |= c_GM_pl_ai::DeliverAnswers(GNT_players->players[i]);
     quiet = sent ? 0 : quiet + 1;
   }
 }

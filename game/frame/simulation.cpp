@@ -23,11 +23,11 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/host_views.h"
+#include "game/editor_tools/particle_editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/frame/developer/particle_editor.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
-#include "game/frame/host_views.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/ground_effects.h"
@@ -192,7 +192,7 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
   GAM_Measured(4219, [dt] {
     GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
     GAM_VAR_Run(dt);
-    if (GNT_main.server && GNT_main.server->tesmor)
+    if (GNT_game.IsServer() && GNT_main.server->tesmor)
       GNT_main.server->tesmor->ServerPhysicsStep();
     else if (GNT_main.client && GNT_main.client->tesmor)
       GNT_main.client->tesmor->ClientPhysicsStep();

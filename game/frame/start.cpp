@@ -92,7 +92,7 @@ void StartSceneEngine() {
 void StartScene(bool dedicated) {
   COM_FLR_TypesInit();
   if (dedicated)
-    ED_SCN_New(0);
+    ED_SCN_Begin();
   else
     ED_Init();
   GAM_state = dedicated ? GAM_STATE_GAME : GAM_STATE_EDITOR;

@@ -8,7 +8,6 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/lighting.h"
 #include "engine/scene/waypoints.h"
-#include "game/level/inserted_objects.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"

@@ -29,7 +29,6 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/level/save_game.h"
 #include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
@@ -44,7 +43,7 @@
 s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;
 
-constexpr size_t LONGEST_NAME = sizeof s_GAM_SAV_Header::level;  // from the game's root
+constexpr size_t LONGEST_NAME = 256;  // from the game's root, as saved games hold it
 constexpr u32 BC_SLOT = 0, BC_TIME_SLOT = 9, BC_SCENE_TEXT = 3;
 
 static void Mark(u32 number) { COM_EXCP_SetProc(BC_SLOT, number); }

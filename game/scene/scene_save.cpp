@@ -13,7 +13,6 @@
 #include "engine/scene/node.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
-#include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"

@@ -39,7 +39,6 @@ int ED_SCN_Open(const char* path);
 int ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
 int GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
 int ED_SCN2_Open(const char* path);
-void ED_SCN_New(int wizard);
 void ED_SCN_Save(const char* path, int old_groups);
 int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
 u32 GAM_ED_GetNumEntities();

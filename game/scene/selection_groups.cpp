@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/scene/search.h"
-#include "game/editor/selection.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scene_watcher.h"
 

@@ -96,7 +96,7 @@ void KeepSpectatorMode(float dt) {
   TurnSpectator();
   GAM_options.spectator_hold -= dt;
   if (GM_flow->CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
-  watched = GNT_main.client->FindPlayer(GAM_options.spectator_target);
+  watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (watched && watched->character && !watched->character->IsLocalHuman())
     GM_hud.SetWatchedPlayer(watched->character, 0);
 }

@@ -6,7 +6,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
-#include "game/frame/developer/particle_editor.h"
+#include "game/editor_tools/particle_editor.h"
 
 std::optional<u32> ED_PROPTAB_ChooseTextEffect() {
   const s_GAM_ParticleEditor before = GAM_particle_editor;  // the dialog is the particle editor's

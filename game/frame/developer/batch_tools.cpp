@@ -17,6 +17,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/frame.h"
 #include "game/frame/level_start.h"

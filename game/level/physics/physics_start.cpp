@@ -12,8 +12,6 @@
 #include "engine/sound/players.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/core/running_game.h"
-#include "game/exports.h"
-#include "game/frame/breadcrumb.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"

@@ -10,6 +10,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
 #include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/player_props.h"
 #include "game/core/view_modes.h"

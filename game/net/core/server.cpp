@@ -8,6 +8,7 @@
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
 #include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/server_info.h"

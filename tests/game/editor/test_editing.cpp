@@ -2,6 +2,7 @@
 #include "engine/desktop/menus.h"
 #include "game/characters/camera/camera.h"
 #include "game/editor/insertable.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/scene/lighting.h"

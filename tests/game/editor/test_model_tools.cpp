@@ -7,6 +7,7 @@
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/insertable.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/object_library.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"

@@ -1,4 +1,5 @@
 // Drawing and mending the AI's polygons.
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_polygons.h"

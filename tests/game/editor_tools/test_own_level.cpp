@@ -17,6 +17,7 @@ constexpr const char* GLADE = "levels\\blank\\glade.sco";
 // The player, or a soldier who walks to "goal".
 constexpr const char* SCRIPT = R"(
 #include "events.h"
+#include "game/editor/new_scene_wizard.h"
 int OnEvent(s_GAM_PlScriptEvent *e) {
   s_SC_P_RespawnPos place;
   s_SC_Plscr_info info;

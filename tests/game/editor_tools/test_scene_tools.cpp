@@ -7,6 +7,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/selection_properties.h"
 #include "game/scene/lighting.h"
 #include "game/scene/water_types.h"

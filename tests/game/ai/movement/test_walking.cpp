@@ -5,6 +5,7 @@
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/level/physics/doors.h"
+#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
 

@@ -1,5 +1,5 @@
 // What the host's menus switch: cameras, the map view, the animation editor, the toolbar's look.
-#include "game/frame/host_views.h"
+#include "game/editor/host_views.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "game/frame/developer/particle_editor.h"
+#include "game/editor_tools/particle_editor.h"
 
 #include <algorithm>
 
@@ -8,9 +8,9 @@
 #include "engine/render/particles.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/core/dialog.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
-#include "game/core/dialog.h"
 
 s_GAM_ParticleEditor GAM_particle_editor;
 
