@@ -1,6 +1,7 @@
 #include "game/ai/level_ai.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/players/player.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"

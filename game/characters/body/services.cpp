@@ -1,6 +1,5 @@
 // What scripts, the AI and the network game ask of a character in passing.
 #include <algorithm>
-#include <cstring>
 #include <span>
 #include <utility>
 
@@ -19,8 +18,6 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/players/player.h"
 
 // ---- who is who ----
@@ -68,14 +65,6 @@ void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
 
 int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
 
-// The owner of the character hears at once what became of the objects that it touched.
-void c_GM_player::ReportTouchedNodes() {
-  if (srvClient && GNT_game.IsServer() && GNT_main.server->tesmor)
-    for (s_NOD* const node : std::span(contacts.synchronised.nodes, contacts.synchronised.count))
-      GNT_main.server->tesmor->RequestSendTo(node, srvClient->id);
-  contacts.synchronised.count = 0;
-}
-
 // ---- requests ----
 
 void c_GM_player::RequestHealth(float value) {
@@ -90,13 +79,6 @@ void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
 void c_GM_player::StoreVehicleCamera(s_NOD* node) {
   fallen.seatPlace = std::make_unique<c_Matrix>();
   node->pos->ComputeWorldMatrix(fallen.seatPlace.get());
-}
-
-void c_GM_player::ResetIdleKick(const s_GM_pl_input* input) {
-  if (!GNT_game.IsMpClient() || GNT_main.client->local.idle_time <= 10) return;
-  s_GM_pl_input idle;
-  idle.lookRate = input->lookRate;
-  if (memcmp(input, &idle, sizeof idle) != 0) GNT_main.client->local.idle_time = 0;
 }
 
 void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {

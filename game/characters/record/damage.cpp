@@ -17,6 +17,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
+#include "game/players/player.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"

@@ -32,8 +32,8 @@
 #include "game/core/settings/player_props.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
-#include "game/net/rules/rules.h"
 #include "game/players/player.h"
+#include "game/players/referee.h"
 #include "game/players/who_plays.h"
 
 namespace {
@@ -276,7 +276,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   fallen.seatPlace.reset();
   face.Init(this);
   binoculars = {};
-  if (GNT_game.IsMultiplayer() && !request->noBody) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
+  if (!request->noBody) GNT_OnRespawn(*this);
   netState = {};
   if (!IsLocalHuman()) return;
   GM_fpv.DetachWalkers();

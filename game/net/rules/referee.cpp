@@ -85,6 +85,10 @@ void GNT_OnDeathInComa(const c_GM_player& victim) {
   GM_MP_main.mode_script._Call_PlKilledFromComa(victim.GetNetID());
 }
 
+void GNT_OnRespawn(const c_GM_player& character) {
+  if (GNT_game.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(character.GetNetID());
+}
+
 void GNT_CountFor(u32 player, const char* statistic, int humans_only) {
   GNT_main.stats->QueuePlayerStat(player, statistic, 1, humans_only);
 }
