@@ -9,14 +9,15 @@
 #include "base/format.h"
 #include "engine/desktop/driver.h"
 #include "engine/input/input.h"
+#include "engine/input/mouse_turn.h"
 #include "engine/physics/level_faces.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
-#include "game/core/script/objects.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
@@ -78,7 +79,7 @@ void Press(u32 control, bool down) {
 }
 
 void MoveMouse(float right, float up) {
-  constexpr float FINEST = 0.1f, RADIANS_PER_COUNT = 0.01f * FINEST;
+  constexpr float FINEST = 0.1f, RADIANS_PER_COUNT = 0.01f * FINEST * INP_TURN_PER_COUNT;
   s_INP_MouseProp mouse;
   mouse.sensitivity = FINEST;
   INP_SetMouseProp(&mouse);

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
 #include "game/core/frame_time.h"
 #include "game/editor/align.h"
 #include "game/editor/host_views.h"
@@ -83,7 +84,9 @@ float MetresPerPixelAt(c_Vector3 point) {
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const float depth = std::max(camera.near_, std::fabs((point - camera.pos).Dot(camera.dir)));
-  return depth * std::tan(camera.fov / 2) * 2 / static_cast<float>(I3D_driver->ScreenWidth());
+  return depth * std::tan(camera.fov / 2) * 2 /
+         I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()),
+                          static_cast<float>(I3D_driver->ScreenHeight()));
 }
 
 void BeginDrag(const s_Mouse& mouse) {

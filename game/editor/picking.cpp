@@ -6,6 +6,7 @@
 #include "engine/physics/geometry.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
@@ -72,7 +73,7 @@ s_ED_RayPick ED_SEL_RayAtScreen(float x, float y) {
   I3D_driver->GetCamera(&camera);
   const float half_width = static_cast<float>(I3D_driver->ScreenWidth()) / 2;
   const float half_height = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
-  const float per_pixel = std::tan(camera.fov / 2) / half_width;
+  const float per_pixel = std::tan(camera.fov / 2) / I3D_SpannedWidth(half_width, half_height);
   c_Matrix view;
   GAM_MAT_FromTwoAxes(camera.dir, camera.up, &view);
   const c_Vector3 way{(x - half_width) * per_pixel, 1, (half_height - y) * per_pixel};

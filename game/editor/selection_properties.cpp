@@ -16,6 +16,8 @@
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 
+c_ED_SelectionProperties ED_selection;
+
 namespace {
 
 using P = c_ED_SelectionProperties;

@@ -228,24 +228,3 @@ int c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
   weapon_choice[0] = weapon_choice[1] = 0;
   return 1;
 }
-
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
-  constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
-  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
-                            31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
-  const u32 room = out ? *count : 0;
-  u32 needed = 0;
-  const auto add = [&](u32 weapon, const char16_t* text) {
-    if (needed < room) out[needed] = {weapon, text};
-    needed++;
-  };
-  add(255, WTXT_Get(TEXT_DEFAULT));
-  add(0, WTXT_Get(TEXT_NONE));
-  for (const u32 id : weapons) {
-    const c_tweap* const type = GM_weapons.GetTweap(id);
-    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
-  }
-  const bool fits = *count >= needed;
-  *count = needed;
-  return fits;
-}

@@ -159,10 +159,3 @@ class c_GM_Manager : public c_GM_GameFlow {
   c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;
-
-// Weapons of the single-player menu. count: room in `out`, then the number there are; 1 = the room was enough.
-struct s_GM_WeaponChoice {
-  u32 weapon = 0;  // 255 and 0 are the two fixed entries
-  const char16_t* text = nullptr;
-};
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count);

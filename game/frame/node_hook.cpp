@@ -4,6 +4,7 @@
 #include "engine/render/effects.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
+#include "game/core/breadcrumb.h"
 #include "game/editor/node_drawing.h"
 #include "game/core/breadcrumb.h"
 #include "game/level/ground_effects.h"

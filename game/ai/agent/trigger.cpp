@@ -7,7 +7,7 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/core/script/objects.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 
 void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {

@@ -9,8 +9,8 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/core/script/objects.h"
 #include "game/core/view.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 
 bool AI_IsUnnoticeable(const c_GM_player& character) {

@@ -10,10 +10,10 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived

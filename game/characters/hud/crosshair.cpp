@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/spanned_width.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
@@ -68,6 +69,7 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   float left, top, width, height;
   I3D_driver->Viewport(&left, &top, &width, &height);
   const float x = left + width / 2, y = top + height / 2;
+  width = I3D_SpannedWidth(width, height);
   const float spread = sight == AT_GUN ? k_gun_spread : player->GetSpread();
   const float gap = Ratio(spread, player->GetViewZoom() * GAM_properties.fov * k_degree, -1) * width * 0.5f;
   if (gap < 0) return;

@@ -4,6 +4,7 @@
 
 #include "engine/core/text_table.h"
 #include "engine/core/texts.h"
+#include "engine/render/spanned_width.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
@@ -44,7 +45,13 @@ float c_GM_hud::DrawMovieBorders() const {
 }
 
 void c_GM_hud::DrawBinoculars() const {
-  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1).Add({-1, -1, GetWidth() + 1, GetHeight() + 1}, k_whole, 0xFFFFFFFF);
+  const float width = GetWidth(), height = GetHeight(), side = (width - I3D_SpannedWidth(width, height)) / 2;
+  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1)
+      .Add({side - 1, -1, width - side + 1, height + 1}, k_whole, 0xFFFFFFFF);
+  if (!(side > 0)) return;
+  c_HUD_Quads black(0, 1, 1);
+  black.Add({-1, -1, side, height + 1}, {}, 0xFF000000);
+  black.Add({width - side, -1, width + 1, height + 1}, {}, 0xFF000000);
 }
 
 void c_GM_hud::DrawMissionEndBanner(u32 banner) const {

@@ -29,10 +29,10 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
 #include "game/core/running_game.h"
-#include "game/core/settings/player_props.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
 #include "game/players/player.h"
+#include "game/players/player_props.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
 

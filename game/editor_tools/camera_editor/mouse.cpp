@@ -6,6 +6,7 @@
 #include "engine/desktop/loop.h"
 #include "engine/physics/geometry.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/module.h"
 #include "game/editor_tools/camera_editor/editor.h"
@@ -76,7 +77,7 @@ c_Vector3 CursorDirection(const I3D_CameraProp& view) {
   POINT cursor;
   GetCursorPos(&cursor);
   ScreenToClient(I3D_driver->MainWindow(), &cursor);
-  const float scale = std::tan(view.fov / 2) / (GAM_screen_width / 2);
+  const float scale = std::tan(view.fov / 2) / (I3D_SpannedWidth(GAM_screen_width, GAM_screen_height) / 2);
   const float right = (cursor.x - GAM_screen_width / 2) * scale;
   const float down = (cursor.y - I3D_driver->ViewOffsetY() - GAM_screen_height / 2) * scale;
   return Unit(view.dir.Cross(view.up) * right + view.dir - view.up * down);

@@ -6,7 +6,6 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
@@ -15,6 +14,7 @@
 #include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
 
 // ---- players come and go ----

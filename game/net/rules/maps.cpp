@@ -257,6 +257,12 @@ int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_
   return 0;
 }
 
+void GAM_BuildMpLists() {
+  GAM_ReleaseMpLists();
+  GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
+  GMENU_BuildMapModes();
+}
+
 void GAM_ReleaseMpLists() {
   GMENU_ReleaseMapModes();
   GM_MP_maps.Release();

@@ -9,10 +9,10 @@
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
+#include "game/players/objects.h"
 #include "game/script/functions/rows.h"
 
 // ---- pushing ----

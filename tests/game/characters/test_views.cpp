@@ -21,7 +21,7 @@ class Views : public c_Course {
 
 TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   EXPECT_LT(Camera().pos.Dist({0, 0, 1.66f}), 0.03f);
-  Do("look 60 40");
+  Do("look 300 200");
   Frames(5);
   EXPECT_GT(Camera().dir.x, 0.05f);
   EXPECT_LT(Camera().dir.z, -0.05f);

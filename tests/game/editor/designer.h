@@ -12,6 +12,7 @@
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 #include "tests/drive/played_game.h"

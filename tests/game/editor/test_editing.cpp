@@ -286,37 +286,38 @@ TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
     ED_CreateEntity(kind, 0, 0);
     ED_selection.Select({first, nullptr});
   };
-  c_ED_ent_list& list = ED_ent_list;
-  two(ENT_EVENT, [&] { list.ComSel_SetEvent_Value1(0.005f), list.ComSel_SetEvent_Value2(0.02f); });
-  EXPECT_FLOAT_EQ(list.ComSel_GetEvent_Value1(), 0);
-  EXPECT_FLOAT_EQ(list.ComSel_GetEvent_Value2(), -0.1f);
+  two(ENT_EVENT, [&] { ED_selection.ComSel_SetEvent_Value1(0.005f), ED_selection.ComSel_SetEvent_Value2(0.02f); });
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetEvent_Value1(), 0);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetEvent_Value2(), -0.1f);
   EXPECT_EQ(ED_SEL_GetKindMask(), KM_EFFECT_EVENT | KM_COMMON);
 
-  two(ENT_LIGHT, [&] { list.ComSel_SetLight_ColorG(0.5f), list.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40); });
-  EXPECT_FLOAT_EQ(list.ComSel_GetLight_ColorG(), -1);
-  list.ComSel_SetLightLM(LLM_CLEAR_10 | LLM_SET_20);
-  EXPECT_EQ(std::tuple(list.ComSel_GetLight_Flag10(), list.ComSel_GetLight_Flag20(), list.ComSel_GetLight_Flag40()),
+  two(ENT_LIGHT,
+      [&] { ED_selection.ComSel_SetLight_ColorG(0.5f), ED_selection.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40); });
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetLight_ColorG(), -1);
+  ED_selection.ComSel_SetLightLM(LLM_CLEAR_10 | LLM_SET_20);
+  EXPECT_EQ(std::tuple(ED_selection.ComSel_GetLight_Flag10(), ED_selection.ComSel_GetLight_Flag20(),
+                       ED_selection.ComSel_GetLight_Flag40()),
             std::tuple(0, 0x20, -1));
 
-  two(ENT_FAUNA, [&] { list.ComSel_AddFaunaTypes(FAUNA_HEN), list.ComSel_SetFauna_Count(4); });
-  list.ComSel_AddFaunaTypes(FAUNA_FLY);
-  list.ComSel_SetFauna_Count(0);
+  two(ENT_FAUNA, [&] { ED_selection.ComSel_AddFaunaTypes(FAUNA_HEN), ED_selection.ComSel_SetFauna_Count(4); });
+  ED_selection.ComSel_AddFaunaTypes(FAUNA_FLY);
+  ED_selection.ComSel_SetFauna_Count(0);
   u32 all = 0, some = 0;
   i32 count = 77;
-  list.ComSel_GetFaunaTypes(&all, &some);
+  ED_selection.ComSel_GetFaunaTypes(&all, &some);
   EXPECT_EQ(std::tuple(all, some), std::tuple(FAUNA_FLY, FAUNA_HEN));
-  EXPECT_FALSE(list.ComSel_GetFauna_Count(&count));
+  EXPECT_FALSE(ED_selection.ComSel_GetFauna_Count(&count));
 
   Select({"lamp"});
-  for (const char* name : {"crate", "door"}) list.Select(ED_SEL_EntryOf(Root(name)->children.at(0)));
-  list.ComSel_SetObj_DirMult(0.25f);
-  list.ComSel_SetObj_DBType(3);
-  EXPECT_FLOAT_EQ(list.ComSel_GetObj_DirMult(), 0.25f);
-  EXPECT_EQ(list.ComSel_GetObj_DBType(), 3);
-  list.ComSel_ChangeObjProp(OS_DYNAMIC);
+  for (const char* name : {"crate", "door"}) ED_selection.Select(ED_SEL_EntryOf(Root(name)->children.at(0)));
+  ED_selection.ComSel_SetObj_DirMult(0.25f);
+  ED_selection.ComSel_SetObj_DBType(3);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetObj_DirMult(), 0.25f);
+  EXPECT_EQ(ED_selection.ComSel_GetObj_DBType(), 3);
+  ED_selection.ComSel_ChangeObjProp(OS_DYNAMIC);
   EXPECT_EQ(Root("door")->children[0]->obj->flags & (I3D_OBJ_DYNAMIC | I3D_OBJ_LIGHTMAPS), I3D_OBJ_DYNAMIC);
-  list.ComSel_SetClipDist(-5);
-  EXPECT_FLOAT_EQ(list.ComSel_GetClipDist(), 0);
+  ED_selection.ComSel_SetClipDist(-5);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetClipDist(), 0);
 }
 
 TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {

@@ -50,22 +50,21 @@ TEST_F(Houses, TakeInWhatTheyAreMovedOver) {
 
 TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   const u32 house = InsertHouse({0, 12, 0});
-  c_ED_ent_list& list = ED_ent_list;
-  list.DeselectAll();
-  list.Select({house, Part("to_east")});
+  ED_selection.DeselectAll();
+  ED_selection.Select({house, Part("to_east")});
   GAM_ED_SelectAllWithSameProps();
   EXPECT_EQ(Selected(), (t_Names{"to_east", "to_west"}));
-  list.ComSel_SetPortal_ClosingDist(30);
-  list.ComSel_SetPortal_ItemsClosingDist(50);
-  EXPECT_FLOAT_EQ(list.ComSel_GetPortal_ItemsClosingDist(), 30);
+  ED_selection.ComSel_SetPortal_ClosingDist(30);
+  ED_selection.ComSel_SetPortal_ItemsClosingDist(50);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetPortal_ItemsClosingDist(), 30);
 
-  const u32 copy = list.Get(house)->Duplicate(0);
-  list.Select(ED_SEL_Find({copy, Part("to_east")->id}));
-  EXPECT_EQ(list.selection.size(), 3u);
-  EXPECT_FLOAT_EQ(list.ComSel_GetPortal_ClosingDist(), 30);
-  EXPECT_EQ(list.DeleteSelected(), 3u);
-  list.Select({house, Part("to_east")});
-  list.SelMoveBy({1, 0, 0});
+  const u32 copy = ED_ent_list.Get(house)->Duplicate(0);
+  ED_selection.Select(ED_SEL_Find({copy, Part("to_east")->id}));
+  EXPECT_EQ(ED_selection.entries.size(), 3u);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetPortal_ClosingDist(), 30);
+  EXPECT_EQ(ED_selection.DeleteSelected(), 3u);
+  ED_selection.Select({house, Part("to_east")});
+  ED_selection.SelMoveBy({1, 0, 0});
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(Part("to_east")), {0, 12, 0}));
 
   // Only one of the world that leads nowhere can go.
@@ -74,9 +73,9 @@ TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   BES_NOD_SetParent(loose, Root("World"));
   NOD_CreateData(loose, 0);
   BES_NOD_CreateWorldSectorPortalNodData(loose);
-  list.DeselectAll();
-  list.Select(ED_SEL_EntryOf(loose));
-  EXPECT_EQ(list.DeleteSelected(), 0u);
+  ED_selection.DeselectAll();
+  ED_selection.Select(ED_SEL_EntryOf(loose));
+  EXPECT_EQ(ED_selection.DeleteSelected(), 0u);
   EXPECT_TRUE(Root("World")->children.empty());
 }
 

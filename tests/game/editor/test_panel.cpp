@@ -12,6 +12,8 @@
 #include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/frame/manager.h"
+#include "game/level/start_options.h"
+#include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 

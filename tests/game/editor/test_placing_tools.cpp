@@ -8,6 +8,7 @@
 #include "game/editor/insertable.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
+#include "game/level/start_options.h"
 #include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 

@@ -6,7 +6,6 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
-#include "game/core/settings/player_props.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
@@ -14,6 +13,7 @@
 #include "game/menus/options/stored.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/player_props.h"
 #include "game/players/who_plays.h"
 #include "tests/game/menus/menus.h"
 
