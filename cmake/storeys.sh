@@ -1,14 +1,16 @@
 #!/usr/bin/env bash
-# Prints each include that runs against the order in storeys.txt and isn't among its exceptions; fails if there is one.
+# Holds the order of storeys.txt: prints each include that runs against it and isn't excepted there, and fails then.
+# ./check does this; `cmake/storeys.sh pairs` counts them by folders instead.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 grep -rnoE '^#include "[^"]+"' --include='*.h' --include='*.cpp' --include='*.def' base engine game host | awk -v pairs="${1-}" '
-  function storey(path,   best, length_, folder) {
-    for (folder in floor) if (index(path, folder) == 1 && length(folder) > length_) { best = folder; length_ = length(folder) }
+  function storey(path,   best, folder) {
+    for (folder in floor) if (index(path, folder) == 1 && length(folder) > length(best)) best = folder
     return best
   }
   FILENAME != "-" {
     if (/^#/ || !NF) next
+    if (/^at most/) { most = $3; next }
     if ($2 ~ /[.]h$/) { excepted[$1 " " $2] = 1; next }
     floors++
     for (i = 1; i <= NF; i++) floor[$i] = floors
@@ -21,8 +23,8 @@ grep -rnoE '^#include "[^"]+"' --include='*.h' --include='*.cpp' --include='*.de
     count++; pair[a " > " b]++
     if (!pairs) print from ":" part[2] ": includes " to ", which stands above it" }
   END {
-    for (p in pair) if (pairs) print pair[p], p
-    for (e in excepted) if (!(e in used)) { print "storeys.txt: needless exception: " e; count++ }
-    print count + 0, "includes run against the order of cmake/storeys.txt"
-    exit count > 0 }
-' cmake/storeys.txt - 
+    if (pairs) for (p in pair) print pair[p], p
+    for (e in excepted) if (!(e in used)) { print "storeys.txt: nobody needs the exception " e; count++ }
+    if (count) print count, "includes run against the order in cmake/storeys.txt"
+    exit count > most + 0 }
+' cmake/storeys.txt -

@@ -21,6 +21,7 @@
 #include "game/editor/file_dialogs.h"
 #include "game/editor/insertable.h"
 #include "game/editor/modes.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/export_table.h"
 #include "game/exports.h"

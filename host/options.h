@@ -29,8 +29,9 @@ struct s_OPTIONS {
   bool story = false;
 
   std::string data, write;
-  u32 width = 800, height = 600;
-  double rate = 0;  // 0: real time
+  bool window = false;        // for a person; else it draws into memory alone
+  u32 width = 0, height = 0;  // 0: not given
+  double rate = 0;            // 0: real time
   bool has_seed = false;
   u32 seed = 0;
   bool strict = false, help = false, help_steps = false, write_given = false;

@@ -9,14 +9,15 @@
 #include "base/format.h"
 #include "engine/desktop/driver.h"
 #include "engine/input/input.h"
+#include "engine/input/mouse_turn.h"
 #include "engine/physics/level_faces.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
-#include "game/core/script/objects.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
@@ -78,7 +79,7 @@ void Press(u32 control, bool down) {
 }
 
 void MoveMouse(float right, float up) {
-  constexpr float FINEST = 0.1f, RADIANS_PER_COUNT = 0.01f * FINEST;
+  constexpr float FINEST = 0.1f, RADIANS_PER_COUNT = 0.01f * FINEST * INP_TURN_PER_COUNT;
   s_INP_MouseProp mouse;
   mouse.sensitivity = FINEST;
   INP_SetMouseProp(&mouse);
@@ -279,7 +280,7 @@ void c_Pilot::Shoot(c_GM_player* me, const c_Vector3& point) {
   if (miss > NEAR_ENOUGH * (mounted ? 3 : 1) || IsFriendInTheWay(*me, point)) return;
   const c_weap* const weapon = mounted ? me->link.gun->weapon : me->GetCurWeapon();
   if (!weapon || weapon->IsBusy()) return;
-  if (!mounted && (goal.time < goal.next_shot || me->aimWeight < 0.9f)) return;
+  if (!mounted && (goal.time < goal.next_shot || me->aim.weight < 0.9f)) return;
   goal.next_shot = goal.time + PAUSE;
   Want(CTL_FIRE);
   // A mounted gun shows its flash a frame after the shot.

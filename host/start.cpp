@@ -19,6 +19,7 @@
 #include "engine/net/connections.h"
 #include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
+#include "engine/render/spanned_width.h"
 #include "game/exports.h"
 #include "game/menus/master_menu.h"
 #include "host/main_window.h"
@@ -141,19 +142,21 @@ bool c_Session::StartModule() {
   if (!SetInstallationKey()) fprintf(stderr, "game: cannot keep cfg\\install.key in %s\n", options.write.c_str());
   ws::AllowLookups(GSU_ReadServiceFile("cfg\\online.ini"));  // the services' host may be given by its name
 
-  driver = std::make_unique<c_SoftDriver>(options.width, options.height);
+  const u32 width = options.width ? options.width : 800, height = options.height ? options.height : 600;
+  driver = std::make_unique<c_SoftDriver>(width, height);
+  driver->Resize(width, height, ChooseUnit(width, height, options.task == e_TASK::editor));
   if (server)
     driver->SetRaster(0);
   else
-    driver->SetWindow(
-        OpenMainWindow(options.width, options.height, options.task == e_TASK::editor || options.task == e_TASK::level),
-        this);
+    driver->SetWindow(OpenMainWindow(driver->ScreenWidth(), driver->ScreenHeight(),
+                                     options.task == e_TASK::editor || options.task == e_TASK::level),
+                      this);
 
   s_GAM_Init init;
   init.instance = this;
   init.dedicated = server;
   s_GAM_Properties properties;
-  GAM_InitI3D(driver.get(), options.width, options.height);
+  GAM_InitI3D(driver.get(), driver->ScreenWidth(), driver->ScreenHeight());
   GAM_set_I3D_Properties(&properties);
   GAM_PROFILES_Init();
   if (!GAM_Init(&init)) return false;
@@ -161,6 +164,19 @@ bool c_Session::StartModule() {
   GAM_Manager_InitProfileFolder();
   ED_STBAR_SetWindow(StatusWindow());
   return true;
+}
+
+bool c_Session::OpenScreen() {
+  s_WindowWish wish;
+  wish.width = options.width, wish.height = options.height;
+  wish.lost = [](void* session) { static_cast<c_Session*>(session)->EndWithoutDisplay(); };
+  wish.user = this;
+  screen = std::make_unique<c_Screen>(driver.get());
+  std::string why;
+  if (screen->Open(ProgramFolder() / "libwindow.so", wish, &why)) return true;
+  screen.reset();
+  Fail(EXIT_START, "no window: " + why);
+  return false;
 }
 
 void c_Session::ShowEditorWindows() {
@@ -185,7 +201,9 @@ bool c_Session::HasFile(const std::string& path) {
 
 // A game without the pictures goes on to its menu at once.
 void c_Session::StartLogos() {
-  GAM_LGS_init_info area = {0, 0, static_cast<float>(options.width), static_cast<float>(options.height)};
+  const float width = static_cast<float>(driver->ScreenWidth()), height = static_cast<float>(driver->ScreenHeight());
+  const float shown = I3D_SpannedWidth(width, height);
+  GAM_LGS_init_info area = {(width - shown) / 2, 0, shown, height};
   s_INP_UniControl earlier;
   INP_UC_SetAsync(&earlier);  // only a key from now on ends them
   if (GAM_LGS_Init(&area) == 0)

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/answers.h"
@@ -197,6 +198,15 @@ void Key(int vk, int down) {
   PostInput(WM_KEYDOWN, vk, 0);
   if (const u32 ch = INP_CharFromVk(vk, Modifiers() & 1)) PostInput(WM_CHAR, ch, 0);
 }
+
+void KeyAt(u32 scan, int vk, int down) {
+  INP_HostKey(scan, down);
+  if (!down || !vk) return;
+  PostInput(WM_KEYDOWN, vk, 0);
+  if (const u32 ch = INP_CharFromVk(vk, 0); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
+}
+
+void Char(char16_t letter) { PostInput(WM_CHAR, static_cast<u8>(TXT_Narrow(letter)), 0); }
 
 void Press(int vk) {
   Key(vk, 1);

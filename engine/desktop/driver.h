@@ -29,8 +29,12 @@ int Tab(s_WND* dlg, int id, int index, int right = 0);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
 int Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
 
-void Key(int vk, int down);
+void Key(int vk, int down);  // with the letter that a plain keyboard has there
 void Press(int vk);
+int SeesCursor();                        // 0: the program hides it, or has none
+int IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
+void KeyAt(u32 scan, int vk, int down);  // by its place, and by its name in the user's layout; letters come apart
+void Char(char16_t letter);
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
 void Wheel(int delta);                  // 120 a step
 int MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window

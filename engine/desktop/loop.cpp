@@ -137,10 +137,10 @@ struct s_CURSOR {
 };
 static s_CURSOR* shown_cursor = nullptr;
 
-int ShowCursor(int on) {
-  static int count = 0;
-  return count += on ? 1 : -1;
-}
+static int cursor_count = 0;
+int ShowCursor(int on) { return cursor_count += on ? 1 : -1; }
+int desk::IsCursorHeld() { return cursor_count < 0; }
+int desk::SeesCursor() { return shown_cursor && cursor_count >= 0; }
 
 s_CURSOR* LoadCursor(int) {
   static s_CURSOR arrow;

@@ -15,6 +15,7 @@
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/start_options.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
@@ -239,6 +240,17 @@ void c_GM_PL_script_list::Release() {
     leaving->_Call_ScriptRelease();  // may add others before itself
     std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
   }
+}
+
+static void AddPlayers(s_NOD* nod) {
+  if (nod->kind == UDK_PLAYER && nod->data && static_cast<s_GAM_PlayerNod*>(nod->data)->script[0])
+    GM_PL_scripts.Add(static_cast<s_GAM_PlayerNod*>(nod->data)->script, nod);
+  for (s_NOD* child : nod->children) AddPlayers(child);
+}
+
+void GAM_InitScenePlayers(int force) {
+  if (!(force || GAM_start_options.create_players) || !(GNT_game.roles & GNT_ROLE_SERVER)) return;
+  AddPlayers(ED_ent_list.root_nod);
 }
 
 void c_GM_PL_script_list::Restart() {

@@ -8,6 +8,7 @@
 class c_GM_JoinProgress;
 class c_GM_player;
 struct s_GNT_JoinRecord;
+struct s_SC_MissionEnd;
 
 enum e_GM_EndType : u32 {
   GM_END_NONE = 0,
@@ -25,10 +26,18 @@ struct s_GM_MissionEnd {
   std::u16string text;
 };
 
+struct s_GM_MissionSave {  // asked for by a mission script, written a second later
+  u32 number = 0;          // 0 = none pending; also the name of the file
+  u32 text = 0;            // description
+  u32 quiet = 0;
+};
+
 class c_GM_GameFlow {
  public:
   // A single player's mission.
   virtual void EndMission(const s_GM_MissionEnd& end) = 0;
+  virtual void SetMissionEnd(const s_SC_MissionEnd* end) = 0;
+  virtual void RequestMissionSave(const s_GM_MissionSave& save) = 0;  // ignored in single missions and at the hardest
   virtual void AddFriendlyFire(float value, c_GM_player* victim) = 0;
   virtual void OnLocalPlayerDied() = 0;
   virtual void RenderMissionEnd() = 0;                        // draws nothing while none has ended
@@ -38,7 +47,13 @@ class c_GM_GameFlow {
   virtual void SetShockTime(float seconds) = 0;  // never lowers it
   virtual int CanSwitchSpectatorTarget() const = 0;
 
-  // Menus.
+  // Menus over the game. The limbo menu is where players of a network game choose side, class and group.
+  virtual int IsMenuOpen() const = 0;
+  virtual void OpenLimbo(u32 page) = 0;  // one that is open stays
+  virtual void CloseLimbo() = 0;
+  virtual void OnSidesLocked() = 0;  // or opened again
+
+  // What the menus ask for.
   virtual const std::string& GetProfileFolder() = 0;  // ends with a backslash
   virtual void SetProfileFolder(const char* folder) = 0;
   virtual void UpdateSettingAfterProfileChange() = 0;

@@ -7,7 +7,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/frame/system/strings.h"
+#include "game/core/system/strings.h"
 
 std::string GAM_level_dir, GAM_sub_level, GAM_loaded_file;
 

@@ -10,6 +10,7 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
+#include "game/characters/first_person_hands.h"
 #include "game/core/frame_time.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/journal.h"
@@ -73,6 +74,7 @@ void ED_MENU_ToggleSwitch(u32 id) {
       row->state = !row->state;
   }
   PushDrawMode();
+  GM_fpv_debug_texts = ED_view_debug[ED_MVD_DEBUGTEXTS].state;
 }
 
 void ED_EnterMenu_UndoRedoItems() {

@@ -13,11 +13,12 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/file_dialogs.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
-#include "game/editor/placements.h"
 #include "game/editor/sector_binding.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/scene/placements.h"
 #include "game/scene/scenes.h"
 #include "game/scene/special_objects.h"
 
@@ -117,7 +118,7 @@ const char* FileOf(u32 index) { return ED_ent_list.Get(index)->bes.c_str(); }
 
 t_Entities SelectedModels() {
   t_Entities models;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     if (!entry.nod && entry.Root()->kind == NK_MODEL) models.push_back(entry.entity);
   return models;
 }
@@ -163,6 +164,7 @@ t_Entities UnloadSelectedTypes() {
 // A level item stays one. `file` null = its own.
 bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_name) {
   const s_ED_Unrecorded unrecorded;
+  const c_ED_KeepSelection keep;
   const s_NOD* old = ED_ent_list.GetNod(index);
   const u32 kind = old->flags & NF_VARIANT ? ENT_VARIANT : ENT_BES, item_type = old->item_type;
   if (!ED_ent_list.ChangeBES_File(index, kind, file ? file : FileOf(index), model_settings, keep_name)) return false;

@@ -1,5 +1,4 @@
-#include "game/editor/scene_wizard.h"
-
+// New scenes: empty ones, and those that the wizard builds.
 #include <algorithm>
 
 #include "engine/core/log.h"
@@ -13,8 +12,10 @@
 #include "game/core/module.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/new_scene_wizard.h"
-#include "game/editor/scene_queries.h"
+#include "game/editor/object_library.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
 constexpr int WIZARD_DIALOG = 215, PROGRESS_DIALOG = 217, PROGRESS_TEXT = 1346, TEXTURE_DATABASE_COMMAND = 40420;
@@ -64,11 +65,11 @@ static int BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
   Tell(progress, "Setting sky as background object ...");
   sky->flags |= NF_BACKGROUND;
   Tell(progress, "Clearing selection ...");
-  ED_ent_list.DeselectAll();
+  ED_selection.DeselectAll();
   return 1;
 }
 
-void ED_SCN_RunWizard() {
+static void RunWizard() {
   s_ED_NewSceneChoice choice;
   if (DialogBoxParam(GAM_instance, WIZARD_DIALOG, MainWindow(), ED_WIZARD_Page1DlgProc,
                      reinterpret_cast<iptr>(&choice)) != IDOK)
@@ -93,4 +94,10 @@ void ED_SCN_RunWizard() {
     ED_SCN_New(0);
   }
   DestroyWindow(progress);
+}
+
+void ED_SCN_New(int wizard) {
+  ED_LIB_ResetSceneValues();
+  ED_SCN_Begin();
+  if (wizard) RunWizard();
 }

@@ -16,7 +16,7 @@ enum e_AIA_command : i32 {
   AIA_COMMAND_INSERT_MODE = 202,
   AIA_COMMAND_VERTEX_DELETED = 300,   // node
   AIA_COMMAND_POLY_DELETED = 301,     // node
-  AIA_COMMAND_POLY_DUPLICATED = 302,  // source node, its copy
+  AIA_COMMAND_POLY_DUPLICATED = 302,  // the copy
   AIA_COMMAND_WELD_SELECTED = 303,
   AIA_COMMAND_SET_WELD_DIST = 304,  // float*, as all distances
   AIA_COMMAND_GET_WELD_DIST = 305,

@@ -10,6 +10,7 @@
 #include "game/editor/database.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/panel.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"

@@ -148,6 +148,7 @@ void Load() {
   if (!file) return;
   if (BF_FileSize(file) == ED_SCS_SIZE_1 || BF_FileSize(file) == ED_SCS_SIZE_2) {
     ED_SCS_Load(file, nullptr, 0, nullptr);
+    ED_SCENETAB_Fill();
     Publish();
   } else {
     LG(LOG_ERROR, "Not the light of a scene: %s", path);

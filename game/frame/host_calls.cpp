@@ -10,8 +10,8 @@
 #include "game/core/frame_time.h"
 #include "game/core/script/globals.h"
 #include "game/core/settings/settings.h"
+#include "game/core/system/registry.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/system/registry.h"
 #include "game/net/rules/chat_line.h"
 
 void GAM_SetReleasing() { GAM_state = GAM_STATE_RELEASING; }

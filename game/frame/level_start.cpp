@@ -32,7 +32,6 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
-#include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/developer/testers.h"
@@ -46,13 +45,14 @@
 #include "game/level/physics/doors.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/start_states.h"
-#include "game/level/preparation.h"
 #include "game/level/rain.h"
+#include "game/level/start_options.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/preparation.h"
 #include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/scene/water_types.h"
@@ -133,7 +133,7 @@ int BuildCollisions() {
   GAM_PREP_BuildCollisionTree1();
   COM_LDR_Update();
   Step("Create collisions");
-  GAM_PREP_BuildCollisionTree2(static_cast<int>(ED_settings.collision_option), &rebuilt);
+  GAM_PREP_BuildCollisionTree2(static_cast<int>(GAM_start_options.collision_option), &rebuilt);
   COM_LDR_Update();
   if (rebuilt) TesmorStartState::DeleteFile();
   return rebuilt;
@@ -160,7 +160,7 @@ void StartGameplay(int level_start, int single, int from_save) {
     GAM_InitScenePlayers(level_start);
   }
   Step("Init Scripts");
-  if (level_start || ED_settings.use_object_scripts || GNT_game.kind != GNT_KIND_SINGLE)
+  if (level_start || GAM_start_options.use_object_scripts || GNT_game.kind != GNT_KIND_SINGLE)
     GAM_OBJSCR_BindScene(from_save);
 }
 

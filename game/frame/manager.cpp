@@ -21,12 +21,10 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
-#include "game/editor/journal.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
 #include "game/level/save_game.h"
 #include "game/menus/options/applied.h"
@@ -34,6 +32,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;
@@ -101,7 +100,9 @@ int c_GM_Manager::ReportNetError() {
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return 0;
   u32 menu = 0;
-  const char16_t* const text = GNT_GetNetErrorUserText(error, detail, &menu);
+  const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
+  if (menu == GNT_MENU_REFUSED && !joined_by_command_line)
+    menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
@@ -113,9 +114,7 @@ int c_GM_Manager::ReportNetError() {
   GAM_LeaveGame();
   GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
   Stop();
-  ED_scene.Reset();
-  ED_ent_list.Init();
-  GAM_Set_LoadedFilename("");  // else a saved game of that level would go on in the empty scene
+  ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }
@@ -228,25 +227,4 @@ int c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
   *second = weapon_choice[1];
   weapon_choice[0] = weapon_choice[1] = 0;
   return 1;
-}
-
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
-  constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
-  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
-                            31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
-  const u32 room = out ? *count : 0;
-  u32 needed = 0;
-  const auto add = [&](u32 weapon, const char16_t* text) {
-    if (needed < room) out[needed] = {weapon, text};
-    needed++;
-  };
-  add(255, WTXT_Get(TEXT_DEFAULT));
-  add(0, WTXT_Get(TEXT_NONE));
-  for (const u32 id : weapons) {
-    const c_tweap* const type = GM_weapons.GetTweap(id);
-    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
-  }
-  const bool fits = *count >= needed;
-  *count = needed;
-  return fits;
 }

@@ -6,6 +6,7 @@
 
 #include "base/math.h"
 #include "game/core/game_flow.h"
+#include "game/frame/menu_slots.h"
 #include "game/menus/single/campaign.h"
 
 class c_GM_JoinProgress;
@@ -37,12 +38,6 @@ struct s_GM_ServerStart {
   ~s_GM_ServerStart();
 };
 
-struct s_GM_MissionSave {  // asked for by a mission script, written a second later
-  u32 number = 0;          // 0 = none pending; also the name of the file
-  u32 text = 0;            // description
-  u32 quiet = 0;
-};
-
 class c_GM_Manager : public c_GM_GameFlow {
  public:
   c_GM_Manager();
@@ -59,7 +54,8 @@ class c_GM_Manager : public c_GM_GameFlow {
   void ApplyTextureOptions() override;
 
   // Mission ends.
-  void SetMissionEnd(const s_SC_MissionEnd* end);
+  void SetMissionEnd(const s_SC_MissionEnd* end) override;
+  void RequestMissionSave(const s_GM_MissionSave& save) override;
   void EndMission(const s_GM_MissionEnd& end) override;
   void AddFriendlyFire(float value, c_GM_player* victim) override;
   void OnLocalPlayerDied() override;
@@ -78,6 +74,12 @@ class c_GM_Manager : public c_GM_GameFlow {
   const std::string& GetProfileFolder() override;
   void SetProfileFolder(const char* folder) override;
   void UpdateSettingAfterProfileChange() override;
+
+  // Menus.
+  int IsMenuOpen() const override { return GM_menus.IsAnyOpen(); }
+  void OpenLimbo(u32 page) override;
+  void CloseLimbo() override { GM_menus.CloseLimbo(); }
+  void OnSidesLocked() override;
 
   // Multiplayer server.
   void StartMpServer(s_GM_ServerStart* start);
@@ -107,7 +109,6 @@ class c_GM_Manager : public c_GM_GameFlow {
   std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
   int dedicated = 0;
   u32 rotation = 0;  // running entry
-  int map_is_changing = 0;
   int joined_by_command_line = 0;
 
   u32 end_type = GM_END_NONE;
@@ -158,10 +159,3 @@ class c_GM_Manager : public c_GM_GameFlow {
   c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;
-
-// Weapons of the single-player menu. count: room in `out`, then the number there are; 1 = the room was enough.
-struct s_GM_WeaponChoice {
-  u32 weapon = 0;  // 255 and 0 are the two fixed entries
-  const char16_t* text = nullptr;
-};
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count);

@@ -116,7 +116,7 @@ void c_GM_Manager::StartServer() {
   LoadServerDefinitions();
   g_OPT_MpSettings.Get(0)->CopyFrom(server_settings->settings);
   ReadRankPoints();
-  const s_GNT_ServerStart start = {dedicated};
+  const s_GNT_ServerStart start = {dedicated, server_settings.get()};
   if (!GNT_main.InitMpServer(&start)) {
     COM_message("GNT_main.InitMpServer() failed");
     mode = GM_MODE_IDLE;
@@ -143,7 +143,7 @@ int c_GM_Manager::StartMapOfRotation() {
 }
 
 int c_GM_Manager::StartMap() {
-  if (map_is_changing) SendToRemoteClients(GNT_START_MAP);
+  if (GNT_main.server->map_is_changing) SendToRemoteClients(GNT_START_MAP);
   GNT_main.StartStatsGame();
   if (!StartLevelOfMap()) {
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
@@ -192,7 +192,7 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
   GNT_main.stats->EndGame();
-  map_is_changing = 1;
+  GNT_main.server->map_is_changing = 1;
   GAM_ReleaseAfterLevel(1);
   GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
@@ -204,7 +204,7 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
     if (!dedicated) GNT_main.client->CreateLocalPlayer();
     SendToRemoteClients(GNT_START_STATE);
   }
-  map_is_changing = 0;
+  GNT_main.server->map_is_changing = 0;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 11");
@@ -371,8 +371,12 @@ void c_GM_Manager::OnLoadFinished() {
   for (c_GNT_Door& door : GNT_doors.doors) door.wake_countdown = DOOR_DELAY;
 }
 
+void c_GM_Manager::OpenLimbo(u32 page) {
+  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(page, 0);
+}
+void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO)); }
+
 void c_GM_Manager::OnLocalPlayerCreated() {
   constexpr u32 NOTHING_CHOSEN = 5;
-  if ((mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) && !GM_menus.IsLimboOpen())
-    GM_menus.OpenLimbo(NOTHING_CHOSEN, 0);
+  if (mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) OpenLimbo(NOTHING_CHOSEN);
 }

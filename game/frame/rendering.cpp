@@ -12,6 +12,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor_tools/mp_helpers.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/frame.h"
 #include "game/level/ground_effects.h"

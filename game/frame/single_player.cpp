@@ -186,6 +186,11 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
   EndMission(next);
 }
 
+void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
+  constexpr u32 HARDEST = 3;
+  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < HARDEST) mission_save = save;
+}
+
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (end_type != GM_END_NONE && end_type != next.type) return;
   if (next.type == GM_END_FAILED) quick_load_offer = -1;

@@ -16,6 +16,7 @@
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/node.h"
 #include "engine/skeleton/animation_file.h"
 #include "engine/sound/players.h"
 #include "game/characters/anim/animation_events.h"
@@ -31,22 +32,24 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/settings/settings.h"
+#include "game/core/system/start.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
+#include "game/frame/node_hook.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/frame/sound_sources.h"
-#include "game/frame/system/start.h"
 #include "game/level/ground_effects.h"
 #include "game/menus/options/applied.h"
+#include "game/menus/score_panel.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
 #include "game/scene/sector_sounds.h"
+#include "game/script/api.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -89,7 +92,7 @@ void StartSceneEngine() {
 void StartScene(bool dedicated) {
   COM_FLR_TypesInit();
   if (dedicated)
-    ED_SCN_New(0);
+    ED_SCN_Begin();
   else
     ED_Init();
   GAM_state = dedicated ? GAM_STATE_GAME : GAM_STATE_EDITOR;
@@ -98,6 +101,7 @@ void StartScene(bool dedicated) {
 
 void StartScreen() {
   GM_hud.Init();
+  GMENU_ScorePanel_Init();
   GM_MP_main.CreatePlayerProps();
   COM_SDWO_Init();
   if (GAM_FindTextureCursor()) GAM_SetCursor();
@@ -152,6 +156,7 @@ int GAM_Init(const s_GAM_Init* init) {
   SetStandardCamera();
   if (W_Init(nullptr)) return 0;
   RegisterCallbacks();
+  GAM_SCR_DeclareApi();
   OSI_Init();
   if (!StartClock()) return 0;
   GAM_GS_SetUp();

@@ -89,6 +89,7 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, int no_en
   }
   BES_NOD_SetParent(nod, parent);
   if (nod->pos) nod->pos->SetParent(parent->pos);
+  ED_ent_list.visitors.push_back(nod);
   if (!no_entity && ED_ent_list.AddNodAsEntity(nod, entity)) ED_ent_list.Get(nod->entity)->bes = file;
   items.push_back(
       std::make_unique<s_GAM_InsertedBES>(s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : ""}));
@@ -101,6 +102,7 @@ void c_GAM_InsertedBES_list::Free(s_GAM_InsertedBES* item) {
     ED_ent_list.RemoveEntityKeepNode(nod->entity);
     nod->flags &= ~NF_ENTITY;
   }
+  std::erase(ED_ent_list.visitors, nod);
   BES_NOD_SetParent(nod, nullptr);
   if (nod->pos) nod->pos->SetParent(nullptr);
   BES_ReleaseNOD(nod);

@@ -432,3 +432,19 @@ void c_GM_Level::Load(const u8* data, u32* position) {
   get(*command_menu);
   get(skip_enabled);
 }
+
+int GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
+                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
+  if (factor) *factor = 1;
+  c_SNDEXT_SectorScene* scene = level->sound_sector_scene;
+  if (!scene) return 1;
+  c_SNDEXT_SectorPtr* made[2] = {};
+  if (!from_sector) from_sector = made[0] = SNDEXT_CreateSectorPtrStatic(&from);
+  if (!to_sector) to_sector = made[1] = SNDEXT_CreateSectorPtrStatic(&to);
+  scene->SetSource(from, from_sector);
+  const int heard = scene->TraceTo(to, to_sector, max_distance);
+  if (heard && factor) *factor = scene->GetAttenuation();
+  for (c_SNDEXT_SectorPtr* sector : made)
+    if (sector) sector->Release();
+  return heard;
+}

@@ -17,6 +17,7 @@ class c_GM_hud_menu;
 class c_GM_player;
 class c_GNT_player;
 class c_MANM_Animation;
+class c_SNDEXT_SectorPtr;
 class c_SNDEXT_SectorScene;
 struct c_CAM_Anim;
 class c_GM_AiGroup;
@@ -180,3 +181,8 @@ class c_GM_Level {
 extern c_GM_Level GM_level;
 
 void GAM_LEVEL_Release();
+
+// 1 = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
+// null.
+int GAM_SNDSEC_Occlusion(c_GM_Level*, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
+                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);

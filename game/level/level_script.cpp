@@ -12,10 +12,11 @@
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
-#include "game/editor/settings.h"
 #include "game/level/save_game.h"
+#include "game/level/start_options.h"
 
 c_GM_LevelScript GM_level_script;
+s_GAM_StartOptions GAM_start_options;
 
 constexpr u32 MESSAGES_AT_ONCE = 4096;  // a script may answer each message with another
 
@@ -27,7 +28,7 @@ int c_GM_LevelScript::Load(int force) {
     SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
   }
   *this = {};
-  if (!GNT_game.IsMultiplayer() && !ED_settings.use_scripts && !force) return 1;
+  if (!GNT_game.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return 1;
   script = GAM_SCR_Load((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
   return script != 0;
 }

@@ -21,7 +21,6 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/scene/entity_list.h"
-#include "game/script/api.h"
 
 // ---- which script ----
 

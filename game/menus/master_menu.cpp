@@ -96,10 +96,9 @@ bool c_GMENU_MasterMenu::DispatchNext() {
 
 void c_GMENU_MasterMenu::Dispatch(const s_Input& m) {
   constexpr i32 WHEEL_STEP = 120;
-  // The display may have changed its size since the screen was laid out.
-  const s_GUI_Rect now = GetArea(), laid_out = active->GetArea();
-  const i32 x = static_cast<i16>(LoWord(static_cast<uptr>(m.l))) * laid_out.w / std::max(now.w, 1);
-  const i32 y = static_cast<i16>(HiWord(static_cast<uptr>(m.l))) * laid_out.h / std::max(now.h, 1);
+  const s_GUI_Rect laid_out = active->GetArea(), shown = display->GetPlace(laid_out.w, laid_out.h);
+  const i32 x = (static_cast<i16>(LoWord(static_cast<uptr>(m.l))) - shown.x) * laid_out.w / std::max(shown.w, 1);
+  const i32 y = (static_cast<i16>(HiWord(static_cast<uptr>(m.l))) - shown.y) * laid_out.h / std::max(shown.h, 1);
   switch (m.msg) {
     case WM_KEYDOWN:
       space_was_used = active->PressKey({static_cast<u32>(m.w), m.mods}) && m.w == GUI_KEY_SPACE;

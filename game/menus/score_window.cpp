@@ -1,7 +1,7 @@
 #include "game/menus/score_window.h"
 
 #include "game/core/running_game.h"
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
 #include "game/players/classes.h"

@@ -16,6 +16,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/weapon.h"
 
 c_GNT_player::c_GNT_player() = default;
 c_GNT_player::~c_GNT_player() = default;
@@ -112,8 +113,8 @@ void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
   } else {
     remote = std::make_unique<s_GNT_RemoteState>();
     // The first state may overtake the respawn and be lost; those after it tell only what has changed.
-    remote->later.position = character->pos, remote->later.yaw = character->yaw;
-    remote->later.stance = character->stance;
+    remote->later.position = character->pos, remote->later.yaw = character->view.yaw;
+    remote->later.stance = character->stance.now;
     remote->life.Respawn(last_remote_time);
   }
 }
@@ -210,4 +211,15 @@ void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
   info.side = side, info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);
+}
+
+u32 c_GNT_player::GetSelectedWeapon() const {
+  if (!IsInPlay() || !character) return info.preferred_weapon;
+  const c_weap* const weapon = character->GetCurWeapon();
+  return weapon ? weapon->type->id : 0;
+}
+
+int c_GNT_player::SelectWeapon(u32 type, int at_once) {
+  info.preferred_weapon = type;
+  return IsInPlay() && character ? character->SelectWeaponOfType(type, at_once) : 0;
 }

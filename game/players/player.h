@@ -42,6 +42,9 @@ class c_GNT_player {
   const char16_t* GetNameW() const { return shown_wide_name; }
   void SetRank(u32 rank);  // also makes the shown names
 
+  u32 GetSelectedWeapon() const;  // type; 0 = none. Before he is in play: the wanted one
+  int SelectWeapon(u32 type, int at_once);
+
   void ChangeSideGroupMember(u32 side, u32 group, u32 member);
   void WriteInfo(s_GNT_BitStream* stream) const;  // as this client announces it to the server
 

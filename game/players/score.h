@@ -34,8 +34,5 @@ struct s_GNT_Score {
   float RankProgress() const;  // 0 to 1 on the way to the next rank
 };
 
-// Adds to what the online service keeps of a player; `humans_only`: nothing of the computer's.
-void GNT_CountStat(u32 player, const char* key, i32 value, int humans_only);
-
 constexpr u32 GNT_ONLINE_RANKS = 18;
 u32 GNT_GetOnlineRank(i32 points);  // 0 to GNT_ONLINE_RANKS

@@ -1,7 +1,7 @@
 // What a player becomes by choosing a side and a class.
-#include "game/menus/player_props.h"
 #include "game/players/classes.h"
 #include "game/players/player.h"
+#include "game/players/player_props.h"
 
 static const s_GM_PlProp* GetChoice(const std::vector<s_GM_PlProp>& list, u32 index) {
   if (list.empty()) return nullptr;

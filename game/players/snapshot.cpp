@@ -39,17 +39,17 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
       c->CopyNetWords(&special);
       break;
     case PL_MODE_PRONE:
-      if (!(c->crawlBody ? c->PackProneNormals(&crawl) : c->PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
+      if (!(c->lying.body ? c->PackProneNormals(&crawl) : c->PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
       break;
   }
   position = c->pos;
-  stance = c->stance;
-  diagonal = (c->moveKeys & (PL_KEY_FORWARD | PL_KEY_BACK)) && (c->moveKeys & (PL_KEY_LEFT | PL_KEY_RIGHT));
-  pitch = c->pitch, yaw = c->yaw;
-  prone_yaw = c->proneYaw;
-  aim2 = c->aimPosture, aim = c->aimWeight;
-  lean = c->viewLean;
-  in_air = c->airTime > 0.1f;
+  stance = c->stance.now;
+  diagonal = (c->gait.keys & (PL_KEY_FORWARD | PL_KEY_BACK)) && (c->gait.keys & (PL_KEY_LEFT | PL_KEY_RIGHT));
+  pitch = c->view.pitch, yaw = c->view.yaw;
+  prone_yaw = c->lying.yaw;
+  aim2 = c->aim.posture, aim = c->aim.weight;
+  lean = c->view.lean;
+  in_air = c->footing.airTime > 0.1f;
 }
 
 // ---- what has changed ----

@@ -7,7 +7,7 @@
 #include "engine/scene/search.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/editor/scene_queries.h"
+#include "game/scene/scene_queries.h"
 
 s_GAM_LevelBitmap GAM_level_bitmap;
 

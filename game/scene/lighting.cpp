@@ -7,7 +7,6 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/editor_tools/scene_tab.h"
 #include "game/scene/scenes.h"
 
 s_ED_SceneLight ED_scene_light;
@@ -63,7 +62,7 @@ u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* tar
     LG(LOG_ERROR, "ED_SCS_Load");
     if (!file) COM_message("The lighting of the loaded scene has an unknown version: %u", version);
   }
-  if (in_force) ED_SCS_Apply(), ED_SCENETAB_Fill();
+  if (in_force) ED_SCS_Apply();
   if (!ED_scene_state.background_fog_set) COM_REN_SetBackgroudFogColor(target->fog.colour);
   return file ? 0 : used;
 }

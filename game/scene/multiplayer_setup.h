@@ -8,9 +8,9 @@
 
 #include "base/types.h"
 
-class c_POS;
-struct s_NOD;
-struct s_WND;
+struct s_COM_IFB;
+struct s_COM_IFB_Key;
+struct s_GAM_MpHelperNod;
 
 using t_ED_Text = std::optional<std::string>;  // none differs from empty in files
 
@@ -48,16 +48,12 @@ struct c_ED_NamedIdList : std::vector<s_ED_RespawnGroup> {
 };
 extern c_ED_NamedIdList ED_respawn_groups;
 int ED_RESPAWN_FindGroup(const char* name, i32* id);
-i32 ED_RESPGRP_CountPoints(i32 id);
 
+// What a level's helpers stand for is real during a game.
 void ED_MPHELPERS_ToGame();
 void ED_MPHELPERS_RemoveGameObjects();
-void ED_MPHELPERS_RenderPreviews();
-void ED_MPHELPERS_DrawPreviewAt(i32 index, c_POS*);  // of ED_preview_models
-void GAM_UDNOD_RenderVisible(s_NOD*);                // the objects of the tree that are in view, at once
-void ED_MPHELPERS_ReleasePreviews();                 // the models kept for level items
 
-// 1 = within the limit of its kind. Out values and the window may be null.
-int ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit);
-int ED_RESPGRP_ShowCount(i32 group, s_WND* text);
-int ED_SPECCAM_CheckEntity(u32 entity);
+constexpr const char* ED_MP_HELPERS_FILE = "dev\\editor\\mp_helpers.ini";
+enum e_MPHLP_Value : u32 { MPHLP_MODEL, MPHLP_NAME, MPHLP_LIMIT, MPHLP_VALUES };    // of a row of the helpers' file
+const s_COM_IFB_Key* ED_MPHLP_FindRow(const s_COM_IFB&, const s_GAM_MpHelperNod&);  // null = none
+bool ED_MPHLP_IsPlainDummy(const std::string& model);

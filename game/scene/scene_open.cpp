@@ -29,25 +29,21 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/editor/journal.h"
-#include "game/editor/object_library.h"
-#include "game/editor/panel.h"
-#include "game/editor/scene_wizard.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/colour_controls.h"
-#include "game/level/preparation.h"
-#include "game/level/save_game.h"
+#include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
+#include "game/scene/preparation.h"
 #include "game/scene/scene_file.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
 #include "game/scene/sound_database.h"
 
 s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;
 
-constexpr size_t LONGEST_NAME = sizeof s_GAM_SAV_Header::level;  // from the game's root
+constexpr size_t LONGEST_NAME = 256;  // from the game's root, as saved games hold it
 constexpr u32 BC_SLOT = 0, BC_TIME_SLOT = 9, BC_SCENE_TEXT = 3;
 
 static void Mark(u32 number) { COM_EXCP_SetProc(BC_SLOT, number); }
@@ -121,14 +117,11 @@ static int ReadScn(const char* path) {
   if (in.Left()) ReadLighting(in);
   if (in.Left()) ED_SCN2_Load_LevelBlock(in);
   if (in.Left()) ED_SAREA_Load(in);
-  ED_scene.MarkSaved();
-  ED_scene.ClearUiChanged();
   return 1;
 }
 
 static int OpenScn(const char* path, int to_play) {
-  ED_SCN_New(0);
-  ED_scene.Clear();
+  ED_SCN_Begin();
   COM_SHM_Release();
   GAM_Set_LoadedFilename(path);
   COM_INFW_Create();
@@ -136,12 +129,12 @@ static int OpenScn(const char* path, int to_play) {
   const int read = ReadScn(path);
   if (read) {
     COM_INFW_SetText("Executing History");
-    ED_scene.ReplayAll();
     GAM_PREP_ClearMarks(ED_ent_list.root_nod);
     ED_ent_list.LoadAllLM(to_play);
     COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
   }
   COM_INFW_Release();
+  ED_scene_watcher->OnOpened();
   return read;
 }
 
@@ -189,13 +182,12 @@ static int Open(const char* path, int to_play) {
 int ED_SCN_Open(const char* path) { return Open(path, 0); }
 int ED_SCN_OpenLevel(const char* path) { return Open(path, 1); }
 
-static void EmptyScene() {
+void ED_SCN_Empty() {
   ED_ent_list.Init();
-  ED_scene.Reset();
+  // It must not be saved over the file, nor be taken for its level by a saved game.
+  GAM_SetLevelDir("");
+  GAM_Set_LoadedFilename("");
 }
-
-// An empty scene must not be saved over the file, nor be taken for its level by a saved game.
-static void ForgetFileName() { GAM_Set_LoadedFilename(""); }
 
 static void RemoveNiGMarks() {
   if (ED_ent_list.root_nod) GAM_PREP_ClearMarks(ED_ent_list.root_nod);
@@ -290,7 +282,6 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   PTC_Release(0);
   COM_WpsClear();
   Mark(9100041);
-  ED_scene.Clear();
   ED_MP_FreeGameTypes();
   KeepCamera(header);
   ED_scene_state.incomplete = 0;
@@ -301,25 +292,17 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   int result = ED_SCN2_Load_Entities(in, version, header.flags);
   Mark(9100043);
   if (result) result = ReadScene(in, version, to_play);
-  if (!result) {
-    EmptyScene();
-    ForgetFileName();
-  }
+  if (!result) ED_SCN_Empty();
 
   Mark(9100050);
-  ED_scene.ClearUiChanged();
-  ED_scene.MarkSaved();
   COM_INFW_Release();
   RemoveNiGMarks();
   if (!HasBackground()) ED_SCN_CreateBackground();
   ReadDescription(path);
   LightWorld();
-  GAM_ED_UpdatePresetsOfSndSecScene();  // it happens at every opening: nothing that would have to be saved
-  ED_scene.ClearUiChanged();
-  ED_scene.MarkSaved();
-  ED_ent_list.selection.clear();
+  GAM_ED_UpdatePresetsOfSndSecScene();
   LoadLevelSounds();
-  ED_WIN_RefreshPage();
+  ED_scene_watcher->OnOpened();
   return result;
 }
 
@@ -355,7 +338,6 @@ int ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id)
 // ---- the empty scene ----
 
 void ED_SCN_ResetSceneState() {
-  ED_LIB_ResetSceneValues();
   ED_show_switches.now.fill(1);
   GAM_SetSubLevel("");
   if (I3D_driver) I3D_driver->SetSubLevel("");
@@ -372,14 +354,13 @@ void ED_SCN_ResetSceneState() {
   COM_REN_SetBackgroudFogColor(0);
 }
 
-void ED_SCN_New(int wizard) {
+void ED_SCN_Begin() {
   COM_INFW_Create();
   COM_INFW_SetText("Releasing scene");
   ED_SCN_ResetSceneState();
-  EmptyScene();
+  ED_SCN_Empty();
   PTC_Release(0);
   ED_scene_state.detail_level = 0;
-  ForgetFileName();
   if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
   ED_SCN_CreateBackground();
   ED_scene_state.description.clear();
@@ -389,6 +370,5 @@ void ED_SCN_New(int wizard) {
     COM_REN_SetSceneLighting(&light);
   }
   ED_MP_FreeGameTypes();
-  if (wizard) ED_SCN_RunWizard();
-  ED_WIN_RefreshPage();
+  ED_scene_watcher->OnOpened();
 }

@@ -13,6 +13,7 @@ struct s_GAM_SectorUserData;
 // What a scene file keeps besides its nodes and has no other home.
 struct s_ED_SceneState {
   u32 detail_level = 0;    // 0 low, 1 medium, 2 high
+  u32 low_detail = 0;      // it can't be saved
   float bitmap_scale = 1;  // pixels of the level bitmap for one metre
   std::string description;
   int incomplete = 0;          // something of the file could not be made
@@ -29,6 +30,8 @@ enum e_ED_SceneFormat { SCENE_SCN = 1, SCENE_SCO = 2, SCENE_UNKNOWN = 3 };
 int ED_SCN_GetFormat(const char* path);
 void ED_SCN_SetLevelDirFromFile(const char* path);
 void ED_SCN_ResetSceneState();
+void ED_SCN_Begin();                                 // a new scene: its world sector, background and default light
+void ED_SCN_Empty();                                 // without anything, and of no file
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
 int ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);
 
@@ -36,7 +39,6 @@ int ED_SCN_Open(const char* path);
 int ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
 int GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
 int ED_SCN2_Open(const char* path);
-void ED_SCN_New(int wizard);
 void ED_SCN_Save(const char* path, int old_groups);
 int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
 u32 GAM_ED_GetNumEntities();

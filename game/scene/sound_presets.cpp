@@ -4,12 +4,10 @@
 
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
-#include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/journal.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/special_objects.h"
 
 namespace {
@@ -60,21 +58,6 @@ int ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id
   return 0;
 }
 
-int ED_CB_FindString(s_WND* combo, const std::string& text, int* row) {
-  const int found = LST_Find(combo, text.c_str());
-  if (found >= 0) *row = found;
-  return found >= 0;
-}
-
-int ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row) {
-  std::string name;
-  return ED_SNDSEC_FindGroupById(file, id, &name) && ED_CB_FindString(combo, name, row);
-}
-
-int ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id) {
-  return ED_SNDSEC_FindGroupByName(file, ED_ListText(combo, row), id);
-}
-
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListEnvironments() {
   std::vector<s_ED_NumberedName> list;
   s_BF_FindFile find;
@@ -112,7 +95,7 @@ void ED_SNDSEC_ReadPreset(s_ED_SoundPortalData* portal) {
 void ED_SNDSEC_ApplySectorPreset(s_NOD* nod) {
   if (!nod->special->sector.preset_id) return;
   ED_SNDSEC_ReadPreset(&nod->special->sector, true);
-  ED_scene.MarkChanged();
+  ED_scene_watcher->OnChanged();
 }
 
 void ED_SNDSEC_ApplyIncluderPreset(s_NOD* nod) { ED_SNDSEC_ApplySectorPreset(nod); }
@@ -120,10 +103,10 @@ void ED_SNDSEC_ApplyIncluderPreset(s_NOD* nod) { ED_SNDSEC_ApplySectorPreset(nod
 void ED_SNDSEC_ApplyPortalPreset(s_NOD* nod) {
   if (!nod->special->portal.preset_id) return;
   ED_SNDSEC_ReadPreset(&nod->special->portal);
-  ED_scene.MarkChanged();
+  ED_scene_watcher->OnChanged();
 }
 
 void ED_SNDSEC_SetPortalModifies(s_NOD* nod) {
   nod->special->portal.modifies = 1;
-  ED_scene.MarkChanged();
+  ED_scene_watcher->OnChanged();
 }

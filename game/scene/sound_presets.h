@@ -8,7 +8,6 @@
 
 struct s_ED_SoundPortalData;
 struct s_ED_SoundSectorData;
-struct s_WND;
 
 constexpr const char* ED_SECTOR_LOOPS_FILE = "ini/sectorloop.ini";
 constexpr const char* ED_SECTOR_SOUNDS_FILE = "ini/sectorsound.ini";
@@ -25,9 +24,6 @@ std::vector<s_ED_NumberedName> ED_SNDSEC_ListEnvironments();  // numbers of 8 bi
 // 1 = found, and only then is the last argument written. Letter case does not count.
 int ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name);
 int ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id);
-int ED_CB_FindString(s_WND* combo, const std::string& text, int* row);
-int ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row);
-int ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id);
 
 // Copy what the record's preset says; what it does not say stays.
 void ED_SNDSEC_ReadPreset(s_ED_SoundSectorData*, bool with_environment);

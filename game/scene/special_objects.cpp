@@ -5,8 +5,9 @@
 
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/editor/nodes.h"
+#include "game/scene/entity_commands.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
 #include "game/scene/scene_file.h"
 
 namespace {
@@ -171,6 +172,33 @@ void ED_SpecialObj_ShowDangerShapes(s_NOD* root, bool on) {
     ED_SpecialObj_ShowShape(root, area.box, on && box);
     ED_SpecialObj_ShowShape(root, area.sphere, on && !box);
   }
+}
+
+// ---- how they scale ----
+
+// The factor that is farthest from 1; of equal ones the later.
+static float DominantFactor(const c_Vector3& scale) {
+  int axis = 0;
+  for (int i = 1; i < 3; i++)
+    if (std::fabs(scale[i] - 1) >= std::fabs(scale[axis] - 1)) axis = i;
+  return scale[axis];
+}
+
+static bool IsDangerSphere(s_NOD* root, const s_NOD* nod) {
+  for (const s_ED_DangerArea& area : ED_danger_areas)
+    if (nod == ED_SpecialObj_FindShape(root, area.sphere)) return true;
+  return false;
+}
+
+int ED_SpecialObj_ConstrainScale(s_NOD* nod, u32 command, c_Vector3* scale) {
+  const s_ED_SpecialObjData* const data = ED_SpecialObj_Get(nod);
+  if (!data || (command != EC_SET_SCALE && command != EC_MULT_SCALE)) return 0;
+  const float factor = DominantFactor(*scale);
+  if (data->type == ED_SOT_CORNER) *scale = {factor, 1, 1};
+  if (data->type == ED_SOT_INTEREST_POINT || data->type == ED_SOT_SOUND_INCLUDER ||
+      (data->type == ED_SOT_EXPECT_DANGER && IsDangerSphere(data->nod, nod)))
+    *scale = {factor, factor, factor};
+  return 0;
 }
 
 // ---- scene files ----

@@ -81,8 +81,6 @@ void ED_SpecialObj_SetKindShown(const s_NOD*, int hide);
 s_NOD* ED_SpecialObj_FindShape(s_NOD* root, const char* name);  // by the beginning of its name; null = none
 void ED_SpecialObj_ShowShape(s_NOD* root, const char* name, bool on);
 void ED_SpecialObj_ShowDangerShapes(s_NOD* root, bool on);  // the chosen two; the others are hidden
-void ED_SpecialObj_DrawHelpers(s_NOD*);
-void ED_SpecialObj_RefreshHelpers();  // after each change of the selection
 u32 ED_SpecialObj_GetTypeRights(u32 type);
 u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
 u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);

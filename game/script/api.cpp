@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/script/functions/rows.h"
 
@@ -24,10 +25,5 @@ void GAM_SCR_DeclareApi() {
   u32 count = 0;
   const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
   SCR_SetApi(rows, count, GAM_SCR_records);
-}
-
-void GAM_SCR_BindApi(u32 script) {
-  u32 count = 0;
-  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
-  SCR_EnableRows(script, rows, count);
+  GAM_SCR_UseRows(rows, count);
 }

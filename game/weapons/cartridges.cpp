@@ -9,7 +9,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/level/preparation.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

@@ -17,7 +17,7 @@
 #include "game/characters/player.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/level/preparation.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

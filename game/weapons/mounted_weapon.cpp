@@ -18,9 +18,9 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
-#include "game/core/script/objects.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/save_io.h"
+#include "game/players/objects.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -131,10 +131,10 @@ int c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_pla
 }
 
 int c_GM_mwp::CanUseFrom(c_GM_player* character) {
-  if (!character->colData || !entry_nod) return 1;
+  if (!character->collision.shape || !entry_nod) return 1;
   character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
-  const int blocked = COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES);
-  character->MoveColBody(character->pos, character->stance);
+  const int blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
+  character->MoveColBody(character->pos, character->stance.now);
   return !blocked;
 }
 
@@ -173,7 +173,7 @@ void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
     b.rotation = GAM_FRandSym(k_pi);
   else
     b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
-  if (shooter) shooter->viewShake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }
 

@@ -93,7 +93,7 @@ void c_weap::Release() {
 
 c_GM_player* c_weap::GetUser() const { return owner ? owner : mwp ? mwp->GetUser() : nullptr; }
 
-int c_weap::IsOwnerChanging() const { return owner && owner->changeState != PL_CHANGE_NONE; }
+int c_weap::IsOwnerChanging() const { return owner && owner->inventory.change != PL_CHANGE_NONE; }
 
 int c_weap::IsInOwnView() const {
   return owner && owner->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;

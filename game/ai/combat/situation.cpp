@@ -3,7 +3,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/core/script/objects.h"
+#include "game/players/objects.h"
 #include "game/players/player.h"
 #include "game/weapons/weapon.h"
 

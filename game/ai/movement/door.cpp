@@ -181,7 +181,7 @@ static void BeginPush(c_GM_pl_ai* ai, float strength) {
 static void PlayPushGesture(c_GM_player* player) {
   constexpr u32 STANDING = 640, CROUCHED = 641;
   constexpr float FADE = 0.1f;
-  const u32 number = player->stance == PL_STAND ? STANDING : CROUCHED;
+  const u32 number = player->stance.now == PL_STAND ? STANDING : CROUCHED;
   u32 anim_class = player->anims.GetWeaponAnimClass();
   if (player->anims.HasAnim(&anim_class, number))
     player->anims.PlayUserAnim(player->anims.GetAnim(anim_class, number), FADE, FADE, 1, 0, nullptr, 0, 0, 0);

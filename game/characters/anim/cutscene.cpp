@@ -16,14 +16,13 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/play_rules.h"
-#include "game/core/script/objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/script_camera.h"
+#include "game/players/objects.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/script/functions/player_weapons.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -95,7 +94,7 @@ void c_GM_CedMovie::BeginMovie() {
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
   if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weaponFlag) {
-    savedWeapon = SC_P_GetSelectedWeapon(player);
+    savedWeapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) character->HolsterWeapon(1, 0);
   }
   for (const s_GM_CedActor& actor : actors)
@@ -105,7 +104,8 @@ void c_GM_CedMovie::BeginMovie() {
 void c_GM_CedMovie::EndMovie() {
   GM_rules.quick_saves_enabled = 1;
   GM_level.SetPcControl(&savedSwitches);
-  if (weaponFlag) SC_P_SetSelectedWeapon(GNT_players->GetLocalNetPlayer(), savedWeapon, 1);
+  c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  if (weaponFlag && player) player->SelectWeapon(savedWeapon, 1);
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {

@@ -131,7 +131,7 @@ int OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* i
   if (!(p->vel.Length2() < ITEM_SPEED2)) return 0;
   s_GM_item* const item = GM_items.FindPickup(eye, dir * ITEM_DISTANCE, p);
   if (!item) return 0;
-  if (p->itemAsked) return 1;
+  if (p->pickups.IsWaiting()) return 1;
   u32 swap = 0;
   const uptr object = reinterpret_cast<uptr>(item);
   switch (p->CanUseItem(item, &swap)) {

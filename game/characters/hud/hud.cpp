@@ -15,9 +15,7 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
-#include "game/frame/menu_slots.h"
 #include "game/level/script_camera.h"
-#include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
@@ -73,15 +71,11 @@ void c_GM_hud::Init() {
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
-  if (!scoreWindow) return;
-  GM_menus.icons.Attach(nullptr);
-  delete scoreWindow;
-  scoreWindow = nullptr;
+  if (scorePanel.release) scorePanel.release(0);
 }
 
 void c_GM_hud::Release() {
-  ReleasePlayerListPanel();
-  if (scoreTexture) I3D_driver->ReleaseRenderTexture(scoreTexture);
+  if (scorePanel.release) scorePanel.release(1);
   if (squad.texture) I3D_driver->ReleaseTexture(squad.texture);
   for (const I3D_TEX texture : textures)
     if (texture) I3D_driver->ReleaseTexture(texture);
@@ -151,9 +145,9 @@ void c_GM_hud::TickWatched(float dt) {
 
 void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
   const float now[HUD_VALUES] = {
-      player->health,
-      player->stamina,
-      static_cast<float>(player->stance),
+      player->health.Now(),
+      player->stamina.Left(),
+      static_cast<float>(player->stance.now),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
       static_cast<float>(GetReserveAmmo(player)),
@@ -267,7 +261,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
-  if (switches.scoreKey) DrawScoreWindow();
+  if (switches.scoreKey) scorePanel.draw();
   DrawCentreIcon();
 }
 

@@ -40,7 +40,7 @@ void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
   watched.time = k_time;
   watched.name = GetLabel(*player);
   watched.showHealth = static_cast<u32>(show_health);
-  watched.health = std::max(Ratio(player->health, player->TotalHP, 0), 0.0f);
+  watched.health = std::max(player->health.Share(), 0.0f);
   watched.player = player->GetNetID();
 }
 

@@ -180,7 +180,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
                          value};
   COM_PlayerAddRefRelease(speaker, 1);
   SNDS_PlayGenSpeech(nullptr, name.c_str(), COM_SndCtrl_Create(&source, SND_CTRL_GEN_SPEECH, 0), SND_CTRL_GEN_SPEECH,
-                     speaker, SPEECH_FLAGS, speaker->soundWalker);
+                     speaker, SPEECH_FLAGS, speaker->walkers.heard);
   s_SNDS_SoundInfo info;
   if (!SNDS_GetGenSpeechInfo(name.c_str(), &info)) {
     speaker->SetSpeechBusyTime(2);

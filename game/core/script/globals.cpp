@@ -4,7 +4,6 @@
 #include <bitset>
 
 #include "engine/core/messages.h"
-#include "game/script/functions/rows.h"
 
 std::array<u32, SC_GLOBALS> GAM_script_globals;
 void (*GAM_SCRGLOB_on_change)(u32) = nullptr;
@@ -34,15 +33,4 @@ float SC_ggf(u32 id) { return IsVariable(id) ? std::bit_cast<float>(GAM_script_g
 
 void SC_MP_Gvar_SetSynchro(u32 id) {
   if (id < SC_GLOBALS) synchronised.set(id);
-}
-
-t_SC_Rows SC_GlobalRows() {
-  static const s_SCR_Row rows[] = {
-      SCR_ROW("SC_sgi(unsignedlong,int)void", SC_sgi),
-      SCR_ROW("SC_ggi(unsignedlong)int", SC_ggi),
-      SCR_ROW("SC_sgf(unsignedlong,float)void", SC_sgf),
-      SCR_ROW("SC_ggf(unsignedlong)float", SC_ggf),
-      SCR_ROW("SC_MP_Gvar_SetSynchro(unsignedlong)void", SC_MP_Gvar_SetSynchro),
-  };
-  return rows;
 }

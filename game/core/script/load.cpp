@@ -1,11 +1,16 @@
 #include "game/core/script/load.h"
 
+#include <span>
 #include <string>
 
 #include "engine/script/script.h"
-#include "game/script/api.h"
 
 constexpr size_t k_longest_name = 500;
+
+static std::span<const s_SCR_Row> api;
+
+void GAM_SCR_UseRows(const s_SCR_Row* rows, u32 count) { api = {rows, count}; }
+void GAM_SCR_BindApi(u32 script) { SCR_EnableRows(script, api.data(), static_cast<u32>(api.size())); }
 
 u32 GAM_SCR_Load(const char* name, const char* description) {
   std::string path = name;

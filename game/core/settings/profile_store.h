@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "game/frame/system/config_tree.h"
+#include "game/core/system/config_tree.h"
 
 using s_GMENU_SaveFile = std::string;  // its bytes; a zero follows them
 

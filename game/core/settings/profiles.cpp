@@ -14,8 +14,8 @@
 #include "engine/files/text_lines.h"
 #include "game/core/game_flow.h"
 #include "game/core/settings/profile_store.h"
-#include "game/frame/system/config_tree.h"
-#include "game/frame/system/strings.h"
+#include "game/core/system/config_tree.h"
+#include "game/core/system/strings.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <list>
 #include <string>
 
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 
 constexpr u32 PROFILE_NAME_LENGTH = 24;
 constexpr const char* PROFILE_HIDDEN = "hidden";

@@ -4,11 +4,11 @@
 #include "engine/core/texts.h"
 #include "engine/online/service_hosts.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/game_flow.h"
 #include "game/core/running_game.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/players/who_plays.h"
@@ -52,7 +52,7 @@ void c_GNT_GsStats::TickLogin() {
 void c_GNT_GsStats::ShowLoginNews() {
   constexpr float seconds = 15;
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  if (login_news.empty() || !player || !player->id || GM_menus.IsAnyOpen()) return;
+  if (login_news.empty() || !player || !player->id || GM_flow->IsMenuOpen()) return;
   GM_hud.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
   login_news.clear();
 }

@@ -7,10 +7,10 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
+#include "game/core/system/time.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/availability.h"
 #include "game/discovery/online/statistics_connection.h"
-#include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
@@ -160,9 +160,6 @@ void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, int 
   if (!game_active) return;
   const c_GM_player* const character = GNT_players->GetGMPlayer(player);
   if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));
-}
-void GNT_CountStat(u32 player, const char* key, i32 value, int humans_only) {
-  GNT_main.stats->QueuePlayerStat(player, key, value, humans_only);
 }
 
 c_GNT_GsRankRequest* c_GNT_GsStats::RequestRankPoints(u32 player) {

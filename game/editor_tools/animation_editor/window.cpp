@@ -15,10 +15,10 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/file_dialogs.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/host_views.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/face_editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/frame/host_views.h"
 
 s_ED_AnimEdState ED_animed;
 

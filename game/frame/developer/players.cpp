@@ -5,11 +5,11 @@
 #include "engine/desktop/controls.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
+#include "game/core/dialog.h"
 #include "game/core/forget.h"
 #include "game/core/host_settings.h"
 #include "game/core/view_modes.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/core/dialog.h"
 #include "game/frame/developer/tools.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -87,7 +87,8 @@ int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
   for (c_GM_player* const p : std::span(found, count)) {
     const c_Vector3 at = p->GetPos();
     out->push_back({FMT_Text("%d/%d/%d %s%s", p->GetSide(), p->GetGroup(), p->GetMember(), p->GetName(), StateMark(*p)),
-                    FMT_Text("hp: %2.2f max: %2.2f\npos: %2.2f %2.2f %2.2f\n", p->health, p->TotalHP, at.x, at.y, at.z),
+                    FMT_Text("hp: %2.2f max: %2.2f\npos: %2.2f %2.2f %2.2f\n", p->health.Now(), p->health.Full(), at.x,
+                             at.y, at.z),
                     p});
   }
   return 1;

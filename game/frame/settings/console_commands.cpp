@@ -19,29 +19,25 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
+#include "game/net/rules/server_commands.h"
 #include "game/players/who_plays.h"
 
 int GAM_show_fps = 0;
 
 namespace {
 
-constexpr u32 UNKNOWN_PING = 6666;
 constexpr u32 TEXT_SUICIDE = 40, TEXT_NO_SUICIDE = 41;
 constexpr u32 KEYWORD_LIST_ID = 1;
 constexpr u32 MOST_TEXTS = 500;
 
-i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
-
 void Print(u32 number) {
   if (const char* const text = GAM_CNS_GetText(number)) CNS_AddTxt("%s", text);
 }
-
-int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
 
 c_GM_player* LocalCharacter() {
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
@@ -51,20 +47,6 @@ c_GM_player* LocalCharacter() {
 bool IsSingleMission() { return GM_manager.mode == GM_MODE_SINGLE && GM_manager.end_type == GM_END_NONE; }
 
 // ---- connection ----
-
-void PingServer(const s_CNS_exec*) {
-  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
-  if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
-  GNT_SendToServer(CLN_PING);
-  server_asked = COM_TIMER_Get();
-}
-
-void PingClients(const s_CNS_exec*) {
-  if (!GNT_game.IsMultiplayer()) return;
-  if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
-  GNT_SendToClients(s_GNT_To::All(), SRV_PING);
-  clients_asked = COM_TIMER_Get();
-}
 
 void PrintStats(const s_NET_Stats& s, const char* indent) {
   CNS_AddTxt("%sBytes sent/received: %d/%d", indent, s.sent_bytes, s.recv_bytes);
@@ -243,8 +225,8 @@ void Suicide(const s_CNS_exec*) {
 
 constexpr auto LOCAL = CNS_LEVEL_LOCAL;
 constexpr s_GAM_Command debug_commands[] = {
-    {1, "dbg.ping", LOCAL, "", PingServer},
-    {2, "dbg.pingclns", LOCAL, "", PingClients},
+    {1, "dbg.ping", LOCAL, "", GAM_CNS_PingServer},
+    {2, "dbg.pingclns", LOCAL, "", GAM_CNS_PingClients},
     {3, "dbg.netstats", LOCAL, "", NetStats},
     {20, "cheat.god", LOCAL, "", GodMode, CNS_HIDDEN},
     {21, "cheat.unlock1", LOCAL, "", UnlockFirst, CNS_HIDDEN},
@@ -299,9 +281,7 @@ bool MayRunHere(const s_CNS_exec* command, u32 level) {
 }  // namespace
 
 int GAM_CNS_Init(int only_maps) {
-  if (only_maps) GAM_ReleaseMpLists();
-  GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
-  GMENU_BuildMapModes();
+  GAM_BuildMpLists();
   if (only_maps) return 1;
   GAM_console_texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
   GAM_CNS_RegisterDebugCommands();
@@ -341,24 +321,7 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   return 1;
 }
 
-void GAM_CNS_OnServerPingAnswer() {
-  if (!server_asked || !GNT_game.IsRunning()) return;
-  s_NET_Stats s;
-  const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
-  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
-  server_asked = 0;
-}
-
-void GAM_CNS_OnClientPingAnswer(u32 client) {
-  if (!clients_asked || !GNT_game.IsServer()) return;
-  s_NET_Stats s;
-  const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
-  const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
-  CNS_AddTxt("Ping (%s - %d): %dms, rp: %dms", found ? found->name : "not found", client, ping,
-             Milliseconds(clients_asked));
-}
-
 void GAM_CNS_OnNetworkReleased() {
-  server_asked = clients_asked = 0;
+  GAM_CNS_ForgetPings();
   GAM_CNS_ForgetLogins();
 }

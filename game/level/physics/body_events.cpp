@@ -37,7 +37,7 @@ static s_GM_pl_hit HitByObject(const c_GM_player& character, const s_Tesmor_cont
   s_GM_pl_hit hit;
   hit.dir = contact.impulse;
   hit.dir.Normalize();
-  hit.damage = character.TotalHP * contact.strength * 0.001f;
+  hit.damage = character.health.Full() * contact.strength * 0.001f;
   hit.force = contact.impulse.Length() * 1.5f;
   return hit;
 }
@@ -51,7 +51,7 @@ static void OnContact(s_Tesmor_contact* contact) {
       character->physBody.MarkContact();
       // A gentle touch must not count the last blow again.
       const bool hurts = GNT_game.IsServer() && contact->strength > HURTS;
-      character->pendingPush = hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{};
+      character->contacts.SetTouch(hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{});
     }
     contact->handler = GM_PL_OnTesmorContact;
   }

@@ -62,9 +62,9 @@ bool c_GAM_PhsObjects::TouchesLocalPlayer(s_NOD* nod) {
   const c_GM_player* character = player && player->IsInPlay() ? player->character : nullptr;
   s_bound box;
   if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE ||
-      !character->colData || !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
+      !character->collision.shape || !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
     return false;
-  const s_COM_COL_sphdo& body = *character->colData;
+  const s_COM_COL_sphdo& body = *character->collision.shape;
   return std::any_of(body.sph, body.sph + body.count, [&](const s_sphere& s) {
     const c_Vector3 c = s.center;
     const float r = s.radius;

@@ -15,9 +15,10 @@
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
-#include "game/level/preparation.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/items.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
-#include "game/menus/map_modes.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 

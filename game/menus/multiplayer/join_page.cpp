@@ -3,8 +3,8 @@
 #include "engine/files/paths.h"
 #include "engine/net/winsock.h"
 #include "game/core/game_flow.h"
-#include "game/discovery/filters.h"
-#include "game/discovery/online/password_confirmation.h"
+#include "game/menus/multiplayer/filters.h"
+#include "game/menus/multiplayer/password_confirmation.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 

@@ -3,6 +3,7 @@
 
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "game/characters/anim/manm.h"
@@ -143,8 +144,9 @@ class c_LimboPage : public c_GMENU_Page {
     camera.dir = {0, -1, 0};
     camera.pos = {metres * static_cast<float>(box.x + box.w / 2 - all.w / 2), DISTANCE,
                   MIDDLE + metres * static_cast<float>(box.y + box.h / 2 - all.h / 2)};
-    camera.fov = 2 * std::atan(metres * static_cast<float>(all.w) / 2 / DISTANCE);
-    camera.aspect = static_cast<float>(all.w) / static_cast<float>(all.h);
+    const float width = static_cast<float>(all.w), height = static_cast<float>(all.h);
+    camera.fov = 2 * std::atan(metres * I3D_SpannedWidth(width, height) / 2 / DISTANCE);
+    camera.aspect = width / height;
     I3D_driver->SetCamera(&camera);
     pedestal.Render();
   }

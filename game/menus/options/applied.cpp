@@ -10,9 +10,9 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
+#include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
 
 namespace {
@@ -86,7 +86,7 @@ int GAM_OPT_CopyPageValues(u32 page, s_OPT_Table* table) {
 int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table) {
   if (!IsPage(page)) return NoPage(page);
   pages[page].live->CopyFrom(*table);
-  const std::string path = GM_manager.GetProfileFolder() + pages[page].values;
+  const std::string path = GM_flow->GetProfileFolder() + pages[page].values;
   pages[page].live->SaveValues(path.c_str(), "opt");
   if (page == OPT_PAGE_VIDEO) GAM_OPT_ApplyVideo(pages[page].live);
   return 1;

@@ -4,8 +4,8 @@
 
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
-#include "game/frame/system/memory.h"
-#include "game/frame/system/registry.h"
+#include "game/core/system/memory.h"
+#include "game/core/system/registry.h"
 #include "game/menus/options/applied.h"
 
 float g_GAM_AudioQuality = 1;

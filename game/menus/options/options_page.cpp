@@ -3,11 +3,11 @@
 #include "game/core/game_flow.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/settings.h"
-#include "game/discovery/online/account_page.h"
+#include "game/menus/multiplayer/account_page.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/options/settings_form.h"
 #include "game/menus/options/stored.h"
-#include "game/menus/player_props.h"
+#include "game/players/player_props.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "game/core/settings/profile_store.h"
-#include "game/menus/texts.h"
+#include "game/gui/texts.h"
 
 namespace {
 

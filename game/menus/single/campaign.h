@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 
 class c_GUIB_Bitmap;
 

@@ -4,11 +4,11 @@
 #include "engine/input/input.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/frame_time.h"
+#include "game/core/game_flow.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/players/who_plays.h"
@@ -20,7 +20,7 @@ void s_GNT_LocalState::Tick(float dt) {
 }
 
 static int IsFireJustPressed() {
-  return !GM_menus.IsAnyOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
+  return !GM_flow->IsMenuOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
 }
 
 void s_GNT_LocalState::AnswerPressFire(float dt) {

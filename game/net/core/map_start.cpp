@@ -3,7 +3,6 @@
 
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/manager.h"
 #include "game/level/messages.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
@@ -30,7 +29,7 @@ static bool IsBeingDelivered(u32 client) {
 
 // Also after a failure: the client may have the map under another name, and else it tells its player.
 static void OnMapDelivered(u32 client, int) {
-  if (!GM_manager.map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
+  if (!GNT_main.server->map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
 }
 
 // A user map goes ahead of the order to load it. Whoever has it already only compares.
@@ -53,7 +52,7 @@ void c_GNT_srvmain::SendMap(u32 client) {
   const s_GNT_To to = s_GNT_To::Client(client);
   Send(to, SRV_GOINGTOLOADNEWMAP);
   g_OPT_MpSettings.SendAllToClient(0, client);
-  if (GM_manager.server_settings) GM_manager.server_settings->SendMutators(client);
+  if (settings) settings->SendMutators(client);
   s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (!map) return;
   const bool by_id = map->user_map_id != 0;

@@ -7,7 +7,6 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
 #include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
 #include "game/net/events/replay.h"
@@ -68,6 +67,7 @@ int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   Begin(GNT_KIND_MULTI, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
   GNT_game.dedicated = start->dedicated != 0;
   server = std::make_unique<c_GNT_srvmain>();
+  server->settings = start->settings;
   if (!server->Init(this, 0)) return DropServer();
   constexpr u32 upload_rate = 65536;  // bytes a second
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.SetBudget(upload_rate);
@@ -174,7 +174,7 @@ u32 c_GNT_main::SetNetError(u32 code, u32 detail) {
 void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
 
 s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
-  c_GM_MP_ServerSettings* const settings = server   ? GM_manager.server_settings.get()
+  c_GM_MP_ServerSettings* const settings = server   ? server->settings
                                            : client ? client->received_settings.get()
                                                     : nullptr;
   return settings ? settings->FindMutator(name) : nullptr;

@@ -11,6 +11,7 @@
 #include "game/net/core/network_errors.h"
 #include "game/net/core/server.h"
 
+class c_GM_MP_ServerSettings;
 class c_GNT_GsStats;
 class c_SNDEXT_SectorPtr;
 struct s_GM_MP_Mutator;
@@ -23,6 +24,7 @@ enum e_GNT_TickFlag : u32 {
 
 struct s_GNT_ServerStart {
   int dedicated = 0;
+  c_GM_MP_ServerSettings* settings = nullptr;  // stay with the caller, as long as the server runs
 };
 struct s_GNT_JoinRecord {  // as the game manager keeps it
   s_NET_Address address;

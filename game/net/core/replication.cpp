@@ -68,7 +68,8 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
   if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), 0;
   const u32 stance = type.variants[now.barrier.variant].endStance;
   character->MoveColBody(now.barrier.end, stance);
-  if (character->colData && COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES)) {
+  if (character->collision.shape &&
+      COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
     character->UpdateColObject();
     SendCorrection(owner, player->id, state.position);
     return 0;

@@ -6,7 +6,7 @@
 #include "engine/core/messages.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"

@@ -160,7 +160,7 @@ void s_GNT_SrvPlayer::TickHeal(float dt) {
   const c_GNT_player* const player = FindPlayer(id);
   if (!player || !player->character || !player->character->Heal(static_cast<int>(heal.ends_coma))) return;
   GNT_main.server->Send(GNT_main.server->Others(), SRV_HEAL,
-                        s_MSG_Health{static_cast<u16>(id), player->character->health});
+                        s_MSG_Health{static_cast<u16>(id), player->character->health.Now()});
 }
 
 // ---- score ----

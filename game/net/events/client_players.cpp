@@ -16,9 +16,6 @@
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/level_start.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/physics/level_archive.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -172,7 +169,7 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
   if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
   local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
-  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(1, 0);
+  GM_flow->OpenLimbo(1);
 }
 
 void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
@@ -192,7 +189,7 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
-  if (m.is_user_map) GAM_CNS_Init(1);  // the server may just have sent it
+  if (m.is_user_map) GAM_BuildMpLists();  // the server may just have sent it
   s_GM_MP_Map* const map =
       m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
   if (!map || !map->GetMode(m.mode) || map->level.empty()) {

@@ -5,20 +5,18 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/game_flow.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/physics/tesmor.h"
-#include "game/menus/screens.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
@@ -142,7 +140,7 @@ static void LockSide(u32 what) {
     if (what <= 1 && side.id == what) side.locked = 1;
   }
   if (what <= 1) TellSideLock(what, 1);
-  GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
+  GM_flow->OnSidesLocked();
 }
 
 static const char16_t* NameOfSide(u32 side) {
@@ -187,7 +185,7 @@ void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
       if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
       return;
     case M::CLOSE_LIMBO:
-      return GM_menus.CloseLimbo();
+      return GM_flow->CloseLimbo();
     case M::SIDE_LOCK:
       return LockSide(m.side);
     default:

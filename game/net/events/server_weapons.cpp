@@ -41,7 +41,7 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
       if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
     return COM_message(
         "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s",
-        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health, carried + "end");
+        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health.Now(), carried + "end");
   }
   Send(OthersThan(client), SRV_WEAPRELOAD, m);
   if (!IsLocalClient(client)) weapon->StartReload3pv();

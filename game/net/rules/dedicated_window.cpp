@@ -261,11 +261,13 @@ void c_GAM_DedicatedWindow::Restore() {
 }
 
 void c_GAM_DedicatedWindow::ShowTrayMenu() {
-  s_MENU* const menu = LoadMenu("#181");
+  s_MENU* const menu = CreatePopupMenu();
+  InsertMenuItem(menu, -1, TRAY_RESTORE, "Restore");
+  InsertMenuItem(menu, -1, TRAY_CLOSE, "Close");
   POINT cursor;
   GetCursorPos(&cursor);
   SetForegroundWindow(window);
-  TrackPopupMenu(GetSubMenu(menu, 0), cursor.x, cursor.y, window);
+  TrackPopupMenu(menu, cursor.x, cursor.y, window);
   DestroyMenu(menu);
 }
 

@@ -14,8 +14,7 @@
 #include "engine/files/paths.h"
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/menus/map_modes.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/rules.h"
 
@@ -256,6 +255,12 @@ int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_
     return 1;
   }
   return 0;
+}
+
+void GAM_BuildMpLists() {
+  GAM_ReleaseMpLists();
+  GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
+  GMENU_BuildMapModes();
 }
 
 void GAM_ReleaseMpLists() {

@@ -81,4 +81,5 @@ class c_GM_MP_RunningMap {
 };
 extern c_GM_MP_RunningMap GM_MP_running;
 
+void GAM_BuildMpLists();  // anew: maps may have been added
 void GAM_ReleaseMpLists();

@@ -8,12 +8,12 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/script/script.h"
-#include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/players/classes.h"
+#include "game/players/player_props.h"
 #include "game/players/who_plays.h"
 
 c_GM_MP_main GM_MP_main;

@@ -7,9 +7,6 @@
 
 #include "game/scene/camera_paths/camera_key_list.h"
 
-struct I3D_CameraProp;
-struct s_CAM_TickInput;
-
 struct s_CAM_PosKey {
   i32 frame = 0;
   c_Vector3 pos, dir, up;
@@ -111,15 +108,6 @@ struct c_CAM_Anim {
   void SetTime(float time);
   int NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet = CAM_SET_CAMERA) const;
 
-  // --- in the editor's view ---
-  void EditorTick(const s_CAM_TickInput&, int line);  // line -1: not of the camera editor's list
-  void Render();                                      // only the paths
-  void MouseMove(const s_CAM_TickInput&);
-  void MouseMoveCamera(const s_CAM_TickInput&);
-  void MouseMoveTarget(const s_CAM_TickInput&);
-  void MouseRotate(const s_CAM_TickInput&);
-  void MouseRotateAll(const s_CAM_TickInput&);
-
  private:
   s_CAM_PosKey PosBetweenKeys(i32 frame, float exact_frame);
 };
@@ -128,5 +116,3 @@ c_CAM_Anim* CAM_ANM_Load(const char* path);  // null = missing or damaged
 void CAM_ANM_Free(c_CAM_Anim*);
 // `time` counts from the start frame; callers wrap it into the length. `target` may be null.
 int CAM_ANM_Eval(c_CAM_Anim*, float time, s_CAM_AnmSample* out, c_Vector3* target);
-
-int CAM_GetViewCamera(I3D_CameraProp* out);  // 1: the view follows the path that is being edited

@@ -15,8 +15,8 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "game/core/level_folder.h"
-#include "game/level/preparation.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/preparation.h"
 #include "game/scene/vegetation/vegetation.h"
 
 constexpr u32 BES_LOAD_PLANT = 4;

@@ -16,9 +16,8 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/frame/manager.h"
-#include "game/frame/system/time.h"
-#include "game/script/api.h"
+#include "game/core/script/load.h"
+#include "game/core/system/time.h"
 #include "game/script/functions/rows.h"
 
 void SC_ScriptEnableEngineCalls(u32 script) { GAM_SCR_BindApi(script); }

@@ -7,12 +7,12 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/characters/player_script.h"
+#include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
+#include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
-#include "game/frame/manager.h"
-#include "game/core/movie.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
@@ -26,17 +26,14 @@
 
 // ---- flow of the mission ----
 
-constexpr u32 k_no_saves = 3;  // the hardest difficulty
-
 void SC_MissionSave(const s_SC_MissionSave* request) {
-  if (!request || GM_manager.save_mode == GM_SAVE_SINGLE_MISSION || GM_rules.difficulty >= k_no_saves) return;
-  GM_manager.mission_save = {request->number, request->text, request->quiet};
+  if (request) GM_flow->RequestMissionSave({request->number, request->text, request->quiet});
 }
 
 void SC_MissionEnd(u32 kind) {
   s_SC_MissionEnd end;
   end.kind = kind;
-  GM_manager.SetMissionEnd(&end);
+  GM_flow->SetMissionEnd(&end);
 }
 
 void SC_MissionEndEx(const s_SC_MissionEnd* end) {
@@ -44,7 +41,7 @@ void SC_MissionEndEx(const s_SC_MissionEnd* end) {
   s_SC_MissionEnd copy = *end;
   copy.movie[sizeof copy.movie - 1] = 0;
   std::replace(std::begin(copy.movie), std::end(copy.movie), '/', '\\');
-  GM_manager.SetMissionEnd(&copy);
+  GM_flow->SetMissionEnd(&copy);
 }
 
 void SC_QuickSaveEnable(int enable) { GM_rules.quick_saves_enabled = enable != 0; }

@@ -8,11 +8,10 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/manager.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
@@ -21,6 +20,7 @@
 #include "game/net/rules/rules.h"
 #include "game/players/classes.h"
 #include "game/players/messages.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
@@ -128,8 +128,8 @@ void SC_MP_ActivateScenePlayersScripts() { GM_PL_scripts.ActivateAll(); }
 
 // ---- the game ----
 
-void SC_MP_SwitchToNextMap() { GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); }
-void SC_MP_RestartRound() { GM_manager.MpSrv_Restart(1); }
+void SC_MP_SwitchToNextMap() { GM_flow->MpSrv_RequestMapChange(nullptr, nullptr); }
+void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(1); }
 
 const char* SC_MP_GetModeName() {
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();

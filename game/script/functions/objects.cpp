@@ -5,12 +5,12 @@
 
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
-#include "game/script/functions/area.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"

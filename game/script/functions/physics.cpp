@@ -9,10 +9,10 @@
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/script/functions/rows.h"
 
 // ---- pushing ----
@@ -35,8 +35,8 @@ void SC_Tesmor_MakeDynamic(s_NOD* nod) {
 
 void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  if (!character || !character->skel || !character->skel->skelet || !impulse) return;
-  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->skel->skelet->sik, joint);
+  if (!character || !character->model.skel || !character->model.skel->skelet || !impulse) return;
+  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->model.skel->skelet->sik, joint);
   if (!body || !body->pos) return;
   c_Vector3 place;
   body->pos->GetWorldPos(&place);

@@ -9,10 +9,10 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/core/settings/settings.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -21,19 +21,9 @@ static u16 IdOf(const c_GNT_player* player) { return player ? static_cast<u16>(p
 
 // ---- the weapon in hand; who is not in play has a choice for the next respawn ----
 
-u32 SC_P_GetSelectedWeapon(c_GNT_player* player) {
-  if (!player) return 0;
-  const c_GM_player* const character = GM_CharacterInPlay(player);
-  if (!character) return player->info.preferred_weapon;
-  const c_weap* const weapon = character->GetCurWeapon();
-  return weapon ? weapon->type->id : 0;
-}
-
+u32 SC_P_GetSelectedWeapon(c_GNT_player* player) { return player ? player->GetSelectedWeapon() : 0; }
 int SC_P_SetSelectedWeapon(c_GNT_player* player, u32 weapon, int at_once) {
-  if (!player) return 0;
-  player->info.preferred_weapon = weapon;
-  c_GM_player* const character = GM_CharacterInPlay(player);
-  return character ? character->SelectWeaponOfType(weapon, at_once) : 0;
+  return player ? player->SelectWeapon(weapon, at_once) : 0;
 }
 
 void SC_P_UnselectCurWeapon(c_GNT_player* player, int no_animation, int only_idle) {

@@ -12,12 +12,12 @@
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/classes.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/recorder.h"
@@ -154,7 +154,7 @@ void c_GM_vehicle::SetHealth(float value) {
 
 void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
   c_GM_player* const victim = seats[seat].occupant;
-  if (victim && GNT_game.IsServer()) victim->Kill(killer, weapon, 3 * victim->TotalHP);
+  if (victim && GNT_game.IsServer()) victim->Kill(killer, weapon, 3 * victim->health.Full());
 }
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {

@@ -56,7 +56,7 @@ TEST_F(Following, CrossesAFenceOnceHoweverLateItsEndIsTold) {
 
 TEST_F(Following, ClimbsATower) {
   Put({-14, 3, 0});
-  Me().pitch = -0.3f;
+  Me().view.pitch = -0.3f;
   Do("key W 10");
   ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
   const std::vector<c_Vector3> hips = Replay(Record(6), 6);

@@ -21,7 +21,7 @@ class Views : public c_Course {
 
 TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   EXPECT_LT(Camera().pos.Dist({0, 0, 1.66f}), 0.03f);
-  Do("look 60 40");
+  Do("look 300 200");
   Frames(5);
   EXPECT_GT(Camera().dir.x, 0.05f);
   EXPECT_LT(Camera().dir.z, -0.05f);
@@ -86,7 +86,7 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   Frames(2);
   EXPECT_TRUE(Drawn("vysec"));
-  EXPECT_LT(Me().speedFactor, 0.8f);
+  EXPECT_LT(Me().stun.speedFactor, 0.8f);
 
   const u32 id = Me().GetNetID();
   Me().Kill(nullptr, 0, 1000);

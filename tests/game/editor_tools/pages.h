@@ -6,6 +6,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor/journal.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/exports.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/sound_database.h"

@@ -6,7 +6,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/view_modes.h"
-#include "game/frame/developer/particle_editor.h"
+#include "game/editor_tools/particle_editor.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/level_start.h"

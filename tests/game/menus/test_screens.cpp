@@ -11,9 +11,9 @@
 #include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
-#include "game/menus/player_props.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/player_props.h"
 #include "game/players/who_plays.h"
 #include "tests/game/menus/menus.h"
 

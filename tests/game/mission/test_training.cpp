@@ -1,8 +1,8 @@
 // The basic training, played with keys and mouse: talking, binoculars, a broken-off reload, the weapon list, swimming.
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/core/script/objects.h"
 #include "game/frame/manager.h"
+#include "game/players/objects.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 

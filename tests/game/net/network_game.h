@@ -17,6 +17,7 @@
 #include "game/players/who_plays.h"
 #include "game/script/functions/multiplayer.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "tests/drive/bad_line.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 
@@ -24,11 +25,13 @@
 
 inline c_TST_Program program;
 inline void (*before_frame)() = nullptr;  // what has arrived for it waits in the connections
+inline std::unique_ptr<c_TST_BadLine> bad_line;
 
 // The network's time is that of the frames, and nothing travels during one: the speed of the machine does not matter.
 inline void PlayFrame(u32 ms) {
   NET_SimClock();
   NET_SimStep(ms / 2);
+  if (bad_line) bad_line->PlayFrame();
   if (before_frame) before_frame();
   program.session->Frame();
   NET_SimStep(ms / 2);
@@ -95,6 +98,17 @@ class NetworkGame : public testing::Test {
     Connect(player, password);
     AwaitOwnPlayer(player);
   }
+  // `delay`: frames that everything takes, there and back each.
+  void JoinFromAfar(s_Player& player, u32 delay, u32 jitter = 0, u32 loss_percent = 0) {
+    Start(player);
+    player.Do([=, ip = address, port = static_cast<u16>(TST_GAME_PORT + (&player == &ann ? 10 : 11))] {
+      bad_line.reset();
+      bad_line = std::make_unique<c_TST_BadLine>(s_NET_Peer{ip, port}, s_NET_Peer{ip, TST_GAME_PORT}, delay, jitter,
+                                                 loss_percent);
+      GAM_CmdLineJoin(ip, port, "");
+    });
+    AwaitOwnPlayer(player);
+  }
   void AwaitOwnPlayer(s_Player& player) {
     Await(player, "its own player", [] { return Own() && Own()->id && !GAM_IsLevelLoading(); });
     player.id = player.Do([] { return GM_menus.CloseLimbo(), Own()->id; });
@@ -105,7 +119,7 @@ class NetworkGame : public testing::Test {
       const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side, role);
       GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     });
-    Await(player, "its character", [id = player.id] { return IsAlive(id); });
+    Await(player, "its character", [side, id = player.id] { return Own()->info.side == side && IsAlive(id); });
   }
 
   // The server brings the character there, as a mode's script would.

@@ -48,7 +48,8 @@ void NotePlayers(s_ByteWriter& out) {
     Note(out, p, p->id, p->ping, p->score.score, p->score.kills, p->score.deaths, p->info.side, p->respawn_group);
     if (p->remote) Note(out, p->remote->later.time, p->remote->later.position);
     if (const c_GM_player* c = p->character)
-      Note(out, c->health, c->pos, c->weapons, c->curSlot, c->link.type, c->anims.sysAnimCount, c->moveProps.speed);
+      Note(out, c->health.Now(), c->pos, c->inventory.weapons, c->inventory.held.slot, c->link.type,
+           c->anims.sysAnimCount, c->moveProps.speed);
   }
   if (!GNT_main.server) return;
   GNT_main.server->ForEachPlayer([&](const s_GNT_SrvClient* client, const s_GNT_SrvPlayer* p) {
@@ -212,7 +213,7 @@ u32 sent_before;
 float health_before;  // Ann's
 bool IsAnswered() { return CountSent() > sent_before; }
 bool IsKicked() { return GNT_main.GetNetError() == GNT_ERR_KICKED_ADMIN; }  // the first error stays
-bool IsAnnHurt() { return Character(known.ann)->health < health_before; }
+bool IsAnnHurt() { return Character(known.ann)->health.Now() < health_before; }
 
 const s_Stranger strange_requests[] = {
     {SAMPLE(CLN_CREATEPLAYER, s_MSG_NewPlayer{7, ArmedWith(NOBODY)})},
@@ -282,7 +283,7 @@ const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_CREATEPLAYER, s_MSG_Announced{200, 0, {}, ArmedWith(NOBODY)}),
      [] { return Character(200) != nullptr; }},
     {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{n.ann, 20, {{NOBODY, 0}, {RIFLE, 0}}}),
-     [] { return Character(known.ann)->HasWeapon(RIFLE) && Character(known.ann)->health == 20; }},
+     [] { return Character(known.ann)->HasWeapon(RIFLE) && Character(known.ann)->health.Now() == 20; }},
     {SAMPLE(SRV_DAMAGE, s_MSG_Damage{.player = n.ann, .killed = 1, .killer = NOBODY}), IsAnnHurt},
     {SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(NOTHING)}}),
      [] { return Objects().FindById(known.crate)->play_frame == -TESMOR_DELAY; }},
@@ -309,7 +310,7 @@ void InspectStrangers(u32 sender, std::span<const s_Stranger> strangers) {
   for (const s_Stranger& stranger : strangers) {
     const t_Bytes m = Make(stranger.sample, known), before = GetState(m[0]);
     const s_Row* const row = FindRow(sender, m[0]);
-    sent_before = CountSent(), health_before = Character(known.ann)->health;
+    sent_before = CountSent(), health_before = Character(known.ann)->health.Now();
     const bool counted = IsDropped(sender, m), sound = stranger.holds ? stranger.holds() : GetState(m[0]) == before;
     if (!counted || !sound)
       faults += FMT_Text("%s, stranger %d: %s\n", row->name, &stranger - strangers.data(),

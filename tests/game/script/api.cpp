@@ -7,6 +7,7 @@
 
 #include "engine/sound/emitters.h"
 #include "game/core/script/globals.h"
+#include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 
 namespace {

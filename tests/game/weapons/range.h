@@ -7,9 +7,9 @@
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
-#include "game/core/script/objects.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
+#include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/moving_parts.h"
@@ -51,7 +51,7 @@ class c_Range : public c_PlayedGame {
       c_Vector3 eye;
       Me().GetWorldViewPos(&eye);
       const c_Vector3 way = point - eye;
-      Me().yaw = std::atan2(way.x, way.y), Me().pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
+      Me().view.yaw = std::atan2(way.x, way.y), Me().view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
       Frames(3);
     }
   }

@@ -13,7 +13,7 @@ struct s_Look {
 
 s_Look LookAt(u32 id) {
   c_GM_player& p = *Character(id);
-  s_Look look{p.pos, {}, {}, {}, p.colData->bound.center, p.anims.GetCurrentAnimId()};
+  s_Look look{p.pos, {}, {}, {}, p.collision.shape->bound.center, p.anims.GetCurrentAnimId()};
   p.GetWorldHeadPos(&look.head), p.GetWorldBonePos(SKE_R_HAND, &look.hand), p.GetWorldViewPos(&look.eye);
   for (c_Vector3* place : {&look.head, &look.hand, &look.eye, &look.obstacle}) *place -= p.pos;
   return look;
@@ -25,21 +25,23 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
   Join(ann), Enter(ann, 0);
   Join(ben), Enter(ben, 0);
   const struct {
+    const char* what;
     std::vector<const char*> steps;
     u32 frames;
     i32 animation;
   } cases[] = {
-      {{}, 5, 0},
-      {{"key A 1.2"}, 25, 33},
-      {{"key W 2", "key Left Shift 2"}, 45, 70},
-      {{"key C 1.3", "key W 1.3"}, 30, 230},
-      {{"key Space"}, 11, 790},
-      {{"button 2 1.3"}, 28, 8},
-      {{"key X", "key W 3"}, 70, 430},
+      {"stands", {}, 5, 0},
+      {"walks sideways", {"key A 1.2"}, 25, 33},
+      {"runs", {"key W 2", "key Left Shift 2"}, 45, 70},
+      {"walks crouched", {"key C 1.3", "key W 1.3"}, 30, 230},
+      {"jumps", {"key Space"}, 11, 790},
+      {"leans", {"key Q 1.3"}, 25, 100},
+      {"aims", {"button 2 1.3"}, 28, 8},
+      {"crawls", {"key X", "key W 3"}, 70, 430},
   };
   Put(ben, {-20, -3.5f, 0}, 0);
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.animation);
+    SCOPED_TRACE(c.what);
     Put(ann, {-21, 0, 0}, k_pi / 2);
     Play(15);
     for (const char* step : c.steps) ann.Do([step] { program.session->AddStep(step); });

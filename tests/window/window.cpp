@@ -1,0 +1,146 @@
+// The game in a window, played from a real keyboard and mouse.
+#include "game/characters/camera/camera.h"
+#include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/frame/frame.h"
+#include "game/frame/menu_slots.h"
+#include "game/menus/master_menu.h"
+#include "game/menus/page.h"
+#include "game/players/objects.h"
+#include "game/weapons/weapon.h"
+#include "tests/drive/played_game.h"
+#include "tests/window/display.h"
+
+class Windowed : public c_PlayedGame {
+ protected:
+  void SetUp() override { ASSERT_TRUE(display.Open()) << "is Xvfb installed?"; }
+  void TearDown() override { EXPECT_EQ(Stop(), EXIT_GOOD); }  // while there is a display
+
+  bool Open(std::vector<std::string> args) {
+    args.insert(args.end(), {"--window", "--size", "800x600"});
+    const bool opened = Start(args);
+    if (opened) Screen().SetRaster(1);
+    return opened;
+  }
+  void Click(const char* name) {
+    const auto find = [=] { return GMENU_GetMasterMenu()->Find(name); };
+    ASSERT_TRUE(Until([=] { return find() != nullptr; })) << name;
+    Frames(2);
+    const s_GUI_Rect middle = find()->GetCanvasRect().Centred(0, 0);
+    display.MoveTo(middle.x, middle.y);
+    display.Click();
+  }
+  bool ShowsWhatWasPainted() {
+    for (const auto& [x, y] : {std::pair{10, 10}, {400, 300}, {790, 590}, {200, 450}})
+      if (display.Pixel(x, y) != (Screen().Pixel(x, y) & 0xFFFFFF)) return false;
+    return true;
+  }
+  static bool Plays() { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_IsLevelLoading(); }
+
+  c_Display display;
+};
+
+TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
+  ASSERT_TRUE(Open({}));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  Frames(3);
+  EXPECT_TRUE(ShowsWhatWasPainted());
+  Click("sp_new");
+  Click("sp_start");
+  ASSERT_TRUE(Until(Plays, 120));
+  const c_GM_player& me = *GM_LocalCharacter();
+
+  const c_Vector3 start = me.pos;
+  display.Key(XK_w, true);
+  EXPECT_TRUE(Until([&] { return me.pos.Dist(start) > 1; }));
+  display.Key(XK_w, false);
+
+  const float yaw = me.yaw;
+  display.MoveBy(250, 0);
+  EXPECT_TRUE(Until([&] { return std::fabs(me.yaw - yaw) > 0.25f; }));
+  EXPECT_NEAR(std::fabs(me.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
+
+  const u32 loaded = me.GetCurWeapon()->rounds[0];
+  display.Button(1, true);
+  EXPECT_TRUE(Until([&] { return me.GetCurWeapon()->rounds[0] < loaded; }));
+  display.Button(1, false);
+  Frames(2);
+  EXPECT_TRUE(ShowsWhatWasPainted());
+
+  display.Press(XK_Escape);
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  Click("quit");
+  Click("box_yes");
+  bool goes_on = true;
+  for (int i = 0; i < 100 && goes_on; i++) goes_on = session->Frame();
+  EXPECT_FALSE(goes_on);
+}
+
+TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const c_GM_player& me = *GM_LocalCharacter();
+  const auto moves = [&] {
+    const c_Vector3 before = me.pos;
+    return Until([&] { return me.pos.Dist(before) > 0.3f; }, 2);
+  };
+  display.Key(XK_w, true);
+  EXPECT_TRUE(moves());
+  display.Focus(false);
+  Frames(3);
+  EXPECT_FALSE(moves());
+  EXPECT_EQ(GAM_time.dt, 0);
+  display.Key(XK_w, false);  // which only the other window hears
+  display.Focus(true);
+  EXPECT_TRUE(Until([] { return GAM_time.dt > 0; }));
+  EXPECT_FALSE(moves());
+}
+
+// As on a keyboard whose layout has A where others have Q.
+TEST_F(Windowed, KeysGoByPlaceAndLettersByLayout) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const KeyCode place = XKeysymToKeycode(display.x, XK_w);
+  display.Rename(place, XK_z);
+  const c_Vector3 before = GM_LocalCharacter()->pos;
+  display.Key(XK_z, true);
+  EXPECT_TRUE(Until([&] { return GM_LocalCharacter()->pos.Dist(before) > 0.3f; }));
+  display.Key(XK_z, false);
+  display.Press(XK_grave);
+  ASSERT_TRUE(Until([] { return CNS_IsOpen(); }));
+  for (const KeySym letter : {XK_z, XK_z, XK_Return}) display.Press(letter);
+  const u32 printed = CNS_GetHistoryEnd();
+  char line[CNS_LINE_SIZE];
+  EXPECT_TRUE(Until([&] { return CNS_GetHistoryline(printed, line, sizeof line) == 1; }));
+  EXPECT_NE(std::string(line).find("zz"), std::string::npos) << line;
+}
+
+TEST_F(Windowed, ThePictureTakesTheWindowsShape) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const c_Vector3 above = GAM_last_camera.pos + GAM_last_camera.dir * 10 + GAM_last_camera.up * 2;
+  float x = 0, y = 0, old_y = 0;
+  ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &old_y));
+  XResizeWindow(display.x, display.Shown(), 1200, 600);
+  XSync(display.x, False);
+  ASSERT_TRUE(Until([&] { return Screen().Width() == 1200; }));
+  Frames(2);
+  EXPECT_TRUE(ShowsWhatWasPainted());
+  ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &y));
+  EXPECT_NEAR(x, 600, 1);
+  EXPECT_NEAR(y, old_y, 1) << "a wider picture shows more at its sides and nothing smaller";
+}
+
+TEST(WithoutDisplay, TheGameSaysSo) {
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  s_OPTIONS options;
+  std::string error;
+  char folder[] = "/tmp/game_test_XXXXXX";
+  ASSERT_TRUE(ReadOptions({"--window", "--write", mkdtemp(folder)}, &options, &error));
+  c_Session session(options);
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(session.Run(), EXIT_START);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "game: no window: there is no display\n");
+  std::filesystem::remove_all(folder);
+}
