@@ -203,7 +203,7 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
   io(group.fakeDangerId);
   io.Size(group.fakeDangers, 60);
   for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fakeDangers) {
-    if (IO::reads) d = std::make_unique<s_GM_AiFakeDanger>();
+    if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
     io(d->id, d->deactivated, d->reserved, d->name, d->checkTime, d->totalTime, d->timeOut, d->state, d->pos);
     io.Area(d->activation), io.Area(d->deactivation);
   }

@@ -27,6 +27,7 @@ struct s_GNT_Game {
     u32 coma = 0;       // characters of this game can be brought back
     u32 team_game = 1;  // members of a side are friends
   } mp_props;
+  float north = 0;                                             // of the map, as an angle
   c_Vector3 spectator_position, spectator_direction{0, 1, 0};  // where they begin
 };
 extern s_GNT_Game GNT_game;

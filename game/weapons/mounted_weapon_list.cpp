@@ -246,7 +246,7 @@ void c_GM_mwp_list::TickLimit(float dt) {
 // ---- saved games ----
 
 void c_GM_mwp_list::Save() const {
-  s_SAV_Writer{}.Count(guns, 0);
+  s_SAV_NodWriter{}.Size(guns, 0);
   for (const c_GM_mwp* const gun : guns) gun->Save();
 }
 

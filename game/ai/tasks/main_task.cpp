@@ -13,6 +13,7 @@
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/players/objects.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;

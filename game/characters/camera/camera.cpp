@@ -20,6 +20,7 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/level_bitmap.h"
 #include "game/scene/level_info.h"

@@ -8,7 +8,6 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/net/core/client.h"
 #include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"

@@ -146,7 +146,6 @@ void c_GNT_main::Release() {
   g_OPT_MpSettings.Get(0)->Release();
   restart_pending = 0;
   error = GNT_ERR_NONE, error_detail = 0;
-  north = 0;
 }
 
 void c_GNT_main::ReleaseForNextMap() {
@@ -155,11 +154,6 @@ void c_GNT_main::ReleaseForNextMap() {
   if (client) client->ClearForNextMap();
   stats->OnNewMap();
   if (server) server->SaveRankDb();
-}
-
-void c_GNT_main::CleanVehicleLogs() {
-  COM_RemoveDirectory("dev\\logs\\vehsrv");
-  COM_RemoveDirectory("dev\\logs\\vehcln");
 }
 
 // ---- errors ----
@@ -171,7 +165,7 @@ u32 c_GNT_main::SetNetError(u32 code, u32 detail) {
 
 // ---- rules ----
 
-void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
+void c_GNT_main::UpdateNorth() { GNT_game.north = GAM_GetNorthAngle(); }
 
 s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
   c_GM_MP_ServerSettings* const settings = server   ? server->settings

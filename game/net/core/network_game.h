@@ -57,9 +57,7 @@ class c_GNT_main {
   // ---- the level ----
   void OnLevelStart(int from_save);  // after the level is built
   void PreloadClasses();
-  float GetNorthAngle() const { return north; }
   void UpdateNorth();  // once the map's scene is loaded
-  void CleanVehicleLogs();
 
   // ---- rules ----
   s_GM_MP_Mutator* FindMutator(const char* name);
@@ -77,7 +75,6 @@ class c_GNT_main {
   void FindSpectatorCamera();
 
   u32 error = GNT_ERR_NONE, error_detail = 0;
-  float north = 0;
 };
 extern c_GNT_main GNT_main;
 

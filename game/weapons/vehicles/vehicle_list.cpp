@@ -191,7 +191,7 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
 // ---- saved games ----
 
 void c_GM_vehicle_list::Save() const {
-  s_SAV_Writer{}.Count(vehicles, 0);
+  s_SAV_NodWriter{}.Size(vehicles, 0);
   for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
 }
 
