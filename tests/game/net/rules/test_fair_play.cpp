@@ -5,6 +5,7 @@
 #include "game/gui/root.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/score_window.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/voting.h"
 #include "tests/game/net/network_game.h"
 
