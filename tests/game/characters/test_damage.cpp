@@ -3,6 +3,7 @@
 
 #include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"

@@ -306,9 +306,8 @@ TEST_F(Menus, TheConsoleKeepsItsKeys) {
 
 TEST_F(Menus, TheMouseWorksThroughTheWindow) {
   const s_GUI_Rect place = Find("options")->GetCanvasRect();
-  POINT at{place.x + 4, place.y + 4};
-  ClientToScreen(I3D_driver->MainWindow(), &at);
-  for (const int buttons : {0, 1, 0}) desk::Mouse(at.x, at.y, buttons), Frames(1);
+  Do(FMT_Text("tap %d %d", place.x + 4, place.y + 4));
+  Frames(1);
   ASSERT_TRUE(Find("options_page"));
   Master().Click("back");
   Frames(1);
