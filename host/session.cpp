@@ -23,12 +23,11 @@
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "game/core/frame_time.h"
+#include "game/core/running_game.h"
 #include "game/exports.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
-#include "game/net/core/network_game.h"
 #include "host/main_window.h"
-#include "game/core/running_game.h"
 
 namespace {
 

@@ -6,3 +6,4 @@ extern int GAM_camera_editor_open;
 void GAM_CameraAnimation();
 void GAM_SetUserCamera(int index);
 void GAM_SwitchToAnimEditor();
+void GAM_ResetCamera();

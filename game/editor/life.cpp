@@ -1,5 +1,6 @@
 // The editor's start, frames and end.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "engine/files/archive.h"
@@ -67,6 +68,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_selection.RemoveEntityFromSelection(index);
     ED_scene.ForgetEntity(index);
   }
+  void OnRemake(bool done) override { done ? kept.reset() : void(kept.emplace()); }
   void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) override {
     ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
     if (!ED_ReplayDepth) ED_ENT_RecordCommand(index, sub, command, values, before);
@@ -74,6 +76,8 @@ class c_FollowScene final : public c_ED_SceneWatcher {
   int ChooseModel(const std::string& missing, std::string* chosen) override {
     return ED_SelectBESFileDialog(ED_MainWindow(), missing.c_str(), chosen);
   }
+
+  std::optional<c_ED_KeepSelection> kept;
 };
 c_FollowScene follow_scene;
 

@@ -164,7 +164,6 @@ t_Entities UnloadSelectedTypes() {
 // A level item stays one. `file` null = its own.
 bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_name) {
   const s_ED_Unrecorded unrecorded;
-  const c_ED_KeepSelection keep;
   const s_NOD* old = ED_ent_list.GetNod(index);
   const u32 kind = old->flags & NF_VARIANT ? ENT_VARIANT : ENT_BES, item_type = old->item_type;
   if (!ED_ent_list.ChangeBES_File(index, kind, file ? file : FileOf(index), model_settings, keep_name)) return false;

@@ -101,8 +101,7 @@ int c_GM_Manager::ReportNetError() {
   if (!error) return 0;
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
-  if (menu == GNT_MENU_REFUSED && !joined_by_command_line)
-    menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
+  if (GNT_IsRefusal(error) && !joined_by_command_line) menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);

@@ -57,7 +57,7 @@ void ArrangeScene() {
   GAM_Mark(1701);
   CAM_RenderPreviewObjects();
   GAM_Measured(SECTION_CARTRIDGES, [] { GM_weapons.RenderCartridges(); });
-  if (IsGame()) GAM_Measured(SECTION_CHARACTERS, [] { GNT_main.client->UpdatePlayerVisibility(0); });
+  if (IsGame() && GNT_main.client) GAM_Measured(SECTION_CHARACTERS, [] { GNT_main.client->UpdatePlayerVisibility(0); });
   GAM_Measured(SECTION_PLANTS, GAM_GROW_Render);
   GAM_Measured(SECTION_GROUND_EFFECTS, GAM_GEFF_Render);
   GAM_Measured(SECTION_ITEMS, [] { GM_items.DoTick(); });

@@ -36,6 +36,7 @@
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -62,6 +63,7 @@ void RegisterCallbacks() {
 }
 
 void SetStandardCamera() {
+  GAM_ResetCamera();
   const I3D_CameraProp standard;
   if (I3D_driver) I3D_driver->SetCamera(&standard);
 }

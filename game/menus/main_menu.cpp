@@ -136,7 +136,7 @@ class c_GMENU_Main : public c_GMENU_Screen {
   explicit c_GMENU_Main(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
   int Load(const s_GMENU_MainStart& start) {
     if (start.kind > GMENU_MAIN_NETGAME) return 0;
-    Push<c_MainPage>(start.kind)->ShowMessage(start);
+    Begin<c_MainPage>(start.kind)->ShowMessage(start);
     return 1;
   }
 };

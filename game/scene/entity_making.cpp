@@ -148,8 +148,11 @@ int c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int mod
 
   const s_ED_Unlocked unlocked;
   ED_scene_watcher->OnChanged();
+  ED_scene_watcher->OnRemake(false);
   DeleteEntity(index);
-  if (!ED_ENT_Make(kind, index, new_file.c_str(), 0)) return fail();
+  const u32 made = ED_ENT_Make(kind, index, new_file.c_str(), 0);
+  ED_scene_watcher->OnRemake(true);
+  if (!made) return fail();
 
   s_NOD* root = GetNod(index);
   Get(index)->Command(EC_SET_PARENT, nullptr, parent);

@@ -17,6 +17,7 @@ class c_ED_SceneWatcher {
   virtual void OnSaved() {}                     // its file is as it is
   virtual void OnChanged() {}                   // something that scene files store
   virtual void OnNumberFreed(u32 /*index*/) {}  // it no longer means that entity
+  virtual void OnRemake(bool /*done*/) {}       // an entity is about to be made anew in its slot, or has been
   // After a placing command (e_ED_EntCommand) on a node of the entity, null = on the whole.
   virtual void OnPlaced(u32 /*index*/, s_NOD* /*sub*/, u32 /*command*/, const s_ED_Turn&,
                         const s_ED_Stand& /*before*/) {}

@@ -4,6 +4,7 @@
 #include "game/core/frame_time.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
+#include "game/core/module.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/page.h"
 #include "game/players/objects.h"
@@ -55,10 +56,10 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   EXPECT_TRUE(Until([&] { return me.pos.Dist(start) > 1; }));
   display.Key(XK_w, false);
 
-  const float yaw = me.yaw;
+  const float yaw = me.view.yaw;
   display.MoveBy(250, 0);
-  EXPECT_TRUE(Until([&] { return std::fabs(me.yaw - yaw) > 0.25f; }));
-  EXPECT_NEAR(std::fabs(me.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
+  EXPECT_TRUE(Until([&] { return std::fabs(me.view.yaw - yaw) > 0.25f; }));
+  EXPECT_NEAR(std::fabs(me.view.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
 
   const u32 loaded = me.GetCurWeapon()->rounds[0];
   display.Button(1, true);
@@ -102,6 +103,11 @@ TEST_F(Windowed, KeysGoByPlaceAndLettersByLayout) {
   ASSERT_TRUE(Until(Plays));
   const KeyCode place = XKeysymToKeycode(display.x, XK_w);
   display.Rename(place, XK_z);
+  char16_t name[8];
+  const auto forward_is = [&](const std::u16string& wanted) {
+    return INP_UC_GetNameW(&GAM_controls.ctl[CTL_FORWARD], name, 8) && name == wanted;
+  };
+  EXPECT_TRUE(Until([&] { return forward_is(u"Z"); }));
   const c_Vector3 before = GM_LocalCharacter()->pos;
   display.Key(XK_z, true);
   EXPECT_TRUE(Until([&] { return GM_LocalCharacter()->pos.Dist(before) > 0.3f; }));

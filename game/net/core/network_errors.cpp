@@ -51,6 +51,11 @@ const char* GNT_GetNetErrorText(u32 code) {
   return e ? e->text : "";
 }
 
+int GNT_IsRefusal(u32 code) {
+  const s_Error* const e = Find(code);
+  return e && e->menu == REFUSED;
+}
+
 const char16_t* GNT_GetNetErrorUserText(u32 code, u32 detail, u32* menu) {
   static char16_t text[512];
   constexpr const char* unknown_data[] = {"vehicle", "player", "", "mutator"};

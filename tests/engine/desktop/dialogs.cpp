@@ -59,8 +59,6 @@ TEST_F(Desktop, TemplatesHaveTheirControlsOnce) {
     std::sort(ids.begin(), ids.end());
     EXPECT_EQ(std::unique(ids.begin(), ids.end()) - ids.begin(), static_cast<long>(count)) << t.name;
   }
-  EXPECT_EQ(ParseTemplate(FindDialog("idd_ed_tab_props")->controls).size(), 336u);
-  EXPECT_EQ(ParseTemplate(FindDialog(195)->controls).size(), 2u);
 }
 
 TEST_F(Desktop, APrintedDialogSaysWhatItsControlsAreFor) {

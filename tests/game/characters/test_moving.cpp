@@ -136,6 +136,21 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
   EXPECT_LT(Me().vel.Dist(vel), 1e-5f);
 }
 
+TEST_F(Moving, RunningTiresUntilHeHasRested) {
+  constexpr float walks = 1.7f, runs = 4.4f;
+  Put({-10, -5, 0}, k_pi / 2);
+  Me().stamina = 10;
+  Do("key Left Shift 20"), Do("key W 3.5");
+  Seconds(0.8f);
+  EXPECT_NEAR(Me().vel.x, runs, 0.05f);
+  Seconds(2.5f);
+  EXPECT_NEAR(Me().vel.x, walks, 0.05f) << "running tires";
+  Put({-10, -5, 0}, k_pi / 2);
+  Do("key W 1.5");
+  Seconds(1);
+  EXPECT_NEAR(Me().vel.x, runs, 0.05f);
+}
+
 TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {
   c_GM_player* const other = Add({0.3f, 10, 0});  // behind the wall
   ASSERT_TRUE(other);

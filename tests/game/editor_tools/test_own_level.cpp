@@ -3,6 +3,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/sound_database.h"
@@ -17,7 +18,6 @@ constexpr const char* GLADE = "levels\\blank\\glade.sco";
 // The player, or a soldier who walks to "goal".
 constexpr const char* SCRIPT = R"(
 #include "events.h"
-#include "game/editor/new_scene_wizard.h"
 int OnEvent(s_GAM_PlScriptEvent *e) {
   s_SC_P_RespawnPos place;
   s_SC_Plscr_info info;

@@ -73,7 +73,7 @@ TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
   };
   Insert("g\\roof.bes", "node object \"roof\"\nuse 0\nbox 8 16 0.2\nend\n", {-14, 10, 2});
   Insert("g\\flood.bes", "material 1 \"g\\textures\\water\" WA\nnode object \"flood\"\nuse 1\nplane 8 8\nend\n",
-         {0, -8, 3});
+         {0, 0, 3});
   desk::Type(Page(TAB_WATER), RED, "7");
   GAM_Manager_F8pressed(), Seconds(1.5f), GAM_Manager_F8pressed(), Frames(2);  // sows the plants
   const size_t sown = plant_lights(-1), other_ones = plant_lights(1);

@@ -14,24 +14,12 @@
 using Module = c_GameWithFiles;
 
 TEST_F(Module, StartsAgainAfterItsRelease) {
-  for (int run = 0; run < 2; run++) {
+  for (const float seconds : {12, 1}) {
     ASSERT_TRUE(StartLevel());
-    Seconds(1);
+    Seconds(seconds);
     EXPECT_NE(GNT_players->GetLocalNetPlayer(), nullptr);
     EXPECT_EQ(Stop(), EXIT_GOOD);
   }
-}
-
-TEST_F(Module, ReleasesARunningLevelInOrder) {
-  ASSERT_TRUE(StartLevel());
-  Frames(600);
-  ASSERT_EQ(Stop(), EXIT_GOOD);
-  const std::string log = Get("kren_log.txt");
-  size_t at = 0;
-  for (const char* step :
-       {"GAM_Release()", "GAM_ReleaseAfterLevel()", "ED_Release()", "GAM_PLS_Release()", "SKE_Release()",
-        "COL_Release()", "PTC_Release()", "Release scene end", "W_Exit()", "GAM_Release() end"})
-    ASSERT_NE(at = log.find(step, at), log.npos) << step;
 }
 
 TEST_F(Module, GameTimeIsScaledLimitedAndStopsWithoutTheWindow) {

@@ -32,8 +32,7 @@ class Server : public c_TemporaryGame {
     GNT_main.server->clients.clear();
     GNT_main.client.reset();
     GNT_main.server.reset();
-    GNT_game = {};
-    g_OPT_MpSettings.Get(0)->Release();
+    GNT_main.Release();  // and the errors that bad messages have left
     CNS_Release();
   }
 

@@ -27,6 +27,8 @@ class c_Yard : public c_PlayedGame {
   static constexpr const char* YARD = "levels\\test\\yard.sco";
   enum { LEVEL_TICKS = 900, CRATE_TICKS, WATCH_TICKS };  // shared variables of its scripts
 
+  c_Yard() { Events(); }  // those of earlier tests
+
   static s_NOD* Entity(const char* name) { return BES_GetNodEntity(ED_ent_list.root_nod, name); }
   static s_NOD* Body(const char* entity) { return Entity(entity)->children.at(0); }
   static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }

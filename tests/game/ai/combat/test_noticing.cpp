@@ -31,6 +31,28 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
 }
 
+TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
+  c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
+  c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
+  lies->ai->scriptModeProps.stance = PL_PRONE;
+  ASSERT_TRUE(Until([&] { return lies->stance.now == PL_PRONE && !lies->stance.change; }));
+  c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
+  guard->ai->SetScriptMode(1);
+  ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
+  EXPECT_FALSE(Knows(guard, lies)) << "who lies is seen later";
+  EXPECT_TRUE(Until([&] { return Knows(guard, lies); }));
+
+  c_GM_player* const listener = Soldier(RED, {40, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
+  s_SC_P_AI_props props = listener->ai->props;
+  props.hearRange = 30;
+  listener->ai->SetProps(&props);
+  for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
+    const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
+    GNT_players->AlertEnemiesInSphere(1, &noise, stands, nullptr);
+    EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
+  }
+}
+
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;

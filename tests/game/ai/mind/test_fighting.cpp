@@ -2,6 +2,8 @@
 
 #include "game/ai/level_services.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/ai/mind/field.h"
 
 TEST_F(Field, SeesWhatIsAheadAndInTheOpenTellsTheGroupAndForgets) {
@@ -56,11 +58,15 @@ TEST_F(Field, HoldsFireInStealthAndPastAFriendThenKillsOneEnemyAfterTheOther) {
   EXPECT_FALSE(IsHurt(first));
 
   c_GM_player* const comrade = Dummy(RED, {12, -14, 0});
-  EXPECT_FALSE(shooter->ai->IsFireLineFree({16, -14, 1.2f}, {-8, 0, 0}, nullptr));
-  EXPECT_TRUE(shooter->ai->IsFireLineFree({16, -14, 1.2f}, {-8, 4, 0}, nullptr));
+  Group(RED).stealthMode = 0;
+  const u32 loaded = shooter->GetCurWeapon()->rounds[0];
+  Seconds(4);
+  EXPECT_EQ(shooter->GetCurWeapon()->rounds[0], loaded) << "a comrade is in the line of fire";
+  GM_weapons.SendShot({2, shooter, shooter->pos + c_Vector3(0, 0, 1.2f), {-1, 0, 0}});
+  EXPECT_FALSE(IsHurt(comrade)) << "a stray shot of his spares his comrade";
+  EXPECT_TRUE(IsHurt(first));
   comrade->gntPlayer->Derespawn();
 
-  Group(RED).stealthMode = 0;
   const c_GM_player* const second = Dummy(BLUE, {7, -12, 0});
   EXPECT_TRUE(Until([&] { return IsDead(first) && IsDead(second); }, 40));
   EXPECT_TRUE(Until([&] { return shooter->ai->mode == AI_PEACE; }, 20));

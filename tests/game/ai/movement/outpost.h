@@ -4,6 +4,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
