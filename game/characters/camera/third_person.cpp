@@ -137,4 +137,3 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, nullptr, 0x2002000,
                    nullptr, 0);
 }
-
