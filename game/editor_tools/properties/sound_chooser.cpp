@@ -9,7 +9,7 @@
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/property_page.h"
 #include "game/editor_tools/sound_preview.h"
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 
 namespace {
 
