@@ -144,3 +144,5 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, &sound, 0x2002000,
                    nullptr, 0);
 }
+
+float GAM_GetUnderwaterFade() { return g_water_sound.fade; }
