@@ -21,6 +21,7 @@ class c_Screen {
 
   // A question stands open and the game's frame with it. False: the window was closed.
   bool WaitForUser();
+  void Show();                      // what the game has painted
   bool TakeEvents();                // before each frame; false: the window was closed
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
   bool HasFocus() const { return focused; }
@@ -31,7 +32,6 @@ class c_Screen {
   void TakeButton(const s_WindowEvent&);
   void MoveCursor(i32 x, i32 y);
   void LoseFocus();
-  void Show();
   void ApplySettings();
   void DressWindow();
 
