@@ -12,8 +12,9 @@
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
+#include "engine/input/key_names.h"
 #include "engine/render/soft_driver.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 namespace {
 
@@ -162,6 +163,8 @@ void c_Screen::Take(const s_WindowEvent& e) {
       return;
     case s_WindowEvent::e_Kind::text:
       return desk::Char(static_cast<char16_t>(e.code));
+    case s_WindowEvent::e_Kind::named:
+      return INP_HostKeyName(e.code, static_cast<char>(e.vk));
     case s_WindowEvent::e_Kind::move:
       return caught ? INP_HostMouse(e.dx, e.dy) : MoveCursor(e.x, e.y);
     case s_WindowEvent::e_Kind::button:

@@ -27,9 +27,6 @@ enum : u32 {
 };
 constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
 
-constexpr u32 UD_GRASS = 22;  // the node hook hands back the level's grass
-constexpr u32 UD_IS_SPECIAL_HIDDEN = 19;
-
 struct s_Queued {
   s_NOD* nod;
   u32 hide;
@@ -321,7 +318,8 @@ void BES_REN_Render() {
   Measured(SECTION_SORT, CollectVisible);
   DrawObjects();
   DrawSpecials();
-  Together(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
+  Together(SECTION_GRASS,
+           [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GET_GRASS, nullptr))); });
   Together(SECTION_SEE_THROUGH, DrawSeeThrough);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);

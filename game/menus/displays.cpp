@@ -4,8 +4,8 @@
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"
 #include "game/gui/text.h"
+#include "game/gui/texts.h"
 #include "game/menus/master_menu.h"
-#include "game/menus/texts.h"
 
 namespace {
 
@@ -39,7 +39,7 @@ class c_RendererDisplay : public c_GMENU_Display {
     if (!texture) return 0;
     if (!dirty.IsEmpty()) CopyRows(canvas, dirty.y, dirty.Bottom());
     I3D_driver->BeginScene();
-    I3D_driver->Switch(0);
+    I3D_driver->Switch(canvas.GetWidth() != static_cast<u32>(GetArea().w));  // smooth only when it is not exact
     const s_GUI_Rect all = GetScreen(),
                      place = GetPlace(static_cast<i32>(canvas.GetWidth()), static_cast<i32>(canvas.GetHeight()));
     if (place.w < all.w || place.h < all.h) DrawQuad(all, 0xFF000000, 0, 0, 0);

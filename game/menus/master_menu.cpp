@@ -5,8 +5,8 @@
 #include "engine/console/console.h"
 #include "engine/desktop/loop.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/settings/profile_store.h"
 #include "game/gui/text.h"
-#include "game/menus/file_system.h"
 #include "game/menus/screens.h"
 
 namespace {
@@ -77,8 +77,10 @@ void c_GMENU_MasterMenu::Queue(const s_Input& message) {
 bool c_GMENU_MasterMenu::Click(const char* name) {
   const c_GUI_BasicObject* const object = Find(name);
   if (!object) return false;
-  const s_GUI_Rect middle = object->GetCanvasRect().Centred(0, 0);
-  for (const u32 msg : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP}) Queue({msg, 0, middle.x + middle.y * 65536, 0});
+  const s_GUI_Rect middle = object->GetCanvasRect().Centred(0, 0), laid_out = active->GetArea();
+  const s_GUI_Rect shown = display->GetPlace(laid_out.w, laid_out.h);
+  const i32 x = shown.x + middle.x * shown.w / laid_out.w, y = shown.y + middle.y * shown.h / laid_out.h;
+  for (const u32 msg : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP}) Queue({msg, 0, x + y * 65536, 0});
   return true;
 }
 

@@ -108,6 +108,7 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   for (const u32 side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) gl.TexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
   wish = wanted;
   WatchDisplay();
+  NameKeys();
   Show({});
   return true;
 }
@@ -166,7 +167,15 @@ void c_ScreenWindow::SetSize(u32 width, u32 height) {
 
 // Never a mode of the display: whatever becomes of the program, the desktop is as it was.
 void c_ScreenWindow::SetFullScreen(bool on) {
-  if (on != IsFullScreen()) SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (on == IsFullScreen()) return;
+  SDL_Rect all;
+  if (on) {
+    SDL_GetWindowPosition(window, &windowed_x, &windowed_y);
+    // Where no window manager does it.
+    if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
+  }
+  SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!on) SDL_SetWindowPosition(window, windowed_x, windowed_y);
 }
 bool c_ScreenWindow::IsFullScreen() const { return SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP; }
 
@@ -226,6 +235,8 @@ void c_ScreenWindow::Translate(const SDL_Event& e) {
       return TranslateKey(e.key);
     case SDL_TEXTINPUT:
       return TranslateText(e.text.text);
+    case SDL_KEYMAPCHANGED:
+      return NameKeys();
     case SDL_MOUSEMOTION:
       events.push_back(
           {.kind = move, .x = pixel(e.motion.x), .y = pixel(e.motion.y), .dx = e.motion.xrel, .dy = e.motion.yrel});
@@ -268,6 +279,18 @@ void c_ScreenWindow::TranslateKey(const SDL_KeyboardEvent& key) {
                       .repeated = key.repeat != 0,
                       .code = place,
                       .vk = KeyName(key.keysym.sym, place)});
+}
+
+void c_ScreenWindow::NameKeys() {
+  for (int code = SDL_SCANCODE_A; code <= SDL_SCANCODE_NONUSBACKSLASH; code++) {
+    const auto place = static_cast<SDL_Scancode>(code);
+    const SDL_Keycode letter = SDL_GetKeyFromScancode(place);
+    const bool is_small = (letter >= 'a' && letter <= 'z') || (letter >= 0xE0 && letter <= 0xFE && letter != 0xF7);
+    if (letter > ' ' && letter < 0x100 && letter != 0x7F)
+      events.push_back({.kind = s_WindowEvent::e_Kind::named,
+                        .code = KeyPlace(place),
+                        .vk = static_cast<u32>(is_small ? letter - 0x20 : letter)});
+  }
 }
 
 // The key that opens the console writes nothing, whatever the layout has on it.

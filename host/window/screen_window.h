@@ -40,11 +40,13 @@ class c_ScreenWindow final : public c_Window {
   void Translate(const SDL_Event&);
   void TranslateKey(const SDL_KeyboardEvent&);
   void TranslateText(const char* text);
+  void NameKeys();
 
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
   SDL_Cursor* cursor = nullptr;  // of the picture
   u32 texture = 0, texture_width = 0, texture_height = 0;
-  u32 last_key = 0;  // whose characters are coming
+  int windowed_x = 0, windowed_y = 0;  // where it stood before it filled the screen
+  u32 last_key = 0;                    // whose characters are coming
   std::deque<s_WindowEvent> events;
 };

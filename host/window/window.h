@@ -9,6 +9,7 @@ struct s_WindowEvent {
   enum class e_Kind : u8 {
     key,     // code: its place on the keyboard as e_INP_KEY, vk: what the layout calls it, 0 = nothing
     text,    // code: a character, by the layout
+    named,   // code: a key's place, vk: the character that the layout has written on it
     move,    // x, y and the distance dx, dy
     button,  // code: 0 left, 1 right, 2 middle, 3 and 4 at the side
     wheel,   // dy: 120 a step, upwards is positive

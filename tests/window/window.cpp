@@ -1,11 +1,13 @@
 // The game in a window, played from a real keyboard and mouse.
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
+#include "game/core/module.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/page.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 #include "tests/window/display.h"
@@ -101,6 +103,11 @@ TEST_F(Windowed, KeysGoByPlaceAndLettersByLayout) {
   ASSERT_TRUE(Until(Plays));
   const KeyCode place = XKeysymToKeycode(display.x, XK_w);
   display.Rename(place, XK_z);
+  char16_t name[8];
+  const auto forward_is = [&](const std::u16string& wanted) {
+    return INP_UC_GetNameW(&GAM_controls.ctl[CTL_FORWARD], name, 8) && name == wanted;
+  };
+  EXPECT_TRUE(Until([&] { return forward_is(u"Z"); }));
   const c_Vector3 before = GM_LocalCharacter()->pos;
   display.Key(XK_z, true);
   EXPECT_TRUE(Until([&] { return GM_LocalCharacter()->pos.Dist(before) > 0.3f; }));

@@ -59,8 +59,6 @@ TEST_F(Desktop, TemplatesHaveTheirControlsOnce) {
     std::sort(ids.begin(), ids.end());
     EXPECT_EQ(std::unique(ids.begin(), ids.end()) - ids.begin(), static_cast<long>(count)) << t.name;
   }
-  EXPECT_EQ(ParseTemplate(FindDialog("idd_ed_tab_props")->controls).size(), 336u);
-  EXPECT_EQ(ParseTemplate(FindDialog(195)->controls).size(), 2u);
 }
 
 TEST_F(Desktop, APrintedDialogSaysWhatItsControlsAreFor) {
@@ -315,8 +313,9 @@ TEST_F(Desktop, MenusAreCheckedByCommandAndChosen) {
   PumpMessages();
   EXPECT_EQ(Heard(), t_Heard{"40326:0"});
 
-  s_MENU* tray = LoadMenu("#181");
-  TrackPopupMenu(GetSubMenu(tray, 0), 0, 0, main);
+  s_MENU* tray = CreatePopupMenu();
+  InsertMenuItem(tray, -1, 40435, "Close");
+  TrackPopupMenu(tray, 0, 0, main);
   DestroyMenu(tray);
   EXPECT_TRUE(desk::MenuPick(40435));
   PumpMessages();

@@ -1,7 +1,16 @@
+#include <algorithm>
+#include <fstream>
+
 #include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
-#include "game/scene/level/save_game.h"
+#include "game/core/play_rules.h"
+#include "game/frame/manager.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
+#include "game/weapons/items.h"
+#include "game/weapons/moving_parts.h"
 #include "tests/game/characters/course.h"
 
 class Damage : public c_Course {
@@ -48,6 +57,50 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
   }
 }
 
+TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
+  for (const auto& [difficulty, stays] : {std::pair{0u, 0.0f}, {1u, 0.05f}, {2u, 0.125f}}) {
+    GM_rules.difficulty = difficulty;
+    Me().health = Me().TotalHP, Me().keptDamage = 0;
+    Hit(&Me(), 0.5f);
+    ASSERT_TRUE(Me().Heal(0));
+    EXPECT_NEAR(1 - Me().health / Me().TotalHP, stays, 0.01f) << "difficulty " << difficulty;
+  }
+}
+
+TEST_F(Damage, WhoDiesDropsHisWeapon) {
+  c_GM_player* const enemy = Add({0, -6, 0}, 1);
+  ASSERT_TRUE(enemy && enemy->HasWeapon(PISTOL));
+  Hit(enemy, 2);
+  Seconds(1);
+  ASSERT_EQ(GM_items.Count(), 1u) << "who dies drops his weapon";
+  EXPECT_LT(GM_PartPos(GM_items.Get(0)->body).Dist(enemy->pos), 2);
+  EXPECT_FALSE(enemy->HasWeapon(PISTOL));
+}
+
+TEST_F(Damage, AMarkAtThatSideOfTheScreenShowsWhereItCameFrom) {
+  const struct {
+    const char* from;
+    c_Vector3 way;  // of the bullet, for who looks east
+    float x, y;     // of the mark, from the middle of the screen; 1: to the right, below
+  } hits[] = {{"the front", {-1, 0, 0}, 0, -1},
+              {"the right", {0, 1, 0}, 1, 0},
+              {"behind", {1, 0, 0}, 0, 1},
+              {"the left", {0, -1, 0}, -1, 0}};
+  for (const auto& hit : hits) {
+    Put({0, 0, 0}, k_pi / 2);
+    s_GM_pl_hit blow;
+    blow.dir = hit.way, blow.damage = 10;
+    Me().ApplyDamage(&blow, PL_DAMAGE_WEAPON);
+    Frames(2);
+    const auto mark = std::ranges::find_if(
+        Screen().Log(), [](const s_DrawRec& drawn) { return drawn.texture.find("vysec") != std::string::npos; });
+    ASSERT_NE(mark, Screen().Log().end());
+    const float x = (mark->left + mark->right) / 2 - 400, y = (mark->top + mark->bottom) / 2 - 300;
+    EXPECT_NEAR(x / std::hypot(x, y), hit.x, 0.1f) << "a hit from " << hit.from;
+    EXPECT_NEAR(y / std::hypot(x, y), hit.y, 0.1f) << "a hit from " << hit.from;
+  }
+}
+
 TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   c_GM_player *const exposed = Add({0, 2, 0}), *const shielded = Add({0, 5.2f, 0});
   ASSERT_TRUE(exposed && shielded);
@@ -73,7 +126,7 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   EXPECT_GT(Me().pos.y, lies.y + 0.5f) << "a body is no obstacle";
   ASSERT_TRUE(GAM_SAV_Save("fallen.k3g", nullptr) && GAM_SAV_LoadFresh("fallen.k3g"));
   Seconds(1.5f);
-  ASSERT_TRUE(GNT_main.client->FindGMPlayer(id)->GetWorldHipsPos(&later));
+  ASSERT_TRUE(GNT_players->FindGMPlayer(id)->GetWorldHipsPos(&later));
   EXPECT_LT(later.Dist(lies), 0.5f);
 }
 
@@ -133,4 +186,32 @@ TEST_F(Damage, ARagdollInAPassageTurnsAlongIt) {
   ASSERT_TRUE(Until([&] { return him->skel->skelet->flags & SKE_SETTLED; }));
   for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
     EXPECT_NEAR(him->skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
+}
+
+// A server without clients: its own characters of two teams.
+class ServerDamage : public c_Course {};
+
+TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
+  std::ofstream(written + "/own.srv") << "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.respinvulner = 2\n"
+                                         "[Map 1]\nmap = ford.ini, flag\n";
+  ASSERT_TRUE(Start({"--server", "own.srv"}));
+  Seconds(1);
+  c_GM_player *const victim = Add({0, 0, 0}, 0), *const comrade = Add({2, 0, 0}, 0), *const enemy = Add({4, 0, 0}, 1);
+  ASSERT_TRUE(victim && comrade && enemy);
+  const auto harm = [&](c_GM_player* attacker) {
+    s_GM_pl_hit hit;
+    hit.attacker = attacker, hit.damage = 10;
+    victim->health = victim->TotalHP;
+    victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    return victim->TotalHP - victim->health;
+  };
+  EXPECT_EQ(harm(enemy), 0) << "who has just entered can't be hurt";
+  Seconds(2);
+  const float whole = harm(enemy);
+  ASSERT_GT(whole, 0);
+  for (const auto& [percent, share] : {std::pair{0, 0.0f}, {50, 0.5f}, {100, 1.0f}, {200, 1.0f}}) {
+    TST_Command(FMT_Text("srv.friendlyfire %d", percent).c_str());
+    EXPECT_FLOAT_EQ(harm(comrade), whole * share) << "friendly fire of " << percent << " %";
+    EXPECT_FLOAT_EQ(harm(enemy), whole) << "friendly fire of " << percent << " %";
+  }
 }

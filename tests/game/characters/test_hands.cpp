@@ -1,6 +1,6 @@
 // Weapons in the player's hands: a blocked barrel, choosing, dropping and taking.
 #include "game/characters/hud/hud.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -55,4 +55,8 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
   Frames(2);
   Do("wheel 1");
   Frames(2);
+  Do("button 1 0.1");
+  Seconds(2);
+  EXPECT_EQ(Held(), 0u) << "what he no longer has can't be chosen";
+  EXPECT_FALSE(GM_hud.IsWeaponListOpen());
 }

@@ -1,4 +1,5 @@
 #include "engine/skeleton/bones.h"
+#include "game/players/who_plays.h"
 #include "tests/game/characters/course.h"
 
 class Moving : public c_Course {
@@ -105,7 +106,7 @@ TEST_F(Moving, OnlyAHighFallHurts) {
     EXPECT_NEAR(Me().pos.z, 0, 0.03f);
     EXPECT_EQ(Me().health < Me().TotalHP, hurts) << height;
   }
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   Put({60, 0, 0});  // beside the world
   EXPECT_TRUE(Until([&] { return own->character->GetPhase() == e_GM_pl_phase::dead; }, 3));
 }
@@ -133,6 +134,21 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
   Me().DoTick(0, 0);
   EXPECT_EQ(Me().pos, pos);
   EXPECT_LT(Me().vel.Dist(vel), 1e-5f);
+}
+
+TEST_F(Moving, RunningTiresUntilHeHasRested) {
+  constexpr float walks = 1.7f, runs = 4.4f;
+  Put({-10, -5, 0}, k_pi / 2);
+  Me().stamina = 10;
+  Do("key Left Shift 20"), Do("key W 3.5");
+  Seconds(0.8f);
+  EXPECT_NEAR(Me().vel.x, runs, 0.05f);
+  Seconds(2.5f);
+  EXPECT_NEAR(Me().vel.x, walks, 0.05f) << "running tires";
+  Put({-10, -5, 0}, k_pi / 2);
+  Do("key W 1.5");
+  Seconds(1);
+  EXPECT_NEAR(Me().vel.x, runs, 0.05f);
 }
 
 TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {

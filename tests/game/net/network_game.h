@@ -7,13 +7,17 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/frame/frame.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/multiplayer.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "tests/drive/bad_line.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 
@@ -21,11 +25,13 @@
 
 inline c_TST_Program program;
 inline void (*before_frame)() = nullptr;  // what has arrived for it waits in the connections
+inline std::unique_ptr<c_TST_BadLine> bad_line;
 
 // The network's time is that of the frames, and nothing travels during one: the speed of the machine does not matter.
 inline void PlayFrame(u32 ms) {
   NET_SimClock();
   NET_SimStep(ms / 2);
+  if (bad_line) bad_line->PlayFrame();
   if (before_frame) before_frame();
   program.session->Frame();
   NET_SimStep(ms / 2);
@@ -35,8 +41,8 @@ inline void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].
 inline void Walk(int on) { Hold(CTL_FORWARD, on); }
 inline void Trigger(int down) { INP_HostButton(0, down); }
 
-inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
-inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
+inline c_GNT_player* Own() { return GNT_players->GetLocalNetPlayer(); }
+inline c_GM_player* Character(u32 player) { return GNT_players->FindGMPlayer(player); }
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
   return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
@@ -92,6 +98,17 @@ class NetworkGame : public testing::Test {
     Connect(player, password);
     AwaitOwnPlayer(player);
   }
+  // `delay`: frames that everything takes, there and back each.
+  void JoinFromAfar(s_Player& player, u32 delay, u32 jitter = 0, u32 loss_percent = 0) {
+    Start(player);
+    player.Do([=, ip = address, port = static_cast<u16>(TST_GAME_PORT + (&player == &ann ? 10 : 11))] {
+      bad_line.reset();
+      bad_line = std::make_unique<c_TST_BadLine>(s_NET_Peer{ip, port}, s_NET_Peer{ip, TST_GAME_PORT}, delay, jitter,
+                                                 loss_percent);
+      GAM_CmdLineJoin(ip, port, "");
+    });
+    AwaitOwnPlayer(player);
+  }
   void AwaitOwnPlayer(s_Player& player) {
     Await(player, "its own player", [] { return Own() && Own()->id && !GAM_IsLevelLoading(); });
     player.id = player.Do([] { return GM_menus.CloseLimbo(), Own()->id; });
@@ -102,7 +119,7 @@ class NetworkGame : public testing::Test {
       const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side, role);
       GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     });
-    Await(player, "its character", [id = player.id] { return IsAlive(id); });
+    Await(player, "its character", [side, id = player.id] { return Own()->info.side == side && IsAlive(id); });
   }
 
   // The server brings the character there, as a mode's script would.

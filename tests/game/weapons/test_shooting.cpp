@@ -1,11 +1,12 @@
 #include "engine/desktop/steps.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/model_file.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/weapons/range.h"
+#include "game/core/bit_stream.h"
 
 namespace {
 
@@ -61,6 +62,22 @@ TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
   EXPECT_FALSE(COM_Tesmor_IsSleeping(gun));
 }
 
+TEST_F(Shooting, FromTheHipTheyScatter) {
+  Target().TotalHP = 1e5f;
+  const auto hits = [&](float distance) {
+    StandAt(Target().pos - c_Vector3(0, distance, 0), Chest());
+    u32 count = 0;
+    for (u32 shot = 0; shot < 9; shot++) {
+      Target().health = Target().TotalHP;
+      Seconds(0.5f), LookAt(Chest()), Hold(CTL_FIRE);
+      count += Target().health < Target().TotalHP;
+    }
+    return count;
+  };
+  EXPECT_EQ(hits(20), 9u);
+  EXPECT_LE(hits(150), 6u) << "shots from the hip scatter";
+}
+
 TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
   const float whole = Target().health;
   const c_Vector3 clear{-4, 5, 1.2f};
@@ -100,6 +117,15 @@ TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
   EXPECT_EQ(Target().health, Target().TotalHP);
   blast({-4, 8, 1});
   EXPECT_LT(Target().health, Target().TotalHP);
+  const auto harm_at = [&](float distance) {
+    Target().health = Target().TotalHP;
+    blast(Target().pos + c_Vector3(0, -distance, 1));
+    return Target().TotalHP - Target().health;
+  };
+  const float far = harm_at(4.5f);
+  EXPECT_GT(far, 0);
+  EXPECT_GT(harm_at(2), 1.5f * far) << "a blast hurts less far away";
+
   s_NOD* const crate = Nod("crate", "crate");
   const float height = GM_PartPos(crate).z;
   blast(GM_PartPos(crate) + c_Vector3(0, -1, 2));  // from above

@@ -1,6 +1,7 @@
 // What a player and the server see of another player's body.
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -24,21 +25,23 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
   Join(ann), Enter(ann, 0);
   Join(ben), Enter(ben, 0);
   const struct {
+    const char* what;
     std::vector<const char*> steps;
     u32 frames;
     i32 animation;
   } cases[] = {
-      {{}, 5, 0},
-      {{"key A 1.2"}, 25, 33},
-      {{"key W 2", "key Left Shift 2"}, 45, 70},
-      {{"key C 1.3", "key W 1.3"}, 30, 230},
-      {{"key Space"}, 11, 790},
-      {{"button 2 1.3"}, 28, 8},
-      {{"key X", "key W 3"}, 70, 430},
+      {"stands", {}, 5, 0},
+      {"walks sideways", {"key A 1.2"}, 25, 33},
+      {"runs", {"key W 2", "key Left Shift 2"}, 45, 70},
+      {"walks crouched", {"key C 1.3", "key W 1.3"}, 30, 230},
+      {"jumps", {"key Space"}, 11, 790},
+      {"leans", {"key Q 1.3"}, 25, 100},
+      {"aims", {"button 2 1.3"}, 28, 8},
+      {"crawls", {"key X", "key W 3"}, 70, 430},
   };
   Put(ben, {-20, -3.5f, 0}, 0);
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.animation);
+    SCOPED_TRACE(c.what);
     Put(ann, {-21, 0, 0}, k_pi / 2);
     Play(15);
     for (const char* step : c.steps) ann.Do([step] { program.session->AddStep(step); });
@@ -65,10 +68,10 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
   Join(ben);
   ben.Do([] { GM_hud_spectator.mode = WATCH_FROM_BEHIND; }), Play(2);
   ben.Do([] { GM_hud_spectator.mode = WATCH_THROUGH_EYES; }), Play(2);
-  ASSERT_EQ(ben.Do([] { return GNT_main.local_character->GetNetID(); }), ann.id);
+  ASSERT_EQ(ben.Do([] { return GNT_players->local_character->GetNetID(); }), ann.id);
   Enter(ben, 0, MEDIC);
   Play(2);
-  ASSERT_TRUE(ben.Do([] { return GNT_main.local_character == Own()->character; }));
+  ASSERT_TRUE(ben.Do([] { return GNT_players->local_character == Own()->character; }));
 
   server.Do([id = ann.id] {
     s_GM_pl_hit hit;

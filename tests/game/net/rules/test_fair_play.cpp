@@ -1,0 +1,200 @@
+// What keeps a server's game fair: who is thrown out, what a vote does, who hears and sees whom, what one may take.
+#include "game/characters/hud/hud.h"
+#include "game/core/view_modes.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/gui/root.h"
+#include "game/menus/multiplayer/limbo_map.h"
+#include "game/menus/score_window.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/voting.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+// The level from above, as players find it where they choose their class and place.
+std::vector<u32> PaintMap(u32 side) {
+  constexpr i32 SIZE = 200;
+  c_GUI_Root root(SIZE, SIZE, c_GUI_Style());
+  auto* const map = new c_GMENU_LimboMap({.parent = &root, .rect = {0, 0, SIZE, SIZE}});
+  map->ShowSide(side, 0);
+  const t_GUIB_BitmapRef canvas(new c_GUIB_Bitmap(SIZE, SIZE));
+  root.Draw(canvas.get());
+  return {canvas->GetPixels(), canvas->GetPixels() + SIZE * SIZE};
+}
+std::vector<u32> maps[2];  // of both sides, painted before
+
+class FairPlay : public NetworkGame {
+ protected:
+  void Kill(const s_Player& victim, const s_Player& killer) {
+    server.Do([id = victim.id, by = killer.id] {
+      s_GM_pl_hit hit;
+      hit.damage = 300, hit.attacker = Character(by);
+      Character(id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    });
+    Play(4);
+  }
+
+  bool StartsVote(s_Player& player) {
+    server.Do([] { GM_MP_voting.End(); });
+    Type(player, "mrot.next"), Play(4);
+    return server.Do([] { return GM_MP_voting.kind == VOTE_NEXT_MAP; });
+  }
+};
+
+}  // namespace
+
+TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
+  constexpr u32 FAR = 4;  // frames to the server
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  Join(ann), Enter(ann, 0);
+  const struct {
+    const char *setting, *news;
+    std::function<void()> spoil;
+  } cases[] = {
+      {"srv.kickteamkill 2", "*Ben (%d) kicked for team kills",
+       [&] {
+         for (u32 kills = 0; kills < 2; kills++) Put(ann, {-20, 0, 0}, 0), Kill(ann, ben);
+       }},
+      {"srv.kickidle 1", "*Ben (%d) kicked for being idle",
+       [&] { ben.Do([] { GNT_main.client->local.idle_time = 59; }), Play(2 * RATE); }},
+      {"srv.kickhighping 200", "*Ben (%d) kicked for high ping",
+       [&] {
+         server.Do([b = ben.id] { GNT_main.server->FindClientOfPlayer(b)->high_ping_time = 55; });
+         Play(12 * RATE);
+       }},
+  };
+  for (const auto& c : cases) {
+    JoinFromAfar(ben, FAR), Enter(ben, 0);
+    Type(server, c.setting), Play(3);
+    EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; })) << "before he does anything";
+    c.spoil(), Play(5 * FAR);
+    EXPECT_TRUE(ann.Do([news = c.news, b = ben.id] { return HasPrinted(FMT_Text(news, b).c_str()); }))
+        << c.setting << " does nothing";
+    EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << c.setting << " does not throw him out";
+    Type(server, "srv.kickidle 0"), ben.Do([] { GAM_LeaveGame(); });
+  }
+}
+
+TEST_F(FairPlay, HalfOfTheVoicesDecideAndVotesHaveTheirPause) {
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.voting.clninterval = 2");
+  Join(ann), Join(ben);
+  EXPECT_TRUE(StartsVote(ann));
+  EXPECT_FALSE(StartsVote(ann)) << "no pause between two votes of one player";
+  EXPECT_TRUE(StartsVote(ben)) << "the pause is each player's own";
+  Play(2 * RATE);
+  EXPECT_TRUE(StartsVote(ann)) << "the pause does not end";
+
+  const struct {
+    u32 yes, no;
+    bool kicked;
+  } cases[] = {{0, 0, false}, {1, 2, false}, {1, 1, true}};
+  for (const auto& c : cases)
+    EXPECT_EQ(server.Do([yes = c.yes, no = c.no, b = ben.id] {
+      static u32 starter = 100;  // no pause holds for him yet
+      GM_MP_voting.End();
+      GM_MP_voting.Start(starter++, b, VOTE_KICK, &b, sizeof b);
+      for (u32 voice = 0; voice < yes + no; voice++)
+        GM_MP_voting.OnClientChoice(100 + voice, {voice < yes ? u8{VOTE_YES} : u8{VOTE_NO}});
+      GM_MP_voting.End();
+      return GNT_main.server->FindClientOfPlayer(b)->kick_timer > 0;
+    }),
+              c.kicked)
+        << "a vote with " << c.yes << " for it and " << c.no << " against it";
+}
+
+TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.chatdead = 0");
+  Join(ann), Enter(ann, 0), Join(ben);
+  ben.Do([] { GAM_chat_to_console = 1; });
+  const struct {
+    const char* rule;
+    bool dead, to_team, friend_hears, enemy_hears;
+  } chat[] = {{"the living talk to all", false, false, true, true},
+              {"team chat stays in the team", false, true, true, false},
+              {"the dead don't talk to the living", true, false, false, false}};
+  u32 said = 0;
+  for (const u32 side : {0, 1}) {  // of Ben
+    const bool friends = side == 0;
+    SCOPED_TRACE(friends ? "Ben is her friend" : "Ben is her enemy");
+    Enter(ben, side);
+    Put(ann, {-20, 0, 0}, k_pi / 2), Put(ben, {-10, 0, 0}, 0), Play(5);
+    EXPECT_EQ(ann.Do([] { return GM_hud.radar.items.size(); }), friends ? 1u : 0u) << "the radar shows friends alone";
+    ann.Do([] { maps[0] = PaintMap(0), maps[1] = PaintMap(1); });
+    Put(ben, {10, 0, 0}, 0);
+    EXPECT_EQ(ann.Do([] { return PaintMap(0) != maps[0]; }), friends) << "the map shows friends alone";
+    EXPECT_FALSE(ann.Do([] { return PaintMap(1) != maps[1]; })) << "the enemy's map shows nobody";
+
+    for (const auto& c : chat) {
+      if (c.dead) Kill(ann, ann);
+      ann.Do([line = ++said, team = c.to_team] {
+        GNT_main.client->SendChat(Own()->id, FMT_Text("line %d", line).c_str(), team);
+      });
+      Play(4);
+      EXPECT_EQ(ben.Do([line = said] { return HasPrinted(FMT_Text("line %d", line).c_str()); }),
+                friends ? c.friend_hears : c.enemy_hears)
+          << c.rule;
+    }
+
+    Play(5 * RATE), ann.Do([] { Hold(CTL_LEFT, 1); });
+    bool watches_ben = false;
+    for (u32 frame = 0; frame < 3; frame++)
+      Play(1), watches_ben |= ann.Do([b = ben.id] { return GAM_options.spectator_target == b; });
+    ann.Do([] { Hold(CTL_LEFT, 0); });
+    EXPECT_EQ(watches_ben, friends) << "the dead watch friends alone";
+  }
+}
+
+TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
+  constexpr u32 RANK = 3;
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.rpg = 1\nsrv.vehiclesdisabled = 1");
+  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 0);
+  server.Do([] { GM_MP_classes.classes[MEDIC].required_rank = RANK; });
+  for (const u32 rank : {RANK - 1, RANK}) {
+    server.Do([rank, a = ann.id] { GNT_main.server->FindSrvPlayer(a)->score.rank = rank; });
+    Enter(ann, 0, MEDIC), Play(3);
+    EXPECT_EQ(server.Do([a = ann.id] { return GNT_main.server->FindSrvPlayer(a)->change.wanted != 0; }), rank >= RANK)
+        << "a class needs its rank, " << rank << " of " << RANK;
+  }
+
+  for (const int forbidden : {1, 0}) {
+    Type(server, FMT_Text("srv.vehiclesdisabled %d", forbidden)), Play(3);
+    ann.Do([] { Own()->character->link.EnterVehicle(GM_vehicles.Get(0), 0, 1); }), Play(5);
+    EXPECT_EQ(server.Do([a = ann.id] { return Character(a)->link.type == PL_LINK_VEHICLE; }), !forbidden)
+        << "vehicles, forbidden: " << forbidden;
+  }
+
+  const struct {
+    const char* rule;
+    s_GNT_Score ann, ben;
+  } cases[] = {{"by points", {.kills = 1, .score = 5}, {.kills = 9, .score = 4}},
+               {"then by kills", {.kills = 2, .deaths = 9, .score = 5}, {.kills = 1, .score = 5}},
+               {"then by deaths", {.kills = 2, .deaths = 1, .score = 5}, {.kills = 2, .deaths = 2, .score = 5}}};
+  for (const auto& c : cases)
+    for (const bool ann_leads : {true, false})
+      EXPECT_EQ(ann.Do([first = ann_leads ? c.ann : c.ben, second = ann_leads ? c.ben : c.ann, a = ann.id, b = ben.id] {
+        GNT_main.client->FindPlayer(a)->score = first, GNT_main.client->FindPlayer(b)->score = second;
+        c_GMENU_ScoreWindow window(600, 400);
+        window.Render();
+        return window.GetContent().tables.at(0).own_row;
+      }),
+                ann_leads ? 0u : 1u)
+          << "the best stands first: " << c.rule;
+
+  const auto shows = [&](const char* wanted) {
+    for (s_Player* machine : {&server, &ann, &ben})
+      EXPECT_EQ(machine->Do([b = ben.id] {
+        const s_GNT_Score& score = GNT_main.client->FindPlayer(b)->score;
+        return FMT_Text("%d points, %d kills, %d deaths", score.score, score.kills, score.deaths);
+      }),
+                wanted)
+          << "a restart clears the scores";
+  };
+  for (u32 round = 0; round < 2; round++) {
+    Type(server, "mrot.restartmap"), Play(10), shows("0 points, 0 kills, 0 deaths");
+    server.Do([b = ben.id] {
+      s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(b);
+      player->AddScore(5), player->AddKills(4), player->AddDeaths(3);
+    });
+    Play(3), shows("5 points, 4 kills, 3 deaths");
+  }
+}
