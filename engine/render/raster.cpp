@@ -75,7 +75,7 @@ void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& c
 
 }  // namespace
 
-c_Raster::c_Raster(u32 w, u32 h) : paint_triangle(PNT_BestForThisMachine()) { Resize(w, h); }
+c_Raster::c_Raster(u32 w, u32 h, t_PaintTriangle painter) : paint_triangle(painter) { Resize(w, h); }
 
 void c_Raster::Resize(u32 w, u32 h) {
   if (w == width && h == height) return;
