@@ -24,7 +24,7 @@
 #include "game/level/save_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 
 c_GNT_Doors GNT_doors;
 
