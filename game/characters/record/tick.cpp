@@ -40,11 +40,11 @@ bool IsLiving(const c_GM_player& p) {
 }
 
 // What struck it since its last tick; false when it did not survive that.
-bool TakeObjectHits(c_GM_player* p) {
-  s_GM_pl_hit blows = p->contacts.TakeBlows();
-  if (!(blows.damage > 0)) return true;
-  blows.damage *= 3;
-  p->ApplyDamage(&blows, PL_DAMAGE_WEAPON);
+bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
+  if (!(blows->damage > 0)) return true;
+  blows->damage *= 3;
+  p->ApplyDamage(blows, PL_DAMAGE_WEAPON);
+  *blows = {};
   return p->health.Now() > 0;
 }
 
@@ -245,7 +245,7 @@ bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
 
 void c_GM_player::DoTick(float dt, u32 flags) {
   const c_Held held(this);
-  if (!TakeObjectHits(this)) return;
+  if (!TakeObjectHits(this, &contacts.blows)) return;
   ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
 
@@ -335,7 +335,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   const c_Held held(this);
   // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
-  if (!TakeObjectHits(this) || !gntPlayer || gntPlayer->remote.get() != state) return;
+  if (!TakeObjectHits(this, &contacts.blows) || !gntPlayer || gntPlayer->remote.get() != state) return;
   speech.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();

@@ -14,6 +14,7 @@
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/level/save_game.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 

@@ -201,9 +201,9 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
   const auto harm = [&](c_GM_player* attacker) {
     s_GM_pl_hit hit;
     hit.attacker = attacker, hit.damage = 10;
-    victim->health = victim->TotalHP;
+    victim->health.Restore();
     victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-    return victim->TotalHP - victim->health;
+    return victim->health.Full() - victim->health.Now();
   };
   EXPECT_EQ(harm(enemy), 0) << "who has just entered can't be hurt";
   Seconds(2);

@@ -1,12 +1,12 @@
 #include "engine/desktop/steps.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/model_file.h"
+#include "game/core/bit_stream.h"
 #include "game/core/script/sc_records.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/weapons/range.h"
-#include "game/core/bit_stream.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
     StandAt(Target().pos - c_Vector3(0, distance, 0), Chest());
     u32 count = 0;
     for (u32 shot = 0; shot < 9; shot++) {
-      Target().health.Set(Target().health.Full());
+      Target().health.Restore();
       Seconds(0.5f), LookAt(Chest()), Hold(CTL_FIRE);
       count += Target().health.Now() < Target().health.Full();
     }
@@ -118,7 +118,7 @@ TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
   blast({-4, 8, 1});
   EXPECT_LT(Target().health.Now(), Target().health.Full());
   const auto harm_at = [&](float distance) {
-    Target().health.Set(Target().health.Full());
+    Target().health.Restore();
     blast(Target().pos + c_Vector3(0, -distance, 1));
     return Target().health.Full() - Target().health.Now();
   };

@@ -35,7 +35,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
   c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
   lies->ai->scriptModeProps.stance = PL_PRONE;
-  ASSERT_TRUE(Until([&] { return lies->stance == PL_PRONE && !lies->stanceChange; }));
+  ASSERT_TRUE(Until([&] { return lies->stance.now == PL_PRONE && !lies->stance.change; }));
   c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
   guard->ai->SetScriptMode(1);
   ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
