@@ -40,7 +40,7 @@
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/classes.h"
 #include "game/players/who_plays.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"

@@ -14,7 +14,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_paths.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 float GAM_global_sound_volume = 1;

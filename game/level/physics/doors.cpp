@@ -21,7 +21,7 @@
 #include "game/level/physics/physics_objects.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 
 constexpr u32 STILL_GROUP = 2, MOVING_GROUP = 6;
 constexpr u32 SOUND_PRIORITY = 0x1000;

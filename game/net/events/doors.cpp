@@ -24,7 +24,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 
 namespace {
 
