@@ -83,7 +83,8 @@ c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player
 }
 
 int c_GM_AiGroup::HasMainTask(u32 id) const {
-  return std::ranges::any_of(members, [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->mainTask.id == id; });
+  return std::ranges::any_of(members,
+                             [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->mainTask.id == id; });
 }
 
 // ---- the hindmost move first ----
@@ -202,7 +203,7 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
   io(group.fakeDangerId);
   io.Size(group.fakeDangers, 60);
   for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fakeDangers) {
-    if (IO::reads) d = std::make_unique<s_GM_AiFakeDanger>();
+    if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
     io(d->id, d->deactivated, d->reserved, d->name, d->checkTime, d->totalTime, d->timeOut, d->state, d->pos);
     io.Area(d->activation), io.Area(d->deactivation);
   }

@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
 #include "game/core/messages/sending.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/weapons/weapon.h"

@@ -6,7 +6,7 @@
 
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/level/ladders.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 
@@ -186,9 +186,8 @@ void s_GNT_PlayerSnapshot::Write(s_GNT_BitStream* stream, float extra) const {
 }
 
 static bool LadderExists(const s_GNT_LadderState& l) {
-  const std::vector<c_BES_Ladder*>& ladders = GNT_main.ladders;
-  return l.ladder < ladders.size() && ladders[l.ladder] && l.rung <= ladders[l.ladder]->topRung &&
-         l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
+  const c_BES_Ladder* const ladder = GNT_ladders.Find(l.ladder);
+  return ladder && l.rung <= ladder->topRung && l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
 }
 
 int s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {

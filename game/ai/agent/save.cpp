@@ -23,7 +23,7 @@ template <class IO>
 bool Character(const IO& io, c_GM_player*& character) {
   u32 id = character ? character->GetNetID() : 0;
   io(id);
-  if (IO::reads) character = id ? GM_CharacterById(id) : nullptr;
+  if (IO::reading) character = id ? GM_CharacterById(id) : nullptr;
   return character || !id;
 }
 
@@ -39,14 +39,14 @@ void Layout(const auto& io, s_GM_pl_ai_firepose& pose) { io(pose.valid, pose.sta
 template <class IO>
 void Layout(const IO& io, s_GM_pl_ai_errand& errand) {
   io(errand.task);
-  if (IO::reads) Require(errand.task <= AI_TASK_SEARCH_BODY);
+  if (IO::reading) Require(errand.task <= AI_TASK_SEARCH_BODY);
   if (errand.task == AI_TASK_ENTER_VEHICLE || errand.task == AI_TASK_ENTER_GUN) {
     io(errand.stage, errand.timer, errand.goal, errand.seat);
     const s_NOD* const nod = Node(io, errand.vehicle ? errand.vehicle->script_nod
                                       : errand.gun   ? errand.gun->nod
                                                      : nullptr);
-    if (IO::reads && nod && errand.task == AI_TASK_ENTER_VEHICLE) errand.vehicle = GM_vehicles.FindById(nod);
-    if (IO::reads && nod && errand.task == AI_TASK_ENTER_GUN) errand.gun = GM_mwps.FindByNod(nod);
+    if (IO::reading && nod && errand.task == AI_TASK_ENTER_VEHICLE) errand.vehicle = GM_vehicles.FindById(nod);
+    if (IO::reading && nod && errand.task == AI_TASK_ENTER_GUN) errand.gun = GM_mwps.FindByNod(nod);
   } else if (errand.task != AI_TASK_NONE) {
     io(errand.stage, errand.timer, errand.goal, errand.tries);
     Character(io, errand.target);
@@ -76,7 +76,7 @@ template <class IO>
 void LayoutProps(const IO& io, c_GM_pl_ai& ai) {
   s_SC_P_AI_props props = ai.props;
   io(props);
-  if (IO::reads) ai.SetProps(&props);
+  if (IO::reading) ai.SetProps(&props);
 }
 
 void Layout(const auto& io, s_GM_pl_ai_shootreq& r) {
@@ -101,7 +101,7 @@ void LayoutFireEntry(const IO& io, const s_GM_AiUse*& entry, const c_weap* weapo
   u32 batch = 0, index = 0;
   if (!io.Flag(entry && weapon && weapon->type->FindBatchEntry(entry, &batch, &index))) return;
   io(batch, index);
-  if (IO::reads && weapon) entry = weapon->type->GetBatchEntry(batch, index);
+  if (IO::reading && weapon) entry = weapon->type->GetBatchEntry(batch, index);
 }
 
 void Layout(const auto& io, s_GM_pl_ai_battle& b, const c_weap* weapon) {
@@ -124,7 +124,7 @@ void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
   for (s_GM_AiFakeDanger** const kept : {&d.elapsedDanger, &d.danger}) {
     std::string name = *kept ? (*kept)->name : "";
     io(name);
-    if (IO::reads && group && !name.empty()) *kept = group->FindFakeDanger(name);
+    if (IO::reading && group && !name.empty()) *kept = group->FindFakeDanger(name);
   }
   Layout(io, d.hidingPose), Layout(io, d.watchPose);
   io(d.point, d.subKind, d.reserved, d.subTimer);
@@ -141,7 +141,7 @@ void LayoutMainTask(const IO& io, c_GM_pl_ai& ai) {
   const bool has_goal = Character(io, task.player);
   io(task.pos);
   if (io.Flag(task.area != nullptr)) {
-    if (IO::reads) task.area = std::make_unique<s_GM_area>();
+    if (IO::reading) task.area = std::make_unique<s_GM_area>();
     io.Area(*task.area);
   }
   io(task.stepDist, task.radius, task.height, task.keepNear, task.arriveDist, task.arriveHeight, task.battleMoveDist,
@@ -155,7 +155,7 @@ void Layout(const IO& io, s_SC_P_AI_WatchShoot& order) {
   if (order.time <= 0) return;
   u32 id = order.player ? order.player->GetPlayerId() : 0;
   io(order.flags, order.point, order.stance, order.aim, order.lean, id);
-  if (IO::reads && id && !(order.player = GM_PlayerById(id))) order = {};
+  if (IO::reading && id && !(order.player = GM_PlayerById(id))) order = {};
 }
 
 void Layout(const auto& io, s_GM_pl_ai_peril& p) {
@@ -174,7 +174,7 @@ void Layout(const IO& io, s_GM_pl_ai_moveperil& p) {
     io.Size(area.spheres);
     for (s_sphere& sphere : area.spheres) io(sphere.center, sphere.radius);
     const bool has_boxes = io.Flag(false);
-    if (IO::reads) Require(area.spheres.count && !has_boxes);
+    if (IO::reading) Require(area.spheres.count && !has_boxes);
   }
 }
 

@@ -12,8 +12,9 @@
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
-#include "game/net/core/network_game.h"
 #include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived
@@ -77,7 +78,7 @@ int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
 void c_GM_pl_ai::EndMainTask(u32 silent) {
   const u32 id = mainTask.id;
   DropMainTask();
-  if (!id || !player->gntPlayer || !GNT_game.IsRunning() || GNT_main.client->releasing) return;
+  if (!id || !player->gntPlayer || GNT_players->releasing) return;
   const u32 side = player->GetSide(), number = player->GetGroup();
   c_GM_PL_script* const script = player->gntPlayer->info.script;
   if (!silent && script) script->_Call_AI_MainTask_Finished(id);

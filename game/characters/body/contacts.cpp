@@ -13,8 +13,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/who_plays.h"
 
 namespace {
@@ -154,7 +153,7 @@ void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) 
 
 static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {
   if (GNT_game.IsMpClient()) {
-    const c_GNT_TesmorObj* const object = GNT_main.client->tesmor ? GNT_main.client->tesmor->FindByNod(nod) : nullptr;
+    const c_GNT_TesmorObj* const object = GNT_tesmor.FindByNod(nod);
     if (object) GNT_SendToServer(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{object->id, impact, at});
     return;
   }

@@ -3,7 +3,7 @@
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/net/core/network_game.h"
+#include "game/level/ladders.h"
 #include "game/players/remote_state.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -68,10 +68,11 @@ void FollowSeat(s_GM_pl_link* link, const s_GNT_Angles& a, const s_GNT_Angles& b
 
 void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_LadderState& b,
                   const s_Between& between) {
-  if (b.ladder >= GNT_main.ladders.size() || !GNT_main.ladders[b.ladder]) return;
+  c_BES_Ladder* const on = GNT_ladders.Find(b.ladder);
+  if (!on) return;
   player->EnableCollisions();
   s_GM_pl_ladder& ladder = player->ladder;
-  ladder.ladder = GNT_main.ladders[b.ladder];
+  ladder.ladder = on;
   ladder.pitch = between(a.pitch, b.pitch);
   ladder.heading = between(a.yaw, b.yaw);
   if (ladder.phase == b.phase && ladder.rung == b.rung) return;

@@ -18,6 +18,7 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 
 // ---- who is who ----

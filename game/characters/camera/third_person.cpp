@@ -138,4 +138,3 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
                    nullptr, 0);
 }
 
-float GAM_GetUnderwaterFade() { return g_water_sound.fade; }

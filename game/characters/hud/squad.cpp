@@ -7,7 +7,6 @@
 #include "game/ai/groups.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/net/core/client.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 

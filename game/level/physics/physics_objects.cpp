@@ -14,7 +14,7 @@
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/level/save_game.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
@@ -48,7 +48,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
     sleeper.time = PASSABLE_TIME;
     return;
   }
-  const c_GNT_Door* door = GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr;
+  const c_GNT_Door* door = GNT_doors.FindDoor(nod);
   if (door && door->state == DOOR_LOCKED) return;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(nod, &state, 1)) return;

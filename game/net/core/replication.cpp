@@ -11,9 +11,10 @@
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/core/view.h"
+#include "game/level/ladders.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 
@@ -175,8 +176,7 @@ int s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) c
       return 1;
     }
     case PL_MODE_LADDER: {
-      const std::vector<c_BES_Ladder*>& ladders = GNT_main.ladders;
-      const c_BES_Ladder* const l = state.ladder.ladder < ladders.size() ? ladders[state.ladder.ladder] : nullptr;
+      const c_BES_Ladder* const l = GNT_ladders.Find(state.ladder.ladder);
       if (!l) return 0;
       c_Vector3 axis = l->step;
       axis.Normalize();

@@ -12,10 +12,10 @@
 #include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 

@@ -8,9 +8,9 @@
 #include "game/characters/record/input.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
-#include "game/net/events/tesmor.h"
 
 static constexpr float PUSH_PAUSE = 0.07f;  // seconds between two messages
 
@@ -49,9 +49,9 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
 
 // The owner of the character hears at once what became of the objects that it touched.
 void c_GM_player::ReportTouchedNodes() {
-  if (srvClient && GNT_game.IsServer() && GNT_main.server->tesmor)
+  if (srvClient && GNT_game.IsServer())
     for (s_NOD* const node : std::span(contacts.synchronised.nodes, contacts.synchronised.count))
-      GNT_main.server->tesmor->RequestSendTo(node, srvClient->id);
+      GNT_tesmor.RequestSendTo(node, srvClient->id);
   contacts.synchronised.count = 0;
 }
 

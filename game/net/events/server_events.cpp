@@ -7,15 +7,15 @@
 #include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
+#include "game/players/messages.h"
 
 // ---- players come and go ----
 

@@ -2,7 +2,7 @@
 #include "game/core/bit_stream.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/replication.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "tests/game/characters/course.h"
 
 class Following : public c_Course {

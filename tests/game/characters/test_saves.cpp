@@ -3,7 +3,7 @@
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"

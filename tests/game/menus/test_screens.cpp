@@ -149,9 +149,10 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
     return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.texmanager", -1),
                     GAM_PROFILE_ReadPlayer(), GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
   };
+  const std::string before = state();
   change();
   Press(GUI_KEY_ESCAPE);
-  EXPECT_EQ(state(), "0 '' 0 80");
+  EXPECT_EQ(state(), before);
   change();
   Use({"opt_ok"});
   EXPECT_EQ(state(), "1 'Ann Lee' 1 0");

@@ -5,7 +5,10 @@
 #include "base/bytes.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/ladders.h"
+#include "game/core/running_game.h"
+#include "game/level/ladders.h"
 #include "game/level/level.h"
+#include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
@@ -61,8 +64,8 @@ void NoteLevel(s_ByteWriter& out) {
     Note(out, GM_items.Get(i)), out.Block(GM_items.Get(i)->data.data(), GM_items.Get(i)->data.size());
   for (u32 i = 0; i < GM_mwps.Count(); i++) Note(out, GM_mwps.Get(i)->user);
   for (u32 i = 0; i < GM_vehicles.Count(); i++) Note(out, GM_vehicles.Get(i)->health, GM_vehicles.Get(i)->controls);
-  for (const c_BES_Ladder* ladder : GNT_main.ladders) Note(out, ladder, ladder && ladder->enabled);
-  for (const c_GNT_Door& door : GNT_main.doors->doors) Note(out, door.state, door.latched, door.handle_state);
+  for (const c_BES_Ladder* ladder : GNT_ladders.list) Note(out, ladder, ladder && ladder->enabled);
+  for (const c_GNT_Door& door : GNT_doors.doors) Note(out, door.state, door.latched, door.handle_state);
   if (GM_level.destructibles) Note(out, GM_level.destructibles->GetState().panes.size());
 }
 
@@ -164,7 +167,7 @@ void InspectArrivals() {
       Inspect(SERVER, m);
       continue;
     }
-    GNT_main.client->client_id = reinterpret_cast<const s_NET_ClnEvent*>(buffer)->client;
+    GNT_game.client_id = reinterpret_cast<const s_NET_ClnEvent*>(buffer)->client;
     GM_manager.FinishJoinProgress(nullptr);
   }
 }
@@ -286,12 +289,12 @@ const s_Stranger strange_notices[] = {
      [] { return Objects().FindById(known.crate)->play_frame == -TESMOR_DELAY; }},
     {SAMPLE(SRV_RESULTSMODE, s_MSG_Results{NOBODY}),
      [] { return GNT_main.client->results.on && !GNT_main.client->results.player; }},
-    {SAMPLE(SRV_LADDERS_INIT, s_MSG_Ladders{{{NOWHERE, 1}}}), [] { return GNT_main.ladders.size() == 1; }},
-    {SAMPLE(SRV_DOORS_INIT, s_MSG_Doors{{{NOWHERE, 0}}}), [] { return GNT_main.doors->doors.size() == 1; }},
+    {SAMPLE(SRV_LADDERS_INIT, s_MSG_Ladders{{{NOWHERE, 1}}}), [] { return GNT_ladders.list.size() == 1; }},
+    {SAMPLE(SRV_DOORS_INIT, s_MSG_Doors{{{NOWHERE, 0}}}), [] { return GNT_doors.doors.size() == 1; }},
     {SAMPLE(SRV_TESMOR_INGAMECREATED, s_MSG_ObjectCreated{.entry = {.id = 500, .nod = NOWHERE}}),
      [] { return !Objects().FindById(500)->current; }},
     {SAMPLE(SRV_TESMORLIST, s_MSG_Objects{{{.id = 1, .nod = NOWHERE}}}), [] { return Objects().objects.size() == 1; }},
-    {SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.client = GNT_main.client->client_id, .player = NOBODY}), IsKicked},
+    {SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.client = GNT_game.client_id, .player = NOBODY}), IsKicked},
     {SAMPLE(SRV_VEHICLES_STARTSTATUS, s_MSG_Seats{{{NOTHING, 0, n.ann}}})},
     {SAMPLE(SRV_LOADMAP, s_MSG_LoadMap{.path = "none.ini"})},
 };

@@ -2,7 +2,7 @@
 #include "engine/files/safe_file.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/core/script/sc_records.h"
-#include "game/net/records/objects.h"
+#include "game/level/messages.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"

@@ -9,7 +9,7 @@
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
 
-static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }
+static c_GNT_Door& Door() { return GNT_doors.doors.at(0); }
 
 static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   c_GM_pl_ai& ai = *soldier->ai;

@@ -10,8 +10,8 @@
 #include "engine/scene/waypoints.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/node_chunks.h"
-#include "game/scene/scene_file.h"
+#include "game/scene/file/node_chunks.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/special_objects.h"
 
 // ---- one chunk at a time ----

@@ -1,4 +1,4 @@
-#include "game/scene/sound_presets.h"
+#include "game/scene/sound/sound_presets.h"
 
 #include <algorithm>
 

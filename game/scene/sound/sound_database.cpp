@@ -1,4 +1,4 @@
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 
 #include <algorithm>
 

@@ -14,9 +14,9 @@
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
-#include "game/scene/scene_file.h"
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 

@@ -13,7 +13,7 @@
 #include "game/core/host_settings.h"
 #include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/scene_file.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/scenes.h"
 
 namespace {

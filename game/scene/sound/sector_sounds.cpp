@@ -1,4 +1,4 @@
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 
 #include <algorithm>
 #include <cmath>
