@@ -16,7 +16,6 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
-#include "game/level/physics/tesmor.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/vegetation/vegetation.h"
 

@@ -10,6 +10,7 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/script/sc_records.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
@@ -19,7 +20,6 @@
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
 #include "game/players/who_plays.h"
-#include "game/core/script/sc_records.h"
 #include "tests/game/menus/menus.h"
 
 namespace {
