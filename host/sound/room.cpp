@@ -52,6 +52,11 @@ constexpr s_Value VALUES[] = {
     {AL_EAXREVERB_ROOM_ROLLOFF_FACTOR, &t_Preset::flRoomRolloffFactor},
 };
 
+// The ear counts in ratios: half-way between a whisper and a shout lies talk.
+float Blend(float from, float to, float share) {
+  return from > 0 && to > 0 ? from * std::pow(to / from, share) : from + (to - from) * share;
+}
+
 const t_Preset& GetRoom(u32 number) { return ROOMS[number < std::size(ROOMS) ? number : 0]; }
 
 }  // namespace
@@ -81,7 +86,7 @@ void c_Room::Follow(double seconds) {
   approach(&water, (wanted.a == UNDER_WATER ? share : 0) + (wanted.b == UNDER_WATER ? 1 - share : 0));
   bool has_changed = !is_settled;
   for (const s_Value& v : VALUES) {
-    const float goal = GetRoom(wanted.a).*v.from * share + GetRoom(wanted.b).*v.from * (1 - share);
+    const float goal = Blend(GetRoom(wanted.b).*v.from, GetRoom(wanted.a).*v.from, share);
     if (!approach(&(echo.*v.from), goal) && is_settled) continue;
     alEffectf(effect, v.name, echo.*v.from);
     has_changed = true;

@@ -4,8 +4,10 @@
 #include <AL/efx.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <thread>
 #include <utility>
 
 #include "engine/sound/sounds.h"
@@ -23,6 +25,15 @@ float Approach(float from, float to, double seconds, double within) {
 }
 
 }  // namespace
+
+// A device that is closed in the middle of a sound clicks.
+c_SoundingMixer::~c_SoundingMixer() {
+  if (output && !output->IsFile()) {
+    alListenerf(AL_GAIN, 0);
+    std::this_thread::sleep_for(std::chrono::duration<double>(FADE));
+  }
+  Close();
+}
 
 bool c_SoundingMixer::Open(const std::string& path, std::string* why) {
   file = path;

@@ -15,7 +15,7 @@
 
 class c_SoundingMixer final : public c_Mixer {
  public:
-  ~c_SoundingMixer() override { Close(); }
+  ~c_SoundingMixer() override;
   bool Open(const std::string& file, std::string* why);
   void Follow(double seconds) override;
 

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "base/bytes.h"
+#include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "host/sound/mixer.h"
@@ -150,6 +151,48 @@ TEST_F(Hearing, WhereItIsAndHowFar) {
   EXPECT_LT(Loudness(after), 3);
 }
 
+TEST_F(Hearing, EachKindHasItsOwnVolume) {
+  Put(Data("snd2/speech/7.wav"), Get(Data("snd2/low.wav")));
+  Put(Data("snd2/genspeech/va/010a1.wav"), Get(Data("snd2/low.wav")));
+  Put(Data("snd2/music/tune.wav"), Get(Data("snd2/low.wav")));
+  Put(Data("ini/menu.ini"), "[first]\nfile = tune.wav\nloop = 1\n");
+  constexpr s_SNDS_OptionsParams FULL = {100, 100, 100, 0, 0, {}};
+  const struct {
+    const char* what;
+    std::function<int()> play;
+    u32 s_SNDS_OptionsParams::*volume;
+  } cases[] = {
+      {"sound", [] { return SNDS_PlaySound(nullptr, 2, nullptr, 9, nullptr, 0, nullptr, 0); },
+       &s_SNDS_OptionsParams::sfx},
+      {"voice-over", [] { return SNDS_PlayVoiceOver(nullptr, 7, nullptr, 9, 0, 0, nullptr); },
+       &s_SNDS_OptionsParams::speech},
+      {"speech", [] { return SNDS_PlayGenSpeech(nullptr, "va\\010a", nullptr, 9, nullptr, 0, nullptr); },
+       &s_SNDS_OptionsParams::speech},
+      {"music", [] { return static_cast<int>(COM_MusicMng_Play("ini\\menu.ini", nullptr)); },
+       &s_SNDS_OptionsParams::music},
+  };
+  std::vector<std::pair<s_Part, s_Part>> heard;
+  for (const auto& c : cases) {
+    SNDS_SetOptionsParams(&FULL);
+    EXPECT_TRUE(c.play()) << c.what;
+    Pass(0.1);
+    const s_Part loud = Pass(0.2);
+    s_SNDS_OptionsParams options = FULL;
+    options.*c.volume = 0;
+    SNDS_SetOptionsParams(&options);
+    Pass(0.1);
+    heard.push_back({loud, Pass(0.2)});
+    SNDS_StopAllSounds();
+    SNDS_Music_StopAll();
+  }
+  SNDS_SetOptionsParams(&FULL);
+  Finish();
+  for (size_t i = 0; i < heard.size(); i++) {
+    EXPECT_GT(Loudness(heard[i].first), 5000) << cases[i].what;
+    EXPECT_LT(Loudness(heard[i].second), 10) << cases[i].what;
+  }
+}
+
 TEST_F(Hearing, NothingClicks) {
   Play(2, 1, {0, 2, 0});
   Pass(1.2);  // over its wrap
@@ -171,6 +214,24 @@ TEST_F(Hearing, NothingClicks) {
   EXPECT_LT(Loudness(pause), 200);
   EXPECT_GT(Loudness(again), 2000);
   EXPECT_LT(Corner(all), 600);  // the tones themselves have 30, a step in them some 10,000
+}
+
+TEST_F(Hearing, RoomsEcho) {
+  constexpr u32 PADDED_CELL = 1, CAVE = 8;
+  std::vector<s_Part> echoes;
+  for (const float share : {0.0f, 0.5f, 1.0f}) {  // from the cell into the cave
+    SNDS_SetEnvironment(CAVE, PADDED_CELL, share);
+    Pass(2);
+    Play(4, 1, {0, 3, 0});
+    Pass(0.6);
+    echoes.push_back(Pass(0.4));
+    Pass(3);
+  }
+  SNDS_SetEnvironment(0, 0, 0);
+  Finish();
+  EXPECT_GT(Loudness(echoes[1]), 2 * Loudness(echoes[0]));
+  EXPECT_GT(Loudness(echoes[2]), 1.2f * Loudness(echoes[1]));
+  EXPECT_GT(Loudness(echoes[2]), 100);
 }
 
 // A hall and a yard with a door between them.
