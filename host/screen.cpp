@@ -14,7 +14,7 @@
 #include "engine/input/input.h"
 #include "engine/input/key_names.h"
 #include "engine/render/soft_driver.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 namespace {
 

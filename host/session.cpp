@@ -22,11 +22,11 @@
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
+#include "game/core/frame_time.h"
+#include "game/core/running_game.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
-#include "game/net/core/network_game.h"
 #include "host/main_window.h"
 
 namespace {
@@ -191,7 +191,7 @@ bool c_Session::DrawFrame() {
 
 // The single game stands still while its player is elsewhere, unless steps play it.
 bool c_Session::WaitsForPlayer() const {
-  return screen && !screen->HasFocus() && !HasSteps() && GAM_IsGameMode() && GNT_main.kind == GNT_KIND_SINGLE &&
+  return screen && !screen->HasFocus() && !HasSteps() && GAM_IsGameMode() && GNT_game.kind == GNT_KIND_SINGLE &&
          !GM_menus.IsAnyOpen();
 }
 

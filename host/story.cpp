@@ -12,9 +12,11 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/running_game.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -43,9 +45,9 @@ std::vector<std::string> c_Story::Follow(double seconds) {
   const size_t before = told.size();
   now = seconds;
   if (GNT_main.client) {
-    for (auto player = GNT_main.client->players.rbegin(); player != GNT_main.client->players.rend(); ++player)
+    for (auto player = GNT_players->players.rbegin(); player != GNT_players->players.rend(); ++player)
       if (c_GM_player* const character = GM_CharacterInPlay(*player)) {
-        const u32 namesake = GNT_main.IsMultiplayer() ? (*player)->id : 0;
+        const u32 namesake = GNT_game.IsMultiplayer() ? (*player)->id : 0;
         FollowCharacter(character, &seen[NameOf(*character) + std::to_string(namesake)]);
       }
     begun = true;

@@ -1,7 +1,8 @@
-// The dialogs and menus that the program carries.
+// The dialogs that the program carries. Each part of it has rows of its own, beside the code that opens them.
 #pragma once
 
-#include <span>
+#include <deque>
+#include <initializer_list>
 #include <string_view>
 #include <vector>
 
@@ -39,7 +40,13 @@ struct s_CTL_DEF {
   std::string_view purpose = {};  // a few words for whoever operates the dialog; part of the template's text
 };
 
-std::span<const s_TEMPLATE> AllDialogs();
+// A static object of this type makes its rows known. A row has the dialog's name and one line for each control, in the
+// order in which they stand: its kind (see KINDS in templates.cpp), its id and what it is for. Plain labels, and
+// controls that nothing gives a meaning, have no words.
+struct s_DialogRows {
+  s_DialogRows(std::initializer_list<s_TEMPLATE> rows);
+};
+const std::deque<s_TEMPLATE>& AllDialogs();
 
 // The controls of a template in order.
 std::vector<s_CTL_DEF> ParseTemplate(const char* controls);

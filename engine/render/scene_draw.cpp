@@ -27,9 +27,6 @@ enum : u32 {
 };
 constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
 
-constexpr u32 UD_GRASS = 22;  // the node hook hands back the level's grass
-constexpr u32 UD_IS_SPECIAL_HIDDEN = 19;
-
 struct s_Queued {
   s_NOD* nod;
   u32 hide;
@@ -214,18 +211,27 @@ void Measured(e_Section section, void (*step)()) {
   PROF3_End(section);
 }
 
+void Together(e_Section section, void (*step)()) {
+  PROF3_Begin(section);
+  REN_CollectObjects();
+  step();
+  REN_DrawCollected();
+  PROF3_End(section);
+}
+
 void DrawObjects() {
-  Measured(SECTION_BACKGROUND, [] {
+  Together(SECTION_BACKGROUND, [] {
     for (const s_Visible& v : background) DrawOne(v);
   });
-  Measured(SECTION_SOLID, [] {
+  Together(SECTION_SOLID, [] {
     for (const s_Visible& v : visible)
       if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   });
-  Measured(SECTION_CHARACTERS, SKN_DrawQueued);
+  Together(SECTION_CHARACTERS, SKN_DrawQueued);
 }
 
 void DrawSpecials() {
+  REN_CollectObjects();
   for (size_t i = 0; i < specials.size(); i++) {
     s_Placed& s = specials[i];
     if (s.special.kind == 22)
@@ -234,14 +240,16 @@ void DrawSpecials() {
       BES_Hook(nullptr, UD_DRAW, &s.special);
     stats.specials++;
   }
+  REN_DrawCollected();
 }
 
 // From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
 void DrawSeeThrough() {
+  const bool painting = I3D_driver->IsPainting();
   for (size_t i = visible.size(); i-- > 0;) {
     if (Fades(visible[i]))
       DrawOne(visible[i]);
-    else if (HasSeeThroughItems(visible[i]))
+    else if (painting && HasSeeThroughItems(visible[i]))
       DrawOne(visible[i], I3D_ITEMS_SEE_THROUGH);
   }
 }
@@ -310,8 +318,9 @@ void BES_REN_Render() {
   Measured(SECTION_SORT, CollectVisible);
   DrawObjects();
   DrawSpecials();
-  Measured(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
-  Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
+  Together(SECTION_GRASS,
+           [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GET_GRASS, nullptr))); });
+  Together(SECTION_SEE_THROUGH, DrawSeeThrough);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

@@ -35,8 +35,8 @@ class c_SoftDriver : public I3D_Driver {
   void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
   const char* Caption() const { return caption.c_str(); }
   const char* StatusText() const { return status.c_str(); }
-  u32 Frames() const { return frames; }               // calls of Present
-  u32 Triangles() const { return raster.triangles; }  // drawn since the last Clear
+  u32 Frames() const { return frames; }                 // calls of Present
+  u32 Triangles() const { return raster.Triangles(); }  // drawn since the last Clear
 
   HWND MainWindow() override { return main_window; }
   HINSTANCE Instance() override { return module; }
@@ -73,7 +73,7 @@ class c_SoftDriver : public I3D_Driver {
   void PrepareFrame() override {}
   void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) override;
   void BeginScene() override {}
-  void EndScene() override {}
+  void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
   void BeginMainPass(float) override {}
   int HasExtraPasses() override { return 0; }
@@ -87,6 +87,7 @@ class c_SoftDriver : public I3D_Driver {
   void DrawParticles(u32 pass, int layer) override;
   void AfterScene() override;
   int ShowScene(int show) override;
+  int IsPainting() override { return raster_on && show_scene; }
 
   void SetCamera(const I3D_CameraProp*) override;
   void GetCamera(I3D_CameraProp* out) override { *out = camera; }
@@ -99,6 +100,7 @@ class c_SoftDriver : public I3D_Driver {
   void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
   void DrawMesh(const s_I3D_MeshDraw&) override;
+  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;
   void Switch(int on) override { filtered = on; }
@@ -187,16 +189,18 @@ class c_SoftDriver : public I3D_Driver {
   s_RasterState State(u32 mode) const;
   void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
   void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
-  void DrawItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
-  void DrawEdges(const s_I3D_Item&);
+  void AddMesh(const s_I3D_MeshDraw&, c_Shapes*);
+  void AddItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t,
+               c_Shapes*);
+  void AddEdges(const s_I3D_Item&, c_Shapes*) const;
+  void Finish() const;  // the picture is whole
   void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
   std::vector<u32> Picture() const;  // the back buffer as it is shown
 
-  c_Raster raster;
-  c_TextureTable textures;
-  c_Glyphs glyphs;
+  mutable c_TextureTable textures;
+  mutable c_Glyphs glyphs;
+  mutable c_Raster raster;  // whoever asks for a pixel has the picture finished first
   std::vector<s_DrawRec> log;
-  std::vector<s_ViewVtx> scratch;  // vertices being drawn, in view space
   std::vector<s_I3D_VtxS> screen_vtx;
   std::vector<s_I3D_VtxWT> world_vtx;
   std::vector<u32> before_effect;

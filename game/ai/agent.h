@@ -14,7 +14,7 @@
 #include "game/ai/movement/controller.h"
 #include "game/ai/movement/door.h"
 #include "game/ai/tasks/tasks.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 class c_GM_vehicle;
 class c_weap;

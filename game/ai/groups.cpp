@@ -7,9 +7,9 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/objects.h"
+#include "game/level/level.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 
 static bool IsAlive(const c_GM_player* character) { return character && character->GetPhase() == e_GM_pl_phase::alive; }
 

@@ -12,14 +12,13 @@
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/attachments.h"
 #include "engine/skeleton/pose.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/editor/menu_switches.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/forget.h"
-#include "game/frame/script_camera.h"
-#include "game/net/core/network_game.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 
@@ -182,7 +181,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
   c_SPO_Walker* const walker = character->spoWalker;
   if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
   s_NOD* const held = AttachWeapon(set->skeleton);
-  if (ED_view_debug[ED_MVD_DEBUGTEXTS].state)
+  if (GM_fpv_debug_texts)
     OSI_Set("fpv action_time: %2.2f animtime: %2.2f", actionLength - actionTime, current.entries[0].time);
   _FillIskePhases(set->skeleton);
   PlaceHands(set->skeleton);
@@ -205,7 +204,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
 
 void c_GM_fpv::Render(u32 context) {
   if (GAM_TakeFpvChangedFlag()) return;
-  if (character != GNT_main.local_character) DoTick(0.01f);
+  if (character != GNT_players->local_character) DoTick(0.01f);
   if (!IsVisible() || static_cast<u32>(character->fpvHands) >= hands.size()) return;
   GAM_Measured(SECTION_HANDS, [&] { Draw(&hands[static_cast<u32>(character->fpvHands)], context); });
 }

@@ -6,13 +6,14 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/skeleton/animation_file.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/breadcrumb.h"
-#include "game/net/core/network_game.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/view_modes.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 c_GM_fpv GM_fpv;
+u32 GM_fpv_debug_texts;
 
 namespace {
 constexpr u32 NO_SLOT = ~0u;
@@ -261,9 +262,9 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
 void c_GM_fpv::DoTick(float dt) {
   GAM_Mark(4580650u);
   attachTime -= dt;
-  if (character != GNT_main.local_character) {
+  if (character != GNT_players->local_character) {
     Reset();
-    character = GNT_main.local_character;
+    character = GNT_players->local_character;
   }
   if (!character) return;
   GAM_Mark(4580651u);

@@ -104,3 +104,4 @@ class c_GM_PL_script_list {
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
 };
 extern c_GM_PL_script_list GM_PL_scripts;
+void GAM_InitScenePlayers(int force);  // those of the scene's nodes

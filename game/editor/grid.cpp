@@ -7,7 +7,6 @@
 #include "engine/render/spanned_width.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/panel.h"
-#include "game/exports.h"
 
 c_ED_Grid ED_grid;
 

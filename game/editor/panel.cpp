@@ -13,7 +13,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/selection.h"
-#include "game/exports.h"
+#include "game/editor/selection_properties.h"
 
 s_ED_WinTabs ED_win;
 

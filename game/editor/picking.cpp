@@ -11,12 +11,14 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/editor/entity_commands.h"
-#include "game/editor/nodes.h"
-#include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
 
 namespace {
 
@@ -95,8 +97,9 @@ static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool with_rights) {
   s_ED_RayPick nearest = ray;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     if (!ED_ent_list.GetNod(i) || (with_rights && !ED_NOD_MayChoose(ED_ent_list.GetNod(i)))) continue;
+    if (!ED_ent_list.Get(i)->TakesCommands(nullptr)) continue;
     s_ED_RayPick one = ray;
-    ED_ent_list.Get(i)->Command(EC_RAY_PICK, nullptr, &one);
+    ED_SEL_RayPickTree(ED_ent_list.GetNod(i), &one);
     if (one.best < nearest.best) nearest = one;
   }
   return nearest;
@@ -152,7 +155,8 @@ void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
 std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
   s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
   for (pick.entity = 1; pick.entity < ED_ent_list.count; pick.entity++)
-    if (ED_NOD_MayChoose(ED_ent_list.GetNod(pick.entity)))
-      ED_ent_list.Get(pick.entity)->Command(EC_RECT_PICK, nullptr, &pick);
+    if (s_NOD* root = ED_ent_list.GetNod(pick.entity);
+        ED_NOD_MayChoose(root) && ED_ent_list.Get(pick.entity)->TakesCommands(nullptr))
+      ED_SEL_RectPickTree(root, &pick);
   return pick.found;
 }

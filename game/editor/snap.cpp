@@ -2,16 +2,16 @@
 #include <algorithm>
 
 #include "engine/input/input.h"
+#include "game/core/module.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
-#include "game/editor/placements.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
 
 namespace {
 
@@ -107,7 +107,8 @@ std::optional<s_Caught> Catch(std::optional<s_ED_GridPoint> point, u32 filter) {
   const float x = std::floor(View().width / 2) + View().cursor.x, y = std::floor(View().height / 2) - View().cursor.y;
   s_ED_SelItem entry;
   c_Vector3 surface;
-  if (!ED_ent_list.PickAtScreen(x, y, &entry, filter) || !ED_ent_list.PickScreenPoint(x, y, &surface, nullptr, filter))
+  if (!ED_selection.PickAtScreen(x, y, &entry, filter) ||
+      !ED_selection.PickScreenPoint(x, y, &surface, nullptr, filter))
     return caught;
   if (snap.face) caught = {surface, FACE_COLOUR};
   const auto look_for = [&](t_Finder find, u32 colour) {
@@ -153,12 +154,12 @@ void Drag(float threshold) {
   snap.grab = target->point;
   if (offset == c_Vector3()) return;
   const s_ED_Unrecorded unrecorded;
-  ED_ent_list.SelMoveBy(offset);
+  ED_selection.SelMoveBy(offset);
   ED_scene.MarkChanged();
 }
 
 void Tick() {
-  if (ED_mode.mode != MODE_SNAP || ED_ent_list.selection.empty()) return;
+  if (ED_mode.mode != MODE_SNAP || ED_selection.entries.empty()) return;
   ED_grid.CheckCamera();
   ED_TB_UpdateAxisButtons();
   const float threshold = snap.grid ? snap.distance : 0;

@@ -4,9 +4,9 @@
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/exports.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
+#include "game/editor_tools/mp_limits.h"
+#include "game/scene/multiplayer_setup.h"
 
 namespace {
 

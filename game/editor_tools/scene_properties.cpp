@@ -5,18 +5,17 @@
 #include "engine/files/paths.h"
 #include "engine/render/scene_draw.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/exports.h"
-#include "game/frame/developer/dialog.h"
-#include "game/frame/level_folder.h"
-#include "game/scene/level/vegetation.h"
+#include "game/core/dialog.h"
+#include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
+#include "game/scene/vegetation/vegetation.h"
 
 namespace {
 

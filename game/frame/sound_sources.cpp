@@ -7,12 +7,13 @@
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/editor_tools/camera_paths.h"
+#include "game/core/view_modes.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/physics/doors.h"
+#include "game/players/who_plays.h"
+#include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/sector_sounds.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -54,7 +55,7 @@ int PathPos(const s_SndCtrl& c, c_Vector3* out) {
 }
 
 int CharacterPos(c_GM_player* player, c_Vector3* out) {
-  const bool own_eyes = player == GNT_main.local_character && GAM_options.first_person;
+  const bool own_eyes = player == GNT_players->local_character && GAM_options.first_person;
   if (own_eyes) return *out = REN_Get_REN_camera()->pos, 1;
   if (!player->GetWorldHeadPos(out)) *out = player->pos;
   return 1;

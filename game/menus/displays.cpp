@@ -4,8 +4,8 @@
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"
 #include "game/gui/text.h"
+#include "game/gui/texts.h"
 #include "game/menus/master_menu.h"
-#include "game/menus/texts.h"
 
 namespace {
 

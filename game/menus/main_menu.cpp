@@ -1,6 +1,5 @@
 // The first screen, and its short forms over a running game.
-#include "game/exports.h"
-#include "game/frame/settings/profiles.h"
+#include "game/core/settings/profiles.h"
 #include "game/menus/multiplayer/host_page.h"
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/options/options_page.h"

@@ -5,8 +5,8 @@
 #include "engine/console/console.h"
 #include "engine/desktop/loop.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/settings/profile_store.h"
 #include "game/gui/text.h"
-#include "game/menus/file_system.h"
 #include "game/menus/screens.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 #include "game/menus/master_menu.h"
 
 constexpr s_GUI_Rect HEADER{GMENU_CONTENT.x, 14, GMENU_CONTENT.w, 38};

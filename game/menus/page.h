@@ -6,8 +6,8 @@
 #include "game/gui/lists.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"
+#include "game/gui/texts.h"
 #include "game/menus/screens.h"
-#include "game/menus/texts.h"
 #include "game/menus/window.h"
 
 struct s_GMENU_Text {  // by number or as it is

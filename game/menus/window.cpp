@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 #include "game/menus/master_menu.h"
 
 namespace {

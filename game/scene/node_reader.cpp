@@ -13,14 +13,14 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor/file_dialogs.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
 #include "game/scene/scene_file.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
+#include "game/scene/special_objects.h"
 
 // ---- entity table ----
 
@@ -42,8 +42,7 @@ static bool LoadModel(std::string* name) {
   if (IsNoFile(*name)) return true;
   while (!BF_FileExist(name->c_str())) {
     std::string chosen;
-    if (!ED_SelectBESFileDialog(I3D_driver ? I3D_driver->MainWindow() : nullptr, name->c_str(), &chosen))
-      return COM_message("File not found: %s", *name), false;
+    if (!ED_scene_watcher->ChooseModel(*name, &chosen)) return COM_message("File not found: %s", *name), false;
     COM_TXT_ReleativeToDir(chosen.data(), FS_GetCurrent());
     *name = chosen.c_str();
   }
@@ -95,7 +94,7 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds();
+      entity->UpdateOwnBounds(1);
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);

@@ -8,12 +8,11 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/lighting.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/frame/inserted_objects.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_chunks.h"
 #include "game/scene/scene_file.h"
+#include "game/scene/special_objects.h"
 
 // ---- one chunk at a time ----
 
@@ -242,12 +241,7 @@ bool Wanted(const s_Row& row, const s_NOD* nod) {
   return nod->kind == NK_OBJECT ? nod->obj != nullptr : row.in_place || nod->data;
 }
 
-// What scripts put into the running scene is no part of it.
-bool IsInserted(const s_NOD* nod) {
-  for (const auto& item : GAM_inserted_objects.All())
-    if (item->nod == nod) return true;
-  return false;
-}
+bool IsVisitor(s_NOD* nod) { return std::ranges::count(ED_ent_list.visitors, nod) != 0; }
 
 struct s_Children {
   std::vector<s_NOD*> plain, entities;
@@ -256,7 +250,7 @@ struct s_Children {
 s_Children StoredChildren(const s_NOD* nod) {
   s_Children children;
   for (s_NOD* child : nod->children) {
-    if (IsInserted(child)) continue;
+    if (IsVisitor(child)) continue;
     if (child->flags & NF_ENTITY)
       children.entities.push_back(child);
     else if (nod != ED_ent_list.root_nod)  // what hangs there without being an entity is made by the running game
@@ -313,7 +307,7 @@ void ED_SCN2_Save_Entities(FILE* file) {
   u32 entities = 0;
   for (u32 i = 0; i < ED_ent_list.ent.size(); i++) {
     const c_ED_entity* entity = ED_ent_list.Get(i);
-    if (!entity || !entity->nod || IsInserted(entity->nod)) continue;
+    if (!entity || !entity->nod || IsVisitor(entity->nod)) continue;
     entity->nod->entity = i;
     entity->nod->flags |= NF_ENTITY;
     i32 name = -1;

@@ -8,14 +8,13 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/water_types.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/scene_file.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
+#include "game/scene/water_types.h"
 
 void SCO_Write(const s_ByteWriter& out, FILE* file) {
   fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);

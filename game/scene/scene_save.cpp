@@ -11,16 +11,13 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "game/editor/journal.h"
-#include "game/editor/panel.h"
-#include "game/editor/settings.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/scene_file.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 
 constexpr int BACKUPS = 3;
@@ -90,9 +87,7 @@ int ED_SCN2_Save(const char* path, int old_groups) {
     COM_message("Cannot save scene");
     return 0;
   }
-  ED_scene.Clear();
-  ED_scene.MarkSaved();
-  ED_WIN_RefreshSceneProps();
+  ED_scene_watcher->OnSaved();
   return 1;
 }
 
@@ -131,7 +126,7 @@ static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension
 }
 
 void ED_SCN_Save(const char* path, int old_groups) {
-  if (ED_settings.low_detail) return COM_message("Cannot save scene in LowDetail mode");
+  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode");
   const int format = ED_SCN_GetFormat(path);
   if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path);
   GAM_LF_Add(path);
@@ -139,7 +134,6 @@ void ED_SCN_Save(const char* path, int old_groups) {
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) return;
-  if (format == SCENE_SCO) GAM_SAV_SetCurrentLevel(path);
   if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");

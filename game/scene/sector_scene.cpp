@@ -6,12 +6,10 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
-#include "game/editor_tools/sound_presets.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/scene/sector_sounds.h"
+#include "game/scene/sound_presets.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 
@@ -174,22 +172,6 @@ int GAM_SNDSEC_BuildScene(s_ISNDSEC_scene* scene) {
     }
   });
   return result;
-}
-
-int GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
-  if (factor) *factor = 1;
-  c_SNDEXT_SectorScene* scene = level->sound_sector_scene;
-  if (!scene) return 1;
-  c_SNDEXT_SectorPtr* made[2] = {};
-  if (!from_sector) from_sector = made[0] = SNDEXT_CreateSectorPtrStatic(&from);
-  if (!to_sector) to_sector = made[1] = SNDEXT_CreateSectorPtrStatic(&to);
-  scene->SetSource(from, from_sector);
-  const int heard = scene->TraceTo(to, to_sector, max_distance);
-  if (heard && factor) *factor = scene->GetAttenuation();
-  for (c_SNDEXT_SectorPtr* sector : made)
-    if (sector) sector->Release();
-  return heard;
 }
 
 // ---- presets ----

@@ -7,17 +7,12 @@
 #include "base/math.h"
 #include "base/types.h"
 
-class c_GM_Level;
 class c_SNDEXT_SectorPtr;
 struct s_ISNDSEC_scene;
 
 int GAM_SNDSEC_BuildScene(s_ISNDSEC_scene*);  // 0 = a portal has no other half
 int GAM_SNDSEC_CheckWorldSectorsCount();
 int GAM_SNDSEC_CheckUnlinkedCount();
-// 1 = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
-// null.
-int GAM_SNDSEC_Occlusion(c_GM_Level*, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);
 
 class c_GAM_SectorSounds {
  public:

@@ -9,14 +9,16 @@
 #include "engine/render/scene_draw.h"
 #include "engine/script/script.h"
 #include "game/ai/area.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/line_collide.h"
+#include "game/level/save_game.h"
+#include "game/level/save_io.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/records/objects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/save_io.h"
-#include "game/scene/physics/line_collide.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 
@@ -51,7 +53,7 @@ void Announce(const s_GM_item& item, const s_GM_itemcreate& record) {
   s_MSG_ObjectCreated message{.temp_id = record.temp_id, .client = record.client};
   item.net_object->WriteEntry(&message.entry);
   item.net_object->WriteState(&message.state, 0, 1, 1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_TESMOR_INGAMECREATED, message);
+  GNT_SendToClients(GNT_Others(), SRV_TESMOR_INGAMECREATED, message);
 }
 
 }  // namespace
@@ -88,7 +90,7 @@ s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, int announce) {
 }
 
 void c_GM_items::ClientCreate(s_GM_itemcreate record) {
-  if (!GNT_main.client || record.data.size() > ITEM_DATA) return;
+  if (!GNT_game.IsRunning() || record.data.size() > ITEM_DATA) return;
   u32 temp_id = 0;
   if (s_GM_item* const item = record.flags & ITEM_C_AT_ONCE ? Create(record, 0) : nullptr) {
     next_temp_id = std::max(next_temp_id + 1, 1u);
@@ -96,7 +98,7 @@ void c_GM_items::ClientCreate(s_GM_itemcreate record) {
     item->body->phs->flags &= ~u32{PHS_SYNC};
   }
   record.temp_id = temp_id;
-  GNT_main.client->Send(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{std::move(record)});
+  GNT_SendToServer(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{std::move(record)});
 }
 
 void c_GM_items::Remove(s_GM_item* item, int release_only) { Remove(item, release_only, 1); }

@@ -15,12 +15,12 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/save_io.h"
-#include "game/script/objects.h"
-#include "game/script/sc_records.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/save_io.h"
+#include "game/players/objects.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -113,7 +113,7 @@ u32 c_GM_mwp::Activate(u32 player) {
 void c_GM_mwp::Deactivate(int send) {
   const c_GM_player* const character = GetUser();
   if (send && character && GM_IsLocal(character->control))
-    GNT_main.client->Send(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
+    GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
   user = 0;
 }
 

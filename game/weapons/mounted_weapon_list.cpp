@@ -8,19 +8,21 @@
 #include "engine/files/paths.h"
 #include "engine/scene/node_geometry.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/save_io.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
+#include "game/players/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/save_io.h"
-#include "game/script/load.h"
-#include "game/script/objects.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 
@@ -52,7 +54,7 @@ int AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 pla
   request.position = pos, request.yaw = yaw, request.player = player, request.weapon = weapon;
   CNS_AddTxt("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
              model);
-  GNT_main.client->Send(CLN_MWP_CREATE, request);
+  GNT_SendToServer(CLN_MWP_CREATE, request);
   return 1;
 }
 
@@ -91,7 +93,7 @@ c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
 
 int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity,
                           u32 weapon) {
-  if (announce && GNT_main.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
+  if (announce && GNT_game.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return 0;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
@@ -109,14 +111,14 @@ int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, in
   }
   if (ED_ent_list.GetNod(place.entity) != nod) return 0;  // its script has removed it
   BES_UpdateSecList(nod);
-  if (!announce || !GNT_main.server) return 1;
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_MWP_CREATE, place);
+  if (!announce || !GNT_game.IsServer()) return 1;
+  GNT_SendToClients(GNT_Others(), SRV_MWP_CREATE, place);
   if (player) GNT_main.server->Msg_MwpUsingChange(0, {place.entity, static_cast<u16>(player), 1});
   return 1;
 }
 
 void c_GM_mwp_list::Remove(u32 id, int send) {
-  if (send && GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_MWP_REMOVE, s_MSG_Number{id});
+  if (send && GNT_game.IsMpClient()) return GNT_SendToServer(CLN_MWP_REMOVE, s_MSG_Number{id});
   c_GM_mwp* const gun = FindById(id);
   if (!gun) return;
   {
@@ -129,7 +131,7 @@ void c_GM_mwp_list::Remove(u32 id, int send) {
     GAM_OBJSCR_DeleteLink(entity);
     GAM_inserted_objects.Remove(entity);
   }
-  if (send && GNT_main.server) GNT_main.server->Send(GNT_main.server->Others(), SRV_MWP_REMOVE, s_MSG_Number{id});
+  if (send && GNT_game.IsServer()) GNT_SendToClients(GNT_Others(), SRV_MWP_REMOVE, s_MSG_Number{id});
 }
 
 int c_GM_mwp_list::RemoveFromScript(const s_NOD* nod) {
@@ -194,11 +196,11 @@ void c_GM_mwp_list::SendStartStatus(u32 client) const {
     if (gun->placed) entry.place = Describe(BES_GetParentEntity(gun->nod), gun->placed_weapon);
     message.guns.push_back(entry);
   }
-  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MWPS_STARTSTATUS, message);
+  GNT_SendToClients(s_GNT_To::Client(client), SRV_MWPS_STARTSTATUS, message);
 }
 
 void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
-  if (GNT_main.server) return;  // its own client shares the guns
+  if (GNT_game.IsServer()) return;  // its own client shares the guns
   const auto is_known = [this](const s_MSG_Guns::s_Gun& entry) {
     return (entry.placed ? GNT_CheckWeapon(entry.place.weapon) : FindById(entry.id) != nullptr) &&
            (!entry.user || GM_CharacterById(entry.user));
@@ -221,7 +223,7 @@ void c_GM_mwp_list::DoTick(float dt) {
     gun->DoTick(dt);
     if (i < guns.size() && guns[i] == gun) i++;
   }
-  if (GNT_main.IsMpServer()) TickLimit(dt);
+  if (GNT_game.IsMpServer()) TickLimit(dt);
 }
 
 void c_GM_mwp_list::TickLimit(float dt) {

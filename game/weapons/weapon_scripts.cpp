@@ -7,7 +7,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 

@@ -76,7 +76,7 @@ class c_GM_WeapSystem {
   void ObjectImpactEffect(s_NOD* object, const c_Vector3& point, const s_GM_MissileType& missile,
                           const c_Vector3& normal, const s_COM_ColMat_MissileGroup* entry);
   void PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part, int friendly);
-  int ImpactExplosion(const c_Vector3& point);  // 1: it explodes, and nothing else is shown
+  int ImpactExplosion(const c_Vector3& point);  // of the cheat; 1: it explodes, and nothing else is shown
   void FlyBySound(const c_Vector3& start, const c_Vector3& segment, const c_GM_player* shooter);
   void NearMissEffect(u32 group, const c_Vector3& start, const c_Vector3& end);
   u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
@@ -104,8 +104,6 @@ class c_GM_WeapSystem {
 
   const s_GM_DropSprite& GetDropSprite(u32 number) const { return sprites[number < WEAP_DROP_SPRITES ? number : 0]; }
   const s_GM_TracerSettings& GetTracerSettings() const { return tracer_settings; }
-
-  int local_shot = 0;  // in single player: the shot under way is the local human's
 
  private:
   void LoadDropTexture();

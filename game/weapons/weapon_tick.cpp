@@ -11,14 +11,15 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_ai.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/game_flow.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -215,7 +216,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
     if (!special) IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot();
     if (in_use.gone) return;
     const s_sphere heard{aim->start, fired.hear_distance};
-    GNT_main.AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+    GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;
@@ -239,7 +240,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 // ---- aiming ----
 
 int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
-  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aimWeight > 0.1f) GM_manager.SetShockTime(0.2f);
+  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aimWeight > 0.1f) GM_flow->SetShockTime(0.2f);
   if (shooter->ai) shooter->ai->situation.fireStarted = 1;
   if (owner) {
     if (!AimByLink(aim)) return 0;
@@ -252,7 +253,7 @@ int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
 
 int c_weap::AimByLink(s_Aim* aim) const {
   float spread = owner->GetSpread() * 0.5f;
-  if (GNT_main.IsMultiplayer() && owner->IsLocalHuman() && owner->aimWeight < 1 &&
+  if (GNT_game.IsMultiplayer() && owner->IsLocalHuman() && owner->aimWeight < 1 &&
       g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0))
     spread *= 4;
   const float pitch = spread > 0 ? GAM_FRandSym(spread) : 0, yaw = spread > 0 ? GAM_FRandSym(spread) : 0;

@@ -11,8 +11,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/settings/options.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -27,14 +27,14 @@ constexpr u32 SOUND_FLAGS_BURST = 0x80000D00;
 constexpr u32 STEPS_OF_A_TUBE = 3;  // magazines that are filled round by round can be fired before they are full
 
 void Tell(e_GNT_MsgType type, const c_GM_player* owner, const c_tweap* weapon) {
-  if (owner && GNT_main.client)
-    GNT_main.client->Send(type, s_MSG_PlayerWeapon{static_cast<u16>(owner->GetNetID()), static_cast<u16>(weapon->id)});
+  if (owner)
+    GNT_SendToServer(type, s_MSG_PlayerWeapon{static_cast<u16>(owner->GetNetID()), static_cast<u16>(weapon->id)});
 }
 
 void TellAction(e_GNT_PlAction action, const c_GM_player* owner, const c_tweap* weapon) {
-  if (owner && GNT_main.client)
-    GNT_main.client->Send(CLN_PL_ACTION,
-                          s_MSG_PlAction{static_cast<u8>(weapon->id), action, static_cast<u16>(owner->GetNetID())});
+  if (owner)
+    GNT_SendToServer(CLN_PL_ACTION,
+                     s_MSG_PlAction{static_cast<u8>(weapon->id), action, static_cast<u16>(owner->GetNetID())});
 }
 
 }  // namespace

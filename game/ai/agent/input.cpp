@@ -7,7 +7,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 

@@ -6,7 +6,7 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 static constexpr s_SC_P_AI_props k_default_props = {
     .sightRange = 100,

@@ -4,8 +4,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
 
 static constexpr float CHECK_PERIOD = 0.5f;
 

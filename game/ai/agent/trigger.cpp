@@ -7,8 +7,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 
 void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
   shootReq = request;
@@ -30,7 +30,7 @@ int c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& directio
   const c_Vector3 along = AI_Unit(direction), line = along * std::min(direction.Length(), REACH);
   c_GM_player* friends[128];
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_IN_PLAY;
-  u32 count = GNT_main.GetPlayersNearLine(friends, std::size(friends), filter, &start, &line, NEAR2);
+  u32 count = GNT_players->GetPlayersNearLine(friends, std::size(friends), filter, &start, &line, NEAR2);
   c_GM_player* const human = GM_CharacterInPlay(GM_LocalPlayer());
   if (human && !player->IsEnemy(human) && count < std::size(friends) && !std::count(friends, friends + count, human))
     friends[count++] = human;

@@ -8,7 +8,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
 
 namespace {
 constexpr float GLANCE_SOON = 0.2f;
@@ -254,11 +254,11 @@ void s_GM_pl_ai_log::Add(u32 level, std::string_view message) {
   const u32 last = (next + LINES - 1) % LINES;
   if (lines[last][0] && message.substr(0, LINE_SIZE - 1 - textStart[last]) == lines[last] + textStart[last]) {
     repeats[last]++;
-    lastTime[last] = GNT_main.time;
+    lastTime[last] = GNT_game.time;
     return;
   }
   const char* const kind = level == AI_LOG_ERROR ? "error" : level == AI_LOG_WARNING ? "warning" : "info";
-  const std::string head = FMT_Text("%s-%2.2f-", kind, GNT_main.time);
+  const std::string head = FMT_Text("%s-%2.2f-", kind, GNT_game.time);
   const std::string line = head + std::string(message);
   lines[next][line.copy(lines[next], LINE_SIZE - 1)] = 0;
   textStart[next] = static_cast<u32>(head.size());

@@ -4,7 +4,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 #include "game/scene/sector_sounds.h"
 
 void c_GM_pl_ai::OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector) {

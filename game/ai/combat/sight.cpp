@@ -9,9 +9,9 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
-#include "game/net/core/network_game.h"
-#include "game/script/objects.h"
+#include "game/core/view.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 
 bool AI_IsUnnoticeable(const c_GM_player& character) {
   return character.ai && character.ai->props.flags & AI_PROP_UNNOTICEABLE;
@@ -104,7 +104,7 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_IN_PLAY | GNT_F_DEAD;
   bool any_ahead = false;
   for (c_GM_player* const enemy :
-       std::span(enemies, GNT_main.GetPlayersInSphere(enemies, std::size(enemies), filter, &view))) {
+       std::span(enemies, GNT_players->GetPlayersInSphere(enemies, std::size(enemies), filter, &view))) {
     if (enemy == player || AI_IsUnnoticeable(*enemy)) continue;
     c_Vector3 chest;
     enemy->GetSightPos(&chest);

@@ -12,9 +12,10 @@
 #include "game/ai/navigation/outline.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
+#include "game/level/physics/doors.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/physics/doors.h"
+#include "game/players/who_plays.h"
 
 constexpr float WIDE_OPEN = 0.85f;
 
@@ -55,7 +56,7 @@ void c_GM_pl_ai_move::AbandonDoor() {
 c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
   const s_sphere around{closed->GetHandlePos(), 8};
   c_GM_player* near[64];
-  const u32 count = GNT_main.client->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
   // Who only waits opens nothing: two of them would wait for each other.
   for (c_GM_player* other : std::span(near, count)) {
     const s_GM_pl_ai_door* const his = other->ai && other != player ? &other->ai->door : nullptr;

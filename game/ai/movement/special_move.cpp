@@ -5,7 +5,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/navigation/outline.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ bool CrossesObstacle(const c_GM_player& player, const c_Vector3& way) {
   const auto raised = [&](float height) { return player.pos + c_Vector3(0, 0, height); };
   const c_Vector3 from[] = {raised(0.9f), raised(0), raised(1.7f)};
   const c_Vector3 to[] = {from[0] + way, from[1] + way, from[2] + way};
-  if (GNT_main.client->IsLineBlockedByPlayers(from, to, std::size(from), SPREAD, &player)) return false;
+  if (GNT_players->IsLineBlockedByPlayers(from, to, std::size(from), SPREAD, &player)) return false;
 
   const c_Vector3 left = c_Vector3(-way.y, way.x, 0) * (HALF_WIDTH / way.Length());
   const c_Vector3 starts[] = {raised(0.2f) + left, raised(0.2f) - left, raised(0.7f) + left,

@@ -7,7 +7,8 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 
 int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from) {
   c_Vector3 hips, chest;
@@ -31,13 +32,13 @@ int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* si
 }
 
 void c_GM_pl_ai::SpecTask_SearchKilled(float factor) {
-  if (GNT_main.IsMultiplayer() || IsScriptMode() || !player->IsFreeToMove() || HasSpecialTask()) return;
+  if (GNT_game.IsMultiplayer() || IsScriptMode() || !player->IsFreeToMove() || HasSpecialTask()) return;
   if (props.bodySearchRange <= 0.1f) return;
   const s_sphere around{player->pos, factor * props.bodySearchRange};
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_DEAD | GNT_F_NOT_ALIVE | GNT_F_IN_PLAY;
   c_GM_player* bodies[64];
   for (c_GM_player* const body :
-       std::span(bodies, GNT_main.GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
+       std::span(bodies, GNT_players->GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
     if (body->plFlags & PL_SEARCHED || !body->skel || SKE_SIK_IsMoving(body->skel->skelet)) continue;
     body->plFlags |= PL_SEARCHED;
     if (!FindSpotBeside(body, &specGoal, &specSide, &player->pos)) continue;

@@ -7,7 +7,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 

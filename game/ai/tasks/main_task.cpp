@@ -6,13 +6,14 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/script/functions/area.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived
@@ -74,7 +75,7 @@ int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
 void c_GM_pl_ai::EndMainTask(u32 silent) {
   const u32 id = taskId;
   DropMainTask();
-  if (!id || !player->gntPlayer || !GNT_main.client || GNT_main.client->releasing) return;
+  if (!id || !player->gntPlayer || !GNT_game.IsRunning() || GNT_main.client->releasing) return;
   const u32 side = player->GetSide(), number = player->GetGroup();
   c_GM_PL_script* const script = player->gntPlayer->info.script;
   if (!silent && script) script->_Call_AI_MainTask_Finished(id);

@@ -2,7 +2,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -66,7 +66,7 @@ int c_GM_pl_ai::IsMwpClaimed(const c_GM_mwp* gun) const {
   float heading = 0;
   if (!gun->GetEntryPoint(&around.center, &heading)) return 1;
   c_GM_player* near[64];
-  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
   return std::any_of(near, near + count, [gun](const c_GM_player* other) {
     return other->ai && other->ai->specTask == AI_TASK_ENTER_GUN && other->ai->specMwp == gun;
   });

@@ -7,7 +7,8 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 struct s_Supply {
@@ -73,7 +74,7 @@ void c_GM_pl_ai::SpecTask_GiveAmmo(c_GM_player* receiver) {
 }
 
 void c_GM_pl_ai::SpecTask_GotoHeal(c_GM_player* patient) {
-  if (!patient || GNT_main.IsMpClient()) return;
+  if (!patient || GNT_game.IsMpClient()) return;
   StartSpecTask(AI_TASK_HEAL);
   specTarget = patient;
   if (patient == player) return;
@@ -139,7 +140,7 @@ void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
 }
 
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
-  if (GNT_main.IsMpClient() || IsScriptMode() || (medicTimer -= dt) > 0) return;
+  if (GNT_game.IsMpClient() || IsScriptMode() || (medicTimer -= dt) > 0) return;
   medicTimer = AI_About(8, 2);
   if (HasSpecialTask() || !player->HasMedicSupplies(0)) return;
   if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
@@ -151,7 +152,7 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
       GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_COMA | GNT_F_LOCAL_AI | GNT_F_IN_PLAY;
   c_GM_player *near[64], *patient = nullptr;
   for (c_GM_player* const other :
-       std::span(near, GNT_main.GetPlayersInSphere(near, std::size(near), filter, &around))) {
+       std::span(near, GNT_players->GetPlayersInSphere(near, std::size(near), filter, &around))) {
     if (other == player || other->link.type != PL_LINK_NONE || other->GetSide() != player->GetSide()) continue;
     if (GetHealthShare(*other) >= worst) continue;
     if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, 0)) continue;

@@ -4,8 +4,8 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/player.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 
 static constexpr float ARRIVED = 2;  // metres from the spot
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "game/characters/anim/manm.h"
-#include "game/frame/in_use.h"
-#include "game/script/sc_records.h"
+#include "game/core/in_use.h"
+#include "game/core/script/sc_records.h"
 
 struct c_ske_stream;
 struct s_NOD;

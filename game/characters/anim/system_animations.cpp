@@ -5,8 +5,8 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/state_machine.h"
-#include "game/frame/animation_events.h"
 #include "game/net/records/players.h"
 
 constexpr size_t LONGEST_NAME = 127;

@@ -5,9 +5,11 @@
 #include "base/random.h"
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -114,8 +116,8 @@ float c_GM_player::GetMissingAmmo() const {
 }
 
 void c_GM_player::SendAmmoCount(u32 type) {
-  if (type < PL_AMMO_TYPES && GNT_main.client)
-    GNT_main.client->Send(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
+  if (type < PL_AMMO_TYPES)
+    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
 }
 
 int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
@@ -126,8 +128,8 @@ int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
   if (count >= std::min(weapCap[wanted->slot], PL_SLOT_SIZE)) return 0;
   if (wanted->slot == 1) return count == 0;
   if (wanted->slot != 2) return 1;
-  if (GNT_main.IsMultiplayer() && plFlags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
-  const u32 limit = GNT_main.weapons_pickup[1];
+  if (GNT_game.IsMultiplayer() && plFlags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
+  const u32 limit = GNT_game.weapons_pickup[1];
   if (count < limit) return 1;
   if (limit && swap) *swap = weapons[2][0]->type->id;
   return 0;
@@ -142,13 +144,12 @@ int c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
 }
 
 void c_GM_player::RequestItem(s_GM_item* item, u32 use, int request_list) {
-  if (!GNT_main.client) return;
+  if (!GNT_game.IsRunning()) return;
   if (!request_list) itemAsked = 1;
-  if (GNT_main.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
+  if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
   // Only multiplayer games number their items.
-  const u32 id = GNT_main.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
-  GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,
-                        s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list != 0)});
+  const u32 id = GNT_game.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
+  GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list != 0)});
 }
 
 int c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
@@ -172,7 +173,7 @@ u32 c_GM_player::GetPendingAmmo(u32 type) const {
 }
 
 void c_GM_player::DropInventory(c_weap* weapon) {
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   const c_tweap* type = weapon->type;
   const u16 id = static_cast<u16>(GetNetID());
   if (const u32 item = GM_items.FindTypeByWeap(type->id)) {
@@ -185,12 +186,12 @@ void c_GM_player::DropInventory(c_weap* weapon) {
     data.U16(state.rounds[0]), data.U16(state.rounds[1]), data.U8(state.bayonet), data.U8(state.batch);
     drop.data = data.bytes;
     if (GNT_main.server->DropIntoWorld(drop, this, &dir, &spin))
-      GNT_main.server->Send(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
+      GNT_SendToClients(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
   }
   for (const s_GM_Magazine& magazine : type->magazines)
     if (const u32 dropped = DropRounds(*this, magazine.ammo, type->id))
-      GNT_main.server->Send(s_GNT_To::All(), SRV_AMMOREMOVE,
-                            s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
+      GNT_SendToClients(s_GNT_To::All(), SRV_AMMOREMOVE,
+                        s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
 }
 
 void c_GM_player::UpdateBeltModels() {

@@ -6,7 +6,7 @@
 #include "engine/skeleton/faces.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
+#include "game/core/view.h"
 
 namespace {
 constexpr float k_head_fov = 1.3089969f;

@@ -10,9 +10,12 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float k_room = 0.8f;  // between two characters
@@ -71,7 +74,7 @@ void c_GM_player::SettlePhysicsSkeleton() {
 // ---- other characters ----
 
 void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
-  c_GM_player* const other = GNT_main.client->FindNearestPlayer(from, this);
+  c_GM_player* const other = GNT_players->FindNearestPlayer(from, this);
   const float length2 = dir.x * dir.x + dir.y * dir.y;
   if (!other || !(length2 > 0)) return;
   c_Vector3 side{dir.y, -dir.x, 0};
@@ -151,9 +154,9 @@ static void TickBlockedTime(c_GM_player* p, float dt, u32 blocked) {
 }
 
 static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {
-  if (GNT_main.IsMpClient()) {
+  if (GNT_game.IsMpClient()) {
     const c_GNT_TesmorObj* const object = GNT_main.client->tesmor ? GNT_main.client->tesmor->FindByNod(nod) : nullptr;
-    if (object) GNT_main.client->Send(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{object->id, impact, at});
+    if (object) GNT_SendToServer(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{object->id, impact, at});
     return;
   }
   const c_Vector3 impulse = impact * (4 * nod->phs->mass);
@@ -208,8 +211,8 @@ int c_GM_player::CheckFatalFall() {
   if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
   if (velocity.z >= k_deadly_speed) return 0;
   stateFlags |= PL_FALLEN;
-  if (GNT_main.IsMpClient())
-    GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
+  if (GNT_game.IsMpClient())
+    GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else
     Kill(this, 0, k_deadly_damage);
   return 1;

@@ -5,10 +5,10 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/shadows.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "engine/skeleton/attachments.h"
 #include "game/characters/models.h"
 #include "game/characters/player.h"
-#include "game/scene/level/preloaded_models.h"
+#include "game/level/preloaded_models.h"
 
 // --- caches ---
 

@@ -8,8 +8,8 @@
 #include "base/random.h"
 #include "engine/skeleton/faces.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float LOOK_SPEED = 4, IDLE_SPEED = 0.4f;  // of the eyes' texture, per second
@@ -118,7 +118,7 @@ void s_GM_pl_eyes::PickRandomTarget() {
 // Only where the player could notice it.
 void s_GM_pl_eyes::SeekEyeContact() {
   nextSearch = 8;
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (!own || !own->character) return;
   s_sphere around{{}, 6};
   c_Vector3 watcher;
@@ -126,7 +126,7 @@ void s_GM_pl_eyes::SeekEyeContact() {
   own->character->GetBodyPos(&watcher);
   if (watcher.Dist2(around.center) > 8 * 8) return;
   c_GM_player* near[8];
-  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
   for (c_GM_player* other : std::span(near, count)) {
     c_Vector3 at;
     float wanted[2];

@@ -4,7 +4,8 @@
 #include "engine/physics/level_faces.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -15,7 +16,7 @@ constexpr float HOLD = 0.45f;  // a comrade has to be gone for that long
 bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way) {
   c_GM_player* near[8];
   const u32 filter = GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | GNT_FilterSide(p->GetSide());
-  const u32 count = GNT_main.GetPlayersNearLine(near, std::size(near), filter, &eye, &way, 1.8f * 1.8f);
+  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &eye, &way, 1.8f * 1.8f);
   return std::any_of(near, near + count, [&](c_GM_player* other) {
     if (other == p || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
     s_ISKE_LineQuery query;
@@ -32,7 +33,7 @@ void TestBarrel(c_GM_player* p, const c_weap& weapon) {
   if (p->stance != PL_PRONE && p->aimPosture == 0) eye.z -= 0.2f;
   const c_Vector3 way = dir * weapon.type->obstacle;
   p->gunBlocked = COL_GetLineCollisionForMissile(&eye, &way);
-  const bool has_comrades = !GNT_main.IsMultiplayer() || GNT_main.mp_props.team_game;
+  const bool has_comrades = !GNT_game.IsMultiplayer() || GNT_game.mp_props.team_game;
   if (!p->gunBlocked && has_comrades && IsComradeInLine(p, eye, way)) p->gunBlocked = 1, p->gunBlockHold = HOLD;
 }
 

@@ -4,9 +4,11 @@
 #include "base/numbers.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
 #include "game/net/records/players.h"
 #include "game/net/rules/classes.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -104,7 +106,7 @@ void c_GM_player::GiveStartWeapons() {
   AddWeapon(PL_EMPTY_HANDS);
   if (!gntPlayer) return;
   for (const u32 type : gntPlayer->info.weapons) AddWeapon(type);
-  if (!GNT_main.IsMultiplayer() || !gntPlayer->IsHuman()) return;
+  if (!GNT_game.IsMultiplayer() || !gntPlayer->IsHuman()) return;
   if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(gntPlayer->info.class_index))
     for (const u32 type : played->forced_weapons)
       if (!HasWeapon(type)) AddWeapon(type);
@@ -175,8 +177,8 @@ void c_GM_player::GiveRespawnKit() {
 
 void c_GM_player::DropWeaponsOnDeath(int in_coma) {
   if (!gntPlayer || gntPlayer->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
-  const c_GM_player* const own = GNT_main.local_character;
-  if (!GNT_main.IsMultiplayer() && own && own->IsEnemy(this)) {
+  const c_GM_player* const own = GNT_players->local_character;
+  if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {
     // By their types: each one that is dropped leaves the slots.
     u32 types[PL_SLOTS * PL_SLOT_SIZE];
     const u32 count = ListWeaponIds(types, std::size(types));
@@ -186,5 +188,5 @@ void c_GM_player::DropWeaponsOnDeath(int in_coma) {
   }
   c_weap* const held = GetCurWeapon();
   constexpr u32 long_weapons = 2;
-  if (held && (GNT_main.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
+  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
 }

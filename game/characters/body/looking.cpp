@@ -5,11 +5,11 @@
 #include "engine/core/messages.h"
 #include "engine/physics/character_move.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/manager.h"
+#include "game/core/game_flow.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
@@ -183,7 +183,7 @@ void c_GM_player::StartLookShock(float strength) {
   if (slowest > speedFactor) return;
   speedFactor = stunFactor = slowest;
   stunTime = stunLen = 0.8f * share + 0.2f;
-  if (IsLocalHuman()) GM_manager.SetShockTime(0.01f);
+  if (IsLocalHuman()) GM_flow->SetShockTime(0.01f);
 }
 
 void c_GM_player::TickLookShock(float dt) {
@@ -195,7 +195,7 @@ void c_GM_player::TickLookShock(float dt) {
   }
   const float share = Ratio(stunTime, stunLen, 0);
   speedFactor = share * stunFactor + 1 - share;
-  if (stunTime > 0.2f && IsLocalHuman()) GM_manager.SetShockTime(0.02f);
+  if (stunTime > 0.2f && IsLocalHuman()) GM_flow->SetShockTime(0.02f);
 }
 
 float c_GM_player::GetLadderWeight() const {

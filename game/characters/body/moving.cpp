@@ -13,9 +13,10 @@
 #include "game/characters/body/body_sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -179,7 +180,7 @@ int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, fl
   if (stance == PL_PRONE || way < tolerance) return 1;
   const s_sphere around{(from + to) * 0.5f, way + 1.5f};
   c_GM_player* near[2] = {};
-  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
   const int others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
   if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return 1;
 

@@ -7,7 +7,7 @@
 #include "engine/render/sectors.h"
 #include "engine/skeleton/attachments.h"
 #include "game/characters/player.h"
-#include "game/net/core/replication.h"
+#include "game/players/remote_state.h"
 
 u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, int strict) {
   const float sine = std::sin(heading), cosine = std::cos(heading);

@@ -11,9 +11,10 @@
 #include "game/ai/agent.h"
 #include "game/characters/models.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
-#include "game/scene/physics/physics_objects.h"
 
 namespace {
 
@@ -245,7 +246,7 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
   if (push.Length2() > 0.0001f && GNT_main.server->FindSrvPlayer(owner->GetNetID(), &client) && client) {
     const s_MSG_Push message{static_cast<u16>(owner->GetNetID()), static_cast<u16>(pusherTime > 0 ? pusherId : 0),
                              push};
-    GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
+    GNT_SendToClients(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
     owner->ReportTouchedNodes();
     pushTimer = PUSH_PAUSE;
   } else {

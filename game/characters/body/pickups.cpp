@@ -7,8 +7,9 @@
 #include "engine/script/handles.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -56,7 +57,7 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
   const bool swapped = use == PL_ITEM_SWAP_WEAPON;
   s_MSG_WeaponPickup message{u16(p->GetNetID()), u16(type.weapon | (swapped ? MSG_WEAPON_TAKE : 0)), {}};
   if (known) message.ammo[0] = u16(state.rounds[0]), message.ammo[1] = u16(state.rounds[1]);
-  GNT_main.client->Send(CLN_WEAPPICKUP, message);
+  GNT_SendToServer(CLN_WEAPPICKUP, message);
   s_GM_pl_weapsel place;
   if (p->FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
     if (swapped)
@@ -72,7 +73,7 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
 // --- reserves ---
 
 static int ReportAmmo(c_GM_player* p, u32 type) {
-  if (!GNT_main.IsMultiplayer()) return 0;
+  if (!GNT_game.IsMultiplayer()) return 0;
   p->SendAmmoCount(type);
   return 1;
 }
@@ -151,8 +152,8 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
 }
 
 void c_GM_player::PickupItem(u32 id, u32 use, int request_list) {
-  s_GM_item* const item = GNT_main.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
+  s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
   if (!request_list) itemAsked = 0;
-  if (request_list && GNT_main.IsMultiplayer()) RemovePendingItem(item);
+  if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);
   if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
 }

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "game/ai/agent.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/core/view_modes.h"
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
                                     int keep_ai_move) {

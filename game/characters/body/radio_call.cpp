@@ -10,9 +10,9 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/physics/line_collide.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ void StopVoice(s_GM_pl_radiocall* call) {
 
 bool CanCall(const c_GM_player& p) {
   s_GM_MP_AirstrikeCall call;
-  return GNT_main.IsMultiplayer() && GM_MP_main.airstrike.CanCall(&p, &call) && call.present && call.enabled;
+  return GNT_game.IsMultiplayer() && GM_MP_main.airstrike.CanCall(&p, &call) && call.present && call.enabled;
 }
 
 void OpenMenu(c_GM_player* p) {

@@ -2,8 +2,9 @@
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/replication.h"
+#include "game/players/remote_state.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -107,7 +108,7 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
 }  // namespace
 
 void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
-  if (GNT_main.server && GetPhase() == e_GM_pl_phase::alive && stance < PL_PRONE) {
+  if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive && stance < PL_PRONE) {
     physBody.SyncRemotePush();
     physBody.DoTick_SendPush(dt);
   }

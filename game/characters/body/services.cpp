@@ -16,17 +16,18 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/players/player.h"
 
 // ---- who is who ----
 
 int c_GM_player::IsEnemy(const c_GM_player* other) const {
-  if (!GNT_main.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
-  return !GNT_main.mp_props.team_game || GetSide() != other->GetSide();
+  if (!GNT_game.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
+  return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
 }
 
 c_GM_AiGroup* c_GM_player::GetAIGroup() const {
@@ -69,7 +70,7 @@ int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
 
 // The owner of the character hears at once what became of the objects that it touched.
 void c_GM_player::ReportTouchedNodes() {
-  if (srvClient && GNT_main.server && GNT_main.server->tesmor)
+  if (srvClient && GNT_game.IsServer() && GNT_main.server->tesmor)
     for (u32 i = 0; i < touchedNodeCount; i++) GNT_main.server->tesmor->RequestSendTo(touchedNodes[i], srvClient->id);
   touchedNodeCount = 0;
 }
@@ -91,7 +92,7 @@ void c_GM_player::StoreVehicleCamera(s_NOD* node) {
 }
 
 void c_GM_player::ResetIdleKick(const s_GM_pl_input* input) {
-  if (!GNT_main.IsMpClient() || GNT_main.client->local.idle_time <= 10) return;
+  if (!GNT_game.IsMpClient() || GNT_main.client->local.idle_time <= 10) return;
   s_GM_pl_input idle;
   idle.lookRate = input->lookRate;
   if (memcmp(input, &idle, sizeof idle) != 0) GNT_main.client->local.idle_time = 0;

@@ -7,9 +7,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/physics/line_collide.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -86,7 +86,7 @@ int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
 // ---- who is under the cross-hair ----
 
 static int IsFriend(const c_GM_player& own, const c_GM_player& other) {
-  return GNT_main.IsMultiplayer() ? GNT_main.mp_props.team_game && own.GetSide() == other.GetSide()
+  return GNT_game.IsMultiplayer() ? GNT_game.mp_props.team_game && own.GetSide() == other.GetSide()
                                   : !GM_level.GetSideAlly(own.GetSide(), other.GetSide());
 }
 
@@ -99,7 +99,7 @@ void c_GM_player::UpdateWatchedTarget() {
   s_GAM_COL_LineCollide line;
   line.start = &eye, line.segment = &way;
   line.ignore = this;
-  line.flags = GNT_main.IsMultiplayer() ? COLF_PLAYERS | COLF_REMOTE_HUMANS : u32{COLF_PLAYERS};
+  line.flags = GNT_game.IsMultiplayer() ? COLF_PLAYERS | COLF_REMOTE_HUMANS : u32{COLF_PLAYERS};
   line.capacity = std::size(hits), line.results = hits;
   line.player_tolerance = 0.1f;
   const c_GM_player* seen =

@@ -4,7 +4,7 @@
 #include "engine/physics/prone_body.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
 #include "game/weapons/weapon.h"
 
 namespace {

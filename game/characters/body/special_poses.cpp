@@ -7,7 +7,7 @@
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
-#include "game/net/core/snapshot.h"
+#include "game/players/snapshot.h"
 
 namespace {
 constexpr float k_fov = 1.309f;

@@ -3,7 +3,7 @@
 
 #include "base/numbers.h"
 #include "game/characters/player.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {

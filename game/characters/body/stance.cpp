@@ -5,8 +5,8 @@
 #include "engine/physics/level_faces.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 
 namespace {
 

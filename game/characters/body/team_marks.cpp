@@ -6,8 +6,8 @@
 #include "game/characters/body/posed_model.h"
 #include "game/characters/body/radio_call.h"
 #include "game/characters/body/team_commands.h"
+#include "game/level/level.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
 
 static float GetLength(const c_MANM_Animation& animation) { return animation.GetCount() ? animation.GetLength(0) : 0; }
 

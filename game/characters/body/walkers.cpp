@@ -10,10 +10,11 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/breadcrumb.h"
-#include "game/net/core/network_game.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
 
 namespace {
 constexpr u32 k_section_sight = 4258, k_section_sound = 4259;
@@ -62,7 +63,7 @@ void FollowHips(c_GM_player* p, int teleport) {
   if (!p->GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
   if (!IsSane(hips)) hips = p->spoWalker->pos;
   // The nodes follow it to be drawn, which a dedicated server never does.
-  if (MoveWalker(p, hips, teleport) && (teleport || !GNT_main.dedicated)) UpdateNodes(p);
+  if (MoveWalker(p, hips, teleport) && (teleport || !GNT_game.dedicated)) UpdateNodes(p);
 }
 }  // namespace
 
@@ -111,7 +112,7 @@ void c_GM_player::TickBreath(float dt) {
   }
   if (breath <= 3) return;
   breath = 2.001f;
-  if (GNT_main.client) GNT_main.client->Send(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
+  GNT_SendToServer(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
 }
 
 // ---- seen from afar ----

@@ -6,7 +6,7 @@
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {

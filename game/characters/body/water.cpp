@@ -3,7 +3,7 @@
 #include "engine/physics/geometry.h"
 #include "engine/physics/water.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level_info.h"
+#include "game/scene/level_info.h"
 
 namespace {
 

@@ -6,7 +6,8 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
@@ -20,10 +21,10 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int 
     pendingWeapon = *place;
     changeState = PL_CHANGE_PUT_AWAY;
     changeTime = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
-    if (!only_idle || !gntPlayer || !GNT_main.client) return;
+    if (!only_idle || !gntPlayer || !GNT_game.IsRunning()) return;
     const c_weap* wanted = place->index < weapCount[place->slot] ? weapons[place->slot][place->index] : nullptr;
-    GNT_main.client->Send(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()),
-                                                             static_cast<u16>(wanted ? wanted->type->id : 0)});
+    GNT_SendToServer(CLN_WEAPCHANGE,
+                     s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()), static_cast<u16>(wanted ? wanted->type->id : 0)});
     return;
   }
 

@@ -3,7 +3,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 
@@ -101,11 +102,11 @@ int c_GM_player::DropWeapon(u32 type) {
   const u32 id = weapon->type->id;
   u32 item = 0;
   if (!weapon->ScrWeap_GetItemToDrop(&item)) item = GM_items.FindTypeByWeap(id);
-  if (!item || !GNT_main.client) return 0;
+  if (!item || !GNT_game.IsRunning()) return 0;
   s_GM_item_state state;
   weapon->GetDropState(&state);
   s_MSG_WeaponDrop message{GetNetID(), id, item, {state.rounds[0], state.rounds[1]}, state.bayonet, state.batch};
-  GNT_main.client->Send(CLN_WEAPDROP, message);
-  if (!GNT_main.server) ChangeWeapon(nullptr, 0, 0, id);
+  GNT_SendToServer(CLN_WEAPDROP, message);
+  if (!GNT_game.IsServer()) ChangeWeapon(nullptr, 0, 0, id);
   return 1;
 }

@@ -16,6 +16,13 @@ extern I3D_CameraProp GAM_last_camera;
 extern int GAM_script_camera_used;  // this frame's view came from the script camera
 extern int GAM_cursor_free;         // the free camera leaves the cursor alone
 
+// How the editor looks at its scene. Each answers 1 when it has set the camera of this frame.
+struct s_GAM_EditorView {
+  int (*orbit)(I3D_CameraProp*) = nullptr;
+  int (*follow_path)(I3D_CameraProp*) = nullptr;
+};
+extern s_GAM_EditorView GAM_editor_view;
+
 void GAM_Camera_Update(float dt);
 void GAM_FreeCam_LookAlong(const c_Vector3& dir);  // yaw and pitch of that direction
 

@@ -9,14 +9,15 @@
 #include "engine/physics/character_move.h"
 #include "engine/render/scene_draw.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/module.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;
@@ -34,7 +35,7 @@ struct {
 
 void Look() {
   const s_INP_MouseState* mouse = INP_GetMouseState();
-  const int forced = GNT_main.IsMultiplayer();
+  const int forced = GNT_game.IsMultiplayer();
   if (!mouse->hold2 && !forced) {
     if (!mouse->hold) GAM_CUR_Release();
     GAM_cursor_free = 1;
@@ -50,7 +51,7 @@ void Look() {
 
 // 1: the players decide where a camera of a multiplayer game is.
 int FollowNetworkGame() {
-  if (!GNT_main.IsMultiplayer()) return 0;
+  if (!GNT_game.IsMultiplayer()) return 0;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
   GAM_free_camera.position = GNT_main.spectator_position;
   GAM_FreeCam_LookAlong(GNT_main.spectator_direction);

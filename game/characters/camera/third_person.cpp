@@ -11,7 +11,9 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -92,16 +94,16 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
 }
 
 u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
-  if (!GNT_main.client) return current;
+  if (!GNT_game.IsRunning()) return current;
   if (step == 0) {
-    const c_GNT_player* watched = GNT_main.client->FindPlayer(current);
+    const c_GNT_player* watched = GNT_players->FindPlayer(current);
     if (watched && (!same_side || watched->info.side == side)) return current;
     step = 1;
   }
   constexpr u32 anybody = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
   c_GM_player* players[128];
   const u32 filter = same_side ? GNT_FilterSide(side) | anybody | GNT_F_NOT_ENEMIES : anybody;
-  const i32 count = static_cast<i32>(GNT_main.client->GetPlayers(players, std::size(players), filter));
+  const i32 count = static_cast<i32>(GNT_players->GetPlayers(players, std::size(players), filter));
   if (!count) return current;
   i32 next = step;
   for (i32 i = 0; i < count; i++)

@@ -9,9 +9,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
-#include "game/frame/quick_save.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/module.h"
+#include "game/core/settings/settings.h"
+#include "game/level/save_game.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 

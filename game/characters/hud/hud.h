@@ -14,7 +14,6 @@
 #include "game/characters/hud/screen_info.h"
 #include "game/characters/hud/squad.h"
 
-class c_GMENU_ScoreWindow;
 class c_GM_mwp;
 class c_GM_player;
 class c_GM_vehicle;
@@ -134,8 +133,10 @@ class c_GM_hud {
     u32 killer = 0;  // player id
   } teamKill;
   float deadFade = 0;
-  c_GMENU_ScoreWindow* scoreWindow = nullptr;
-  I3D_TEX scoreTexture = 0;
+  struct {  // the table of players; the menus bring it along
+    void (*draw)() = nullptr;
+    void (*release)(int at_end) = nullptr;
+  } scorePanel;
   c_GM_hud_hitmarks hitMarks;
 
   // --- life ---
@@ -218,7 +219,6 @@ class c_GM_hud {
   int DrawLists(c_GM_player* player, const s_Switches& switches);
   float DrawMovieBorders() const;  // their height
   void DrawBinoculars() const;
-  void DrawScoreWindow();
   void DrawCentreIcon() const;
   void DrawBlindSpectator() const;
 

@@ -9,8 +9,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -67,7 +67,7 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
       AddBar(&quads, y - 5, y - 1, 0, player->stamina / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
     }
   }
-  if (GNT_main.IsMultiplayer() && player->gntPlayer)
+  if (GNT_game.IsMultiplayer() && player->gntPlayer)
     AddBar(&quads, y + 23, y + 26, 0, player->gntPlayer->score.RankProgress(), 449, 452, colour(HUD_VALUE_RANK_POINTS));
 }
 
@@ -146,7 +146,7 @@ void c_GM_hud::DrawGunHeat(const c_GM_mwp* gun) const {
 // ---- vehicles ----
 
 void c_GM_hud::DrawVehicleCrew(const c_GM_player* player) const {
-  if (!GNT_main.IsMultiplayer() || player->link.type != PL_LINK_VEHICLE || !player->link.vehicle) return;
+  if (!GNT_game.IsMultiplayer() || player->link.type != PL_LINK_VEHICLE || !player->link.vehicle) return;
   float y = GetHeight() - 140;
   for (const s_GM_veh_seat& seat : player->link.vehicle->seats) {
     const c_GM_player* const occupant = seat.GetOccupant();

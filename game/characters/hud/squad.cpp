@@ -8,8 +8,8 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/net/core/client.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float k_hit_time = 7;
@@ -102,8 +102,7 @@ int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced
     x += 72;
   };
   for (const s_Hit& hit : hits)
-    if (c_GM_player* player = GNT_main.client ? GNT_main.client->GetGMPlayer(hit.player) : nullptr)
-      draw(player, GetHitAlpha(hit.time));
+    if (c_GM_player* player = GNT_players->GetGMPlayer(hit.player)) draw(player, GetHitAlpha(hit.time));
   for (u32 i = 0; i < count; i++) {
     const u32 id = members[i]->GetNetID();
     const auto hit = std::find_if(hits.begin(), hits.end(), [&](const s_Hit& h) { return h.player == id; });

@@ -7,8 +7,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
-#include "game/script/sc_records.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 

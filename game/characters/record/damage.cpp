@@ -12,12 +12,16 @@
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server.h"
 #include "game/net/rules/rules.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
 namespace {
@@ -46,11 +50,11 @@ struct s_Blow {
 };
 
 bool IsPlayersFriendlyFire(const c_GM_player& victim, const c_GM_player* attacker) {
-  return !GNT_main.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
+  return !GNT_game.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
 }
 
 s_GNT_SrvPlayer* FindRecord(const c_GM_player* player) {
-  return GNT_main.IsMpServer() && player ? GNT_main.server->FindSrvPlayer(player->GetNetID()) : nullptr;
+  return GNT_game.IsMpServer() && player ? GNT_main.server->FindSrvPlayer(player->GetNetID()) : nullptr;
 }
 
 float GetFriendlyFireFactor() {
@@ -63,11 +67,11 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
   const bool own = attacker == victim;
   float d = blow->damage;
   // Falls and drowning have their victim as attacker: no setting protects from them.
-  if (GNT_main.IsMpServer() && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
+  if (GNT_game.IsMpServer() && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
     d *= GetFriendlyFireFactor();
   if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
     blow->by_friend = true;
-    GM_manager.AddFriendlyFire(d / victim->TotalHP, victim);
+    GM_flow->AddFriendlyFire(d / victim->TotalHP, victim);
   }
   if (attacker && !(blow->forced && own)) d *= attacker->damageDealtMult;
   const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
@@ -82,8 +86,8 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
 
 void CountTeamDamage(c_GM_player* victim, const s_Blow& blow) {
   c_GM_player* const attacker = blow.hit.attacker;
-  if (!GNT_main.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
-  const u32 relation = GNT_main.client->CheckTeammates(victim, attacker, i32(blow.hit.indirect));
+  if (!GNT_game.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
+  const u32 relation = GNT_players->CheckTeammates(victim, attacker, i32(blow.hit.indirect));
   s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
   const float share = blow.damage / victim->TotalHP;
   if (record) record->AddTeamDamage(relation ? share : -share, victim->health / victim->TotalHP);
@@ -91,14 +95,14 @@ void CountTeamDamage(c_GM_player* victim, const s_Blow& blow) {
 
 // Somebody of the player's own squad is down.
 void ShowOnSquadList(c_GM_player* victim) {
-  const c_GM_player* const commander = GNT_main.local_character;
+  const c_GM_player* const commander = GNT_players->local_character;
   if (!victim->ai || !victim->ai->teamCmd.mode || !commander) return;
   if (commander->GetSide() == victim->GetSide() && commander->GetGroup() == victim->GetGroup())
     GM_hud.squad.AddHit(victim);
 }
 
 bool IsSavedByGodMode(c_GM_player* victim) {
-  if (!GM_manager.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health > 0) return false;
+  if (!GM_rules.god_mode || GNT_game.IsMultiplayer() || !victim->IsLocalHuman() || victim->health > 0) return false;
   victim->health = victim->TotalHP - victim->keptDamage;
   std::fill(std::begin(victim->partDamage), std::end(victim->partDamage), 0.0f);
   GAM_HUD_PlaySound(GOD_MODE_SOUND);
@@ -145,11 +149,11 @@ c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->
 bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   c_GM_player* const killer = blow->hit.attacker;
   const s_GM_pl_hit& hit = blow->hit;
-  if (killer && (victim->IsEnemy(killer) || (GNT_main.IsMultiplayer() && hit.indirect))) {
+  if (killer && (victim->IsEnemy(killer) || (GNT_game.IsMultiplayer() && hit.indirect))) {
     killer->KillRemark(victim, hit.weapon);
     if (c_GM_AiGroup* const group = killer->GetAIGroup()) group->OnMemberKill(victim);
   }
-  if (!GNT_main.IsMpServer()) return false;
+  if (!GNT_game.IsMpServer()) return false;
 
   const u32 victim_id = victim->GetNetID(), killer_id = killer ? killer->GetNetID() : 0;
   s_GNT_SrvPlayer* const killer_record = FindRecord(killer);
@@ -164,7 +168,7 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
 
   bool team_kill = false;
   if (killer && killer != victim && killer_record) {
-    switch (GNT_main.client->CheckTeammates(victim, killer, i32(hit.indirect))) {
+    switch (GNT_players->CheckTeammates(victim, killer, i32(hit.indirect))) {
       case 0:
         killer_record->AddKills(1);
         break;
@@ -189,20 +193,20 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
     s_GM_MissionEnd lost;
     lost.type = GM_END_FAILED;
     lost.watched = victim->GetNetID();
-    GM_manager.EndMission(lost);
+    GM_flow->EndMission(lost);
   }
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
   if (dead && blow->record) blow->record->autobalance_delay = 1, blow->record->AddDeaths(1);
   if (blow->before == e_GM_pl_phase::coma) {
     if (blow->record) blow->record->CancelHeal();
     victim->Die(&blow->hit, 1);
-    if (GNT_main.IsMpServer()) GM_MP_main.mode_script._Call_PlKilledFromComa(victim->GetNetID());
+    if (GNT_game.IsMpServer()) GM_MP_main.mode_script._Call_PlKilledFromComa(victim->GetNetID());
     return;
   }
   const bool team_kill = CreditKill(victim, blow, !dead);
   if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
   c_Vector3 from;
-  if (attacker && attacker->GetWorldHeadPos(&from)) GNT_main.AlertNearPlayerHit(victim, attacker, &from);
+  if (attacker && attacker->GetWorldHeadPos(&from)) GNT_players->AlertNearPlayerHit(victim, attacker, &from);
   victim->Die(&blow->hit, 0);
   if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
 }
@@ -214,7 +218,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   blow->damage = victim->GetHitDamage(&hit);
   if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
     if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
-      GM_manager.AddFriendlyFire(blow->damage / victim->TotalHP * 0.3f, victim);
+      GM_flow->AddFriendlyFire(blow->damage / victim->TotalHP * 0.3f, victim);
     return;
   }
   blow->record = FindRecord(victim);
@@ -248,7 +252,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
     if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
     if (victim->ai) victim->ai->OnDamaged(&hit);
   }
-  if (GNT_main.IsMpServer() && !hit.silent)
+  if (GNT_game.IsMpServer() && !hit.silent)
     GNT_main.server->SendDamage(victim->GetNetID(), victim->health, blow->damage, &hit, was_alive, changed,
                                 hit.indirect, blow->score);
 }
@@ -279,7 +283,7 @@ void c_GM_player::FlushPendingHit(u32 indirect) {
   if (pending.damage > 0) {
     if (pending.damage > TotalHP * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
-    if (GNT_main.IsMpServer()) {
+    if (GNT_game.IsMpServer()) {
       pending.hit.part = PL_PART_BODY;
       GNT_main.server->SendDamage(GetNetID(), pending.health, pending.damage, &pending.hit, i32(pending.wasAlive),
                                   i32(pending.phaseChanged), indirect, pending.score);
@@ -339,7 +343,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     const float sight = explosion->flags & EXPL_THROUGH_WALLS_PLAYERS ? 1 : explosion->GetSight(way, this, 16);
     if (!(sight > 0)) continue;
     s_GM_pl_hit hit;
-    hit.attacker = GNT_main.client ? GNT_main.client->FindGMPlayer(explosion->player) : nullptr;
+    hit.attacker = GNT_players->FindGMPlayer(explosion->player);
     hit.dir = way, hit.dir.Normalize();
     hit.part = point.part;
     hit.explosion = 1;
@@ -352,7 +356,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   }
   if (struck) {
-    if (GNT_main.IsMpServer()) {
+    if (GNT_game.IsMpServer()) {
       GNT_main.stats->QueuePlayerStat(GetNetID(), "explhitsreceived", 1, 1);
       GNT_main.stats->QueuePlayerStat(explosion->player, "explhitscaused", 1, 1);
       if (explosion->weapon)
@@ -373,13 +377,12 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
   const float damage = scale * TotalHP * (down + aside);
   if (!(damage > 0)) return;
   const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
-  if (!GNT_main.server) {
-    if (GNT_main.client)
-      GNT_main.client->Send(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(GetNetID()), u16(pusher), damage});
+  if (!GNT_game.IsServer()) {
+    GNT_SendToServer(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(GetNetID()), u16(pusher), damage});
     return;
   }
   s_GM_pl_hit hit;
-  hit.attacker = GNT_main.client ? GNT_main.client->FindGMPlayer(pusher) : nullptr;
+  hit.attacker = GNT_players->FindGMPlayer(pusher);
   if (!hit.attacker) hit.attacker = this;
   hit.damage = damage;
   ApplyDamage(&hit, PL_DAMAGE_IMPACT);
@@ -400,8 +403,8 @@ void c_GM_player::SetHealthPending() {
 
 // On harder levels a part of what is healed stays lost.
 void c_GM_player::AddKeptDamage(float value) {
-  if (GNT_main.IsMultiplayer() || !IsLocalHuman() || !GM_manager.difficulty) return;
-  keptDamage += (GM_manager.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f);
+  if (GNT_game.IsMultiplayer() || !IsLocalHuman() || !GM_rules.difficulty) return;
+  keptDamage += (GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f);
 }
 
 int c_GM_player::Heal(int from_coma) {
@@ -412,7 +415,7 @@ int c_GM_player::Heal(int from_coma) {
     WakeFromComa();
     if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
   }
-  if (!from_coma && GNT_main.IsMultiplayer()) {
+  if (!from_coma && GNT_game.IsMultiplayer()) {
     health = std::min(TotalHP, health + TotalHP * 0.5f);
     return 1;
   }

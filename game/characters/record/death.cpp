@@ -12,8 +12,10 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
-#include "game/frame/manager.h"
-#include "game/net/core/network_game.h"
+#include "game/core/game_flow.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -92,7 +94,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   if (link.type == PL_LINK_GUN) link.gun->SetDeathTimer();
   const e_GM_pl_phase phase = GetPhase();
   const bool in_coma = phase == e_GM_pl_phase::coma;
-  if (GNT_main.dedicated) {
+  if (GNT_game.dedicated) {
     ReleaseAlive(1, in_coma);
   } else {
     if (!in_coma) face.SetExpression(PL_FACE_DEATH, 0, 0.2f);
@@ -105,7 +107,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
     if (fall.moved) pos = fall.place;
     if (fall.ragdoll) StartRagdoll(this, hit);
   }
-  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_manager.OnLocalPlayerDied();
+  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
 
 void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker,
@@ -120,15 +122,15 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
   hit.part = part, hit.zone = zone, hit.weapon = weapon;
   hit.force = push.Length();
   hit.dir = hit.force > 0.001f ? push * (1 / hit.force) : push;
-  hit.attacker = GNT_main.client->FindGMPlayer(attacker);
+  hit.attacker = GNT_players->FindGMPlayer(attacker);
   Die(&hit, before == e_GM_pl_phase::coma);
 }
 
 // A member of the player's squad takes up his orders again.
 static void RejoinSquad(c_GM_player* p) {
-  c_GM_player* const commander = GNT_main.local_character;
+  c_GM_player* const commander = GNT_players->local_character;
   if (!commander || commander->GetSide() != p->GetSide() || commander->GetGroup() != p->GetGroup()) return;
-  if (!c_GM_pl_ai_teamcmd::Join(p->gntPlayer) || commander != GNT_main.local_character) return;
+  if (!c_GM_pl_ai_teamcmd::Join(p->gntPlayer) || commander != GNT_players->local_character) return;
   p->ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->teamCmd.serial, nullptr);
 }
 
@@ -180,7 +182,7 @@ void c_GM_player::TwitchInComa(float dt) {
 static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
   constexpr float visible[4] = {2, 0.9f, 0.3f, -1};
   const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->visibility;
-  if (p->flyTime > 10 || unseen || GNT_main.dedicated) {
+  if (p->flyTime > 10 || unseen || GNT_game.dedicated) {
     float heading = p->yaw;
     c_Vector3 place = p->pos;
     p->anims.deathAnim = p->anims.ChooseDeathAnim(&place, &heading);

@@ -8,11 +8,12 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
-int c_GM_player::IsLocalPlayer() const { return GNT_main.local_character == this; }
+int c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
 u32 c_GM_player::GetNetID() const { return gntPlayer ? gntPlayer->id : 0; }
 u32 c_GM_player::GetSide() const { return gntPlayer ? gntPlayer->info.side : GNT_SIDE_NONE; }
 u32 c_GM_player::GetGroup() const { return gntPlayer ? gntPlayer->info.group : 0; }

@@ -5,13 +5,13 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/script_camera.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -112,7 +112,7 @@ float GetLookRate(const c_GM_player& player) {
 
 void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   *input = {};
-  if (GM_menus.IsAnyOpen()) return;
+  if (GM_flow->IsMenuOpen()) return;
   FillLook(input, crawlBody != nullptr);
   FillBody(input);
   FillFire(input, &plFlags);

@@ -20,7 +20,6 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
@@ -29,10 +28,13 @@
 #include "game/characters/shadows.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
-#include "game/menus/player_props.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
+#include "game/players/player.h"
+#include "game/players/player_props.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -54,7 +56,7 @@ void ChooseHead(s_GNT_PlayerInfo* info, std::string folder) {
 
 std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_model) {
   std::string voice = !info.voice.empty() ? info.voice : of_model;
-  if (GNT_main.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
+  if (GNT_game.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
     const std::vector<s_GM_PlProp>& voices = GM_PLPROPS_GetSide(info.side)->voice;
     const u32 chosen = info.appearance[info.side].voice;
     if (chosen < voices.size()) voice = voices[chosen].internalName;
@@ -199,7 +201,7 @@ void MakeBody(c_GM_player* p) {
 
 void Arm(c_GM_player* p, int keep) {
   if (keep) {
-    if (p->ai && !GNT_main.IsMultiplayer()) p->GiveRespawnKit();
+    if (p->ai && !GNT_game.IsMultiplayer()) p->GiveRespawnKit();
     return;
   }
   p->GiveStartWeapons();
@@ -238,7 +240,7 @@ void ResetHealth(c_GM_player* p) {
 
 void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalHuman()) {
-    GNT_main.local_character = this;
+    GNT_players->local_character = this;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
     for (c_GM_hud::s_Value& value : GM_hud.values) value.last = value.flash = 0;
     GM_Heartbeat.Reset();
@@ -275,7 +277,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   vehiclePlace.reset();
   face.Init(this);
   binoculars = {};
-  if (GNT_main.IsMultiplayer() && !request->noBody) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
+  if (GNT_game.IsMultiplayer() && !request->noBody) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
   gunBlockTimer = gunBlockHold = 0, gunBlocked = 0;
   netState = {};
   if (!IsLocalHuman()) return;
@@ -354,7 +356,7 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
   if (in_coma)
     CreateCorpseBody(pos, yaw);
   else if (IsLocalPlayer())
-    GNT_main.local_character = nullptr;
+    GNT_players->local_character = nullptr;
   if (!keep_body) {
     anims.ReleaseAlive();
     if (c_SPO_Walker* const walker = ReleaseWalker()) SPO_WALKER_Release(walker);

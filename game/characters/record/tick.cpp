@@ -8,10 +8,13 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/frame.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/remote_state.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -152,7 +155,7 @@ void RiseWithoutBody(c_GM_player* p) {
     p->pos = at;
     return;
   }
-  if (GNT_main.client) GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
+  GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
 }
 
 void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
@@ -297,7 +300,7 @@ int c_GM_player::DoTick_Coma(float dt) {
     DoTick_UsePrompt(i32(input.usePressed), i32(input.useHeld));
   }
   int woke = 0;
-  if (!GNT_main.IsMultiplayer() && ai && HasMedicSupplies(0)) {
+  if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(0)) {
     comaWakeTime += dt;
     if (comaWakeTime > SELF_HEAL_TIME) comaWakeTime = 0, woke = Heal(1);
   }
@@ -308,10 +311,10 @@ int c_GM_player::DoTick_Coma(float dt) {
       health -= COMA_BLEEDING * dt;
       if (GetPhase() != e_GM_pl_phase::coma) {
         health = before;
-        if (GNT_main.server) Kill(nullptr, 0, TotalHP + 1);
+        if (GNT_game.IsServer()) Kill(nullptr, 0, TotalHP + 1);
       }
     }
-    if (!GNT_main.dedicated) TwitchInComa(dt);
+    if (!GNT_game.dedicated) TwitchInComa(dt);
   }
   PROF3_End(4260);
   return woke;

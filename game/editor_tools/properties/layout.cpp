@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "game/editor/nodes.h"
+#include "game/scene/nodes.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "game/editor_tools/mp_limits.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/sound_database.h"
 #include "game/editor_tools/sound_preview.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
+#include "game/scene/sound_database.h"
 
 namespace {
 

@@ -3,7 +3,8 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
-#include "game/frame/manager.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -11,10 +12,10 @@
 #include "game/net/records/all.h"
 #include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
   case number:                                   \
     return Call(&handler, m);
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
@@ -75,7 +76,7 @@ int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
-  if (owner->IsMultiplayer() && !WorksWithoutLevel(type) && !GM_manager.GetMap()) return dropped_messages++, 0;
+  if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) return dropped_messages++, 0;
   GNT_TakeDropped();
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);

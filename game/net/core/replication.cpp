@@ -10,18 +10,17 @@
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
+#include "game/core/view.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
 constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states
 
-static c_GM_player* FindCharacter(const s_GNT_SrvPlayer* player) {
-  return GNT_main.client ? GNT_main.client->FindGMPlayer(player->id) : nullptr;
-}
+static c_GM_player* FindCharacter(const s_GNT_SrvPlayer* player) { return GNT_players->FindGMPlayer(player->id); }
 
 // ---- states from the owner ----
 

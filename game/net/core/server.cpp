@@ -7,9 +7,11 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
+#include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/server_info.h"
-#include "game/frame/frame.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
@@ -87,7 +89,7 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
 void c_GNT_srvmain::Release() {
   if (!owner) return;
   remote_console.reset();
-  if (owner->IsMultiplayer()) bans.Save(GNT_BAN_FILE);
+  if (GNT_game.IsMultiplayer()) bans.Save(GNT_BAN_FILE);
   bans.Clear();
   listeners.reset();
   GAM_dedicated_window.Close();
@@ -228,7 +230,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   const bool known = !connection->GetClientAddress(event.client, &from, identity);
   request.local = known && from.kind == NET_ADR_PROCESS;
   if (!request.local && accepted) accepted--;
-  if (request.local && !owner->IsMultiplayer() && !clients.empty()) {  // back after a saved game was loaded
+  if (request.local && !GNT_game.IsMultiplayer() && !clients.empty()) {  // back after a saved game was loaded
     s_GNT_SrvClient* const client = clients.front().get();
     CNS_AddTxtSysTime("srv: sp_load, local client reinited %d -> %d", client->id, event.client);
     client->id = event.client;
@@ -301,6 +303,11 @@ void c_GNT_srvmain::Send(const s_GNT_To& to, const s_GNT_BitStream& message, e_G
   }
   SendMessage(to.client, message.buffer, message.GetByteLength(), delivery, 0, 0, to.skip, to.skips);
 }
+
+void GNT_SendToClients(const s_GNT_To& to, const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  if (GNT_main.server) GNT_main.server->Send(to, message, delivery);
+}
+s_GNT_To GNT_Others() { return GNT_main.server ? GNT_main.server->Others() : s_GNT_To{}; }
 
 void c_GNT_srvmain::SendPings() {
   s_MSG_Pings pings;

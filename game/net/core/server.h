@@ -6,12 +6,13 @@
 #include <vector>
 
 #include "engine/net/connections.h"
-#include "game/net/core/message_records.h"
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/server_client.h"
 #include "game/net/rules/ban_list.h"
 #include "game/net/rules/rank_db.h"
 
+class c_GM_MP_ServerSettings;
 class c_GM_player;
 class c_GM_vehicle;
 class c_GNT_RemoteConsole;
@@ -213,6 +214,8 @@ class c_GNT_srvmain {
   void Msg_VehicleTestAnswer(u32 client, const s_MSG_VehicleTestAnswer& m);
 
   c_GNT_main* owner = nullptr;
+  c_GM_MP_ServerSettings* settings = nullptr;             // null in single player
+  int map_is_changing = 0;                                // its clients are told of the next one by the manager
   std::vector<std::unique_ptr<s_GNT_SrvClient>> clients;  // the newest first
   std::unique_ptr<c_GNT_Tesmor> tesmor;                   // physics objects that all machines share
   std::unique_ptr<c_GNT_SrvListeners> listeners;          // answer those who look for servers

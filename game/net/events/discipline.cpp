@@ -5,12 +5,13 @@
 #include "engine/console/console.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/chat_line.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
@@ -130,7 +131,7 @@ static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player
 void s_GNT_Replication::SampleMovement(float elapsed) {
   constexpr float on_foot = 7, in_vehicle = 40;  // fastest, m/s
   if (!player->info.IsHuman()) return;
-  const c_GNT_player* const p = GNT_main.client ? GNT_main.client->FindPlayer(player->id) : nullptr;
+  const c_GNT_player* const p = GNT_players->FindPlayer(player->id);
   c_Vector3 now = state.position;
   if (state.mode == PL_MODE_SEAT) {
     const s_GM_veh_seat* const seat = p && p->character ? p->character->link.GetSeat() : nullptr;

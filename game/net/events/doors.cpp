@@ -1,5 +1,7 @@
 // The list of a level's doors: made by the server, told to its clients, used by players.
-#include "game/scene/physics/doors.h"
+#include "game/level/physics/doors.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 
 #include <algorithm>
 #include <utility>
@@ -16,12 +18,12 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
 #include "game/scene/sector_sounds.h"
 
 namespace {
@@ -108,7 +110,7 @@ void c_GNT_Door::SetState(u32 new_state) {
     AddAIObstacle();
   else
     RemoveAIObstacle();
-  if (GNT_main.IsMpServer())
+  if (GNT_game.IsMpServer())
     GNT_main.server->Send(GNT_main.server->Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
   if (state == DOOR_LOCKED || (state == DOOR_FREE && open < 0.01f)) {
     if (!latched) Latch();
@@ -265,7 +267,7 @@ u32 c_GNT_Doors::Use(const c_Vector3& position, const c_Vector3& direction, floa
   door->SendAction(action, strength);
   if (user && user->control == e_GM_pl_control::local_human) {
     const s_sphere near{door->GetHandlePos(), heard_within};
-    GNT_main.AlertEnemiesInSphere(heard, &near, user, nullptr);
+    GNT_players->AlertEnemiesInSphere(heard, &near, user, nullptr);
   }
   return action;
 }

@@ -5,13 +5,14 @@
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/net/rules/classes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"
 
 constexpr size_t MAX_LADDERS = 255;  // their numbers travel in a byte
@@ -30,7 +31,7 @@ void c_GNT_main::OnLevelStart(int from_save) {
     doors->CloseAll();
   }
   FindSpectatorCamera();
-  if (IsMultiplayer()) {  // where spectators begin
+  if (GNT_game.IsMultiplayer()) {  // where spectators begin
     GAM_free_camera.position = spectator_position;
     GAM_FreeCam_LookAlong(spectator_direction);
   }

@@ -4,17 +4,18 @@
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/objects.h"
 #include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
 
 // ---- players come and go ----
 
@@ -42,7 +43,7 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   }
   if (!GNT_Named(player)) return m.Refuse(client);
   GM_MP_main.mode_script._Call_PlayerCreated(player->id);
-  if (owner->IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
+  if (GNT_game.IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
   Send(s_GNT_To::Client(client), SRV_CREATEPLAYER_IDANSWER,
        s_MSG_IdAnswer{static_cast<u16>(m.local_id), static_cast<u16>(player->id)});
   SendPlayer(s_GNT_To::All(), *player);

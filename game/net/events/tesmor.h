@@ -8,7 +8,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/net/core/message_records.h"
+#include "game/core/messages/records.h"
 #include "game/weapons/vehicles/drive.h"
 
 class c_GM_vehicle;

@@ -1,7 +1,7 @@
 // The records of all messages, for those who go through the whole table.
 #pragma once
 
-#include "game/net/core/message_records.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/replication.h"
 #include "game/net/records/objects.h"
 #include "game/net/records/players.h"

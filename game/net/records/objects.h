@@ -3,9 +3,9 @@
 #pragma once
 
 #include "engine/scene/node.h"
-#include "game/net/core/layouts.h"
+#include "game/core/messages/layouts.h"
+#include "game/level/physics/doors.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"
 
 template <class IO>

@@ -1,8 +1,9 @@
 #include "game/net/records/players.h"
 
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
-static const c_GNT_player* FindPlayer(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
+static const c_GNT_player* FindPlayer(u32 id) { return GNT_players->FindPlayer(id); }
 
 // The info has a length in front.
 template <class IO>

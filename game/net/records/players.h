@@ -3,10 +3,10 @@
 
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/record/move_properties.h"
-#include "game/net/core/layouts.h"
-#include "game/net/core/player_info.h"
-#include "game/net/core/score.h"
-#include "game/net/core/snapshot.h"
+#include "game/core/messages/layouts.h"
+#include "game/players/player_info.h"
+#include "game/players/score.h"
+#include "game/players/snapshot.h"
 
 struct s_MSG_NewPlayer {  // a client asks for an id
   u32 local_id = 0;

@@ -1,8 +1,8 @@
 // Messages about the rules of a game whose length varies: map, settings, sides, respawn groups, objectives, votes.
 #pragma once
 
-#include "game/frame/settings/settings.h"
-#include "game/net/core/layouts.h"
+#include "game/core/messages/layouts.h"
+#include "game/core/settings/settings.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/respawn_groups.h"
 

@@ -11,16 +11,16 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/pose.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/models.h"
-#include "game/frame/animation_events.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 #include "game/net/rules/server_settings.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_MP_Classes GM_MP_classes;
@@ -239,8 +239,8 @@ void c_GM_MP_Classes::LoadClasses(const char* path) {
   if (COM_IFB_GetNumGroups(&ini) > static_cast<int>(MP_MAX_CLASSES))
     COM_message("%s\nMore than %d classes", path, MP_MAX_CLASSES);
   COM_IFB_Release(&ini);
-  GM_manager.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0);
-  if (GM_manager.rank_points) return;
+  GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0);
+  if (GM_rules.rank_points) return;
   for (s_GM_MP_Class& c : classes) c.required_rank = 0;
   LimitByMutator();
 }

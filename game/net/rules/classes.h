@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "game/gui/text.h"
-#include "game/net/core/player_info.h"
+#include "game/players/player_info.h"
 
 struct c_ske_stream;
 struct s_COM_IFB;

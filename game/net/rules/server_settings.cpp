@@ -11,7 +11,7 @@
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 struct s_GM_MP_Map;
 struct s_MSG_SrvSystem;

@@ -8,8 +8,10 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
@@ -18,13 +20,14 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // The server of a multiplayer game, else null.
-static c_GNT_srvmain* Server() { return GNT_main.IsMpServer() ? GNT_main.server.get() : nullptr; }
+static c_GNT_srvmain* Server() { return GNT_game.IsMpServer() ? GNT_main.server.get() : nullptr; }
 
 static s_GNT_SrvPlayer* ServerPlayer(u32 player, s_GNT_SrvClient** client = nullptr) {
   return Server() ? Server()->FindSrvPlayer(player, client) : nullptr;
@@ -45,7 +48,7 @@ int SC_MP_Side_GetPoints(u32 side) { return GM_MP_classes.GetSidePoints(side); }
 
 void SC_MP_Classes_Init(const char* file) {
   const std::string path = SC_Path(file);
-  if (GNT_main.server) GNT_main.server->ranks.SetClasses(path.c_str());
+  if (GNT_game.IsServer()) GNT_main.server->ranks.SetClasses(path.c_str());
   GM_MP_classes.LoadClasses(path.c_str());
 }
 void SC_MP_Class_SetLimit(const char* name, u32 limit) {
@@ -124,22 +127,22 @@ void SC_MP_ActivateScenePlayersScripts() { GM_PL_scripts.ActivateAll(); }
 
 // ---- the game ----
 
-void SC_MP_SwitchToNextMap() { GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); }
-void SC_MP_RestartRound() { GM_manager.MpSrv_Restart(1); }
+void SC_MP_SwitchToNextMap() { GM_flow->MpSrv_RequestMapChange(nullptr, nullptr); }
+void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(1); }
 
 const char* SC_MP_GetModeName() {
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   return mode ? mode->name.c_str() : "";
 }
 
 void SC_MP_GetProps(s_SC_MP_Props* out) {
-  if (out) *out = {{GNT_main.mp_props.coma, GNT_main.mp_props.team_game}};
+  if (out) *out = {{GNT_game.mp_props.coma, GNT_game.mp_props.team_game}};
 }
 void SC_MP_SetProps(const s_SC_MP_Props* props) {
-  if (props) GNT_main.mp_props = {props->value[0], props->value[1]};
+  if (props) GNT_game.mp_props = {props->value[0], props->value[1]};
 }
 void SC_SetWeaponsPickup(const s_SC_WeapPickupLimits* limits) {
-  if (limits) GNT_main.SetWeaponsPickup(limits->value[0], limits->value[1]);
+  if (limits) GNT_game.SetWeaponsPickup(limits->value[0], limits->value[1]);
 }
 
 // ---- settings of the game mode ----
@@ -187,8 +190,8 @@ static bool FillMessage(u32 player, const void* data, u32 bytes, s_MSG_Script* o
 }
 void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
-  if (GNT_main.IsMultiplayer() && GNT_main.client && FillMessage(player, data, bytes, &message))
-    GNT_main.client->Send(CLN_SCRIPTMSG, message);
+  if (GNT_game.IsMultiplayer() && GNT_main.client && FillMessage(player, data, bytes, &message))
+    GNT_SendToServer(CLN_SCRIPTMSG, message);
 }
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
@@ -211,7 +214,7 @@ void SC_MP_Synch_SendChanges(u32 id, int flag) {
 }
 
 void SC_MP_GetUniqueId(u32* client, u32* number) {
-  if (!GNT_main.client) return;
+  if (!GNT_game.IsRunning()) return;
   if (client) *client = GNT_main.client->client_id;
   if (number) *number = GNT_main.client->NewUniqueId();
 }
@@ -235,7 +238,7 @@ int SC_MP_P_GetPoints(u32 player) {
   return found ? found->score.score : 0;
 }
 int SC_MP_GetHighestPointsPlayer(u32* player, int* points) {
-  return GNT_main.client && player && points ? GNT_main.client->GetBestScore(player, points) : 0;
+  return player && points ? GNT_players->GetBestScore(player, points) : 0;
 }
 void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out) {
   const c_GNT_player* const found = GM_PlayerById(player);
@@ -246,7 +249,7 @@ void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out) {
 u32 SC_MP_P_GetCurrentRanking(u32 player) {
   const c_GNT_player* const found = GM_PlayerById(player);
   if (!found) return 0;
-  const std::vector<c_GNT_player*>& all = GNT_main.client->players;
+  const std::vector<c_GNT_player*>& all = GNT_players->players;
   return 1 + static_cast<u32>(std::count_if(all.begin(), all.end(), [&](const c_GNT_player* other) {
            return other->info.side == found->info.side && IsBetter(other->score, found->score);
          }));

@@ -8,11 +8,12 @@
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/physics_objects.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/players/objects.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 
 // ---- pushing ----
 
@@ -63,7 +64,7 @@ void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
 
 // Others are told at once of objects that the physics never moves; moving ones are followed anyway.
 static void TellClients(s_NOD* nod) {
-  c_GNT_srvmain* const server = GNT_main.IsMpServer() ? GNT_main.server.get() : nullptr;
+  c_GNT_srvmain* const server = GNT_game.IsMpServer() ? GNT_main.server.get() : nullptr;
   if (!server || !server->tesmor || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
   c_GNT_TesmorObj* object = server->tesmor->FindByNod(nod);
   if (!object) object = server->tesmor->FindByCurrentNod(nod);

@@ -11,9 +11,9 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
+#include "game/players/objects.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 
 // How far they go before others when channels are short.
 constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;

@@ -7,11 +7,13 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -108,7 +110,7 @@ void SC_WEAP_SetNextShotValForHud(c_weap* weapon, float value) {
 }
 
 void SC_WEAP_SendMpChange(c_weap* weapon, u32 value) {
-  if (!weapon || !GNT_main.client) return;
+  if (!weapon || !GNT_game.IsRunning()) return;
   s_MSG_WeapMpChange message;
   message.value = value;
   if (weapon->owner) {
@@ -125,11 +127,11 @@ void SC_WEAP_SendMpChange(c_weap* weapon, u32 value) {
   } else {
     message.gun = weapon->mwp->id;
   }
-  GNT_main.client->Send(CLN_WEAPMPCHANGE, message);
+  GNT_SendToServer(CLN_WEAPMPCHANGE, message);
 }
 
 void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
-  if (!weapon || !weapon->owner || !GNT_main.IsMpServer() || !GNT_main.stats) return;
+  if (!weapon || !weapon->owner || !GNT_game.IsMpServer() || !GNT_main.stats) return;
   const u32 player = weapon->owner->GetNetID();
   const char* const key = weapon->owner->aimWeight < 0.5f ? "shotsw%d" : "shotswa%d";
   GNT_main.stats->QueuePlayerStat(player, "shots", 1, 0);

@@ -4,9 +4,9 @@
 
 #include "engine/scene/search.h"
 #include "game/characters/anim/database.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"

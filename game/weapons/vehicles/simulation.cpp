@@ -10,9 +10,11 @@
 #include "engine/render/effects.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_info.h"
+#include "game/scene/level_info.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -34,7 +36,7 @@ void SetWheel(s_NOD* root, u32 wheel, float torque, float brake, float speed_lim
 }
 
 void KeepAwake(s_NOD* root, bool driven) {
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   COM_Tesmor_EnableSleeping(root, !driven);
   if (driven) COM_Tesmor_WakeUp(root);
 }
@@ -50,11 +52,11 @@ void c_GM_vehicle::DoTick(float dt) {
   if (guard.IsGone()) return;
   UpdateSideFlag();
   if (anim) return TickAnim(dt);
-  if (GNT_main.IsMpServer() && TickAbandoned(dt)) return;
+  if (GNT_game.IsMpServer() && TickAbandoned(dt)) return;
   if (disabled) return;
-  if (!GNT_main.server) PlayReplayStep();
-  if (GNT_main.server && !HasDriver()) std::ranges::fill(controls, 0u);
-  if (GNT_main.IsMpServer()) {
+  if (!GNT_game.IsServer()) PlayReplayStep();
+  if (GNT_game.IsServer() && !HasDriver()) std::ranges::fill(controls, 0u);
+  if (GNT_game.IsMpServer()) {
     s_GM_veh_snapshot now;
     int ready = 0;
     FillNetSnapshot(&now, &ready);
@@ -262,8 +264,8 @@ void c_GM_vehicle::PlayHorn(int local) {
   const u32 milliseconds = SNDS_GetSoundLength(horn);
   horn_time = milliseconds ? static_cast<float>(milliseconds) * 0.001f + 0.2f : 1;
   // The server tells everybody, the driver too.
-  if (local && GNT_main.IsMultiplayer() && net_object)
-    GNT_main.client->Send(CLN_VEHICLEHORN, s_MSG_Number{net_object});
+  if (local && GNT_game.IsMultiplayer() && net_object)
+    GNT_SendToServer(CLN_VEHICLEHORN, s_MSG_Number{net_object});
   else
     PlayEngineSound(horn, LAYER_HORN, SOUND_ONCE);
 }
@@ -271,11 +273,11 @@ void c_GM_vehicle::PlayHorn(int local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_main.server || YY_RM_GetState_DisableSeats()) return;
+  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);
-  if (!GNT_main.IsMultiplayer() || (water_timer += dt) <= 1) return;
+  if (!GNT_game.IsMultiplayer() || (water_timer += dt) <= 1) return;
   under_water_time += std::exchange(water_timer, 0.0f);
   seat_under_water = std::ranges::any_of(seats, [this](const s_GM_veh_seat& seat) { return IsSeatUnderWater(seat); });
   if (!seat_under_water) return void(under_water_time = 0);

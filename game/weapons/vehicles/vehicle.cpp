@@ -9,14 +9,17 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/tesmor.h"
 #include "game/net/rules/classes.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/line_collide.h"
-#include "game/script/objects.h"
-#include "game/script/sc_records.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/shadow.h"
@@ -121,8 +124,8 @@ void c_GM_vehicle::AddPhysics(const s_SC_Vehicle_Wheel* given, u32 count) {
 }
 
 c_GNT_TesmorObj* c_GM_vehicle::FindNetObject() const {
-  if (!GNT_main.IsMultiplayer() || !root) return nullptr;
-  if (GNT_main.server) return GNT_main.server->tesmor->FindByNod(root);
+  if (!GNT_game.IsMultiplayer() || !root) return nullptr;
+  if (GNT_game.IsServer()) return GNT_main.server->tesmor->FindByNod(root);
   return GNT_main.client ? GNT_main.client->tesmor->FindByNod(root) : nullptr;
 }
 
@@ -130,7 +133,7 @@ c_GNT_TesmorObj* c_GM_vehicle::FindNetObject() const {
 void c_GM_vehicle::LinkNetObject() {
   c_GNT_TesmorObj* const object = FindNetObject();
   if (!object) return;
-  if (GNT_main.server) {
+  if (GNT_game.IsServer()) {
     object->SetVehicle(nullptr);
     if (!(object->flags & TESMOR_DYNAMIC)) GNT_main.server->tesmor->MarkChanged(root);
     if (!COM_Tesmor_IsSleeping(root)) SetPhysicsSync();
@@ -147,14 +150,14 @@ void c_GM_vehicle::SetHealth(float value) {
   value = std::clamp(value, 0.0f, 1.0f);
   if (value == health) return;
   health = value;
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   sync_countdown = std::max(sync_countdown, VEH_SYNC_STEPS);
-  GNT_main.server->Send(s_GNT_To::All(), SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{entity, health});
+  GNT_SendToClients(s_GNT_To::All(), SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{entity, health});
 }
 
 void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
   c_GM_player* const victim = seats[seat].occupant;
-  if (victim && GNT_main.server) victim->Kill(killer, weapon, 3 * victim->TotalHP);
+  if (victim && GNT_game.IsServer()) victim->Kill(killer, weapon, 3 * victim->TotalHP);
 }
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
@@ -173,11 +176,11 @@ void c_GM_vehicle::Rebuild() {
   MoveSoundWalker();
   JoinVehicleGroup();
   AddPhysics(nullptr, 0);
-  if (GNT_main.server) {
+  if (GNT_game.IsServer()) {
     LinkNetObject();
     if (c_GNT_TesmorObj* const object = FindNetObject()) object->SetVehicleResend(VEH_SYNC_STEPS);
-  } else if (GNT_main.client) {
-    GNT_main.client->ForEachGMPlayer([this](c_GM_player* character) {
+  } else if (GNT_game.IsRunning()) {
+    GNT_players->ForEachGMPlayer([this](c_GM_player* character) {
       if (character->link.type == PL_LINK_VEHICLE && character->link.vehicle == this) character->link.bodyShown = 0;
     });
   }
@@ -239,7 +242,7 @@ void c_GM_vehicle::Forget(const s_NOD* part) {
 // ---- the flag of the side that holds it ----
 
 void c_GM_vehicle::UpdateSideFlag() {
-  if (!GNT_main.IsMultiplayer() || !flag_nod) return;
+  if (!GNT_game.IsMultiplayer() || !flag_nod) return;
   const auto held = std::ranges::find_if(seats, [](const s_GM_veh_seat& seat) { return seat.GetOccupantId(); });
   const u32 side = held == seats.end() ? GM_SIDES : held->occupant->GetSide();
   if (side_flag && side == side_shown) return;

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "engine/core/log.h"
+#include "game/level/save_io.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_io.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"

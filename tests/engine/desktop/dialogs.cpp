@@ -313,8 +313,9 @@ TEST_F(Desktop, MenusAreCheckedByCommandAndChosen) {
   PumpMessages();
   EXPECT_EQ(Heard(), t_Heard{"40326:0"});
 
-  s_MENU* tray = LoadMenu("#181");
-  TrackPopupMenu(GetSubMenu(tray, 0), 0, 0, main);
+  s_MENU* tray = CreatePopupMenu();
+  InsertMenuItem(tray, -1, 40435, "Close");
+  TrackPopupMenu(tray, 0, 0, main);
   DestroyMenu(tray);
   EXPECT_TRUE(desk::MenuPick(40435));
   PumpMessages();

@@ -3,8 +3,11 @@
 
 #include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/scene/level/save_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
@@ -56,7 +59,7 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
 
 TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
   for (const auto& [difficulty, stays] : {std::pair{0u, 0.0f}, {1u, 0.05f}, {2u, 0.125f}}) {
-    GM_manager.difficulty = difficulty;
+    GM_rules.difficulty = difficulty;
     Me().health = Me().TotalHP, Me().keptDamage = 0;
     Hit(&Me(), 0.5f);
     ASSERT_TRUE(Me().Heal(0));
@@ -123,7 +126,7 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   EXPECT_GT(Me().pos.y, lies.y + 0.5f) << "a body is no obstacle";
   ASSERT_TRUE(GAM_SAV_Save("fallen.k3g", nullptr) && GAM_SAV_LoadFresh("fallen.k3g"));
   Seconds(1.5f);
-  ASSERT_TRUE(GNT_main.client->FindGMPlayer(id)->GetWorldHipsPos(&later));
+  ASSERT_TRUE(GNT_players->FindGMPlayer(id)->GetWorldHipsPos(&later));
   EXPECT_LT(later.Dist(lies), 0.5f);
 }
 

@@ -3,7 +3,7 @@
 
 #include "base/numbers.h"
 #include "engine/core/messages.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/core/view_modes.h"
 #include "tests/game/characters/course.h"
 
 class BadFiles : public c_Course {

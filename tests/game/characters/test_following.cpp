@@ -1,5 +1,6 @@
 // A character of another machine repeats the states that the player's own moves have left.
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
+#include "game/net/core/network_game.h"
 #include "game/net/core/replication.h"
 #include "game/net/records/players.h"
 #include "tests/game/characters/course.h"

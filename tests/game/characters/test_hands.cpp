@@ -1,6 +1,6 @@
 // Weapons in the player's hands: a blocked barrel, choosing, dropping and taking.
 #include "game/characters/hud/hud.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 

@@ -1,4 +1,5 @@
 #include "engine/skeleton/bones.h"
+#include "game/players/who_plays.h"
 #include "tests/game/characters/course.h"
 
 class Moving : public c_Course {
@@ -105,7 +106,7 @@ TEST_F(Moving, OnlyAHighFallHurts) {
     EXPECT_NEAR(Me().pos.z, 0, 0.03f);
     EXPECT_EQ(Me().health < Me().TotalHP, hurts) << height;
   }
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   Put({60, 0, 0});  // beside the world
   EXPECT_TRUE(Until([&] { return own->character->GetPhase() == e_GM_pl_phase::dead; }, 3));
 }

@@ -1,7 +1,10 @@
 #include "engine/files/save_blocks.h"
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/net/core/network_game.h"
 #include "game/net/records/players.h"
-#include "game/scene/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -26,7 +29,7 @@ class Saves : public c_Course {
     GAM_SAV_SetReadData(bytes.data(), u32(bytes.size()));
     const bool read = player->character->Load(bytes.data(), &position) && position == bytes.size();
     GAM_SAV_SetReadData(nullptr, 0);
-    if (player->IsHuman()) GNT_main.local_character = player->character;
+    if (player->IsHuman()) GNT_players->local_character = player->character;
     return read;
   }
 };
@@ -53,7 +56,7 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
        }},
       {"dead", [&] { Me().Kill(nullptr, 0, 1000), Frames(10); }},
   };
-  c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   for (const auto& [name, reach] : states) {
     SCOPED_TRACE(name);
     if (Me().IsFreeToMove()) Put({0, -10, 0});

@@ -1,8 +1,8 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
-#include "game/scene/level/script_camera.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 

@@ -1,15 +1,17 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/save_game.h"
 #include "game/script/functions/players.h"
-#include "game/script/globals.h"
-#include "game/script/objects.h"
+#include "game/core/script/globals.h"
+#include "game/players/objects.h"
 #include "tests/game/frame/game_files.h"
 
 class Campaign : public c_GameWithFiles {
@@ -19,7 +21,7 @@ class Campaign : public c_GameWithFiles {
         FMT_Text("[Campaign]\nname = two\n0 = 1, 2, %s, 1, p\n5 = 1, 2, %s, 1, p\n", TEST_LEVEL, TEST_LEVEL));
     ASSERT_TRUE(Start());
     GM_menus.CloseMain();
-    GM_manager.difficulty = difficulty;
+    GM_rules.difficulty = difficulty;
     ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
     AwaitLevel();
     GM_CreateDefaultPlayer(1, 0);

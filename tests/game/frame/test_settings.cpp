@@ -1,11 +1,11 @@
 // Settings, profiles and the console.
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
+#include "game/core/module.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/profiles.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "tests/game/frame/game_files.h"
 

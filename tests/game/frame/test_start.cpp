@@ -1,12 +1,14 @@
 #include <unistd.h>
 
 #include "engine/desktop/system.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/who_plays.h"
 #include "tests/game/frame/game_files.h"
 
 using Module = c_GameWithFiles;
@@ -15,7 +17,7 @@ TEST_F(Module, StartsAgainAfterItsRelease) {
   for (const float seconds : {12, 1}) {
     ASSERT_TRUE(StartLevel());
     Seconds(seconds);
-    EXPECT_NE(GNT_main.GetLocalNetPlayer(), nullptr);
+    EXPECT_NE(GNT_players->GetLocalNetPlayer(), nullptr);
     EXPECT_EQ(Stop(), EXIT_GOOD);
   }
 }
@@ -48,7 +50,7 @@ TEST_F(Module, DedicatedServerStaysUpAndChangesItsMap) {
     EXPECT_TRUE(Until([&] { return GM_manager.rotation == entry && !GAM_IsLevelLoading(); }));
   }
   EXPECT_TRUE(session->Frame());
-  EXPECT_TRUE(GNT_main.IsMpServer());
+  EXPECT_TRUE(GNT_game.IsMpServer());
 }
 
 TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
@@ -96,7 +98,7 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
     ASSERT_TRUE(settings.Load("own.srv"));
     ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
   }
-  EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_main.GetLocalNetPlayer(); }));
+  EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_players->GetLocalNetPlayer(); }));
   EXPECT_PRED2(Holds, TST_Command("list.srvset"), "srv.name = a, b");
   EXPECT_TRUE(FindFiles("__mpsrv_*").empty());
 }

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "game/frame/system/config_tree.h"
-#include "game/frame/system/errors.h"
-#include "game/frame/system/files.h"
-#include "game/frame/system/list.h"
-#include "game/frame/system/memory.h"
-#include "game/frame/system/strings.h"
-#include "game/frame/system/threads.h"
+#include "game/core/system/config_tree.h"
+#include "game/core/system/errors.h"
+#include "game/core/system/files.h"
+#include "game/core/system/list.h"
+#include "game/core/system/memory.h"
+#include "game/core/system/strings.h"
+#include "game/core/system/threads.h"
 #include "tests/temporary_game.h"
 
 TEST(ConfigTree, ReadsValueLists) {

@@ -6,17 +6,20 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/profile_store.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/profiles.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/file_system.h"
 #include "game/menus/options/stored.h"
-#include "game/menus/player_props.h"
-#include "game/net/core/network_game.h"
+#include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
-#include "game/script/sc_records.h"
+#include "game/players/player_props.h"
+#include "game/players/who_plays.h"
+#include "game/core/script/sc_records.h"
 #include "tests/game/menus/menus.h"
 
 namespace {
@@ -61,7 +64,8 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
 
 TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   const auto plays = [] {
-    return GNT_main.local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+    return GNT_players->local_character && !GM_menus.IsAnyOpen() &&
+           GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
   };
   EXPECT_FALSE(Find("sp_continue")->IsEnabled());
   Use({"sp_new"});
@@ -69,8 +73,8 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
-  EXPECT_STREQ(GM_manager.level_path, "levels\\training\\training.sco");
-  EXPECT_EQ(GM_manager.difficulty, 2u);
+  EXPECT_EQ(GAM_GetLevelPath(), "levels\\training\\training.sco");
+  EXPECT_EQ(GM_rules.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);
 
@@ -91,8 +95,8 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   ASSERT_TRUE(Until(plays));
   EXPECT_GT(GAM_ED_GetNumEntities(), 0u) << "the level that was left is loaded anew";
 
-  const c_Vector3 saved_at = GNT_main.local_character->pos;
-  const auto is_back = [&] { return plays() && GNT_main.local_character->pos.Dist(saved_at) < 0.1f; };
+  const c_Vector3 saved_at = GNT_players->local_character->pos;
+  const auto is_back = [&] { return plays() && GNT_players->local_character->pos.Dist(saved_at) < 0.1f; };
   for (const bool by_menu : {true, false}) {
     Do("key W 0.5"), Seconds(0.6f);
     ASSERT_FALSE(is_back());
@@ -124,7 +128,7 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   EXPECT_EQ(chosen.campaign->name, campaign.name);
   EXPECT_EQ(chosen.weapon[0], 0u);
   EXPECT_EQ(chosen.weapon[1], 255u);
-  ASSERT_TRUE(Until([] { return GNT_main.local_character != nullptr; }));
+  ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
   EXPECT_EQ(GM_manager.save_mode, GM_SAVE_SINGLE_MISSION);
   EXPECT_FALSE(GM_menus.IsAnyOpen());
 }
@@ -181,7 +185,7 @@ TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {
 TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
   Stop();
   ASSERT_TRUE(StartLevel());
-  c_GM_player& me = *GNT_main.local_character;
+  c_GM_player& me = *GNT_players->local_character;
   const auto look = [&] {
     me.yaw = me.pitch = 0;
     Frames(2);

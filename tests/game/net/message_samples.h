@@ -1,6 +1,7 @@
 // Messages that a short game does not bring by itself, about the things of the sample map. All on a machine.
 #pragma once
 
+#include "game/net/core/network_game.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"

@@ -5,11 +5,13 @@
 #include "base/bytes.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/ladders.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
+#include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
+#include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
 #include "tests/game/net/message_samples.h"
 
@@ -26,7 +28,7 @@ struct s_Row {
 constexpr s_Row rows[] = {
 #define SRV_MSG(number, name, ...) {false, number, "SRV_" #name, ""},
 #define CLN_MSG(number, name, delivery, player, rule, handler) {true, number, "CLN_" #name, #rule},
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
@@ -39,7 +41,7 @@ void Note(s_ByteWriter& out, const T&... values) {
 }
 
 void NotePlayers(s_ByteWriter& out) {
-  for (const c_GNT_player* p : GNT_main.client->players) {
+  for (const c_GNT_player* p : GNT_players->players) {
     Note(out, p, p->id, p->ping, p->score.score, p->score.kills, p->score.deaths, p->info.side, p->respawn_group);
     if (p->remote) Note(out, p->remote->later.time, p->remote->later.position);
     if (const c_GM_player* c = p->character)
@@ -64,7 +66,7 @@ void NoteLevel(s_ByteWriter& out) {
 }
 
 void NoteRules(s_ByteWriter& out) {
-  Note(out, GM_manager.GetMap(), GNT_main.GetNetError(), GNT_main.client->results.on,
+  Note(out, GM_MP_running.GetMap(), GNT_main.GetNetError(), GNT_main.client->results.on,
        GNT_main.client->received_settings.get());
   Note(out, GM_MP_voting.kind, GM_MP_voting.cast, GM_MP_main.airstrike.runs.size());
   for (const auto& group : GM_MP_resp_groups.groups) Note(out, group.get(), group->side, group->is_default);
@@ -197,7 +199,7 @@ struct s_Stranger {
 };
 
 s_GNT_PlayerInfo ArmedWith(u32 weapon) {
-  s_GNT_PlayerInfo info = GNT_main.client->FindPlayer(known.ann)->info;
+  s_GNT_PlayerInfo info = GNT_players->FindPlayer(known.ann)->info;
   info.control = e_GM_pl_control::local_ai, info.weapons = {weapon};
   return info;
 }
@@ -365,7 +367,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   ben.Do([] { GAM_SceneClock += 60; });  // who has just joined does not look at vehicles
   ben.Do([b] { FindNames(b, b), InspectStrangers(SERVER, strange_notices); });
   Type(server, "mrot.next");
-  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
 
   t_Rows all, about_nothing;
   for (s_Player* machine : {&server, &ann, &ben}) {

@@ -1,8 +1,8 @@
 #include "engine/physics/doors.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/script_helpers.h"
-#include "game/scene/physics/line_collide.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/line_collide.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/script_helpers.h"
 #include "tests/game/scene/yard.h"
 
 class Level : public c_Yard {

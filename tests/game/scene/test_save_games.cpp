@@ -1,5 +1,7 @@
 #include "game/characters/player.h"
-#include "game/scene/level/save_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "tests/game/scene/yard.h"
 
 class SaveGames : public c_Yard {
@@ -26,7 +28,7 @@ class SaveGames : public c_Yard {
   // To the same moment, by the level script's count: one that began again would take twice as long.
   s_Outcome PlayOn() {
     EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] >= 12; }, 3.5f));
-    const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
     return {State(Body("crate")).pos,
             player && player->character ? player->character->GetPos() : c_Vector3(99, 99, 99),
             Door().open,

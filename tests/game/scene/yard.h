@@ -12,12 +12,12 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/physics/doors.h"
-#include "game/scene/physics/glass.h"
 #include "tests/drive/played_game.h"
 
 using t_Bytes = std::vector<u8>;

@@ -6,8 +6,9 @@
 #include <string>
 
 #include "engine/sound/emitters.h"
-#include "game/script/globals.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/globals.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 
 namespace {
 

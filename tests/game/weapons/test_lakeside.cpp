@@ -1,7 +1,7 @@
 // Every kind of vehicle and item in the hands of a single player, and of scripts.
-#include "game/script/globals.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/globals.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "tests/game/weapons/lakeside.h"
 #include "tests/game/weapons/range.h"

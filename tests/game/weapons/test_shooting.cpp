@@ -1,11 +1,12 @@
 #include "engine/desktop/steps.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/model_file.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/weapons/range.h"
+#include "game/core/bit_stream.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "game/characters/body/team_commands.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/ai/combat/village.h"
@@ -21,7 +22,7 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.firePhase == AI_FIRE_PAUSE; }, 20));
   EXPECT_FALSE(is_hidden());
   const c_Vector3 way = (AI_Raised(soldier->pos, 1.3f) - muzzle) * 2;
-  GNT_main.AlertNearShotLine(&muzzle, &way, enemy);
+  GNT_players->AlertNearShotLine(&muzzle, &way, enemy);
   Frames(2);
   EXPECT_EQ(shot.shootState, AI_SHOOT_CHOOSING);
   EXPECT_TRUE(Until(is_hidden, 1.5f));

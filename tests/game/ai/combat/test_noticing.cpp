@@ -1,5 +1,6 @@
 // How soldiers come to know of enemies, and where they look.
 #include "game/characters/record/hit.h"
+#include "game/players/who_plays.h"
 #include "tests/game/ai/combat/village.h"
 
 TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
@@ -25,7 +26,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   EXPECT_EQ(guard->ai->situation.KnowsAbout(enemy->gntPlayer), 3u);
 
   const s_sphere noise{enemy->pos, 50};
-  GNT_main.AlertEnemiesInSphere(1, &noise, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
   EXPECT_TRUE(Knows(guard, enemy));
   EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
 }
@@ -47,7 +48,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   listener->ai->SetProps(&props);
   for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
     const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
-    GNT_main.AlertEnemiesInSphere(1, &noise, stands, nullptr);
+    GNT_players->AlertEnemiesInSphere(1, &noise, stands, nullptr);
     EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
   }
 }
@@ -79,7 +80,7 @@ TEST_F(Village, AWoundTurnsItsVictimAndHisFallMakesThoseBesideHimSuspicious) {
   EXPECT_TRUE(Until([&] { return Faces(victim, enemy->pos, 0.35f); }, 3));
 
   enemy->ai->props.flags |= AI_PROP_UNNOTICEABLE;
-  GNT_main.AlertNearPlayerHit(victim, enemy, &enemy->pos);
+  GNT_players->AlertNearPlayerHit(victim, enemy, &enemy->pos);
   EXPECT_EQ(beside->ai->CountEnemies(), 0u);
   enemy->ai->props.flags &= ~AI_PROP_UNNOTICEABLE;
   hit.damage = 1000;

@@ -1,6 +1,7 @@
 #include <bit>
 
 #include "game/ai/level_services.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/ai/mind/field.h"
@@ -28,22 +29,22 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   c_GM_pl_ai& guard = *Soldier(RED, {8, -4, 0}, NORTH, AI_PROP_NO_SIGHT)->ai;
   c_GM_player* const enemy = Dummy(BLUE, {8, -16, 0});
   const s_sphere noise{enemy->pos, 50};
-  GNT_main.AlertEnemiesInSphere(1, &noise, nullptr, nullptr);
-  GNT_main.AlertEnemiesInSphere(1, &noise, GM_LocalCharacter(), nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, nullptr, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, GM_LocalCharacter(), nullptr);
   EXPECT_EQ(guard.CountEnemies(), 0u);
 
-  GNT_main.AlertEnemiesInSphere(1, &noise, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gntPlayer), 2u);
   EXPECT_TRUE(Until([&] { return guard.mode == AI_ALERT; }, 5));
   const s_sphere underfoot{guard.player->pos, 5};
-  GNT_main.AlertEnemiesInSphere(1, &underfoot, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &underfoot, enemy, nullptr);
   Frames(2);
   EXPECT_EQ(guard.situation.known.count, 1u);
   EXPECT_EQ(guard.situation.suspects.count, 0u);
 
   Group(RED).stealthMode = 1;
   const c_Vector3 from = guard.player->pos + c_Vector3{0.5f, -10, 1.2f}, way{0, 20, 0};
-  GNT_main.AlertNearShotLine(&from, &way, enemy);
+  GNT_players->AlertNearShotLine(&from, &way, enemy);
   EXPECT_NEAR(guard.situation.GetSuppression(), 4, 0.01);
   EXPECT_EQ(Group(RED).stealthMode, 0u);
 }

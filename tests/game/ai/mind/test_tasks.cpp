@@ -1,5 +1,7 @@
 #include "engine/files/save_blocks.h"
 #include "engine/scene/search.h"
+#include "game/frame/saved_game.h"
+#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"

@@ -4,8 +4,9 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
+#include "game/level/physics/doors.h"
+#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/physics/doors.h"
 #include "tests/game/ai/movement/outpost.h"
 
 static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }

@@ -3,6 +3,7 @@
 
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"

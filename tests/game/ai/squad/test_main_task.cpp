@@ -2,9 +2,9 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
-#include "game/frame/level_switch.h"
+#include "game/core/script/globals.h"
+#include "game/frame/level_start.h"
 #include "game/script/api.h"
-#include "game/script/globals.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Two players use their keys and read their screens: talk, help, quarrels, rounds, accidents.
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/view_modes.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
 
@@ -114,7 +114,7 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   EXPECT_TRUE(
       ann.Do([b] { return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == b; }));
 
-  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
   AwaitOwnPlayer(ann), Enter(ann, 0);
   EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
   for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));

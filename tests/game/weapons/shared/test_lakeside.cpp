@@ -1,6 +1,6 @@
 // Crews, wrecks and the map's own items as a dedicated server and its clients see them.
-#include "game/scene/level/level.h"
-#include "game/script/globals.h"
+#include "game/core/script/globals.h"
+#include "game/level/level.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/net/network_game.h"
 #include "tests/game/weapons/lakeside.h"
