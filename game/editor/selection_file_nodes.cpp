@@ -9,8 +9,8 @@
 #include "game/editor/selection_file.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/scene/ai_array_nodes.h"
+#include "game/scene/file/node_chunks.h"
 #include "game/scene/multiplayer_setup.h"
-#include "game/scene/node_chunks.h"
 #include "game/scene/placements.h"
 #include "game/scene/special_objects.h"
 

@@ -13,7 +13,7 @@
 #include "game/editor/panel.h"
 #include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/node_chunks.h"
+#include "game/scene/file/node_chunks.h"
 #include "game/scene/placements.h"
 
 namespace {

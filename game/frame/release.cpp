@@ -46,7 +46,7 @@
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"

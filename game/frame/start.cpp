@@ -49,7 +49,7 @@
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/scenes.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/script/api.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"

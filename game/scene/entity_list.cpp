@@ -22,7 +22,7 @@
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 #include "game/scene/special_objects.h"
 
 c_ED_ent_list ED_ent_list;

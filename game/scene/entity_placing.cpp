@@ -12,7 +12,7 @@
 #include "engine/scene/search.h"
 #include "game/scene/entity_commands.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/node_chunks.h"
+#include "game/scene/file/node_chunks.h"
 #include "game/scene/nodes.h"
 #include "game/scene/placements.h"
 #include "game/scene/scene_watcher.h"

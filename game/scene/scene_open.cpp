@@ -31,14 +31,14 @@
 #include "game/core/running_game.h"
 #include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/preparation.h"
-#include "game/scene/scene_file.h"
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 
 s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;

@@ -7,8 +7,8 @@
 #include "engine/scene/search.h"
 #include "game/scene/entity_commands.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/nodes.h"
-#include "game/scene/scene_file.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "game/scene/sound_presets.h"
+#include "game/scene/sound/sound_presets.h"
 
 struct s_WND;
 

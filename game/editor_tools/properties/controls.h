@@ -11,7 +11,7 @@
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/sound_presets.h"
+#include "game/scene/sound/sound_presets.h"
 
 namespace prop {
 

@@ -12,8 +12,8 @@
 #include "game/editor/modes.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/scene_tab.h"
+#include "game/scene/file/node_chunks.h"
 #include "game/scene/lighting.h"
-#include "game/scene/node_chunks.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
 

@@ -17,11 +17,11 @@
 #include "game/ai/navigation/obstacle.h"
 #include "game/core/messages/sending.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 
 constexpr u32 STILL_GROUP = 2, MOVING_GROUP = 6;
 constexpr u32 SOUND_PRIORITY = 0x1000;

@@ -3,7 +3,7 @@
 #include "game/editor/insertable.h"
 #include "game/editor/selection_properties.h"
 #include "game/frame/menu_slots.h"
-#include "game/scene/scene_file.h"
+#include "game/scene/file/scene_file.h"
 #include "tests/game/editor/designer.h"
 
 class Sessions : public c_Designer {

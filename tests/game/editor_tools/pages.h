@@ -9,7 +9,7 @@
 #include "game/editor/new_scene_wizard.h"
 #include "game/exports.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 #include "tests/game/editor/designer.h"
 
 class c_PageUser : public c_Designer {

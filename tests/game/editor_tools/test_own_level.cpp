@@ -6,7 +6,7 @@
 #include "game/editor/new_scene_wizard.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
 #include "tests/game/editor_tools/pages.h"

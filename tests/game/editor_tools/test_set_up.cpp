@@ -3,7 +3,7 @@
 #include "engine/sound/sounds.h"
 #include "game/editor/editor_files.h"
 #include "game/scene/multiplayer_setup.h"
-#include "game/scene/sound_database.h"
+#include "game/scene/sound/sound_database.h"
 #include "tests/game/editor_tools/pages.h"
 
 class SetUpDialogs : public c_PageUser {

@@ -2,16 +2,16 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/movie.h"
 #include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/core/movie.h"
-#include "game/net/core/network_game.h"
 #include "game/level/save_game.h"
-#include "game/script/functions/players.h"
-#include "game/core/script/globals.h"
+#include "game/net/core/network_game.h"
 #include "game/players/objects.h"
+#include "game/script/functions/players.h"
 #include "tests/game/frame/game_files.h"
 
 class Campaign : public c_GameWithFiles {
@@ -130,7 +130,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
       ASSERT_TRUE(man);
       s_GM_pl_hit hit;
       hit.attacker = GM_LocalCharacter(), hit.part = PL_PART_LEG;
-      hit.damage = wound * man->TotalHP;
+      hit.damage = wound * man->health.Full();
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }
     EXPECT_EQ(GM_manager.end_type, c.end) << c.what;

@@ -11,7 +11,7 @@
 #include "game/level/save_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_file.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/script/functions/nodes.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/players.h"
