@@ -1,4 +1,5 @@
 // What the scripts of firearms share, in either view.
+#include "hands.h"
 
 #define HANDS_RELOAD_SECONDS 2.4f  // of the animation that all weapons use
 
@@ -16,10 +17,9 @@ void ThrowCartridge(unsigned long weapon, unsigned long model) {
 
 void ShowBayonet(unsigned long model, int shown) { SC_NOD_Hide(SC_NOD_GetNoMessage(model, "bayonet"), !shown); }
 
-int IsAnimation(s_SC_Fpvscr_info *e, int first) { return e->anim >= first && e->anim <= first + 2; }
-
 // Throws cartridges, and makes the hands take `reload_seconds` for a new magazine.
 int OwnViewEvent(s_SC_Fpvscr_info *e, float reload_seconds) {
+  HearHands(e);
   if (e->code == OWN_VIEW_SHOT) ThrowCartridge(e->weapon, e->nod);
   if (e->code != OWN_VIEW_LENGTH && e->code != OWN_VIEW_TIME || !IsAnimation(e, HANDS_RELOAD)) return 0;
   e->time = e->code == OWN_VIEW_LENGTH ? reload_seconds : e->time * HANDS_RELOAD_SECONDS / reload_seconds;
