@@ -107,6 +107,7 @@ void c_ControlsView::DoInView(s_WND* c, std::function<void()> action) {
 
 void c_ControlsView::Draw(s_WND* dialog) {
   bool open = true;  // the group
+  group.clear();
   std::vector<t_Row> rows;
   std::vector<s_WND*> pages;
   const std::vector<s_WND*> children = dialog->children;
@@ -128,6 +129,7 @@ void c_ControlsView::Draw(s_WND* dialog) {
     if (first->def.kind == e_CTL::group) {
       const std::string name = Caption(first->text.empty() ? first->def.Name() : std::string_view(first->text));
       const bool closed = first->def.Hint() == "closed";
+      group = name;
       open = name.empty() || ImGui::CollapsingHeader(name.c_str(), closed ? 0 : ImGuiTreeNodeFlags_DefaultOpen);
     } else if (open) {
       DrawRow(row);
@@ -174,6 +176,7 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
   if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
     name.clear();
+  if (name == group) name.clear();  // it stands right above
   const float begin = ImGui::GetCursorPosX();
   float left = all;
   if (!name.empty()) {
@@ -381,6 +384,8 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
     const float line = ImGui::GetTextLineHeightWithSpacing();
     ImGui::SetScrollY(std::max(line * static_cast<float>(c->sel) - ImGui::GetWindowHeight() / 2, 0.0f));
   }
+  ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
+  ImGui::PushStyleColor(ImGuiCol_FrameBg, ImGui::GetStyleColorVec4(ImGuiCol_FrameBgActive));
   ImGuiListClipper clipper;
   clipper.Begin(static_cast<int>(searched ? found.size() : c->rows.size()));
   while (clipper.Step())
@@ -399,6 +404,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
       }
       ImGui::PopID();
     }
+  ImGui::PopStyleColor(2);
 }
 
 void c_ControlsView::Combo(s_WND* c, float width) {

@@ -70,6 +70,7 @@ class c_ControlsView {
   const s_WND* focus = nullptr;  // of the desktop, when it was drawn last
   std::unordered_map<const s_WND*, s_ListState> lists;
   std::unordered_map<const void*, s_Picture> pictures;
+  std::string group;  // whose controls are being drawn
   int dragged_from = 0;  // frame bar
 };
 

@@ -24,7 +24,7 @@ constexpr char LAYOUT_HEAD[] = "[Desktop][Panel]\nWidth=%f Left=%d\n";
 constexpr char FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 constexpr float FONT_SIZE = 15, EDGE = 5;
 constexpr float LEAST_PANEL = 220, LEAST_VIEW = 200;
-constexpr float DIALOG_WIDTH = 460;
+constexpr float DIALOG_WIDTH = 460, BELOW = 24;  // the view's upper edge
 
 void SetStyle() {
   ImGui::StyleColorsDark();
@@ -400,10 +400,11 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
   const auto x = static_cast<float>(view.x), y = static_cast<float>(view.y);
   const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
   // The first time over the view's middle, each a little below the one before.
-  const float shift = static_cast<float>(covers.size() % 5) * 24;
-  ImGui::SetNextWindowPos(ImVec2(x + std::max(width - DIALOG_WIDTH, 0.0f) / 2 + shift, y + 24 + shift),
+  const float shift = static_cast<float>(covers.size() % 5) * BELOW;
+  ImGui::SetNextWindowPos(ImVec2(x + std::max(width - DIALOG_WIDTH, 0.0f) / 2 + shift, y + BELOW + shift),
                           ImGuiCond_FirstUseEver);
-  ImGui::SetNextWindowSizeConstraints(ImVec2(DIALOG_WIDTH, 0), ImVec2(DIALOG_WIDTH, height));
+  ImGui::SetNextWindowSizeConstraints(ImVec2(DIALOG_WIDTH, 0),
+                                      ImVec2(DIALOG_WIDTH, std::max(height - 2 * BELOW, BELOW)));
   if (dialog->modal) ImGui::SetNextWindowFocus();
   const std::string title = (dialog->text.empty() ? dialog->templ : ToShow(dialog->text)) + "###" + dialog->templ;
   bool open = true;

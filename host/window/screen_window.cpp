@@ -106,7 +106,7 @@ void c_ScreenWindow::Show(const s_WindowPicture& picture) {
   gl.Viewport(0, 0, width, height);
   if (desktop_view) desktop_view->Draw();
   SDL_GL_SwapWindow(window);
-  gl.Finish();  // else the driver gathers pictures, and each one waits for those before it
+  gl.Finish();       // else the driver gathers pictures, and each one waits for those before it
   SDL_PumpEvents();  // while a level loads, nobody else tells the desktop that the program lives
 }
 
