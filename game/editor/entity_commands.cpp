@@ -102,9 +102,9 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
   constexpr float FARTHEST = 100;
   const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);  // it must not stand on itself
   c_Vector3 point;
-  const int met =
-      ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
-                                   static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr, PICK_ALL);
+  const int met = ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
+                                               static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr,
+                                               PICK_UNSELECTED);
   placed->flags = flags;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
@@ -123,7 +123,8 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   } else {
     LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
   }
-  if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
+  const bool hangs = entity->nod->kind == NK_LIGHT;
+  if (const std::optional<c_Vector3> ground = hangs ? std::nullopt : GroundInView(entity->nod))
     return void(entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, origin.z - low.z)));
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);

@@ -83,6 +83,9 @@ bool IsForText(const SDL_Keysym& key) {
 
 bool IsFunctionKey(SDL_Keycode key) { return key >= SDLK_F1 && key <= SDLK_F12; }
 
+// The toolkit itself notices the end of it a frame late.
+bool IsTyping() { return ImGui::GetIO().WantTextInput && ImGui::IsAnyItemActive(); }
+
 bool IsModifier(SDL_Keycode key) { return key >= SDLK_LCTRL && key <= SDLK_RGUI; }
 
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
@@ -216,7 +219,7 @@ bool c_DesktopView::Take(const SDL_Event& event) {
     case SDL_KEYUP:
       return TakeKey(event.key);
     case SDL_TEXTINPUT:
-      return io.WantTextInput;
+      return IsTyping();
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
       return TakeButton(event.button);
@@ -246,7 +249,7 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
 bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
   s_WND* const asking = ModalDialog();
-  if (ImGui::GetIO().WantTextInput) {
+  if (IsTyping()) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;
     controls->FinishTyping();
   }

@@ -155,18 +155,25 @@ class EditedByHand : public Windowed {
     return nullptr;
   }
   static float CrateX() { return Find(CRATE) ? Find(CRATE)->pos->transform->position.x : 0; }
-  // The view lies below the menu bar and the toolbar: in the first line that shows what was painted first.
+  // The view lies below the menu bar and the toolbar: where the window shows what was painted.
   int ViewTop() {
+    constexpr int LINE = 300;
     for (int top = 0; top < 200; top++) {
       bool same = true;
-      for (int x = 0; x < 400 && same; x += 40) same = display.Pixel(x, top) == (Screen().Pixel(x, 0) & 0xFFFFFF);
+      for (int x = 0; x < 400 && same; x += 40)
+        same = display.Pixel(x, top + LINE) == (Screen().Pixel(x, LINE) & 0xFFFFFF);
       if (same) return top;
     }
-    return -1;
+    ADD_FAILURE() << "the view is not in the window";
+    return 0;
   }
-  void ClickOn(const char* name) {
+  void ClickOn(s_NOD* nod) {
+    s_bound box;
     float x = 0, y = 0;
-    ASSERT_TRUE(I3D_driver->ProjectPoint(ED_NOD_WorldPos(Find(name)), &x, &y));
+    ASSERT_TRUE(ED_SEL_GetBox(ED_SEL_EntryOf(nod), &box));
+    c_Vector3 middle = c_Vector3(box.min_x + box.max_x, box.min_y + box.max_y, box.min_z + box.max_z) * 0.5f;
+    nod->pos->LocalToWorld(&middle, c_Vector3(middle));
+    ASSERT_TRUE(I3D_driver->ProjectPoint(middle, &x, &y));
     display.MoveTo(static_cast<int>(x), static_cast<int>(y) + ViewTop());
     display.Click();
   }
@@ -188,7 +195,7 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
   Frames(5);
   const float before = CrateX();
-  ClickOn(CRATE);
+  ClickOn(Find(CRATE));
   ASSERT_TRUE(Until([] { return ED_selection.GetFirstNode() == Find(CRATE); }));
   Frames(2);
   constexpr int POSITION_X = 1037;

@@ -36,7 +36,6 @@ enum : int {
   ID_MODE_KEYS = 1069,
   ID_MODE_TARGET = 1070,
   ID_SETTINGS = 1175,
-  ID_FRAMES = 1173,
   ID_TABS = 1327,
 };
 
@@ -253,8 +252,8 @@ void GAM_CAM_DoTick(float dt) {
   if (!CAM_editor.window) return;
   if (CAM_editor.playing) Play(dt);
   if (INP_GetMouseState()->click && (CAM_editor.heldInView = ED_IsCursorInView())) CAM_Pick();
-  const bool writes = GetFocus() && GetFocus() != ED_MainWindow() && GetDlgCtrlID(GetFocus()) != ID_FRAMES;
-  if (CAM_editor.spaceAddsKey && !writes && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
+  const bool names_one = CAM_editor.window && GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
+  if (CAM_editor.spaceAddsKey && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
   int number = 0;
   for (const s_CAM_Line& line : CAM_editor.lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
