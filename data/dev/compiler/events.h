@@ -86,6 +86,7 @@ enum e_HandsAnimation {  // + 1 lying, + 2 at a wall
 enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
   OTHER_VIEW_INIT = 0,
   OTHER_VIEW_SHOT = 1,
+  OTHER_VIEW_RELOAD = 2,
   OTHER_VIEW_BAYONET = 3,
   OTHER_VIEW_TICK = 4
 };
