@@ -280,7 +280,7 @@ void c_Pilot::Shoot(c_GM_player* me, const c_Vector3& point) {
   if (miss > NEAR_ENOUGH * (mounted ? 3 : 1) || IsFriendInTheWay(*me, point)) return;
   const c_weap* const weapon = mounted ? me->link.gun->weapon : me->GetCurWeapon();
   if (!weapon || weapon->IsBusy()) return;
-  if (!mounted && (goal.time < goal.next_shot || me->aimWeight < 0.9f)) return;
+  if (!mounted && (goal.time < goal.next_shot || me->aim.weight < 0.9f)) return;
   goal.next_shot = goal.time + PAUSE;
   Want(CTL_FIRE);
   // A mounted gun shows its flash a frame after the shot.

@@ -71,11 +71,12 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
   const c_weap* const weapon = character->GetCurWeapon();
   const s_Seen is = {.in_play = true,
                      .alive = character->GetPhase() == e_GM_pl_phase::alive,
-                     .hurt = before->hurt || character->health < character->TotalHP,
+                     .hurt = before->hurt || character->health.Now() < character->health.Full(),
                      .climbs = character->ladder.ladder != nullptr,
                      .link = character->link.type,
                      .speech = line ? line->id : 0,
-                     .weapon = weapon && character->weapType != PL_EMPTY_HANDS ? character->weapType : before->weapon};
+                     .weapon = weapon && character->inventory.heldType != PL_EMPTY_HANDS ? character->inventory.heldType
+                                                                                         : before->weapon};
   const s_Seen was = std::exchange(*before, is);
   const std::string name = NameOf(*character);
   if (!was.in_play && begun) Tell(name, "appears");

@@ -156,7 +156,6 @@ void INP_SetMouseProp(const s_INP_MouseProp* prop) {
 
 int INP_GetMouseExclusive() { return input.mouse_exclusive; }
 void INP_MouseSwitchCoopMode(int exclusive) { input.mouse_exclusive = exclusive != 0; }
-int INP_GetKeyboardExclusive() { return input.keyboard_exclusive; }
 
 void INP_KeyboardSwitchCoopMode(int exclusive) {
   input.keyboard_exclusive = exclusive != 0;

@@ -79,7 +79,6 @@ class c_SNDEXT_Portal {
  public:
   void SetOpenness(float);  // 1 = fully open
   void SetDefault();        // closed
-  float GetOpenness() const { return openness; }
 
  private:
   friend class c_SNDEXT_SectorScene;

@@ -129,14 +129,14 @@ float c_GM_fpv::PlayUserStream(c_GM_player* player, const char* file) {
 
 void c_GM_fpv::FillShootState(s_State* out) const {
   const c_GM_player& p = *character;
-  if (p.aimWeight < 1) {
-    if (p.sprintWeight < 1) {
-      if (p.moveWeight < 1) out->Add(FPV_ANIM_SHOOT, 1);
-      out->Add(FPV_ANIM_SHOOT_RUN, p.moveWeight);
+  if (p.aim.weight < 1) {
+    if (p.gait.sprinting < 1) {
+      if (p.gait.moving < 1) out->Add(FPV_ANIM_SHOOT, 1);
+      out->Add(FPV_ANIM_SHOOT_RUN, p.gait.moving);
     }
-    out->Add(FPV_ANIM_SHOOT_SPRINT, p.sprintWeight);
+    out->Add(FPV_ANIM_SHOOT_SPRINT, p.gait.sprinting);
   }
-  out->Add(FPV_ANIM_SHOOT_AIM, p.aimWeight);
+  out->Add(FPV_ANIM_SHOOT_AIM, p.aim.weight);
   out->blendSpeed = 20;
 }
 
@@ -145,8 +145,8 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
   const u32 slot = GetActionSlot(action);
   if (action == FPV_SHOOT) return FillShootState(out);
   if (action == FPV_BAYONET_STAB || action == FPV_HIT) return out->Add(slot, 1);
-  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->proneBlend : 0;
-  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlockBlend : 0;
+  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->stance.proneBlend : 0;
+  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlock.Blend() : 0;
   if (wall < 1) {
     if (prone < 1) out->Add(slot, 1);
     out->Add(slot + 1, prone);
@@ -157,7 +157,7 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
 void c_GM_fpv::FillMoveState(s_State* out) const {
   const s_GM_pl_netstate& move = character->GetMoveInfo();
   u32 slot = FPV_ANIM_STAND;
-  if (character->gunBlocked)
+  if (character->gunBlock.IsBlocked())
     slot = FPV_ANIM_WALL;
   else if (move.aiming)
     slot = move.moving && !move.prone ? FPV_ANIM_WALK_AIM : FPV_ANIM_STAND_AIM;

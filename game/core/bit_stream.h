@@ -33,7 +33,6 @@ struct s_GNT_BitStream {
   void WriteString(const char* text);  // 7 bits a character; null writes an empty text
   u32 WriteFloat(float value) { return WriteData(&value, 32); }
   u32 WritePackedFloat(float value);
-  void WriteVector(const c_Vector3& v) { WriteData(&v, 96); }
   void WritePackedVector(const c_Vector3& v) { WritePackedFloat(v.x), WritePackedFloat(v.y), WritePackedFloat(v.z); }
 
   u32 ReadBits(u32 bits);

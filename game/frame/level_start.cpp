@@ -182,7 +182,7 @@ void StartObjects(int from_save) {
   GM_Heartbeat.Reset();
   GM_level.sound_sector_scene = SNDEXT_SC_LoadScene(GM_level.sound_sectors);
   GM_level.OpenSoundPortals(ED_ent_list.root_nod);
-  GNT_main.doors->CreateSounds();
+  GNT_doors.CreateSounds();
 }
 
 void ApplyWaterTypes() {
@@ -323,8 +323,7 @@ void GAM_StartPhysicsObjects() {
     COM_Tesmor_MakeItDynamic(nod);
     COM_Tesmor_GoSleep(nod);
   });
-  if (GNT_main.doors)
-    for (const c_GNT_Door& door : GNT_main.doors->doors)
-      if (door.latched) COM_Tesmor_MakeItStatic(door.nod);  // else a locked door would swing when it is shot at
-  GAM_obj_events.Release();                                 // nothing has moved for the scripts
+  for (const c_GNT_Door& door : GNT_doors.doors)
+    if (door.latched) COM_Tesmor_MakeItStatic(door.nod);  // else a locked door would swing when it is shot at
+  GAM_obj_events.Release();                               // nothing has moved for the scripts
 }

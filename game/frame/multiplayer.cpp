@@ -29,11 +29,11 @@
 #include "game/level/object_scripts.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/level_archive.h"
+#include "game/level/physics/tesmor.h"
 #include "game/level/script_helpers.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
@@ -68,9 +68,9 @@ void EndResults() {
 }
 
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
-void ReleaseForRestart(c_GNT_Tesmor* objects) {
+void ReleaseForRestart() {
   GM_weapons.ReleaseLevel();
-  if (objects) objects->ResetAll();
+  GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
   GAM_inserted_objects.Clear();
@@ -82,12 +82,12 @@ void ReleaseForRestart(c_GNT_Tesmor* objects) {
 }
 
 // And how it begins again.
-void BuildAfterRestart(c_GNT_Tesmor* objects) {
+void BuildAfterRestart() {
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(0);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
-  if (objects) objects->UpdateVehiclePointersAfterMapRestart();
-  GNT_main.doors->ResetForRestart();
+  GNT_tesmor.UpdateVehiclePointersAfterMapRestart();
+  GNT_doors.ResetForRestart();
   GAM_StartPhysicsObjects();
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);  // the panes are whole again
 }
@@ -241,8 +241,8 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   GAM_Mark("c_GM_Manager::MpSrv_Restart 7");
-  ReleaseForRestart(server->tesmor.get());
-  BuildAfterRestart(server->tesmor.get());
+  ReleaseForRestart();
+  BuildAfterRestart();
   GAM_Mark("c_GM_Manager::MpSrv_Restart 18");
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
@@ -282,7 +282,7 @@ void GAM_CmdLineJoin(u32 ip, u32 port, const char* password) {
 
 void c_GM_Manager::MpCln_Tick() {
   constexpr u32 TEXT_FAILED = 3230;
-  if (state == GM_CLN_CONNECTING && GNT_main.client && GNT_main.client->client_id) state = GM_CLN_JOINED;
+  if (state == GM_CLN_CONNECTING && GNT_game.client_id) state = GM_CLN_JOINED;
   if (state != GM_CLN_START) return;
   LoadServerDefinitions();
   if (GNT_main.StartClient(join.get())) {
@@ -338,7 +338,7 @@ void c_GM_Manager::OnReleaseForNextMap() {
 
 void c_GM_Manager::OnRestartNotice() {
   GNT_main.restart_pending = 1;
-  ReleaseForRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
+  ReleaseForRestart();
   GM_hud.LevelReset();
 }
 
@@ -349,7 +349,7 @@ void c_GM_Manager::OnRestart(int round) {
     GM_MP_main.mode_script._Call_RestartRound();
   else if (GNT_game.IsRunning())
     GNT_main.client->ResetPlayerScores(SCORES);
-  BuildAfterRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
+  BuildAfterRestart();
   if (!round) GM_MP_main.mode_script._Call_RestartMap();
   if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
   GNT_main.restart_pending = 0;
@@ -368,7 +368,7 @@ void c_GM_Manager::OnLoadFinished() {
   ReadRankPoints();
   state = GM_CLN_PLAYING;
   GNT_main.client->CreateLocalPlayer();
-  for (c_GNT_Door& door : GNT_main.doors->doors) door.wake_countdown = DOOR_DELAY;
+  for (c_GNT_Door& door : GNT_doors.doors) door.wake_countdown = DOOR_DELAY;
 }
 
 void c_GM_Manager::OpenLimbo(u32 page) {

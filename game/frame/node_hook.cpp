@@ -6,7 +6,6 @@
 #include "engine/scene/node.h"
 #include "game/core/breadcrumb.h"
 #include "game/editor/node_drawing.h"
-#include "game/core/breadcrumb.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"

@@ -140,7 +140,7 @@ const s_Block blocks[] = {
     {SAV_LEVEL, [] { GM_level.Save(); }, LOAD(GM_level.Load(data, position))},
     {SAV_AI, [] { GM_AI_SaveBlock(SAV_AI); }, LOAD(GM_AI_LoadBlock(SAV_AI, data, position))},
     {SAV_ITEMS, [] { GM_items.Save(); }, LOAD(GM_items.Load(data, position))},
-    {SAV_DOORS, [] { GNT_main.doors->Save(); }, LOAD(GNT_main.doors->Load(data, position))},
+    {SAV_DOORS, [] { GNT_doors.Save(); }, LOAD(GNT_doors.Load(data, position))},
     {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(data, position))},  // characters wear them
     {SAV_NETWORK, [] { GNT_main.Save(); }, LOAD(GNT_main.Load(data + *position, end - *position); *position = end)},
     {SAV_PLAYER_SCRIPTS, [] { GM_PL_scripts.Save(); }, LOAD(GM_PL_scripts.Load(data, position))},

@@ -34,11 +34,11 @@
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
 #include "game/level/object_scripts.h"
+#include "game/level/physics/tesmor.h"
 #include "game/level/rain.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/chat_line.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "game/scene/sound/sector_sounds.h"
 #include "game/scene/vegetation/vegetation.h"
@@ -192,10 +192,10 @@ int GAM_PhysicsTickCallback(u32 event, void* data) {
   GAM_Measured(4219, [dt] {
     GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
     GAM_VAR_Run(dt);
-    if (GNT_game.IsServer() && GNT_main.server->tesmor)
-      GNT_main.server->tesmor->ServerPhysicsStep();
-    else if (GNT_main.client && GNT_main.client->tesmor)
-      GNT_main.client->tesmor->ClientPhysicsStep();
+    if (GNT_game.IsServer())
+      GNT_tesmor.ServerPhysicsStep();
+    else
+      GNT_tesmor.ClientPhysicsStep();
   });
   return 0;
 }

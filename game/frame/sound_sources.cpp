@@ -11,7 +11,6 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/view_modes.h"
 #include "game/level/physics/doors.h"
-#include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/sound/sector_sounds.h"
@@ -91,7 +90,7 @@ int GetVehicleLoop(const s_SndCtrl& c, s_Loop* out) {
   return GM_vehicles.SoundQuery(Source<s_NOD>(c), static_cast<u32>(c.param), &out->pos, &out->volume, &out->pitch);
 }
 int GetDoorLoop(const s_SndCtrl& c, s_Loop* out) {
-  const auto& doors = GNT_main.doors->doors;
+  const auto& doors = GNT_doors.doors;
   return c.src < doors.size() && doors[c.src].GetLoopSoundParams(&out->volume, &out->pitch, &out->pos);
 }
 template <int (*GET)(const s_SndCtrl&, s_Loop*), auto MEMBER, class T>

@@ -20,7 +20,6 @@
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 
 // ---- which script ----
@@ -162,12 +161,10 @@ static void ResetTimer(u32 nod, u32 script) {
 
 void c_GM_Level::ObjScr_Init(s_NOD* nod) {
   if (!nod || !nod->obj_script) return;
-  GNT_main.CountScriptInit();
   nod->obj_script->elapsed = 0;
   nod->obj_script->interval = -1;
   s_GAM_ObjScriptEvent event = Event(OEV_INIT);
   Raise(nod, event);
-  GNT_main.CountScriptInit();
 }
 
 void c_GM_Level::ObjScr_Release(s_NOD* nod) {

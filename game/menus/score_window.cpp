@@ -4,7 +4,7 @@
 #include "game/core/system/time.h"
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 

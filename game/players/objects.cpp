@@ -25,7 +25,3 @@ c_weap* GM_WeaponInHandOf(const c_GNT_player* player) {
   return character ? character->GetCurWeapon() : nullptr;
 }
 
-s_GM_pl_face* GM_FaceOf(const c_GNT_player* player) {
-  c_GM_player* character = GM_CharacterOf(player);
-  return character ? &character->face : nullptr;
-}

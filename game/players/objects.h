@@ -18,4 +18,3 @@ c_GM_player* GM_CharacterById(u32 id);
 c_GM_player* GM_LocalCharacter();
 c_GM_pl_ai* GM_AiOf(const c_GNT_player* player);
 c_weap* GM_WeaponInHandOf(const c_GNT_player* player);
-s_GM_pl_face* GM_FaceOf(const c_GNT_player* player);

@@ -113,8 +113,8 @@ void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
   } else {
     remote = std::make_unique<s_GNT_RemoteState>();
     // The first state may overtake the respawn and be lost; those after it tell only what has changed.
-    remote->later.position = character->pos, remote->later.yaw = character->yaw;
-    remote->later.stance = character->stance;
+    remote->later.position = character->pos, remote->later.yaw = character->view.yaw;
+    remote->later.stance = character->stance.now;
     remote->life.Respawn(last_remote_time);
   }
 }

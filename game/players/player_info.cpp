@@ -5,7 +5,7 @@
 
 #include "engine/files/save_blocks.h"
 #include "game/core/messages/messages.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 
 constexpr u32 TEXT_ROOM = 1024;
 

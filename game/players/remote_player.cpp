@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
 #include "game/core/messages/sending.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/weapons/weapon.h"
@@ -57,7 +57,7 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   r.speed = 1, r.running = 0;
   r.received = 1;
   if (now.mode == PL_MODE_BARRIER && !character->barMove.active)
-    now.barrier.start = character->pos, now.barrier.startHeading = character->yaw;
+    now.barrier.start = character->pos, now.barrier.startHeading = character->view.yaw;
   r.later = now;
   if (now.mode == PL_MODE_PRONE) character->physBody.Update(&now.position, PL_PRONE, &now);
   if (now.mode == PL_MODE_FOOT) FollowRemoteWalk(time_jump <= 0);

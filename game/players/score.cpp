@@ -4,7 +4,7 @@
 
 #include "game/core/messages/messages.h"
 #include "game/core/play_rules.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 
 // ---- packed: only what has changed ----
 

@@ -1,5 +1,5 @@
 // What a player becomes by choosing a side and a class.
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/player_props.h"
 

@@ -6,7 +6,7 @@
 
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/level/ladders.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 
@@ -39,17 +39,17 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
       c->CopyNetWords(&special);
       break;
     case PL_MODE_PRONE:
-      if (!(c->crawlBody ? c->PackProneNormals(&crawl) : c->PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
+      if (!(c->lying.body ? c->PackProneNormals(&crawl) : c->PackReplicatedNormals(&crawl))) mode = PL_MODE_FOOT;
       break;
   }
   position = c->pos;
-  stance = c->stance;
-  diagonal = (c->moveKeys & (PL_KEY_FORWARD | PL_KEY_BACK)) && (c->moveKeys & (PL_KEY_LEFT | PL_KEY_RIGHT));
-  pitch = c->pitch, yaw = c->yaw;
-  prone_yaw = c->proneYaw;
-  aim2 = c->aimPosture, aim = c->aimWeight;
-  lean = c->viewLean;
-  in_air = c->airTime > 0.1f;
+  stance = c->stance.now;
+  diagonal = (c->gait.keys & (PL_KEY_FORWARD | PL_KEY_BACK)) && (c->gait.keys & (PL_KEY_LEFT | PL_KEY_RIGHT));
+  pitch = c->view.pitch, yaw = c->view.yaw;
+  prone_yaw = c->lying.yaw;
+  aim2 = c->aim.posture, aim = c->aim.weight;
+  lean = c->view.lean;
+  in_air = c->footing.airTime > 0.1f;
 }
 
 // ---- what has changed ----
@@ -186,9 +186,8 @@ void s_GNT_PlayerSnapshot::Write(s_GNT_BitStream* stream, float extra) const {
 }
 
 static bool LadderExists(const s_GNT_LadderState& l) {
-  const std::vector<c_BES_Ladder*>& ladders = GNT_main.ladders;
-  return l.ladder < ladders.size() && ladders[l.ladder] && l.rung <= ladders[l.ladder]->topRung &&
-         l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
+  const c_BES_Ladder* const ladder = GNT_ladders.Find(l.ladder);
+  return ladder && l.rung <= ladder->topRung && l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
 }
 
 int s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {

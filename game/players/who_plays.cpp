@@ -53,7 +53,7 @@ c_GM_player* c_GNT_Players::FindGMPlayer(u32 id) {
 
 c_GM_player* c_GNT_Players::FindGMPlayerByNod(const s_NOD* node) {
   for (const c_GNT_player* p : players)
-    if (p->character && node && (p->character->bodyNod == node || p->character->physBody.Owns(node)))
+    if (p->character && node && (p->character->model.body == node || p->character->physBody.Owns(node)))
       return p->character;
   return nullptr;
 }
@@ -177,7 +177,7 @@ s_GNT_PlayerCount c_GNT_Players::CountPlayers() {
   for (const c_GNT_player* p : players) {
     count.players++;
     count.in_play += p->IsInPlay();
-    count.alive += p->character && p->character->health > 0;
+    count.alive += p->character && p->character->health.Now() > 0;
     count.spectators += p->info.side == GNT_SIDE_NONE;
   }
   return count;

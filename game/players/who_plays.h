@@ -83,6 +83,7 @@ class c_GNT_Players {
   std::vector<c_GNT_player*> players;  // the client of the network game owns them; the newest first
   c_GNT_player* local_player = nullptr;
   c_GM_player* local_character = nullptr;  // of the local human, or the one that is watched
+  int releasing = 0;                       // all go with the level: scripts do not hear that their tasks end
 
  private:
   c_GM_player* GetCharacter(size_t index) const;

@@ -1,6 +1,8 @@
 #include "game/ai/level_ai.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/players/player.h"
+#include "game/players/referee.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
@@ -24,13 +26,11 @@
 #include "game/core/game_flow.h"
 #include "game/core/messages/layouts.h"
 #include "game/core/settings/settings.h"
-#include "game/discovery/online/statistics.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/line_collide.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/level_info.h"
 #include "game/weapons/weapon_system.h"
 
@@ -126,7 +126,7 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   if (!GNT_game.IsServer()) return;
-  if (explosion.player) GNT_main.stats->QueuePlayerStat(explosion.player, "explscaused", 1, 1);
+  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", 1);
   GNT_SendToClients(GNT_Others(), SRV_EXPLOSION, explosion);
   GM_AI_OnLoudShot(explosion.center, GNT_players->FindGMPlayer(explosion.player), 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))
@@ -277,7 +277,7 @@ void ShakeLocalPlayer(const s_GM_explosion& explosion) {
   const float strength = distance < radius ? 1 : 1 - (distance - radius) / (4 * radius);
   if (!(strength > 0)) return;
   const float size = 0.15f * strength, seconds = (strength + 1) * 0.2f;
-  local->viewShake.Start({size, size, size}, seconds, 0.02f);
+  local->view.shake.Start({size, size, size}, seconds, 0.02f);
   if (strength > 0.5f) GM_flow->SetShockTime(seconds - 0.05f);
   const i32 whistle = g_OPT_GeneralSettings.GetFirstValue("opt.gen.explwhistle", 1);
   if (0.6f * strength > 0.5f && whistle) COM_SndExt_MakeEarWheeze(8 * std::max(0.75f, 0.6f * strength), 1, whistle);

@@ -17,7 +17,6 @@
 #include "game/characters/player.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
@@ -151,7 +150,7 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
 }
 
 int c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
-  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_main.server) return 0;
+  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return 0;
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - point;
   const float distance = to_camera.Length();
   s_GM_explosion explosion;
@@ -191,9 +190,8 @@ void c_GM_WeapSystem::NearMissEffect(u32 group, const c_Vector3& start, const c_
 }
 
 int c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
-  c_GNT_clnmain* const client = GNT_main.client.get();
-  if (!client || !object->phs || !object->phs->design || !object->pos) return 0;
-  u32(&counters)[3] = form == NEAR_SHOT ? client->unseen_missiles : client->unseen_explosions;
+  if (!GNT_game.IsRunning() || !object->phs || !object->phs->design || !object->pos) return 0;
+  u32(&counters)[3] = form == NEAR_SHOT ? unseen_missiles : unseen_explosions;
   c_Vector3 size, at;
   COM_Tesmor_GetBboxSize(object->phs->design, &size);
   const float edge = std::clamp(std::cbrt(size.x * size.y * size.z), 0.1f, 1.0f);

@@ -19,8 +19,7 @@
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon.h"
@@ -81,11 +80,6 @@ void DeleteBodies(s_NOD* nod) {
   for (s_NOD* const child : nod->children) DeleteBodies(child);
 }
 
-c_GNT_Tesmor* GetNetObjects() {
-  if (GNT_game.IsServer()) return GNT_main.server->tesmor.get();
-  return GNT_main.client ? GNT_main.client->tesmor.get() : nullptr;
-}
-
 }  // namespace
 
 // ---- making ----
@@ -104,11 +98,11 @@ int s_GM_item::Init(const s_GM_itemcreate& record) {
   body->gflags |= NG_ITEM_BODY;
   if (kind.ammo) body->gflags |= NG_AUTO_PICKUP;
   if (GNT_game.IsMpServer()) {
-    net_object = GetNetObjects()->Add(body, this);
+    net_object = GNT_tesmor.Add(body, this);
     net_object->item = this;
     body->gflags |= NG_SYNCHRONISED;
-    GetNetObjects()->MarkChanged(body);
-    if (COM_Tesmor_IsSleeping(body)) GetNetObjects()->OnSleep(body);
+    GNT_tesmor.MarkChanged(body);
+    if (COM_Tesmor_IsSleeping(body)) GNT_tesmor.OnSleep(body);
   }
   if (kind.weapon) ShowAsWeapon();
   MakeScript();
@@ -206,9 +200,9 @@ void s_GM_item::Release() {
   GM_Forget(e_GM_Gone::item, this);
   if (c_GNT_TesmorObj* const object = std::exchange(net_object, nullptr)) {
     object->item = nullptr;
-    if (!(flags & ITEM_SCENE) && GetNetObjects()) {
+    if (!(flags & ITEM_SCENE)) {
       object->current = body;  // whatever stage it has reached, the list knows it by this
-      GetNetObjects()->Remove(body);
+      GNT_tesmor.Remove(body);
     }
   }
   if (nod && !(flags & ITEM_SCENE)) {

@@ -10,8 +10,8 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
 

@@ -13,12 +13,12 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/line_collide.h"
+#include "game/level/physics/tesmor.h"
 #include "game/level/save_game.h"
 #include "game/level/save_io.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 
@@ -241,7 +241,7 @@ void c_GM_items::DoTick() {
 
 template <class IO>
 static void LayoutSaved(IO& io, s_GM_item& item) {
-  io.Value(item.flags), io.Value(item.type), io.Value(item.life), io.Text(item.model);
+  io.Value(item.flags), io.Value(item.type), io.Value(item.life), io.Value(item.model);
   io.Value(item.net.flags);
   if (item.net.flags & ITEM_NET_GROUP) io.Value(item.net.group);
   if (item.net.flags & ITEM_NET_MASS) io.Value(item.net.mass);
@@ -254,8 +254,8 @@ static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_scrip
 
 void c_GM_items::Save() {
   ProcessRemovals();
-  s_SAV_Writer io;
-  io.Count(items, 0), io.Value(next_temp_id);
+  s_SAV_NodWriter io;
+  io.Size(items, 0), io.Value(next_temp_id);
   for (s_GM_item* const item : items) {
     LayoutSaved(io, *item);
     if (!(item->flags & ITEM_SCENE)) {
@@ -271,19 +271,19 @@ void c_GM_items::Load(const u8* data, u32* position) {
   constexpr u32 least_bytes = 32;
   ReleaseLevel();
   const u32 count = GAM_SAV_GetCount(data, position, least_bytes);
-  s_SAV_Reader{data, position}.Value(next_temp_id);
+  s_SAV_NodReader{data, position}.Value(next_temp_id);
   for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) LoadItem(data, position);
 }
 
 void c_GM_items::LoadItem(const u8* data, u32* position) {
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   s_GM_item saved;
   LayoutSaved(io, saved);
   const bool of_scene = saved.flags & ITEM_SCENE;
   const u8* state = nullptr;
   if (!of_scene) {
     u32 ahead = *position;
-    const u32 size = s_SAV_Reader{data, &ahead}.Get<u32>();
+    const u32 size = s_SAV_NodReader{data, &ahead}.Get<u32>();
     state = GAM_SAV_Take(data, position, std::max<u32>(size, sizeof size));
   }
   s_GM_itemcreate record;

@@ -131,10 +131,10 @@ int c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_pla
 }
 
 int c_GM_mwp::CanUseFrom(c_GM_player* character) {
-  if (!character->colData || !entry_nod) return 1;
+  if (!character->collision.shape || !entry_nod) return 1;
   character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
-  const int blocked = COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES);
-  character->MoveColBody(character->pos, character->stance);
+  const int blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
+  character->MoveColBody(character->pos, character->stance.now);
   return !blocked;
 }
 
@@ -173,7 +173,7 @@ void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
     b.rotation = GAM_FRandSym(k_pi);
   else
     b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
-  if (shooter) shooter->viewShake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }
 
@@ -262,7 +262,7 @@ void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
   io.Value(g.script_values), io.Value(g.id);
   for (s_NOD** part : {&g.nod, &g.base, &g.pitch_nod, &g.yaw_nod, &g.direction_nod, &g.camera_nod, &g.use_nod})
     io.Nod(*part);
-  io.Count(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
+  io.Size(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
   for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.nod);
   io.Nod(g.entry_nod);
   io.Value(g.use_radius), io.Value(g.use_distance);
@@ -270,7 +270,7 @@ void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
   io.Value(g.sensitivity), io.Value(g.more_values);
   for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.flash), io.Value(b.time), io.Value(b.length), io.Value(b.rotation);
   io.Value(g.weapon_type), io.Value(g.pitch_speed), io.Value(g.yaw_speed), io.Value(g.flash_rotation);
-  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Text(g.anim_folder);
+  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Value(g.anim_folder);
   with_weapon();
   io.Value(g.first_pitch_rot), io.Value(g.first_yaw_rot), io.Value(g.sound_pitch), io.Value(g.sound_yaw);
   io.Value(g.turn_sound), io.Value(g.heat), io.Value(g.heat_per_shot), io.Value(g.cooling);
@@ -291,12 +291,12 @@ void WithWeapon(c_weap* weapon, F use) {
 }  // namespace
 
 void c_GM_mwp::Save() const {
-  s_SAV_Writer io;
+  s_SAV_NodWriter io;
   LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [this] { WithWeapon(weapon, [](c_weap* w) { w->Save(); }); });
 }
 
 void c_GM_mwp::Load(const u8* data, u32* position) {
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   LayoutSaved(io, *this, [&] {
     barrels.resize(std::clamp<size_t>(barrels.size(), 1, MWP_BARRELS));
     if (barrel >= barrels.size()) barrel = 0;

@@ -16,15 +16,15 @@
 #include "game/core/settings/settings.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/object_scripts.h"
 #include "game/level/save_io.h"
-#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
 #include "game/players/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon_system.h"
 
 c_GM_mwp_list GM_mwps;
 
@@ -202,7 +202,8 @@ void c_GM_mwp_list::SendStartStatus(u32 client) const {
 void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
   if (GNT_game.IsServer()) return;  // its own client shares the guns
   const auto is_known = [this](const s_MSG_Guns::s_Gun& entry) {
-    return (entry.placed ? GNT_CheckWeapon(entry.place.weapon) : FindById(entry.id) != nullptr) &&
+    return (entry.placed ? !entry.place.weapon || GM_weapons.GetTweap(entry.place.weapon)
+                         : FindById(entry.id) != nullptr) &&
            (!entry.user || GM_CharacterById(entry.user));
   };
   if (!std::ranges::all_of(m.guns, is_known)) return GNT_DropMessage();
@@ -245,7 +246,7 @@ void c_GM_mwp_list::TickLimit(float dt) {
 // ---- saved games ----
 
 void c_GM_mwp_list::Save() const {
-  s_SAV_Writer{}.Count(guns, 0);
+  s_SAV_NodWriter{}.Size(guns, 0);
   for (const c_GM_mwp* const gun : guns) gun->Save();
 }
 

@@ -17,13 +17,11 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view.h"
-#include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/line_collide.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/server_player.h"
+#include "game/players/referee.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/blood.h"
 #include "game/weapons/mounted_weapon.h"
@@ -153,8 +151,7 @@ int c_Trace::ReadHead() {
 void c_Trace::Announce() {
   if (!shooter) return;
   if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
-  if (GNT_game.IsMpServer())
-    if (s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(head.shooter)) player->invulnerable = 0;
+  GNT_EndProtection(head.shooter);
   if (Has(SHOT_O_SHOW_WEAPON))
     shooter->ApplyWeaponEvent(head.missile, head.start, static_cast<int>(head.has_sound),
                               static_cast<int>(head.first_event));
@@ -167,9 +164,9 @@ void c_Trace::Announce() {
 }
 
 void c_Trace::CountShot() const {
-  GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
-  const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
-  GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
+  GNT_CountFor(head.shooter, "shots", 0);
+  const char* const key = shooter->aim.weight > 0.5f ? "shotswa%d" : "shotsw%d";
+  GNT_CountFor(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 0);
 }
 
 // The cheat holds for the player's own shots.
@@ -214,8 +211,7 @@ void c_Trace::ReadHit(const s_GM_ShotItem& item) {
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
   victim.direction = direction, victim.recorded = 1;
   AddVictim(victim);
-  if (GNT_game.IsMpServer())
-    GNT_main.server->SendBloodSplash(head.shooter, victim.hit.victim, victim.hit.point, direction);
+  GNT_TellBlood(head.shooter, victim.hit.victim, victim.hit.point, direction);
 }
 
 // ---- the way ----
@@ -474,11 +470,11 @@ void c_Trace::DealDamage() {
     if (attacker && attacker->ai && attacker->ai->situation.reactionPending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
-      if (character->IsHuman()) GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
+      if (character->IsHuman()) GNT_CountFor(victim.hit.victim, "hitsreceived", 1);
       if (attacker && attacker->IsHuman()) {
-        const char* const key = attacker->aimWeight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
-        GNT_main.stats->QueuePlayerStat(head.shooter, "hitscaused", 1, 1);
-        GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1, 1);
+        const char* const key = attacker->aim.weight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
+        GNT_CountFor(head.shooter, "hitscaused", 1);
+        GNT_CountFor(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1);
       }
     }
     if (report && report->victim_count < s_GM_ShotReport::VICTIMS)

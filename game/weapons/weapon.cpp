@@ -93,7 +93,7 @@ void c_weap::Release() {
 
 c_GM_player* c_weap::GetUser() const { return owner ? owner : mwp ? mwp->GetUser() : nullptr; }
 
-int c_weap::IsOwnerChanging() const { return owner && owner->changeState != PL_CHANGE_NONE; }
+int c_weap::IsOwnerChanging() const { return owner && owner->inventory.change != PL_CHANGE_NONE; }
 
 int c_weap::IsInOwnView() const {
   return owner && owner->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
@@ -166,7 +166,7 @@ void LayoutState(IO& io, c_weap& w) {
 }  // namespace
 
 void c_weap::Save() const {
-  s_SAV_Writer io;
+  s_SAV_NodWriter io;
   LayoutState(io, const_cast<c_weap&>(*this));
   GAM_SAV_ExtendScript(weap_script);
   io.Value(stroke_time);
@@ -174,7 +174,7 @@ void c_weap::Save() const {
 }
 
 void c_weap::Load(const u8* data, u32* position) {
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   LayoutState(io, *this);
   if (batch >= type->batches.size()) batch = 0;
   if (wanted_batch >= type->batches.size()) wanted_batch = 0;

@@ -81,7 +81,8 @@ class c_GM_WeapSystem {
   void NearMissEffect(u32 group, const c_Vector3& start, const c_Vector3& end);
   u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
   void FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);
-  int IsNearCamera(s_NOD* object, u32 form);  // e_GM_NearForm
+  int IsNearCamera(s_NOD* object, u32 form);               // e_GM_NearForm
+  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
 
   // ---- marks: marks.cpp, scorches.cpp, tracers.cpp, cartridges.cpp ----
   void AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const s_COM_ColMat_MissileGroup& entry, s_NOD* object);

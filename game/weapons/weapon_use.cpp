@@ -41,14 +41,14 @@ void TellAction(e_GNT_PlAction action, const c_GM_player* owner, const c_tweap* 
 
 // ---- firing ----
 
-int c_weap::IsOwnersAimUnclear() const { return owner && owner->aimWeight > 0 && owner->aimWeight < 1; }
+int c_weap::IsOwnersAimUnclear() const { return owner && owner->aim.weight > 0 && owner->aim.weight < 1; }
 
 void c_weap::Fire(u32 keys) {
   if (switch_time > 0 || put_away > 0 || IsAnimating() || IsOwnerChanging() || (flags & WF_NO_FIRE)) return;
   if ((type->flags & WTF_NOT_UNDER_WATER) && owner && owner->IsLocalPlayer() && REN_Get_REN_camera()->water) return;
   if (owner) {
-    const bool aimed = owner->aimWeight == 1;
-    if (IsOwnersAimUnclear() || owner->gunBlocked || (owner->stance == PL_PRONE && !aimed)) return;
+    const bool aimed = owner->aim.weight == 1;
+    if (IsOwnersAimUnclear() || owner->gunBlock.IsBlocked() || (owner->stance.now == PL_PRONE && !aimed)) return;
     if ((flags & WF_ONLY_AIMED) && !aimed) return;
   }
   const s_GM_WeapBatch* const wanted = type->GetBatch(wanted_batch);
@@ -114,7 +114,7 @@ void c_weap::Shoot(int remote) {
 }
 
 void c_weap::StartCamShock(const s_GM_WeapBatch& fired) {
-  const s_GM_CamShock& record = fired.cam_shock[owner->aimWeight == 1];
+  const s_GM_CamShock& record = fired.cam_shock[owner->aim.weight == 1];
   if (!(record.fall > 0)) return;
   shock.state = shock.RISES, shock.time = 0, shock.record = &record;
   for (int axis = 0; axis < 3; axis++) shock.random[axis] = GAM_FRandSym(record.random[axis]);
@@ -229,7 +229,7 @@ void c_weap::ToggleBayonet(int local) {
   const float usual = bayonet ? type->bayonet->mount_time : type->bayonet->unmount_time;
   toggle_time = shown > 0 ? shown : usual;
   bayonet_signal = bayonet ? type->bayonet->mounted_delay : type->bayonet->removed_delay;
-  if (IsOwnerChanging()) owner->changeTime = toggle_time;
+  if (IsOwnerChanging()) owner->inventory.changeTime = toggle_time;
 }
 
 int c_weap::StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {

@@ -12,7 +12,7 @@
 #include "game/core/messages/records.h"
 #include "game/net/core/join.h"
 #include "game/net/core/replication.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "game/players/player_info.h"
 #include "game/weapons/shot.h"
 

@@ -56,10 +56,10 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   EXPECT_TRUE(Until([&] { return me.pos.Dist(start) > 1; }));
   display.Key(XK_w, false);
 
-  const float yaw = me.yaw;
+  const float yaw = me.view.yaw;
   display.MoveBy(250, 0);
-  EXPECT_TRUE(Until([&] { return std::fabs(me.yaw - yaw) > 0.25f; }));
-  EXPECT_NEAR(std::fabs(me.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
+  EXPECT_TRUE(Until([&] { return std::fabs(me.view.yaw - yaw) > 0.25f; }));
+  EXPECT_NEAR(std::fabs(me.view.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
 
   const u32 loaded = me.GetCurWeapon()->rounds[0];
   display.Button(1, true);

@@ -111,8 +111,8 @@ static void Forget(e_GM_Gone kind, const void* gone) {
     c_GM_pl_ai* const ai = character->ai;
     if (!ai) return;
     if (ai->watchShoot.player == gone) ai->watchShoot = {};
-    if (ai->specVehicle == gone) ai->specVehicle = nullptr;
-    if (ai->specMwp == gone) ai->specMwp = nullptr;
+    if (ai->errand.vehicle == gone) ai->errand.vehicle = nullptr;
+    if (ai->errand.gun == gone) ai->errand.gun = nullptr;
   });
 }
 

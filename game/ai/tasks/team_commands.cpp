@@ -125,7 +125,7 @@ static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sp
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Move() {
-  if (owner->taskId) return;
+  if (owner->mainTask.id) return;
   if (HasArrived()) return Finish();
   const float distance = owner->player->pos.Dist(pos);
   float radius = 7;

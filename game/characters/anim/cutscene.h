@@ -43,7 +43,6 @@ class c_GM_CedMovie {
 
   int DoTick(float dt);  // 1 = it has ended
   int Stop(i32 frame, int recompute, int raise_event);
-  int IsStopped() const { return stopped; }
   void ForgetNode(const void* nod);
 
   s_GM_InUse in_use;

@@ -91,7 +91,7 @@ void c_ED_ANM_stg::FireEvents(c_GM_player* player, float previous, float current
   for (const s_ED_AnmEvent& event : events) {
     if (!passed(event.time, 0) && !(wraps && passed(event.time, length))) continue;
     c_Vector3 at;
-    if (!player->skel || !SKE_GetBoneEndLoc(player->skel->skelet, event.bone, &at)) continue;
+    if (!player->model.skel || !SKE_GetBoneEndLoc(player->model.skel->skelet, event.bone, &at)) continue;
     GM_PL_PlaySound(*player, event.sound, at, flags, nullptr, this);
     if (event.surface) TouchSurface(*player, event.surface, at, flags, this);
   }

@@ -7,7 +7,7 @@
 #include "engine/files/paths.h"
 #include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/state_machine.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 
 constexpr size_t LONGEST_NAME = 127;
 

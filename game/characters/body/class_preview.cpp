@@ -5,7 +5,7 @@
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
 #include "game/core/system/time.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 
 namespace {

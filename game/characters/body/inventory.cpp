@@ -5,8 +5,8 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/net/records/players.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/items.h"
@@ -23,35 +23,36 @@ c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag)
   c_weap* weapon = GM_weapons.NewWeap(type, this, nullptr, state, flag);
   if (!weapon) return nullptr;
   const u32 slot = weapon->type->slot;
-  if (slot >= PL_SLOTS || weapCount[slot] >= std::min(weapCap[slot], PL_SLOT_SIZE)) {
+  if (slot >= PL_SLOTS || inventory.count[slot] >= std::min(inventory.room[slot], PL_SLOT_SIZE)) {
     weapon->Release();
     return nullptr;
   }
-  return weapons[slot][weapCount[slot]++] = weapon;
+  return inventory.weapons[slot][inventory.count[slot]++] = weapon;
 }
 
 int c_GM_player::RemoveWeapon(u32 type) {
   u8 slot, index;
   if (!FindWeaponSlot(type, &slot, &index)) return 0;
-  if (slot == curSlot) {
-    if (index == curIndex)
-      curSlot = PL_NO_SLOT, curIndex = 0;
-    else if (index < curIndex)
-      curIndex--;
+  if (slot == inventory.held.slot) {
+    if (index == inventory.held.index)
+      inventory.held.slot = PL_NO_SLOT, inventory.held.index = 0;
+    else if (index < inventory.held.index)
+      inventory.held.index--;
   }
-  c_weap* weapon = weapons[slot][index];
-  std::copy(&weapons[slot][index + 1], &weapons[slot][weapCount[slot]], &weapons[slot][index]);
-  weapons[slot][--weapCount[slot]] = nullptr;
+  c_weap* weapon = inventory.weapons[slot][index];
+  std::copy(&inventory.weapons[slot][index + 1], &inventory.weapons[slot][inventory.count[slot]],
+            &inventory.weapons[slot][index]);
+  inventory.weapons[slot][--inventory.count[slot]] = nullptr;
   weapon->Release();
   return 1;
 }
 
 void c_GM_player::RemoveAllWeapons() {
-  curSlot = curIndex = 0;
+  inventory.held.slot = inventory.held.index = 0;
   for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    while (weapCount[slot]) {
-      c_weap* weapon = weapons[slot][--weapCount[slot]];
-      weapons[slot][weapCount[slot]] = nullptr;
+    while (inventory.count[slot]) {
+      c_weap* weapon = inventory.weapons[slot][--inventory.count[slot]];
+      inventory.weapons[slot][inventory.count[slot]] = nullptr;
       weapon->Release();
     }
   }
@@ -61,32 +62,34 @@ int c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; 
 
 c_weap* c_GM_player::GetWeapon(u32 type) const {
   u8 slot, index;
-  return FindWeaponSlot(type, &slot, &index) ? weapons[slot][index] : nullptr;
+  return FindWeaponSlot(type, &slot, &index) ? inventory.weapons[slot][index] : nullptr;
 }
 
 c_weap* c_GM_player::GetCurWeapon() const {
-  return curSlot < PL_SLOTS && curIndex < weapCount[curSlot] ? weapons[curSlot][curIndex] : nullptr;
+  return inventory.held.slot < PL_SLOTS && inventory.held.index < inventory.count[inventory.held.slot]
+             ? inventory.weapons[inventory.held.slot][inventory.held.index]
+             : nullptr;
 }
 
 int c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < weapCount[s]; i++)
-      if (weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
+    for (u32 i = 0; i < inventory.count[s]; i++)
+      if (inventory.weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
   return 0;
 }
 
 u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < weapCount[s] && count < max; i++) out[count++] = weapons[s][i]->type->id;
+    for (u32 i = 0; i < inventory.count[s] && count < max; i++) out[count++] = inventory.weapons[s][i]->type->id;
   return count;
 }
 
 u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < weapCount[s] && count < max; i++)
-      if (weapons[s][i]->ScrWeap_CanSelect()) out[count++] = weapons[s][i]->type->id;
+    for (u32 i = 0; i < inventory.count[s] && count < max; i++)
+      if (inventory.weapons[s][i]->ScrWeap_CanSelect()) out[count++] = inventory.weapons[s][i]->type->id;
   return count;
 }
 
@@ -113,27 +116,27 @@ void c_GM_player::GiveStartWeapons() {
 }
 
 void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
-  changeState = PL_CHANGE_TAKE;
-  curSlot = place.slot, curIndex = place.index;
-  changeTime = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
+  inventory.change = PL_CHANGE_TAKE;
+  inventory.held.slot = place.slot, inventory.held.index = place.index;
+  inventory.changeTime = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
 }
 
 u32 c_GM_player::SelectWeapon(u32 type) {
-  changeState = PL_CHANGE_NONE;
-  if (FindWeaponSlot(type, &curSlot, &curIndex)) return curIndex;
+  inventory.change = PL_CHANGE_NONE;
+  if (FindWeaponSlot(type, &inventory.held.slot, &inventory.held.index)) return inventory.held.index;
   for (const u8 slot : k_fallback) {
-    if (!weapCount[slot]) continue;
-    curSlot = slot, curIndex = 0;
+    if (!inventory.count[slot]) continue;
+    inventory.held.slot = slot, inventory.held.index = 0;
     break;
   }
-  return curIndex;
+  return inventory.held.index;
 }
 
 void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
-  out->health = health;
+  out->health = health.Now();
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
-    for (u32 i = 0; i < weapCount[slot]; i++)
-      out->weapons.push_back({weapons[slot][i]->type->id, weapons[slot][i]->bayonet != 0});
+    for (u32 i = 0; i < inventory.count[slot]; i++)
+      out->weapons.push_back({inventory.weapons[slot][i]->type->id, inventory.weapons[slot][i]->bayonet != 0});
   const c_weap* held = GetCurWeapon();
   out->held = held ? held->type->id : 0;
   anims.WriteSystemAnims(out);
@@ -144,7 +147,7 @@ void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
 void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   u32 carried[PL_SLOTS * PL_SLOT_SIZE];
   std::vector<u32> unnamed(carried, carried + ListWeaponIds(carried, std::size(carried)));
-  health = std::min(m.health, TotalHP);
+  health.Set(std::min(m.health, health.Full()));
   for (const auto& [type, bayonet] : m.weapons) {
     const auto known = std::find(unnamed.begin(), unnamed.end(), type);
     c_weap* const weapon = known != unnamed.end() ? (unnamed.erase(known), GetWeapon(type)) : AddWeapon(type);

@@ -6,7 +6,7 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"

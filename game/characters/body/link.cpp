@@ -20,9 +20,11 @@ constexpr float GUN_DELAY = 0.3f;  // until the body is placed at a gun
 constexpr float SEAT_LOCK = 2;     // seconds before the seat can be changed again
 constexpr u32 DEAD_NOT_SHOWN = 2;  // s_GM_veh_seat::dead_rule
 
-void StandUp(c_GM_player* player) { player->stance = player->stanceChange = player->stanceWanted = PL_STAND; }
+void StandUp(c_GM_player* player) { player->stance.now = player->stance.change = player->stance.wanted = PL_STAND; }
 
-void SetHeadings(c_GM_player* player, float heading) { player->yaw = player->bodyYaw = player->legYaw = heading; }
+void SetHeadings(c_GM_player* player, float heading) {
+  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw = heading;
+}
 
 // Only AI characters of a single-player game take the time to get in and out.
 float GetSeatAnimLength(const c_GM_player& player, const s_GM_veh_seat& seat, u32 state) {
@@ -137,7 +139,7 @@ void s_GM_pl_link::DieInSeat() {
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
-  if (!owner || !(owner->health > 0)) return;
+  if (!owner || !(owner->health.Now() > 0)) return;
   if (as_client) {
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
@@ -193,7 +195,7 @@ int s_GM_pl_link::IsBodyShown() {
   if (vehicle->destroyed) return bodyShown = 0;
   if (state != PL_SEAT_DEAD) return !(here->flags & SEAT_HIDES);
   // A body that neither has a pose for the dead nor lies by itself would sit there as if it lived.
-  const c_ISKE* const skeleton = owner->skel;
+  const c_ISKE* const skeleton = owner->model.skel;
   if (bodyShown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
       !(skeleton->skelet->flags & SKE_PHYSICS))
     bodyShown = 0;
@@ -288,9 +290,9 @@ void GM_PL_EndLinksWithTargets() {
 int c_GM_player::IsHitTestOff() { return link.IsBodyShown() ? (stateFlags & PL_NO_HIT_TESTS) != 0 : 1; }
 
 void c_GM_player::RestorePhysBody(const c_Vector3* at) {
-  if (physOn) return;
-  physOn = 1;
+  if (collision.on) return;
+  collision.on = 1;
   CreateColData();
   physBody.shapeStance < i32(PL_PRONE) ? physBody.AddSingle() : physBody.AddParts();
-  physBody.Update(at, stance);
+  physBody.Update(at, stance.now);
 }

@@ -91,7 +91,7 @@ constexpr struct {
 
 float GetEyeHeight(const c_GM_player& player) {
   constexpr float heights[3] = {1.4f, 0.9f, 0.3f};
-  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance, PL_PRONE) : u32{PL_STAND}];
+  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
 }
 
 }  // namespace

@@ -93,8 +93,8 @@ int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
 // --- things that lie about ---
 
 void c_GM_player::CheckPickups(float) {
-  if (!(pos.Dist2(pickupPos) > STEP2)) return;
-  pickupPos = pos;
+  if (!(pos.Dist2(pickups.checked_pos) > STEP2)) return;
+  pickups.checked_pos = pos;
   s_GM_item* items[64];
   const u32 count = GM_items.EnumInSphere({pos, REACH}, items, std::size(items));
   for (u32 i = 0; i < count; i++) {
@@ -153,7 +153,7 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
 
 void c_GM_player::PickupItem(u32 id, u32 use, int request_list) {
   s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
-  if (!request_list) itemAsked = 0;
+  if (!request_list) pickups.asked = 0;
   if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);
   if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
 }

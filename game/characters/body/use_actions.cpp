@@ -9,7 +9,6 @@
 #include "game/core/settings/settings.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
@@ -115,7 +114,7 @@ int OfferInteraction(const c_GM_player& p, const c_GM_player& other, s_GM_pl_pro
 
 int OfferDoor(const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
   c_GNT_Door* door = nullptr;
-  const u32 way = GNT_main.doors->FindUsable(eye, dir, &door);
+  const u32 way = GNT_doors.FindUsable(eye, dir, &door);
   if (!way) return 0;
   if (way == 3) {
     *icon = PL_ICON_DOOR;
@@ -132,7 +131,7 @@ int OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* i
   if (!(p->vel.Length2() < ITEM_SPEED2)) return 0;
   s_GM_item* const item = GM_items.FindPickup(eye, dir * ITEM_DISTANCE, p);
   if (!item) return 0;
-  if (p->itemAsked) return 1;
+  if (p->pickups.IsWaiting()) return 1;
   u32 swap = 0;
   const uptr object = reinterpret_cast<uptr>(item);
   switch (p->CanUseItem(item, &swap)) {

@@ -119,7 +119,7 @@ static void UseDoor(c_GM_player* p, float strength) {
   c_Vector3 eye, dir;
   p->GetWorldViewPos(&eye);
   p->GetViewDir(&dir);
-  GNT_main.doors->Use(eye, dir, strength, p);
+  GNT_doors.Use(eye, dir, strength, p);
 }
 
 static void GiveUp(c_GM_player* p) {

@@ -17,10 +17,10 @@
 #include "game/core/frame_time.h"
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/level/script_camera.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/replay.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/level_bitmap.h"
 #include "game/scene/level_info.h"
@@ -68,7 +68,7 @@ void KeepOwnMode() {
 
 void TurnSpectator() {
   const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
-  if (!GAM_controls.mouse_look || (GNT_main.client->replay && GNT_main.client->replay->IsPlaying())) return;
+  if (!GAM_controls.mouse_look || GNT_IsReplaying()) return;
   GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * k_mouse_turn;
   GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * k_mouse_turn;
   GAM_options.spectator_pitch = std::clamp(GAM_options.spectator_pitch, 0.1f, 1.5f);
@@ -78,7 +78,7 @@ void ChooseSpectatorTarget() {
   int step = INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LEFT])    ? 1
              : INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_RIGHT]) ? -1
                                                                          : 0;
-  if (GNT_main.FindMutator("blackdead")) step = 0;
+  if (GNT_HasMutator("blackdead")) step = 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   const u32 target =
       GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
@@ -160,7 +160,7 @@ void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
   c_GM_player* character = GNT_players->local_character;
   if (!character) return SetNoView(camera);
-  GAM_Camera_ThirdPerson(character, character->yaw, 0.3f, dt, camera);
+  GAM_Camera_ThirdPerson(character, character->view.yaw, 0.3f, dt, camera);
 }
 
 void SetSpectatorView(I3D_CameraProp* camera, float dt) {
@@ -168,8 +168,8 @@ void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   const c_GNT_player* watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (!watched) return SetNoView(camera);
   if (c_GM_player* character = watched->character)
-    return GAM_Camera_ThirdPerson(character, character->yaw + GAM_options.spectator_yaw, GAM_options.spectator_pitch,
-                                  dt, camera);
+    return GAM_Camera_ThirdPerson(character, character->view.yaw + GAM_options.spectator_yaw,
+                                  GAM_options.spectator_pitch, dt, camera);
   SetThirdPersonView(camera, dt);
 }
 

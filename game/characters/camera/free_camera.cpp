@@ -15,8 +15,6 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/replay.h"
 #include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
@@ -53,8 +51,8 @@ void Look() {
 int FollowNetworkGame() {
   if (!GNT_game.IsMultiplayer()) return 0;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
-  GAM_free_camera.position = GNT_main.spectator_position;
-  GAM_FreeCam_LookAlong(GNT_main.spectator_direction);
+  GAM_free_camera.position = GNT_game.spectator_position;
+  GAM_FreeCam_LookAlong(GNT_game.spectator_direction);
   return 1;
 }
 }  // namespace
@@ -92,7 +90,7 @@ void GAM_FreeCam_Step(u32 direction, c_Vector3* way) {
 }
 
 void GAM_FreeCam_DoTick() {
-  if (GNT_main.client && GNT_main.client->replay && GNT_main.client->replay->IsPlaying()) return;
+  if (GNT_IsReplaying()) return;
   if (FollowNetworkGame()) return;
   Look();
 

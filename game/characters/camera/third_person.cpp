@@ -35,9 +35,9 @@ struct {
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;
   out->by_vehicle = 1;
-  if (player.vehiclePlace) {
-    out->look = player.vehiclePlace->Row(3);
-    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.vehiclePlace);
+  if (player.fallen.seatPlace) {
+    out->look = player.fallen.seatPlace->Row(3);
+    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.fallen.seatPlace);
   } else if (seat.camera && seat.camera->pos) {
     seat.camera->pos->GetWorldPos(&out->look);
     seat.camera->pos->LocalToWorld(&out->camera, seat.camera_eye);
@@ -68,7 +68,7 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
   s_COL_past_info contacts;
   COL_OBJ_SetPos(ball, &out->look);
   COL_OBJ_SetDir(ball, &way);
-  COL_OBJ_DoTick(ball, 1, player->colData, &contacts, "3pv camera", 1);
+  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", 1);
   COL_OBJ_GetPos(ball, &out->camera);
 }
 
@@ -138,4 +138,3 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
                    nullptr, 0);
 }
 
-float GAM_GetUnderwaterFade() { return g_water_sound.fade; }

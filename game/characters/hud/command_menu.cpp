@@ -17,7 +17,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/script/sc_records.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 
 namespace {
 constexpr const char* k_main_group = "MenuMain";

@@ -40,7 +40,7 @@ e_Sight GetSight(const c_GM_player& player) {
 
 int IsShownOnFoot(const c_GM_player& player) {
   const c_weap* weapon = player.GetCurWeapon();
-  if (player.aimWeight > 0 || !weapon || player.busyTime > 0 || player.changeState != PL_CHANGE_NONE) return 0;
+  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return 0;
   const u32 magazine = std::min(weapon->GetHudMagazineId(), WEAP_MAGAZINES - 1);
   const int drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
   return weapon->type->hud[magazine].crosshair && !drowned && !(weapon->flags & WF_ONLY_AIMED);
@@ -56,7 +56,7 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN]);
 
   if (actionHint.shown && GM_save_timer.left <= 0 && actionHint.icon != NO_ICON && !actionHint.shot &&
-      player->aimWeight == 0) {
+      player->aim.weight == 0) {
     const float x = GAM_screen_width / 2 - 30, y = GAM_screen_height / 2 - 30;
     const float u = static_cast<float>(actionHint.icon % 8) * 60, v = static_cast<float>(actionHint.icon / 8) * 60 + 84;
     quads.Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(colour, opacity * 255));
@@ -64,7 +64,7 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   }
   if (sight == ON_FOOT && (reduced || !IsShownOnFoot(*player))) return;
 
-  const float alpha = sight == AT_GUN ? 200 : std::floor(player->aimWeight * 100 + 100);
+  const float alpha = sight == AT_GUN ? 200 : std::floor(player->aim.weight * 100 + 100);
   const u32 argb = GAM_HUD_Colour(colour, alpha * opacity);
   float left, top, width, height;
   I3D_driver->Viewport(&left, &top, &width, &height);

@@ -115,7 +115,7 @@ void c_GM_hud::TickFades(float dt) {
   if (GNT_game.IsMultiplayer()) {
     const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
     const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    deadFade = dead && GNT_main.FindMutator("blackdead") ? std::min(deadFade + k_dead_fade_per_second * dt, 1.0f) : 0;
+    deadFade = dead && GNT_HasMutator("blackdead") ? std::min(deadFade + k_dead_fade_per_second * dt, 1.0f) : 0;
   }
   borders = std::clamp(borders + (bordersOn ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
   if (fadeRate > 0) {
@@ -145,9 +145,9 @@ void c_GM_hud::TickWatched(float dt) {
 
 void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
   const float now[HUD_VALUES] = {
-      player->health,
-      player->stamina,
-      static_cast<float>(player->stance),
+      player->health.Now(),
+      player->stamina.Left(),
+      static_cast<float>(player->stance.now),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
       static_cast<float>(GetReserveAmmo(player)),

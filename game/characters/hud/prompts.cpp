@@ -42,7 +42,7 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   GM_level.GetCommandMenu(&commands);
   out->type = HUD_MENU_SP_COMMANDS, out->owner = 1;
   out->title = WTXT_Get(k_text_commands);
-  if (player->link.type == PL_LINK_NONE && !(player->busyTime > 0)) {
+  if (player->link.type == PL_LINK_NONE && !player->busy.IsBusy()) {
     const auto add = [&](u32 value, u32 text, u32 control, int possible) {
       out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
       out->initial += !possible;

@@ -15,7 +15,6 @@
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
-#include "game/net/core/network_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -237,8 +236,7 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
   const float x = GetCentreX(), y = k_centre_y;
   const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
-  quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y,
-                  GetHeading() - GNT_main.GetNorthAngle());
+  quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y, GetHeading() - GNT_game.north);
   quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
   s_Place place;
   if (targetSet && Project(target, 1, &place)) {

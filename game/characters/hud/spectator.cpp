@@ -71,8 +71,8 @@ void c_GM_hud_spectator::TickKeys() {
   if (mode == WATCH_FREE) return;
   if (INP_GetKeyJustPressed(KEY_UP) || INP_GetKeyJustPressed(KEY_DOWN)) {
     mode = WATCH_FREE;
-    GAM_free_camera.position = GNT_main.spectator_position;
-    GAM_FreeCam_LookAlong(GNT_main.spectator_direction);
+    GAM_free_camera.position = GNT_game.spectator_position;
+    GAM_FreeCam_LookAlong(GNT_game.spectator_direction);
   } else if (INP_GetKeyJustPressed(KEY_LEFT)) {
     Switch(-1);
   } else if (INP_GetKeyJustPressed(KEY_RIGHT)) {

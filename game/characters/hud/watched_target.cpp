@@ -8,8 +8,7 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
-#include "game/net/core/client.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -40,7 +39,7 @@ void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
   watched.time = k_time;
   watched.name = GetLabel(*player);
   watched.showHealth = static_cast<u32>(show_health);
-  watched.health = std::max(Ratio(player->health, player->TotalHP, 0), 0.0f);
+  watched.health = std::max(player->health.Share(), 0.0f);
   watched.player = player->GetNetID();
 }
 

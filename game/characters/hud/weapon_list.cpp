@@ -71,7 +71,7 @@ void c_GM_hud::WeaponListClose() {
 void c_GM_hud::CheckWeaponList(const c_GM_player* player) {
   if (weaponList.state != weaponList.OPEN) return;
   const s_GM_veh_seat* const seat = player ? player->link.GetSeat() : nullptr;
-  const bool free_hands = player && player->link.type == PL_LINK_NONE && !(player->busyTime > 0);
+  const bool free_hands = player && player->link.type == PL_LINK_NONE && !player->busy.IsBusy();
   if (!player || !player->IsLocalHuman() || !(free_hands || (seat && seat->kind == SEAT_GUNNER))) WeaponListClose();
 }
 

@@ -18,7 +18,6 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 
 c_GM_GenSpeech GM_GenSpeech;
@@ -154,8 +153,7 @@ float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* address
   if (speaker->GetVoiceSet() >= voices.size() || group >= GROUPS) return 0;
   const float length = Say(group, speaker, addressee, value);
   if (length > 0.01f && GNT_game.IsMpServer() && speaker->ai)
-    GNT_SendToClients(s_GNT_To::AllBut(GNT_main.client->client_id), SRV_AIGENSPCH,
-                      s_MSG_AiSpeech{speaker->GetNetID(), group});
+    GNT_SendToClients(GNT_Others(), SRV_AIGENSPCH, s_MSG_AiSpeech{speaker->GetNetID(), group});
   return length;
 }
 
@@ -182,7 +180,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
                          value};
   COM_PlayerAddRefRelease(speaker, 1);
   SNDS_PlayGenSpeech(nullptr, name.c_str(), COM_SndCtrl_Create(&source, SND_CTRL_GEN_SPEECH, 0), SND_CTRL_GEN_SPEECH,
-                     speaker, SPEECH_FLAGS, speaker->soundWalker);
+                     speaker, SPEECH_FLAGS, speaker->walkers.heard);
   s_SNDS_SoundInfo info;
   if (!SNDS_GetGenSpeechInfo(name.c_str(), &info)) {
     speaker->SetSpeechBusyTime(2);

@@ -84,8 +84,8 @@ void s_GM_speech_author::GetPos(c_Vector3* out) const {
 
 c_SNDEXT_SectorPtr* s_GM_speech_author::GetSoundSector() const {
   if (type == AUTHOR_PLACE) return SNDEXT_CreateSectorPtrStatic(&pos);
-  if (type == AUTHOR_CHARACTER && player->soundWalker) player->soundWalker->AddRef();
-  return type == AUTHOR_CHARACTER ? player->soundWalker : nullptr;
+  if (type == AUTHOR_CHARACTER && player->walkers.heard) player->walkers.heard->AddRef();
+  return type == AUTHOR_CHARACTER ? player->walkers.heard : nullptr;
 }
 
 // --- the queue ---

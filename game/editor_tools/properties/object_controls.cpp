@@ -6,12 +6,12 @@
 #include "base/format.h"
 #include "engine/desktop/controls.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/dialog.h"
 #include "game/editor/journal.h"
 #include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/core/dialog.h"
 
 namespace prop {
 

@@ -156,7 +156,7 @@ class c_EdgeTest {
     c_GM_pl_ai* const ai = player->ai;
     ai->ReleaseMove();
     ai->move.Init(ai);
-    ai->specTask = AI_TASK_NONE;
+    ai->errand.task = AI_TASK_NONE;
     ai->door = {};
     walk = WALK_UNDER_WAY;
     ai->MoveTo("AiArray test", end, 0, nullptr, OnWalkEvent, nullptr, 0, -1, AI_MOVE_QUIET);

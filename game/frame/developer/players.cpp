@@ -87,7 +87,8 @@ int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
   for (c_GM_player* const p : std::span(found, count)) {
     const c_Vector3 at = p->GetPos();
     out->push_back({FMT_Text("%d/%d/%d %s%s", p->GetSide(), p->GetGroup(), p->GetMember(), p->GetName(), StateMark(*p)),
-                    FMT_Text("hp: %2.2f max: %2.2f\npos: %2.2f %2.2f %2.2f\n", p->health, p->TotalHP, at.x, at.y, at.z),
+                    FMT_Text("hp: %2.2f max: %2.2f\npos: %2.2f %2.2f %2.2f\n", p->health.Now(), p->health.Full(), at.x,
+                             at.y, at.z),
                     p});
   }
   return 1;

@@ -77,7 +77,7 @@ void NetStats(const s_CNS_exec*) {
   if (!GNT_game.IsRunning()) return;
   s_NET_Stats s;
   if (!GNT_main.client->GetServerQos(&s)) return CNS_AddTxt("Client stats failed");
-  CNS_AddTxt("---Client statistic (%d)---", GNT_main.client->client_id);
+  CNS_AddTxt("---Client statistic (%d)---", GNT_game.client_id);
   PrintStats(s, "");
 }
 

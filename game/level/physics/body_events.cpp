@@ -11,26 +11,23 @@
 #include "game/level/physics/doors.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/start_states.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/who_plays.h"
-
-static c_GNT_Tesmor* ServerObjects() { return GNT_main.server ? GNT_main.server->tesmor.get() : nullptr; }
 
 static void TellScript(s_NOD* nod, u32 value) {
   if (s_NOD* scripted = BES_NOD_FindParentScript(nod)) GAM_obj_events.AddActivation(scripted, nod, value);
 }
 
 static void OnMoves(s_NOD* nod) {
-  if (nod->gflags & NG_SYNCHRONISED && ServerObjects()) ServerObjects()->MarkChanged(nod);
-  if (nod->gflags & NG_DOOR && GNT_main.doors) GNT_main.doors->OnMoving(nod);
+  if (nod->gflags & NG_SYNCHRONISED && GNT_game.IsServer()) GNT_tesmor.MarkChanged(nod);
+  if (nod->gflags & NG_DOOR) GNT_doors.OnMoving(nod);
   if (nod->gflags & NG_AI_OBSTACLE) GM_ai_dyn_obstacles.ReleaseNodPolys(nod);
   if (nod->gflags & NG_PHYSICS_EVENTS) TellScript(nod, 1);
 }
 
 static void OnRests(s_NOD* nod) {
-  if (nod->gflags & NG_SYNCHRONISED && ServerObjects()) ServerObjects()->OnSleep(nod);
-  if (nod->gflags & NG_DOOR && GNT_main.doors) GNT_main.doors->OnResting(nod);
+  if (nod->gflags & NG_SYNCHRONISED && GNT_game.IsServer()) GNT_tesmor.OnSleep(nod);
+  if (nod->gflags & NG_DOOR) GNT_doors.OnResting(nod);
   if (nod->gflags & NG_AI_OBSTACLE) GM_ai_dyn_obstacles.UpdateNod(nod);
   if (nod->gflags & NG_PHYSICS_EVENTS) TellScript(nod, 0);
 }
@@ -40,7 +37,7 @@ static s_GM_pl_hit HitByObject(const c_GM_player& character, const s_Tesmor_cont
   s_GM_pl_hit hit;
   hit.dir = contact.impulse;
   hit.dir.Normalize();
-  hit.damage = character.TotalHP * contact.strength * 0.001f;
+  hit.damage = character.health.Full() * contact.strength * 0.001f;
   hit.force = contact.impulse.Length() * 1.5f;
   return hit;
 }
@@ -54,7 +51,7 @@ static void OnContact(s_Tesmor_contact* contact) {
       character->physBody.MarkContact();
       // A gentle touch must not count the last blow again.
       const bool hurts = GNT_game.IsServer() && contact->strength > HURTS;
-      character->pendingPush = hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{};
+      character->contacts.SetTouch(hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{});
     }
     contact->handler = GM_PL_OnTesmorContact;
   }

@@ -11,8 +11,7 @@
 #include "game/core/running_game.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
@@ -90,8 +89,8 @@ void HandOnMotion(const s_Tesmor_obj_state& old, s_NOD* stage) {
 // A new body is awake from the start, so no waking would make the server follow it.
 void TellClients(s_NOD* stage) {
   if (!(stage->gflags & NG_SYNCHRONISED)) return;
-  GNT_main.server->tesmor->MarkChanged(stage);
-  if (COM_Tesmor_IsSleeping(stage)) GNT_main.server->tesmor->OnSleep(stage);
+  GNT_tesmor.MarkChanged(stage);
+  if (COM_Tesmor_IsSleeping(stage)) GNT_tesmor.OnSleep(stage);
 }
 
 void ReloadLight(s_NOD* nod) {
@@ -110,7 +109,7 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
   if (stage == old) return;
   auto* object = static_cast<c_GNT_TesmorObj*>(net);
   const bool silent = reinterpret_cast<iptr>(net) == -1;
-  if (!object && GNT_game.IsMpServer()) object = GNT_main.server->tesmor->FindByNod(nod);
+  if (!object && GNT_game.IsMpServer()) object = GNT_tesmor.FindByNod(nod);
   if (stage) ShowStage(stage);
   c_GM_vehicle* vehicle = GM_vehicles.FindByNod(nod);
   if (old == nod) {

@@ -17,9 +17,9 @@
 #include "game/ai/navigation/obstacle.h"
 #include "game/core/messages/sending.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sound/sector_sounds.h"
 

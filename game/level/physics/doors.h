@@ -1,4 +1,4 @@
-// Doors of a level. The network game owns the list; server and clients keep the same doors by the same numbers.
+// Doors of the level in play: server and clients keep the same ones by the same numbers.
 #pragma once
 
 #include <vector>
@@ -54,7 +54,7 @@ class c_GNT_Door {
   u32 moving_group = 0;  // collides as a moving door
   s_sphere sphere;       // reach of the leaf
 
-  // ---- set-up and state, by the network game ----
+  // ---- set-up and state ----
   void Init(s_NOD*, u32 index, int restoring);
   void SetState(u32 state);
   void Load(const u8* data, u32* position);
@@ -90,7 +90,7 @@ class c_GNT_Door {
 
 class c_GNT_Doors {
  public:
-  // ---- the list, by the network game ----
+  // ---- the list ----
   void Build(int restoring);
   void CloseAll();
   void CreateSounds();
@@ -116,3 +116,4 @@ class c_GNT_Doors {
   std::vector<c_GNT_Door> doors;
   c_OctTree* tree = nullptr;  // over the doors' spheres; null without doors
 };
+extern c_GNT_Doors GNT_doors;

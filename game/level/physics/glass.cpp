@@ -19,9 +19,9 @@
 #include "engine/sound/sectors.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/weapon_system.h"
 

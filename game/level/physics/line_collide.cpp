@@ -79,7 +79,7 @@ bool s_Query::AddPlayers() {
     float heaviest = 0;
     for (u32 k = 0; k < line.count && line.count > 1; k++) {
       const u32 part = static_cast<u32>(line.hit[k].part);
-      const float weight = part < PL_PARTS ? player->partMult[part] : 0;
+      const float weight = part < PL_PARTS ? player->health.GetPartFactor(part) : 0;
       if (line.hit[k].t < 1 && weight > heaviest) chosen = k, heaviest = weight;
     }
     for (u32 k = 0; k < line.count; k++) {

@@ -14,7 +14,7 @@
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/level/save_game.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
@@ -48,7 +48,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
     sleeper.time = PASSABLE_TIME;
     return;
   }
-  const c_GNT_Door* door = GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr;
+  const c_GNT_Door* door = GNT_doors.FindDoor(nod);
   if (door && door->state == DOOR_LOCKED) return;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(nod, &state, 1)) return;
@@ -63,9 +63,9 @@ bool c_GAM_PhsObjects::TouchesLocalPlayer(s_NOD* nod) {
   const c_GM_player* character = player && player->IsInPlay() ? player->character : nullptr;
   s_bound box;
   if (!character || character->GetPhase() == e_GM_pl_phase::dead || character->link.type != PL_LINK_NONE ||
-      !character->colData || !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
+      !character->collision.shape || !COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box))
     return false;
-  const s_COM_COL_sphdo& body = *character->colData;
+  const s_COM_COL_sphdo& body = *character->collision.shape;
   return std::any_of(body.sph, body.sph + body.count, [&](const s_sphere& s) {
     const c_Vector3 c = s.center;
     const float r = s.radius;

@@ -14,8 +14,7 @@
 #include "game/core/running_game.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/preparation.h"
 #include "game/weapons/items.h"
@@ -109,7 +108,7 @@ static void AddBody(s_NOD* nod) {
   }
   if (phs.door) follow(NG_DOOR);
   if (phs.flags & PHS_SYNC && GNT_game.IsMpServer()) {
-    GNT_main.server->tesmor->Add(nod, nullptr);
+    GNT_tesmor.Add(nod, nullptr);
     follow(NG_SYNCHRONISED);
   }
   insert.mode = TM_GRAVITY;

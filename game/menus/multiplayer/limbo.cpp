@@ -14,10 +14,10 @@
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 

@@ -14,10 +14,10 @@
 #include "game/core/running_game.h"
 #include "game/core/system/time.h"
 #include "game/core/view_modes.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/rules.h"
 #include "game/players/player_props.h"
 #include "game/players/who_plays.h"
@@ -61,7 +61,7 @@ void s_GNT_LocalProfile::Fill() {
 
 // ---- life ----
 
-c_GNT_clnmain::c_GNT_clnmain() : tesmor(new c_GNT_Tesmor), replay(new c_GNET_replay) { GNT_players = this; }
+c_GNT_clnmain::c_GNT_clnmain() : replay(new c_GNET_replay) { GNT_players = this; }
 c_GNT_clnmain::~c_GNT_clnmain() { Release(); }
 
 int c_GNT_clnmain::Init(c_GNT_main* new_owner) {
@@ -81,7 +81,7 @@ void c_GNT_clnmain::Release() {
   if (!owner) return;
   replay->Release();
   received_settings.reset();
-  tesmor->ReleaseAll();
+  if (!owner->server) GNT_tesmor.ReleaseAll();
   releasing = 1;
   while (!players.empty()) RemovePlayer(players.front(), 0);
   releasing = 0;
@@ -93,7 +93,7 @@ void c_GNT_clnmain::Release() {
 }
 
 void c_GNT_clnmain::ClearForNextMap() {
-  tesmor->ReleaseAll();
+  if (!owner->server) GNT_tesmor.ReleaseAll();
   while (!players.empty()) RemovePlayer(players.front(), 1);
   local = {};
   results = {};
@@ -102,7 +102,7 @@ void c_GNT_clnmain::ClearForNextMap() {
 void c_GNT_clnmain::DoTick(float dt, u32) {
   local.Tick(dt);
   ReceiveMessages();
-  if (client_id) SendCurCamera(dt);
+  if (GNT_game.client_id) SendCurCamera(dt);
   replay->Tick(dt);
   GAM_SceneClock += dt;
 }
@@ -139,7 +139,7 @@ int c_GNT_clnmain::JoinLocal() {
   }
   if (pending_join) owner->SetNetError(GNT_ERR_JOIN_TIMEOUT, 0);
   pending_join = 0;
-  return client_id != 0;
+  return GNT_game.client_id != 0;
 }
 
 struct s_Refusal {
@@ -173,7 +173,7 @@ void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
     return;
   }
   CNS_AddTxtSysTime("cln: Join succesfull, client_id: %d", event.client);
-  client_id = event.client;
+  GNT_game.client_id = event.client;
   GM_flow->FinishJoinProgress(nullptr);
 }
 

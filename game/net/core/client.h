@@ -18,7 +18,6 @@
 
 class c_GM_MP_ServerSettings;
 class c_GNET_replay;
-class c_GNT_Tesmor;
 class c_GNT_main;
 struct s_GM_area;
 struct s_GM_explosion;
@@ -209,16 +208,12 @@ class c_GNT_clnmain : public c_GNT_Players {
   void Msg_VehicleTest(const s_MSG_VehicleTest& m);
 
   c_GNT_main* owner = nullptr;
-  u32 client_id = 0;                     // from the server, 0 until the join succeeded
-  u32 admin = 0;                         // the server has accepted this client as administrator
-  std::unique_ptr<c_GNT_Tesmor> tesmor;  // physics objects as the server tells them
+  u32 admin = 0;  // the server has accepted this client as administrator
   s_GNT_LocalState local;
   s_GNT_LocalProfile profile;
   s_GNT_Results results;
   std::unique_ptr<c_GM_MP_ServerSettings> received_settings;  // mutators of the server
   std::unique_ptr<c_GNET_replay> replay;
-  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
-  int releasing = 0;  // its players go with the level: scripts do not hear that their tasks end
   u32 dropped_messages = 0;
   c_NET_Client* connection = nullptr;
 

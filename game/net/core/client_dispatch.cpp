@@ -4,18 +4,19 @@
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "game/core/running_game.h"
+#include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/all.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
+#include "game/players/classes.h"
 
 namespace {
 
@@ -29,9 +30,9 @@ C* Part();
     return object;         \
   }
 PART(c_GNT_clnmain, GNT_main.client.get())
-PART(c_GNT_Tesmor, GNT_main.client->tesmor.get())
-PART(c_GNT_main, &GNT_main)
-PART(c_GNT_Doors, GNT_main.doors.get())
+PART(c_GNT_Tesmor, &GNT_tesmor)
+PART(c_GNT_Ladders, &GNT_ladders)
+PART(c_GNT_Doors, &GNT_doors)
 PART(c_GM_MP_Airstrike, &GM_MP_main.airstrike)
 PART(c_GM_MP_Classes, &GM_MP_classes)
 PART(c_GM_MP_MapInfo, &GM_MP_map_info)

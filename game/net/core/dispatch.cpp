@@ -1,6 +1,8 @@
 #include "game/net/core/dispatch.h"
 
+#include "game/core/running_game.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 // A server knows a new player a moment before its own client does, and forgets one that leaves earlier.

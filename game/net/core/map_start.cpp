@@ -3,18 +3,18 @@
 
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
+#include "game/level/messages.h"
 #include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -68,13 +68,13 @@ void c_GNT_srvmain::SendGameState(u32 client) {
   GM_MP_map_info.SendObjectives(client);
   SendExistingPlayers(client);
   SendGlassState(client);
-  tesmor->SendList(client);
-  tesmor->SendStatus(client);
+  GNT_tesmor.SendList(client);
+  GNT_tesmor.SendStatus(client);
   GM_mwps.SendStartStatus(client);
   GM_vehicles.SendStartStatus(client);
   SendLadders(client);
   s_MSG_Doors door_list;
-  owner->doors->SaveNet(&door_list);
+  GNT_doors.SaveNet(&door_list);
   Send(to, SRV_DOORS_INIT, door_list);
   SendFullStates(client);
   GM_MP_main.airstrike.SendAll(client);
@@ -105,6 +105,6 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
 
 // From here on the client hears of everything that moves.
 void c_GNT_srvmain::SendObjectStates(s_GNT_SrvClient* client) {
-  tesmor->AddObserver(client);
+  GNT_tesmor.AddObserver(client);
   AddObserver(client);
 }

@@ -4,8 +4,10 @@
 #include "engine/core/profiler.h"
 #include "engine/files/folders.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
+#include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/dedicated_window.h"
@@ -19,7 +21,7 @@ enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
 
 c_GNT_main GNT_main;
 
-c_GNT_main::c_GNT_main() : doors(new c_GNT_Doors), stats(new c_GNT_GsStats) {}
+c_GNT_main::c_GNT_main() : stats(new c_GNT_GsStats) {}
 c_GNT_main::~c_GNT_main() = default;
 
 // A setting that no menu shows: developers write it into their server's file.
@@ -96,7 +98,7 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 1");
   stats->DoTick(dt);
   GNT_game.time += dt;
-  doors->Tick(dt);
+  GNT_doors.Tick(dt);
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 2");
   if (server) {
     server->DoTick(dt);
@@ -133,8 +135,8 @@ int c_GNT_main::Flush() {
 void c_GNT_main::Release() {
   stats->EndGame();
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
-  ReleaseLadders();
-  doors->Release();
+  GNT_ladders.Release();
+  GNT_doors.Release();
   if (client) client->Release();
   client.reset();
   if (server) server->Release();
@@ -142,23 +144,16 @@ void c_GNT_main::Release() {
   GNT_game = {};
   stats->Release();
   g_OPT_MpSettings.Get(0)->Release();
-  spectator_position = {}, spectator_direction = {0, 1, 0};
-  restart_pending = 0, script_inits = 0;
+  restart_pending = 0;
   error = GNT_ERR_NONE, error_detail = 0;
-  north = 0;
 }
 
 void c_GNT_main::ReleaseForNextMap() {
-  ReleaseLadders();
-  doors->Release();
+  GNT_ladders.Release();
+  GNT_doors.Release();
   if (client) client->ClearForNextMap();
   stats->OnNewMap();
   if (server) server->SaveRankDb();
-}
-
-void c_GNT_main::CleanVehicleLogs() {
-  COM_RemoveDirectory("dev\\logs\\vehsrv");
-  COM_RemoveDirectory("dev\\logs\\vehcln");
 }
 
 // ---- errors ----
@@ -170,7 +165,7 @@ u32 c_GNT_main::SetNetError(u32 code, u32 detail) {
 
 // ---- rules ----
 
-void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
+void c_GNT_main::UpdateNorth() { GNT_game.north = GAM_GetNorthAngle(); }
 
 s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
   c_GM_MP_ServerSettings* const settings = server   ? server->settings
@@ -178,6 +173,7 @@ s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
                                                     : nullptr;
   return settings ? settings->FindMutator(name) : nullptr;
 }
+bool GNT_HasMutator(const char* name) { return GNT_main.FindMutator(name); }
 
 int c_GNT_main::StartStatsGame() {
   if (!GNT_game.IsMpServer()) return 0;

@@ -12,12 +12,9 @@
 #include "game/net/core/server.h"
 
 class c_GM_MP_ServerSettings;
-class c_GNT_Doors;
 class c_GNT_GsStats;
 class c_SNDEXT_SectorPtr;
-struct c_BES_Ladder;
 struct s_GM_MP_Mutator;
-struct s_MSG_Ladders;
 
 enum e_GNT_TickFlag : u32 {
   GNT_TICK_NO_CONTROLS = 1,  // characters do not look at the controls
@@ -60,27 +57,15 @@ class c_GNT_main {
   // ---- the level ----
   void OnLevelStart(int from_save);  // after the level is built
   void PreloadClasses();
-  void ReleaseLadders();
-  c_BES_Ladder* FindLadder(const s_NOD* node);
-  void EnableLadder(c_BES_Ladder* ladder, int enabled, int announce);
-  void ReceiveLadders(const s_MSG_Ladders& m);
-  void ReceiveLadder(const s_MSG_Ladder& m);
-  float GetNorthAngle() const { return north; }
   void UpdateNorth();  // once the map's scene is loaded
-  void CleanVehicleLogs();
 
   // ---- rules ----
   s_GM_MP_Mutator* FindMutator(const char* name);
   int StartStatsGame();
-  void CountScriptInit() { script_inits++; }
 
   std::unique_ptr<c_GNT_srvmain> server;  // null when this process is none
   std::unique_ptr<c_GNT_clnmain> client;
-  std::vector<c_BES_Ladder*> ladders;  // null: this machine lacks it
-  std::unique_ptr<c_GNT_Doors> doors;  // never null
-  c_Vector3 spectator_position, spectator_direction{0, 1, 0};
-  u32 restart_pending = 0;  // from the notice of a restart to the restart
-  u32 script_inits = 0;
+  u32 restart_pending = 0;               // from the notice of a restart to the restart
   std::unique_ptr<c_GNT_GsStats> stats;  // never null
 
  private:
@@ -90,7 +75,6 @@ class c_GNT_main {
   void FindSpectatorCamera();
 
   u32 error = GNT_ERR_NONE, error_detail = 0;
-  float north = 0;
 };
 extern c_GNT_main GNT_main;
 

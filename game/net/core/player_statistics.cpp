@@ -9,7 +9,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 

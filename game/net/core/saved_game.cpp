@@ -3,6 +3,7 @@
 #include "engine/files/save_io.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/net/core/network_game.h"
 
 namespace {
@@ -76,7 +77,7 @@ void c_GNT_clnmain::Save() {
     Put(static_cast<u32>(p->character != nullptr));
     if (p->character) p->character->Save();
   }
-  Put(local_player ? local_player->id : 0, pending_join, client_id, next_local_id, unique_id);
+  Put(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
 }
 
 void c_GNT_clnmain::Load(const u8* data, u32* position) {

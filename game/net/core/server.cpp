@@ -12,21 +12,21 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/server_info.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/upload.h"
+#include "game/players/messages.h"
 
 constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
 constexpr s_NET_Params PARAMS{10000, 10000, 500};
 constexpr float PING_INTERVAL = 5;
 
-c_GNT_srvmain::c_GNT_srvmain() : tesmor(new c_GNT_Tesmor), listeners(new c_GNT_SrvListeners) {}
+c_GNT_srvmain::c_GNT_srvmain() : listeners(new c_GNT_SrvListeners) {}
 c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
 
 static u32 ConfiguredAddress() {
@@ -94,7 +94,7 @@ void c_GNT_srvmain::Release() {
   listeners.reset();
   GAM_dedicated_window.Close();
   drops.clear();
-  tesmor->ReleaseAll();
+  GNT_tesmor.ReleaseAll();
   while (!clients.empty()) RemoveClient(clients.front().get(), 0);
   ranks.SaveToSetting();
   ranks.Release();
@@ -107,7 +107,7 @@ void c_GNT_srvmain::Release() {
 
 void c_GNT_srvmain::SaveRankDb() {
   drops.clear();
-  tesmor->ReleaseAll();
+  GNT_tesmor.ReleaseAll();
   for (const auto& client : clients)
     while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
   ranks.SaveToSetting();
@@ -120,7 +120,7 @@ static bool AcceptsMessages() { return GAM_time.from_save || (!GAM_time.countdow
 
 void c_GNT_srvmain::DoTick(float dt) {
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
-  tesmor->ServerTick(dt);
+  GNT_tesmor.ServerTick(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
   for (const auto& client : clients) client->UpdateView();
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
@@ -271,7 +271,7 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
 
 void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
-  tesmor->RemoveObserver(client->id);
+  GNT_tesmor.RemoveObserver(client->id);
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
     if (player->replication) player->replication->RemoveObserver(client->id);
   });

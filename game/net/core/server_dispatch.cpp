@@ -8,9 +8,9 @@
 #include "engine/files/paths.h"
 #include "game/core/system/time.h"
 #include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/voting.h"
 
@@ -76,11 +76,11 @@ c_GNT_srvmain* Part() {
 }
 template <>
 c_GNT_Tesmor* Part() {
-  return GNT_main.server->tesmor.get();
+  return &GNT_tesmor;
 }
 template <>
 c_GNT_Doors* Part() {
-  return GNT_main.doors.get();
+  return &GNT_doors;
 }
 template <>
 c_GM_MP_Voting* Part() {

@@ -12,10 +12,10 @@
 #include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -160,7 +160,7 @@ void s_GNT_SrvPlayer::TickHeal(float dt) {
   const c_GNT_player* const player = FindPlayer(id);
   if (!player || !player->character || !player->character->Heal(static_cast<int>(heal.ends_coma))) return;
   GNT_main.server->Send(GNT_main.server->Others(), SRV_HEAL,
-                        s_MSG_Health{static_cast<u16>(id), player->character->health});
+                        s_MSG_Health{static_cast<u16>(id), player->character->health.Now()});
 }
 
 // ---- score ----

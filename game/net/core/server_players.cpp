@@ -8,8 +8,8 @@
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 
 constexpr u32 MAX_PLAYER_ID = 4095;
 

@@ -49,8 +49,8 @@ void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
-  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);          // he is dead, whoever did it
-  if (victim->health <= 0 && m.health > victim->health) return;  // a wound that his death has overtaken
+  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);                      // he is dead, whoever did it
+  if (victim->health.Now() <= 0 && m.health > victim->health.Now()) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
   c_GM_player* const killer = FindGMPlayer(m.killer);
@@ -69,8 +69,8 @@ void c_GNT_clnmain::Msg_DamageExt(const s_MSG_DamageExt& m) {
 void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
-  const bool was_down = character->health <= 0;
-  character->health = m.health;
+  const bool was_down = character->health.Now() <= 0;
+  character->health.Set(m.health);
   if (was_down) character->WakeFromComa();
 }
 

@@ -20,12 +20,12 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/records/players.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // ---- players come and go ----

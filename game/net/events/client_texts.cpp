@@ -6,18 +6,19 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/game_flow.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/chat_line.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/server_commands.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 
 constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
@@ -59,7 +60,7 @@ void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reaso
     const c_GNT_player* const p = GNT_players->FindPlayer(player);
     if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->GetName() : "", player);
     if (IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
-    if (client == GNT_main.client->client_id) GNT_main.SetNetError(r.error, 0);
+    if (client == GNT_game.client_id) GNT_main.SetNetError(r.error, 0);
     return;
   }
   GNT_DropMessage();
@@ -200,7 +201,7 @@ void c_GNT_clnmain::Msg_PressFire(const s_MSG_Short& m) {
 void c_GNT_clnmain::Msg_Ping(const s_MSG_Empty&) { Send(CLN_PINGANSWER); }
 void c_GNT_clnmain::Msg_PingAnswer(const s_MSG_Empty&) { GAM_CNS_OnServerPingAnswer(); }
 void c_GNT_clnmain::Msg_Pause(const s_MSG_Empty&) {}
-void c_GNT_clnmain::Msg_VehicleTest(const s_MSG_VehicleTest& m) { tesmor->TestVehicles(m); }
+void c_GNT_clnmain::Msg_VehicleTest(const s_MSG_VehicleTest& m) { GNT_tesmor.TestVehicles(m); }
 
 void c_GNT_clnmain::Msg_SetTimeout(const s_MSG_Number& m) {
   constexpr u32 shortest = 1000, longest = 600000;  // ms

@@ -89,7 +89,8 @@ void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
 }
 
 void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
-  if (c_GM_player* const character = FindCharacter(killer)) character->Kill(nullptr, 0, (character->TotalHP + 1) * 3);
+  if (c_GM_player* const character = FindCharacter(killer))
+    character->Kill(nullptr, 0, (character->health.Full() + 1) * 3);
   Send(s_GNT_To::All(), SRV_SYSTEM,
        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::PUNISHED, .player = victim, .killer = killer});
 }
@@ -122,7 +123,8 @@ static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player
     const s_GM_veh_seat* const seat = character ? character->link.GetSeat() : nullptr;
     return seat && seat->kind == SEAT_DRIVER ? "movvehdriver" : "movvehpassenger";
   }
-  const bool sprints = player && player->remote ? player->remote->running : character && character->sprintWeight > 0.5f;
+  const bool sprints =
+      player && player->remote ? player->remote->running : character && character->gait.sprinting > 0.5f;
   if (s.mode == PL_MODE_PRONE) return sprints ? "movpronesprint" : "movprone";
   if (s.stance == PL_STAND) return s.aim > 0.5f ? "movstandaim" : sprints ? "movstandsprint" : "movstand";
   return s.aim > 0.5f ? "movcrouchaim" : sprints ? "movcrouchsprint" : "movcrouch";

@@ -21,9 +21,11 @@
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/level/saved_nodes.h"
+#include "game/net/core/network_game.h"
 #include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
@@ -489,3 +491,5 @@ void c_GNET_replay::Draw() {
   draw(GetCameraText());
   if (!last_path.empty()) draw(Format(u"Saving: %S", last_path));
 }
+
+bool GNT_IsReplaying() { return GNT_main.client && GNT_main.client->replay->IsPlaying(); }

@@ -9,12 +9,12 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/rules/rules.h"
+#include "game/players/messages.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -96,7 +96,8 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
   if (GNT_game.IsMultiplayer() && character->IsHuman() &&
       g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0))
     return;
-  if (!(character->health > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE) return;
+  if (!(character->health.Now() > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE)
+    return;
   if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
   if (seat->GetOccupant() != character) return;
   Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
@@ -154,7 +155,8 @@ void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
   SendControlLock(m.patient, PL_BUSY_MOVE, seconds);
   if (!GNT_game.IsMultiplayer()) return;
   if (character->GetPhase() == e_GM_pl_phase::coma) return GM_MP_main.mode_script._Call_ComaHeal(m.healer, m.patient);
-  const float missing = character->TotalHP > 0 ? 100 - character->health * 100 / character->TotalHP : 0;
+  const float missing =
+      character->health.Full() > 0 ? 100 - character->health.Now() * 100 / character->health.Full() : 0;
   GM_MP_main.mode_script._Call_Heal(m.healer, m.patient, static_cast<u32>(std::clamp(missing, 0.f, 100.f)));
 }
 

@@ -7,15 +7,15 @@
 #include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
+#include "game/players/messages.h"
 
 // ---- players come and go ----
 
@@ -106,7 +106,7 @@ void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character) Hurt(character, nullptr, character->TotalHP * 0.21f, PL_DAMAGE_IMPACT);
+  if (character) Hurt(character, nullptr, character->health.Full() * 0.21f, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_FallDeath(u32 client, const s_MSG_Player& m) { KillPlayer(client, m.player); }
@@ -120,7 +120,8 @@ void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
 
 void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->TotalHP + 1);
+  if (character && character->GetPhase() == e_GM_pl_phase::coma)
+    character->Kill(nullptr, 0, character->health.Full() + 1);
 }
 
 void c_GNT_srvmain::SendControlLock(u32 player, u32 kind, float seconds) {

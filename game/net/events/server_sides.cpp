@@ -6,10 +6,10 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 
 static u32 GetSlotWeapons(u32 class_index) {
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);

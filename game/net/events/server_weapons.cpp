@@ -5,9 +5,9 @@
 #include "engine/script/handles.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
+#include "game/level/messages.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -41,7 +41,7 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
       if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
     return COM_message(
         "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s",
-        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health, carried + "end");
+        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health.Now(), carried + "end");
   }
   Send(OthersThan(client), SRV_WEAPRELOAD, m);
   if (!IsLocalClient(client)) weapon->StartReload3pv();

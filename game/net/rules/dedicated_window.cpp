@@ -13,8 +13,8 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/players/who_plays.h"
@@ -293,13 +293,11 @@ std::string c_GAM_DedicatedWindow::GetRates() {
 
 std::string c_GAM_DedicatedWindow::GetCounts() const {
   const s_GNT_PlayerCount players = GNT_players->CountPlayers();
-  const c_GNT_Tesmor* const tesmor = GNT_main.server ? GNT_main.server->tesmor.get() : nullptr;
   return FMT_Text(
       "Clients: %d\nPlayers: %d  Resp: %d  Alive: %d\nSpectators: %d\nSynchTesmors: %d  Actives: %d\nItems: %d\n"
       "Vehicles: %d\nMwps: %d",
       CountRemoteClients(), players.players, players.in_play, players.alive, players.spectators,
-      tesmor ? tesmor->objects.size() : 0, tesmor ? tesmor->active.size() : 0, GM_items.Count(), GM_vehicles.Count(),
-      GM_mwps.Count());
+      GNT_tesmor.objects.size(), GNT_tesmor.active.size(), GM_items.Count(), GM_vehicles.Count(), GM_mwps.Count());
 }
 
 std::string c_GAM_DedicatedWindow::GetMapText() const {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/core/profiler.h"
 #include "engine/core/text_helpers.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
@@ -10,7 +11,6 @@
 #include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/respawn_groups.h"
@@ -18,8 +18,8 @@
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
-#include "engine/core/profiler.h"
 
 namespace {
 

@@ -368,3 +368,19 @@ void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* sett
     setting->changed = !stream.failed;  // tells the caller which ones came
   }
 }
+
+// Without ranks a server may allow fewer of a class.
+void GM_MP_LimitClasses() {
+  if (GM_rules.rank_points) return;
+  const s_GM_MP_Mutator* const mutator = GNT_main.FindMutator("classlimit");
+  if (!mutator) return;
+  for (const char* const name : {"Engineer", "Medic", "Machinegunner", "Marine", "Radioman", "Sniper", "Commando"}) {
+    std::string setting = FMT_Text("classlimit.%s", name);
+    COM_TXT_ConvertToSmallCaseString(setting.data());
+    t_OPT_Value values[8];
+    if (!mutator->settings.GetValues(setting.c_str(), values)) continue;
+    for (const char* const side : {"US", "VC"})
+      if (s_GM_MP_Class* const c = GM_MP_classes.FindClass(FMT_Text("%s %s", side, name).c_str()))
+        c->limit = std::min(values[0].u, 255u);
+  }
+}

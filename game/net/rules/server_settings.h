@@ -95,3 +95,5 @@ struct s_GM_MP_NextMap {
   c_GM_MP_ServerSettings* settings = nullptr;
   void Release() { delete settings, settings = nullptr; }
 };
+
+void GM_MP_LimitClasses();  // once they are loaded

@@ -240,7 +240,7 @@ void SC_P_Ai_GiveAmmo(c_GNT_player* player, c_GNT_player* receiver) {
 u32 SC_P_Ai_GetSpecTask(c_GNT_player* player) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
   if (!ai) return 0;
-  switch (ai->specTask) {
+  switch (ai->errand.task) {
     case AI_TASK_NONE:
       return 0;
     case AI_TASK_HEAL:

@@ -14,12 +14,12 @@
 #include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/path.h"
@@ -50,6 +50,7 @@ void SC_MP_Classes_Init(const char* file) {
   const std::string path = SC_Path(file);
   if (GNT_game.IsServer()) GNT_main.server->ranks.SetClasses(path.c_str());
   GM_MP_classes.LoadClasses(path.c_str());
+  GM_MP_LimitClasses();
 }
 void SC_MP_Class_SetLimit(const char* name, u32 limit) {
   s_GM_MP_Class* const found = Server() && name ? GM_MP_classes.FindClass(name) : nullptr;
@@ -215,7 +216,7 @@ void SC_MP_Synch_SendChanges(u32 id, int flag) {
 
 void SC_MP_GetUniqueId(u32* client, u32* number) {
   if (!GNT_game.IsRunning()) return;
-  if (client) *client = GNT_main.client->client_id;
+  if (client) *client = GNT_game.client_id;
   if (number) *number = GNT_main.client->NewUniqueId();
 }
 

@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"

@@ -154,7 +154,7 @@ void SC_P_MakeDamage(c_GNT_player* player, float amount) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character || GNT_game.IsMultiplayer()) return;
   s_GM_pl_hit hit;
-  hit.damage = character->damageTakenMult > 0.001f ? amount / character->damageTakenMult : amount;
+  hit.damage = character->health.GetTakenFactor() > 0.001f ? amount / character->health.GetTakenFactor() : amount;
   character->ApplyDamage(&hit, PL_DAMAGE_FORCED);
 }
 
@@ -271,7 +271,7 @@ int SC_P_CanSeePos(c_GNT_player* player, const c_Vector3* point, float range, u3
 void SC_PC_MakeViewShake(float strength) {
   c_GM_player* const character = GM_LocalCharacter();
   const float size = 0.15f * strength;
-  if (character) character->viewShake.Start({size, size, size}, (strength + 1) * 0.2f, 0.02f);
+  if (character) character->view.shake.Start({size, size, size}, (strength + 1) * 0.2f, 0.02f);
 }
 
 s_NOD* SC_PC_IsWatchingVehicle(float* distance) {

@@ -10,8 +10,8 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
-#include "game/net/core/network_game.h"
 #include "game/players/objects.h"
+#include "game/players/referee.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"
@@ -131,11 +131,11 @@ void SC_WEAP_SendMpChange(c_weap* weapon, u32 value) {
 }
 
 void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
-  if (!weapon || !weapon->owner || !GNT_game.IsMpServer() || !GNT_main.stats) return;
+  if (!weapon || !weapon->owner || !GNT_game.IsMpServer()) return;
   const u32 player = weapon->owner->GetNetID();
-  const char* const key = weapon->owner->aimWeight < 0.5f ? "shotsw%d" : "shotswa%d";
-  GNT_main.stats->QueuePlayerStat(player, "shots", 1, 0);
-  GNT_main.stats->QueuePlayerStat(player, FMT_Text(key, weapon->type->id).c_str(), 1, 0);
+  const char* const key = weapon->owner->aim.weight < 0.5f ? "shotsw%d" : "shotswa%d";
+  GNT_CountFor(player, "shots", 0);
+  GNT_CountFor(player, FMT_Text(key, weapon->type->id).c_str(), 0);
 }
 
 void SC_WEAP_MWP_GetInfo(c_weap* weapon, s_SC_MwpInfo* out) {

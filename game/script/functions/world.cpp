@@ -16,12 +16,12 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/level/ground_effects.h"
+#include "game/level/ladders.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
 #include "game/level/physics/doors.h"
 #include "game/level/player_detectors.h"
 #include "game/level/preloaded_models.h"
-#include "game/net/core/network_game.h"
 #include "game/scene/lighting.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
@@ -137,10 +137,10 @@ void SC_Emitor_Remove(u32 id) { COM_ScrEmitor_Remove(id); }
 // ---- ladders and doors ----
 
 void SC_Ladder_Enable(s_NOD* ladder, int enable) {
-  if (c_BES_Ladder* listed = GNT_main.FindLadder(ladder)) GNT_main.EnableLadder(listed, enable, 1);
+  if (c_BES_Ladder* listed = GNT_ladders.FindLadder(ladder)) GNT_ladders.EnableLadder(listed, enable, 1);
 }
 
-static c_GNT_Door* FindDoor(const s_NOD* nod) { return GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr; }
+static c_GNT_Door* FindDoor(const s_NOD* nod) { return GNT_doors.FindDoor(nod); }
 
 void SC_Door_SetState(s_NOD* door, u32 state) {
   c_GNT_Door* const found = FindDoor(door);

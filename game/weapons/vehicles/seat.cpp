@@ -90,7 +90,7 @@ void s_GM_veh_seat::GetExitNodePos(c_Vector3* out) const { *out = GM_PartPos(exi
 void s_GM_veh_seat::GetCameraVectors(const c_GM_player* character, c_Vector3* pos, c_Vector3* forward, c_Vector3* up,
                                      int shake, float yaw, float pitch) const {
   c_Vector3 offset;
-  if (shake) character->viewShake.GetOffset(&offset);
+  if (shake) character->view.shake.GetOffset(&offset);
   c_Matrix look;
   GAM_MAT_FromEuler(&look, offset.z + character->link.pitch + pitch, 0, offset.x + character->link.yaw + yaw);
   look.MulAssign(GM_PartMatrix(aim));

@@ -15,9 +15,8 @@
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/physics/line_collide.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/rules/classes.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/classes.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/moving_parts.h"
@@ -124,9 +123,7 @@ void c_GM_vehicle::AddPhysics(const s_SC_Vehicle_Wheel* given, u32 count) {
 }
 
 c_GNT_TesmorObj* c_GM_vehicle::FindNetObject() const {
-  if (!GNT_game.IsMultiplayer() || !root) return nullptr;
-  if (GNT_game.IsServer()) return GNT_main.server->tesmor->FindByNod(root);
-  return GNT_main.client ? GNT_main.client->tesmor->FindByNod(root) : nullptr;
+  return GNT_game.IsMultiplayer() && root ? GNT_tesmor.FindByNod(root) : nullptr;
 }
 
 // While it is not linked the server takes it for a plain object, which puts it among those that clients follow.
@@ -135,7 +132,7 @@ void c_GM_vehicle::LinkNetObject() {
   if (!object) return;
   if (GNT_game.IsServer()) {
     object->SetVehicle(nullptr);
-    if (!(object->flags & TESMOR_DYNAMIC)) GNT_main.server->tesmor->MarkChanged(root);
+    if (!(object->flags & TESMOR_DYNAMIC)) GNT_tesmor.MarkChanged(root);
     if (!COM_Tesmor_IsSleeping(root)) SetPhysicsSync();
   }
   object->SetVehicle(this);
@@ -157,7 +154,7 @@ void c_GM_vehicle::SetHealth(float value) {
 
 void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
   c_GM_player* const victim = seats[seat].occupant;
-  if (victim && GNT_game.IsServer()) victim->Kill(killer, weapon, 3 * victim->TotalHP);
+  if (victim && GNT_game.IsServer()) victim->Kill(killer, weapon, 3 * victim->health.Full());
 }
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {

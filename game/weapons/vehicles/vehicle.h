@@ -10,7 +10,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/physics/vehicles.h"
 #include "game/core/in_use.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/vehicles/drive.h"
 #include "game/weapons/vehicles/seat.h"
 

@@ -8,10 +8,9 @@
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
+#include "game/level/messages.h"
 #include "game/level/save_io.h"
-#include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
 #include "game/players/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
@@ -192,7 +191,7 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
 // ---- saved games ----
 
 void c_GM_vehicle_list::Save() const {
-  s_SAV_Writer{}.Count(vehicles, 0);
+  s_SAV_NodWriter{}.Size(vehicles, 0);
   for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
 }
 

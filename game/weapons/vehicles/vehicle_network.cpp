@@ -5,8 +5,8 @@
 #include "game/characters/record/input.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

@@ -23,7 +23,7 @@ class c_Course : public c_PlayedGame {
   // Standing there, rested and at ease; heading 0 looks north.
   void Put(const c_Vector3& at, float heading = 0) {
     const u32 stance = PL_STAND;
-    Me().stanceWanted = PL_STAND, Me().pitch = 0, Me().stamina = Me().staminaMax;
+    Me().stance.wanted = PL_STAND, Me().view.pitch = 0, Me().stamina.Refill();
     Me().SetPos_FromScript(&at, &stance, &heading, 0);
     Seconds(0.6f);
   }

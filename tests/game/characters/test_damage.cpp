@@ -21,7 +21,7 @@ class Damage : public c_Course {
   static void Hit(c_GM_player* victim, float share, u32 part = PL_PART_BODY, float force = 0) {
     s_GM_pl_hit hit;
     hit.dir = {1, 0, 0}, hit.part = part, hit.force = force;
-    hit.damage = share * victim->TotalHP / victim->partMult[part];
+    hit.damage = share * victim->health.Full() / victim->health.GetPartFactor(part);
     victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   }
 };
@@ -53,17 +53,17 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
     EXPECT_EQ(him->GetPhase(), c.after);
     EXPECT_EQ(him->Heal(1), c.after != dead);
     Frames(2);
-    EXPECT_EQ(him->health == him->TotalHP, c.after != dead);
+    EXPECT_EQ(him->health.Now() == him->health.Full(), c.after != dead);
   }
 }
 
 TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
   for (const auto& [difficulty, stays] : {std::pair{0u, 0.0f}, {1u, 0.05f}, {2u, 0.125f}}) {
     GM_rules.difficulty = difficulty;
-    Me().health = Me().TotalHP, Me().keptDamage = 0;
+    Me().health.Restore();
     Hit(&Me(), 0.5f);
     ASSERT_TRUE(Me().Heal(0));
-    EXPECT_NEAR(1 - Me().health / Me().TotalHP, stays, 0.01f) << "difficulty " << difficulty;
+    EXPECT_NEAR(1 - Me().health.Share(), stays, 0.01f) << "difficulty " << difficulty;
   }
 }
 
@@ -109,11 +109,11 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   s_GM_explosion blast;
   blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200;
   exposed->ApplyExplosion(&blast), shielded->ApplyExplosion(&blast);
-  EXPECT_EQ(shielded->health, shielded->TotalHP);
+  EXPECT_EQ(shielded->health.Now(), shielded->health.Full());
   ASSERT_EQ(exposed->GetPhase(), e_GM_pl_phase::dead);
 
   const u32 id = exposed->GetNetID();
-  ASSERT_TRUE(Until([&] { return exposed->skel->skelet->flags & SKE_SETTLED; }, 15));
+  ASSERT_TRUE(Until([&] { return exposed->model.skel->skelet->flags & SKE_SETTLED; }, 15));
   c_Vector3 lies, later;
   exposed->GetWorldHipsPos(&lies);
   EXPECT_NEAR(lies.z, 0.2f, 0.2f);
@@ -135,7 +135,7 @@ TEST_F(Damage, ARagdollKeepsItsLimbsWhileItFalls) {
   ASSERT_TRUE(him);
   him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
   Hit(him, 1.2f, PL_PART_BODY, 200);
-  const c_Matrix* const bones = him->skel->skelet->world;
+  const c_Matrix* const bones = him->model.skel->skelet->world;
   const auto foot_from_calf = [&] {
     c_Matrix inverse;
     c_Vector3 place;
@@ -171,7 +171,7 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
       Seconds(2);
       float farthest = 0;
       for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
-        farthest = std::max(farthest, him->skel->skelet->world[bone].Row(3).x);
+        farthest = std::max(farthest, him->model.skel->skelet->world[bone].Row(3).x);
       EXPECT_LT(farthest, wall + 0.05f) << fall.what << ", heading " << heading;
       him->gntPlayer->Derespawn();
     }
@@ -183,9 +183,9 @@ TEST_F(Damage, ARagdollInAPassageTurnsAlongIt) {
   ASSERT_TRUE(him);
   him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
   him->Kill(nullptr, 0, 1000);  // he falls on his face, across it
-  ASSERT_TRUE(Until([&] { return him->skel->skelet->flags & SKE_SETTLED; }));
+  ASSERT_TRUE(Until([&] { return him->model.skel->skelet->flags & SKE_SETTLED; }));
   for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
-    EXPECT_NEAR(him->skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
+    EXPECT_NEAR(him->model.skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
 }
 
 // A server without clients: its own characters of two teams.
@@ -201,9 +201,9 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
   const auto harm = [&](c_GM_player* attacker) {
     s_GM_pl_hit hit;
     hit.attacker = attacker, hit.damage = 10;
-    victim->health = victim->TotalHP;
+    victim->health.Restore();
     victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-    return victim->TotalHP - victim->health;
+    return victim->health.Full() - victim->health.Now();
   };
   EXPECT_EQ(harm(enemy), 0) << "who has just entered can't be hurt";
   Seconds(2);

@@ -48,7 +48,7 @@ TEST_F(BadFiles, AreToldAndTheLevelGoesOn) {
     EXPECT_NE(Messages().find(c.message), std::string::npos);
     ASSERT_EQ(other != nullptr, c.made);
     if (!other) continue;
-    EXPECT_EQ(other->health, 100);
+    EXPECT_EQ(other->health.Now(), 100);
     Put({x, -3, 0});
     s_GM_pl_hit hit;
     hit.damage = 500, hit.force = 600, hit.dir = {0, 1, 0};

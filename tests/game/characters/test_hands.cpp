@@ -16,12 +16,12 @@ TEST_F(Hands, AWeaponThatAWallBlockedIsFreeAgainAfterCrawlingAway) {
   Hold("W", 3);
   Do("button 2 1");
   Seconds(0.8f);
-  ASSERT_TRUE(Me().gunBlocked);
+  ASSERT_TRUE(Me().gunBlock.IsBlocked());
   Hold("S", 4);
   Do("button 2 1");
   Seconds(0.8f);
-  EXPECT_FALSE(Me().gunBlocked);
-  EXPECT_EQ(Me().aimWeight, 1);
+  EXPECT_FALSE(Me().gunBlock.IsBlocked());
+  EXPECT_EQ(Me().aim.weight, 1);
 }
 
 TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
@@ -30,7 +30,7 @@ TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
   ASSERT_TRUE(Me().DropWeapon(0));
   Seconds(3);
   ASSERT_FALSE(Me().HasWeapon(RIFLE));
-  for (Me().pitch = 0.3f; !GM_hud.actionHint.shown && Me().pitch < 1.3f; Me().pitch += 0.05f) Frames(1);
+  for (Me().view.pitch = 0.3f; !GM_hud.actionHint.shown && Me().view.pitch < 1.3f; Me().view.pitch += 0.05f) Frames(1);
   Hold("F", 0.1f);
   Seconds(2);
   ASSERT_EQ(Held(), RIFLE);

@@ -86,7 +86,7 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   Frames(2);
   EXPECT_TRUE(Drawn("vysec"));
-  EXPECT_LT(Me().speedFactor, 0.8f);
+  EXPECT_LT(Me().stun.speedFactor, 0.8f);
 
   const u32 id = Me().GetNetID();
   Me().Kill(nullptr, 0, 1000);

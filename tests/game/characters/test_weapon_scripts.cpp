@@ -77,7 +77,7 @@ TEST_F(WeaponScripts, AFittedBayonetShowsStabsAndStaysOnTheDroppedRifle) {
   Seconds(1.5f);
   EXPECT_TRUE(HasBayonet(Held().type->fpv_display) && HasBayonet(Held().model));
 
-  Me().pitch = 0.25f;
+  Me().view.pitch = 0.25f;
   Do("button 1 0.05");
   Seconds(0.7f);
   EXPECT_EQ(other->GetPhase(), e_GM_pl_phase::dead);

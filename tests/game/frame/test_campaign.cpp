@@ -130,7 +130,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
       ASSERT_TRUE(man);
       s_GM_pl_hit hit;
       hit.attacker = GM_LocalCharacter(), hit.part = PL_PART_LEG;
-      hit.damage = wound * man->TotalHP;
+      hit.damage = wound * man->health.Full();
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }
     EXPECT_EQ(GM_manager.end_type, c.end) << c.what;

@@ -2,6 +2,7 @@
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
 #include "game/frame/frame.h"
@@ -78,7 +79,7 @@ TEST_F(Settings, AClientReachesNothingThatBelongsToThisMachine) {
   ASSERT_TRUE(StartLevel());
   const float effects = Effects(), sensitivity = GAM_controls.mouse_sens;
   for (const char* line : {"opt.gfx.effects 0.125", "opt.ctrl.mousesens 7"})
-    CNS_AddCmdTxt(line, GNT_main.client->client_id, "[x]=> ");
+    CNS_AddCmdTxt(line, GNT_game.client_id, "[x]=> ");
   Frames(1);
   EXPECT_EQ(Effects(), effects);
   EXPECT_EQ(GAM_controls.mouse_sens, sensitivity);

@@ -2,9 +2,9 @@
 
 #include "game/core/system/config_tree.h"
 #include "game/core/system/errors.h"
-#include "game/core/system/files.h"
-#include "game/core/system/list.h"
 #include "game/core/system/memory.h"
+#include "game/core/system/offered/files.h"
+#include "game/core/system/offered/list.h"
 #include "game/core/system/strings.h"
 #include "game/core/system/threads.h"
 #include "tests/temporary_game.h"

@@ -6,8 +6,8 @@
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "tests/game/menus/menus.h"
 

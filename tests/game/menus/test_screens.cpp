@@ -187,10 +187,10 @@ TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
   ASSERT_TRUE(StartLevel());
   c_GM_player& me = *GNT_players->local_character;
   const auto look = [&] {
-    me.yaw = me.pitch = 0;
+    me.view.yaw = me.view.pitch = 0;
     Frames(2);
     TST_Look(20, 20), Frames(3);
-    return c_Vector3(me.yaw, me.pitch, 0);
+    return c_Vector3(me.view.yaw, me.view.pitch, 0);
   };
   const auto shows_speech = [&] {
     s_SC_SpeechAdd line;

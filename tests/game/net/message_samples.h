@@ -11,7 +11,7 @@
 
 typedef std::vector<u8> t_Bytes;
 
-inline c_GNT_Tesmor& Objects() { return GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor; }
+inline c_GNT_Tesmor& Objects() { return GNT_tesmor; }
 
 struct s_Names {
   u16 ann, ben, weapon;

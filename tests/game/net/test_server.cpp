@@ -5,9 +5,9 @@
 #include "engine/console/console.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "tests/temporary_game.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "game/characters/player.h"
 #include "game/frame/saved_game.h"
+#include "game/level/physics/doors.h"
 #include "game/level/save_game.h"
 #include "game/players/who_plays.h"
 #include "tests/game/scene/yard.h"
@@ -41,7 +42,7 @@ class SaveGames : public c_Yard {
     EXPECT_NEAR(second.door, first.door, 0.02f);
     for (int i = 0; i < 3; i++) EXPECT_NEAR(second.ticks[i], first.ticks[i], 1) << i;
     EXPECT_EQ(Fragments(), "-HHHHHHH");
-    EXPECT_EQ(GNT_main.doors->FindDoor(Body("door")), &Door());
+    EXPECT_EQ(GNT_doors.FindDoor(Body("door")), &Door());
   }
   static size_t BlockAt(const t_Bytes& bytes, u32 id) {
     size_t at = FIRST_BLOCK;

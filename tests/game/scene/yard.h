@@ -31,7 +31,7 @@ class c_Yard : public c_PlayedGame {
 
   static s_NOD* Entity(const char* name) { return BES_GetNodEntity(ED_ent_list.root_nod, name); }
   static s_NOD* Body(const char* entity) { return Entity(entity)->children.at(0); }
-  static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }
+  static c_GNT_Door& Door() { return GNT_doors.doors.at(0); }
 
   static s_Tesmor_obj_state State(s_NOD* nod) {
     s_Tesmor_obj_state state;

@@ -51,7 +51,7 @@ class c_Range : public c_PlayedGame {
       c_Vector3 eye;
       Me().GetWorldViewPos(&eye);
       const c_Vector3 way = point - eye;
-      Me().yaw = std::atan2(way.x, way.y), Me().pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
+      Me().view.yaw = std::atan2(way.x, way.y), Me().view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
       Frames(3);
     }
   }

@@ -13,12 +13,12 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   const s_GM_pl_ai_shooting& shot = ai.battle.shooting;
   c_GM_player* const enemy = Target(BLUE, OPEN_GROUND);
   const c_Vector3 muzzle = enemy->ai->GetEye();
-  const auto is_hidden = [&] { return soldier->GetVisibility(muzzle, nullptr, nullptr, soldier->stance, 0) == 0; };
+  const auto is_hidden = [&] { return soldier->GetVisibility(muzzle, nullptr, nullptr, soldier->stance.now, 0) == 0; };
   ai.situation.UpdateEnemy(enemy->gntPlayer);
   ASSERT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && is_hidden(); }));
   EXPECT_TRUE(ai.move.hideout->Line());
 
-  enemy->health = enemy->TotalHP;
+  enemy->health.Restore();
   ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.firePhase == AI_FIRE_PAUSE; }, 20));
   EXPECT_FALSE(is_hidden());
   const c_Vector3 way = (AI_Raised(soldier->pos, 1.3f) - muzzle) * 2;
@@ -104,7 +104,7 @@ TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {
   GM_level.SetSideAlly(0, RED, 1);
   c_GM_player* const human = GM_LocalCharacter();
   human->gntPlayer->info.flags |= GNT_INFO_WATCHED;
-  human->health = human->TotalHP = 1e5f;
+  human->health.SetFull(1e5f), human->health.Restore();
   human->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
   c_GM_pl_ai& ai = *Soldier(RED, {11, -46, 0}, WEST)->ai;
   ai.props.coverSearchMax = 0;

@@ -35,7 +35,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
   c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
   lies->ai->scriptModeProps.stance = PL_PRONE;
-  ASSERT_TRUE(Until([&] { return lies->stance == PL_PRONE && !lies->stanceChange; }));
+  ASSERT_TRUE(Until([&] { return lies->stance.now == PL_PRONE && !lies->stance.change; }));
   c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
   guard->ai->SetScriptMode(1);
   ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
@@ -56,7 +56,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;
-  ai.wantStance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
+  ai.wish.stance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, OPEN_GROUND);
   Seconds(1);
   ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));
@@ -64,8 +64,8 @@ TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   const s_GM_pl_ai_watchplace& place = ai.watchPlaces.places[0];
   ASSERT_TRUE(Until([&] { return place.kind == AI_PLACE_CHECK; }, 1));
   Seconds(0.5f);
-  EXPECT_EQ(guard->stance, PL_CROUCH);
-  EXPECT_TRUE(Until([&] { return place.kind == AI_PLACE_LOOK && guard->stance == PL_STAND; }, 4));
+  EXPECT_EQ(guard->stance.now, PL_CROUCH);
+  EXPECT_TRUE(Until([&] { return place.kind == AI_PLACE_LOOK && guard->stance.now == PL_STAND; }, 4));
   EXPECT_TRUE(Until([&] { return !ai.watchPlaces.places.count; }, 4));
 }
 
@@ -98,7 +98,7 @@ TEST_F(Village, TheHumanWhoBumpsIntoASoldierIsLookedAtAndKnownWhenHostile) {
     c_GM_player* const soldier = Soldier(RED, start + c_Vector3{0.2f, 1.5f, 0}, NORTH, AI_PROP_NO_SIGHT | AI_PROP_DEAF);
     human->SetPos_FromScript(&start, nullptr, nullptr, 0);
     Do("key W 0.8");
-    EXPECT_TRUE(Until([&] { return std::fabs(COM_hlp_GetAnglesDiff(soldier->yaw, NORTH)) > 0.5f; }, 2)) << hostile;
+    EXPECT_TRUE(Until([&] { return std::fabs(COM_hlp_GetAnglesDiff(soldier->view.yaw, NORTH)) > 0.5f; }, 2)) << hostile;
     EXPECT_EQ(Knows(soldier, human), hostile);
     Seconds(0.8f);
   }
@@ -130,5 +130,5 @@ TEST_F(Village, AnIdleSoldierGlancesAtThePointOfInterestNearHim) {
   };
   EXPECT_GT(glances_at_flag(near->ai), 30u);
   EXPECT_EQ(glances_at_flag(far->ai), 0u);
-  EXPECT_TRUE(Until([&] { return near->ai->peace.glanceTimer = 0, Faces(near, flag) && near->pitch < -0.2f; }));
+  EXPECT_TRUE(Until([&] { return near->ai->peace.glanceTimer = 0, Faces(near, flag) && near->view.pitch < -0.2f; }));
 }

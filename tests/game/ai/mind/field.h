@@ -48,7 +48,7 @@ class c_Field : public c_PlayedGame {
   }
 
   static bool Knows(const c_GM_player* who, const c_GM_player* whom) { return who->ai->situation.FindEntry(whom); }
-  static bool IsHurt(const c_GM_player* who) { return who->health < who->TotalHP; }
+  static bool IsHurt(const c_GM_player* who) { return who->health.Now() < who->health.Full(); }
   static bool IsDead(const c_GM_player* who) { return who->GetPhase() == e_GM_pl_phase::dead; }
   static void Send(c_GM_player* who, c_Vector3 to, float radius = 1) {
     const s_SC_P_Ai_MainTask task{.id = 7, .pos = to, .radius = radius, .percent = 100};

@@ -70,8 +70,8 @@ TEST_F(Field, HoldsFireInStealthAndPastAFriendThenKillsOneEnemyAfterTheOther) {
   const c_GM_player* const second = Dummy(BLUE, {7, -12, 0});
   EXPECT_TRUE(Until([&] { return IsDead(first) && IsDead(second); }, 40));
   EXPECT_TRUE(Until([&] { return shooter->ai->mode == AI_PEACE; }, 20));
-  EXPECT_TRUE(Until([&] { return shooter->ai->specTask == AI_TASK_SEARCH_BODY; }, 20));
-  EXPECT_TRUE(Until([&] { return shooter->ai->specStage == AI_STAGE_PREPARING; }, 20));
+  EXPECT_TRUE(Until([&] { return shooter->ai->errand.task == AI_TASK_SEARCH_BODY; }, 20));
+  EXPECT_TRUE(Until([&] { return shooter->ai->errand.stage == AI_STAGE_PREPARING; }, 20));
 }
 
 TEST_F(Field, TakesCoverAtACornerPeeksAroundItAndHits) {
@@ -153,7 +153,7 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
   }
 
   ai.steadiness = {0, k_two_pi - 0.01f};
-  ai.player->yaw = 0.01f;
+  ai.player->view.yaw = 0.01f;
   ai.steadiness.DoTick(ai, 0);
   EXPECT_LT(ai.steadiness.value, ai.props.unsteadyFire);  // it has turned across north, not all the way round
 }

@@ -14,7 +14,7 @@ class SameGame : public Drill {
     Wait(6);
     std::vector<float> state{GAM_FRand()};
     GNT_players->ForEachGMPlayer([&](const c_GM_player* who) {
-      state.insert(state.end(), {who->pos.x, who->pos.y, who->yaw, who->health});
+      state.insert(state.end(), {who->pos.x, who->pos.y, who->view.yaw, who->health.Now()});
     });
     return state;
   }

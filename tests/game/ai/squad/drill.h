@@ -41,7 +41,7 @@ class Drill : public c_Field {
     c_GM_player& me = Person("player");
     c_Vector3 eye;
     me.GetWorldViewPos(&eye);
-    me.yaw = me.bodyYaw = me.legYaw = AI_Heading(point - eye), me.pitch = AI_Pitch(point - eye);
+    me.view.yaw = me.gait.bodyYaw = me.gait.legYaw = AI_Heading(point - eye), me.view.pitch = AI_Pitch(point - eye);
   }
 
   static void Hold(u32 control, int down) {

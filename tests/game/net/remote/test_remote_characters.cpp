@@ -13,7 +13,7 @@ struct s_Look {
 
 s_Look LookAt(u32 id) {
   c_GM_player& p = *Character(id);
-  s_Look look{p.pos, {}, {}, {}, p.colData->bound.center, p.anims.GetCurrentAnimId()};
+  s_Look look{p.pos, {}, {}, {}, p.collision.shape->bound.center, p.anims.GetCurrentAnimId()};
   p.GetWorldHeadPos(&look.head), p.GetWorldBonePos(SKE_R_HAND, &look.hand), p.GetWorldViewPos(&look.eye);
   for (c_Vector3* place : {&look.head, &look.hand, &look.eye, &look.obstacle}) *place -= p.pos;
   return look;

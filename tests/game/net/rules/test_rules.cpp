@@ -199,7 +199,7 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   ben.Do([] { Ask(1, red_radioman); });
   Await(ben, "his character", [b = ben.id] { return IsAlive(b); });
   ben.Do([] { Own()->character->SelectWeaponOfType(radio, 0); });
-  const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->pitch = pitch; }), Play(30); };
+  const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->view.pitch = pitch; }), Play(30); };
   const auto press = [&](int button) {
     for (const int down : {1, 0}) ben.Do([=] { INP_HostButton(button, down); }), Play(3);
     return ben.Do([] { return Own()->character->radioCall.state; });

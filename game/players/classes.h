@@ -95,6 +95,5 @@ class c_GM_MP_Classes {
  private:
   void ReleaseSides();
   void ReleaseClasses();
-  void LimitByMutator();
 };
 extern c_GM_MP_Classes GM_MP_classes;

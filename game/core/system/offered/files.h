@@ -1,4 +1,5 @@
-// Files and folders of the game by plain handles and error codes.
+// Files and folders of the game by plain handles and error codes. Like all in this folder it is there for others: the
+// game itself calls none of it.
 #pragma once
 
 #include "game/core/system/errors.h"

@@ -7,10 +7,10 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
-#include "game/net/core/dispatch.h"
+#include "game/core/messages/sending.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -105,7 +105,7 @@ void s_GNT_TesmorObserver::SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* o
   const int watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
   s_GNT_TesmorObjState state;
   if (object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched))
-    GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
 }
 
 // Objects joined by hinges travel together, under the frame number of the one that moves the shortest.
@@ -119,7 +119,7 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
   c_GNT_FixedList<s_Member, HINGED> members;
   i32 first_frame = 0x0FFFFFFF;
   for (u32 i = 0; i < count; i++) {
-    c_GNT_TesmorObj* const object = GNT_main.server->tesmor->FindActiveByNod(nodes[i]);
+    c_GNT_TesmorObj* const object = GNT_tesmor.FindActiveByNod(nodes[i]);
     s_GNT_TesmorObserver* const observer = object ? object->FindObserver(receiver) : nullptr;
     if (!observer) continue;
     members.push_back({object, observer});
@@ -135,8 +135,7 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
       m->observer->rest_sent = m->object->IsAtRest();
     }
     group.number = ++number;
-    if (!group.states.empty())
-      GNT_main.server->Send(s_GNT_To::Client(receiver), SRV_TESMOROBJLISTSTATUS, group, delivery);
+    if (!group.states.empty()) GNT_SendToClients(s_GNT_To::Client(receiver), SRV_TESMOROBJLISTSTATUS, group, delivery);
   }
 }
 
@@ -258,7 +257,7 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
 void c_GNT_Tesmor::SendList(u32 client) {
   s_MSG_Objects list;
   for (const auto& o : objects) o->WriteEntry(&list.entries.emplace_back());
-  GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMORLIST, list);
+  GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORLIST, list);
 }
 
 void c_GNT_Tesmor::SendStatus(u32 client) {
@@ -272,14 +271,14 @@ void c_GNT_Tesmor::SendStatus(u32 client) {
       if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client))
         observer->force = 0, observer->frame = 0;
     }
-    GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMORSTATUS, all);
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, all);
   }
 }
 
 void c_GNT_Tesmor::SendStatusOf(u32 client, c_GNT_TesmorObj* object) {
   s_MSG_ObjectStates one;
   if (object->WriteState(&one.states.emplace_back(), 0, 1, 1))
-    GNT_main.server->Send(s_GNT_To::Client(client), SRV_TESMORSTATUS, one);
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, one);
 }
 
 // ---- pushes ----

@@ -1,4 +1,4 @@
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
 
 #include <algorithm>
 
@@ -14,13 +14,10 @@
 #include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/models.h"
+#include "game/core/messages/sending.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
-#include "game/net/core/dispatch.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/rules.h"
-#include "game/net/rules/server_settings.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_MP_Classes GM_MP_classes;
@@ -112,8 +109,7 @@ int c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {
   const u32 index = GetSideIndex(side);
   if (sides[index].points == points) return 1;
   sides[index].points = points;
-  if (GNT_main.server)
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{index, points});
+  GNT_SendToClients(GNT_Others(), SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{index, points});
   return 1;
 }
 
@@ -242,21 +238,6 @@ void c_GM_MP_Classes::LoadClasses(const char* path) {
   GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0);
   if (GM_rules.rank_points) return;
   for (s_GM_MP_Class& c : classes) c.required_rank = 0;
-  LimitByMutator();
-}
-
-void c_GM_MP_Classes::LimitByMutator() {
-  const s_GM_MP_Mutator* const mutator = GNT_main.FindMutator("classlimit");
-  if (!mutator) return;
-  for (const char* const name : {"Engineer", "Medic", "Machinegunner", "Marine", "Radioman", "Sniper", "Commando"}) {
-    std::string setting = FMT_Text("classlimit.%s", name);
-    COM_TXT_ConvertToSmallCaseString(setting.data());
-    t_OPT_Value values[8];
-    if (!mutator->settings.GetValues(setting.c_str(), values)) continue;
-    for (const char* const side : {"US", "VC"})
-      if (s_GM_MP_Class* const c = FindClass(FMT_Text("%s %s", side, name).c_str()))
-        c->limit = std::min(values[0].u, 255u);
-  }
 }
 
 s_GM_MP_Class* c_GM_MP_Classes::FindClass(const char* group_name) {
@@ -280,7 +261,7 @@ void c_GM_MP_Classes::SendFullState(u32 client) const {
   s_MSG_Classes state;
   for (const s_GM_MP_Class& c : classes) state.limits.push_back(std::min(c.limit, 255u));
   for (u32 i = 0; i < side_count; i++) state.sides.push_back({sides[i].points, sides[i].locked});
-  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MPSETTINGSFULL, state);
+  GNT_SendToClients(s_GNT_To::Client(client), SRV_MPSETTINGSFULL, state);
 }
 
 void c_GM_MP_Classes::OnFullState(const s_MSG_Classes& m) {

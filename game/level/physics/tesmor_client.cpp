@@ -12,10 +12,10 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/characters/hud/hud.h"
-#include "game/net/core/dispatch.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/records/system.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
@@ -138,7 +138,7 @@ void c_GNT_Tesmor::ClientPhysicsStep() {
 }
 
 void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
-  if (GNT_main.server) return;
+  if (GNT_game.IsServer()) return;
   ReleaseAll();
   for (const s_GNT_TesmorObjEntry& entry : m.entries) {
     c_GNT_TesmorObj& object = *objects.emplace_back(std::make_unique<c_GNT_TesmorObj>());
@@ -149,7 +149,7 @@ void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
 
 // Up to the first object that is not known.
 int c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
-  if (GNT_main.server) return 1;
+  if (GNT_game.IsServer()) return 1;
   for (const s_GNT_TesmorObjState& state : states) {
     c_GNT_TesmorObj* const moving = FindActiveById(state.id);
     c_GNT_TesmorObj* const object = moving ? moving : GNT_Named(FindById(state.id));
@@ -168,9 +168,9 @@ void c_GNT_Tesmor::ReceiveObjListStatus(const s_MSG_GroupStates& m) {
 }
 
 void c_GNT_Tesmor::ReceiveCreated(const s_MSG_ObjectCreated& m) {
-  if (GNT_main.server) return;
+  if (GNT_game.IsServer()) return;
   auto created = std::make_unique<c_GNT_TesmorObj>();
-  created->ReadEntry(m.entry, m.client == GNT_main.client->client_id ? m.temp_id : 0);
+  created->ReadEntry(m.entry, m.client == GNT_game.client_id ? m.temp_id : 0);
   created->ReadState(m.state);
   created->flags |= TESMOR_FRESH;
   c_GNT_TesmorObj& object = *created;
@@ -181,7 +181,7 @@ void c_GNT_Tesmor::ReceiveCreated(const s_MSG_ObjectCreated& m) {
 }
 
 void c_GNT_Tesmor::ReceiveChangeNod(const s_MSG_Stage& m) {
-  c_GNT_TesmorObj* const object = GNT_main.server ? nullptr : GNT_Named(FindById(m.object));
+  c_GNT_TesmorObj* const object = GNT_game.IsServer() ? nullptr : GNT_Named(FindById(m.object));
   if (!object) return;
   if (m.stage != TESMOR_NO_STAGE && !(object->base && BES_GetSubEntity(object->base, m.stage)))
     return GNT_DropMessage();
@@ -195,7 +195,7 @@ void c_GNT_Tesmor::ReceiveChangeNod(const s_MSG_Stage& m) {
 }
 
 void c_GNT_Tesmor::ReceiveReleased(const s_MSG_Number& m) {
-  const c_GNT_TesmorObj* const object = GNT_main.server ? nullptr : GNT_Named(FindById(m.number));
+  const c_GNT_TesmorObj* const object = GNT_game.IsServer() ? nullptr : GNT_Named(FindById(m.number));
   if (object && object->item) GM_items.Remove(object->item, 0);
 }
 
@@ -217,8 +217,8 @@ struct s_VehicleTest {
 };
 
 void s_VehicleTest::Answer(u32 failed, const std::string& text) const {
-  GNT_main.client->Send(CLN_DBG_VEHTEST_ANSWER,
-                        s_MSG_VehicleTestAnswer{.failure = failed, .test = number, .object = id, .text = text});
+  GNT_SendToServer(CLN_DBG_VEHTEST_ANSWER,
+                   s_MSG_VehicleTestAnswer{.failure = failed, .test = number, .object = id, .text = text});
 }
 
 void s_VehicleTest::WriteLog(const std::string& text) const {
@@ -246,8 +246,8 @@ void s_VehicleTest::SendLog() const {
   std::vector<u8> log;
   if (!FS_ReadAll(GetLogPath().c_str(), &log)) return;
   if (log.size() > most) log.erase(log.begin() + beginning, log.end() - static_cast<std::ptrdiff_t>(most - beginning));
-  GNT_main.client->Send(CLN_DBG_VEHTEST_ANSWER,
-                        s_MSG_VehicleTestAnswer{.is_log = 1, .test = number, .object = id, .log = log});
+  GNT_SendToServer(CLN_DBG_VEHTEST_ANSWER,
+                   s_MSG_VehicleTestAnswer{.is_log = 1, .test = number, .object = id, .log = log});
 }
 
 std::string ListVehicles() {

@@ -5,7 +5,7 @@
 #include "engine/scene/node.h"
 #include "game/core/messages/layouts.h"
 #include "game/level/physics/doors.h"
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/items.h"
 
 template <class IO>

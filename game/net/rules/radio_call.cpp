@@ -6,6 +6,7 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/anim/manm.h"
+#include "game/characters/body/posed_model.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
@@ -154,4 +155,10 @@ void s_GM_pl_radiocall::FindTarget() {
   if (!GAM_COL_GetLineCollide(&query) || !query.count) return;
   target = eye + way * hits[0].factor;
   targetValid = target.Dist2(owner->pos) > 1;
+}
+
+void s_GM_pl_radiocall::RenderMark() const {
+  const c_GM_MP_Airstrike& support = GM_MP_main.airstrike;
+  if (iconMode && targetValid)
+    GAM_PL_RenderPreview({iconMode, iconTime}, support.hud_model, &support.hud_animation[0], target);
 }

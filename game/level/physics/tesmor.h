@@ -195,3 +195,4 @@ class c_GNT_Tesmor {
   void Activate(c_GNT_TesmorObj* object);
   int ReadStates(std::span<const s_GNT_TesmorObjState> states);  // 0: one is of no object, and none was taken
 };
+extern c_GNT_Tesmor GNT_tesmor;  // the server's, else as its server tells this client

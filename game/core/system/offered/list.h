@@ -1,4 +1,5 @@
-// A list of keyed items that several holders keep alive; with a lock of its own when threads share it.
+// A list of keyed items that several holders keep alive; with a lock of its own when threads share it. For others, not
+// called by the game.
 #pragma once
 
 #include "game/core/system/errors.h"

@@ -1,4 +1,4 @@
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"

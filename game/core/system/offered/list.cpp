@@ -1,4 +1,4 @@
-#include "game/core/system/list.h"
+#include "game/core/system/offered/list.h"
 
 #include <algorithm>
 #include <list>

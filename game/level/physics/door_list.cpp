@@ -1,7 +1,6 @@
 // The list of a level's doors: made by the server, told to its clients, used by players.
-#include "game/level/physics/doors.h"
 #include "game/core/running_game.h"
-#include "game/players/who_plays.h"
+#include "game/level/physics/doors.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,13 +17,16 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/save_game.h"
-#include "game/net/core/dispatch.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sound/sector_sounds.h"
+
+c_GNT_Doors GNT_doors;
 
 namespace {
 
@@ -100,7 +102,7 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
   line_direction = line_end - line_start;
   UpdatePortal();
   UpdateSound();
-  if (GNT_main.server) GM_entities.AddInterestPoint({GetHandlePos() + c_Vector3(0, 0, above_handle), known_to_ai});
+  if (GNT_game.IsServer()) GM_entities.AddInterestPoint({GetHandlePos() + c_Vector3(0, 0, above_handle), known_to_ai});
 }
 
 void c_GNT_Door::SetState(u32 new_state) {
@@ -110,8 +112,7 @@ void c_GNT_Door::SetState(u32 new_state) {
     AddAIObstacle();
   else
     RemoveAIObstacle();
-  if (GNT_game.IsMpServer())
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
+  if (GNT_game.IsMpServer()) GNT_SendToClients(GNT_Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
   if (state == DOOR_LOCKED || (state == DOOR_FREE && open < 0.01f)) {
     if (!latched) Latch();
   } else if (state != DOOR_FREE) {
@@ -214,7 +215,7 @@ void c_GNT_Doors::Load(const u8* data, u32* position) {
 
 void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
   constexpr u32 settled = 100;  // updates until each door is looked at once more
-  if (GNT_main.server) return;
+  if (GNT_game.IsServer()) return;
   Release();
   doors.resize(m.doors.size());
   for (u32 i = 0; i < doors.size(); i++) {
@@ -232,7 +233,7 @@ void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
 
 void c_GNT_Doors::ReceiveState(const s_MSG_DoorState& m) {
   if (m.door >= doors.size() || !doors[m.door].nod) return GNT_DropMessage();
-  if (!GNT_main.server) doors[m.door].SetState(m.state);
+  if (!GNT_game.IsServer()) doors[m.door].SetState(m.state);
 }
 
 void c_GNT_Doors::OnAction(const s_MSG_DoorAction& m) {

@@ -1,4 +1,4 @@
-#include "game/core/system/files.h"
+#include "game/core/system/offered/files.h"
 
 #include <cerrno>
 #include <cstring>

@@ -1,5 +1,5 @@
 // The list of synchronised objects, and how they follow the level through restarts and destruction.
-#include "game/net/events/tesmor.h"
+#include "game/level/physics/tesmor.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,14 +9,16 @@
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/core/messages/sending.h"
 #include "game/level/level.h"
+#include "game/level/messages.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
 #include "game/weapons/vehicles/vehicle.h"
+
+c_GNT_Tesmor GNT_tesmor;
 
 // ---- an object ----
 
@@ -90,8 +92,7 @@ void c_GNT_TesmorObj::OnStageChanged(s_NOD* nod) {
   current = nod->dstr;
   if (item && current) item->EnableRender();
   if (old && !(old->phs && old->phs->flags & PHS_SYNC)) return;
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_TESMOR_CHANGENOD,
-                        s_MSG_Stage{id, current ? current->id : TESMOR_NO_STAGE});
+  GNT_SendToClients(GNT_Others(), SRV_TESMOR_CHANGENOD, s_MSG_Stage{id, current ? current->id : TESMOR_NO_STAGE});
 }
 
 // ---- the list ----
