@@ -7,6 +7,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
+#include "engine/script/script.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -110,6 +111,8 @@ void c_GM_Manager::MpSrv_Tick() {
     StartServer();
   else if (map_request.wanted)
     ChangeMap();
+  else if (std::exchange(map_request.new_round, 0))
+    MpSrv_Restart(1);
 }
 
 void c_GM_Manager::StartServer() {
@@ -228,6 +231,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
   c_GNT_srvmain* const server = GNT_main.server.get();
   if (!server) return 0;
+  if (round && SCR_Current()) return map_request.new_round = 1;  // once the scripts of this one don't run any more
   EndResults();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;

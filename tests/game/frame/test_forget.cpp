@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/core/forget.h"
-#include "game/core/in_use.h"
+#include "game/core/retire.h"
 
 namespace {
 
