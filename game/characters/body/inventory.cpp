@@ -47,15 +47,18 @@ int c_GM_player::RemoveWeapon(u32 type) {
   return 1;
 }
 
+std::vector<c_weap*> s_GM_pl_inventory::List() const {
+  std::vector<c_weap*> all;
+  for (u32 slot = 0; slot < PL_SLOTS; slot++) all.insert(all.end(), weapons[slot], weapons[slot] + count[slot]);
+  return all;
+}
+
 void c_GM_player::RemoveAllWeapons() {
+  const std::vector<c_weap*> leaving = inventory.List();
+  std::fill_n(&inventory.weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
+  std::fill_n(inventory.count, PL_SLOTS, 0);
   inventory.held.slot = inventory.held.index = 0;
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    while (inventory.count[slot]) {
-      c_weap* weapon = inventory.weapons[slot][--inventory.count[slot]];
-      inventory.weapons[slot][inventory.count[slot]] = nullptr;
-      weapon->Release();
-    }
-  }
+  for (c_weap* const weapon : leaving) weapon->Release();
 }
 
 int c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
@@ -87,9 +90,8 @@ u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
 
 u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
-  for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < inventory.count[s] && count < max; i++)
-      if (inventory.weapons[s][i]->ScrWeap_CanSelect()) out[count++] = inventory.weapons[s][i]->type->id;
+  for (c_weap* const weapon : inventory.List())
+    if (count < max && weapon->ScrWeap_CanSelect()) out[count++] = weapon->type->id;
   return count;
 }
 

@@ -7,6 +7,7 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
@@ -82,14 +83,10 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
 void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
   const s_GM_veh_seat* seat = link.GetSeat();
   const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
-  // A weapon's script may take weapons away.
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    for (u32 i = 0; i < inventory.count[slot];) {
-      c_weap* weapon = inventory.weapons[slot][i];
-      const int in_hand = !other_gun && weapon == GetCurWeapon();
-      weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
-      if (i < inventory.count[slot] && inventory.weapons[slot][i] == weapon) i++;
-    }
+  for (c_weap* const weapon : inventory.List()) {
+    if (GM_IsRetired(weapon)) continue;
+    const int in_hand = !other_gun && weapon == GetCurWeapon();
+    weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
   }
 }
 

@@ -188,7 +188,9 @@ void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
 int c_GNT_clnmain::ReceiveMessages() {
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
-  while (owner && !owner->GetNetError()) {
+  // As at the server; a recording is read as far as its time has come.
+  u32 left = replay->IsPlaying() ? ~0u : connection ? connection->CountArrived() : 0;
+  for (; left && owner && !owner->GetNetError(); left--) {
     u32 kind = 1, size = sizeof buffer;
     if (replay->IsPlaying()) {
       if (!replay->GetMsg(buffer, &size)) break;

@@ -150,7 +150,8 @@ void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 int c_GNT_srvmain::Flush() {
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
-  while (connection) {
+  // What is sent meanwhile waits for the next time: a script may answer each message with another.
+  for (u32 left = connection ? connection->CountArrived() : 0; left && connection; left--) {
     u32 kind = 1, size = sizeof buffer;
     if (connection->Receive(&kind, buffer, &size) != NET_OK) break;
     received = 1;
