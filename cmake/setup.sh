@@ -40,4 +40,5 @@ build_preset() {
 }
 
 window=(/usr/include/SDL2/SDL.h=libsdl2-dev)
+sound=(/usr/include/AL/efx-presets.h=libopenal-dev /usr/include/sndfile.h=libsndfile1-dev)
 tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)

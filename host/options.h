@@ -30,6 +30,8 @@ struct s_OPTIONS {
 
   std::string data, write;
   bool window = false;        // for a person; else it draws into memory alone
+  bool silent = false;        // though there is a window
+  std::string sound;          // file that gets what one would hear
   u32 width = 0, height = 0;  // 0: not given
   double rate = 0;            // 0: real time
   bool has_seed = false;

@@ -69,7 +69,6 @@ float ChooseUnit(u32 width, u32 height, bool as_editor) {
 }
 
 c_Screen::~c_Screen() {
-  driver->OnPresent({});
   window.reset();
   if (library_handle) dlclose(library_handle);
 }
@@ -90,7 +89,6 @@ bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::s
   const c_Texture icon(driver, "g\\textures\\icon.tga");
   window->SetIcon(icon.picture);
   FitPicture(false);
-  driver->OnPresent([this] { Show(); });
   return true;
 }
 

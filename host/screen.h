@@ -19,6 +19,7 @@ class c_Screen {
   // False: `why` says what is missing. `lost` runs when the display is gone; the program ends after it.
   bool Open(const std::string& library, const s_WindowWish& wish, std::string* why);
 
+  void Show();                      // what the game has painted
   bool TakeEvents();                // before each frame; false: the window was closed
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
   bool HasFocus() const { return focused; }
@@ -29,7 +30,6 @@ class c_Screen {
   void TakeButton(const s_WindowEvent&);
   void MoveCursor(i32 x, i32 y);
   void LoseFocus();
-  void Show();
   void ApplySettings();
   void DressWindow();
 

@@ -137,7 +137,8 @@ bool c_Session::Start() {
     return false;
   }
   module_runs = true;
-  return (!options.window || OpenScreen()) && StartTask();
+  driver->OnPresent([this] { Present(); });
+  return (!options.window || OpenScreen()) && OpenSound() && StartTask();
 }
 
 int c_Session::Stop() {
@@ -187,6 +188,12 @@ bool c_Session::DrawFrame() {
   OSI_Render();
   driver->Present();
   return true;
+}
+
+// Also while a level loads, when no frames are made.
+void c_Session::Present() {
+  if (screen) screen->Show();
+  if (sound) sound->Follow();
 }
 
 // The single game stands still while its player is elsewhere, unless steps play it.
@@ -393,7 +400,9 @@ void c_Session::EndWithoutDisplay() {
 }
 
 void c_Session::End() {
+  driver->OnPresent({});
   screen.reset();
+  sound.reset();
   if (std::exchange(logos_at, 0)) GAM_LGS_Release();
   GAM_SetReleasing();
   if (!GAM_Release()) Fail(EXIT_RELEASE, "the game did not end in order; settings may not be saved");

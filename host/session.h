@@ -8,6 +8,7 @@
 #include "engine/desktop/steps.h"
 #include "engine/render/soft_driver.h"
 #include "host/album.h"
+#include "host/loudspeaker.h"
 #include "host/options.h"
 #include "host/pilot.h"
 #include "host/screen.h"
@@ -52,6 +53,8 @@ class c_Session {
   bool StartScene(bool as_game);
   void StartLogos();
   bool OpenScreen();
+  bool OpenSound();
+  void Present();
 
   // session.cpp
   bool DrawFrame();
@@ -105,7 +108,8 @@ class c_Session {
 
   s_OPTIONS options;
   std::unique_ptr<c_SoftDriver> driver;
-  std::unique_ptr<c_Screen> screen;  // null: nobody looks
+  std::unique_ptr<c_Screen> screen;      // null: nobody looks
+  std::unique_ptr<c_Loudspeaker> sound;  // null: nobody listens
   std::vector<std::unique_ptr<s_TRACK>> tracks;
   std::vector<s_HELD> held;
   c_Pilot pilot;

@@ -179,6 +179,18 @@ bool c_Session::OpenScreen() {
   return false;
 }
 
+// Whoever wants to see the game may do without its sound, a file that was asked for must be written.
+bool c_Session::OpenSound() {
+  if (options.silent || (!options.window && options.sound.empty())) return true;
+  sound = std::make_unique<c_Loudspeaker>();
+  std::string why;
+  if (sound->Open(ProgramFolder() / "libsound.so", options.sound, &why)) return true;
+  sound.reset();
+  if (!options.sound.empty()) return Fail(EXIT_START, "no sound: " + why), false;
+  fprintf(stderr, "game: no sound: %s\n", why.c_str());
+  return true;
+}
+
 void c_Session::ShowEditorWindows() {
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();

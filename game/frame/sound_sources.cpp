@@ -7,6 +7,7 @@
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
+#include "game/characters/camera/third_person.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/view_modes.h"
@@ -15,8 +16,6 @@
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/sound/sector_sounds.h"
 #include "game/weapons/vehicles/vehicle.h"
-
-float GAM_global_sound_volume = 1;
 
 namespace {
 
@@ -105,7 +104,7 @@ int FromLoop(const s_SndCtrl& c, T* out) {
 
 int Full(const s_SndCtrl&, float* out) { return *out = 1, 1; }
 int ControlVolume(const s_SndCtrl& c, float* out) { return *out = c.volume, c.volume > 0; }
-int GlobalVolume(const s_SndCtrl&, float* out) { return *out = GAM_global_sound_volume, *out > 0; }
+int WaterVolume(const s_SndCtrl&, float* out) { return *out = GAM_GetUnderwaterFade(), *out > 0; }
 int LoopWeight(const s_SndCtrl& c, float* out) {
   *out = GAM_sector_sounds.GetLoopWeight(static_cast<u32>(c.src));
   return *out > 0;
@@ -153,7 +152,7 @@ constexpr s_Kind kinds[] = {
     {SND_CTRL_VOLUME, nullptr, ControlVolume},
     {SND_CTRL_OBJECT, CopiedPos, ControlVolume},
     {SND_CTRL_EAR_WHISTLE, nullptr, ControlVolume},
-    {SND_CTRL_GLOBAL_VOLUME, nullptr, GlobalVolume},
+    {SND_CTRL_GLOBAL_VOLUME, nullptr, WaterVolume},
     {SND_CTRL_SILENT},
     {SND_CTRL_POS_VOLUME, CopiedPos, ControlVolume},
     {SND_CTRL_CHARACTER_REF, HeldCharacterPos},

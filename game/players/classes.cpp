@@ -18,6 +18,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
+#include "game/players/messages.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_MP_Classes GM_MP_classes;

@@ -24,4 +24,3 @@ c_weap* GM_WeaponInHandOf(const c_GNT_player* player) {
   const c_GM_player* character = GM_CharacterOf(player);
   return character ? character->GetCurWeapon() : nullptr;
 }
-

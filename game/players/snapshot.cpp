@@ -6,6 +6,7 @@
 
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"
+#include "game/core/messages/messages.h"
 #include "game/level/ladders.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"

@@ -114,9 +114,16 @@ u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
 }
 
 void GAM_Camera_UnderwaterSound(const void* water, float dt) {
+  constexpr u32 UNDER_WATER = 22;
   auto& sound = g_water_sound;
   if ((water != nullptr) == (sound.in_water != 0)) {
     sound.fade = std::clamp(sound.fade + (water ? 3 : -3) * dt, 0.0f, 1.0f);
+    s_SNDS_Environment now;
+    SNDS_GetEnvironment(&now);
+    if (water && now.a != UNDER_WATER) {  // the room above is told on and on
+      sound.environment = now;
+      SNDS_SetEnvironment(UNDER_WATER, 0, 1);
+    }
     return;
   }
   sound.in_water = water != nullptr;
@@ -128,13 +135,14 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
   }
   sound.ratio = SNDS_GetHearableRatio();
   SNDS_GetEnvironment(&sound.environment);
-  sound.fade = 0.1f;
+  sound.fade = std::max(sound.fade, 0.1f);  // it may still fade out from the last time
   SNDS_SetHearableRatio(0.3f * sound.ratio);
-  SNDS_SetEnvironment(22, 0, 1);
+  SNDS_SetEnvironment(UNDER_WATER, 0, 1);
   COM_SndExt_PlayerFade_SetInWater(0.5f, 0.4f);
-  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->waterSound)
+  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->waterSound; loop && !PLT_SND_IsOwnerPlaying(&sound))
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), static_cast<u32>(loop),
-                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, nullptr, 0x2002000,
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, &sound, 0x2002000,
                    nullptr, 0);
 }
 
+float GAM_GetUnderwaterFade() { return g_water_sound.fade; }

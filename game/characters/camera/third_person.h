@@ -24,3 +24,4 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
 u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side);
 
 void GAM_Camera_UnderwaterSound(const void* water, float dt);  // null = not under water
+float GAM_GetUnderwaterFade();                                 // 0 to 1, for sounds

@@ -11,12 +11,14 @@
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/core/play_rules.h"
 #include "game/core/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 
 constexpr const char* SETTINGS_GROUP = "ServerSettings";
 

@@ -139,7 +139,7 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
 TEST_F(Moving, RunningTiresUntilHeHasRested) {
   constexpr float walks = 1.7f, runs = 4.4f;
   Put({-10, -5, 0}, k_pi / 2);
-  Me().stamina = 10;
+  Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
   Do("key Left Shift 20"), Do("key W 3.5");
   Seconds(0.8f);
   EXPECT_NEAR(Me().vel.x, runs, 0.05f);

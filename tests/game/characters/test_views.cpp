@@ -1,3 +1,8 @@
+#include <algorithm>
+
+#include "engine/physics/materials.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
@@ -94,4 +99,37 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_SPECTATOR);
   EXPECT_EQ(GAM_options.spectator_target, id);
   EXPECT_FALSE(Drawn("hud_01"));
+}
+
+TEST_F(Views, TheWaterAroundTheEarIsHeardOnceAndFades) {
+  c_COM_ColMat river;
+  river.waterSound = 8007;
+  const auto dive = [](const void* water, float seconds) {
+    for (; seconds > 0; seconds -= 0.05f) {
+      GAM_Camera_UnderwaterSound(water, 0.05f);
+      COM_SndExt_RenderFramePlayers(0.05f);
+    }
+  };
+  const auto count_loops = [] {
+    return std::ranges::count(PLT_SND_Playing(), SND_CTRL_GLOBAL_VOLUME, &s_PLT_Sound::kind);
+  };
+  const auto room = [] {
+    s_SNDS_Environment now;
+    SNDS_GetEnvironment(&now);
+    return now.a;
+  };
+  SNDS_SetEnvironment(5, 5, 1);
+  dive(&river, 0.5f);
+  EXPECT_EQ(count_loops(), 1);
+  dive(nullptr, 0.15f);
+  EXPECT_EQ(count_loops(), 1) << "it fades";
+  dive(&river, 0.5f);
+  EXPECT_EQ(count_loops(), 1);
+  EXPECT_EQ(room(), 22u);
+  SNDS_SetEnvironment(8, 8, 1);  // he swims into a cave
+  dive(&river, 0.1f);
+  EXPECT_EQ(room(), 22u);
+  dive(nullptr, 1);
+  EXPECT_EQ(count_loops(), 0);
+  EXPECT_EQ(room(), 8u);
 }

@@ -10,6 +10,7 @@
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/script/sc_records.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
@@ -19,7 +20,6 @@
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
 #include "game/players/who_plays.h"
-#include "game/core/script/sc_records.h"
 #include "tests/game/menus/menus.h"
 
 namespace {
@@ -149,9 +149,10 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
     return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.texmanager", -1),
                     GAM_PROFILE_ReadPlayer(), GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
   };
+  const std::string before = state();
   change();
   Press(GUI_KEY_ESCAPE);
-  EXPECT_EQ(state(), "0 '' 0 80");
+  EXPECT_EQ(state(), before);
   change();
   Use({"opt_ok"});
   EXPECT_EQ(state(), "1 'Ann Lee' 1 0");

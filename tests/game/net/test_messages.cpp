@@ -4,6 +4,7 @@
 #include <cstring>
 #include <random>
 
+#include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"

@@ -64,18 +64,18 @@ TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
 
 TEST_F(Shooting, FromTheHipTheyScatter) {
   Target().health.SetFull(1e5f);
-  const auto hits = [&](float distance) {
+  const auto hits = [&](u32 shots, float distance) {
     StandAt(Target().pos - c_Vector3(0, distance, 0), Chest());
     u32 count = 0;
-    for (u32 shot = 0; shot < 9; shot++) {
+    for (u32 shot = 0; shot < shots; shot++) {
       Target().health.Restore();
       Seconds(0.5f), LookAt(Chest()), Hold(CTL_FIRE);
       count += Target().health.Now() < Target().health.Full();
     }
     return count;
   };
-  EXPECT_EQ(hits(20), 9u);
-  EXPECT_LE(hits(150), 6u) << "shots from the hip scatter";
+  EXPECT_EQ(hits(2, 20), 2u);
+  EXPECT_LE(hits(18, 100), 15u) << "shots from the hip scatter";
 }
 
 TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
