@@ -222,15 +222,6 @@ int c_NET_Client::Connect(const s_NET_Address* server, const s_NET_Msg* request,
   return NET_OK;
 }
 
-u32 c_NET_Client::CountArrived() {
-  std::unique_lock hold(NET_layer.lock);
-  s_NET_ClientState& s = *state;
-  s.polled = NET_Time();
-  if (s.inbox.empty() && !NET_HasWorker()) s.Tick(s.polled);
-  if (s.inbox.empty() && s.phase == e_NET_ClientPhase::local) NET_JoinLocal(&s, hold);
-  return (u32)s.inbox.size();
-}
-
 int c_NET_Client::Receive(u32* kind, void* buf, u32* size) {
   if (!kind || !buf || !size) return NET_BAD_ARG;
   std::unique_lock hold(NET_layer.lock);

@@ -107,9 +107,6 @@ class c_NET_Server {
   void GetParams(s_NET_Params* out);
   void SetParams(const s_NET_Params* params);
 
-  // How many messages wait now, after all join checks. Whoever reads no more than these comes to an end even when a
-  // client in this process answers each with another.
-  u32 CountArrived();
   // NET_EMPTY: nothing left. NET_TOO_SMALL: `size` tells the need, the message stays first. NET_OK: arrived.
   // Join checks run inside this call.
   int Receive(u32* kind, void* buf, u32* size);
@@ -142,7 +139,6 @@ class c_NET_Client {
 
   // 0: taken. The answer comes as NET_CLN_JOIN_ANSWER with this handle, which is never 0.
   int Connect(const s_NET_Address* server, const s_NET_Msg* request, u32* handle);
-  u32 CountArrived();
   int Receive(u32* kind, void* buf, u32* size);
   void DoTick();
   int Send(const s_NET_Msg* msg);

@@ -246,15 +246,6 @@ void c_NET_Server::SetParams(const s_NET_Params* params) {
   if (params) state->params = NET_SoundParams(*params);
 }
 
-u32 c_NET_Server::CountArrived() {
-  std::unique_lock hold(NET_layer.lock);
-  if (!state->open) return 0;
-  state->polled = NET_Time();
-  if (state->inbox.empty() && !NET_HasWorker()) state->Tick(state->polled);
-  CheckAskers(*state, hold);
-  return (u32)state->inbox.size();
-}
-
 int c_NET_Server::Receive(u32* kind, void* buf, u32* size) {
   if (!kind || !buf || !size) return NET_BAD_ARG;
   std::unique_lock hold(NET_layer.lock);

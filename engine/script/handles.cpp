@@ -1,4 +1,5 @@
 #include "engine/script/handles.h"
+#include "engine/script/gone_objects.h"
 
 #include <deque>
 #include <random>

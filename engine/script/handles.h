@@ -31,5 +31,3 @@ T* SCR_P(u32 h) {
 }
 // First line of the destructor of whatever scripts can hold.
 void SCR_Drop(const void* p);
-// The same for what has gone and is still in memory: it gets no new handle either, until SCR_Drop.
-void SCR_Refuse(const void* p);

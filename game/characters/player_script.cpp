@@ -12,7 +12,6 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/core/level_folder.h"
-#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
@@ -43,13 +42,12 @@ int c_GM_PL_script::Init(const char* script, s_NOD* node) {
   return 1;
 }
 
-void c_GM_PL_script::End() {
+c_GM_PL_script::~c_GM_PL_script() {
   SCR_Drop(this);
   if (player) player->info.script = nullptr;
-  player = nullptr;
-  const u32 ended = std::exchange(handle, 0);
-  SCR_DeleteScript(ended);
-  SCR_MakeException(0, SCR_EXC_CLEAR, ended, nullptr);
+  if (!handle) return;
+  SCR_DeleteScript(handle);
+  SCR_MakeException(0, SCR_EXC_CLEAR, handle, nullptr);
 }
 
 void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_str(), out->nod = nod; }
@@ -58,8 +56,6 @@ void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_st
 
 // `warning`: the event concerns the player, who has to have an id by now. Answers 0 when the script fails.
 int c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, int warning, const char* name) {
-  const u32 running = handle;  // it may end meanwhile
-  if (!running) return 0;
   const bool of_script = event->code == PLSCR_INIT || event->code == PLSCR_RELEASE;
   if (player && player->id && !of_script)
     event->player = SCR_H(player);
@@ -69,8 +65,8 @@ int c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, int warning, const char* na
   event->elapsed = elapsed;
   event->interval = interval;
   const bool is_message = event->code == PLSCR_MESSAGE;
-  if (!SCR_ExecScript(running, event) && *SCR_GetExecError(running)) {
-    COM_message("c_GM_PL_script::%s: %s", is_message ? "_Call_Messagek" : name, SCR_GetExecError(running));
+  if (!SCR_ExecScript(handle, event) && *SCR_GetExecError(handle)) {
+    COM_message("c_GM_PL_script::%s: %s", is_message ? "_Call_Messagek" : name, SCR_GetExecError(handle));
     return 0;
   }
   interval = event->interval;
@@ -242,10 +238,7 @@ void c_GM_PL_script_list::Release() {
   while (!scripts.empty()) {
     c_GM_PL_script* const leaving = scripts.front().get();
     leaving->_Call_ScriptRelease();  // may add others before itself
-    const auto place = std::find_if(scripts.begin(), scripts.end(), [&](const auto& s) { return s.get() == leaving; });
-    leaving->End();
-    GM_Retire(place->release());
-    scripts.erase(place);
+    std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
   }
 }
 

@@ -53,13 +53,12 @@ class c_GM_PL_script {
   float elapsed = 0;               // since the last one
   std::vector<s_Message> messages;
 
-  ~c_GM_PL_script() { End(); }
+  ~c_GM_PL_script();
 
   int Init(const char* script, s_NOD* node);                      // 0 = not loaded
   void AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector);  // dropped when the queue is full
   int DeliverMessages();                                          // 1 = there were some
   void Tick(float dt);
-  void End();  // nothing runs any more
   void GetInfo(s_SC_Plscr_info* out) const;
   void Save() const;
   int Load(const u8* data, u32* position);  // 0 = broken

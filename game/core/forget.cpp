@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/scene/node.h"
+#include "engine/script/gone_objects.h"
 #include "engine/script/handles.h"
 
 static std::vector<void (*)(e_GM_Gone, const void*)> keepers;

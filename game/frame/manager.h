@@ -154,7 +154,6 @@ class c_GM_Manager : public c_GM_GameFlow {
   struct s_MapRequest {
     int wanted = 0;
     std::string map, mode;
-    int new_round = 0;
   } map_request;
   std::unique_ptr<s_GNT_JoinRecord> join;
   c_GM_JoinProgress* join_progress = nullptr;

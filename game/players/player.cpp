@@ -1,6 +1,7 @@
 #include "game/players/player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "game/core/in_use.h"
 #include "game/players/player_info.h"
 #include "game/players/score.h"
 
@@ -25,7 +26,8 @@ class c_GNT_player {
 
   int Init(const s_GNT_PlayerInfo& source);
   int InitGMplayer();  // makes the character anew; 1 also for those who need none
-  void Delete();
+  void Delete();       // ends and frees it, once its own operations have returned
+  void Release() { Delete(); }
 
   void Respawn(const s_GM_MP_RespPoint& point, int exact);
   void Derespawn();
@@ -53,6 +55,7 @@ class c_GNT_player {
   static void ApplySideClass(s_GNT_PlayerInfo* info, u32 side, u32 class_index, u32 equipment);
   static void ForgetCharacter(c_GM_player* character);  // the characters of all players do
 
+  s_GM_InUse in_use;
   u32 id = 0;        // from the server, 0 until it answers
   u32 local_id = 0;  // of a player that this client created
   e_GNT_PlayerState state = GNT_PL_CREATED;

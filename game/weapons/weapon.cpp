@@ -69,7 +69,7 @@ void c_weap::MakeInstances(u32 script_flag) {
 }
 
 void c_weap::Release() {
-  if (!GM_Retire(this)) return;
+  if (!GM_Retire(this, [](void* gone) { delete static_cast<c_weap*>(gone); })) return;
   GM_fpv.ForgetWeapon(this);
   if (const u32 script = std::exchange(script_3pv, 0)) {
     SCR_DeleteScript(script);

@@ -5,6 +5,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/core/in_use.h"
 #include "game/weapons/weapon_type.h"
 
 class c_GM_mwp;
@@ -68,7 +69,7 @@ class c_weap {
 
   // `state`: of a weapon that was picked up; null: a new one with full magazines.
   void Init(c_GM_player* new_owner, c_GM_mwp* gun, c_tweap* new_type, const s_GM_item_state* state, u32 script_flag);
-  void Release();
+  void Release();  // frees it, once its own operations have returned
 
   // ---- each frame ----
   void DoTick(float dt, int in_hand, const s_GM_pl_input* input);
@@ -126,6 +127,7 @@ class c_weap {
   void ScrWeap_AmmoPickCallback(u32 pickup, u32 value);
   int ScrWeap_Msg(u32 message, void* data, u32 size);  // the script may read and write the data
 
+  s_GM_InUse in_use;
   u32 flags = 0;  // e_GM_WeapFlag
   c_tweap* type = nullptr;
   c_GM_player* owner = nullptr;  // null for the gun of a mounted weapon
@@ -170,6 +172,7 @@ class c_weap {
     int known = 0;
     c_Vector3 start, direction;
   };
+  ~c_weap() = default;
   void MakeInstances(u32 script_flag);
   int IsOwnerChanging() const;  // another weapon is on its way into the hands
   int IsAnimating() const { return thrust_time > 0 || stroke_time > 0 || toggle_time > 0; }

@@ -15,8 +15,8 @@
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
-#include "game/core/retire.h"
 #include "game/core/play_rules.h"
+#include "game/core/retire.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/script_camera.h"
@@ -83,6 +83,8 @@ c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
   LoadManm(manm);
   if (!stopped) BeginMovie();
 }
+
+void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
   GM_rules.quick_saves_enabled = 0;
@@ -255,7 +257,7 @@ void GAM_CED_Stop(int raise_event) {
   c_GM_CedMovie* const movie = std::exchange(current, nullptr);
   if (!movie) return;
   movie->Stop(0, 1, raise_event);
-  GM_Retire(movie);  // the level script may end it in any of its events
+  movie->Release();
 }
 
 void GAM_CED_DoTick(float dt) {

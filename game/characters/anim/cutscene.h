@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "game/characters/anim/manm.h"
+#include "game/core/in_use.h"
 #include "game/core/script/sc_records.h"
 
 struct c_ske_stream;
@@ -38,9 +39,13 @@ struct s_GM_CedActor {
 class c_GM_CedMovie {
  public:
   c_GM_CedMovie(const char* ced, const char* manm);
+  void Release();  // frees it, once its own operations have returned: the level script may end it in any event
+
   int DoTick(float dt);  // 1 = it has ended
   int Stop(i32 frame, int recompute, int raise_event);
   void ForgetNode(const void* nod);
+
+  s_GM_InUse in_use;
 
  private:
   int LoadCed(const char* path);

@@ -1,8 +1,6 @@
 // What a character carries: weapons in eight slots, ammunition, and the things it takes up.
 #pragma once
 
-#include <vector>
-
 #include "base/math.h"
 #include "base/types.h"
 
@@ -32,8 +30,6 @@ struct s_GM_pl_weapsel {
 };
 
 struct s_GM_pl_inventory {
-  std::vector<c_weap*> List() const;  // for whoever runs their scripts, which may change what is carried
-
   u32 count[PL_SLOTS] = {};
   u32 room[PL_SLOTS] = {};
   c_weap* weapons[PL_SLOTS][PL_SLOT_SIZE] = {};  // owned

@@ -7,7 +7,6 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/core/messages/sending.h"
-#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
@@ -78,16 +77,6 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   }
   if (const u32 keys = input.fireModeHeld * WKEY_HELD | input.fireModePressed * WKEY_PRESSED) weapon->SwitchBatch(keys);
   if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(1, 1);
-}
-
-void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
-  for (c_weap* const weapon : inventory.List()) {
-    if (GM_IsRetired(weapon)) continue;
-    const int in_hand = !other_gun && weapon == GetCurWeapon();
-    weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
-  }
 }
 
 void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {

@@ -15,6 +15,7 @@
 #include "game/core/system/time.h"
 #include "game/core/view_modes.h"
 #include "game/level/physics/tesmor.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -186,11 +187,10 @@ void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
 }
 
 int c_GNT_clnmain::ReceiveMessages() {
+  const c_GNT_Delivery delivery;
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
-  // As at the server; a recording is read as far as its time has come.
-  u32 left = replay->IsPlaying() ? ~0u : connection ? connection->CountArrived() : 0;
-  for (; left && owner && !owner->GetNetError(); left--) {
+  while (owner && !owner->GetNetError()) {
     u32 kind = 1, size = sizeof buffer;
     if (replay->IsPlaying()) {
       if (!replay->GetMsg(buffer, &size)) break;

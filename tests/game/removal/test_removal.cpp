@@ -245,7 +245,6 @@ const s_Case cases[] = {
     {"in play", {PERSON, 5}, [] { Target()->gntPlayer->Respawn({Target()->pos}, 0); }, ReleaseTarget},
     {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
     {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},
-    {"all scripts anew", {PERSON, 10}, [] {}, [] { GM_PL_scripts.Restart(); }},
     {"a message", {PERSON, 11}, [] { SC_P_ScriptMessage(TargetPlayer(), 1, 1); }, ReleaseTarget},
     {"the jeep's tick", {OBJECT, 4}, [] {}, [] { SC_VEH_Remove(GM_vehicles.Get(0)->script_nod); }},
     {"a gun's end", {OBJECT, 2}, [] { GM_mwps.Remove(GM_mwps.Get(0)->id, 1); }, [] { SC_MWP_Remove(AnyGun()->nod); }},
