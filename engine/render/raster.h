@@ -13,7 +13,7 @@
 
 class c_Raster {
  public:
-  c_Raster(u32 w, u32 h);
+  c_Raster(u32 w, u32 h, t_PaintTriangle = PNT_BestForThisMachine());
   void Resize(u32 w, u32 h);  // a new size begins black
 
   void SetViewport(u32 x, u32 y, u32 w, u32 h);

@@ -220,14 +220,14 @@ void Together(e_Section section, void (*step)()) {
 }
 
 void DrawObjects() {
-  Together(SECTION_BACKGROUND, [] {
-    for (const s_Visible& v : background) DrawOne(v);
-  });
   Together(SECTION_SOLID, [] {
     for (const s_Visible& v : visible)
       if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   });
   Together(SECTION_CHARACTERS, SKN_DrawQueued);
+  Together(SECTION_BACKGROUND, [] {  // last, so that no hidden part of it is painted
+    for (const s_Visible& v : background) DrawOne(v);
+  });
 }
 
 void DrawSpecials() {
