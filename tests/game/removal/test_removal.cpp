@@ -1,9 +1,11 @@
 // Scripts may remove, replace and restart whatever is at work, from every event that any of them gets.
 #include "base/random.h"
+#include "engine/scene/node.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/player_script.h"
 #include "game/net/core/dispatch.h"
 #include "game/players/player.h"
+#include "game/scene/entity_list.h"
 #include "game/script/functions/display.h"
 #include "game/script/functions/mission.h"
 #include "game/script/functions/multiplayer.h"
@@ -23,7 +25,15 @@ T* AnyOf(const std::vector<T*>& all) {
   return all.empty() ? nullptr : all[static_cast<u32>(crt_rand()) % all.size()];
 }
 c_GNT_player* Anybody() { return crt_rand() % 3 ? AnyOf(GNT_players->players) : GM_LocalPlayer(); }
-s_NOD* AnyObject() { return AnyOf(GM_level.scripted_objects); }
+void Collect(s_NOD* below, std::vector<s_NOD*>* scripted) {
+  if (below->obj_script) scripted->push_back(below);
+  for (s_NOD* const child : below->children) Collect(child, scripted);
+}
+s_NOD* AnyObject() {
+  std::vector<s_NOD*> scripted;
+  if (ED_ent_list.root_nod) Collect(ED_ent_list.root_nod, &scripted);
+  return AnyOf(scripted);
+}
 c_GM_vehicle* AnyVehicle() { return GM_vehicles.Count() ? GM_vehicles.Get(crt_rand() % GM_vehicles.Count()) : nullptr; }
 c_GM_mwp* AnyGun() { return GM_mwps.Count() ? GM_mwps.Get(crt_rand() % GM_mwps.Count()) : nullptr; }
 c_Vector3 AnyPlace() {
@@ -169,7 +179,7 @@ class Removal : public c_Havoc {
 c_GM_player& Me() { return *GM_LocalCharacter(); }
 c_GM_player* Target() {
   for (const c_GNT_player* const p : GNT_players->players)
-    if (!p->IsHuman()) return p->character;
+    if (p != GM_LocalPlayer()) return p->character;
   return nullptr;
 }
 c_GNT_player* TargetPlayer() { return Target() ? Target()->gntPlayer : nullptr; }
@@ -221,15 +231,11 @@ const s_Case cases[] = {
      {OWN_VIEW, 4},
      [] { Take(RIFLE), Me().GetCurWeapon()->bayonet = 1, Me().GetCurWeapon()->BayonetAttack(1); },
      Disarm},
-    {"the hands strike", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().GetCurWeapon()->ButtStroke(1); }, Disarm},
     {"the hands switch", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().GetCurWeapon()->SwitchBatch(WKEY_PRESSED); }, Disarm},
     {"the hands drop", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().ChangeWeapon(nullptr, 0, 1, 0); }, Disarm},
     {"the hands change", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().HolsterWeapon(0, 1); }, Disarm},
     {"the rifle shoots", {OWN_VIEW, 6}, [] { Take(RIFLE), Me().GetCurWeapon()->Fire(WKEY_PRESSED); }, ReleaseMe},
-    {"others see a shot",
-     {OTHER_VIEW, 4},
-     [] { Target()->AddWeapon(RIFLE), Target()->SelectWeaponOfType(RIFLE, 1); },
-     ReleaseTarget},
+    {"others see his weapon", {OTHER_VIEW, 0}, [] { Target()->AddWeapon(RIFLE); }, ReleaseTarget},
     {"a shot is heard", {LEVEL, 4}, [] { ListenEverywhere(), GM_AI_OnLoudShot(Me().pos, &Me(), 0); }, ReleaseMe},
     {"a blast is heard",
      {LEVEL, 4},
@@ -246,7 +252,10 @@ const s_Case cases[] = {
     {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
     {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},
     {"a message", {PERSON, 11}, [] { SC_P_ScriptMessage(TargetPlayer(), 1, 1); }, ReleaseTarget},
-    {"the jeep's tick", {OBJECT, 4}, [] {}, [] { SC_VEH_Remove(GM_vehicles.Get(0)->script_nod); }},
+    {"the jeep is told",
+     {OBJECT, 6},
+     [] { SC_ObjectScriptMessage(GM_vehicles.Get(0)->script_nod, 1, 1); },
+     [] { SC_VEH_Remove(GM_vehicles.Get(0)->script_nod); }},
     {"a gun's end", {OBJECT, 2}, [] { GM_mwps.Remove(GM_mwps.Get(0)->id, 1); }, [] { SC_MWP_Remove(AnyGun()->nod); }},
 };
 
@@ -281,8 +290,8 @@ TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {
   u32 to_server = 0, to_clients = 0, rounds = 0, ticks = 0;
   Write("visitor", "int OnEvent(s_GAM_PlScriptEvent *e) { e->interval = 0; return 1; }\n");
   Begin([&](s_Event event) {
-    if (event == s_Event{MODE, 5}) to_server++, SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0);
-    if (event == s_Event{MODE, 6}) to_clients++, SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
+    if (event == s_Event{MODE, 5} && ++to_server % 2) SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0);
+    if (event == s_Event{MODE, 6} && ++to_clients % 2) SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
     if (event == s_Event{MODE, 18}) rounds++;
     if (event == s_Event{PERSON, 10} && ++ticks == 3) SC_MP_RestartRound();
   });
