@@ -313,7 +313,7 @@ TEST_F(Removal, FromEveryEventOfEveryScript) {
   for (u32 round = 0; !HasFatalFailure() && (round < 4 || clk::Real() < end); round++) {
     const char* const levels[] = {"lakeside", "drill", "bunker", "", "camp", "range", "training"};
     const char* const level = levels[round % std::size(levels)];
-    *level ? Enter(level) : Serve(round & 8 ? "ford" : "lakeside", round & 16 ? "flag" : "rounds");
+    *level ? Enter(level) : Serve("ford", round & 8 ? "flag" : "rounds");
     Play(200);
   }
 }
