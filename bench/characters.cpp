@@ -5,7 +5,7 @@
 
 #include "engine/desktop/driver.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "host/session.h"
 
 namespace {
@@ -38,7 +38,7 @@ int main() {
   if (!session.Start()) return 1;
   session.Driver()->SetRaster(0);
   for (u32 i = 0; i < 200; i++) session.Frame();
-  c_GM_player* const player = GNT_main.local_character;
+  c_GM_player* const player = GNT_players->local_character;
   if (!player) return 1;
 
   const auto tick = [&] { player->DoTick(DT, 0); };

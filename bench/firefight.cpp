@@ -11,8 +11,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "host/session.h"
 
@@ -75,7 +76,7 @@ static void Fight(u32 seconds) {
   std::vector<double> times(seconds * FRAMES_A_SECOND);
   s_Tally tally;
   for (double& milliseconds : times) {
-    GNT_main.client->ForEachGMPlayer([&](c_GM_player* one) { Watch(one, &tally); });
+    GNT_players->ForEachGMPlayer([&](c_GM_player* one) { Watch(one, &tally); });
     const std::clock_t start = std::clock();
     clk::Advance(1'000'000'000 / FRAMES_A_SECOND);
     GAM_FrameTime_Update();
@@ -101,7 +102,7 @@ int main() {
   while (!session.Shows() && session.Frame()) continue;
   Populate();
   for (u32 i = 0; i < FRAMES_A_SECOND; i++) session.Frame();
-  GNT_main.client->ForEachGMPlayer(GiveOrders);
+  GNT_players->ForEachGMPlayer(GiveOrders);
   for (int part = 0; part < 6; part++) Fight(20);
   session.Stop();
   std::filesystem::remove_all(folder);

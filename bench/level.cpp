@@ -8,10 +8,11 @@
 #include "base/random.h"
 #include "engine/scene/node.h"
 #include "game/exports.h"
-#include "game/net/core/network_game.h"
+#include "game/level/physics/line_collide.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/physics/line_collide.h"
 #include "host/session.h"
 
 constexpr const char* CAMP = "levels\\camp\\camp.sco";
@@ -57,7 +58,7 @@ static void TraceLines(c_Session* session) {
   }
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   for (int i = 0; i < 200; i++) session->Frame();
-  const auto characters = std::ranges::count_if(GNT_main.client->players, [](const auto* p) { return p->IsInPlay(); });
+  const auto characters = std::ranges::count_if(GNT_players->players, [](const auto* p) { return p->IsInPlay(); });
 
   std::vector<c_Vector3> ends;
   for (u32 i = 0; i < 2 * LINES; i++)

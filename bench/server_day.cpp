@@ -6,6 +6,7 @@
 
 #include "base/random.h"
 #include "engine/console/console.h"
+#include "game/core/running_game.h"
 #include "game/frame/manager.h"
 #include "game/net/rules/rules.h"
 #include "tests/drive/multiplayer.h"
@@ -39,7 +40,7 @@ void Play(c_TestClient* p, u32 side, u32 frame) {
   });
   if (map_runs) p->CreatePlayer(GNT_SIDE_NONE);
   if (p->player && p->player != had_player)
-    p->Send(CLN_SIDECLASSCHANGE, TST_SideRequest(p->player, GNT_main.mp_props.team_game ? side : 0));
+    p->Send(CLN_SIDECLASSCHANGE, TST_SideRequest(p->player, GNT_game.mp_props.team_game ? side : 0));
   p->Walk(p->place, 1.f / RATE);
   if (p->in_play && frame % RATE == 0) p->Shoot();
   if (p->in_play && crt_rand() % MINUTE == 0) p->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(p->player)});

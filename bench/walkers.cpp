@@ -10,7 +10,7 @@
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
 
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "host/session.h"
 
@@ -36,7 +36,7 @@ static int Count(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata&) {
 static double MillisecondsPerFrame(int frames) {
   const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < frames; i++) {
-    GNT_main.client->ForEachGMPlayer([](c_GM_player* soldier) {
+    GNT_players->ForEachGMPlayer([](c_GM_player* soldier) {
       if (!soldier->ai || !soldier->ai->IsMoveIdle()) return;
       const c_Vector3 to{std::copysign(6 + GAM_FRand() * 10, -soldier->pos.x), GAM_FRandSym(9) - 7, 0};
       soldier->ai->MoveTo("stroll", to, 0, nullptr, Count, nullptr, 0, -1, 0);

@@ -10,6 +10,7 @@ install_missing() {
     esac
   done
   [ ${#wanted[@]} = 0 ] && return
+  installed=1
   local as_root=()
   if [ "$(id -u)" != 0 ]; then
     if ! command -v sudo > /dev/null; then
@@ -27,7 +28,8 @@ install_missing() {
 build_preset() {
   local preset=$1
   shift
-  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" > /dev/null
+  # What was installed just now may be a library that the last configuration has missed.
+  [ -e "build/$preset/build.ninja" ] && [ -z "${installed-}" ] || cmake --preset "$preset" > /dev/null
   if [ -t 1 ]; then
     cmake --build "build/$preset" --target "$@"
   else
@@ -37,4 +39,7 @@ build_preset() {
   fi
 }
 
+window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/imgui/imgui.h=libimgui-dev
+  /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf=fonts-dejavu-core)
+sound=(/usr/include/AL/efx-presets.h=libopenal-dev /usr/include/sndfile.h=libsndfile1-dev)
 tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)

@@ -58,14 +58,6 @@ e_STEP Write(const s_STEP& step, std::string*) {
   return e_STEP::done;
 }
 
-// Places of "mouse" count from the corner of the desktop, these from that of the picture.
-e_STEP Tap(const s_STEP& step, std::string*) {
-  POINT at{Number(step.Word(1)), Number(step.Word(2))};
-  ClientToScreen(I3D_driver->MainWindow(), &at);
-  for (const int buttons : {0, 1, 0}) desk::Mouse(at.x, at.y, buttons);
-  return e_STEP::done;
-}
-
 }  // namespace
 
 std::vector<desk::s_VERB> c_Session::Verbs() {
@@ -77,7 +69,7 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
        2},
       {"key", 1, "key KEY [SECONDS]       holds it, 0.1 s; W, Space, Left Ctrl, F5", mine(&c_Session::Key)},
       {"button", 1, "button 1|2|3 [SECONDS]  of the mouse", mine(&c_Session::Button)},
-      {"look", 2, "look RIGHT DOWN         moves the mouse; \"wheel 1\": one step up",
+      {"look", 2, "look RIGHT DOWN         moves the mouse, 5000 for a full turn; \"wheel 1\": one step up",
        [](const s_STEP& s, std::string*) { return INP_HostMouse(Number(s.Word(1)), Number(s.Word(2))), e_STEP::done; }},
       {"wheel", 1, nullptr,
        [](const s_STEP& s, std::string*) {
@@ -87,7 +79,7 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
        [](const s_STEP& s, std::string*) {
          return desk::Mouse(Number(s.Word(1)), Number(s.Word(2)), Number(s.Word(3))), e_STEP::done;
        }},
-      {"tap", 2, "tap X Y                 a whole click on that place of the picture", Tap},
+      {"tap", 2, "tap X Y                 a whole click on that place of the picture", mine(&c_Session::Tap)},
       {"write", 1, "write TEXT              letter by letter, into an open chat line or menu", Write},
       {"console", 1, "console TEXT            runs a console line", ConsoleLine},
       {"call", 1, "call NAME ARG...        a function of the game; \"call list\" names them", mine(&c_Session::Call)},
@@ -156,6 +148,15 @@ e_STEP c_Session::Key(const s_STEP& step, std::string* error) {
   const int vk = static_cast<int>(INP_VkFromScan(INP_ScanFromName(name.c_str())));
   if (!vk) return Say(error, "no such key: " + name);
   Hold([vk](int down) { desk::Key(vk, down); }, timed ? step.words.back() : "");
+  return e_STEP::done;
+}
+
+// Places of "mouse" count from the corner of the desktop, these from that of the picture.
+e_STEP c_Session::Tap(const s_STEP& step, std::string*) {
+  POINT at{Number(step.Word(1)) * static_cast<i32>(driver->ScreenWidth()) / static_cast<i32>(driver->Width()),
+           Number(step.Word(2)) * static_cast<i32>(driver->ScreenHeight()) / static_cast<i32>(driver->Height())};
+  ClientToScreen(driver->MainWindow(), &at);
+  for (const int buttons : {0, 1, 0}) desk::Mouse(at.x, at.y, buttons);
   return e_STEP::done;
 }
 

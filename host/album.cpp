@@ -6,7 +6,7 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "engine/files/paths.h"
-#include "game/scene/level/script_camera.h"
+#include "game/level/script_camera.h"
 #include "host/pilot.h"
 
 namespace {

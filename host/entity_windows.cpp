@@ -7,6 +7,8 @@
 #include "base/format.h"
 #include "engine/desktop/controls.h"
 #include "game/editor/journal.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/scene/entity_list.h"
 
@@ -41,7 +43,7 @@ void ListChoices() {
     choices.push_back({{i, nullptr}, root->dev_name});
     if (ED_sub_select) AddNodes(root, root);
   }
-  for (s_Choice& choice : choices) choice.marked = ED_ent_list.IsSelected(choice.entry);
+  for (s_Choice& choice : choices) choice.marked = ED_selection.IsSelected(choice.entry);
   std::ranges::stable_sort(choices, [](auto& a, auto& b) { return strcasecmp(a.name.c_str(), b.name.c_str()) < 0; });
 }
 
@@ -153,9 +155,9 @@ iptr HideProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 void RunSelectWindow() {
   ListChoices();
   if (ED_RunDialog("IDD_SELECT", SelectProc) != IDOK) return;
-  ED_ent_list.DeselectAll();
+  ED_selection.DeselectAll();
   for (const s_Choice& choice : choices)
-    if (choice.marked) ED_ent_list.Select(choice.entry);
+    if (choice.marked) ED_selection.Select(choice.entry);
 }
 
 void RunHideWindow() { ED_RunDialog("IDD_HIDE", HideProc); }

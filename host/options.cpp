@@ -87,6 +87,11 @@ bool TakeShot(s_OPTIONS* o, const std::string& text) {
   return kind == ".png" || kind == ".bmp" || kind == ".jpg";
 }
 
+bool TakeSound(s_OPTIONS* o, const std::string& text) {
+  o->sound = text;
+  return text.size() > 4 && text.ends_with(".wav");
+}
+
 const std::vector<s_ROW>& Rows() {
   static const std::vector<s_ROW> rows = {
       {"What to do", nullptr, nullptr, nullptr},
@@ -119,7 +124,12 @@ const std::vector<s_ROW>& Rows() {
       {"addon", "FILE", "an archive among them that adds more", LeaveToGame},
       {"write", "DIR", "profiles, saves, logs and all else it writes",
        [](s_OPTIONS* o, const std::string& v) { return o->write_given = true, o->write = v, !v.empty(); }},
-      {"size", "WxH", "of the picture, 800x600", TakeSize},
+      {"window", nullptr, "show it in a window and let keyboard and mouse play it, until that is closed",
+       [](s_OPTIONS* o, const std::string&) { return o->window = true; }},
+      {"silent", nullptr, "no sound with the window",
+       [](s_OPTIONS* o, const std::string&) { return o->silent = true; }},
+      {"sound", "FILE.wav", "write what one would hear, with or without a window", TakeSound},
+      {"size", "WxH", "of the picture, 800x600; a window's else comes from the options page", TakeSize},
       {"rate", "FPS", "exact frames as fast as they can be made, not in real time", Number(&s_OPTIONS::rate, 10000)},
       {"seed", "N", "for the random numbers",
        [](s_OPTIONS* o, const std::string& v) { return o->has_seed = true, Whole(v, 0, 0x7FFFFFFF, &o->seed); }},
@@ -193,6 +203,10 @@ bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::stri
     out->line += " --" + name + (row->value ? " \"" + value + "\"" : "");
   }
   if (tasks > 1) *error = "one of --level, --load, --server, --join, --editor, --check and --logos at a time";
+  if (out->window && (out->task == e_TASK::server || !out->pictures.empty()))
+    *error = "--window does not go with --server, nor with --pictures, which paints few frames";
+  if (!out->sound.empty() && (out->silent || out->task == e_TASK::server))
+    *error = "--sound goes neither with --silent nor with --server, which hears nothing";
   if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";
   return error->empty();
 }

@@ -29,8 +29,11 @@ struct s_OPTIONS {
   bool story = false;
 
   std::string data, write;
-  u32 width = 800, height = 600;
-  double rate = 0;  // 0: real time
+  bool window = false;        // for a person; else it draws into memory alone
+  bool silent = false;        // though there is a window
+  std::string sound;          // file that gets what one would hear
+  u32 width = 0, height = 0;  // 0: not given
+  double rate = 0;            // 0: real time
   bool has_seed = false;
   u32 seed = 0;
   bool strict = false, help = false, help_steps = false, write_given = false;

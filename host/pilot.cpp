@@ -9,15 +9,17 @@
 #include "base/format.h"
 #include "engine/desktop/driver.h"
 #include "engine/input/input.h"
+#include "engine/input/mouse_turn.h"
 #include "engine/physics/level_faces.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/net/core/network_game.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/script/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -77,7 +79,7 @@ void Press(u32 control, bool down) {
 }
 
 void MoveMouse(float right, float up) {
-  constexpr float FINEST = 0.1f, RADIANS_PER_COUNT = 0.01f * FINEST;
+  constexpr float FINEST = 0.1f, RADIANS_PER_COUNT = 0.01f * FINEST * INP_TURN_PER_COUNT;
   s_INP_MouseProp mouse;
   mouse.sensitivity = FINEST;
   INP_SetMouseProp(&mouse);
@@ -126,7 +128,7 @@ s_Enemies LookForEnemies(c_GM_player* me, float range) {
   GetAim(me, &eye, &along);
   c_GM_mwp* const gun = ServedGun(*me);
   s_Enemies found;
-  for (const c_GNT_player* player : GNT_main.client->players) {
+  for (const c_GNT_player* player : GNT_players->players) {
     const c_GM_player* const other = GM_CharacterInPlay(player);
     if (!other || !me->IsEnemy(other) || other->GetPhase() != e_GM_pl_phase::alive) continue;
     const float distance = other->pos.Dist(me->pos);
@@ -140,7 +142,7 @@ s_Enemies LookForEnemies(c_GM_player* me, float range) {
 
 bool IsFriendInTheWay(const c_GM_player& me, const c_Vector3& point) {
   constexpr float ROOM = 0.8f;
-  for (const c_GNT_player* player : GNT_main.client->players) {
+  for (const c_GNT_player* player : GNT_players->players) {
     const c_GM_player* const other = GM_CharacterInPlay(player);
     if (!other || other == &me || me.IsEnemy(other) || other->GetPhase() != e_GM_pl_phase::alive) continue;
     const float off = AngleBetween(Heading(point - me.pos), Heading(other->pos - me.pos));
@@ -173,7 +175,7 @@ bool FindPlace(const std::string& word, c_Vector3* out) {
   const size_t plus = std::min(word.find('+'), word.size());
   const std::string name = word.substr(0, plus);
   const c_GM_player* const character =
-      GNT_main.client ? GM_CharacterInPlay(GNT_main.client->FindPlayerByName(name.c_str())) : nullptr;
+      GNT_main.client ? GM_CharacterInPlay(GNT_players->FindPlayerByName(name.c_str())) : nullptr;
   const s_NOD* thing = BES_GetNodEntity(ED_ent_list.root_nod, name.c_str());
   if (thing && thing->children.size() == 1) thing = thing->children.front();  // a body moves without its entity
   if (!character && !thing) return false;
@@ -278,7 +280,7 @@ void c_Pilot::Shoot(c_GM_player* me, const c_Vector3& point) {
   if (miss > NEAR_ENOUGH * (mounted ? 3 : 1) || IsFriendInTheWay(*me, point)) return;
   const c_weap* const weapon = mounted ? me->link.gun->weapon : me->GetCurWeapon();
   if (!weapon || weapon->IsBusy()) return;
-  if (!mounted && (goal.time < goal.next_shot || me->aimWeight < 0.9f)) return;
+  if (!mounted && (goal.time < goal.next_shot || me->aim.weight < 0.9f)) return;
   goal.next_shot = goal.time + PAUSE;
   Want(CTL_FIRE);
   // A mounted gun shows its flash a frame after the shot.

@@ -22,8 +22,10 @@
 #include "engine/desktop/loop.h"
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
+#include "game/core/frame_time.h"
+#include "game/core/running_game.h"
 #include "game/exports.h"
-#include "game/frame/frame.h"
+#include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
@@ -135,7 +137,8 @@ bool c_Session::Start() {
     return false;
   }
   module_runs = true;
-  return StartTask();
+  driver->OnPresent([this] { Present(); });
+  return (!options.window || OpenScreen()) && OpenSound() && StartTask();
 }
 
 int c_Session::Stop() {
@@ -147,6 +150,10 @@ bool c_Session::Frame() {
   const u64 began = clk::Real();
   if (options.rate > 0) clk::Advance(static_cast<u64>(static_cast<double>(SECOND) / options.rate));
   if (SignalsCaught()) PostQuitMessage(0);
+  if (screen) {
+    stopping = !screen->TakeEvents() || stopping;
+    screen->FitPicture(options.task == e_TASK::editor && !GAM_IsGameMode());
+  }
   if (!PumpMessages() || stopping) return false;
   if (std::exchange(continued, 0)) GAM_ReturnedFromPause();  // the terminal had stopped the program
   frame++;
@@ -168,7 +175,12 @@ bool c_Session::Frame() {
 bool c_Session::DrawFrame() {
   if (options.task == e_TASK::server) return GAM_DoTickMP(&server_pause, CpuLoad());
   if (logos_at) return DrawLogos(), true;
-  if (!GAM_DoTick(1, nullptr)) return true;
+  const bool waits = WaitsForPlayer();
+  if (waits) GM_menus.Pause();  // the sounds too; the next frame that is played sets them going again
+  in_module = true;
+  const bool drawn = GAM_DoTick(!waits, nullptr);
+  in_module = false;
+  if (!drawn) return true;
   drawn_frames++;
   RunEditorTools();
   SaveWantedScreenshot();
@@ -176,6 +188,18 @@ bool c_Session::DrawFrame() {
   OSI_Render();
   driver->Present();
   return true;
+}
+
+// Also while a level loads, when no frames are made.
+void c_Session::Present() {
+  if (screen) screen->Show();
+  if (sound) sound->Follow();
+}
+
+// The single game stands still while its player is elsewhere, unless steps play it.
+bool c_Session::WaitsForPlayer() const {
+  return screen && !screen->HasFocus() && !HasSteps() && GAM_IsGameMode() && GNT_game.kind == GNT_KIND_SINGLE &&
+         !GM_menus.IsAnyOpen();
 }
 
 // Painting takes most of a frame's time, so only the frames that somebody will see are painted.
@@ -193,7 +217,7 @@ void c_Session::DrawLogos() {
   GAM_LGS_DoTick(static_cast<float>(logos_at - before) / SECOND);
   s_INP_UniControl pressed;
   if (INP_UC_SetAsync(&pressed)) GAM_LGS_SetBreak(LOGOS_FADE_SECONDS);
-  driver->Clear(0, 0, options.width, options.height, 3, 0xFF000000, 1);
+  driver->Clear(0, 0, driver->ScreenWidth(), driver->ScreenHeight(), 3, 0xFF000000, 1);
   driver->BeginScene();
   GAM_LGS_Render();
   driver->EndScene();
@@ -239,11 +263,11 @@ bool c_Session::HasSteps() const {
   return std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return !t->steps->IsEmpty(); });
 }
 
-// Without a given end, steps are waited for.
+// Without a given end, steps are waited for, and a window until it is closed.
 bool c_Session::IsOver() const {
   if (options.frames) return frame >= options.frames;
   if (options.seconds > 0) return shown_at ? Seconds() >= options.seconds : frame >= MAX_LOADING_FRAMES;
-  if (options.task == e_TASK::server || logos_at) return false;
+  if (options.task == e_TASK::server || logos_at || screen) return false;
   const bool more = std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return t->live; });
   if (more || HasSteps() || console_next < options.console.size() || !held.empty())
     return !shown_at && frame >= MAX_LOADING_FRAMES;
@@ -275,6 +299,9 @@ int c_Session::IdleStep() {
       if (track->steps->RunNext()) return 1;
     }
   }
+  if (!screen || options.task != e_TASK::editor || SignalsCaught()) return 0;
+  if (screen->WaitForUser()) return 1;
+  stopping = true;
   return 0;
 }
 
@@ -321,7 +348,9 @@ void c_Session::SleepRest(u64 frame_began) {
   if (options.rate > 0) return;
   // A server that shall spare the processor makes 100 frames a second, any other as many as it can with short rests.
   const u64 server_frame = SECOND / (server_pause > 0 ? 100 : 1000);
-  const u64 length = options.task == e_TASK::server ? server_frame : SECOND / 60;
+  // Showing a picture waits for the display; a little less than its own time only holds back one that does not.
+  const u64 shown_frame = screen ? SECOND * 9 / 10 / screen->GetRefreshRate() : SECOND / 60;
+  const u64 length = options.task == e_TASK::server ? server_frame : shown_frame;
   const u64 passed = clk::Real() - frame_began;
   if (passed < length) std::this_thread::sleep_for(std::chrono::nanoseconds(length - passed));
 }
@@ -363,7 +392,21 @@ void c_Session::KeepScene() {
   if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved");
 }
 
+// Called by whatever notices it, at the last moment of the program.
+void c_Session::EndWithoutDisplay() {
+  Fail(EXIT_ACTION, "the display is gone");
+  driver->OnPresent({});
+  static_cast<void>(screen.release());  // its window can't be closed any more
+  if (!in_module) Stop();
+  fflush(nullptr);
+  _exit(code);
+}
+
 void c_Session::End() {
+  if (screen) COM_SetMessageBox(nullptr);
+  driver->OnPresent({});
+  screen.reset();
+  sound.reset();
   if (std::exchange(logos_at, 0)) GAM_LGS_Release();
   GAM_SetReleasing();
   if (!GAM_Release()) Fail(EXIT_RELEASE, "the game did not end in order; settings may not be saved");

@@ -8,8 +8,10 @@
 #include "engine/desktop/steps.h"
 #include "engine/render/soft_driver.h"
 #include "host/album.h"
+#include "host/loudspeaker.h"
 #include "host/options.h"
 #include "host/pilot.h"
+#include "host/screen.h"
 #include "host/story.h"
 
 // What the program ends with.
@@ -50,12 +52,17 @@ class c_Session {
   bool HasFile(const std::string& path);
   bool StartScene(bool as_game);
   void StartLogos();
+  bool OpenScreen();
+  bool OpenSound();
+  void Present();
 
   // session.cpp
   bool DrawFrame();
   bool DrawForAlbum();
   void DrawLogos();
   bool HasLostServer();
+  bool WaitsForPlayer() const;
+  void EndWithoutDisplay();
   void Watch();
   void SupplyPlayer();
   bool IsOver() const;
@@ -71,6 +78,7 @@ class c_Session {
   // actions.cpp
   std::vector<desk::s_VERB> Verbs();
   desk::e_STEP At(const desk::s_STEP& step, std::string* error);
+  desk::e_STEP Tap(const desk::s_STEP& step, std::string* error);
   desk::e_STEP Key(const desk::s_STEP& step, std::string* error);
   desk::e_STEP Button(const desk::s_STEP& step, std::string* error);
   desk::e_STEP Call(const desk::s_STEP& step, std::string* error);
@@ -100,6 +108,8 @@ class c_Session {
 
   s_OPTIONS options;
   std::unique_ptr<c_SoftDriver> driver;
+  std::unique_ptr<c_Screen> screen;      // null: nobody looks
+  std::unique_ptr<c_Loudspeaker> sound;  // null: nobody listens
   std::vector<std::unique_ptr<s_TRACK>> tracks;
   std::vector<s_HELD> held;
   c_Pilot pilot;
@@ -115,6 +125,7 @@ class c_Session {
   int code = EXIT_GOOD;
   float server_pause = 0;
   bool module_runs = false, stopping = false;
+  bool in_module = false;  // it is at work and can't be ended
 };
 
 void CatchSignals();

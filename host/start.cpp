@@ -10,6 +10,8 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/archive.h"
@@ -19,6 +21,7 @@
 #include "engine/net/connections.h"
 #include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
+#include "engine/render/spanned_width.h"
 #include "game/exports.h"
 #include "game/menus/master_menu.h"
 #include "host/main_window.h"
@@ -141,19 +144,21 @@ bool c_Session::StartModule() {
   if (!SetInstallationKey()) fprintf(stderr, "game: cannot keep cfg\\install.key in %s\n", options.write.c_str());
   ws::AllowLookups(GSU_ReadServiceFile("cfg\\online.ini"));  // the services' host may be given by its name
 
-  driver = std::make_unique<c_SoftDriver>(options.width, options.height);
+  const u32 width = options.width ? options.width : 800, height = options.height ? options.height : 600;
+  driver = std::make_unique<c_SoftDriver>(width, height);
+  driver->Resize(width, height, ChooseUnit(width, height, options.task == e_TASK::editor));
   if (server)
     driver->SetRaster(0);
   else
-    driver->SetWindow(
-        OpenMainWindow(options.width, options.height, options.task == e_TASK::editor || options.task == e_TASK::level),
-        this);
+    driver->SetWindow(OpenMainWindow(driver->ScreenWidth(), driver->ScreenHeight(),
+                                     options.task == e_TASK::editor || options.task == e_TASK::level),
+                      this);
 
   s_GAM_Init init;
   init.instance = this;
   init.dedicated = server;
   s_GAM_Properties properties;
-  GAM_InitI3D(driver.get(), options.width, options.height);
+  GAM_InitI3D(driver.get(), driver->ScreenWidth(), driver->ScreenHeight());
   GAM_set_I3D_Properties(&properties);
   GAM_PROFILES_Init();
   if (!GAM_Init(&init)) return false;
@@ -163,7 +168,39 @@ bool c_Session::StartModule() {
   return true;
 }
 
+bool c_Session::OpenScreen() {
+  s_WindowWish wish;
+  wish.width = options.width, wish.height = options.height;
+  wish.lost = [](void* session) { static_cast<c_Session*>(session)->EndWithoutDisplay(); };
+  wish.user = this;
+  screen = std::make_unique<c_Screen>(driver.get());
+  std::string why;
+  if (screen->Open(ProgramFolder() / "libwindow.so", wish, &why)) return true;
+  screen.reset();
+  Fail(EXIT_START, "no window: " + why);
+  return false;
+}
+
+// A designer reads in his view what others find in the log.
+static int ShowMessage(const char* text, int question) {
+  if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
+  return OSI_Set("%s", text), 0;
+}
+
+// Whoever wants to see the game may do without its sound, a file that was asked for must be written.
+bool c_Session::OpenSound() {
+  if (options.silent || (!options.window && options.sound.empty())) return true;
+  sound = std::make_unique<c_Loudspeaker>();
+  std::string why;
+  if (sound->Open(ProgramFolder() / "libsound.so", options.sound, &why)) return true;
+  sound.reset();
+  if (!options.sound.empty()) return Fail(EXIT_START, "no sound: " + why), false;
+  fprintf(stderr, "game: no sound: %s\n", why.c_str());
+  return true;
+}
+
 void c_Session::ShowEditorWindows() {
+  if (screen) COM_SetMessageBox(ShowMessage);
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();
   GAM_ED_LoadSysmemTexScaler();
@@ -185,7 +222,9 @@ bool c_Session::HasFile(const std::string& path) {
 
 // A game without the pictures goes on to its menu at once.
 void c_Session::StartLogos() {
-  GAM_LGS_init_info area = {0, 0, static_cast<float>(options.width), static_cast<float>(options.height)};
+  const float width = static_cast<float>(driver->ScreenWidth()), height = static_cast<float>(driver->ScreenHeight());
+  const float shown = I3D_SpannedWidth(width, height);
+  GAM_LGS_init_info area = {(width - shown) / 2, 0, shown, height};
   s_INP_UniControl earlier;
   INP_UC_SetAsync(&earlier);  // only a key from now on ends them
   if (GAM_LGS_Init(&area) == 0)

@@ -12,9 +12,11 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/running_game.h"
 #include "game/frame/manager.h"
 #include "game/net/core/network_game.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -43,9 +45,9 @@ std::vector<std::string> c_Story::Follow(double seconds) {
   const size_t before = told.size();
   now = seconds;
   if (GNT_main.client) {
-    for (auto player = GNT_main.client->players.rbegin(); player != GNT_main.client->players.rend(); ++player)
+    for (auto player = GNT_players->players.rbegin(); player != GNT_players->players.rend(); ++player)
       if (c_GM_player* const character = GM_CharacterInPlay(*player)) {
-        const u32 namesake = GNT_main.IsMultiplayer() ? (*player)->id : 0;
+        const u32 namesake = GNT_game.IsMultiplayer() ? (*player)->id : 0;
         FollowCharacter(character, &seen[NameOf(*character) + std::to_string(namesake)]);
       }
     begun = true;
@@ -69,11 +71,12 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
   const c_weap* const weapon = character->GetCurWeapon();
   const s_Seen is = {.in_play = true,
                      .alive = character->GetPhase() == e_GM_pl_phase::alive,
-                     .hurt = before->hurt || character->health < character->TotalHP,
+                     .hurt = before->hurt || character->health.Now() < character->health.Full(),
                      .climbs = character->ladder.ladder != nullptr,
                      .link = character->link.type,
                      .speech = line ? line->id : 0,
-                     .weapon = weapon && character->weapType != PL_EMPTY_HANDS ? character->weapType : before->weapon};
+                     .weapon = weapon && character->inventory.heldType != PL_EMPTY_HANDS ? character->inventory.heldType
+                                                                                         : before->weapon};
   const s_Seen was = std::exchange(*before, is);
   const std::string name = NameOf(*character);
   if (!was.in_play && begun) Tell(name, "appears");

@@ -9,6 +9,7 @@
 #include "engine/desktop/driver.h"
 #include "engine/files/archive.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/screen_picture.h"
 
 namespace {
 
@@ -114,7 +115,7 @@ void COM_LDR_Render() {
   const float h = static_cast<float>(height);
   I3D_driver->Clear(0, 0, width, height, 3, 0xFF000000, 1);
   I3D_driver->BeginScene();
-  if (g_wallpaper) DrawRect(0, 0, w, h, WHITE, g_wallpaper);
+  if (g_wallpaper) REN_DrawFillingPicture(g_wallpaper);
   DrawBar(w * 0.1f, h * 0.9f, w * 0.8f, g_state.fraction);
   if (!g_state.window_text.empty())
     I3D_driver->Text(w * 0.1f, h * 0.9f + 12, 1, 1, 1, WHITE, g_state.window_text.c_str());

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/answers.h"
@@ -98,16 +99,16 @@ int RunDialogStep(s_WND* dlg) {
 
 int RunIdleStep() { return driver.idle && driver.idle(); }
 
-std::vector<std::string> TakeFiles(const std::string& title) {
-  std::vector<std::string> paths;
-  if (!Take(driver.files, &paths)) ReportUnanswered(title);
-  return paths;
+bool TakeFiles(const std::string& title, std::vector<std::string>* paths) {
+  if (Take(driver.files, paths)) return true;
+  if (!desktop.find) ReportUnanswered(title);
+  return false;
 }
 
-int TakeColour(u32* colour) {
-  if (Take(driver.colours, colour)) return 1;
-  ReportUnanswered("choose a colour");
-  return 0;
+bool TakeColour(u32* colour) {
+  if (Take(driver.colours, colour)) return true;
+  if (!desktop.find) ReportUnanswered("choose a colour");
+  return false;
 }
 
 // Shared with the engine's input: one state of keys. A procedure that runs for an input message sees the modifiers as
@@ -197,6 +198,15 @@ void Key(int vk, int down) {
   PostInput(WM_KEYDOWN, vk, 0);
   if (const u32 ch = INP_CharFromVk(vk, Modifiers() & 1)) PostInput(WM_CHAR, ch, 0);
 }
+
+void KeyAt(u32 scan, int vk, int down) {
+  INP_HostKey(scan, down);
+  if (!down || !vk) return;
+  PostInput(WM_KEYDOWN, vk, 0);
+  if (const u32 ch = INP_CharFromVk(vk, 0); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
+}
+
+void Char(char16_t letter) { PostInput(WM_CHAR, static_cast<u8>(TXT_Narrow(letter)), 0); }
 
 void Press(int vk) {
   Key(vk, 1);
@@ -293,9 +303,11 @@ void Answer(int id) { driver.answers.push_back(id); }
 void PickFile(std::vector<std::string> paths) { driver.files.push_back(std::move(paths)); }
 void PickColour(u32 bgr) { driver.colours.push_back(bgr); }
 
-int TakeAnswer(const char* text, int unanswered) {
-  int answer = unanswered;
-  if (!Take(driver.answers, &answer)) ReportUnanswered(text ? text : "");
+int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered) {
+  int answer = offered.back();
+  if (Take(driver.answers, &answer)) return std::ranges::count(offered, answer) ? answer : offered.back();
+  if (desktop.find) return AskByHand(caption, text, offered);
+  ReportUnanswered(caption.empty() ? text : caption + ": " + text);
   return answer;
 }
 
@@ -304,6 +316,8 @@ void Log(const std::string& line) {
 }
 std::vector<std::string> TakeLog() { return std::exchange(driver.log, {}); }
 
+void Watch(std::function<s_WND*(POINT)> find) { desktop.find = std::move(find); }
+
 void Strict(int on) { driver.strict = on; }
 void OnUnanswered(std::function<void(const std::string&)> handler) { driver.unanswered = std::move(handler); }
 
@@ -311,6 +325,7 @@ void Reset() {
   while (!desktop.order.empty()) DestroyWindow(desktop.order.front());
   desktop.posted.clear();
   desktop.quit = 0;
+  desktop.popup = {};
   driver = {};
   hands = {};
   INP_Clear(1);

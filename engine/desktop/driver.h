@@ -29,8 +29,12 @@ int Tab(s_WND* dlg, int id, int index, int right = 0);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
 int Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
 
-void Key(int vk, int down);
+void Key(int vk, int down);  // with the letter that a plain keyboard has there
 void Press(int vk);
+int SeesCursor();                        // 0: the program hides it, or has none
+int IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
+void KeyAt(u32 scan, int vk, int down);  // by its place, and by its name in the user's layout; letters come apart
+void Char(char16_t letter);
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
 void Wheel(int delta);                  // 120 a step
 int MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window
@@ -45,10 +49,15 @@ const s_BMP* Picture(s_WND* dlg, int id);
 void Answer(int id);
 void PickFile(std::vector<std::string> paths);  // below the root; empty: cancel
 void PickColour(u32 bgr);
-int TakeAnswer(const char* text, int unanswered);  // for every question of the program, wherever it is asked
+// For every question of the program, wherever it is asked; the last of the answers changes least.
+int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 
 std::vector<std::string> TakeLog();  // boxes, opened web pages, tray tips, status texts
 void Log(const std::string& line);
+
+// A person looks on: `find` says what he sees at a place of the screen, and what asks without finding an answer ready
+// waits for his. Null: he is gone.
+void Watch(std::function<s_WND*(POINT)> find);
 
 // Strict: a question or chooser that nobody answers is a failure. The handler gets its text; without one the program
 // ends.

@@ -22,6 +22,7 @@ constexpr uptr VK_RETURN = 13, VK_ESCAPE = 27;
 bool IsKey(u32 msg) { return msg == WM_KEYDOWN || msg == WM_CHAR; }
 
 s_WND* WindowAt(POINT screen) {
+  if (desktop.find) return desktop.find(screen);
   for (size_t i = desktop.order.size(); i-- > 0;) {
     s_WND* wnd = desktop.order[i];
     if (wnd->is_child) continue;
@@ -137,10 +138,10 @@ struct s_CURSOR {
 };
 static s_CURSOR* shown_cursor = nullptr;
 
-int ShowCursor(int on) {
-  static int count = 0;
-  return count += on ? 1 : -1;
-}
+static int cursor_count = 0;
+int ShowCursor(int on) { return cursor_count += on ? 1 : -1; }
+int desk::IsCursorHeld() { return cursor_count < 0; }
+int desk::SeesCursor() { return shown_cursor && cursor_count >= 0; }
 
 s_CURSOR* LoadCursor(int) {
   static s_CURSOR arrow;

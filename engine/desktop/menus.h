@@ -18,6 +18,5 @@ void InsertMenuItem(s_MENU* menu, int pos, u32 id, const char* text);  // pos -1
 void InsertSubMenu(s_MENU* menu, int pos, const char* text, s_MENU* sub);
 void DeleteMenuItem(s_MENU* menu, int pos);
 s_MENU* CreatePopupMenu();
-s_MENU* LoadMenu(const char* name);  // "#181"; null: no such menu
 void DestroyMenu(s_MENU* menu);
 void TrackPopupMenu(s_MENU* menu, int x, int y, s_WND* owner);  // the chosen command is posted to the owner

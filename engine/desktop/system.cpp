@@ -34,14 +34,6 @@ void FillNow(SYSTEMTIME* out, bool local) {
   Fill(out, now.tv_sec, static_cast<u32>(now.tv_nsec / 1000000), local);
 }
 
-int FillFileTime(u64 file_time, SYSTEMTIME* out, bool local) {
-  const i64 seconds = static_cast<i64>(file_time / FILE_TIME_SECOND) - UNIX_EPOCH;
-  const u32 ms = static_cast<u32>(file_time % FILE_TIME_SECOND / 10000);
-  if (!out || file_time >> 63) return 0;
-  Fill(out, seconds, ms, local);
-  return 1;
-}
-
 int CopyName(const char* name, char* out, u32 size) {
   if (!name || !out || strlen(name) >= size) return 0;
   strcpy(out, name);
@@ -71,7 +63,6 @@ bool Describe(const std::string& name, const std::string& host, bool folder, boo
 }  // namespace
 
 u32 GetLastError() { return last_error; }
-void SetLastError(u32 error) { last_error = error; }
 
 void SetLastErrorFromErrno(int error, int folder_missing) {
   switch (error) {
@@ -125,8 +116,13 @@ void GetSystemTime(SYSTEMTIME* out) { FillNow(out, false); }
 u64 FileTimeFromUnix(i64 seconds, u32 nanoseconds) {
   return static_cast<u64>((seconds + UNIX_EPOCH) * FILE_TIME_SECOND) + nanoseconds / 100;
 }
-int FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out) { return FillFileTime(file_time, out, false); }
-int FileTimeToLocalTime(u64 file_time, SYSTEMTIME* out) { return FillFileTime(file_time, out, true); }
+int FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out) {
+  const i64 seconds = static_cast<i64>(file_time / FILE_TIME_SECOND) - UNIX_EPOCH;
+  const u32 ms = static_cast<u32>(file_time % FILE_TIME_SECOND / 10000);
+  if (!out || file_time >> 63) return 0;
+  Fill(out, seconds, ms, false);
+  return 1;
+}
 
 int GetUserNameA(char* out, u32 size) {
   char room[4096];

@@ -8,7 +8,6 @@
 // The thread's last error number: 2 file, 3 folder missing, 5 access denied, 6 bad handle, 87 bad argument, 131 seek
 // before the start, 183 exists already.
 u32 GetLastError();
-void SetLastError(u32 error);
 void SetLastErrorFromErrno(int error, int folder_missing = 0);
 
 // Counters of the game's clock. Tick counts wrap at 32 bits.
@@ -22,7 +21,6 @@ void GetLocalTime(SYSTEMTIME* out);
 void GetSystemTime(SYSTEMTIME* out);
 u64 FileTimeFromUnix(i64 seconds, u32 nanoseconds = 0);  // file times: 100 ns since 1601, universal
 int FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out);
-int FileTimeToLocalTime(u64 file_time, SYSTEMTIME* out);
 
 int GetUserNameA(char* out, u32 size);  // 1 written
 int GetComputerNameA(char* out, u32 size);

@@ -58,7 +58,7 @@ struct s_DRAWITEM {
   RECT rc;
 };
 
-// A dialog: its name ("IDD_WEAPONS", "#228") and its controls in the notation of templates.cpp.
+// A dialog: its name ("IDD_WEAPONS", "#228") and its controls as s_DialogRows takes them.
 struct s_TEMPLATE {
   const char *name = nullptr, *controls = nullptr;
 };

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <iterator>
 
+#include "engine/input/mouse_turn.h"
+
 namespace {
 
 constexpr float LONG_PRESS = 0.25f;  // seconds
@@ -94,7 +96,7 @@ const s_Switch* ReadBinding(const s_INP_UniControl* control) {
 
 float MouseAmount(u32 code) {
   const i32 counts[] = {input.state.dx, -input.state.dx, input.state.dy, -input.state.dy};
-  return static_cast<float>(std::max(counts[code], 0)) * input.sensitivity;
+  return static_cast<float>(std::max(counts[code], 0)) * input.sensitivity * INP_TURN_PER_COUNT;
 }
 
 }  // namespace
@@ -154,7 +156,6 @@ void INP_SetMouseProp(const s_INP_MouseProp* prop) {
 
 int INP_GetMouseExclusive() { return input.mouse_exclusive; }
 void INP_MouseSwitchCoopMode(int exclusive) { input.mouse_exclusive = exclusive != 0; }
-int INP_GetKeyboardExclusive() { return input.keyboard_exclusive; }
 
 void INP_KeyboardSwitchCoopMode(int exclusive) {
   input.keyboard_exclusive = exclusive != 0;
@@ -224,8 +225,9 @@ void INP_HostKey(u32 scan, int down) {
 }
 
 void INP_HostMouse(i32 dx, i32 dy) {
-  input.moved_x += std::clamp(dx, -10000, 10000);
-  input.moved_y += std::clamp(dy, -10000, 10000);
+  constexpr i32 MOST = 1000000;
+  input.moved_x += std::clamp(dx, -MOST, MOST);
+  input.moved_y += std::clamp(dy, -MOST, MOST);
 }
 
 void INP_HostButton(u32 n, int down) {

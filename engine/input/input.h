@@ -83,7 +83,6 @@ void INP_SetMouseProp(const s_INP_MouseProp* prop);
 int INP_GetMouseExclusive();
 void INP_MouseSwitchCoopMode(int exclusive);
 void INP_KeyboardSwitchCoopMode(int exclusive);  // 0 while a dialog takes text
-int INP_GetKeyboardExclusive();
 
 float INP_UC_GetStatus(const s_INP_UniControl* control, int flag);  // 0 up, exactly 1 down, mouse direction: amount
 int INP_UC_GetStatusJustPressed(const s_INP_UniControl* control);

@@ -1,6 +1,9 @@
 #include <strings.h>
 
+#include <iterator>
+
 #include "engine/input/input.h"
+#include "engine/input/key_names.h"
 
 namespace {
 
@@ -98,6 +101,7 @@ constexpr s_KeyRow KEYS[] = {
     {81, 0x63, "Num 3", '3', '3'},
     {82, 0x60, "Num 0", '0', '0'},
     {83, 0x6E, "Num .", '.', '.'},
+    {86, 0xE2, "<", '<', '>'},
     {87, 0x7A, "F11"},
     {88, 0x7B, "F12"},
     {156, 0x0D, "Num Enter", 13, 13},
@@ -143,7 +147,13 @@ u32 INP_ScanFromName(const char* name) {
   return row ? row->scan : 0;
 }
 
+static char written_on[256][2];
+void INP_HostKeyName(u32 scan, char letter) {
+  if (scan < std::size(written_on)) written_on[scan][0] = letter;
+}
+
 const char* INP_KeyName(u32 scan) {
+  if (scan < std::size(written_on) && *written_on[scan]) return written_on[scan];
   const s_KeyRow* row = Find([&](const s_KeyRow& r) { return r.scan == scan; });
   return row ? row->name : nullptr;
 }

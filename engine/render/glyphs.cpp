@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -161,7 +162,7 @@ const u8* c_Glyphs::Get(s_GlyphSize size, u32 code) {
   size.w = std::clamp(size.w, 1u, 256u), size.h = std::clamp(size.h, 1u, 256u);
   auto found = sizes.find(size);
   if (found == sizes.end()) {
-    if (sizes.size() >= k_kept_sizes) sizes.clear();
+    if (sizes.size() >= k_kept_sizes) old.push_back(std::exchange(sizes, {}));
     std::vector<u8> all(size_t{size.w} * size.h * k_glyphs);
     for (u32 i = 0; i < k_glyphs; i++) DrawGlyph(size, k_strokes[i], all.data() + size_t{size.w} * size.h * i);
     found = sizes.emplace(size, std::move(all)).first;

@@ -19,7 +19,9 @@ class c_Glyphs {
  public:
   // Coverage of one cell, 0..255, row by row. Codes beyond 32..126 give a hollow box.
   const u8* Get(s_GlyphSize size, u32 code);
+  void DropOld() { old.clear(); }  // what was replaced is kept until then: it may still be painted
 
  private:
   std::map<s_GlyphSize, std::vector<u8>> sizes;
+  std::vector<std::map<s_GlyphSize, std::vector<u8>>> old;
 };

@@ -1,6 +1,7 @@
 // The renderer: what the host hands the game, and the records that both share.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -284,6 +285,7 @@ class I3D_Driver {
   virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person
   virtual void AfterScene() = 0;
   virtual int ShowScene(int show) = 0;  // 0 suspend, 1 show
+  virtual int IsPainting() = 0;         // 0 = nobody sees the frame: light and pictures can be spared
 
   // Camera.
   virtual void SetCamera(const I3D_CameraProp*) = 0;
@@ -298,6 +300,8 @@ class I3D_Driver {
   virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) = 0;
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
   virtual void DrawMesh(const s_I3D_MeshDraw&) = 0;
+  // `get` is called from several threads; what it answers is used until the same thread calls it again.
+  virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
   virtual void SetTexture(I3D_TEX) = 0;
   virtual void SetWorld(const c_Matrix*) = 0;  // null = identity
   virtual void Switch(int on) = 0;             // 1 textured quads, 0 pictures shown unfiltered

@@ -114,8 +114,8 @@ bool IsCoarse(const I3D_mesh& mesh, const c_Matrix& world, const s_Lights& light
 }  // namespace
 
 s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
-  static I3D_mesh mesh;
-  static std::vector<u32> baked;
+  static thread_local I3D_mesh mesh;
+  static thread_local std::vector<u32> baked;
   s_Lights lights;
   lights.n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, lights.light.data(), k_most_lights);
   if (!lights.n || obj.flags & I3D_OBJ_NO_LIGHTING || !IsCoarse(*obj.mesh, world, lights))

@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/screen_picture.h"
 
 struct s_VIDEO {
   struct s_Scene {
@@ -80,12 +81,7 @@ void COM_Video_DoRender(s_VIDEO* v) {
   const float time = v->Time();
   size_t now = 0;
   while (now + 1 < v->scenes.size() && time >= v->scenes[now].end) now++;
-  const float w = static_cast<float>(I3D_driver->ScreenWidth()), h = static_cast<float>(I3D_driver->ScreenHeight());
-  const I3D_TEX picture = v->scenes[now].picture;
-  const u32 argb = picture ? 0xFFFFFFFF : 0xFF000000;
-  const s_I3D_VtxS corner[4] = {
-      {0, 0, 0, 1, argb, 0, 0}, {w, 0, 0, 1, argb, 1, 0}, {0, h, 0, 1, argb, 0, 1}, {w, h, 0, 1, argb, 1, 1}};
-  I3D_driver->Draw(corner, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, picture, I3D_MODE_PLAIN, 1, 1);
+  REN_DrawWholePicture(v->scenes[now].picture);
 }
 
 void COM_Video_Release(s_VIDEO* v) {

@@ -1,77 +1,56 @@
-// The pixel routines: triangles, lines and glyphs into a colour and a depth buffer.
+// The picture: a colour and a depth buffer that all cores paint together, tile by tile. What is to be painted is
+// collected first; each tile then takes its shapes in the order of drawing, so that the picture never depends on who
+// painted which tile.
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <vector>
 
-#include "base/math.h"
-#include "base/types.h"
-
-struct s_TexLevel {  // sides are powers of two; each row repeats its first pixel at its end
-  u32 w = 0, h = 0;
-  std::vector<u32> pix;
-};
-
-enum class e_Blend : u8 { none, alpha, add };
-
-struct s_RasterState {
-  const s_TexLevel* level = nullptr;  // null = untextured
-  u32 nlevel = 0;
-  bool ztest = true, zwrite = true, cull = false;
-  bool cutout = false;  // pixels below half alpha are holes
-  bool filtered = true;
-  bool once = false;  // the texture does not repeat: nothing is drawn beyond its edges
-  e_Blend blend = e_Blend::none;
-  float pull = 1;  // above 1: tested as if that much nearer, for what lies on a face
-  u32 fog_argb = 0;
-  float fog_start = 0, fog_scale = 0;  // scale 0 = no fog
-};
-
-// A corner on the screen; everything but x and y is divided by the depth.
-struct s_RasterVtx {
-  float x = 0, y = 0;
-  float iw = 1, uw = 0, vw = 0;
-  float bgra[4] = {};  // 128 = once the texture's brightness
-};
-
-// A corner in view space: right, up, depth.
-struct s_ViewVtx {
-  c_Vector3 p;
-  float u = 0, v = 0;
-  float bgra[4] = {};
-  u32 outside = 0;  // bits of the planes it lies beyond
-  s_RasterVtx on_screen;
-};
+#include "engine/render/painting.h"
+#include "engine/render/shapes.h"
+#include "engine/render/workers.h"
 
 class c_Raster {
  public:
-  c_Raster(u32 w, u32 h);
+  c_Raster(u32 w, u32 h, t_PaintTriangle = PNT_BestForThisMachine());
+  void Resize(u32 w, u32 h);  // a new size begins black
 
   void SetViewport(u32 x, u32 y, u32 w, u32 h);
   void SetView(const c_Vector3& pos, const c_Vector3& dir, const c_Vector3& up, float fov, float near_z, float far_z);
   void Clear(u32 x, u32 y, u32 w, u32 h, bool with_colour, u32 argb, bool with_depth);
 
-  c_Vector3 ToView(const c_Vector3& world) const;
-  void Project(s_ViewVtx*) const;  // fills `outside` and, when nothing is cut off, `on_screen`
-  void Triangle(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& c, const s_RasterState&);
-  void Line(const s_ViewVtx& a, const s_ViewVtx& b, const s_RasterState&);
-  void ScreenTriangle(const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c, const s_RasterState&);
-  void ScreenLine(const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterState&);
-  void Glyph(i32 x, i32 y, u32 w, u32 h, const u8* coverage, u32 argb);
+  c_Shapes& Shapes();  // for what the caller draws next, with the present view
+  // Shapes made by all cores at once; they lie in the order of their numbers.
+  void MakeShapes(u32 lists, const std::function<void(u32 list, c_Shapes&)>& make);
+
+  void Start();   // paints what was collected, while the caller goes on
+  void Finish();  // waits until everything is painted
+  u32 Cores() { return workers.Count(); }
+  void ForRows(const std::function<void(u32 first, u32 last)>&);  // by all cores
+  void ForEach(u32 count, const std::function<void(u32)>& f) { workers.ForEach(count, f); }
+
+  u32 Triangles() const;  // since the last Clear
+  u32* Row(u32 y) { return canvas.colour + size_t{y} * canvas.pitch; }
+  const u32* Row(u32 y) const { return canvas.colour + size_t{y} * canvas.pitch; }
 
   u32 width = 0, height = 0;
-  std::vector<u32> colour;   // 0xFFRRGGBB
-  std::vector<float> depth;  // 1 / distance, 0 = endlessly far
-  u32 triangles = 0;         // drawn since the last Clear
-
-  c_Matrix view;  // world to right, up, depth
-  float near_z = 1, far_z = 100;
-  float centre_x = 0, centre_y = 0, focal = 1;  // pixels
+  s_RasterView view;
 
  private:
-  struct s_Gradients;
-  template <bool kTextured, e_Blend kBlend>
-  void Span(const s_Gradients&, const s_RasterState&, i32 x, i32 y, i32 n);
-  void Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& c, const s_RasterState&);
+  struct alignas(32) s_Group {
+    u32 pixel[k_lanes] = {};
+  };
+  c_Shapes& NewList();
+  void PaintTile(u32 tile);
 
-  i32 clip_left = 0, clip_top = 0, clip_right = 0, clip_bottom = 0;
+  std::vector<s_Group> colour, depth;
+  s_Canvas canvas;
+  u32 tile_columns = 0, tile_rows = 0;
+  t_PaintTriangle paint_triangle;
+  std::vector<std::unique_ptr<c_Shapes>> collected, painted;  // lists are kept and filled again
+  u32 ncollected = 0, npainted = 0;
+  bool list_open = false;  // the last one collected can still grow
+  u32 triangles = 0;       // of lists that were handed to the painters
+  c_Workers workers;       // last: it ends before what it works on
 };

@@ -12,6 +12,7 @@
 #include "engine/render/sectors.h"
 #include "engine/render/shading.h"
 #include "engine/render/skinned.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -25,9 +26,6 @@ enum : u32 {
   HIDE_SPECIAL_OBJECTS = 0x1000000,
 };
 constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
-
-constexpr u32 UD_GRASS = 22;  // the node hook hands back the level's grass
-constexpr u32 UD_IS_SPECIAL_HIDDEN = 19;
 
 struct s_Queued {
   s_NOD* nod;
@@ -170,7 +168,9 @@ void CollectVisible() {
   stats = {};
   SHD_ClearLights();
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  pixel_size = 2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) / static_cast<float>(I3D_driver->ScreenWidth());
+  pixel_size =
+      2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) /
+      I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()), static_cast<float>(I3D_driver->ScreenHeight()));
   for (const s_Queued& q : queue) Walk(q.nod, q.hide, true, true);
   SHD_AddMomentLights();
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
@@ -212,14 +212,14 @@ void Measured(e_Section section, void (*step)()) {
 }
 
 void DrawObjects() {
-  Measured(SECTION_BACKGROUND, [] {
-    for (const s_Visible& v : background) DrawOne(v);
-  });
   Measured(SECTION_SOLID, [] {
     for (const s_Visible& v : visible)
       if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   });
   Measured(SECTION_CHARACTERS, SKN_DrawQueued);
+  Measured(SECTION_BACKGROUND, [] {  // last, so that no hidden part of it is painted
+    for (const s_Visible& v : background) DrawOne(v);
+  });
 }
 
 void DrawSpecials() {
@@ -235,10 +235,11 @@ void DrawSpecials() {
 
 // From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
 void DrawSeeThrough() {
+  const bool painting = I3D_driver->IsPainting();
   for (size_t i = visible.size(); i-- > 0;) {
     if (Fades(visible[i]))
       DrawOne(visible[i]);
-    else if (HasSeeThroughItems(visible[i]))
+    else if (painting && HasSeeThroughItems(visible[i]))
       DrawOne(visible[i], I3D_ITEMS_SEE_THROUGH);
   }
 }
@@ -305,10 +306,13 @@ void BES_REN_Render() {
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
   Measured(SECTION_SORT, CollectVisible);
+  REN_CollectObjects();
   DrawObjects();
   DrawSpecials();
-  Measured(SECTION_GRASS, [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GRASS, nullptr))); });
+  Measured(SECTION_GRASS,
+           [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GET_GRASS, nullptr))); });
   Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
+  Measured(SECTION_SOLID, REN_DrawCollected);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

@@ -7,6 +7,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/shading.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -22,11 +23,10 @@ void UpdatePlanes() {
   c_Vector3 right = ahead.Cross(camera.up);
   right.Normalize();
   const c_Vector3 up = right.Cross(ahead);
-  const float half_w = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f);
-  const float ratio =
-      I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) / static_cast<float>(I3D_driver->ScreenWidth())
-                 : 0.75f;
-  const float half_h = half_w * ratio;
+  const float width = I3D_driver ? static_cast<float>(I3D_driver->ScreenWidth()) : 4;
+  const float height = I3D_driver ? static_cast<float>(I3D_driver->ScreenHeight()) : 3;
+  const float per_pixel = std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) / I3D_SpannedWidth(width, height);
+  const float half_w = width * per_pixel, half_h = height * per_pixel;
   plane[0] = right + ahead * half_w;
   plane[1] = -right + ahead * half_w;
   plane[2] = up + ahead * half_h;
@@ -122,43 +122,81 @@ bool REN_IsBackground(const s_NOD* nod) {
   return nod != nullptr;
 }
 
-void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDraw& how) {
-  static std::vector<u32> light;  // grows to the largest object
-  if (!I3D_driver || !obj.mesh) return;
-  const c_Matrix& world = how.world ? *how.world : REN_WorldMatrix(nod);
-  const bool background = REN_IsBackground(nod);
-  const s_ShownMesh shown = background ? s_ShownMesh{obj.mesh, &obj.baked} : LDE_Refine(obj, world);
-  if (background)
-    light.clear();
-  else
-    SHD_Object(obj, shown, world, &light);
+// --- objects and plants ---
+
+namespace {
+
+struct s_Collected {  // an object, with all that may be changed before it is
+                      // drawn
+  const I3D_obj* obj;
+  c_Matrix world;
+  u32 alpha, items, in_front;
+  bool background;
+  u32 even_light;       // of a plant; 0 = lit as it stands
+  size_t skins, nskin;  // in place of the materials' own textures
+};
+std::vector<s_Collected> collected;
+std::vector<I3D_TEX> collected_skins;
+bool collecting = false;
+
+// By any thread; the light is kept until the thread's next object.
+s_I3D_MeshDraw Lit(const s_Collected& c) {
+  static thread_local std::vector<u32> light;
   s_I3D_MeshDraw draw;
+  s_ShownMesh shown{c.obj->mesh, &c.obj->baked};
+  light.clear();
+  if (c.even_light) {
+    size_t corners = 0;
+    for (const s_I3D_Item& item : c.obj->mesh->items) corners += item.pos.size();
+    light.assign(corners, c.even_light);
+  } else if (!c.background) {
+    shown = LDE_Refine(*c.obj, c.world);
+    SHD_Object(*c.obj, shown, c.world, &light);
+  }
   draw.mesh = shown.mesh;
-  draw.world = &world;
+  draw.world = &c.world;
   draw.light = light.empty() ? nullptr : light.data();
-  draw.alpha = obj.alpha * how.alpha / 255;
-  draw.items = how.items;
-  draw.background = background;
-  draw.in_front = how.in_front;
-  draw.tex = how.tex;
-  I3D_driver->DrawMesh(draw);
+  draw.alpha = c.alpha;
+  draw.items = c.items;
+  draw.background = c.background;
+  draw.in_front = c.in_front;
+  draw.tex = c.nskin ? &collected_skins[c.skins] : nullptr;
+  return draw;
+}
+
+void Draw(const s_Collected& c) {
+  collected.push_back(c);
+  if (!collecting) REN_DrawCollected();
+}
+
+}  // namespace
+
+void REN_CollectObjects() { collecting = true; }
+
+void REN_DrawCollected() {
+  collecting = false;
+  if (collected.empty()) return;
+  Follow();  // from now on the threads only read the camera
+  I3D_driver->DrawMeshes(static_cast<u32>(collected.size()), [](u32 i) { return Lit(collected[i]); });
+  collected.clear();
+  collected_skins.clear();
+}
+
+void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDraw& how) {
+  if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
+  const size_t skins = collected_skins.size(), nskin = how.tex ? obj.mesh->items.size() : 0;
+  collected_skins.insert(collected_skins.end(), how.tex, how.tex + nskin);
+  Draw({&obj, how.world ? *how.world : REN_WorldMatrix(nod), obj.alpha * how.alpha / 255, how.items, how.in_front,
+        REN_IsBackground(nod), 0, skins, nskin});
 }
 
 void REN_DrawObject(const I3D_obj& obj, const s_NOD* nod) { REN_DrawObjectAs(obj, nod, {}); }
 
 void REN_DrawPlant(const I3D_obj& obj, const s_NOD* nod, u32 alpha, float light) {
-  static std::vector<u32> even;
-  if (!I3D_driver || !obj.mesh) return;
-  size_t total = 0;
-  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
+  if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
   const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
-  even.assign(total, SHD_Pack(scene.colour1 + scene.colour2 * (0.75f * light)));
-  s_I3D_MeshDraw draw;
-  draw.mesh = obj.mesh;
-  draw.world = &REN_WorldMatrix(nod);
-  draw.light = even.data();
-  draw.alpha = alpha;
-  I3D_driver->DrawMesh(draw);
+  const u32 even = SHD_Pack(scene.colour1 + scene.colour2 * (0.75f * light));
+  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, 0, false, even, 0, 0});
 }
 
 c_Matrix REN_Billboard(const s_NOD* nod) {

@@ -19,6 +19,10 @@ struct s_REN_ObjectDraw {
 };
 void REN_DrawObjectAs(const I3D_obj&, const s_NOD*, const s_REN_ObjectDraw&);
 void REN_DrawObject(const I3D_obj&, const s_NOD*);
+// What is drawn between these two is lit and drawn by all cores together, in its order. Until then objects may move and
+// fade but not change otherwise.
+void REN_CollectObjects();
+void REN_DrawCollected();
 void REN_DrawPlant(const I3D_obj&, const s_NOD*, u32 alpha, float light);  // lit evenly
 c_Matrix REN_Billboard(const s_NOD*);                                      // its front, -y, towards the camera
 s_I3D_Fog REN_CameraFog();                                                 // of the water, room or scene it is in

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr float k_lie_on_top = 1.004f;  // how much nearer than the face below a mark or line counts
-constexpr float k_before_all = 64;
+constexpr float k_before_all = 64, k_behind_all = 0;
 constexpr float k_full = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
 
 void SetColour(float bgra[4], u32 argb) {
@@ -50,6 +50,7 @@ s_RasterState c_SoftDriver::State(u32 mode) const {
   s_RasterState s;
   s.blend = mode == I3D_MODE_GLOW ? e_Blend::add : e_Blend::alpha;
   s.filtered = filtered != 0;
+  s.sizes = !view.w[3];
   s.ztest = render_state[I3D_RS_ZTEST] != 0;
   s.pull = mode == I3D_MODE_GROUND ? k_lie_on_top : 1;
   s.once = mode == I3D_MODE_GROUND;
@@ -120,51 +121,54 @@ void c_SoftDriver::ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX
   s.fog_scale = 0;
   float scale_u = 1, scale_v = 1;
   if (s_SoftTexture* picture = textures.Get(t)) {
-    s.level = &textures.ScreenLevel(picture);
-    s.nlevel = 1;
-    scale_u = static_cast<float>(picture->w) / static_cast<float>(s.level->w);
-    scale_v = static_cast<float>(picture->h) / static_cast<float>(s.level->h);
+    s.picture = &textures.ScreenLevel(picture);
+    scale_u = static_cast<float>(picture->w) / static_cast<float>(s.picture->w);
+    scale_v = static_cast<float>(picture->h) / static_cast<float>(s.picture->h);
   }
+  c_Shapes& shapes = raster.Shapes();
+  shapes.Use(s);
   const auto corner = [&](const s_I3D_VtxS& p) {
-    s_RasterVtx r{p.x, p.y, 1, p.u * scale_u, p.v * scale_v};
+    s_RasterVtx r{p.x * pixels_across, p.y * pixels_down, 1, p.u * scale_u, p.v * scale_v};
     SetColour(r.bgra, p.argb);
     return r;
   };
   if (IsLine(type)) {
     const u32 step = type == I3D_LINES ? 2 : 1;
-    for (u32 i = 0; i < prims; i++) raster.ScreenLine(corner(v[i * step]), corner(v[i * step + 1]), s);
+    for (u32 i = 0; i < prims; i++) shapes.ScreenLine(corner(v[i * step]), corner(v[i * step + 1]));
     return;
   }
-  ForTriangles(type, prims,
-               [&](u32 a, u32 b, u32 c) { raster.ScreenTriangle(corner(v[a]), corner(v[b]), corner(v[c]), s); });
+  const u32 first = static_cast<u32>(shapes.corners.size());
+  for (u32 i = 0; i < CountVertices(type, prims); i++) shapes.Add(corner(v[i]));
+  ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { shapes.ScreenTriangle(first + a, first + b, first + c); });
 }
 
 void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode) {
   s_RasterState s = State(mode);
   s_SoftTexture* picture = textures.Get(t);
-  if (picture) {
-    const auto& levels = textures.SceneLevels(picture);
-    s.level = levels.data();
-    s.nlevel = view.w[3] ? 1 : static_cast<u32>(levels.size());
-  }
+  if (picture) s.picture = &textures.SceneLevels(picture);
   const u32 n = CountVertices(type, prims);
   bool solid = mode != I3D_MODE_GLOW && mode != I3D_MODE_GROUND && (!picture || !picture->has_alpha);
-  scratch.resize(n);
+  c_Shapes& shapes = raster.Shapes();
+  std::vector<s_ViewVtx>& corners = shapes.scratch;
+  corners.resize(n);
   for (u32 i = 0; i < n; i++) {
-    scratch[i].p = raster.ToView(v[i].p);
-    scratch[i].u = v[i].u, scratch[i].v = v[i].v;
-    SetColour(scratch[i].bgra, v[i].argb);
-    raster.Project(&scratch[i]);
+    corners[i].p = shapes.view.ToView(v[i].p);
+    corners[i].u = v[i].u, corners[i].v = v[i].v;
+    SetColour(corners[i].bgra, v[i].argb);
+    shapes.view.Project(&corners[i]);
     solid = solid && v[i].argb >> 24 == 255;
   }
   s.zwrite = solid && render_state[I3D_RS_ZWRITE];
+  if (IsLine(type)) s.pull = k_lie_on_top;
+  shapes.Use(s);
   if (IsLine(type)) {
-    s.pull = k_lie_on_top;
     const u32 step = type == I3D_LINES ? 2 : 1;
-    for (u32 i = 0; i < prims; i++) raster.Line(scratch[i * step], scratch[i * step + 1], s);
+    for (u32 i = 0; i < prims; i++) shapes.Line(corners[i * step], corners[i * step + 1]);
     return;
   }
-  ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { raster.Triangle(scratch[a], scratch[b], scratch[c], s); });
+  const u32 first = static_cast<u32>(shapes.corners.size());
+  for (const s_ViewVtx& corner : corners) shapes.Add(corner.on_screen);
+  ForTriangles(type, prims, [&](u32 a, u32 b, u32 c) { shapes.Triangle(corners.data(), first, a, b, c); });
 }
 
 // Soot: darkest in the middle of the map, gone at its edge.
@@ -175,51 +179,68 @@ void c_SoftDriver::DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) {
 }
 
 void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {
-  if (!raster_on || !show_scene || !draw.mesh || !draw.world || !draw.alpha) return;
+  if (IsPainting()) AddMesh(draw, &raster.Shapes());
+}
+
+void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) {
+  if (!IsPainting()) return;
+  constexpr u32 WORTH_SHARING = 8, PARTS_FOR_EACH = 4;  // some meshes take longer than others
+  if (count < WORTH_SHARING) {
+    for (u32 i = 0; i < count; i++) AddMesh(get(i), &raster.Shapes());
+    return;
+  }
+  const u32 parts = std::min(count, raster.Cores() * PARTS_FOR_EACH);
+  raster.MakeShapes(parts, [&](u32 part, c_Shapes& shapes) {
+    const u32 end = static_cast<u32>(u64{count} * (part + 1) / parts);
+    for (u32 i = static_cast<u32>(u64{count} * part / parts); i < end; i++) AddMesh(get(i), &shapes);
+  });
+}
+
+void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
+  if (!draw.mesh || !draw.world || !draw.alpha) return;
   c_Matrix to_view;
-  draw.world->Mul(raster.view, &to_view);
-  const float far_z = raster.far_z;
-  if (draw.background) raster.far_z = FLT_MAX;  // the sky shows however short the view is
+  draw.world->Mul(out->view.matrix, &to_view);
+  const float far_z = out->view.far_z;
+  if (draw.background) out->view.far_z = FLT_MAX;  // the sky shows however short the view is
   const u32* light = draw.light;
   for (size_t i = 0; i < draw.mesh->items.size(); i++) {
     const s_I3D_Item& item = draw.mesh->items[i];
     const I3D_TEX t = draw.tex ? draw.tex[i] : item.mat ? item.mat->tex[0] : 0;
     if (draw.items & (IsSeeThrough(t) ? I3D_ITEMS_SEE_THROUGH : I3D_ITEMS_SOLID))
-      DrawItem(item, to_view, light, draw, t);
+      AddItem(item, to_view, light, draw, t, out);
     if (light) light += item.pos.size();
   }
-  raster.far_z = far_z;
+  out->view.far_z = far_z;
 }
 
-void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
-                            const s_I3D_MeshDraw& draw, I3D_TEX t) {
+void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
+                           const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
   s_RasterState s = State(I3D_MODE_PLAIN);
   s_SoftTexture* picture = textures.Get(t);
-  if (picture && !item.uv[0].empty() && !view.w[5]) {
-    const auto& levels = textures.SceneLevels(picture);
-    s.level = levels.data();
-    s.nlevel = view.w[3] ? 1 : static_cast<u32>(levels.size());
-  }
+  if (picture && !item.uv[0].empty() && !view.w[5]) s.picture = &textures.SceneLevels(picture);
   const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
   s.blend = see_through ? e_Blend::alpha : e_Blend::none;
   s.cutout = picture && picture->has_alpha && !see_through;
   s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
   s.zwrite = !see_through && !draw.background;
-  s.ztest = !draw.background;
   if (draw.background || draw.in_front) s.fog_scale = 0;
   if (draw.in_front) s.pull = k_before_all;
+  if (draw.background) s.ztest = true, s.pull = k_behind_all;
+  out->Use(s);
 
   const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;
-  const float plain = s.level ? 1 : 0.7f;  // grey without a picture
+  const float plain = s.picture ? 1 : 0.7f;  // grey without a picture
   const size_t n = item.pos.size();
-  const bool has_uv = s.level && item.uv[0].size() >= n * 2;
-  if (scratch.size() < n) scratch.resize(n);
+  const bool has_uv = s.picture && item.uv[0].size() >= n * 2;
+  std::vector<s_ViewVtx>& corners = out->scratch;
+  if (corners.size() < n) corners.resize(n);
   const c_Vector3 r0 = to_view.Row(0), r1 = to_view.Row(1), r2 = to_view.Row(2), r3 = to_view.Row(3);
   // A sky lies beyond the far plane. Drawn nearer and smaller it looks the same, and it has no depth.
   constexpr float k_farthest_sky = 2000;
-  const float nearer = draw.background ? std::min(raster.far_z / k_farthest_sky, 1.0f) : 1;
+  const float nearer = draw.background ? std::min(out->view.far_z / k_farthest_sky, 1.0f) : 1;
+  const u32 first = static_cast<u32>(out->corners.size());
   for (size_t i = 0; i < n; i++) {
-    s_ViewVtx& v = scratch[i];
+    s_ViewVtx& v = corners[i];
     const c_Vector3 p = item.pos[i];
     v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
     v.u = has_uv ? item.uv[0][i * 2] : 0;
@@ -227,25 +248,28 @@ void c_SoftDriver::DrawItem(const s_I3D_Item& item, const c_Matrix& to_view, con
     const u32 lit = light ? light[i] : 0xFF808080;
     for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
     v.bgra[3] = static_cast<float>(draw.alpha) * k_full;
-    raster.Project(&v);
+    out->view.Project(&v);
+    out->Add(v.on_screen);
   }
-  if (view.w[0] == 1) return DrawEdges(item);
+  if (view.w[0] == 1) return AddEdges(item, out);
   // A mirrored object turns its front sides around.
   const bool mirrored = r0.Cross(r1).Dot(r2) > 0;
   for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
     const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
     if (a >= n || b >= n || c >= n) continue;
-    raster.Triangle(scratch[a], scratch[mirrored ? c : b], scratch[mirrored ? b : c], s);
+    out->Triangle(corners.data(), first, a, mirrored ? c : b, mirrored ? b : c);
   }
-  if (view.w[0] == 2) DrawEdges(item);
+  if (view.w[0] == 2) AddEdges(item, out);
 }
 
-void c_SoftDriver::DrawEdges(const s_I3D_Item& item) {
+void c_SoftDriver::AddEdges(const s_I3D_Item& item, c_Shapes* out) const {
   s_RasterState s = State(I3D_MODE_PLAIN);
   s.pull = k_lie_on_top;
+  out->Use(s);
+  const std::vector<s_ViewVtx>& corners = out->scratch;
   for (size_t i = 0; i + 2 < item.idx.size(); i += 3)
     for (size_t k = 0; k < 3; k++) {
       const u16 a = item.idx[i + k], b = item.idx[i + (k + 1) % 3];
-      if (a < item.pos.size() && b < item.pos.size() && (a < b || k == 2)) raster.Line(scratch[a], scratch[b], s);
+      if (a < item.pos.size() && b < item.pos.size() && (a < b || k == 2)) out->Line(corners[a], corners[b]);
     }
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numeric>
 
 #include "base/codepage.h"
 #include "engine/desktop/pictures.h"
@@ -14,6 +15,7 @@
 #include "engine/render/particles.h"
 #include "engine/render/picture_files.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
 I3D_Driver* I3D_driver = nullptr;
@@ -30,7 +32,8 @@ u32 Brightness(u32 argb) { return ((argb >> 16 & 255) * 3 + (argb >> 8 & 255) * 
 
 }  // namespace
 
-c_SoftDriver::c_SoftDriver(u32 width, u32 height) : raster(std::max(width, 1u), std::max(height, 1u)) {
+c_SoftDriver::c_SoftDriver(u32 width, u32 height)
+    : raster(std::max(width, 1u), std::max(height, 1u)), screen_width(raster.width), screen_height(raster.height) {
   world.SetIdentity();
   UpdateView();
 }
@@ -46,7 +49,15 @@ int c_SoftDriver::HasText(const char* text) const {
 }
 
 u32 c_SoftDriver::Pixel(u32 x, u32 y) const {
-  return x < raster.width && y < raster.height ? raster.colour[size_t{y} * raster.width + x] : 0;
+  if (x >= raster.width || y >= raster.height) return 0;
+  Finish();
+  return raster.Row(y)[x];
+}
+
+void c_SoftDriver::Finish() const {
+  raster.Finish();
+  textures.DropOld();
+  glyphs.DropOld();
 }
 
 // --- host window ---
@@ -56,8 +67,29 @@ void c_SoftDriver::DeviceTexts(const char** a, const char** b) {
   if (b) *b = "32-bit colour";
 }
 
-int c_SoftDriver::SetTextureCursor(const char* file) { return !textures.FindFile(file).empty(); }
-void c_SoftDriver::ClearCursor() {}
+int c_SoftDriver::SetTextureCursor(const char* file) {
+  cursor = textures.FindFile(file);
+  return !cursor.empty();
+}
+
+void c_SoftDriver::Present() {
+  Finish();
+  frames++;
+  if (on_present) on_present();
+}
+
+void c_SoftDriver::Resize(u32 width, u32 height, float pixels_per_unit) {
+  raster.Resize(std::max(width, 1u), std::max(height, 1u));
+  const auto fit = [&](u32 pixels, u32* units, float* pixels_per) {
+    const float length = static_cast<float>(pixels);
+    *units = std::max(static_cast<u32>(std::lround(length / std::max(pixels_per_unit, 0.01f))), 1u);
+    *pixels_per = length / static_cast<float>(*units);
+  };
+  fit(raster.width, &screen_width, &pixels_across);
+  fit(raster.height, &screen_height, &pixels_down);
+  viewport[2] = 0;
+  UpdateView();
+}
 
 // --- screen, frame and camera ---
 
@@ -68,32 +100,50 @@ void c_SoftDriver::Viewport(float* x, float* y, float* w, float* h) {
   if (h) *h = static_cast<float>(viewport[3]);
 }
 
+c_SoftDriver::s_PixelArea c_SoftDriver::ToPixels(u32 x, u32 y, u32 w, u32 h) const {
+  const auto across = [this](u64 units) { return static_cast<u32>(static_cast<float>(units) * pixels_across + 0.5f); };
+  const auto down = [this](u64 units) { return static_cast<u32>(static_cast<float>(units) * pixels_down + 0.5f); };
+  x = std::min(x, screen_width), y = std::min(y, screen_height);
+  const u64 right = std::min<u64>(u64{x} + w, screen_width), bottom = std::min<u64>(u64{y} + h, screen_height);
+  return {across(x), down(y), across(right) - across(x), down(bottom) - down(y)};
+}
+
 void c_SoftDriver::SetViewport(u32 x, u32 y, u32 w, u32 h) {
-  if (!w || !h || x >= raster.width || y >= raster.height) return;
+  if (!w || !h || x >= ScreenWidth() || y >= ScreenHeight()) return;
   viewport[0] = x, viewport[1] = y;
-  viewport[2] = std::min(w, raster.width - x), viewport[3] = std::min(h, raster.height - y);
+  viewport[2] = std::min(w, ScreenWidth() - x), viewport[3] = std::min(h, ScreenHeight() - y);
   UpdateView();
 }
 
 void c_SoftDriver::UpdateView() {
-  if (!viewport[2]) viewport[2] = raster.width, viewport[3] = raster.height;
-  raster.SetViewport(viewport[0], viewport[1], viewport[2], viewport[3]);
-  raster.SetView(camera.pos, camera.dir, camera.up, camera.fov, camera.near_, camera.far_ * distance_factor);
+  if (!viewport[2]) viewport[0] = viewport[1] = 0, viewport[2] = ScreenWidth(), viewport[3] = ScreenHeight();
+  const s_PixelArea area = ToPixels(viewport[0], viewport[1], viewport[2], viewport[3]);
+  raster.SetViewport(area.x, area.y, area.w, area.h);
+  const float width = static_cast<float>(viewport[2]),
+              spanned = I3D_SpannedWidth(width, static_cast<float>(viewport[3]));
+  const float fov = width > spanned ? 2 * std::atan(std::tan(camera.fov / 2) * width / spanned) : camera.fov;
+  raster.SetView(camera.pos, camera.dir, camera.up, fov, camera.near_, camera.far_ * distance_factor);
 }
 
 void c_SoftDriver::UpdateResources(int a, int b) {
-  if (a || b) return;
-  for (I3D_TEX t = 1; t < textures.Count(); t++)
-    if (s_SoftTexture* texture = textures.Get(t)) textures.SceneLevels(texture);
+  if (!raster_on) return;
+  std::vector<I3D_TEX> wanted = textures.TakeFresh();
+  if (!a && !b) {
+    wanted.resize(textures.Count());
+    std::iota(wanted.begin(), wanted.end(), 0u);
+  }
+  raster.ForEach(static_cast<u32>(wanted.size()), [&](u32 i) {
+    if (s_SoftTexture* texture = textures.Get(wanted[i])) textures.SceneLevels(texture);
+  });
 }
 
 void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float) {
   log.clear();
-  raster.triangles = 0;
   if (!raster_on) return;
   // First person clears the depth alone; without a sky the last frame would shine through.
   const u32 colour = flags & I3D_CLEAR_COLOUR ? argb : COM_REN_GetBackgroudFogColor();
-  raster.Clear(x, y, w, h, true, colour, true);
+  const s_PixelArea area = ToPixels(x, y, w, h);
+  raster.Clear(area.x, area.y, area.w, area.h, true, colour, true);
 }
 
 void c_SoftDriver::DrawParticles(u32, int layer) { PTC_Render(layer); }
@@ -101,18 +151,26 @@ void c_SoftDriver::DrawParticles(u32, int layer) { PTC_Render(layer); }
 // A blow to the head: the picture doubles towards its middle.
 void c_SoftDriver::AfterScene() {
   if (!effect_on || !raster_on) return;
-  before_effect = raster.colour;
+  Finish();
+  before_effect.resize(size_t{raster.width} * raster.height);
+  raster.ForRows([&](u32 first, u32 last) {
+    for (u32 y = first; y < last; y++)
+      std::copy_n(raster.Row(y), raster.width, &before_effect[size_t{y} * raster.width]);
+  });
   const float shrink = 1 - std::clamp(effect_strength, 0.0f, 0.5f);
+  const auto towards = [shrink](float centre, u32 at) {
+    return static_cast<u32>(centre + (static_cast<float>(at) - centre) * shrink);
+  };
   std::vector<u32> column(raster.width);
-  for (u32 x = 0; x < raster.width; x++)
-    column[x] = static_cast<u32>(raster.centre_x + (static_cast<float>(x) - raster.centre_x) * shrink);
-  for (u32 y = 0; y < raster.height; y++) {
-    const u32 row = static_cast<u32>(raster.centre_y + (static_cast<float>(y) - raster.centre_y) * shrink);
-    u32* out = raster.colour.data() + size_t{y} * raster.width;
-    const u32* from = before_effect.data() + size_t{row} * raster.width;
-    for (u32 x = 0; x < raster.width; x++)
-      out[x] = ((out[x] >> 1 & 0x7F7F7F) + (from[column[x]] >> 1 & 0x7F7F7F)) | 0xFF000000;
-  }
+  for (u32 x = 0; x < raster.width; x++) column[x] = towards(raster.view.centre_x, x);
+  raster.ForRows([&](u32 first, u32 last) {
+    for (u32 y = first; y < last; y++) {
+      u32* out = raster.Row(y);
+      const u32* from = before_effect.data() + size_t{towards(raster.view.centre_y, y)} * raster.width;
+      for (u32 x = 0; x < raster.width; x++)
+        out[x] = ((out[x] >> 1 & 0x7F7F7F) + (from[column[x]] >> 1 & 0x7F7F7F)) | 0xFF000000;
+    }
+  });
 }
 
 int c_SoftDriver::ShowScene(int show) {
@@ -131,10 +189,10 @@ void c_SoftDriver::SetViewDistanceFactor(float factor) {
 }
 
 int c_SoftDriver::ProjectPoint(const c_Vector3& p, float* x, float* y) {
-  const c_Vector3 v = raster.ToView(p);
+  const c_Vector3 v = raster.view.ToView(p);
   if (!(v.z > 0.001f)) return 0;
-  *x = raster.centre_x + v.x * raster.focal / v.z;
-  *y = raster.centre_y - v.y * raster.focal / v.z;
+  *x = (raster.view.centre_x + v.x * raster.view.focal / v.z) / pixels_across;
+  *y = (raster.view.centre_y - v.y * raster.view.focal / v.z) / pixels_down;
   return 1;
 }
 
@@ -188,7 +246,7 @@ void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb
 
 void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text) {
   const s_GlyphSize cell = GLYPH_Cell(font);
-  const float step = static_cast<float>(cell.w) * sx, height = static_cast<float>(cell.h) * sy;
+  float step = static_cast<float>(cell.w) * sx, height = static_cast<float>(cell.h) * sy;
   s_DrawRec& rec = log.emplace_back();
   rec.kind = s_DrawRec::e_Kind::text;
   rec.text = text;
@@ -196,28 +254,31 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
   rec.argb = argb;
   rec.x = rec.left = x, rec.y = rec.top = y;
   rec.right = x + step * static_cast<float>(text.size()), rec.bottom = y + height;
+  x *= pixels_across, y *= pixels_down, step *= pixels_across, height *= pixels_down;
   if (!raster_on || !(step > 0.5f && step < 256) || !(height > 0.5f && height < 256)) return;
   if (!(std::fabs(x) < 32768 && std::fabs(y) < 32768)) return;
   const s_GlyphSize size{static_cast<u32>(step + 0.5f), static_cast<u32>(height + 0.5f)};
   const u32 shadow = Brightness(argb) > 100 ? (argb >> 24) * 5 / 8 << 24 : 0;  // light letters stand out on any ground
+  c_Shapes& shapes = raster.Shapes();
   for (size_t i = 0; i < text.size(); i++) {
     if (text[i] == ' ') continue;
     const float at = x + step * static_cast<float>(i);
     if (at > static_cast<float>(raster.width)) break;
     const u8* glyph = glyphs.Get(size, static_cast<u8>(text[i]));
     const i32 left = static_cast<i32>(std::floor(at + 0.5f)), top = static_cast<i32>(std::floor(y + 0.5f));
-    const i32 depth = font == k_outlined_font ? 2 : 1;
-    if (shadow) raster.Glyph(left + depth, top + depth, size.w, size.h, glyph, shadow);
+    const i32 line = std::max(static_cast<i32>(pixels_down + 0.4f), 1),
+              depth = font == k_outlined_font ? 2 * line : line;
+    if (shadow) shapes.Letter({left + depth, top + depth, size.w, size.h, glyph, shadow});
     if (font == k_outlined_font)
       for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
-        raster.Glyph(left + right, top + down, size.w, size.h, glyph, argb | 0xFFFFFF);
-    raster.Glyph(left, top, size.w, size.h, glyph, argb);
+        shapes.Letter({left + right * line, top + down * line, size.w, size.h, glyph, argb | 0xFFFFFF});
+    shapes.Letter({left, top, size.w, size.h, glyph, argb});
   }
 }
 
 // --- textures ---
 
-I3D_TEX c_SoftDriver::LoadTexture(const char* name, u32, u32) { return textures.Load(name); }
+I3D_TEX c_SoftDriver::LoadTexture(const char* name, u32, u32) { return textures.Load(name, raster_on); }
 
 void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
   const s_SoftTexture* texture = textures.Get(t);
@@ -226,13 +287,13 @@ void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
 }
 
 int c_SoftDriver::IsSeeThrough(I3D_TEX t) {
-  const s_SoftTexture* texture = textures.Get(t);
-  return texture && texture->has_soft_alpha;
+  s_SoftTexture* texture = textures.Get(t);
+  return texture && (textures.SceneLevels(texture), texture->has_soft_alpha);
 }
 
 void* c_SoftDriver::LockTexture(s_I3D_Lock* lock) {
   s_SoftTexture* texture = lock ? textures.Get(lock->tex) : nullptr;
-  if (!texture || texture->pixels.empty() || lock->left < 0 || lock->top < 0) return nullptr;
+  if (!texture || !textures.HasPixels(texture) || lock->left < 0 || lock->top < 0) return nullptr;
   const u32 left = static_cast<u32>(lock->left), top = static_cast<u32>(lock->top);
   if (left >= texture->w || top >= texture->h) return nullptr;
   lock->pitch = texture->w * 4;
@@ -288,8 +349,17 @@ void c_SoftDriver::SetGamma(int v) { gamma = std::clamp(v, 64, 1024); }
 
 // --- pictures ---
 
+const u32* c_SoftDriver::Shown() {
+  Finish();
+  if (gamma == 256 && raster.Row(1) == raster.Row(0) + raster.width) return raster.Row(0);
+  corrected = Picture();
+  return corrected.data();
+}
+
 std::vector<u32> c_SoftDriver::Picture() const {
-  std::vector<u32> out(raster.colour.begin(), raster.colour.begin() + static_cast<iptr>(raster.width * raster.height));
+  Finish();
+  std::vector<u32> out(size_t{raster.width} * raster.height);
+  for (u32 y = 0; y < raster.height; y++) std::copy_n(raster.Row(y), raster.width, &out[size_t{y} * raster.width]);
   if (gamma == 256) return out;
   u8 curve[256];
   for (int i = 0; i < 256; i++)

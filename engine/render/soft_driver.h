@@ -1,8 +1,10 @@
 // Our renderer: draws into memory, without window or threads. Tests read its log, people its pictures.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/render/glyphs.h"
@@ -33,8 +35,8 @@ class c_SoftDriver : public I3D_Driver {
   void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
   const char* Caption() const { return caption.c_str(); }
   const char* StatusText() const { return status.c_str(); }
-  u32 Frames() const { return frames; }               // calls of Present
-  u32 Triangles() const { return raster.triangles; }  // drawn since the last Clear
+  u32 Frames() const { return frames; }                 // calls of Present
+  u32 Triangles() const { return raster.Triangles(); }  // drawn since the last Clear
 
   HWND MainWindow() override { return main_window; }
   HINSTANCE Instance() override { return module; }
@@ -43,13 +45,21 @@ class c_SoftDriver : public I3D_Driver {
   void SetCaption(const char* text) override { caption = text ? text : ""; }
   void SetStatusText(const char* text) override { status = text ? text : ""; }
   void DeviceTexts(const char** a, const char** b) override;
-  void Present() override { frames++; }
+  void Present() override;
   int HasTextureCursor() override { return 1; }
   int SetTextureCursor(const char* file) override;
-  void ClearCursor() override;
+  void ClearCursor() override { cursor.clear(); }
 
-  u32 ScreenWidth() override { return raster.width; }
-  u32 ScreenHeight() override { return raster.height; }
+  // For a window. The game counts the screen in units of about so many pixels: what it draws grows with the picture.
+  void Resize(u32 width, u32 height, float pixels_per_unit);
+  const u32* Shown();  // the finished picture, row by row; whole until the next Clear
+  u32 Width() const { return raster.width; }
+  u32 Height() const { return raster.height; }
+  const std::string& Cursor() const { return cursor; }  // the picture that is the cursor, or nothing
+  void OnPresent(std::function<void()> show) { on_present = std::move(show); }
+
+  u32 ScreenWidth() override { return screen_width; }
+  u32 ScreenHeight() override { return screen_height; }
   void Viewport(float* x, float* y, float* w, float* h) override;
   void SetViewport(u32 x, u32 y, u32 w, u32 h) override;
   int ViewMode() override { return 0; }
@@ -63,7 +73,7 @@ class c_SoftDriver : public I3D_Driver {
   void PrepareFrame() override {}
   void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) override;
   void BeginScene() override {}
-  void EndScene() override {}
+  void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
   void BeginMainPass(float) override {}
   int HasExtraPasses() override { return 0; }
@@ -77,6 +87,7 @@ class c_SoftDriver : public I3D_Driver {
   void DrawParticles(u32 pass, int layer) override;
   void AfterScene() override;
   int ShowScene(int show) override;
+  int IsPainting() override { return raster_on && show_scene; }
 
   void SetCamera(const I3D_CameraProp*) override;
   void GetCamera(I3D_CameraProp* out) override { *out = camera; }
@@ -89,6 +100,7 @@ class c_SoftDriver : public I3D_Driver {
   void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
   void DrawMesh(const s_I3D_MeshDraw&) override;
+  void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;
   void Switch(int on) override { filtered = on; }
@@ -169,20 +181,26 @@ class c_SoftDriver : public I3D_Driver {
   void DropNodeRef(s_NOD*) override {}
 
  private:
+  struct s_PixelArea {
+    u32 x, y, w, h;
+  };
+  s_PixelArea ToPixels(u32 x, u32 y, u32 w, u32 h) const;  // from units; what lies on the screen
   void UpdateView();
   s_RasterState State(u32 mode) const;
   void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
   void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
-  void DrawItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t);
-  void DrawEdges(const s_I3D_Item&);
+  void AddMesh(const s_I3D_MeshDraw&, c_Shapes*);
+  void AddItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t,
+               c_Shapes*);
+  void AddEdges(const s_I3D_Item&, c_Shapes*) const;
+  void Finish() const;  // the picture is whole
   void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
   std::vector<u32> Picture() const;  // the back buffer as it is shown
 
-  c_Raster raster;
-  c_TextureTable textures;
-  c_Glyphs glyphs;
+  mutable c_TextureTable textures;
+  mutable c_Glyphs glyphs;
+  mutable c_Raster raster;  // whoever asks for a pixel has the picture finished first
   std::vector<s_DrawRec> log;
-  std::vector<s_ViewVtx> scratch;  // vertices being drawn, in view space
   std::vector<s_I3D_VtxS> screen_vtx;
   std::vector<s_I3D_VtxWT> world_vtx;
   std::vector<u32> before_effect;
@@ -191,8 +209,12 @@ class c_SoftDriver : public I3D_Driver {
 
   HWND main_window = nullptr;
   HINSTANCE module = nullptr;
-  std::string caption, status;
+  std::string caption, status, cursor;
   u32 frames = 0;
+  u32 screen_width, screen_height;           // units
+  float pixels_across = 1, pixels_down = 1;  // of a unit
+  std::vector<u32> corrected;                // the shown picture, when its brightness is not the drawn one
+  std::function<void()> on_present;
 
   u32 viewport[4] = {};
   I3D_CameraProp camera;

@@ -1,6 +1,7 @@
 #include "engine/render/textures.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cstring>
 
@@ -32,16 +33,6 @@ u32 PowerOfTwo(u32 size, u32 largest) {
   return std::min(up - size > size - up / 2 ? up / 2 : up, largest);  // the nearer one
 }
 
-void AddLastColumn(s_TexLevel* level) {
-  const u32 w = level->w;
-  for (u32 y = level->h; y-- > 0;) {
-    u32* from = level->pix.data() + size_t{y} * w;
-    u32* to = level->pix.data() + size_t{y} * (w + 1);
-    memmove(to, from, w * sizeof *to);
-    to[w] = to[0];
-  }
-}
-
 // The mean of a rectangle of pixels; holes lend no colour to what is beside them.
 u32 Mean(const std::vector<u32>& pixels, u32 pitch, u32 x0, u32 x1, u32 y0, u32 y1) {
   u64 sum[4] = {}, weight = 0;
@@ -59,20 +50,51 @@ u32 Mean(const std::vector<u32>& pixels, u32 pitch, u32 x0, u32 x1, u32 y0, u32 
   return out;
 }
 
-s_TexLevel Scaled(const std::vector<u32>& pixels, u32 from_w, u32 from_h, u32 w, u32 h) {
-  s_TexLevel level{w, h, std::vector<u32>(size_t{w + 1} * h)};
+struct s_Size {
+  u32 w, h;
+  std::vector<u32> pix;
+};
+
+u32 MeanOfFour(u32 a, u32 b, u32 c, u32 d) {
+  constexpr u32 EVEN = 0xFF00FF;
+  const u32 even = (a & EVEN) + (b & EVEN) + (c & EVEN) + (d & EVEN);
+  const u32 odd = (a >> 8 & EVEN) + (b >> 8 & EVEN) + (c >> 8 & EVEN) + (d >> 8 & EVEN);
+  return (even >> 2 & EVEN) | (odd >> 2 & EVEN) << 8;
+}
+
+s_Size Scaled(const std::vector<u32>& pixels, u32 from_w, u32 from_h, u32 w, u32 h) {
+  if (w == from_w && h == from_h) return {w, h, pixels};
+  s_Size size{w, h, std::vector<u32>(size_t{w} * h)};
+  const bool halves = w * 2 == from_w && h * 2 == from_h;
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
+      if (halves) {
+        const u32* p = &pixels[size_t{y} * 2 * from_w + size_t{x} * 2];
+        const u32 a = p[0], b = p[1], c = p[from_w], d = p[from_w + 1];
+        if (((a ^ b) | (a ^ c) | (a ^ d)) < 1u << 24) {  // equally dense
+          size.pix[size_t{y} * w + x] = MeanOfFour(a, b, c, d);
+          continue;
+        }
+      }
       const u32 x0 = x * from_w / w, y0 = y * from_h / h;
       const u32 x1 = std::max(x0 + 1, (x + 1) * from_w / w), y1 = std::max(y0 + 1, (y + 1) * from_h / h);
-      level.pix[size_t{y} * w + x] = Mean(pixels, from_w, x0, x1, y0, y1);
+      size.pix[size_t{y} * w + x] = Mean(pixels, from_w, x0, x1, y0, y1);
     }
-  return level;
+  return size;
 }
 
 // Leaves thin out when their holes are averaged in: keep them as dense as near by.
-void ThickenAlpha(s_TexLevel* level) {
-  for (u32& p : level->pix) p = (p & 0xFFFFFF) | std::min((p >> 24) * 5 / 4, 255u) << 24;
+void ThickenAlpha(s_Size* size) {
+  for (u32& p : size->pix) p = (p & 0xFFFFFF) | std::min((p >> 24) * 5 / 4, 255u) << 24;
+}
+
+void AddLevel(const s_Size& size, s_TexLevels* out) {
+  out->start[out->count++] = static_cast<u32>(out->pix.size());
+  for (u32 y = 0; y < size.h; y++) {
+    const auto row = size.pix.begin() + static_cast<iptr>(y * size.w);
+    out->pix.insert(out->pix.end(), row, row + size.w);
+    out->pix.push_back(*row);
+  }
 }
 
 }  // namespace
@@ -82,8 +104,7 @@ s_SoftTexture* c_TextureTable::Get(I3D_TEX t) {
 }
 
 void c_TextureTable::ReadPixels(s_SoftTexture* t) {
-  t->scene.clear();
-  t->screen.clear();
+  ForgetLevels(t);
   u32 w = 0, h = 0;
   std::vector<u32> pixels;
   if (broken.contains(t->file)) return;
@@ -103,7 +124,21 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   t->has_soft_alpha = soft * 3 > t->pixels.size();  // glass and smoke, not the edges of leaves
 }
 
-I3D_TEX c_TextureTable::Load(const char* name) {
+int c_TextureTable::HasPixels(s_SoftTexture* t) {
+  if (t->pixels.empty()) {
+    const std::lock_guard lock(reading);
+    ReadPixels(t);
+  }
+  return !t->pixels.empty();
+}
+
+void c_TextureTable::ForgetLevels(s_SoftTexture* t) {
+  for (auto* levels : {&t->scene, &t->screen})
+    if (*levels) old.push_back(std::move(*levels));
+  t->scene_ready = nullptr;
+}
+
+I3D_TEX c_TextureTable::Load(const char* name, int seen) {
   const std::string key = WithoutExtension(Clean(name));
   if (key.empty()) return 0;
   if (auto found = by_name.find(key); found != by_name.end()) {
@@ -114,14 +149,17 @@ I3D_TEX c_TextureTable::Load(const char* name) {
   t.name = key;
   t.file = FindFile(name);
   if (t.file.empty()) return 0;
-  ReadPixels(&t);
-  if (t.pixels.empty()) return 0;
+  if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info))
+    t.w = info.w, t.h = info.h;
+  else if (!HasPixels(&t))
+    return 0;
   t.references = 1;
   I3D_TEX place = static_cast<I3D_TEX>(table.size());
   if (free_places.empty())
     table.push_back(std::move(t));
   else
     place = free_places.back(), free_places.pop_back(), table[place] = std::move(t);
+  if (seen) fresh.push_back(place);
   return by_name[key] = place;
 }
 
@@ -143,47 +181,50 @@ void c_TextureTable::Release(I3D_TEX t) {
   s_SoftTexture* texture = Get(t);
   if (!texture || --texture->references) return;
   if (!texture->name.empty()) by_name.erase(texture->name);
+  ForgetLevels(texture);
   *texture = {};
   free_places.push_back(t);
 }
 
 void c_TextureTable::Changed(I3D_TEX t) {
-  if (s_SoftTexture* texture = Get(t)) texture->scene.clear(), texture->screen.clear();
+  if (s_SoftTexture* texture = Get(t)) ForgetLevels(texture);
 }
 
-const std::vector<s_TexLevel>& c_TextureTable::SceneLevels(s_SoftTexture* t) {
-  if (!t->scene.empty()) return t->scene;
-  if (t->pixels.empty()) ReadPixels(t);
-  if (t->pixels.empty()) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
-  u32 w = PowerOfTwo(t->w, k_largest_side), h = PowerOfTwo(t->h, k_largest_side);
-  t->scene.push_back(Scaled(t->pixels, t->w, t->h, w, h));
-  while (w > 1 || h > 1) {
-    const s_TexLevel& last = t->scene.back();
-    const u32 next_w = std::max(w / 2, 1u), next_h = std::max(h / 2, 1u);
-    s_TexLevel level = Scaled(last.pix, w, h, next_w, next_h);
-    if (t->has_alpha && !t->has_soft_alpha) ThickenAlpha(&level);
-    t->scene.push_back(std::move(level));
-    w = next_w, h = next_h;
+const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
+  const std::atomic_ref ready(t->scene_ready);
+  if (const s_TexLevels* made = ready.load(std::memory_order_acquire)) return *made;
+  const std::lock_guard lock(making[reinterpret_cast<uptr>(t) / sizeof *t % making.size()]);
+  if (t->scene_ready) return *t->scene_ready;
+  if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
+  auto levels = std::make_unique<s_TexLevels>();
+  levels->w = PowerOfTwo(t->w, k_largest_side), levels->h = PowerOfTwo(t->h, k_largest_side);
+  s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
+  AddLevel(size, levels.get());
+  while ((size.w > 1 || size.h > 1) && levels->count < k_tex_levels) {
+    size = Scaled(size.pix, size.w, size.h, std::max(size.w / 2, 1u), std::max(size.h / 2, 1u));
+    if (t->has_alpha && !t->has_soft_alpha) ThickenAlpha(&size);
+    AddLevel(size, levels.get());
   }
-  for (s_TexLevel& level : t->scene) AddLastColumn(&level);
-  return t->scene;
+  t->scene = std::move(levels);
+  ready.store(t->scene.get(), std::memory_order_release);
+  return *t->scene;
 }
 
-const s_TexLevel& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
-  if (!t->screen.empty()) return t->screen[0];
-  if (t->pixels.empty()) ReadPixels(t);
-  if (t->pixels.empty()) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
-  s_TexLevel level;
-  level.w = std::bit_ceil(t->w), level.h = std::bit_ceil(t->h);
-  level.pix.resize(size_t{level.w + 1} * level.h);
-  for (u32 y = 0; y < level.h; y++) {
+const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
+  if (t->screen) return *t->screen;
+  if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
+  auto level = std::make_unique<s_TexLevels>();
+  level->w = std::bit_ceil(t->w), level->h = std::bit_ceil(t->h);
+  level->count = 1;
+  level->pix.resize(size_t{level->w + 1} * level->h);
+  for (u32 y = 0; y < level->h; y++) {
     const u32* from = t->pixels.data() + size_t{std::min(y, t->h - 1)} * t->w;
-    u32* to = level.pix.data() + size_t{y} * (level.w + 1);
+    u32* to = level->pix.data() + size_t{y} * (level->w + 1);
     memcpy(to, from, t->w * sizeof *to);
-    std::fill(to + t->w, to + level.w + 1, t->w == level.w ? from[0] : from[t->w - 1]);
+    std::fill(to + t->w, to + level->w + 1, t->w == level->w ? from[0] : from[t->w - 1]);
   }
-  t->screen.push_back(std::move(level));
-  return t->screen[0];
+  t->screen = std::move(level);
+  return *t->screen;
 }
 
 void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
@@ -250,5 +291,5 @@ void c_TextureTable::ForgetPixels() {
   ForgetNames();
   broken.clear();
   for (s_SoftTexture& t : table)
-    if (!t.file.empty()) t.pixels.clear(), t.scene.clear(), t.screen.clear();
+    if (!t.file.empty()) t.pixels.clear(), ForgetLevels(&t);
 }

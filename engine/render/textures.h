@@ -1,14 +1,18 @@
 // The renderer's texture table: finding picture files, their pixels, and what the raster needs of them.
 #pragma once
 
+#include <array>
 #include <deque>
+#include <memory>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "engine/render/i3d_driver.h"
-#include "engine/render/raster.h"
+#include "engine/render/shapes.h"
 
 struct s_SoftTexture {
   std::string name;  // as the caller gave it, lower case with backslashes, without extension; empty = free place
@@ -17,21 +21,27 @@ struct s_SoftTexture {
   u32 w = 1, h = 1;
   std::vector<u32> pixels;
   u8 has_alpha = 0, has_soft_alpha = 0;
-  std::vector<s_TexLevel> scene;   // ever smaller copies, made when first drawn
-  std::vector<s_TexLevel> screen;  // the exact pixels on a canvas with sides that are powers of two
+  std::unique_ptr<s_TexLevels> scene;   // ever smaller copies, made when first drawn
+  std::unique_ptr<s_TexLevels> screen;  // the exact pixels on a canvas with sides that are powers of two
+  const s_TexLevels* scene_ready = nullptr;
 };
 
 class c_TextureTable {
  public:
-  I3D_TEX Load(const char* name);  // a second load of a name shares the entry; 0 when there is no such picture
-  I3D_TEX Create(u32 w, u32 h);    // empty, to be written by the caller
+  // A second load of a name shares the entry; 0 when there is no such picture. What is not seen yet is read later.
+  I3D_TEX Load(const char* name, int seen);
+  I3D_TEX Create(u32 w, u32 h);  // empty, to be written by the caller
   void Release(I3D_TEX);
   void Changed(I3D_TEX);
   s_SoftTexture* Get(I3D_TEX);  // null for 0 and free places
   u32 Count() const { return static_cast<u32>(table.size()); }
 
-  const std::vector<s_TexLevel>& SceneLevels(s_SoftTexture*);
-  const s_TexLevel& ScreenLevel(s_SoftTexture*);
+  // These read the file when that has not been done yet.
+  int HasPixels(s_SoftTexture*);
+  const s_TexLevels& SceneLevels(s_SoftTexture*);  // by any thread; afterwards the texture knows its alpha
+  const s_TexLevels& ScreenLevel(s_SoftTexture*);
+  std::vector<I3D_TEX> TakeFresh() { return std::exchange(fresh, {}); }  // loaded to be seen since the last call
+  void DropOld() { old.clear(); }  // what was replaced is kept until then: it may still be painted
 
   // The file for a path or bare name with or without extension: as given, then in the level's folders, then below "g".
   std::string FindFile(const char* name);
@@ -43,6 +53,7 @@ class c_TextureTable {
  private:
   using t_Index = std::unordered_map<std::string, std::string>;  // bare name to path
   void ReadPixels(s_SoftTexture*);
+  void ForgetLevels(s_SoftTexture*);
   void AddFolder(t_Index*, const std::string& folder);
 
   std::deque<s_SoftTexture> table = std::deque<s_SoftTexture>(1);  // place 0 stays free
@@ -52,4 +63,8 @@ class c_TextureTable {
   std::string folder[2];
   t_Index level_index, game_index, listed;
   u8 level_indexed = 0, game_indexed = 0;
+  std::vector<std::unique_ptr<s_TexLevels>> old;
+  std::vector<I3D_TEX> fresh;
+  std::mutex reading;
+  std::array<std::mutex, 16> making;  // each for every sixteenth texture
 };

@@ -226,13 +226,14 @@ enum e_NOD_HookOp : u32 {
   UD_LATE_PASSES = 12,
   UD_DRAW_GROUND_EFFECT = 13,
   UD_DRAW_SELECTED = 14,
+  UD_IS_SPECIAL_HIDDEN = 19,
   UD_DRAW_SPECIAL = 21,
+  UD_GET_GRASS = 22,  // the level's s_GRASS
   UD_HIT_PANE = 26,
   UD_HIT_FRAGMENT = 27,
   UD_LOAD_PATH = 28,  // data = s_BES_Event
   UD_DRAW_PATH = 29,
   UD_FREE_PATH = 30,
-  UD_READ_SAVED_REF = 33,
 };
 
 typedef uptr (*t_UDfn)(s_NOD* nod, u32 op, void* data);

@@ -5,11 +5,14 @@
 #include <string>
 #include <vector>
 
+#include "engine/sound/heard.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sound_tables.h"
 
 struct s_SND_Active {
   s_PLT_Sound info;  // what is asked from outside; position, gain and frequency are filled in on demand
+  u64 number = 0;    // never given twice
+  std::string file;  // its recording
   void* source = nullptr;
   c_SNDEXT_SectorPtr* sector = nullptr;
   i32 slot = -1;
@@ -47,17 +50,19 @@ struct c_SNDS_Player {
 int ACT_Start(c_SNDS_Player*, std::unique_ptr<s_SND_Active>);  // takes over sound and source; 1 = accepted
 void ACT_EndSlot(i32 slot);                                    // sounds of a database that goes
 void ACT_Record(const s_PLT_Sound&);                           // for the history
+u64 ACT_NextNumber();
 void ACT_ForgetAll();
 
 const std::vector<c_SNDS_Player*>& PLR_GetAll();  // game players and those of editors
 bool PLR_HasFight();
 void PLR_NoteShot(float amount);
 struct s_SND_Listener {
-  c_Vector3 pos;
+  c_Vector3 pos, dir = {0, 1, 0}, up = {0, 0, 1};
   c_SNDEXT_SectorPtr* sector = nullptr;
 };
 const s_SND_Listener& PLR_GetListener();
 
 void WHI_Forget(const void* ctrl);  // the ear whistle's control is released
 void MUS_AddPlaying(std::vector<s_PLT_Sound>*);
+void MUS_AddHeard(std::vector<s_SND_Heard>*);
 void SND_ForgetLengths();

@@ -26,7 +26,7 @@ enum e_SND_Control : u32 {
   SND_CTRL_VOLUME = 18,      // const float* volume, copied
   SND_CTRL_OBJECT = 19,      // object with its own volume and placement
   SND_CTRL_EAR_WHISTLE = 22,
-  SND_CTRL_GLOBAL_VOLUME = 23,
+  SND_CTRL_GLOBAL_VOLUME = 23,  // the water around the ear
   SND_CTRL_SILENT = 24,
   SND_CTRL_POS_VOLUME = 25,     // position, copied; param: address of the volume, copied
   SND_CTRL_CHARACTER_REF = 26,  // c_GM_player*; holds a reference; param free

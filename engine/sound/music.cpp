@@ -41,6 +41,7 @@ struct s_List {
   std::string path;
   std::vector<s_Track> tracks;
   u32 track = 0;
+  u64 number = ACT_NextNumber();  // of the track as a sound
   float elapsed = 0;
   s_Fade volume, all;  // of this list, of all at once
   bool ends = false;   // when it is silent
@@ -95,14 +96,18 @@ s_List* Find(u32 id) {
   return found == g_lists.end() ? nullptr : &*found;
 }
 
-s_PLT_Sound Describe(const s_List& list) {
-  const s_Track& track = list.tracks[list.track];
+float GetGain(const s_List& list) {
   s_SNDS_OptionsParams options;
   SNDS_GetOptionsParams(&options);
+  return list.tracks[list.track].volume * list.volume.value * list.all.value * PLT_SND_PlayerGain(SND_MUSIC) *
+         static_cast<float>(std::min(options.music, 100u)) / 100;
+}
+
+s_PLT_Sound Describe(const s_List& list) {
+  const s_Track& track = list.tracks[list.track];
   s_PLT_Sound sound;
   sound.sound = list.id, sound.name = track.file, sound.type = PLT_MUSIC, sound.player = SND_MUSIC;
-  sound.gain = track.volume * list.volume.value * list.all.value * PLT_SND_PlayerGain(SND_MUSIC) *
-               static_cast<float>(std::min(options.music, 100u)) / 100;
+  sound.gain = GetGain(list);
   sound.elapsedMs = static_cast<u32>(list.elapsed * 1000), sound.lengthMs = static_cast<u32>(track.seconds * 1000);
   sound.loop = track.loop, sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
   return sound;
@@ -118,6 +123,7 @@ bool Tick(s_List* list, float dt) {
   if (track.loop) return list->elapsed = Wrap(list->elapsed, track.seconds), true;
   list->elapsed = 0;
   if (++list->track >= list->tracks.size()) return false;
+  list->number = ACT_NextNumber();
   ACT_Record(Describe(*list));
   return true;
 }
@@ -126,6 +132,18 @@ bool Tick(s_List* list, float dt) {
 
 void MUS_AddPlaying(std::vector<s_PLT_Sound>* out) {
   for (const s_List& list : g_lists) out->push_back(Describe(list));
+}
+
+void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
+  constexpr u32 WINS = 0x8000;  // over speech: it would not find its place again
+  for (const s_List& list : g_lists) {
+    const s_Track& track = list.tracks[list.track];
+    s_SND_Heard heard;
+    heard.number = list.number, heard.file = &track.file;
+    heard.is_loop = track.loop, heard.is_running = !g_paused, heard.priority = WINS;
+    heard.gain = GetGain(list), heard.elapsed = list.elapsed;
+    out->push_back(heard);
+  }
 }
 
 void SNDS_Music_PauseAll(u32) { g_paused = true; }

@@ -219,9 +219,10 @@ void COM_SndExt_RenderFramePlayers(float dt) {
   }
 }
 
-void COM_SndExt_SetPlayersListener(const c_Vector3* pos, const c_Vector3*, const c_Vector3*,
+void COM_SndExt_SetPlayersListener(const c_Vector3* pos, const c_Vector3* dir, const c_Vector3* up,
                                    c_SNDEXT_SectorPtr* sector) {
   if (pos) g_listener.pos = *pos;
+  if (dir && up) g_listener.dir = *dir, g_listener.up = *up;
   if (sector) sector->AddRef();
   if (g_listener.sector) g_listener.sector->Release();
   g_listener.sector = sector;

@@ -34,14 +34,17 @@ bool Crosses(const s_ISNDSEC_Collider* face, const c_Vector3& from, const c_Vect
   return false;
 }
 
-// From a point to the opening, a rectangle around its centre.
-float DistanceToOpening(const s_ISNDSEC_Portal& portal, const c_Vector3& p) {
+// An opening is a rectangle around its centre.
+c_Vector3 NearestInOpening(const s_ISNDSEC_Portal& portal, const c_Vector3& p) {
   c_Vector3 nearest = portal.centre;
   for (const c_Vector3& half : portal.half) {
     const float along = Ratio((p - portal.centre).Dot(half), half.Length2(), 0);
     nearest += half * std::clamp(along, -1.0f, 1.0f);
   }
-  return p.Dist(nearest);
+  return nearest;
+}
+float DistanceToOpening(const s_ISNDSEC_Portal& portal, const c_Vector3& p) {
+  return p.Dist(NearestInOpening(portal, p));
 }
 
 bool CrossesBox(const s_ISNDSEC_Occluder& box, const c_Vector3& from, const c_Vector3& to) {
@@ -147,8 +150,9 @@ float c_SNDEXT_SectorScene::GetOcclusion(i32 sector, const c_Vector3& from, cons
 }
 
 bool c_SNDEXT_SectorScene::FindWay(i32 from_sector, const c_Vector3& from, i32 to_sector, const c_Vector3& to,
-                                   float* length, float* left) const {
+                                   float* length, float* left, i32* last_opening) const {
   *length = from.Dist(to), *left = 1;
+  if (last_opening) *last_opening = -1;
   if (from_sector == to_sector || !GetSector(from_sector) || !GetSector(to_sector)) return true;
   struct s_Reached {
     float length = FLT_MAX, left = 0, cost = FLT_MAX;  // cost: how far it sounds
@@ -178,11 +182,24 @@ bool c_SNDEXT_SectorScene::FindWay(i32 from_sector, const c_Vector3& from, i32 t
     if (sector == to_sector) {
       const float way = next->length + centre.Dist(to), rest = next->left * GetOcclusion(sector, centre, to);
       const float cost = way / std::max(rest, k_least_left);
-      if (cost < best) best = cost, *length = way, *left = rest;
+      if (cost < best) {
+        best = cost, *length = way, *left = rest;
+        if (last_opening) *last_opening = static_cast<i32>(portal);
+      }
     }
     spread(sector, centre, next->length, next->left);
   }
   return best < FLT_MAX;
+}
+
+c_Vector3 c_SNDEXT_SectorScene::SeenThrough(i32 opening, const c_Vector3& from, const c_Vector3& to) const {
+  const s_ISNDSEC_Portal& portal = data->portals[opening];
+  const c_Vector3 across = portal.half[0].Cross(portal.half[1]), line = to - from;
+  const float share = Ratio((portal.centre - from).Dot(across), line.Dot(across), 0.5f);
+  const c_Vector3 meets = from + line * std::clamp(share, 0.0f, 1.0f);
+  const c_Vector3 way = NearestInOpening(portal, meets) - to;
+  const float length = way.Length();
+  return length < 0.1f ? from : to + way * (line.Length() / length);
 }
 
 void c_SNDEXT_SectorScene::SetSource(const c_Vector3& at, c_SNDEXT_SectorPtr* sector) {
@@ -253,13 +270,23 @@ c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrStatic(const c_Vector3* at) {
 }
 c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrWalker(const c_Vector3* at) { return SNDEXT_CreateSectorPtrStatic(at); }
 
-float SEC_GetAttenuation(const c_Vector3& from, const c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         const c_SNDEXT_SectorPtr* to_sector) {
+float SEC_Hear(const c_Vector3& from, const c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
+               const c_SNDEXT_SectorPtr* to_sector, c_Vector3* seems) {
+  *seems = from;
   if (!g_scene || !from_sector || !to_sector) return 1;
   // What scripts start with the level is older than its sectors.
   const i32 source = from_sector->GetIndex() >= 0 ? from_sector->GetIndex() : g_scene->FindSector(from);
-  float length = 0, left = 1;
-  return g_scene->FindWay(source, from, to_sector->GetIndex(), to, &length, &left) ? left : 0;
+  const i32 here = to_sector->GetIndex();
+  float length = 0, left = 1, nearness = 0;
+  i32 opening = -1;
+  if (!g_scene->FindWay(source, from, here, to, &length, &left, &opening)) left = 0;
+  if (opening >= 0) *seems = g_scene->SeenThrough(opening, from, to);
+  // In an opening one hears both sides alike, so that nothing jumps while one walks through.
+  const i32 beside = g_scene->FindNeighbour(here, to, &nearness);
+  float left_beside = 0;
+  if (beside < 0) return left;
+  if (!g_scene->FindWay(source, from, beside, to, &length, &left_beside)) left_beside = 0;
+  return left + (left_beside - left) * nearness / 2;
 }
 
 // --- building

@@ -79,7 +79,6 @@ class c_SNDEXT_Portal {
  public:
   void SetOpenness(float);  // 1 = fully open
   void SetDefault();        // closed
-  float GetOpenness() const { return openness; }
 
  private:
   friend class c_SNDEXT_SectorScene;
@@ -101,9 +100,12 @@ class c_SNDEXT_SectorScene {
   i32 Cross(i32 sector, const c_Vector3& from, const c_Vector3& to) const;    // the sector after this step
   i32 FindNeighbour(i32 sector, const c_Vector3& from, float* weight) const;  // behind the nearest portal
   const s_ISNDSEC_Sector* GetSector(i32 sector) const;
-  // The loudest way from one point to another: its length and what is left of the sound. False = no way.
-  bool FindWay(i32 from_sector, const c_Vector3& from, i32 to_sector, const c_Vector3& to, float* length,
-               float* left) const;
+  // The loudest way from one point to another: its length, what is left of the sound, and the last opening on it
+  // (-1 = both are in one sector). False = no way.
+  bool FindWay(i32 from_sector, const c_Vector3& from, i32 to_sector, const c_Vector3& to, float* length, float* left,
+               i32* last_opening = nullptr) const;
+  // Where a sound from behind the opening seems to be: as far as it is, but through the opening.
+  c_Vector3 SeenThrough(i32 opening, const c_Vector3& from, const c_Vector3& to) const;
 
  private:
   struct s_Opening {
@@ -136,6 +138,7 @@ c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene*);
 void SNDEXT_SC_UnloadScene();
 c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrStatic(const c_Vector3*);  // never null, one reference
 c_SNDEXT_SectorPtr* SNDEXT_CreateSectorPtrWalker(const c_Vector3*);
-// What the sectors between two points leave of a sound, 0..1; sector pointers may be null.
-float SEC_GetAttenuation(const c_Vector3& from, const c_SNDEXT_SectorPtr*, const c_Vector3& to,
-                         const c_SNDEXT_SectorPtr*);
+// What the sectors between two points leave of a sound, 0..1, and where it seems to come from; sector pointers may be
+// null.
+float SEC_Hear(const c_Vector3& from, const c_SNDEXT_SectorPtr*, const c_Vector3& to, const c_SNDEXT_SectorPtr*,
+               c_Vector3* seems);

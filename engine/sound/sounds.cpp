@@ -46,6 +46,7 @@ void TellControl(const c_SNDS_Player* player, const s_SND_Active& sound) {
 
 // Without a recording nothing starts, but the source still gets its end.
 int PlayFile(c_SNDS_Player* player, const std::string& file, std::unique_ptr<s_SND_Active> sound) {
+  sound->file = file;
   if (file.empty()) {
     LOG_BadFile(sound->info.name.c_str(), "no such speech");
     sound->info.state = PLT_SOUND_ENDED;
@@ -67,26 +68,43 @@ float GetReactionVolume(const s_SND_Active& sound) {
   return sound.reaction & SNDS_FIGHT_MUCH_QUIETER ? 0.2f : sound.reaction & SNDS_FIGHT_QUIETER ? 0.6f : 1;
 }
 
+bool IsPlaced(const s_SND_Active& sound) {
+  return sound.info.flags & SNDS_PLACED && !(sound.info.flags & SNDS_AT_LISTENER);
+}
+
 // Full up to a tenth of the hearing distance, silent at its end.
 float GetDistanceVolume(const s_SND_Active& sound, const c_Vector3& pos) {
-  if (!(sound.info.flags & SNDS_PLACED) || sound.info.flags & SNDS_AT_LISTENER) return 1;
-  const s_SND_Listener& listener = PLR_GetListener();
   const float reach = sound.distance * g_hearable;
-  const float distance = pos.Dist(listener.pos);
+  const float distance = pos.Dist(PLR_GetListener().pos);
   if (!(distance < reach)) return 0;
-  const float damping = distance <= reach * 0.1f ? 1 : (reach - distance) / (reach * 0.9f);
-  return damping * SEC_GetAttenuation(pos, sound.sector, listener.pos, listener.sector);
+  return distance <= reach * 0.1f ? 1 : (reach - distance) / (reach * 0.9f);
+}
+
+s_SND_Heard Hear(const c_SNDS_Player& player, const s_SND_Active& sound) {
+  s_SND_Heard out;
+  out.number = sound.number, out.file = &sound.file;
+  out.pos = {sound.answer.pos[0], sound.answer.pos[1], sound.answer.pos[2]};
+  out.is_placed = IsPlaced(sound);
+  out.is_loop = sound.info.loop, out.repeat = sound.repeat;
+  out.is_running = sound.info.state == PLT_SOUND_PLAYING && player.state == e_PlayerState::playing;
+  out.priority = sound.info.flags & SNDS_PRIORITY;
+  out.elapsed = sound.elapsed, out.freq = sound.answer.freq;
+  out.gain = GetTypeVolume(sound) * GetReactionVolume(sound) * sound.answer.volume * sound.volume;
+  if (player.number >= 0) out.gain *= PLT_SND_PlayerGain(player.number);
+  if (!out.is_placed) return out;
+  out.gain *= GetDistanceVolume(sound, out.pos);
+  const s_SND_Listener& listener = PLR_GetListener();
+  if (out.gain > 0) out.passed = SEC_Hear(out.pos, sound.sector, listener.pos, listener.sector, &out.seems);
+  return out;
 }
 
 s_PLT_Sound Describe(const c_SNDS_Player& player, const s_SND_Active& sound) {
+  const s_SND_Heard heard = Hear(player, sound);
   s_PLT_Sound out = sound.info;
   out.player = player.number;
-  out.pos = {sound.answer.pos[0], sound.answer.pos[1], sound.answer.pos[2]};
-  out.freq = sound.answer.freq;
+  out.pos = heard.pos, out.freq = heard.freq;
   out.elapsedMs = static_cast<u32>(sound.elapsed * 1000);
-  out.gain = GetTypeVolume(sound) * GetReactionVolume(sound) * sound.answer.volume * sound.volume *
-             GetDistanceVolume(sound, out.pos);
-  if (player.number >= 0) out.gain *= PLT_SND_PlayerGain(player.number);
+  out.gain = heard.gain * heard.passed;
   return out;
 }
 
@@ -161,6 +179,7 @@ int ACT_Start(c_SNDS_Player* player, std::unique_ptr<s_SND_Active> sound) {
     return 0;
   }
   sound->info.player = player->number;
+  sound->number = ACT_NextNumber();
   ACT_Record(sound->info);
   player->sounds.push_back(std::move(sound));
   return 1;
@@ -184,6 +203,11 @@ void ACT_Record(const s_PLT_Sound& sound) {
 
 void ACT_ForgetAll() { g_history.clear(); }
 
+u64 ACT_NextNumber() {
+  static u64 last = 0;
+  return ++last;
+}
+
 // --- calls
 
 int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, const void* owner, u32 flags,
@@ -199,7 +223,7 @@ int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, 
     TellControl(player, *sound);
     return ACT_Start(player, std::move(sound));
   }
-  sound->info.name = entry->file;
+  sound->info.name = sound->file = entry->file;
   sound->info.lengthMs = TAB_GetLength(entry);
   sound->info.loop = entry->flags & SNDS_LOOPED && sound->info.lengthMs;  // a missing recording ends at once
   sound->slot = entry->slot, sound->reaction = entry->flags;
@@ -308,6 +332,19 @@ std::vector<s_PLT_Sound> PLT_SND_Playing() {
       if (sound->info.state != PLT_SOUND_ENDED) out.push_back(Describe(*player, *sound));
   MUS_AddPlaying(&out);
   return out;
+}
+
+void PLT_SND_Hear(std::vector<s_SND_Heard>* out) {
+  out->clear();
+  for (const c_SNDS_Player* player : PLR_GetAll())
+    for (const auto& sound : player->sounds)
+      if (sound->info.state != PLT_SOUND_ENDED) out->push_back(Hear(*player, *sound));
+  MUS_AddHeard(out);
+}
+
+s_SND_Ear PLT_SND_GetEar() {
+  const s_SND_Listener& listener = PLR_GetListener();
+  return {listener.pos, listener.dir, listener.up};
 }
 
 std::vector<s_PLT_Sound> PLT_SND_TakeHistory() { return std::exchange(g_history, {}); }

@@ -1,4 +1,4 @@
-// The state of every sound: what, where, how loud, how long. Nothing reaches a device, but speech, subtitles, scripts,
+// The state of every sound: what, where, how loud, how long. It needs no device: speech, subtitles, scripts,
 // engines and doors live by the lengths and ends kept here.
 #pragma once
 

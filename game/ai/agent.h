@@ -14,7 +14,7 @@
 #include "game/ai/movement/controller.h"
 #include "game/ai/movement/door.h"
 #include "game/ai/tasks/tasks.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 class c_GM_vehicle;
 class c_weap;
@@ -61,84 +61,56 @@ struct s_GM_pl_ai_answer {  // to the script, about a move that it ordered
 class c_GM_pl_ai {
  public:
   c_GM_player* player = nullptr;
-  c_GM_pl_ai_move move;
-
-  // What the behaviours wish of the body. It stays until one wishes something else.
-  u32 wantStance = 0, wantSprint = 0;
-  float wantYaw = 0, wantPitch = 0;
-  u32 wantAim = 0;
-  float wantLean = 0;
-  float watchRate = 1;  // how fast looks at watch places are used up
-  std::string note;
-
-  c_GM_pl_ai_situation situation;
   s_SC_P_AI_props props;
   u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
-  float lastTargetValid = 0;
-  c_Vector3 lastTargetPos;
-  c_GM_player* lastTargetPlayer = nullptr;
-  u32 moveAtCallback = 0;
-  std::vector<s_GM_pl_ai_answer> answers;
-  s_GM_pl_ai_shootreq shootReq;
-  s_GM_pl_ai_aimpoint aimPoint;
-  s_GM_pl_ai_watchplaces watchPlaces;
-  s_GM_pl_ai_battle battle;
-  s_GM_pl_ai_danger danger;
-  s_GM_pl_ai_peace peace;
-
-  // The main task: how far it has come, then what was ordered.
-  u32 taskState = 0;  // e_GM_pl_ai_taskstate
-  float taskStepTimer = 0;
-  c_GM_Hideout* taskHideout = nullptr;  // of the last step
-  float taskApproach = 0;               // its way to the goal
-  float taskWait = 0;
-  u32 taskId = 0;     // 0 = none
-  u32 taskFlags = 0;  // e_GM_pl_ai_taskflag
-  c_GM_player* taskPlayer = nullptr;
-  c_Vector3 taskPos;
-  std::unique_ptr<s_GM_area> taskArea;
-  float taskStepDist = 0, taskRadius = 0, taskHeight = 0, taskKeepNear = 0;
-  float taskArriveDist = 0, taskArriveHeight = 0;
-  float taskBattleMoveDist = 0, taskBattleHoldDist = 0, taskAlertMoveDist = 0, taskAlertHoldDist = 0;
-  float taskPercent = 0, taskLeash2 = 0, taskWaitMin = 0, taskWaitRand = 0;
-
-  // The errand that interrupts everything else.
-  u32 specTask = AI_TASK_NONE;  // e_GM_pl_ai_spectask
-  u32 specStage = 0;            // e_GM_pl_ai_specstage
-  float specTimer = 0;
-  c_Vector3 specGoal;
-  c_GM_vehicle* specVehicle = nullptr;
-  u32 specSeat = 0;
-  c_GM_mwp* specMwp = nullptr;
-  c_GM_player* specTarget = nullptr;
-  u32 specTries = 0;
-  float specDelay = 0;  // until it says that it is coming
-  u32 specSide = 0;     // of the body
-  float specLookDist2 = 0;
-  u32 specAction = 0;  // e_GM_pl_ai_bodyaction
-
-  s_GM_pl_ai_door door;
+  std::string note;
   s_GM_pl_ai_log debugLog;
+
+  // --- what it knows ---
+  c_GM_pl_ai_situation situation;
+  s_GM_pl_ai_lasttarget lastTarget;
+  s_GM_pl_ai_watchplaces watchPlaces;
+  float watchRate = 1;  // how fast looks at them are used up
+  s_GM_pl_ai_moveperil movePeril;
+
+  // --- what it does, by its mode ---
+  s_GM_pl_ai_peace peace;
+  s_GM_pl_ai_danger danger;
+  s_GM_pl_ai_battle battle;
+  s_GM_pl_ai_hidepose hidePose;
+  s_GM_pl_ai_peril peril;
+
+  // --- what it was told to do ---
+  s_GM_pl_ai_maintask mainTask;
+  s_GM_pl_ai_errand errand;  // interrupts everything else
+  c_GM_pl_ai_teamcmd teamCmd;
+  s_GM_pl_ai_firemark coverFireMark;
   s_SC_P_AI_ScriptModeProps scriptModeProps;
   s_SC_P_AI_WatchShoot watchShoot;
   s_SC_P_AI_MoveStyle moveStyle;
   s_SC_P_AI_StandStyle standStyle;
-  s_GM_pl_ai_peril peril;
-  s_GM_pl_ai_vehicle vehicle;
-  float burstSoundTimer = 0;  // seconds left of the sound of its last burst
-  s_GM_pl_ai_barrier barrier;
-  s_GM_pl_ai_moveperil movePeril;
-  u32 ladderDir = 0;  // e_GM_pl_ai_ladderdir
-  float medicTimer = 0;
+  u32 moveAtCallback = 0;
+  std::vector<s_GM_pl_ai_answer> answers;
   s_SC_P_Ai_Medik medic;
-  s_GM_pl_ai_weaponchoice weaponChoice;
+  float medicTimer = 0;
+
+  // --- how it moves ---
+  s_GM_pl_ai_wish wish;  // what the behaviours want of the body
+  c_GM_pl_ai_move move;
   s_GM_pl_ai_turnanim turnAnim;
+  s_GM_pl_ai_door door;
+  s_GM_pl_ai_barrier barrier;
+  u32 ladderDir = 0;  // e_GM_pl_ai_ladderdir
+
+  // --- how it shoots ---
+  s_GM_pl_ai_shootreq shootReq;
+  s_GM_pl_ai_aimpoint aimPoint;
   s_GM_pl_ai_steadiness steadiness;
-  s_GM_pl_ai_hidepose hidePose;
-  float mwpTimer = 0;
-  c_GM_pl_ai_teamcmd teamCmd;
-  s_GM_pl_ai_firemark coverFireMark;
+  s_GM_pl_ai_weaponchoice weaponChoice;
+  float burstSoundTimer = 0;  // seconds left of the sound of its last burst
+  s_GM_pl_ai_vehicle vehicle;
   s_GM_pl_ai_mwpstate mwpState;
+  float mwpTimer = 0;
 
   // --- agent/tick.cpp ---
   void Init(c_GM_player* owner);
@@ -166,7 +138,7 @@ class c_GM_pl_ai {
   void Fill_UserInput(s_GM_pl_input* input, float dt);
   int _Fill_WatchShoot();  // e_GM_pl_ai_orderresult
   void Face(const c_Vector3& from, const c_Vector3& point);
-  void LookTo(float heading) { wantYaw = heading; }
+  void LookTo(float heading) { wish.yaw = heading; }
   float GetMaxTurnRate() const;
   void StartTurnAnim(float angle);
   void DoTick_TurnAnim(float dt);
@@ -308,7 +280,7 @@ class c_GM_pl_ai {
 
   // --- tasks/main_task.cpp ---
   void SetMainTask(const s_SC_P_Ai_MainTask* record);
-  int HasMainTask() const { return taskId != 0; }
+  int HasMainTask() const { return mainTask.id != 0; }
   void _DoTick_MainTask(float dt);
   int _MainTask_Move();
   static int MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
@@ -316,11 +288,11 @@ class c_GM_pl_ai {
   int CheckMainTaskDone(u32 silent);
   void EndMainTask(u32 silent);  // silent: only the level script hears of it
   void DropMainTask();           // nobody does
-  void DelayMainTask(float seconds) { taskWait = std::max(taskWait, seconds); }
+  void DelayMainTask(float seconds) { mainTask.wait = std::max(mainTask.wait, seconds); }
   int IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
 
   // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
-  int HasSpecialTask() const { return specTask != AI_TASK_NONE; }
+  int HasSpecialTask() const { return errand.task != AI_TASK_NONE; }
   int _DoTick_SpecTask(float dt);  // 0: there is none
   void StartSpecTask(u32 task);
   void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);

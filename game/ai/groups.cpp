@@ -7,9 +7,9 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/objects.h"
+#include "game/level/level.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 
 static bool IsAlive(const c_GM_player* character) { return character && character->GetPhase() == e_GM_pl_phase::alive; }
 
@@ -83,7 +83,8 @@ c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player
 }
 
 int c_GM_AiGroup::HasMainTask(u32 id) const {
-  return std::ranges::any_of(members, [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->taskId == id; });
+  return std::ranges::any_of(members,
+                             [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->mainTask.id == id; });
 }
 
 // ---- the hindmost move first ----
@@ -99,19 +100,19 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
   std::vector<std::pair<float, const c_GM_player*>> walkers;
   for (const c_GNT_player* const other : members) {
     const c_GM_pl_ai* const mind = GM_AiOf(other);
-    if (mind && mind->taskId == ai.taskId && !(mind->taskFlags & AI_MAIN_DONE))
+    if (mind && mind->mainTask.id == ai.mainTask.id && !(mind->mainTask.flags & AI_MAIN_DONE))
       walkers.push_back({0, other->character});
   }
   *answer = walkers.size() < 2;
   if (*answer) return nullptr;
   c_Vector3 way[1024];
   u32 count = 0;
-  if (!GM_AIGA_FindWayPoints(member->pos, ai.taskPos, way, &count, std::size(way), member, 1, 0) || count < 2)
+  if (!GM_AIGA_FindWayPoints(member->pos, ai.mainTask.pos, way, &count, std::size(way), member, 1, 0) || count < 2)
     return nullptr;
 
   for (auto& [left, walker] : walkers) left = GM_AIGA_RemainingWayLength(walker->pos, way, count);
   std::ranges::stable_sort(walkers, {}, [](const auto& walker) { return walker.first; });
-  s_GM_AiMoveOrder& order = moveOrders.emplace_back(s_GM_AiMoveOrder{ai.taskId, AI_About(2, 0.5f), {}});
+  s_GM_AiMoveOrder& order = moveOrders.emplace_back(s_GM_AiMoveOrder{ai.mainTask.id, AI_About(2, 0.5f), {}});
   for (const auto& walker : walkers) order.members.push_back(walker.second->GetNetID());
   return &order;
 }
@@ -119,7 +120,7 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
 int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
   const c_GM_pl_ai& ai = *member->ai;
   const u32 id = member->GetNetID();
-  const auto kept = std::ranges::find(moveOrders, ai.taskId, &s_GM_AiMoveOrder::task);
+  const auto kept = std::ranges::find(moveOrders, ai.mainTask.id, &s_GM_AiMoveOrder::task);
   const s_GM_AiMoveOrder* order = kept == moveOrders.end() ? nullptr : &*kept;
   if (order && !std::ranges::count(order->members, id)) order = nullptr, ClearMoveOrders();
   int answer = 0;
@@ -129,9 +130,9 @@ int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
     const c_GM_pl_ai* const mind = GM_AiOf(GM_PlayerById(other));
     return mind && mind->danger.danger && mind->danger.danger->IsChecking();
   };
-  if (ai.taskFlags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return 0;
+  if (ai.mainTask.flags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return 0;
   const float place = static_cast<float>(std::ranges::find(order->members, id) - order->members.begin() + 1);
-  return 100 - ai.taskPercent <= place * 100 / static_cast<float>(order->members.size());
+  return 100 - ai.mainTask.percent <= place * 100 / static_cast<float>(order->members.size());
 }
 
 // ---- the frame ----
@@ -202,7 +203,7 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
   io(group.fakeDangerId);
   io.Size(group.fakeDangers, 60);
   for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fakeDangers) {
-    if (IO::reads) d = std::make_unique<s_GM_AiFakeDanger>();
+    if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
     io(d->id, d->deactivated, d->reserved, d->name, d->checkTime, d->totalTime, d->timeOut, d->state, d->pos);
     io.Area(d->activation), io.Area(d->deactivation);
   }

@@ -10,7 +10,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "game/ai/level/dangers.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 class c_GM_player;
 class c_GNT_player;

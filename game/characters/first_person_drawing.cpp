@@ -12,14 +12,13 @@
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/attachments.h"
 #include "engine/skeleton/pose.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/editor/menu_switches.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/forget.h"
-#include "game/frame/script_camera.h"
-#include "game/net/core/network_game.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 
@@ -64,10 +63,10 @@ void SetHandsCamera(const c_GM_player& player) {
 
 I3D_CameraProp GetBodyCamera(c_GM_player* player) {
   I3D_CameraProp camera = *REN_Get_REN_camera();
-  const float pitch = player->pitch;
-  if (player->crawlBody) player->pitch *= (1 - player->aimWeight) * CRAWL_PITCH + player->aimWeight;
+  const float pitch = player->view.pitch;
+  if (player->lying.body) player->view.pitch *= (1 - player->aim.weight) * CRAWL_PITCH + player->aim.weight;
   player->GetViewCamera(&camera, 0);
-  player->pitch = pitch;
+  player->view.pitch = pitch;
   if (player->IsLocalPlayer()) camera.pos.z += GAM_options.hands_offset;
   return camera;
 }
@@ -124,7 +123,7 @@ void c_GM_fpv::DetachWalkers() {
 
 int c_GM_fpv::IsVisible() const {
   if (!character || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON) return 0;
-  if (character->GetPhase() != e_GM_pl_phase::alive || character->standUpTime > 0) return 0;
+  if (character->GetPhase() != e_GM_pl_phase::alive || character->fallen.standUpTime > 0) return 0;
   if (action != FPV_STREAM && !character->GetCurWeapon()) return 0;
   if (!current.count || !current.entries[0].stream) return 0;
   if (character->HideHeldWeapon() || character->barMove.active) return 0;
@@ -151,12 +150,12 @@ void c_GM_fpv::_FillIskePhases(c_ISKE* skeleton) const {
 // The model of the hands is a whole body's arms: it stands below the eyes, with its back to where it looks.
 void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
   const I3D_CameraProp camera = GetBodyCamera(character);
-  const float free = 1 - character->aimWeight;
+  const float free = 1 - character->aim.weight;
   c_Matrix frame, offset, place;
   GAM_MAT_FromAxes(camera.dir.Cross(camera.up), camera.dir, camera.up, &frame);
   frame.SetRow(3, camera.pos);
-  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->turnSway * 0.01073f, -0.049f,
-                       free * character->pitch * 0.012f - 1.415f);
+  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->view.turnSway * 0.01073f, -0.049f,
+                       free * character->view.pitch * 0.012f - 1.415f);
   offset.Mul(frame, &place);
   c_Vector3 scale;
   GAM_MAT_Decompose(place, &skeleton->rot.x, &skeleton->rot.y, &skeleton->rot.z, &scale.x, &scale.y, &scale.z,
@@ -179,10 +178,10 @@ s_NOD* c_GM_fpv::AttachWeapon(c_ISKE* skeleton) const {
 void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
   if (!set->nod) LoadHands(set);
   if (!set->skeleton) return;
-  c_SPO_Walker* const walker = character->spoWalker;
+  c_SPO_Walker* const walker = character->walkers.seen;
   if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
   s_NOD* const held = AttachWeapon(set->skeleton);
-  if (ED_view_debug[ED_MVD_DEBUGTEXTS].state)
+  if (GM_fpv_debug_texts)
     OSI_Set("fpv action_time: %2.2f animtime: %2.2f", actionLength - actionTime, current.entries[0].time);
   _FillIskePhases(set->skeleton);
   PlaceHands(set->skeleton);
@@ -205,7 +204,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
 
 void c_GM_fpv::Render(u32 context) {
   if (GAM_TakeFpvChangedFlag()) return;
-  if (character != GNT_main.local_character) DoTick(0.01f);
-  if (!IsVisible() || static_cast<u32>(character->fpvHands) >= hands.size()) return;
-  GAM_Measured(SECTION_HANDS, [&] { Draw(&hands[static_cast<u32>(character->fpvHands)], context); });
+  if (character != GNT_players->local_character) DoTick(0.01f);
+  if (!IsVisible() || static_cast<u32>(character->model.hands) >= hands.size()) return;
+  GAM_Measured(SECTION_HANDS, [&] { Draw(&hands[static_cast<u32>(character->model.hands)], context); });
 }

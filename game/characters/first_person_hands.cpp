@@ -6,13 +6,15 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/skeleton/animation_file.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/breadcrumb.h"
-#include "game/net/core/network_game.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/retire.h"
+#include "game/core/view_modes.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 c_GM_fpv GM_fpv;
+u32 GM_fpv_debug_texts;
 
 namespace {
 constexpr u32 NO_SLOT = ~0u;
@@ -91,9 +93,8 @@ float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, 
   }
   float length = weapon->GetFpvAnimLength(slot);
   if (!shown) return length;
-  const c_GM_Using use(weapon);
   givenTime = static_cast<u32>(weapon->SCR_ValidateAnim(slot, &length, stream->data->frameRate));
-  if (use.IsGone()) return 0;
+  if (GM_IsRetired(weapon)) return 0;
   if (given_time) *given_time = givenTime;
   action = new_action;
   actionTime = actionLength = length;
@@ -128,14 +129,14 @@ float c_GM_fpv::PlayUserStream(c_GM_player* player, const char* file) {
 
 void c_GM_fpv::FillShootState(s_State* out) const {
   const c_GM_player& p = *character;
-  if (p.aimWeight < 1) {
-    if (p.sprintWeight < 1) {
-      if (p.moveWeight < 1) out->Add(FPV_ANIM_SHOOT, 1);
-      out->Add(FPV_ANIM_SHOOT_RUN, p.moveWeight);
+  if (p.aim.weight < 1) {
+    if (p.gait.sprinting < 1) {
+      if (p.gait.moving < 1) out->Add(FPV_ANIM_SHOOT, 1);
+      out->Add(FPV_ANIM_SHOOT_RUN, p.gait.moving);
     }
-    out->Add(FPV_ANIM_SHOOT_SPRINT, p.sprintWeight);
+    out->Add(FPV_ANIM_SHOOT_SPRINT, p.gait.sprinting);
   }
-  out->Add(FPV_ANIM_SHOOT_AIM, p.aimWeight);
+  out->Add(FPV_ANIM_SHOOT_AIM, p.aim.weight);
   out->blendSpeed = 20;
 }
 
@@ -144,8 +145,8 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
   const u32 slot = GetActionSlot(action);
   if (action == FPV_SHOOT) return FillShootState(out);
   if (action == FPV_BAYONET_STAB || action == FPV_HIT) return out->Add(slot, 1);
-  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->proneBlend : 0;
-  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlockBlend : 0;
+  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->stance.proneBlend : 0;
+  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlock.Blend() : 0;
   if (wall < 1) {
     if (prone < 1) out->Add(slot, 1);
     out->Add(slot + 1, prone);
@@ -156,7 +157,7 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
 void c_GM_fpv::FillMoveState(s_State* out) const {
   const s_GM_pl_netstate& move = character->GetMoveInfo();
   u32 slot = FPV_ANIM_STAND;
-  if (character->gunBlocked)
+  if (character->gunBlock.IsBlocked())
     slot = FPV_ANIM_WALL;
   else if (move.aiming)
     slot = move.moving && !move.prone ? FPV_ANIM_WALK_AIM : FPV_ANIM_STAND_AIM;
@@ -261,9 +262,9 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
 void c_GM_fpv::DoTick(float dt) {
   GAM_Mark(4580650u);
   attachTime -= dt;
-  if (character != GNT_main.local_character) {
+  if (character != GNT_players->local_character) {
     Reset();
-    character = GNT_main.local_character;
+    character = GNT_players->local_character;
   }
   if (!character) return;
   GAM_Mark(4580651u);
@@ -272,12 +273,11 @@ void c_GM_fpv::DoTick(float dt) {
     if (action == FPV_STREAM) Animate(dt, nullptr);
     return;
   }
-  const c_GM_Using use(weapon);  // its script may take it away
   GAM_Mark(4580652u);
   if (!FollowWeapon(*weapon) || !character) return;
   Animate(dt, weapon);
   GAM_Mark(4580656u);
-  if (character && !use.IsGone())
+  if (character && !GM_IsRetired(weapon))
     weapon->type->SCR_DoTick(dt, weapon,
                              character->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON);
   GAM_Mark(4580657u);

@@ -141,6 +141,7 @@ class c_GM_fpv {
   void Draw(s_Hands* set, u32 context) const;
 };
 extern c_GM_fpv GM_fpv;
+extern u32 GM_fpv_debug_texts;  // the times of what the hands do are shown
 
 void GAM_FPV_Init();
 void GAM_FPV_Release();

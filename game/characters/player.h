@@ -8,31 +8,44 @@
 #include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
-#include "engine/physics/character_move.h"
 #include "game/characters/anim/state_machine.h"
+#include "game/characters/body/aim.h"
+#include "game/characters/body/busy.h"
+#include "game/characters/body/collision.h"
+#include "game/characters/body/contacts.h"
 #include "game/characters/body/equipment.h"
 #include "game/characters/body/face.h"
+#include "game/characters/body/fallen.h"
+#include "game/characters/body/footing.h"
+#include "game/characters/body/gait.h"
+#include "game/characters/body/gun_block.h"
+#include "game/characters/body/health.h"
+#include "game/characters/body/inventory.h"
 #include "game/characters/body/link.h"
+#include "game/characters/body/lying.h"
+#include "game/characters/body/model.h"
 #include "game/characters/body/nav_obstacles.h"
 #include "game/characters/body/physics_body.h"
 #include "game/characters/body/radio_call.h"
+#include "game/characters/body/script_tasks.h"
 #include "game/characters/body/special_moves.h"
+#include "game/characters/body/stamina.h"
+#include "game/characters/body/stance.h"
 #include "game/characters/body/team_commands.h"
-#include "game/characters/body/view_effects.h"
+#include "game/characters/body/view.h"
+#include "game/characters/body/walkers.h"
 #include "game/characters/player_kinds.h"
 #include "game/characters/record/hit.h"
 #include "game/characters/record/move_properties.h"
+#include "game/characters/speech/own_speech.h"
 
 class c_GM_AiGroup;
-class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GNT_player;
-class c_SNDEXT_SectorPtr;
 class c_tweap;
 class c_weap;
 struct I3D_CameraProp;
 struct c_BARANIM;
-struct c_SNEAK2;
 struct c_SPO_Walker;
 struct s_COM_IFB;
 struct s_GM_AiFakeDanger;
@@ -44,7 +57,6 @@ struct s_GM_pl_ai_cornerref;
 struct s_GM_pl_init;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
-struct s_GM_pl_shadows;
 struct s_GM_pl_spawn;
 struct s_GNT_CrawlState;
 struct s_GNT_LadderState;
@@ -52,7 +64,6 @@ struct s_GNT_PlayerSnapshot;
 struct s_GNT_RemoteState;
 struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
-struct s_I3D_Item;
 struct s_ISKE_LineQuery;
 struct s_MSG_StartStatus;
 struct s_SC_PC_Control;
@@ -88,68 +99,12 @@ enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
   PL_HEAD_CAMERA = 0x400,
   PL_EYES_CLOSED = 0x800,
 };
-enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
-enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 4, PL_BUSY_ALL = 7 };
-enum e_GM_pl_changestate : u32 { PL_CHANGE_NONE = 0, PL_CHANGE_PUT_AWAY = 1, PL_CHANGE_TAKE = 2 };
-enum e_GM_pl_itemuse : u32 {
-  PL_ITEM_UNUSABLE = 0,
-  PL_ITEM_NOTHING = 1,
-  PL_ITEM_WEAPON = 2,
-  PL_ITEM_AMMO = 3,
-  PL_ITEM_MAGAZINES = 4,
-  PL_ITEM_SWAP_WEAPON = 5,  // a carried weapon goes for it
-  PL_ITEM_SWAP_AMMO = 6,
-};
 enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
   PL_STAND_KEEP_BODY = 1,       // the crawl body made for the test
   PL_STAND_CHARACTERS = 2,      // they count as well
   PL_STAND_BODIES = 4,
   PL_STAND_ANY_GROUP = 8,
 };
-
-constexpr u32 PL_SLOTS = 8;
-constexpr u32 PL_SLOT_SIZE = 10;
-constexpr u32 PL_AMMO_TYPES = 64;
-constexpr u32 PL_NO_SLOT = 255;
-constexpr u32 PL_EMPTY_HANDS = 56;  // weapon type, always carried at slot 0, index 0
-constexpr u32 PL_NO_VOICE = 255;
-constexpr float PL_NO_HEALTH = 3.4028235e38f;  // no health is pending
-
-struct s_GM_pl_weapsel {
-  u8 slot = 0, index = 0;
-  int Equals(const s_GM_pl_weapsel& other) const { return slot == other.slot && index == other.index; }
-};
-
-struct s_GM_pl_netstate {  // what the hands of others and of this machine show
-  u32 aiming = 0, moving = 0, sprinting = 0, prone = 0;
-  u32 direction = 0;  // 0 forward, 1 back, 2 left, 3 right
-};
-
-struct s_GM_pl_pcmaintask {  // places that the local player checks by looking at them
-  c_GM_player* owner = nullptr;
-  float time = 0;
-  float rate = 0;  // 0 = off
-  float radius = 0;
-  float cosine = 0;  // of half the view angle
-};
-
-struct s_GM_pl_interaction {  // menu that the character's script offers to others
-  float range = 0;
-  u32 count = 0;
-  u32 text[8] = {};
-};
-
-struct s_GM_pl_genspeech {
-  u32 mask = 0;  // classes of lines that it does not say
-  float busyTime = 0;
-  u32 voice = PL_NO_VOICE;  // number of the voice set
-  u32 remarkGroup = 0;      // after a kill
-  float remarkTime = 0;
-  float followTime = 0;
-
-  void Tick(c_GM_player* player, float dt);
-};
-using s_GM_pl_speechtimer = s_GM_pl_genspeech;
 
 class c_GM_player {
  public:
@@ -162,203 +117,66 @@ class c_GM_player {
   c_GM_pl_ai* ai = nullptr;              // owned; only for local_ai
   s_GNT_SrvClient* srvClient = nullptr;  // on a multiplayer server: who owns the player
 
-  // --- models, all owned ---
-  s_NOD* bodyNod = nullptr;  // null when its file is missing, like `skel`
-  c_ISKE* skel = nullptr;
-  s_NOD* headNod = nullptr;
-  c_ISKE* headSkel = nullptr;
-  s_NOD* lodNod[2] = {};         // shown from afar: standing, crouching
-  s_I3D_Item* handItem[2] = {};  // right, left; parts of the body that wear the skin of the head
-  u32 handTex[2] = {};
-  i32 fpvHands = 0;  // number of the first-person hands
-  u32 headIcon = 0;
-  u32 headIconAsked = 0;  // the icon was looked for
-  s_GM_pl_shadows* shadow = nullptr;
+  u32 plFlags = 0;
+  u32 stateFlags = 0;
 
-  // --- health ---
-  float damageDealtMult = 1, damageTakenMult = 1;
-  float TotalHP = 0;
-  float partMult[PL_PARTS] = {};
-  float health = 0;
-  float keptDamage = 0;  // what no healing takes back
-  float partDamage[PL_PARTS] = {};
-  float pendingHealth = PL_NO_HEALTH;  // set by a script, applied with the next tick
-  s_GM_pl_pendinghit pendingHit;
-  s_GM_pl_hit physHit;      // by objects, collected until the next tick
-  s_GM_pl_hit pendingPush;  // the contact that is being reported
-  c_GM_player* lastAttacker = nullptr;
-  u32 lastAttackerWord = 0;
-  float twitchTime = 0, twitchNext = 0;  // in coma
-  u32 twitchKind = 0;
-  float comaWakeTime = 0;
-  float standUpTime = 0;  // after waking from coma; nothing else happens meanwhile
-
-  // --- place, view and stance ---
-  c_GM_pl_moveprops moveProps;
-  s_GM_pl_link link;
-  s_GM_pl_netstate netState;
+  // --- where it is and how it moves ---
   c_Vector3 pos;  // of the feet
   c_Vector3 vel;
   c_Vector3 moveDir;
-  u32 stance = PL_STAND;
-  u32 stanceWanted = PL_STAND;  // by the toggle keys
-  u32 stanceChange = 0;         // from | to << 16; 0 = none
-  float stanceTime = 0, stanceLen = 0;
-  float pitch = 0;  // positive looks down
-  float yaw = 0;
-  float bodyYaw = 0, legYaw = 0;
-  float proneYaw = 0;  // of the view against the lying body
-  float turnSway = 0;
-  u32 plFlags = 0;
-  u32 stateFlags = 0;
-  u32 moveKeys = 0;    // e_GM_pl_key
-  float bodyLean = 0;  // follows diagonal walking and bends the spine
-  float aimWeight = 0;
-  u32 aimToggle = 0;
-  float viewLean = 0;    // of the lean keys, moves the eye
-  float aimPosture = 0;  // like aimWeight, but a blocked weapon doesn't lower it
-  float moveWeight = 0, sprintWeight = 0;
-  float proneBlend = 0;
-  float gunBlockBlend = 0;
-  c_Vector3 proneEye, proneEyeAngles;  // last ones of the crawl body
-  float visibility = 0;                // on screen, 0 to 1
-
-  // --- collisions and physics ---
-  i32 colStance = -1;  // stance of the spheres in colSpheres; -1 = none
-  s_COL_obj colObj;
-  s_sphere colSpheres[3];
-  s_COM_COL_sphdo* colData = nullptr;  // what others meet; null while collisions are off
-  s_sphere colDataSpheres[3];
-  i32 physOn = 0;
-  s_GM_pl_physbody physBody;
-  c_SNEAK2* crawlBody = nullptr;
-  u32 remoteCrawl = 0;  // crawls by received places, without a body of its own
-  c_Vector3 remoteCrawlPos[3];
-  c_Vector3 proneNormal{0, 0, 1};
-  c_SNEAK2* noColBody = nullptr;  // of the dead
-  c_Vector3 noColNormal{0, 0, 1};
-  s_sphere hitSpheres[3];
-  u32 hitSpheresValid = 0;
-  s_COL_obj* fallingBody = nullptr;  // of a dead that was thrown
-  float flyTime = 0;
-  c_SPO_Walker* spoWalker = nullptr;
-  float spoWalkerTime = 0;  // since its last jump
-  c_Vector3 spoWalkerPos;   // where it goes back to after a test
-  c_SNDEXT_SectorPtr* soundWalker = nullptr;
-  c_Vector3 soundWalkerPos;
-  struct s_Push {
-    c_Vector3 vel;
-    float delay = 0;
-  };
-  u32 pushCount = 0;
-  s_Push pushes[4];
-  struct s_TouchedObject {
-    s_NOD* nod = nullptr;
-    float hold = 0, forget = 0;
-    u32 touched = 0;
-  };
-  u32 touchedObjectCount = 0;
-  s_TouchedObject touchedObjects[8];  // AI: what stands in its way
-  struct s_PushedObject {
-    s_NOD* nod = nullptr;
-    float time = 0;
-    c_Vector3 pos;
-  };
-  u32 pushedObjectCount = 0;
-  s_PushedObject pushedObjects[8];
-  u32 touchedNodeCount = 0;
-  s_NOD* touchedNodes[8] = {};  // synchronised ones, still to be reported
-  float blockedTime = 0;        // AI: below 0 it goes through what it can't push aside
-
-  // --- moving ---
-  float airTime = 0;
-  float landingTime = 0;
-  float jumpClock = 0, jumpHeight = 0;  // since and where the feet left the ground
-  float wadingTime = 0;
-  c_Vector3 groundCheckPos;
-  float pushTimer = 0;
-  float moveLock = 0;  // seconds without moving
-  u32 busyKind = 0;    // e_GM_pl_busy
-  float busyTime = 0;
-  float stamina = 0, staminaMax = 0, carriedWeight = 0;
-  float climbCharges = 0;
-  struct {
-    u32 direction = 0;  // 0 none, 1 right, 2 left
-    float phase = 0;    // 0 to 1
-    float hold = 0;
-  } turn;              // on the spot
-  u32 remoteKeys = 0;  // of received moves
-  float remoteKeysTime = 0;
-  float waterDepth = 0;
-  float swimTime = 0;  // above 0: in water, or was a moment ago
-  float waterTestTime = 0;
-  float swimBlend = 0;
-  float breath = 0;
-  float breathSoundTime = 0;
-  u32 underwater = 0;
+  c_GM_pl_moveprops moveProps;
+  s_GM_pl_stance stance;
+  s_GM_pl_view view;
+  s_GM_pl_gait gait;
+  s_GM_pl_netstate netState;
+  s_GM_pl_footing footing;
+  s_GM_pl_water water;
+  s_GM_pl_lying lying;
+  s_GM_pl_link link;  // to a gun or a seat
   s_GM_pl_ladder ladder;
   s_GM_pl_barmove barMove;
   s_GM_pl_specmove specMove;
 
-  // --- view effects ---
-  float stunTime = 0, stunLen = 0;
-  float speedFactor = 1, stunFactor = 1;
-  s_GM_pl_viewshake viewShake;
-  s_GM_pl_viewpunch painKick;
-  s_GM_pl_screenflash screenFlash;
+  // --- how it is ---
+  c_GM_pl_health health;
+  s_GM_pl_pendinghit pendingHit;
+  c_GM_player* lastAttacker = nullptr;
+  c_GM_pl_busy busy;
+  c_GM_pl_stamina stamina;
+  s_GM_pl_stun stun;
+  s_GM_pl_fallen fallen;
+
+  // --- what it carries and how it holds it ---
+  s_GM_pl_inventory inventory;
+  c_GM_pl_pickups pickups;
+  s_GM_pl_worn worn;
+  s_GM_pl_aim aim;
+  c_GM_pl_gunblock gunBlock;
   s_GM_pl_binoculars binoculars;
-  s_GM_pl_idlesway sway;
-  s_GM_pl_upforce upforce;
-  float spread = 0;
-  float shotKick = 0;
+  s_GM_pl_idlesway sway;  // of the binoculars
 
-  // --- weapons and supplies ---
-  u32 weapCount[PL_SLOTS] = {};
-  u32 weapCap[PL_SLOTS] = {};
-  c_weap* weapons[PL_SLOTS][PL_SLOT_SIZE] = {};  // owned
-  u8 curSlot = 0, curIndex = 0;                  // PL_NO_SLOT: nothing at all
-  s_GM_pl_weapsel pendingWeapon;
-  u32 changeState = PL_CHANGE_NONE;
-  float changeTime = 0;
-  u32 weapType = 0, lastWeapType = 0;
-  i32 ammo[PL_AMMO_TYPES] = {};
-  float gunBlockTimer = 0, gunBlockHold = 0;
-  i32 gunBlocked = 0;            // something is too near for the barrel
-  s_NOD* weaponModel = nullptr;  // carried by the skeleton, belongs to its weapon
-  struct s_PendingItem {
-    s_GM_item* item = nullptr;
-    u32 type = 0;
-  };
-  u32 pendingItemCount = 0;
-  s_PendingItem pendingItems[16];
-  u32 itemAsked = 0;  // the server has not answered yet
-  c_Vector3 pickupPos;
-  s_GM_pl_eqp eqp[PL_EQUIPMENT_SLOTS];
-  std::vector<s_GM_pl_eqp> headGear;
-
-  // --- talking, showing, ordering ---
-  s_GM_pl_face face;
+  // --- what others meet, see and hear of it ---
+  s_GM_pl_collision collision;
+  s_GM_pl_physbody physBody;
+  c_GM_pl_contacts contacts;
+  s_GM_pl_model model;
+  s_GM_pl_walkers walkers;
   c_GM_pl_anims anims;
-  std::string speechVoice;
-  s_GM_pl_genspeech speechState;
-  float speechDelay = 0;
-  u32 speechGroup = 0;
+  s_GM_pl_face face;
+  s_GM_pl_genspeech speech;
+
+  // --- orders, calls, what scripts have it do ---
   c_GM_player_pc_teamcmd teamCmd;
   s_GM_pl_radiocall radioCall;
   s_GM_pl_pcmaintask mainTask;
   s_GM_pl_interaction interaction;
-  float idleTime = 0;
   u32 useHeld = 0;
 
   // --- what the AI knows of it ---
   s_GM_pl_blocker* blocker = nullptr;  // owned
   s_GM_pl_fireline fireLine;
   s_GM_AiFakeDanger* fakeDanger = nullptr;
-  c_GM_Hideout* hideout = nullptr;  // a human stands in it
-  float hideoutTimer = 0;
-  c_Vector3 hideoutCheckPos;
-  float wayBlend = 0;                      // on a way object
-  std::unique_ptr<c_Matrix> vehiclePlace;  // where a dead passenger sat
+  s_GM_pl_hideout hideout;
 
   c_GM_player() = default;
   c_GM_player(const c_GM_player&) = delete;
@@ -412,7 +230,7 @@ class c_GM_player {
   void Kill(c_GM_player* attacker, u32 weapon, float damage);
   void SetHealthPending();
   void RequestHealth(float value);
-  float GetHealableHealth() const { return TotalHP - keptDamage; }
+  float GetHealableHealth() const { return health.Healable(); }
   void RestoreHealth();
   int Heal(int from_coma);  // 0 = not possible
   void WakeFromComa();
@@ -474,6 +292,7 @@ class c_GM_player {
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
+  int ReadLook(s_GM_pl_input* input) const;  // alone what turns the view; 0: it can't turn, or not without the body
   void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
   void FilterInput(s_GM_pl_input* input);
   void ResetIdleKick(const s_GM_pl_input* input);
@@ -496,6 +315,7 @@ class c_GM_player {
 
   // --- looking, aiming, leaning ---
   void TickLook(float dt, const s_GM_pl_input& input);
+  float Turn(const s_GM_pl_input& input);  // answers by how much to the right
   void TickAimAndLean(float dt, const s_GM_pl_input& input);
   void TickSprintWeights(float dt, int moving, int sprinting);
   void FollowViewYaw(float dt, int moving);
@@ -519,7 +339,7 @@ class c_GM_player {
   void AddShotKick();
   void TickSpread(float dt);
   float GetSpread() const;
-  void AddSpread(float value) { spread += value; }
+  void AddSpread(float value) { aim.spread += value; }
   void StartLookShock(float strength);
   void TickLookShock(float dt);
   void DrawScreenFlash();
@@ -702,11 +522,11 @@ class c_GM_player {
   void UpdateBeltModels();
 
   // --- talking and face ---
-  u32 GetVoiceSet() const { return speechState.voice; }
-  float GetSpeechBusyTime() const { return speechState.busyTime; }
-  void SetSpeechBusyTime(float seconds) { speechState.busyTime = seconds; }
-  u32 GetGenSpeechMask() const { return speechState.mask; }
-  void SetGenSpeechMask(u32 mask) { speechState.mask = mask; }
+  u32 GetVoiceSet() const { return speech.voice; }
+  float GetSpeechBusyTime() const { return speech.busyTime; }
+  void SetSpeechBusyTime(float seconds) { speech.busyTime = seconds; }
+  u32 GetGenSpeechMask() const { return speech.mask; }
+  void SetGenSpeechMask(u32 mask) { speech.mask = mask; }
   void TickDelayedSpeech(float dt);
   void LoadFaceXtl(int number);
   void LoadFaceXtl(const char* file);

@@ -11,13 +11,15 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
-#include "game/exports.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/core/level_folder.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/start_options.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
 
 c_GM_PL_script_list GM_PL_scripts;
 
@@ -36,7 +38,7 @@ int c_GM_PL_script::Init(const char* script, s_NOD* node) {
   if (!handle) return 0;
   name = script;
   nod = node;
-  state = GNT_main.IsMultiplayer() ? PLSCR_WAITING : PLSCR_NEW;
+  state = GNT_game.IsMultiplayer() ? PLSCR_WAITING : PLSCR_NEW;
   return 1;
 }
 
@@ -240,6 +242,17 @@ void c_GM_PL_script_list::Release() {
   }
 }
 
+static void AddPlayers(s_NOD* nod) {
+  if (nod->kind == UDK_PLAYER && nod->data && static_cast<s_GAM_PlayerNod*>(nod->data)->script[0])
+    GM_PL_scripts.Add(static_cast<s_GAM_PlayerNod*>(nod->data)->script, nod);
+  for (s_NOD* child : nod->children) AddPlayers(child);
+}
+
+void GAM_InitScenePlayers(int force) {
+  if (!(force || GAM_start_options.create_players) || !(GNT_game.roles & GNT_ROLE_SERVER)) return;
+  AddPlayers(ED_ent_list.root_nod);
+}
+
 void c_GM_PL_script_list::Restart() {
   const u32 were_active = activated;
   Release();
@@ -289,7 +302,7 @@ int c_GM_PL_script::Load(const u8* data, u32* position) {
   get(&player_id), get(&interval), get(&elapsed), get(&size);
   const u8* const globals = GAM_SAV_Take(data, position, size);
   if (GAM_SAV_ReadFailed()) return 0;
-  player = player_id && GNT_main.client ? GNT_main.client->FindPlayer(player_id) : nullptr;
+  player = GNT_players->FindPlayer(player_id);
   if (player) player->info.script = this;
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
   if (Init(script.c_str(), owner)) {

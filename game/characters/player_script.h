@@ -89,7 +89,6 @@ class c_GM_PL_script {
 class c_GM_PL_script_list {
  public:
   int Add(const char* name, s_NOD* node);
-  c_GM_PL_script* GetFirst() const { return scripts.empty() ? nullptr : scripts.front().get(); }
   u32 SendTimeTick(float dt);  // how many loads the scripts announced
   int DeliverMessages();       // 1 = there were some
   void ActivateAll();          // those of a multiplayer game that wait
@@ -104,3 +103,4 @@ class c_GM_PL_script_list {
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
 };
 extern c_GM_PL_script_list GM_PL_scripts;
+void GAM_InitScenePlayers(int force);  // those of the scene's nodes

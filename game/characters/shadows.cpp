@@ -71,8 +71,8 @@ float GetFade(float distance2, float intensity) {
 
 // Of the first visible room that the character touches; never flatter than about a third of a right angle.
 int GetLight(const c_GM_player& player, c_Vector3* out) {
-  if (!player.spoWalker) return 0;
-  for (c_SPO_Sector* sector : player.spoWalker->touched) {
+  if (!player.walkers.seen) return 0;
+  for (c_SPO_Sector* sector : player.walkers.seen->touched) {
     if (!COM_SPO_SectorInteriorIsVisible(sector)) continue;
     const s_GAM_SectorUserData* data = SPO_GetSectorUserData(sector);
     if (!data || !data->dir_on) continue;
@@ -187,7 +187,7 @@ void s_GM_pl_shadows::DrawProne(float new_intensity, float max_distance) {
   if (place.z > camera.z || distance2 > max_distance * max_distance) return;
   const float shown = GetFade(distance2, new_intensity);
   if (shown <= 0) return;
-  body.Update(place, {std::cos(owner->legYaw), -std::sin(owner->legYaw), 0}, shown);
+  body.Update(place, {std::cos(owner->gait.legYaw), -std::sin(owner->gait.legYaw), 0}, shown);
   DrawTriangles(body.vertices, blob);
   intensity = shown;
 }

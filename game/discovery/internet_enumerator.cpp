@@ -1,8 +1,8 @@
 #include "game/discovery/internet_enumerator.h"
 
 #include "engine/core/log.h"
+#include "game/discovery/game_identity.h"
 #include "game/discovery/sockets.h"
-#include "game/exports.h"
 
 namespace ServerEnumeration {
 

@@ -1,7 +1,7 @@
 #include "game/discovery/internet_listener.h"
 
 #include "engine/core/log.h"
-#include "game/exports.h"
+#include "game/discovery/game_identity.h"
 
 namespace ServerEnumeration {
 

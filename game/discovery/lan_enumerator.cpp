@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "game/core/system/time.h"
 #include "game/discovery/enumeration_errors.h"
-#include "game/frame/system/time.h"
 
 namespace ServerEnumeration {
 

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "engine/core/log.h"
+#include "game/core/system/threads.h"
+#include "game/core/system/time.h"
 #include "game/discovery/enumeration_errors.h"
-#include "game/frame/system/threads.h"
-#include "game/frame/system/time.h"
 
 namespace ServerEnumeration {
 

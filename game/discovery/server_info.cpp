@@ -5,11 +5,11 @@
 
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
+#include "game/core/running_game.h"
 #include "game/discovery/enumeration_errors.h"
 #include "game/discovery/internet_listener.h"
 #include "game/discovery/lan_enumerator.h"
 #include "game/discovery/lan_listener.h"
-#include "game/frame/manager.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
@@ -23,8 +23,8 @@ constexpr float REFRESH_SECONDS = 50;
 static const s_OPT_Table& Settings() { return *g_OPT_MpSettings.Get(0); }
 
 static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
-  s_GM_MP_Map* const map = GM_manager.GetMap();
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  s_GM_MP_Map* const map = GM_MP_running.GetMap();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;
   keys->SetString("mapname", map->name);
   keys->SetString("gametype", mode->name);
@@ -39,7 +39,7 @@ static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
 static void AddClients(KeyValueDictionary* keys) {
   constexpr u32 most_profiles = 63;
   const u32 clients = GNT_main.server->CountClients();
-  keys->SetUnsigned("numplayers", clients && GNT_main.dedicated ? clients - 1 : clients);
+  keys->SetUnsigned("numplayers", clients && GNT_game.dedicated ? clients - 1 : clients);
   u32 profiles = 0;
   for (const auto& client : GNT_main.server->clients)
     if (client->profile_id && profiles < most_profiles) keys->SetInt(FMT_Text("pid%d", profiles++), client->profile_id);
@@ -60,7 +60,7 @@ static KeyValueDictionary DescribeServer() {
   keys.SetUnsigned("uver", 100);
   keys.SetInt("maxclients", most_clients);
   if (*Settings().GetFirstValue("srv.password", "")) keys.SetUnsigned("password", 1);
-  if (GNT_main.dedicated) keys.SetUnsigned("dedic", 1);
+  if (GNT_game.dedicated) keys.SetUnsigned("dedic", 1);
   if (Settings().GetFirstValue("srv.vietnammode", 0)) keys.SetUnsigned("vietnam", 1);
   AddSettings(&keys);
   AddMap(&keys, static_cast<u32>(most_clients));

@@ -7,12 +7,15 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
-#include "game/editor/placements.h"
-#include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
+#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
+#include "game/scene/scene_queries.h"
 
 namespace {
 
@@ -160,7 +163,7 @@ iptr ED_ALIGN_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 int Start() {
   if (ED_mode.align_lock > 0 || ED_mode.mode == MODE_ALIGN) return 0;
-  if (ED_ent_list.selection.empty()) return ED_TB_CheckButton(TOOL_ALIGN, 0), -1;
+  if (ED_selection.entries.empty()) return ED_TB_CheckButton(TOOL_ALIGN, 0), -1;
   align = {};
   align.return_mode = ED_mode.mode;
   ED_ChangeMode(MODE_ALIGN, 1);
@@ -173,7 +176,7 @@ int Start() {
 
 void TakeTarget(const s_ED_SelItem& target) {
   if (align.target.entity || !target.entity || !ED_NOD_HasTransform(target.Node())) return;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) {
+  for (const s_ED_SelItem& entry : ED_selection.entries) {
     if (!ED_NOD_HasTransform(entry.Node()) || !ED_NOD_MayEdit(entry.Root())) continue;
     const s_POS_Transform& place = *entry.Node()->pos->transform;
     align.items.push_back({entry.Name(), place, place});

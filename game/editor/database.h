@@ -74,3 +74,5 @@ s_TVITEM* ED_DB_SelectSavedItem(const char* file, s_WND* tree);  // null = it is
 // All models that can be placed, as the cache file lists them; without that file they are searched for.
 void ED_DB_FillTree(s_WND* tree, const char* cache, const char* root, bool special_objects);
 iptr ED_DB_BrowseDlgProc(s_WND*, u32 msg, uptr w, iptr l);  // l of the start: std::vector<std::string>* for the paths
+
+void ED_SelectBESesReplace(int all, const char* file);

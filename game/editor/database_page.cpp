@@ -8,13 +8,14 @@
 #include "engine/desktop/pictures.h"
 #include "engine/files/paths.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
+#include "game/editor/database.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/insertable.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -124,7 +125,7 @@ s_Browser page{"CFG\\ed_besdb_ff.tmp", "CFG\\ed_besdb_osf.tmp", true, 1270, 1037
 void OpenContextMenu() {
   s_MENU* menu = CreatePopupMenu();
   InsertMenuItem(menu, -1, INSERT, "Insert");
-  if (!ED_ent_list.selection.empty() && !page.File().empty()) {
+  if (!ED_selection.entries.empty() && !page.File().empty()) {
     InsertMenuItem(menu, -1, REPLACE_SELECTED, "Replace selected only");
     InsertMenuItem(menu, -1, REPLACE_TYPES, "Replace all of same type as selected");
   }

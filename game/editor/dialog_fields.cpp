@@ -6,9 +6,9 @@
 #include "engine/files/images.h"
 #include "engine/input/input.h"
 #include "game/editor/panel.h"
-#include "game/editor/selection_groups.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
+#include "game/scene/selection_groups.h"
 
 float ED_GetItemFloat(s_WND* dlg, int id) { return ED_TextToFloat(ED_GetItemText(dlg, id)); }
 i32 ED_GetItemInt(s_WND* dlg, int id) { return ED_TextToInt(ED_GetItemText(dlg, id)); }

@@ -4,9 +4,9 @@
 
 #include "engine/desktop/loop.h"
 #include "engine/files/registry.h"
+#include "engine/render/spanned_width.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/panel.h"
-#include "game/exports.h"
 
 c_ED_Grid ED_grid;
 
@@ -50,9 +50,11 @@ s_ED_View ED_GetView() {
   view.up = camera.up;
   view.near = camera.near_;
   view.far = camera.far_ * I3D_driver->ViewDistanceFactor();
-  // As the renderer projects: the angle is the horizontal one and pixels are square.
-  view.near_width = 2 * std::tan(camera.fov / 2) * camera.near_;
-  view.near_height = width ? view.near_width * view.height / view.width : 0;
+  // As the renderer projects: pixels are square.
+  const float spanned = I3D_SpannedWidth(view.width, view.height);
+  const float pixel = spanned > 0 ? 2 * std::tan(camera.fov / 2) * camera.near_ / spanned : 0;
+  view.near_width = view.width * pixel;
+  view.near_height = view.height * pixel;
   return view;
 }
 

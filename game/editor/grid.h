@@ -80,3 +80,5 @@ void ED_GRID_Release();
 void ED_GRID_UpdateMenu();
 
 void ED_DrawLineList(const std::vector<s_I3D_VtxW>&);
+
+int GAM_ED_SnapManager(u32 command, void* data);

@@ -10,10 +10,12 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/selection_groups.h"
 
 namespace {
 
@@ -70,11 +72,11 @@ void ED_SELGRP_OnPriorityChange(s_WND* page) {
 }
 
 void NewGroup(s_WND* page) {
-  if (ED_ent_list.selection.empty()) return COM_message("Nothing selected");
+  if (ED_selection.entries.empty()) return COM_message("Nothing selected");
   std::string name;
   if (!ED_AskName("Create selection group", &name, page)) return;
   COM_TXT_ConvertToSmallCaseString(name.data());
-  ED_SELGRP_FillList(page, ED_sel_groups.Add(name.c_str()));
+  ED_SELGRP_FillList(page, ED_sel_groups.Add(name.c_str(), ED_SEL_Names()));
 }
 
 void ED_HELPTAB_UpdateRuler(s_WND* page) {
@@ -95,7 +97,7 @@ void ED_HELPTAB_UpdateRuler(s_WND* page) {
 
 void ShowLightCounts(s_WND* page) {
   u32 most_static = 0, most_dynamic = 0;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     ED_NOD_ForTree(entry.Node(), [&](s_NOD* nod) {
       u32 statics = 0, dynamics = 0;
       if (nod->obj) nod->obj->LightCounts(&statics, &dynamics);
@@ -116,11 +118,11 @@ void OnCommand(s_WND* page, u32 id, u32 code) {
       ED_sel_groups.Remove(current);
       return ED_SELGRP_FillList(page, std::max(current, 1u) - 1);
     case SELECT_GROUP:
-      return ED_sel_groups.SelectOnly(current);
+      return ED_selection.SelectOnly(current);
     case ADD_GROUP:
-      return ED_sel_groups.AddToSelection(current);
+      return ED_selection.AddToSelection(current);
     case UPDATE_GROUP:
-      ED_sel_groups.SetMembers(current);
+      ED_sel_groups.SetMembers(current, ED_SEL_Names());
       return ShowDetail(page);
     case CLEAR_SUM:
       ED_ruler.sum = 0;
@@ -131,7 +133,7 @@ void OnCommand(s_WND* page, u32 id, u32 code) {
       page_switch = IsDlgButtonChecked(page, SWITCH);
       return;
     case GROUPS:
-      if (code == LBN_DBLCLK) ED_sel_groups.SelectOnly(current);
+      if (code == LBN_DBLCLK) ED_selection.SelectOnly(current);
       return ShowDetail(page);
     case DETAIL:
       return ED_SELGRP_OnPriorityChange(page);

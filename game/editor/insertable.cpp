@@ -4,12 +4,12 @@
 #include "engine/core/text_helpers.h"
 #include "engine/render/i3d_driver.h"
 #include "game/editor/entity_commands.h"
-#include "game/editor/nodes.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/special_objects.h"
 
 static constexpr s_ED_Insertable INSERTABLES[] = {
     {"dummy", "*dummy", "Dummy", NK_DUMMY, ENT_DUMMY, nullptr, DBI_DUMMY},
@@ -70,7 +70,7 @@ static bool InsertSoundPortal(const char* file) {
   angles.z -= std::atan2(right.y, right.x);
   ED_ent_list.GetNod(front)->pos->SetRot(angles);
   ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, k_pi));
-  ED_ent_list.Select({front, nullptr});
+  ED_selection.Select({front, nullptr});
   return true;
 }
 

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/core/level_folder.h"
 #include "game/editor/modes.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/exports.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/lighting.h"
 
 c_ED_scene ED_scene;
 u32 ED_CommandGroup;
@@ -58,7 +60,6 @@ void c_ED_scene::FreeRecords(size_t first) {
 void c_ED_scene::Reset() {
   Clear();
   ED_CommandGroup = 0;
-  GAM_SetLevelDir("");
 }
 
 void c_ED_scene::ClearUiChanged() { flags &= ~JF_UI_CHANGED; }

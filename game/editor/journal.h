@@ -8,6 +8,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/scene/node.h"
+#include "game/scene/entity_commands.h"
 
 // The kinds of records that are kept. Every other change only marks the scene: c_ED_scene::MarkChanged.
 enum e_ED_JournalType : u32 {
@@ -41,14 +42,6 @@ enum e_ED_JournalType : u32 {
 };
 int ED_IsJournalledType(u32 type);
 int ED_IsSelectionWideType(u32 type);
-
-// All that a placing command can change of one node.
-struct s_ED_Stand {
-  c_Vector3 position, rotation, scale, light_direction;
-  bool operator==(const s_ED_Stand&) const = default;
-};
-s_ED_Stand ED_NOD_GetStand(const s_NOD*);
-void ED_NOD_SetStand(s_NOD*, const s_ED_Stand&);
 
 // The opposite of a command rounds otherwise than the command did; with these, undo and redo give the very numbers.
 struct s_ED_Change {
@@ -87,7 +80,6 @@ class c_ED_scene {
 
   void Undo();
   void Redo();
-  void ReplayAll();
   int GetUndoName(std::string* caption) const;  // 0 = nothing to name
   int GetRedoName(std::string* caption) const;
 
@@ -111,3 +103,5 @@ struct s_ED_Unrecorded {
 u64 ED_SCN_GetCleanStateHash();  // of the scene's lighting
 void ED_ExecuteJournalRecord(const s_ED_JournalRecord&);
 std::string ED_HISTORY_Text(const s_ED_JournalRecord&);
+
+int ED_SCN_ChangedFromSave();

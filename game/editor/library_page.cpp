@@ -11,6 +11,7 @@
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/scene/entity_list.h"
 
@@ -92,8 +93,8 @@ void ReadSettings(s_WND* page) {
 }
 
 void TakeCreationProps() {
-  if (ED_ent_list.selection.size() != 1) return COM_message("Only for single selection");
-  const s_NOD* nod = ED_ent_list.selection[0].nod;
+  if (ED_selection.entries.size() != 1) return COM_message("Only for single selection");
+  const s_NOD* nod = ED_selection.entries[0].nod;
   if (!nod || nod->kind != NK_OBJECT || !nod->obj) return COM_message("Object (subentity) must be selected");
   const I3D_obj& obj = *nod->obj;
   creation_props = {obj.flags, obj.Cast(), {obj.density[0], obj.density[1], obj.density[2]}, obj.lgt_b, obj.lgt_a};

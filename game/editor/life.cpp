@@ -1,5 +1,6 @@
 // The editor's start, frames and end.
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "engine/files/archive.h"
@@ -7,25 +8,35 @@
 #include "engine/render/lightmaps.h"
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
+#include "game/editor/entity_commands.h"
+#include "game/editor/file_dialogs.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/grid.h"
 #include "game/editor/journal.h"
 #include "game/editor/menu_switches.h"
 #include "game/editor/modes.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/object_library.h"
+#include "game/editor/orbit.h"
 #include "game/editor/panel.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
+#include "game/editor_tools/camera_editor/editor.h"
+#include "game/editor_tools/mp_helpers.h"
+#include "game/editor_tools/tool_windows.h"
+#include "game/level/save_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
 
 static void LoadOwnLighting() {
   constexpr const char* PATH = "cfg\\editor.scs";
@@ -34,14 +45,57 @@ static void LoadOwnLighting() {
   BF_FileClose(file);
 }
 
+namespace {
+
+// Journal, selection and panel stand on the scene, and follow what becomes of it.
+class c_FollowScene final : public c_ED_SceneWatcher {
+  void OnEmptied() override {
+    ED_scene.Reset();
+    ED_SEL_ForgetScene();
+  }
+  void OnOpened() override {
+    ED_scene.ClearUiChanged();
+    ED_scene.MarkSaved();
+    ED_selection.entries.clear();
+    ED_WIN_RefreshPage();
+  }
+  void OnSaved() override {
+    ED_scene.Clear();
+    ED_WIN_RefreshSceneProps();
+  }
+  void OnChanged() override { ED_scene.MarkChanged(); }
+  void OnNumberFreed(u32 index) override {
+    ED_selection.RemoveEntityFromSelection(index);
+    ED_scene.ForgetEntity(index);
+  }
+  void OnRemake(bool done) override { done ? kept.reset() : void(kept.emplace()); }
+  void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) override {
+    ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
+    if (!ED_ReplayDepth) ED_ENT_RecordCommand(index, sub, command, values, before);
+  }
+  int ChooseModel(const std::string& missing, std::string* chosen) override {
+    return ED_SelectBESFileDialog(ED_MainWindow(), missing.c_str(), chosen);
+  }
+
+  std::optional<c_ED_KeepSelection> kept;
+};
+c_FollowScene follow_scene;
+
+}  // namespace
+
+static bool runs = false;  // a dedicated server has no editor
+
 void ED_Init() {
+  runs = true;
   constexpr u32 MENU_SAVELOAD_OPTIONS = 40522;
+  ED_scene_watcher = &follow_scene;
+  GAM_editor_view = {ED_OrbitView, CAM_GetViewCamera};
   BES_AddReleaseListener(ED_SEL_ForgetNode);
   BES_AddReleaseListener(ED_TESTGAME_Forget);
   ED_MODE_Reset();
   ED_sub_select = 0;
   ED_scene_state.camera_waits = 0;
-  ED_scene_state.update_sector_lists = 1;
+  ED_scene_state.links_sectors = 1;
   ED_SCN_New(0);
   ED_SCN_ResetSceneState();
   ED_CFG_Load();
@@ -65,22 +119,22 @@ void ED_BeginFrame() {
     GAM_free_camera.position = ED_scene_state.camera;
     GAM_free_camera.yaw = ED_scene_state.yaw, GAM_free_camera.pitch = ED_scene_state.pitch;
   }
-  ED_ent_list.marked_weight = std::max(ED_ent_list.marked_weight - GAM_time.real_dt, 0.0f);
+  ED_selection.marked_weight = std::max(ED_selection.marked_weight - GAM_time.real_dt, 0.0f);
   if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
   ED_scene.ClearUiChanged();
   ED_WIN_FollowScene();
 }
 
 void ED_SCN_Clear() {
-  GAM_SAV_SetCurrentLevel("");
+  GAM_Set_LoadedFilename("");
   COM_SHM_Release();
-  ED_scene.Clear();
   ED_ent_list.Release();
   COM_WpsClear();
   ED_MPHELPERS_ReleasePreviews();
 }
 
 void ED_Release() {
+  if (!std::exchange(runs, false)) return;
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();

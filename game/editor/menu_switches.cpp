@@ -10,14 +10,14 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
+#include "game/characters/first_person_hands.h"
+#include "game/core/frame_time.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 std::array<s_ED_MenuSwitch, 25> ED_view_quality;
@@ -74,6 +74,7 @@ void ED_MENU_ToggleSwitch(u32 id) {
       row->state = !row->state;
   }
   PushDrawMode();
+  GM_fpv_debug_texts = ED_view_debug[ED_MVD_DEBUGTEXTS].state;
 }
 
 void ED_EnterMenu_UndoRedoItems() {
@@ -168,7 +169,7 @@ void GAM_ED_SwitchMenuItemCheckState(u32 id) { ED_MENU_Check(id, !IsMenuItemChec
 
 void GAM_ED_InitEditorMenuItemStates(s_MENU* menu) {
   CheckMenuItem(menu, MENU_ALL_SECTORS, COM_REN_GetDisableSectorOptimalizatin());
-  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.update_sector_lists);
+  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.links_sectors);
 }
 
 void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
@@ -178,7 +179,7 @@ void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
 }
 
 void GAM_ED_SwitchSectorAutomatUsage(s_MENU* menu) {
-  ED_scene_state.update_sector_lists = !ED_scene_state.update_sector_lists;
+  ED_scene_state.links_sectors = !ED_scene_state.links_sectors;
   GAM_ED_InitEditorMenuItemStates(menu);
 }
 

@@ -30,3 +30,5 @@ void ED_MVQ_Init();
 void ED_MVD_Init();
 void ED_MVQ_PushToRenderer();
 void ED_MVQ_ReadFromRenderer();
+
+void ED_Menu_Pressed(u32 id);

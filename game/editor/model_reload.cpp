@@ -8,19 +8,19 @@
 #include "engine/render/particles.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/file_dialogs.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
-#include "game/editor/placements.h"
 #include "game/editor/sector_binding.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/scene/placements.h"
 #include "game/scene/scenes.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 
@@ -118,7 +118,7 @@ const char* FileOf(u32 index) { return ED_ent_list.Get(index)->bes.c_str(); }
 
 t_Entities SelectedModels() {
   t_Entities models;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     if (!entry.nod && entry.Root()->kind == NK_MODEL) models.push_back(entry.entity);
   return models;
 }

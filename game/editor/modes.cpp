@@ -9,9 +9,9 @@
 #include "engine/render/i3d_driver.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/frame/cursor.h"
 #include "game/scene/entity_list.h"
 
@@ -90,7 +90,7 @@ void Enter(i32 mode, bool press, bool with_page) {
   if (mode != MODE_PIPETA) pick.runs = false;
   ED_mode.mode = mode;
   if (std::exchange(ED_ruler, {}).measured) ED_WIN_FollowScene();
-  ED_ent_list.marked = {};
+  ED_selection.marked = {};
   OSI_Set("Mode: %s", Current().name);
   if (with_page && Current().page != TAB_NONE) ED_WIN_ShowPage(Current().page);
   if (press) PressButtons();
@@ -113,11 +113,11 @@ int StartPick(s_ED_PickState wanted, bool has_targets) {
 
 // The name of the one entry or the number of several, with the stages they draw; empty for none.
 std::string DescribeSelection() {
-  const size_t count = ED_ent_list.selection.size();
+  const size_t count = ED_selection.entries.size();
   if (!count) return "";
   u32 first = 0, second = 0;
-  ED_ent_list.ComSel_SumStageCounts(&first, &second);
-  return FMT_Text("%s [%d/%d]", count == 1 ? ED_ent_list.GetFirstName() : std::to_string(count), first, second);
+  ED_selection.ComSel_SumStageCounts(&first, &second);
+  return FMT_Text("%s [%d/%d]", count == 1 ? ED_selection.GetFirstName() : std::to_string(count), first, second);
 }
 
 }  // namespace
@@ -164,7 +164,7 @@ void ED_GetModeName() {
 void ED_STBAR_SetSelectionPart(const char* text) { SetStatus(STATUS_SELECTION, text); }
 
 void ED_STBAR_SelectionText() {
-  ED_STBAR_SetSelectionPart(ED_ent_list.selection.empty() ? "None" : DescribeSelection().c_str());
+  ED_STBAR_SetSelectionPart(ED_selection.entries.empty() ? "None" : DescribeSelection().c_str());
 }
 
 void ED_STBAR_SetProgressText(const char* text) {
@@ -177,7 +177,7 @@ void ED_STBAR_SetProgressText(const char* text) {
 }
 
 void ED_WIN_UpdateSelectionInfo() {
-  const size_t count = ED_ent_list.selection.size();
+  const size_t count = ED_selection.entries.size();
   const std::string text = (count > 1 ? "Multi selection : " : count ? "Selected : " : "") + DescribeSelection();
   if (text == ED_win.shown_selection) return;
   ED_win.shown_selection = text;

@@ -70,3 +70,5 @@ int ED_PICK_Start(u8* red, u8* green, u8* blue, const s_ED_PickControls&);
 int ED_PICK_StartTwo(float* red, float* green, float* blue, const s_ED_PickControls&);
 void ED_PICK_Finish(u8 red, u8 green, u8 blue);
 void ED_PICK_Cancel();
+
+void ED_ChangeMode(u32 mode, int press);

@@ -4,23 +4,25 @@
 #include <optional>
 
 #include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
+#include "game/core/frame_time.h"
 #include "game/editor/align.h"
+#include "game/editor/host_views.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
-#include "game/editor/nodes.h"
 #include "game/editor/object_library.h"
 #include "game/editor/panel.h"
 #include "game/editor/picking.h"
-#include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/toolbar.h"
 #include "game/editor/transform_operation.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/host_views.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
 
 namespace {
 
@@ -52,15 +54,15 @@ void SelectByMouse(e_Event event, const s_Mouse& mouse) {
   if (event == PRESSED) band = {1, x, y};
   band.x1 = x, band.y1 = y;
   if (event != RELEASED || !band.active) return;
-  if (!(mouse.keys & CTRL)) ED_ent_list.DeselectAll();
+  if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
   s_ED_SelItem hit;
   if (band.IsRectangle()) {
     const float x0 = static_cast<float>(band.x0), y0 = static_cast<float>(band.y0);
-    for (const s_ED_SelItem& entry : ED_ent_list.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_ent_list.Select(entry);
-  } else if (ED_ent_list.PickAtScreen(mouse.x, mouse.y, &hit)) {
-    ED_ent_list.IsSelected(hit) ? ED_ent_list.Deselect(hit) : ED_ent_list.Select(hit);
+    for (const s_ED_SelItem& entry : ED_selection.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_selection.Select(entry);
+  } else if (ED_selection.PickAtScreen(mouse.x, mouse.y, &hit)) {
+    ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);
     // Polygons that meet have a vertex each at that place; they move together.
-    if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_ent_list.IsSelected(hit))
+    if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_selection.IsSelected(hit))
       GAM_ED_AIARRAY_Manager(AIA_COMMAND_SELECT_NEAR, &at, nullptr);
   }
 }
@@ -72,7 +74,7 @@ u32 RecordTypeOfDrag(u32 keys) {
   if (ED_mode.mode != MODE_ROTATE) return JT_SEL_MOVE;
   const bool local = ED_mode.rotate_axis >= FIRST_OWN_AXIS;
   // As the view draws the axis: several entries turn about their middle, with Ctrl each about its own.
-  if (ED_ent_list.selection.size() > 1 && !(keys & CTRL))
+  if (ED_selection.entries.size() > 1 && !(keys & CTRL))
     return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
   return local ? JT_SEL_LOCAL_ROT : JT_SEL_WORLD_ROT;
 }
@@ -82,13 +84,15 @@ float MetresPerPixelAt(c_Vector3 point) {
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const float depth = std::max(camera.near_, std::fabs((point - camera.pos).Dot(camera.dir)));
-  return depth * std::tan(camera.fov / 2) * 2 / static_cast<float>(I3D_driver->ScreenWidth());
+  return depth * std::tan(camera.fov / 2) * 2 /
+         I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()),
+                          static_cast<float>(I3D_driver->ScreenHeight()));
 }
 
 void BeginDrag(const s_Mouse& mouse) {
-  if (ED_mode.mode == MODE_DUPLICATE) ED_ent_list.DuplicateSelected(1, {});
+  if (ED_mode.mode == MODE_DUPLICATE) ED_selection.DuplicateSelected(1, {});
   ED_SEL_DropUnplaceable();
-  if (ED_ent_list.selection.empty()) return;
+  if (ED_selection.entries.empty()) return;
   const c_Vector3 pivot = ED_SEL_GetPivot();
   const u32 axis = ED_mode.mode == MODE_SCALE ? ED_mode.scale_axis : ED_mode.rotate_axis % 3;
   drag = s_Drag{RecordTypeOfDrag(mouse.keys), pivot, mouse, MetresPerPixelAt(pivot), static_cast<int>(axis)};
@@ -124,9 +128,9 @@ void ContinueDrag(const s_Mouse& mouse) {
 
 // These modes ask for a target, which is outlined while the mouse is over it.
 s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
-  s_ED_SelItem& marked = ED_ent_list.marked;
+  s_ED_SelItem& marked = ED_selection.marked;
   if (ED_mode.mode != MODE_SELECT_SECTOR) {
-    ED_ent_list.PickAtScreen(mouse.x, mouse.y, &marked, PICK_UNSELECTED);
+    ED_selection.PickAtScreen(mouse.x, mouse.y, &marked, PICK_UNSELECTED);
     return marked;
   }
   s_NOD* nod = ED_SEL_RayPickScene(ED_SEL_RayAtScreen(mouse.x, mouse.y)).nod;
@@ -136,16 +140,16 @@ s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
 
 void TakeTarget(s_ED_SelItem target) {
   if (ED_mode.mode == MODE_SET_PARENT)
-    ED_ent_list.SetParentOfSelected(static_cast<i32>(target.entity));
+    ED_selection.SetParentOfSelected(static_cast<i32>(target.entity));
   else if (ED_mode.mode == MODE_SELECT_SECTOR)
-    ED_ent_list.ComSel_AddToSector(target.Node());
+    ED_selection.ComSel_AddToSector(target.Node());
   else
     ED_ALIGN_Run(ALIGN_TARGET, &target);
 }
 
 void Measure(e_Event event, const s_Mouse& mouse) {
   c_Vector3 point;
-  if (!ED_ent_list.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL)) return;
+  if (!ED_selection.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL)) return;
   ED_ruler.measured = point;
   if (event == PRESSED) {
     if (ED_ruler.pin) ED_ruler.sum += ED_ruler.pin->Dist(point);
@@ -181,7 +185,7 @@ void Act(e_Event event, const s_Mouse& mouse) {
       if (const s_ED_SelItem target = PointAtTarget(mouse); target.entity && event == PRESSED) TakeTarget(target);
       return;
     case MODE_PLACEATOR:
-      if (event == PRESSED && ED_ent_list.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL))
+      if (event == PRESSED && ED_selection.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL))
         ED_LIB_PlaceMarked(point);
       return;
     case MODE_RULER:

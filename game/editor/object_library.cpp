@@ -13,6 +13,7 @@
 #include "engine/files/safe_file.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/insertable.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
 
 c_ED_lib ED_lib;
@@ -119,5 +120,5 @@ void ED_LIB_PlaceMarked(c_Vector3 point) {
   if (!item) return OSI_Set("Mark one item of the library first.");
   const s_ED_Insertable* kind = *item == '*' ? ED_FindInsertable(item) : nullptr;
   if (!(kind ? ED_InsertBuiltIn(*kind) : ED_InsertModel(item))) return;
-  ED_ENT_CommandAll(ED_ent_list.selection, EC_SET_POS, {{}, point});
+  ED_ENT_CommandAll(ED_selection.entries, EC_SET_POS, {{}, point});
 }

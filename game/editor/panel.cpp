@@ -13,7 +13,7 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/selection.h"
-#include "game/exports.h"
+#include "game/editor/selection_properties.h"
 
 s_ED_WinTabs ED_win;
 
@@ -260,6 +260,12 @@ void ED_WIN_FollowScene() {
 // ---- the host's window ----
 
 s_WND* ED_MainWindow() { return I3D_driver ? I3D_driver->MainWindow() : nullptr; }
+
+bool ED_IsCursorInView() {
+  POINT cursor;
+  GetCursorPos(&cursor);
+  return WindowFromPoint(cursor) == ED_MainWindow();
+}
 
 void ED_FocusView() {
   if (ED_MainWindow()) SetFocus(ED_MainWindow());

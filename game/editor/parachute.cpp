@@ -4,9 +4,11 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/picking.h"
-#include "game/editor/placements.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
+#include "game/scene/selection_groups.h"
 
 static bool IsGroup(i32 index) { return static_cast<size_t>(index) < ED_sel_groups.groups.size(); }
 
@@ -31,7 +33,7 @@ iptr ED_PARACHUTE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 void ED_PARACHUTE_Drop(const s_ED_ParachuteParams& params) {
   std::vector<s_NOD*> falling, ground{ED_ent_list.root_nod};
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) falling.push_back(entry.Node());
+  for (const s_ED_SelItem& entry : ED_selection.entries) falling.push_back(entry.Node());
   if (IsGroup(params.group)) ground = ED_sel_groups.groups[params.group].Nodes();
   for (const s_ED_SelItem& entry : ED_SEL_GetMovable()) {
     float distance = 1e20f;

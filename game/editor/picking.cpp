@@ -6,16 +6,19 @@
 #include "engine/physics/geometry.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "game/editor/entity_commands.h"
-#include "game/editor/nodes.h"
-#include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
 
 namespace {
 
@@ -28,7 +31,7 @@ s_NOD* ShownFor(s_NOD* nod) {
 template <class Visit>
 void ForPickable(s_NOD* nod, const Visit& visit) {
   nod = ShownFor(nod);
-  if (!nod) return;
+  if (!nod || nod->flags & NF_BACKGROUND) return;
   if (nod->kind != NK_SECTOR_HELPER && !(nod->flags & (NF_LOCKED | NF_INACTIVE_SHAPE)) && !ED_IsNodeKindHidden(nod))
     visit(nod);
   for (s_NOD* child : nod->children)
@@ -70,7 +73,7 @@ s_ED_RayPick ED_SEL_RayAtScreen(float x, float y) {
   I3D_driver->GetCamera(&camera);
   const float half_width = static_cast<float>(I3D_driver->ScreenWidth()) / 2;
   const float half_height = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
-  const float per_pixel = std::tan(camera.fov / 2) / half_width;
+  const float per_pixel = std::tan(camera.fov / 2) / I3D_SpannedWidth(half_width, half_height);
   c_Matrix view;
   GAM_MAT_FromTwoAxes(camera.dir, camera.up, &view);
   const c_Vector3 way{(x - half_width) * per_pixel, 1, (half_height - y) * per_pixel};
@@ -94,8 +97,9 @@ static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool with_rights) {
   s_ED_RayPick nearest = ray;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     if (!ED_ent_list.GetNod(i) || (with_rights && !ED_NOD_MayChoose(ED_ent_list.GetNod(i)))) continue;
+    if (!ED_ent_list.Get(i)->TakesCommands(nullptr)) continue;
     s_ED_RayPick one = ray;
-    ED_ent_list.Get(i)->Command(EC_RAY_PICK, nullptr, &one);
+    ED_SEL_RayPickTree(ED_ent_list.GetNod(i), &one);
     if (one.best < nearest.best) nearest = one;
   }
   return nearest;
@@ -151,7 +155,8 @@ void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
 std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
   s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
   for (pick.entity = 1; pick.entity < ED_ent_list.count; pick.entity++)
-    if (ED_NOD_MayChoose(ED_ent_list.GetNod(pick.entity)))
-      ED_ent_list.Get(pick.entity)->Command(EC_RECT_PICK, nullptr, &pick);
+    if (s_NOD* root = ED_ent_list.GetNod(pick.entity);
+        ED_NOD_MayChoose(root) && ED_ent_list.Get(pick.entity)->TakesCommands(nullptr))
+      ED_SEL_RectPickTree(root, &pick);
   return pick.found;
 }

@@ -3,17 +3,19 @@
 
 #include "engine/desktop/controls.h"
 #include "engine/files/registry.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/manager.h"
-#include "game/frame/module.h"
+#include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
@@ -38,11 +40,16 @@ const struct {
   int id;
   u32* setting;
 } CHECK_BOXES[] = {
-    {1049, &ED_settings.rights[0]},          {1050, &ED_settings.rights[1]},
-    {1051, &ED_settings.rights[2]},          {1058, &ED_settings.rights[3]},
-    {1059, &ED_settings.all_rights},         {CREATE_PLAYERS, &ED_settings.create_players},
-    {USE_SCRIPTS, &ED_settings.use_scripts}, {THIRD_SWITCH, &ED_settings.third_switch},
-    {LOW_DETAIL, &ED_settings.low_detail},   {1055, &ED_settings.collision_option},
+    {1049, &ED_settings.rights[0]},
+    {1050, &ED_settings.rights[1]},
+    {1051, &ED_settings.rights[2]},
+    {1058, &ED_settings.rights[3]},
+    {1059, &ED_settings.all_rights},
+    {CREATE_PLAYERS, &GAM_start_options.create_players},
+    {USE_SCRIPTS, &GAM_start_options.use_scripts},
+    {THIRD_SWITCH, &ED_settings.third_switch},
+    {LOW_DETAIL, &ED_scene_state.low_detail},
+    {1055, &GAM_start_options.collision_option},
     {1060, &ED_settings.level_option},
 };
 
@@ -84,12 +91,12 @@ void Fill(s_WND* dlg) {
 
 void TakeSettings(s_WND* dlg) {
   for (const auto& [id, setting] : CHECK_BOXES) *setting = IsDlgButtonChecked(dlg, id);
-  ED_settings.use_object_scripts = ED_settings.use_scripts;
+  GAM_start_options.use_object_scripts = GAM_start_options.use_scripts;
   ED_settings.stored_switch = !IsDlgButtonChecked(dlg, STORED_SWITCH_OFF);
   if (const i32 minutes = ED_GetItemInt(dlg, STORED_MINUTES); minutes > 0) ED_settings.stored_seconds = minutes * 60.0f;
   if (const i32 count = ED_GetItemInt(dlg, STORED_COUNT); count > 0) ED_settings.stored_count = count;
   if (GAM_state == GAM_STATE_GAME) return;
-  GM_manager.difficulty = ED_settings.difficulty = std::max(LST_Sel(GetDlgItem(dlg, DIFFICULTY)), 0);
+  GM_rules.difficulty = ED_settings.difficulty = std::max(LST_Sel(GetDlgItem(dlg, DIFFICULTY)), 0);
 }
 
 void TakeGrid(s_WND* dlg) {
@@ -105,8 +112,8 @@ void TakeGrid(s_WND* dlg) {
 
 void Apply(s_WND* dlg) {
   TakeSettings(dlg);
-  for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
-    if (!ED_NOD_MayChoose(entry.Root())) ED_ent_list.Deselect(entry);
+  for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
+    if (!ED_NOD_MayChoose(entry.Root())) ED_selection.Deselect(entry);
   if (ED_win.panel) ED_WIN_OnSelChanged(ED_win.open_kind);
   GAM_properties.ed_background = ED_SwapRedBlue(swatches.background);
   COM_REG_SetDword("KSE_ED_PROP_BKCOLOR", GAM_properties.ed_background);

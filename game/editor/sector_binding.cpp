@@ -5,10 +5,10 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
-#include "game/editor/placements.h"
-#include "game/editor/scene_queries.h"
-#include "game/exports.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
+#include "game/scene/scene_queries.h"
 
 static bool Overlap(const s_bound& a, const s_bound& b) {
   return a.max_x >= b.min_x && a.min_x <= b.max_x && a.max_y >= b.min_y && a.min_y <= b.max_y && a.max_z >= b.min_z &&
@@ -61,7 +61,7 @@ void GAM_ED_BindSelectionToGraphicsSectors() {
   COM_SPO_GetAllSectorPointers(all.data());
   c_ED_SectorList sectors;
   for (c_SPO_Sector* sector : all) sectors.Add(sector);
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) {
+  for (const s_ED_SelItem& entry : ED_selection.entries) {
     ED_BindSubtreeToSectors(entry.Node(), true, sectors);
     ED_scene.MarkChanged();
   }

@@ -3,9 +3,11 @@
 
 #include <vector>
 
+#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 
+struct s_ED_Turn;
 struct s_NOD;
 struct s_NodRef;
 
@@ -22,17 +24,11 @@ struct s_ED_SelItem {
 s_ED_SelItem ED_SEL_Find(const s_NodRef& name);  // entity 0 = it is gone
 s_ED_SelItem ED_SEL_EntryOf(s_NOD*);             // of the entity that owns the node; entity 0 = none does
 
-struct s_ED_Turn {
-  c_Vector3 pivot;
-  c_Vector3 turn;  // world axes: the axis, as long as the angle; own axes: three angles
-};
-
 enum e_ED_PickFilter : u32 { PICK_ALL = 0, PICK_SELECTED = 1, PICK_UNSELECTED = 2 };
 
-// The entity list's half that belongs to the editor.
 class c_ED_Selection {
  public:
-  std::vector<s_ED_SelItem> selection;
+  std::vector<s_ED_SelItem> entries;
   u32 last_picked = 0;  // entity index of the last pick, 0 = nothing was hit
   s_ED_SelItem marked;  // what the mouse points at while a mode asks for a target
   float marked_weight = 0;
@@ -40,9 +36,11 @@ class c_ED_Selection {
   void Select(s_ED_SelItem);
   void Deselect(s_ED_SelItem);
   void DeselectAll();
+  void AddToSelection(u32 group);  // of ED_sel_groups
+  void SelectOnly(u32 group);
   int IsSelected(const s_ED_SelItem&) const;
   void RemoveEntityFromSelection(u32 index);  // not recorded
-  void SelectionChanged();                    // after `selection` was written directly
+  void SelectionChanged();                    // after `entries` was written directly
 
   // Of the first entry; null or nothing for an empty selection. Placements are local.
   s_NOD* GetFirstNode() const;
@@ -73,9 +71,8 @@ class c_ED_Selection {
   std::vector<s_ED_SelItem> PickRectangle(float x0, float y0, float x1, float y1);
 };
 
-extern u32 ED_selection_changed;  // until the properties page has seen it
-extern u32 ED_selection_serial;   // grows with every change
-extern int ED_sub_select;         // picks give nodes inside entities
+extern u32 ED_selection_serial;  // grows with every change
+extern int ED_sub_select;        // picks give nodes inside entities
 
 // Entities that are made anew in their slots while one of these lives stay selected, with those of their nodes that
 // still exist.
@@ -90,7 +87,7 @@ class c_ED_KeepSelection {
   std::vector<s_NodRef> names;
 };
 std::vector<s_NodRef> ED_SEL_Names();
-std::vector<s_ED_SelItem> ED_SEL_GetMovable();  // the entries that rights and locks let a command change
+std::vector<s_ED_SelItem> ED_SEL_GetMovable();  // what rights and locks let a command change, each once
 
 // These deselect what an operation must not touch.
 void ED_SEL_DropPortalEntries();
@@ -102,4 +99,9 @@ void ED_SEL_DropUnplaceable();  // the first two
 u32 ED_SEL_GetKindMask();                 // e_ED_KindMask that all entries share
 int ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
-void ED_SEL_ForgetNode(s_NOD*);  // it is being released
+void ED_SEL_ForgetNode(s_NOD*);                        // it is being released
+void ED_SEL_ForgetScene();                             // all of it is
+int ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; 0 = it has none
+c_Vector3 ED_SEL_GetPivot();                           // the middle of the selected nodes' places
+
+void Sel_mode(int update_toolbar);

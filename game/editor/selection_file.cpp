@@ -8,17 +8,17 @@
 #include "engine/files/safe_file.h"
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
+#include "game/editor/selection_properties.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
 
 namespace {
 
@@ -54,15 +54,15 @@ s_AIA_PolyData* PolygonOf(const s_NOD* nod) {
 // ---- export ----
 
 void SelectOnce(u32 index) {
-  if (ED_ent_list.GetNod(index) && !ED_ent_list.IsSelected({index, nullptr})) ED_ent_list.Select({index, nullptr});
+  if (ED_ent_list.GetNod(index) && !ED_selection.IsSelected({index, nullptr})) ED_selection.Select({index, nullptr});
 }
 
 // Polygons of the AI's ground travel whole.
 void ED_SCE_PrepareSelection() {
-  for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
+  for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
     if (entry.Root()->kind == UDK_AIA_VERTEX && PolygonOf(entry.Root()->parent))
       SelectOnce(entry.Root()->parent->entity);
-  for (const s_ED_SelItem& entry : std::vector(ED_ent_list.selection))
+  for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
     if (const s_AIA_PolyData* polygon = PolygonOf(entry.Root()))
       for (const u32 vertex : polygon->vertices) SelectOnce(vertex);
 }
@@ -70,7 +70,7 @@ void ED_SCE_PrepareSelection() {
 // The roots of the selected entities, each behind those that it hangs below.
 std::vector<s_NOD*> ED_SCE_OrderSelection() {
   std::vector<s_NOD*> roots;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) {
+  for (const s_ED_SelItem& entry : ED_selection.entries) {
     s_NOD* root = entry.Root();
     const bool world = root->kind == NK_SECTOR && root->parent == ED_ent_list.root_nod;
     if (!world && root->kind != NK_BACKGROUND && !std::ranges::count(roots, root)) roots.push_back(root);
@@ -163,23 +163,21 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
     if (!index) continue;
     ED_ent_list.Get(index)->UpdateBounds();
     ED_UpdateSectorItemsOfNod(ED_ent_list.GetNod(index));
-    ED_ent_list.Select({index, nullptr});
+    ED_selection.Select({index, nullptr});
     ED_scene.MarkChanged();
   }
   return !file->in.failed && file->entities.size() == count;
 }
 
 void RemapSectors() {
-  const int automatic = std::exchange(ED_scene_state.update_sector_lists, 1);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateBounds();
-  ED_scene_state.update_sector_lists = automatic;
+    if (entity) entity->UpdateOwnBounds(1);
 }
 
 }  // namespace
 
 int GAM_ED_SCN2_Export() {
-  if (ED_ent_list.selection.empty()) return COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected."), 0;
+  if (ED_selection.entries.empty()) return COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected."), 0;
   const std::string path = ED_ChooseSaveFile(CHOOSER, SuggestedName());
   if (path.empty()) return 1;
   if (FS_FileExists(path.c_str()) &&
@@ -208,13 +206,13 @@ int GAM_ED_SCN2_Import() {
   s_ED_SCE_Import file{s_ByteReader(bytes)};
   if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), 0;
 
-  ED_ent_list.DeselectAll();
+  ED_selection.DeselectAll();
   if (!ED_SCE_ReadEntities(&file)) return COM_message("ERROR: file '%s' is corrupt.", path), 1;
   if (ED_AskYesNo(ED_MainWindow(), "Do you want to remap sector affiliations\nof objects in scene?\n",
                   "Serions question!"))
     RemapSectors();
   const std::string name = path.substr(path.rfind('\\') + 1);
-  ED_sel_groups.Add((name.substr(0, name.rfind('.')) + " import group").c_str());
+  ED_sel_groups.Add((name.substr(0, name.rfind('.')) + " import group").c_str(), ED_SEL_Names());
   COM_message("Scene import successfull.");
   return 0;
 }

@@ -6,12 +6,13 @@
 #include "engine/files/paths.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor/placements.h"
 #include "game/editor/selection_file.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/scene/node_chunks.h"
+#include "game/editor_tools/mp_limits.h"
+#include "game/scene/ai_array_nodes.h"
+#include "game/scene/file/node_chunks.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/placements.h"
+#include "game/scene/special_objects.h"
 
 std::string ED_SCE_ReadPath(s_ByteReader& in, u32 length) {
   std::string path;

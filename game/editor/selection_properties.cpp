@@ -12,9 +12,11 @@
 #include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+
+c_ED_SelectionProperties ED_selection;
 
 namespace {
 
@@ -25,7 +27,7 @@ constexpr float NEARLY = 0.01f, MIXED_FACTOR = -0.1f;
 template <class Of>
 auto Gather(const Of& of) {
   std::vector<decltype(of(s_ED_SelItem()))> all;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     if (const auto one = of(entry)) all.push_back(one);
   return all;
 }
@@ -90,14 +92,14 @@ T SharedProp(u32 property, T mixed) {
 }
 
 void ReportOtherKinds(const char* setter) {
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     if (entry.nod && entry.nod->kind != NK_OBJECT) COM_message("c_ED_ent_list::%s() failed", setter);
 }
 
 // A property is set by the number after the one that gets it.
 void SetProp(const char* setter, u32 getter, void* value) {
   ReportOtherKinds(setter);
-  ED_ent_list.ComSel_SetObjProp(getter + 1, value);
+  ED_selection.ComSel_SetObjProp(getter + 1, value);
 }
 
 template <class Member, class T>
@@ -196,7 +198,7 @@ void P::ComSel_RemoveFromSector(s_NOD* sector) {
 
 void P::ComSel_SumStageCounts(u32* a, u32* b) const {
   u32 counts[2] = {};
-  for (const s_ED_SelItem& entry : selection) AddStageCounts(entry.Node(), !entry.nod, counts);
+  for (const s_ED_SelItem& entry : entries) AddStageCounts(entry.Node(), !entry.nod, counts);
   *a = counts[0], *b = counts[1];
 }
 
@@ -273,7 +275,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
               {OS_MAP_SHADOW, I3D_OBJ_MAP_SHADOW, false},
               {OS_ONLY_LIGHTMAPS, I3D_OBJ_ONLY_LIGHTMAPS, false},
               {OS_APPLY_SHADOW_MAP, I3D_OBJ_APPLY_SHADOW_MAP, false}};
-  for (const s_ED_SelItem& entry : selection) {
+  for (const s_ED_SelItem& entry : entries) {
     if (!entry.nod) COM_message("c_ED_ent_list::ComSel_ChangeObjProp failed");
     ED_NOD_ForTree(entry.nod, [&](s_NOD* nod) {
       if (!nod->obj) return;

@@ -156,3 +156,4 @@ class c_ED_SelectionProperties : public c_ED_Selection {
   void ComSel_SetPortal_CloseState(u32);
   void ComSel_SetPortal_DrawState(u32);
 };
+extern c_ED_SelectionProperties ED_selection;

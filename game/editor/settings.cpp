@@ -8,12 +8,13 @@
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
 #include "engine/files/safe_file.h"
-#include "game/editor/nodes.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/editor/panel.h"
-#include "game/exports.h"
-#include "game/frame/manager.h"
-#include "game/frame/module.h"
+#include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scenes.h"
 
 s_ED_EditorSettings ED_settings;
 
@@ -27,6 +28,14 @@ int s_ED_EditorSettings::HasClassRights(u32 classes) const {
 int s_ED_EditorSettings::HasRights(u32 classes) const { return all_rights == 1 || HasClassRights(classes); }
 
 // ---- the file ----
+
+int ED_NOD_MayEdit(const s_NOD* root) {
+  return root && ED_settings.HasClassRights(ED_GetNodeTypeRights(root->kind, root));
+}
+
+int ED_NOD_MayChoose(const s_NOD* root) {
+  return root && ED_settings.HasRights(ED_GetNodeTypeRights(root->kind, root));
+}
 
 namespace {
 
@@ -46,12 +55,12 @@ std::vector<u32*> WordsOf(u32 version, s_FileOnly* own) {
   s_ED_EditorSettings& s = ED_settings;
   const std::pair<bool, u32*> optional[] = {
       {version >= 8, &s.all_rights},
-      {true, &s.create_players},
-      {version >= 3, &s.use_scripts},
-      {version >= 2, &s.low_detail},
+      {true, &GAM_start_options.create_players},
+      {version >= 3, &GAM_start_options.use_scripts},
+      {version >= 2, &ED_scene_state.low_detail},
       {version >= 4, &s.difficulty},
       {version >= 5, &s.third_switch},
-      {version == 6 || version >= 8, &s.collision_option},
+      {version == 6 || version >= 8, &GAM_start_options.collision_option},
       {version == 6 || version >= 9, &s.level_option},
       {true, &own->shown},
       {version >= 7, &own->switch_off},
@@ -75,7 +84,7 @@ void Read(s_ByteReader& in, u32 version) {
   for (u32* word : WordsOf(version, &own))
     if (in.Left() >= sizeof *word) *word = in.U32();
   ED_SetShowHideTypes(own.shown);
-  ED_settings.use_object_scripts = ED_settings.use_scripts;
+  GAM_start_options.use_object_scripts = GAM_start_options.use_scripts;
   ED_settings.stored_switch = !own.switch_off;
   ED_settings.stored_seconds = static_cast<float>(own.minutes) * 60;
   if (ED_settings.difficulty > HIGHEST_DIFFICULTY) ED_settings.difficulty = s_ED_EditorSettings().difficulty;
@@ -85,13 +94,14 @@ void Read(s_ByteReader& in, u32 version) {
 
 void ED_CFG_Load() {
   ED_settings = {};
+  GAM_start_options = {};
   bes_dir = DEFAULT_BES_DIR;
   std::vector<u8> bytes;
   if (!FS_ReadAll(PATH, &bytes)) return;
   s_ByteReader in(bytes);
   if (const u32 version = in.U32(); version >= 1 && version <= VERSION) Read(in, version);
-  GM_manager.difficulty = ED_settings.difficulty;
-  ED_settings.low_detail = 0;
+  GM_rules.difficulty = ED_settings.difficulty;
+  ED_scene_state.low_detail = 0;
 }
 
 void ED_CFG_Save() {

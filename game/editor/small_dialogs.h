@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/desktop/windows.h"
-#include "game/editor/nodes.h"
+#include "game/scene/nodes.h"
 
 // A modal dialog; afterwards the keys pressed in it are forgotten. Owner null = the host's window, which then gets the
 // focus back.

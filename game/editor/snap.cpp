@@ -1,17 +1,18 @@
 // Snap mode: the selection follows the cursor and catches on grid points, faces, edges and vertices.
 #include <algorithm>
+#include <utility>
 
 #include "engine/input/input.h"
+#include "game/core/module.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
-#include "game/editor/placements.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/toolbar.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ constexpr u32 GRID_COLOUR = 0xFF44AAFF, VERTEX_COLOUR = 0xFFFFAA44, EDGE_COLOUR 
 
 struct s_ED_SnapState {
   bool grid = true, vertex = false, edge = false, face = false, axis_keys = false;
+  bool held = false;                // the mouse, in the frame before
   float distance = 10;              // pixels
   std::optional<c_Vector3> source;  // the point by which the selection is held
   c_Vector3 grab;                   // where the cursor pointed in the frame before
@@ -107,7 +109,8 @@ std::optional<s_Caught> Catch(std::optional<s_ED_GridPoint> point, u32 filter) {
   const float x = std::floor(View().width / 2) + View().cursor.x, y = std::floor(View().height / 2) - View().cursor.y;
   s_ED_SelItem entry;
   c_Vector3 surface;
-  if (!ED_ent_list.PickAtScreen(x, y, &entry, filter) || !ED_ent_list.PickScreenPoint(x, y, &surface, nullptr, filter))
+  if (!ED_selection.PickAtScreen(x, y, &entry, filter) ||
+      !ED_selection.PickScreenPoint(x, y, &surface, nullptr, filter))
     return caught;
   if (snap.face) caught = {surface, FACE_COLOUR};
   const auto look_for = [&](t_Finder find, u32 colour) {
@@ -153,18 +156,18 @@ void Drag(float threshold) {
   snap.grab = target->point;
   if (offset == c_Vector3()) return;
   const s_ED_Unrecorded unrecorded;
-  ED_ent_list.SelMoveBy(offset);
+  ED_selection.SelMoveBy(offset);
   ED_scene.MarkChanged();
 }
 
 void Tick() {
-  if (ED_mode.mode != MODE_SNAP || ED_ent_list.selection.empty()) return;
+  if (ED_mode.mode != MODE_SNAP || ED_selection.entries.empty()) return;
   ED_grid.CheckCamera();
   ED_TB_UpdateAxisButtons();
   const float threshold = snap.grid ? snap.distance : 0;
-  const s_INP_MouseState& mouse = *INP_GetMouseState();
-  if (mouse.click && ED_MOUSE_IsHeldInView()) return Press();
-  if (mouse.hold && snap.source) return Drag(threshold);
+  const bool held = ED_MOUSE_IsHeldInView();
+  if (!std::exchange(snap.held, held) && held) return Press();
+  if (held && snap.source) return Drag(threshold);
   snap.source.reset();
   if (const std::optional<s_Caught> caught = Catch(ED_grid.SnapToGrid(threshold), PICK_ALL))
     ED_SNAP_DrawMarker(*caught);

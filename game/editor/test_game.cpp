@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
 
 namespace {
 

@@ -10,14 +10,15 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
+#include "game/core/module.h"
 #include "game/editor/align.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/menu_switches.h"
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
 #include "game/scene/entity_list.h"
 
 int ED_help_light = 0;
@@ -57,7 +58,7 @@ void ChooseAxis() {
 
 void Drop() {
   ED_SEL_DropUnplaceable();
-  if (ED_ent_list.selection.empty()) return OSI_Set("ERROR: PARACHUTE - No item selected.");
+  if (ED_selection.entries.empty()) return OSI_Set("ERROR: PARACHUTE - No item selected.");
   s_ED_ParachuteParams params;
   if (ED_RunDialog("#196", ED_PARACHUTE_DlgProc, &params) == IDOK) ED_PARACHUTE_Drop(params);
 }
@@ -116,7 +117,7 @@ const struct {
     {"Ruler", TB_CHECKGROUP, ChooseMode<MODE_RULER>},
     {"Associate (A)", TB_CHECKGROUP, ChooseMode<MODE_SELECT_SECTOR>},
     {"Link at (P)", TB_CHECKGROUP, ChooseMode<MODE_SET_PARENT>},
-    {"Unlink", TB_BUTTON, [] { ED_ent_list.SetParentOfSelected(-1); }},
+    {"Unlink", TB_BUTTON, [] { ED_selection.SetParentOfSelected(-1); }},
     {"Parachute (T)", TB_BUTTON, Drop},
     {"Align (Ctrl+A)", TB_CHECK, Align},
     {"Toggle entity/subentity selection (Q)", TB_CHECK, SwitchSubSelection},
@@ -128,7 +129,7 @@ const struct {
     {"Toggle help-light (L)", TB_CHECK, SwitchHelpLight},
     {"Toggle scene-fog (Ctrl+F7)", TB_CHECK, SwitchFog},
     {"Toggle far visibility (V)", TB_CHECK, SwitchFarView},
-    {"Delete selected (Del)", TB_BUTTON, [] { ED_ent_list.DeleteSelected(); }},
+    {"Delete selected (Del)", TB_BUTTON, [] { ED_selection.DeleteSelected(); }},
     {"Open 'Select' window (Home)", TB_BUTTON, TellHost<40320>},
     {"Open 'Hide/Unhide' window (Ctrl+H)", TB_BUTTON, TellHost<40324>},
 };

@@ -25,3 +25,6 @@ void ED_TB_Release();  // at the program's end: it is open again at the next sta
 extern int ED_help_light;  // a light shines from the camera
 
 c_Vector3 ED_AxesOfKeys();  // 1 for each axis that a drag follows: x and y; with Shift x, with Ctrl y, with both z
+
+void ED_TB_IconPressed(u32 n);
+void ED_ChangeAxis(u32 kind);

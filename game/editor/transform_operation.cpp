@@ -4,6 +4,8 @@
 
 #include "engine/physics/rotation.h"
 #include "game/editor/journal.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -28,19 +30,19 @@ void ChangeSelection(u32 type, c_Vector3 by, c_Vector3 pivot) {
   const s_ED_Unrecorded unrecorded;
   switch (type) {
     case JT_SEL_MOVE:
-      return ED_ent_list.SelMoveBy(by);
+      return ED_selection.SelMoveBy(by);
     case JT_SEL_ROTATE:
-      return ED_ent_list.SelRotateBy(by);
+      return ED_selection.SelRotateBy(by);
     case JT_SEL_MULT_SCALE:
-      return ED_ent_list.SelMultScale(by);
+      return ED_selection.SelMultScale(by);
     case JT_SEL_WORLD_ROT:
-      return ED_ent_list.SelChangeWorldRot(by);
+      return ED_selection.SelChangeWorldRot(by);
     case JT_SEL_LOCAL_ROT:
-      return ED_ent_list.SelChangeLocalRot(by);
+      return ED_selection.SelChangeLocalRot(by);
     case JT_SEL_ROTATE_AROUND:
-      return ED_ent_list.SelRotateAround({pivot, by});
+      return ED_selection.SelRotateAround({pivot, by});
     case JT_SEL_ROTATE_AROUND_LOCAL:
-      return ED_ent_list.SelRotateAroundLocal({pivot, by});
+      return ED_selection.SelRotateAroundLocal({pivot, by});
   }
 }
 

@@ -5,13 +5,15 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
-#include "game/editor/placements.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/transform_operation.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/scene/placements.h"
 
 namespace {
 
@@ -102,12 +104,12 @@ s_POS_Transform ChangeTo(const s_POS_Transform& typed, const s_ED_SelItem& entry
 }
 
 void ED_TRANSFORM_Apply() {
-  if (tab.mode <= 0 || static_cast<size_t>(tab.mode) != ED_ent_list.selection.size() ||
-      (tab.mode == 1 && tab.shown_nod != ED_ent_list.GetFirstNode()))
+  if (tab.mode <= 0 || static_cast<size_t>(tab.mode) != ED_selection.entries.size() ||
+      (tab.mode == 1 && tab.shown_nod != ED_selection.GetFirstNode()))
     return ED_TRANSFORM_Refresh();
   s_POS_Transform change;
   if (!ReadFields(&change)) return;
-  if (tab.mode == 1) change = ChangeTo(change, ED_ent_list.selection[0]);
+  if (tab.mode == 1) change = ChangeTo(change, ED_selection.entries[0]);
   if (change.position != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_MOVE, change.position);
   if (change.rotation != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_ROTATE, change.rotation);
   if (change.scale != c_Vector3() && change.scale != c_Vector3(1, 1, 1))
@@ -124,7 +126,7 @@ void Open(s_WND* page) {
   CheckRadioButton(page, FIRST_RADIO, FIRST_RADIO + 1, FIRST_RADIO);
   CheckDlgButton(page, UNIFORM, tab.uniform);
   ED_TRANSFORM_Refresh();
-  SetFocus(GetDlgItem(page, ED_ent_list.selection.empty() ? FIRST_RADIO : POSITION[0]));
+  SetFocus(GetDlgItem(page, ED_selection.entries.empty() ? FIRST_RADIO : POSITION[0]));
 }
 
 bool FieldHasFocus() {
@@ -145,16 +147,16 @@ void Command(u32 id) {
 
 void ED_TRANSFORM_Refresh() {
   if (!tab.page) return;
-  const std::vector<s_ED_SelItem>& selection = ED_ent_list.selection;
+  const std::vector<s_ED_SelItem>& selection = ED_selection.entries;
   const bool placed =
       std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_HasTransform(e.Node()); });
   const i32 mode = placed ? static_cast<i32>(selection.size()) : 0;
   s_NOD* nod = mode == 1 ? selection[0].Node() : nullptr;
   s_POS_Transform place;
   if (nod) {
-    ED_ent_list.GetFirstPosition(&place.position);
-    ED_ent_list.GetFirstRotation(&place.rotation);
-    ED_ent_list.GetFirstScale(&place.scale);
+    ED_selection.GetFirstPosition(&place.position);
+    ED_selection.GetFirstRotation(&place.rotation);
+    ED_selection.GetFirstScale(&place.scale);
   }
   const bool other = mode != tab.mode || nod != tab.shown_nod;
   tab.mode = mode;

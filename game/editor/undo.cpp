@@ -10,8 +10,9 @@
 #include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/test_game.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -110,7 +111,8 @@ void Run(const std::vector<s_ED_SelItem>& entries, u32 command, const s_ED_Turn&
   const s_ED_Unrecorded unrecorded;
   const s_ED_Unlocked unlocked;  // what was hidden since must not fall out of step
   if (command != SELECT && command != DESELECT) return ED_ENT_CommandAll(entries, command, values);
-  for (const s_ED_SelItem& entry : entries) command == SELECT ? ED_ent_list.Select(entry) : ED_ent_list.Deselect(entry);
+  for (const s_ED_SelItem& entry : entries)
+    command == SELECT ? ED_selection.Select(entry) : ED_selection.Deselect(entry);
 }
 
 void TakeBack(const s_ED_JournalRecord& record, const s_Kind& kind) {
@@ -175,10 +177,6 @@ void c_ED_scene::Redo() {
   const u32 group = records[cursor].group;
   while (cursor < records.size() && records[cursor].group == group) ED_ExecuteJournalRecord(records[cursor++]);
   MarkChanged();
-}
-
-void c_ED_scene::ReplayAll() {
-  for (cursor = 0; cursor < records.size();) ED_ExecuteJournalRecord(records[cursor++]);
 }
 
 void ED_Undo() {

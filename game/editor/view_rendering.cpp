@@ -12,19 +12,20 @@
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/menu_switches.h"
 #include "game/editor/modes.h"
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
-#include "game/editor/placements.h"
-#include "game/editor/scene_queries.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/placements.h"
+#include "game/scene/scene_queries.h"
 
 s_ED_RubberBand ED_rubber_band;
 s_ED_LodPreview ED_lod_preview;
@@ -139,17 +140,19 @@ void c_ED_Selection::RenderSelection() {
   constexpr float JUST_LINKED = 0.5f;
   const bool each_alone = INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL);
   const c_Vector3 pivot = ED_SEL_GetPivot();
-  ED_DrawEventRadii = std::ranges::count(selection, NK_EVENT, [](const s_ED_SelItem& entry) {
+  ED_DrawEventRadii = std::ranges::count(entries, NK_EVENT, [](const s_ED_SelItem& entry) {
                         return entry.Node()->kind;
                       }) <= MOST_EVENT_RADII;
-  for (const s_ED_SelItem& entry : selection) {
-    c_ED_entity* entity = ED_ent_list.Get(entry.entity);
+  for (const s_ED_SelItem& entry : entries) {
+    const c_ED_entity* entity = ED_ent_list.Get(entry.entity);
     if (ED_mode.mode == MODE_ROTATE) DrawRotationAxis(entry, each_alone ? ED_NOD_WorldPos(entry.Node()) : pivot);
-    entity->Command(EC_DRAW_SELECTED, entry.nod, nullptr);
-    if (ED_view_debug[ED_MVD_HIEARCHY].state) entity->Command(EC_DRAW_HIERARCHY, entry.nod, nullptr);
+    if (!entity->TakesCommands(entry.nod)) continue;
+    ED_ENT_DrawSelected(*entity, entry.nod);
+    if (ED_view_debug[ED_MVD_HIEARCHY].state) BES_RenderNOD_HIE(entry.Node());
   }
-  u32 colour = marked_weight > JUST_LINKED ? WHITE : DARK_GREEN;
-  if (marked.Root()) ED_ent_list.Get(marked.entity)->Command(EC_DRAW_BOX, marked.nod, &colour);
+  const c_ED_entity* target = marked.Root() ? ED_ent_list.Get(marked.entity) : nullptr;
+  if (target && target->TakesCommands(marked.nod))
+    ED_ENT_DrawBox(*target, marked.nod, marked_weight > JUST_LINKED ? WHITE : DARK_GREEN);
 }
 
 // ---- the two passes ----
@@ -158,7 +161,7 @@ void ED_PROPTAB_ApplyLodPreview(int apply) {
   // A page that still shows another selection has nothing to say about this one.
   if (apply && (ED_win.open_kind != TAB_PROPERTIES || ED_win.followed_selection != ED_selection_serial)) return;
   const u32 mask = ED_SEL_GetKindMask();
-  const s_NOD* first = ED_ent_list.GetFirstNode();
+  const s_NOD* first = ED_selection.GetFirstNode();
   if (mask & KM_OBJECT_LODS) {
     s_I3D_LodRec& lod = *first->obj->lod;
     lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;
@@ -191,7 +194,7 @@ static void ScenePass(bool editor) {
 
 static void OverlayPass(bool editor) {
   if (editor) {
-    ED_ent_list.RenderSelection();
+    ED_selection.RenderSelection();
     if (ED_rubber_band.active) ED_RUBBERBAND_Draw(GREEN);
     if (ED_ruler.pin && ED_ruler.measured) ED_DrawLine(*ED_ruler.pin, *ED_ruler.measured, WHITE);
   }
@@ -211,9 +214,9 @@ void ED_SCN_RenderEditorView(int scene_pass) {
 void ED_LocateSelected(u32 how) {
   enum : u32 { LOOK_AT = 1, GO_TO = 2, FROM_ABOVE = 3 };
   static size_t turn = SIZE_MAX;
-  if (ED_ent_list.selection.empty()) return;
-  turn = (turn + 1) % ED_ent_list.selection.size();
-  const s_ED_SelItem entry = ED_ent_list.selection[turn];
+  if (ED_selection.entries.empty()) return;
+  turn = (turn + 1) % ED_selection.entries.size();
+  const s_ED_SelItem entry = ED_selection.entries[turn];
   c_POS* pos = entry.Node()->pos;
   s_bound box;
   if (!pos || !ED_SEL_GetBox(entry, &box)) return;

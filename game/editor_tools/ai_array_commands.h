@@ -16,7 +16,7 @@ enum e_AIA_command : i32 {
   AIA_COMMAND_INSERT_MODE = 202,
   AIA_COMMAND_VERTEX_DELETED = 300,   // node
   AIA_COMMAND_POLY_DELETED = 301,     // node
-  AIA_COMMAND_POLY_DUPLICATED = 302,  // source node, its copy
+  AIA_COMMAND_POLY_DUPLICATED = 302,  // the copy
   AIA_COMMAND_WELD_SELECTED = 303,
   AIA_COMMAND_SET_WELD_DIST = 304,  // float*, as all distances
   AIA_COMMAND_GET_WELD_DIST = 305,
@@ -47,3 +47,5 @@ struct s_AIA_RayTest {
   float result = AIA_NO_HIT;  // in lengths of `direction`
   c_Vector3 normal{};
 };
+
+e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);

@@ -8,13 +8,13 @@
 #include "engine/input/input.h"
 #include "engine/render/scene_draw.h"
 #include "game/editor/modes.h"
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_polygons.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
 
 namespace {
 
@@ -121,8 +121,8 @@ e_AIA_retval StartPolygon(u32 kind) {
 
 void DiscardClicked() {
   for (u32 vertex : std::exchange(manager.clicked, {})) ED_ent_list.DeleteEntity(vertex);
-  ED_ent_list.selection.clear();
-  ED_ent_list.SelectionChanged();
+  ED_selection.entries.clear();
+  ED_selection.SelectionChanged();
 }
 
 void Finish(bool stay) {
@@ -146,12 +146,12 @@ struct s_Pointed {
 s_Pointed UnderCursor() {
   POINT cursor;
   GetCursorPos(&cursor);
-  if (WindowFromPoint(cursor) != ED_MainWindow()) return {};  // the panel or the toolbar lies over the view
+  if (!ED_IsCursorInView()) return {};
   ScreenToClient(ED_MainWindow(), &cursor);
   const float x = static_cast<float>(cursor.x), y = static_cast<float>(cursor.y);
   s_ED_SelItem item;
   s_Pointed pointed;
-  if (ED_ent_list.PickAtScreen(x, y, &item) && ED_ent_list.PickScreenPoint(x, y, &pointed.point, &pointed.normal, 0))
+  if (ED_selection.PickAtScreen(x, y, &item) && ED_selection.PickScreenPoint(x, y, &pointed.point, &pointed.normal, 0))
     pointed.nod = item.Root();
   return pointed;
 }
@@ -175,7 +175,7 @@ void CreateStep(const s_Pointed& at, bool click) {
 }
 
 void TargetStep(const s_Pointed& at, bool click) {
-  if (at.nod->kind != UDK_AIA_VERTEX || ED_ent_list.IsSelected({at.nod->entity, nullptr})) return;
+  if (at.nod->kind != UDK_AIA_VERTEX || ED_selection.IsSelected({at.nod->entity, nullptr})) return;
   OSI_Set("[TARGET]%s", at.nod->dev_name);
   if (!click) return;
   ED_AIARRAY_MoveSelectedTo(ED_NOD_WorldPos(at.nod));
@@ -230,13 +230,11 @@ void RunInAnyState(e_AIA_command command, void* a, void* b) {
     case AIA_COMMAND_VERTEX_DELETED:
       std::erase(manager.clicked, Nod(a)->entity);
       manager.leave_soon |= manager.state != AIA_STATE_CREATE;
-      return ED_AIARRAY_OnVertexDeleted(Nod(a));
+      return;
     case AIA_COMMAND_POLY_DELETED:
-      manager.leave_soon = true;
-      return ED_AIARRAY_OnPolyDeleted(Nod(a));
     case AIA_COMMAND_POLY_DUPLICATED:
       manager.leave_soon = true;
-      return ED_AIARRAY_OnPolyDuplicated(Nod(a), Nod(b));
+      return;
     case AIA_COMMAND_RAY_TEST:
       if (auto* ray = static_cast<s_AIA_RayTest*>(a); ray->polygon)
         ED_AIARRAY_RayPolygon(ED_AIARRAY_GetRing(ray->polygon->vertices), ray);

@@ -7,15 +7,12 @@
 #include "engine/scene/node_geometry.h"
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
 
 namespace {
-
-constexpr size_t FEWEST_VERTICES = 3;
-
-u32 PolyIndexOf(const s_NOD* vertex) { return static_cast<u32>(vertex->value); }
 
 void MoveTo(s_NOD* nod, c_Vector3 world) {
   c_Vector3 local = world;
@@ -37,29 +34,22 @@ u32 CreateAt(u32 kind, c_Vector3 at) {
   MoveTo(ED_ent_list.GetNod(index), at);
   ED_ent_list.MakeUniqueName(index);
   if (!by_hand) return index;
-  ED_ent_list.DeselectAll();
-  ED_ent_list.Select({index, nullptr});
+  ED_selection.DeselectAll();
+  ED_selection.Select({index, nullptr});
   return index;
-}
-
-void Attach(u32 vertex, s_NOD* poly) {
-  const s_ED_Unlocked unlocked;
-  c_ED_entity* const entity = ED_ent_list.Get(vertex);
-  entity->nod->value = poly->entity;
-  entity->Command(EC_SET_PARENT, nullptr, poly);
 }
 
 // A copy: selecting and deleting change the selection while it is walked.
 std::vector<u32> Selected(u32 kind) {
   std::vector<u32> entities;
-  for (const s_ED_SelItem& item : ED_ent_list.selection)
+  for (const s_ED_SelItem& item : ED_selection.entries)
     if (const s_NOD* nod = item.Root(); nod && nod->kind == kind) entities.push_back(item.entity);
   return entities;
 }
 
 void DeselectPolys() {
   for (u32 poly : Selected(UDK_AIA_POLY))
-    if (ED_AIARRAY_GetPoly(ED_ent_list.GetNod(poly))) ED_ent_list.Deselect({poly, nullptr});
+    if (ED_AIARRAY_GetPoly(ED_ent_list.GetNod(poly))) ED_selection.Deselect({poly, nullptr});
 }
 
 // 0 = no vertex lies on the one before it.
@@ -76,30 +66,7 @@ u32 FindDuplicate(u32 poly) {
   return 0;
 }
 
-// A node that goes with the tree above it: the entity list may name freed nodes then, and must be left alone.
-bool GoesWithItsParent(const s_NOD* nod) { return nod->parent != nullptr; }
-
 }  // namespace
-
-s_NOD* ED_AIARRAY_GetVertex(u32 entity) {
-  s_NOD* const nod = ED_ent_list.GetNod(entity);
-  return nod && nod->kind == UDK_AIA_VERTEX && nod->pos ? nod : nullptr;
-}
-
-s_AIA_PolyData* ED_AIARRAY_GetPoly(const s_NOD* nod) {
-  return nod && nod->kind == UDK_AIA_POLY ? static_cast<s_AIA_PolyData*>(nod->data) : nullptr;
-}
-
-s_AIA_PolyData* ED_AIARRAY_GetPolyOfVertex(const s_NOD* vertex) {
-  return vertex ? ED_AIARRAY_GetPoly(ED_ent_list.GetNod(PolyIndexOf(vertex))) : nullptr;
-}
-
-t_AIA_Ring ED_AIARRAY_GetRing(const std::vector<u32>& vertices) {
-  t_AIA_Ring ring;
-  for (u32 vertex : vertices)
-    if (const s_NOD* nod = ED_AIARRAY_GetVertex(vertex)) ring.push_back(ED_NOD_WorldPos(nod));
-  return ring;
-}
 
 // ---- making ----
 
@@ -112,7 +79,7 @@ bool ED_AIARRAY_CreatePoly(u32 kind, const std::vector<u32>& vertices) {
   if (!index) return false;
   s_NOD* const poly = ED_ent_list.GetNod(index);
   poly->data = new s_AIA_PolyData{kind, vertices, 0};
-  for (u32 vertex : vertices) Attach(vertex, poly);
+  for (u32 vertex : vertices) ED_AIARRAY_Attach(vertex, poly);
   if (kind == AIA_HOLE) {
     FMT_8(poly->dev_name, sizeof poly->dev_name, "AIA hole");
     ED_ent_list.MakeUniqueName(index);
@@ -138,7 +105,7 @@ void ED_AIARRAY_InsertVertexOnEdge(s_NOD* poly, const s_AIA_EdgePoint& where) {
   if (!vertex) return;
   std::vector<u32>& ring = ED_AIARRAY_GetPoly(poly)->vertices;
   ring.insert(ring.begin() + static_cast<ptrdiff_t>(where.end), vertex);
-  Attach(vertex, poly);
+  ED_AIARRAY_Attach(vertex, poly);
 }
 
 // ---- joining vertices ----
@@ -176,9 +143,9 @@ void ED_AIARRAY_MoveSelectedTo(c_Vector3 target) {
 
 void ED_AIARRAY_RemoveDuplicateVertices() {
   std::vector<u32> polys;
-  for (u32 vertex : Selected(UDK_AIA_VERTEX)) polys.push_back(PolyIndexOf(ED_ent_list.GetNod(vertex)));
-  ED_ent_list.selection.clear();
-  ED_ent_list.SelectionChanged();
+  for (u32 vertex : Selected(UDK_AIA_VERTEX)) polys.push_back(ED_AIARRAY_PolyIndexOf(ED_ent_list.GetNod(vertex)));
+  ED_selection.entries.clear();
+  ED_selection.SelectionChanged();
   for (u32 poly : polys) {
     while (const u32 vertex = FindDuplicate(poly)) {
       ED_ent_list.DeleteEntity(vertex);
@@ -187,70 +154,33 @@ void ED_AIARRAY_RemoveDuplicateVertices() {
   }
 }
 
-// ---- nodes that go and nodes that are copied ----
-
-void ED_AIARRAY_OnVertexDeleted(s_NOD* vertex) {
-  if (GoesWithItsParent(vertex)) return;
-  s_AIA_PolyData* const data = ED_AIARRAY_GetPolyOfVertex(vertex);
-  const u32 poly = static_cast<u32>(std::exchange(vertex->value, 0));
-  if (data && std::erase(data->vertices, vertex->entity) && data->vertices.size() < FEWEST_VERTICES)
-    ED_ent_list.DeleteEntity(poly);
-}
-
-void ED_AIARRAY_OnPolyDeleted(s_NOD* poly) {
-  const std::unique_ptr<s_AIA_PolyData> data(ED_AIARRAY_GetPoly(poly));
-  poly->data = nullptr;  // before its vertices go and report back
-  if (!data || GoesWithItsParent(poly)) return;
-  for (u32 vertex : data->vertices)
-    if (const s_NOD* nod = ED_AIARRAY_GetVertex(vertex); nod && PolyIndexOf(nod) == poly->entity)
-      ED_ent_list.DeleteEntity(vertex);
-}
-
-void ED_AIARRAY_OnPolyDuplicated(const s_NOD* source, s_NOD* copy) {
-  const s_AIA_PolyData* const from = ED_AIARRAY_GetPoly(source);
-  if (!from || !source->pos) return;
-  const s_ED_Unrecorded unrecorded;
-  BES_POS_FillMoveFromMatrix(copy->pos, source->pos->GetWorldMatrixPtr());
-  auto data = std::make_unique<s_AIA_PolyData>(s_AIA_PolyData{from->kind, {}, from->flags});
-  for (const c_Vector3& corner : ED_AIARRAY_GetRing(from->vertices)) {
-    const u32 vertex = ED_AIARRAY_CreateVertex(corner);
-    if (!vertex) {
-      for (u32 made : data->vertices) ED_ent_list.DeleteEntity(made);
-      return;
-    }
-    Attach(vertex, copy);
-    data->vertices.push_back(vertex);
-  }
-  copy->data = data.release();
-}
-
 // ---- selecting ----
 
 void ED_AIARRAY_SelectNear(c_Vector3 point, float reach2) {
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
     if (const s_NOD* nod = ED_AIARRAY_GetVertex(i); nod && ED_NOD_WorldPos(nod).Dist2(point) < reach2)
-      ED_ent_list.Select({i, nullptr});
+      ED_selection.Select({i, nullptr});
 }
 
 void ED_AIARRAY_SelectPolysOfVertices() {
   for (u32 vertex : Selected(UDK_AIA_VERTEX)) {
-    const u32 poly = PolyIndexOf(ED_ent_list.GetNod(vertex));
+    const u32 poly = ED_AIARRAY_PolyIndexOf(ED_ent_list.GetNod(vertex));
     if (!poly) continue;
-    ED_ent_list.Select({poly, nullptr});
-    ED_ent_list.Deselect({vertex, nullptr});
+    ED_selection.Select({poly, nullptr});
+    ED_selection.Deselect({vertex, nullptr});
   }
 }
 
 void ED_AIARRAY_SelectVerticesOfPolys() {
   for (u32 poly : Selected(UDK_AIA_POLY))
     if (const s_AIA_PolyData* data = ED_AIARRAY_GetPoly(ED_ent_list.GetNod(poly)))
-      for (u32 vertex : data->vertices) ED_ent_list.Select({vertex, nullptr});
+      for (u32 vertex : data->vertices) ED_selection.Select({vertex, nullptr});
   DeselectPolys();
 }
 
 void ED_AIARRAY_KeepVerticesOfSelectedPolys() {
   for (u32 vertex : Selected(UDK_AIA_VERTEX))
-    if (!ED_ent_list.IsSelected({PolyIndexOf(ED_ent_list.GetNod(vertex)), nullptr}))
-      ED_ent_list.Deselect({vertex, nullptr});
+    if (!ED_selection.IsSelected({ED_AIARRAY_PolyIndexOf(ED_ent_list.GetNod(vertex)), nullptr}))
+      ED_selection.Deselect({vertex, nullptr});
   DeselectPolys();
 }

@@ -4,16 +4,9 @@
 #include <optional>
 
 #include "game/editor_tools/ai_array_geometry.h"
-#include "game/editor_tools/ai_array_nodes.h"
+#include "game/scene/ai_array_nodes.h"
 
 struct s_NOD;
-
-// Null for whatever is something else.
-s_NOD* ED_AIARRAY_GetVertex(u32 entity);
-s_AIA_PolyData* ED_AIARRAY_GetPoly(const s_NOD*);
-s_AIA_PolyData* ED_AIARRAY_GetPolyOfVertex(const s_NOD* vertex);
-
-t_AIA_Ring ED_AIARRAY_GetRing(const std::vector<u32>& vertices);  // of those that exist
 
 u32 ED_AIARRAY_CreateVertex(c_Vector3 at);                               // 0 = failed
 bool ED_AIARRAY_CreatePoly(u32 kind, const std::vector<u32>& vertices);  // which become its children
@@ -29,10 +22,6 @@ void ED_AIARRAY_InsertVertexOnEdge(s_NOD* poly, const s_AIA_EdgePoint&);
 void ED_AIARRAY_WeldSelected(float reach2);
 void ED_AIARRAY_MoveSelectedTo(c_Vector3 target);
 void ED_AIARRAY_RemoveDuplicateVertices();
-
-void ED_AIARRAY_OnVertexDeleted(s_NOD*);
-void ED_AIARRAY_OnPolyDeleted(s_NOD*);
-void ED_AIARRAY_OnPolyDuplicated(const s_NOD* source, s_NOD* copy);
 
 void ED_AIARRAY_SelectNear(c_Vector3 point, float reach2);
 void ED_AIARRAY_SelectPolysOfVertices();

@@ -6,9 +6,8 @@
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/editor_tools/ai_array_nodes.h"
 #include "game/editor_tools/property_page.h"
-#include "game/exports.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 

@@ -9,9 +9,9 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/editor/dialog_fields.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -52,7 +52,7 @@ iptr ED_COLLECTOR_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 
 void CollectTextures(bool sources) {
   std::vector<u8> used(I3D_driver->TextureCount() + 1);
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     if (entry.Root()->kind == NK_MODEL)
       ED_NOD_MarkMaterialSlots(entry.Node(), used.data(), static_cast<u32>(used.size()), !entry.nod);
   I3D_driver->CollectTextures(options.selected_only ? used.data() : nullptr, options.first_valid && !sources,
@@ -60,7 +60,7 @@ void CollectTextures(bool sources) {
 }
 
 bool IsSelected(const std::string& model) {
-  return std::ranges::any_of(ED_ent_list.selection, [&](const s_ED_SelItem& entry) {
+  return std::ranges::any_of(ED_selection.entries, [&](const s_ED_SelItem& entry) {
     return COM_TXT_strings_same(ED_ent_list.Get(entry.entity)->bes.c_str(), model.c_str());
   });
 }

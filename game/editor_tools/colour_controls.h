@@ -1,13 +1,8 @@
 // Colours on the editor's pages: a swatch with three edits of 0 to 255, and the colour dialog.
 #pragma once
 
-#include "base/math.h"
 #include "game/editor/modes.h"
-
-inline u32 ED_SwapRedBlue(u32 colour) { return (colour & 0xFF) << 16 | (colour & 0xFF00) | (colour >> 16 & 0xFF); }
-i32 ED_ColourPartToInt(float part);  // 0..1 as 0..255
-u32 ED_ColourToBGR(const c_Vector3&);
-c_Vector3 ED_ColourFromBGR(u32);
+#include "game/scene/colours.h"
 
 // 1 = the user chose another colour.
 int ED_ChooseColor(s_WND* owner, u32* bgr);

@@ -6,10 +6,10 @@
 #include "engine/physics/shapes.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/grid.h"
-#include "game/editor/placements.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ void ED_MAP_AddNodeHeightRange(const s_NOD* nod, s_HeightRange* range) {
 
 s_HeightRange ED_MAP_GetHeightRange() {
   s_HeightRange range;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) ED_MAP_AddNodeHeightRange(entry.Node(), &range);
+  for (const s_ED_SelItem& entry : ED_selection.entries) ED_MAP_AddNodeHeightRange(entry.Node(), &range);
   return range;
 }
 
@@ -74,7 +74,7 @@ void ED_MAP_CutNode(const s_NOD* nod, const s_HeightRange& range) {
 
 void ED_MAP_ComputeContours() {
   const s_HeightRange range = ED_MAP_GetHeightRange();
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) ED_MAP_CutNode(entry.Node(), range);
+  for (const s_ED_SelItem& entry : ED_selection.entries) ED_MAP_CutNode(entry.Node(), range);
   // Each once more from its other end: a drawn line leaves out its last pixel.
   const std::vector<s_I3D_VtxW> cuts = lines;
   lines.insert(lines.end(), cuts.rbegin(), cuts.rend());

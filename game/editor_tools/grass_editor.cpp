@@ -6,10 +6,10 @@
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/exports.h"
 
 namespace {
 

@@ -8,19 +8,20 @@
 #include "engine/physics/water.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/toolbar.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_folder.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/vegetation.h"
+#include "game/scene/lighting.h"
+#include "game/scene/special_objects.h"
+#include "game/scene/vegetation/vegetation.h"
 
 c_ED_ShadowCasters::c_ED_ShadowCasters() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;
@@ -76,7 +77,7 @@ struct s_Run {
 };
 
 std::vector<s_ED_SelItem> Entries(bool all) {
-  if (!all) return ED_ent_list.selection;
+  if (!all) return ED_selection.entries;
   std::vector<s_ED_SelItem> entries;
   for (u32 index = 1; index < ED_ent_list.ent.size(); index++)
     if (ED_ent_list.GetNod(index)) entries.push_back({index, nullptr});
@@ -128,7 +129,7 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
 
 void ED_LM_SaveObstacleBlocks() {
   s_Run run;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection) run.AddObstacle(entry.Node(), !entry.nod);
+  for (const s_ED_SelItem& entry : ED_selection.entries) run.AddObstacle(entry.Node(), !entry.nod);
   LMG_SaveObsBlocks(&run.calc);
 }
 
@@ -143,8 +144,8 @@ void ED_LM_UpdateGrowData() {
 void ED_LM_SelectSubEntity(u64 index, u64 id) {
   s_NOD* nod = index <= ED_MAX_ENTITY ? ED_ent_list.GetSubEntity(static_cast<u32>(index), id) : nullptr;
   if (!nod) return;
-  ED_ent_list.DeselectAll();
-  ED_ent_list.Select({static_cast<u32>(index), nod});
+  ED_selection.DeselectAll();
+  ED_selection.Select({static_cast<u32>(index), nod});
 }
 
 // The numbers are those in the names of the light files.

@@ -9,7 +9,6 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor_tools/property_page.h"
-#include "game/exports.h"
 
 static std::vector<std::string> FindAll(const char* mask) {
   s_BF_FindFile find;

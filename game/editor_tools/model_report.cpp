@@ -5,8 +5,8 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -125,8 +125,8 @@ iptr ED_BESINFO_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 }  // namespace
 
 void GAM_ED_ShowBESinfo() {
-  if (ED_ent_list.selection.size() != 1) return;
-  const s_ED_SelItem entry = ED_ent_list.selection[0];
+  if (ED_selection.entries.size() != 1) return;
+  const s_ED_SelItem entry = ED_selection.entries[0];
   if (entry.Node()->kind != NK_MODEL && entry.Node()->kind != NK_OBJECT) return;
   ED_RunDialog("#195", ED_BESINFO_DlgProc, ED_ent_list.Get(entry.entity)->bes.data());
 }

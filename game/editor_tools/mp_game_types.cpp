@@ -6,15 +6,14 @@
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
 #include "game/editor/small_dialogs.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/property_page.h"
-#include "game/exports.h"
-#include "game/frame/developer/dialog.h"
-#include "game/frame/level_folder.h"
+#include "game/core/dialog.h"
+#include "game/scene/multiplayer_setup.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "engine/core/log.h"
 #include "engine/desktop/windows.h"
 #include "engine/files/ini.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 
 namespace {
@@ -41,12 +41,6 @@ bool ED_OpenIni(s_COM_IFB* ini, const char* path) {
 }
 
 // ---- helpers ----
-
-const s_COM_IFB_Key* ED_MPHLP_FindRow(const s_COM_IFB& ini, const s_GAM_MpHelperNod& helper) {
-  if (helper.group < 1 || helper.group > std::ssize(ini.groups)) return nullptr;
-  const std::vector<s_COM_IFB_Key>& keys = ini.groups[static_cast<size_t>(helper.group - 1)].keys;
-  return helper.key < 1 || helper.key > std::ssize(keys) ? nullptr : &keys[static_cast<size_t>(helper.key - 1)];
-}
 
 int ED_MPHLP_CountInIni(const s_GAM_MpHelperNod& helper, const s_COM_IFB& ini, i32* count, i32* limit) {
   *count = *limit = -1;

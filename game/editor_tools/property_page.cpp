@@ -6,6 +6,7 @@
 #include "base/format.h"
 #include "base/numbers.h"
 #include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 
 void c_ED_PropertyPage::Open(s_WND* page) {

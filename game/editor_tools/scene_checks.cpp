@@ -9,16 +9,19 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
-#include "game/editor/placements.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/lightmaps_page.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/placements.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
@@ -150,17 +153,17 @@ void ED_EventsSelectator() {
   s_EventFilter wanted;
   ED_RunDialog("IDD_ED_EVENTSELECTATOR", ED_EVSEL_DlgProc, &wanted);
   if (!wanted.sound && !wanted.effect) return;
-  ED_ent_list.DeselectAll();
+  ED_selection.DeselectAll();
   ForNodes(ED_ent_list.root_nod, ALL_BELOW, [&](s_NOD* nod) {
     const auto* event = nod->kind == NK_EVENT ? static_cast<const s_BES_Event*>(nod->data) : nullptr;
     if (!event || (wanted.sound && event->sound != wanted.sound) || (wanted.effect && event->teff != wanted.effect))
       return;
-    ED_ent_list.Select({ED_SEL_EntryOf(nod).entity, nullptr});
+    ED_selection.Select({ED_SEL_EntryOf(nod).entity, nullptr});
   });
 }
 
 void ED_SceneCentrator() {
-  const s_NOD* first = ED_ent_list.GetFirstNode();
+  const s_NOD* first = ED_selection.GetFirstNode();
   if (!first || !first->pos) return COM_message("Please select something first");
   c_Vector3 offset = -ED_NOD_WorldPos(first);
   if (!COM_question("Run Scene Centrator?\nAle bacha, undo na to nefunguje")) return;
@@ -171,7 +174,7 @@ void ED_SceneCentrator() {
   for (s_NOD* nod : ED_ent_list.root_nod->children)
     if (ED_NOD_HasTransform(nod)) nod->pos->SetPos(nod->pos->transform->position + offset);
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateOwnBounds();  // the sectors' boxes stand in the world
+    if (entity) entity->UpdateOwnBounds(ED_scene_state.links_sectors);  // the sectors' boxes stand in the world
   ED_scene.MarkChanged();
   COM_message("move info written into %s", path);
 }
@@ -187,7 +190,7 @@ void ED_FillDirMultFromSHM() {
     nod->obj->flags &= ~I3D_OBJ_APPLY_SHADOW_MAP;
     ED_scene.MarkChanged();
   };
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     entry.nod ? fill(entry.nod) : ForNodes(entry.Root(), OWN_ENTITY, fill);
 }
 

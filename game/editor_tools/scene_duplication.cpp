@@ -6,13 +6,15 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/level_folder.h"
 #include "game/editor/database.h"
 #include "game/editor/dialog_fields.h"
+#include "game/editor/journal.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/panel.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
-#include "game/frame/level_folder.h"
+#include "game/scene/scenes.h"
 
 namespace {
 

@@ -11,10 +11,10 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/panel.h"
-#include "game/editor/placements.h"
-#include "game/exports.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/node_chunks.h"
+#include "game/scene/file/node_chunks.h"
+#include "game/scene/placements.h"
 
 namespace {
 
@@ -90,7 +90,7 @@ u32 WritePlacements(const s_NOD* nod, const std::string& file, s_ByteWriter* out
 
 std::vector<u32> EntitiesToExport() {
   std::vector<u32> entities;
-  for (const s_ED_SelItem& entry : ED_ent_list.selection)
+  for (const s_ED_SelItem& entry : ED_selection.entries)
     if (selected_only && !entry.nod) entities.push_back(entry.entity);
   for (u32 index = 1; !selected_only && index < ED_ent_list.ent.size(); index++) entities.push_back(index);
   std::erase_if(entities, [](u32 index) {
@@ -131,7 +131,7 @@ int GAM_ED_ExportBst() {
                                               .hook = ED_BST_FileDlgHook,
                                               .templ = "#238"});
   if (path.empty()) return 0;
-  if (selected_only && ED_ent_list.selection.empty()) {
+  if (selected_only && ED_selection.entries.empty()) {
     ED_ErrorBox(ED_MainWindow(), "You're trying to export only selected objects, but nothing is selected!",
                 "BST Export error");
     return 0;

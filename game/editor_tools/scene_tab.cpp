@@ -12,13 +12,14 @@
 #include "engine/render/sectors.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/lighting.h"
 
 namespace {
 
@@ -147,6 +148,7 @@ void Load() {
   if (!file) return;
   if (BF_FileSize(file) == ED_SCS_SIZE_1 || BF_FileSize(file) == ED_SCS_SIZE_2) {
     ED_SCS_Load(file, nullptr, 0, nullptr);
+    ED_SCENETAB_Fill();
     Publish();
   } else {
     LG(LOG_ERROR, "Not the light of a scene: %s", path);

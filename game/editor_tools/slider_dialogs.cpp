@@ -8,9 +8,9 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/host_settings.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
-#include "game/frame/movie.h"
+#include "game/core/movie.h"
 
 namespace {
 
@@ -74,14 +74,6 @@ int GAM_ED_DamageDialog(s_ED_DamageDialogData* data) {
   return ED_RunDialog("#233", ED_DAMAGE_DlgProc, data ? data : &usual) == IDOK;
 }
 
-void GAM_ED_SysmemTexScaler() {
-  s_I3D_TexScaler scaler;
-  I3D_driver->GetTexScaler(&scaler);
-  if (ED_RunDialog("#245", ED_TEXSCALER_DlgProc, &scaler) != IDOK) return;
-  I3D_driver->SetTexScaler(&scaler);
-  GAM_ED_SaveSysmemTexScaler();
-}
-
 int GAM_ED_SaveSysmemTexScaler() {
   s_I3D_TexScaler scaler;
   I3D_driver->GetTexScaler(&scaler);
@@ -90,6 +82,14 @@ int GAM_ED_SaveSysmemTexScaler() {
   for (const u32 value : scaler.w) out.U32(value);
   return fwriteall_safe(SCALER_FILE, out.bytes.data(), out.bytes.size()) ||
          ScalerFileFailed("Cannot write to file: '%s'");
+}
+
+void GAM_ED_SysmemTexScaler() {
+  s_I3D_TexScaler scaler;
+  I3D_driver->GetTexScaler(&scaler);
+  if (ED_RunDialog("#245", ED_TEXSCALER_DlgProc, &scaler) != IDOK) return;
+  I3D_driver->SetTexScaler(&scaler);
+  GAM_ED_SaveSysmemTexScaler();
 }
 
 int GAM_ED_LoadSysmemTexScaler() {

@@ -9,16 +9,15 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/sound/file_lengths.h"
+#include "game/core/dialog.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/sound_database.h"
 #include "game/editor_tools/sound_preview.h"
-#include "game/exports.h"
-#include "game/frame/developer/dialog.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/scenes.h"
+#include "game/scene/sound/sound_database.h"
 
 namespace {
 

@@ -1,17 +1,19 @@
-// How special objects behave in the editor: the shapes and lines that guide the designer, and how they scale.
+#include "game/editor_tools/special_object_guides.h"
+
 #include "engine/scene/node.h"
-#include "game/editor/entity_commands.h"
-#include "game/editor/nodes.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/view_rendering.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/scene/special_objects.h"
 
 namespace {
 
 constexpr u32 RED = 0xFFFF0000, WHITE = 0xFFFFFFFF, BLUE = 0xFF00AAFF;
 
 bool HasSelectedPart(const s_NOD* root) {
-  for (const s_ED_SelItem& item : ED_ent_list.selection)
+  for (const s_ED_SelItem& item : ED_selection.entries)
     if (item.entity == root->entity) return true;
   return false;
 }
@@ -41,20 +43,6 @@ void ShowWhetherInSector(s_NOD* nod, const char* right, const char* wrong) {
   const bool in_sector = ED_SpecialObj_GetOwn(nod->parent, ED_SOT_SOUND_SECTOR);
   ED_SpecialObj_ShowShape(nod, right, in_sector);
   ED_SpecialObj_ShowShape(nod, wrong, !in_sector);
-}
-
-// The factor that is farthest from 1; of equal ones the later.
-float DominantFactor(const c_Vector3& scale) {
-  int axis = 0;
-  for (int i = 1; i < 3; i++)
-    if (std::fabs(scale[i] - 1) >= std::fabs(scale[axis] - 1)) axis = i;
-  return scale[axis];
-}
-
-bool IsDangerSphere(s_NOD* root, const s_NOD* nod) {
-  for (const s_ED_DangerArea& area : ED_danger_areas)
-    if (nod == ED_SpecialObj_FindShape(root, area.sphere)) return true;
-  return false;
 }
 
 }  // namespace
@@ -88,15 +76,4 @@ void ED_SpecialObj_DrawHelpers(s_NOD* nod) {
     default:
       return;
   }
-}
-
-int ED_SpecialObj_ConstrainScale(s_NOD* nod, u32 command, c_Vector3* scale) {
-  const s_ED_SpecialObjData* const data = ED_SpecialObj_Get(nod);
-  if (!data || (command != EC_SET_SCALE && command != EC_MULT_SCALE)) return 0;
-  const float factor = DominantFactor(*scale);
-  if (data->type == ED_SOT_CORNER) *scale = {factor, 1, 1};
-  if (data->type == ED_SOT_INTEREST_POINT || data->type == ED_SOT_SOUND_INCLUDER ||
-      (data->type == ED_SOT_EXPECT_DANGER && IsDangerSphere(data->nod, nod)))
-    *scale = {factor, factor, factor};
-  return 0;
 }

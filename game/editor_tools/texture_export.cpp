@@ -9,7 +9,6 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/tool_files.h"
-#include "game/exports.h"
 
 namespace {
 

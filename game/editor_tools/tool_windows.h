@@ -14,3 +14,15 @@ std::string ED_FolderOf(std::string path);
 std::string ED_FileNameOf(std::string path);
 std::string ED_WithExtension(std::string path, const char* extension);  // in place of its own; with the dot
 bool ED_WriteFile(const std::string& path, const std::vector<u8>&);     // false leaves the old file, read-only ones too
+
+void ED_SceneProperties();
+void ED_SceneProps_SetIML(u32 colour, float value);
+void ED_SceneProps_SetShmOnGrow(int on);
+
+// The editor of camera paths.
+void GAM_CAM_Init();
+void GAM_CAM_Release();
+void GAM_CAM_DoTick(float dt);
+
+struct s_ED_DamageDialogData;
+int GAM_ED_DamageDialog(s_ED_DamageDialogData* data);

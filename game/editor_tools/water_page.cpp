@@ -13,12 +13,13 @@
 #include "engine/render/i3d_driver.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/water_types.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/water_types.h"
 
 namespace {
 

@@ -8,10 +8,9 @@
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
-#include "game/exports.h"
+#include "game/core/module.h"
 #include "game/frame/manager.h"
 #include "game/menus/screens.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/server_settings.h"
 

@@ -1,5 +1,6 @@
 // One frame: time, input, picture, simulation, menus.
 #include "game/frame/frame.h"
+#include "game/core/frame_time.h"
 
 #include <algorithm>
 
@@ -14,24 +15,26 @@
 #include "engine/sound/players.h"
 #include "game/characters/body/class_preview.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/discovery/server_info.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/breadcrumb.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
-#include "game/frame/settings/settings.h"
+#include "game/frame/saved_game.h"
+#include "game/level/level_script.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/save_game.h"
-
-e_GAM_State GAM_state = GAM_STATE_EDITOR;
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -44,7 +47,7 @@ enum e_Section : u32 {
 
 // Does game time pass although the host may not want a picture?
 int Advances(int active) {
-  return active || GNT_main.kind != GNT_KIND_SINGLE || GAM_state == GAM_STATE_EDITOR ||
+  return active || GNT_game.kind != GNT_KIND_SINGLE || GAM_state == GAM_STATE_EDITOR ||
          GAM_state == GAM_STATE_ANIM_EDITOR;
 }
 
@@ -67,7 +70,7 @@ void ShowLevel() {
 void StartLevelSounds() {
   COM_SndExt_PlayPlayers();
   COM_SndExt_PlayerFade_All(0.5f, 1);
-  if (GNT_main.IsMpServer() && GNT_main.server->listeners) GNT_main.server->listeners->CreateIfMissing();
+  if (GNT_game.IsMpServer() && GNT_main.server->listeners) GNT_main.server->listeners->CreateIfMissing();
   GM_hud.ReleasePlayerListPanel();
   COM_LDR_End();
   GM_level_script.OnLevelShown();
@@ -110,7 +113,7 @@ int SimulateUnseen() {
 
 // In the player's own eyes the whole screen is drawn over anyway.
 void ClearScreen() {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool own_eyes = player && player->IsInPlay() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
   I3D_driver->Clear(0, 0, I3D_driver->ScreenWidth(), I3D_driver->ScreenHeight(),
                     own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_COLOUR | I3D_CLEAR_DEPTH,
@@ -136,10 +139,13 @@ void DrawScene() {
   GAM_Mark("GAM_DoTick 20");
   I3D_driver->Switch(1);
   const bool menu = GM_menus.IsAnyOpen();
-  if (!menu && !GNT_main.dedicated)
+  if (!menu && !GNT_game.dedicated) {
+    GAM_Camera_TurnAhead();
     GAM_Render_DoTick();
-  else if (GNT_main.client && (menu ? GNT_main.IsMultiplayer() : GAM_state == GAM_STATE_GAME))
+    GAM_Camera_TurnBack();
+  } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
     GAM_Measured(SECTION_PLAYERS, [] { GNT_main.client->UpdatePlayerVisibility(1); });
+  }
   GAM_Mark("GAM_DoTick 21");
   if (GAM_show_fps) ShowFrameRate();
 }
@@ -189,7 +195,7 @@ int GAM_IsLevelLoading() {
 // The renderer reads textures a little ahead of their need.
 void GAM_LoadAhead() {
   constexpr u32 SOON = 5;  // frames of the countdown
-  if (!GNT_main.dedicated && GAM_time.countdown < SOON) I3D_driver->UpdateResources(1, 0);
+  if (!GNT_game.dedicated && GAM_time.countdown < SOON) I3D_driver->UpdateResources(1, 0);
 }
 
 void GAM_CNS_Process() {
@@ -201,8 +207,9 @@ void GAM_CNS_Process() {
 
 int GAM_DoTick(int active, int*) {
   GAM_Mark("GAM_DoTick 1");
+  GM_FreeRetired();
   GAM_time.frame++;
-  if (GNT_main.frames) GNT_main.frames++;  // 0 outside a game
+  if (GNT_game.frames) GNT_game.frames++;  // 0 outside a game
   GAM_time.advances = Advances(active);
   ReadScreenSize();
   if (GAM_state == GAM_STATE_EDITOR) ED_BeginFrame();
@@ -214,7 +221,7 @@ int GAM_DoTick(int active, int*) {
   TickLevelStart();
   PROF3_DoTick(GAM_options.pause ? 0 : GAM_time.real_dt);
   ReadInput(active);
-  if (GAM_IsLevelLoading() || (!active && !GNT_main.dedicated)) return SimulateUnseen();
+  if (GAM_IsLevelLoading() || (!active && !GNT_game.dedicated)) return SimulateUnseen();
 
   GAM_Measured(SECTION_SCENE_ENDS, ClearScreen);
   BeginPicture();
@@ -233,7 +240,7 @@ int GAM_DoTick(int active, int*) {
 
 int GAM_DoTickMP(float* pause, float cpu_percent) {
   constexpr float FRAMES_PER_SECOND = 100;  // of a server that spares the processor
-  if (GNT_main.IsMultiplayer()) GAM_DoTick(0, nullptr);
+  if (GNT_game.IsMultiplayer()) GAM_DoTick(0, nullptr);
   GAM_dedicated_window.SetCpuLoad(cpu_percent);
   if (pause) *pause = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.cpufriendly", 0) ? FRAMES_PER_SECOND : 0;
   return GAM_dedicated_window.GetHandle() || GAM_dedicated_window.started_from_menu;

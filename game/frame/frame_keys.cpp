@@ -6,25 +6,27 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/running_game.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/upload.h"
+#include "game/players/who_plays.h"
+#include "game/scene/level_bitmap.h"
 
 namespace {
 
 constexpr u32 LIMBO_SIDES = 1, LIMBO_SPAWN = 0;
 
 bool HasCharacter() {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   return player && player->character;
 }
 
@@ -36,7 +38,7 @@ void ToggleLimbo(u32 page, u32 flags) {
 }
 
 void OnEscape() {
-  if (!GNT_main.IsMultiplayer()) {
+  if (!GNT_game.IsMultiplayer()) {
     if (GM_menus.IsMainOpen() || GM_movie.IsPlaying()) return;
     GM_menus.OpenMain(GMENU_MAIN_PAUSE);
     return GM_menus.Pause();
@@ -49,7 +51,7 @@ void OnEscape() {
 }
 
 void ReadLimboKey() {
-  if (!GNT_main.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !HasCharacter()) return;
+  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !HasCharacter()) return;
   if (GM_menus.IsLimboOpen() && !GM_menus.PassesKeys()) return;
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
 }

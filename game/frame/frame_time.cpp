@@ -3,17 +3,14 @@
 
 #include "engine/desktop/system.h"
 #include "engine/render/i3d_driver.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/view_modes.h"
 #include "game/frame/frame.h"
-#include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-
-s_GAM_FrameTime GAM_time;
-s_GAM_FpsStat GAM_fps;
 
 namespace {
 

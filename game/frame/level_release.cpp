@@ -20,37 +20,40 @@
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/cutscene.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/heartbeat.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/frame/frame.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/level_switch.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/retire.h"
+#include "game/core/view_modes.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
 #include "game/frame/quick_save.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/level/ground_effects.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/light_switch.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/destruction.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/preloaded_models.h"
+#include "game/level/rain.h"
+#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_info.h"
-#include "game/scene/level/light_switch.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/preloaded_models.h"
-#include "game/scene/level/rain.h"
-#include "game/scene/level/vegetation.h"
-#include "game/scene/level_preparation.h"
-#include "game/scene/physics/destruction.h"
-#include "game/scene/physics/physics_objects.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/level_info.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/preparation.h"
+#include "game/scene/selection_groups.h"
+#include "game/scene/sound/sector_sounds.h"
+#include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -110,6 +113,7 @@ void ReleasePhysics() {
   GM_PL_scripts.Release();
   GAM_sector_sounds.Reset();
   GAM_LEVEL_Release();
+  GAM_fps_test.points.clear();
   COM_PtcExt_Release();
 }
 
@@ -149,6 +153,7 @@ void GAM_ReleaseAfterLevel(int keep_network) {
   StopSounds();
   CloseScreens();
   EndNetworkGame(keep_network);
+  GM_FreeRetired();  // characters, before what their bodies are made of
   ReleaseThings();
   ReleasePhysics();
   ReleaseLandscape();

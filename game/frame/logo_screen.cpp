@@ -4,7 +4,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/music.h"
-#include "game/exports.h"
+#include "game/core/host_settings.h"
 
 namespace {
 

@@ -12,26 +12,27 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
-#include "game/editor/journal.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/movie.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/script/globals.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/cursor.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_folder.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/movie.h"
 #include "game/frame/net_failure.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/options.h"
-#include "game/frame/settings/profiles.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/physics/level_archive.h"
+#include "game/level/save_game.h"
+#include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/physics/level_archive.h"
-#include "game/script/globals.h"
-#include "game/script/sc_records.h"
+#include "game/scene/scenes.h"
 #include "game/weapons/weapon_system.h"
 
 c_GM_Manager GM_manager;
@@ -39,11 +40,11 @@ c_GM_Manager GM_manager;
 s_GM_ServerStart::s_GM_ServerStart() = default;
 s_GM_ServerStart::~s_GM_ServerStart() = default;
 
-c_GM_Manager::c_GM_Manager() = default;
+c_GM_Manager::c_GM_Manager() { GM_flow = this; }
 c_GM_Manager::~c_GM_Manager() = default;
 
 int c_GM_Manager::DoTick(float dt) {
-  if (GNT_main.dedicated) {
+  if (GNT_game.dedicated) {
     if (GNT_main.GetNetError()) return CloseDedicatedServer(), 0;
   } else {
     ShockTick(dt);
@@ -99,7 +100,8 @@ int c_GM_Manager::ReportNetError() {
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return 0;
   u32 menu = 0;
-  const char16_t* const text = GNT_GetNetErrorUserText(error, detail, &menu);
+  const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
+  if (GNT_IsRefusal(error) && !joined_by_command_line) menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
@@ -111,10 +113,7 @@ int c_GM_Manager::ReportNetError() {
   GAM_LeaveGame();
   GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
   Stop();
-  ED_scene.Reset();
-  ED_ent_list.Init();
-  GAM_SAV_SetCurrentLevel("");  // else a saved game of that level would go on in the empty scene
-  GAM_Set_LoadedFilename("");
+  ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return 1;
 }
@@ -142,13 +141,6 @@ const std::string& c_GM_Manager::GetProfileFolder() {
 }
 
 void c_GM_Manager::SetProfileFolder(const char* folder) { profile_folder = std::string(folder) + "\\"; }
-
-void GAM_Manager_InitProfileFolder() {
-  const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
-  if (!profile || profile->folder.empty()) return;
-  GM_manager.SetProfileFolder(profile->folder.c_str());
-  GM_manager.UpdateSettingAfterProfileChange();
-}
 
 void c_GM_Manager::UpdateSettingAfterProfileChange() {
   const std::string& folder = GetProfileFolder();
@@ -192,7 +184,7 @@ int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mi
   state = GM_SP_START;
   end_type = GM_END_NONE;
   friendly_fire = 0;
-  quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
   position = start;
   if (!single_mission && !start) campaign.DeleteProgress();
@@ -209,8 +201,8 @@ void c_GM_Manager::ToggleTestGame() {
   end_type = GM_END_NONE;
   friendly_fire = 0;
   quick_saves_left = MANY_QUICK_SAVES;
-  quick_saves_enabled = 1;
-  GNT_main.SetWeaponsPickup(0, 2);
+  GM_rules.quick_saves_enabled = 1;
+  GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
 }
 
@@ -234,25 +226,4 @@ int c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
   *second = weapon_choice[1];
   weapon_choice[0] = weapon_choice[1] = 0;
   return 1;
-}
-
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
-  constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
-  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
-                            31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
-  const u32 room = out ? *count : 0;
-  u32 needed = 0;
-  const auto add = [&](u32 weapon, const char16_t* text) {
-    if (needed < room) out[needed] = {weapon, text};
-    needed++;
-  };
-  add(255, WTXT_Get(TEXT_DEFAULT));
-  add(0, WTXT_Get(TEXT_NONE));
-  for (const u32 id : weapons) {
-    const c_tweap* const type = GM_weapons.GetTweap(id);
-    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
-  }
-  const bool fits = *count >= needed;
-  *count = needed;
-  return fits;
 }

@@ -5,14 +5,15 @@
 #include <string>
 
 #include "base/math.h"
-#include "game/frame/campaign.h"
+#include "game/core/game_flow.h"
+#include "game/frame/menu_slots.h"
+#include "game/menus/single/campaign.h"
 
 class c_GM_JoinProgress;
 class c_GM_MP_ServerSettings;
 class c_GM_CommonMenu;
 class c_GM_player;
 struct s_GM_MP_Map;
-struct s_GM_MP_MapMode;
 struct s_GNT_JoinRecord;
 struct s_SC_MissionEnd;
 
@@ -23,13 +24,6 @@ enum e_GM_ManagerMode : u32 {
   GM_MODE_SINGLE = 3,
 };
 enum e_GM_SaveMode : u32 { GM_SAVE_TEST_GAME = 0, GM_SAVE_CAMPAIGN = 1, GM_SAVE_SINGLE_MISSION = 2 };
-enum e_GM_EndType : u32 {
-  GM_END_NONE = 0,
-  GM_END_FAILED = 1,
-  GM_END_COMPLETED = 2,
-  GM_END_SHORT = 3,
-  GM_END_AT_ONCE = 4
-};
 
 // Sub-states of a single-player game.
 enum : u32 { GM_SP_START = 0, GM_SP_PLAYING = 1, GM_SP_AFTER = 2, GM_SP_CREDITS = 3, GM_SP_CREDITS_2 = 4 };
@@ -44,21 +38,7 @@ struct s_GM_ServerStart {
   ~s_GM_ServerStart();
 };
 
-struct s_GM_MissionEnd {
-  u32 type = GM_END_NONE;
-  u32 watched = 0;  // player id, 0 = nobody
-  c_Vector3 position, direction;
-  std::string movie;
-  std::u16string text;
-};
-
-struct s_GM_MissionSave {  // asked for by a mission script, written a second later
-  u32 number = 0;          // 0 = none pending; also the name of the file
-  u32 text = 0;            // description
-  u32 quiet = 0;
-};
-
-class c_GM_Manager {
+class c_GM_Manager : public c_GM_GameFlow {
  public:
   c_GM_Manager();
   ~c_GM_Manager();
@@ -69,16 +49,17 @@ class c_GM_Manager {
   // Single player.
   int StartCampaign(const char* definition, u32 position, int single_mission);
   void ToggleTestGame();  // from the editor's scene and back
-  int TakeWeaponChoice(u32* first, u32* second);
-  void SetShockTime(float seconds);  // never lowers it
-  void ApplyTextureOptions();
+  int TakeWeaponChoice(u32* first, u32* second) override;
+  void SetShockTime(float seconds) override;
+  void ApplyTextureOptions() override;
 
   // Mission ends.
-  void SetMissionEnd(const s_SC_MissionEnd* end);
-  void EndMission(const s_GM_MissionEnd& end);
-  void AddFriendlyFire(float value, c_GM_player* victim);
-  void OnLocalPlayerDied();
-  void RenderMissionEnd();
+  void SetMissionEnd(const s_SC_MissionEnd* end) override;
+  void RequestMissionSave(const s_GM_MissionSave& save) override;
+  void EndMission(const s_GM_MissionEnd& end) override;
+  void AddFriendlyFire(float value, c_GM_player* victim) override;
+  void OnLocalPlayerDied() override;
+  void RenderMissionEnd() override;
 
   // Saved games. Paths are game paths; the finders answer 0 and leave `out` alone when there is none.
   std::string GetQuickSavePath(u32 slot) const;
@@ -90,36 +71,37 @@ class c_GM_Manager {
   void Load(const u8* data, u32* position);
 
   // Profile.
-  const std::string& GetProfileFolder();  // ends with a backslash
-  void SetProfileFolder(const char* folder);
-  void UpdateSettingAfterProfileChange();
+  const std::string& GetProfileFolder() override;
+  void SetProfileFolder(const char* folder) override;
+  void UpdateSettingAfterProfileChange() override;
+
+  // Menus.
+  int IsMenuOpen() const override { return GM_menus.IsAnyOpen(); }
+  void OpenLimbo(u32 page) override;
+  void CloseLimbo() override { GM_menus.CloseLimbo(); }
+  void OnSidesLocked() override;
 
   // Multiplayer server.
   void StartMpServer(s_GM_ServerStart* start);
   int StartDedicatedFromMenu(c_GM_MP_ServerSettings* settings, c_GM_CommonMenu* menu, int dedicated);
-  void MpSrv_RequestMapChange(const char* map, const char* mode);  // null: the next of the rotation
+  void MpSrv_RequestMapChange(const char* map, const char* mode) override;
   void MpSrv_Tick();
   void MpSrv_NextMap(int keep_index);
-  int MpSrv_Restart(int round);  // 0: the mode's script refuses a new round
-  void MpSrv_InitModeSettings();
+  int MpSrv_Restart(int round) override;
+  void MpSrv_InitModeSettings() override;
 
   // Multiplayer client.
-  void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress);
+  void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) override;
   void MpCln_Tick();
-  void FinishJoinProgress(const char16_t* text);  // null: joined
+  void FinishJoinProgress(const char16_t* text) override;
   int PlayReplay(const char* file);
-  int CanSwitchSpectatorTarget() const;
-  void OnReleaseForNextMap();
-  void OnRestartNotice();
-  void OnRestart(int round);
-  void OnLoadFinished();
-  void OnLocalPlayerCreated();
-
-  // The running map and mode of server or client, looked up by name: the list of maps may be rebuilt meanwhile.
-  void SetMap(const s_GM_MP_Map* map, u32 mode);
-  s_GM_MP_Map* GetMap() const;
-  u32 GetModeIndex() const;
-  s_GM_MP_MapMode* GetMode() const;
+  int CanSwitchSpectatorTarget() const override;
+  void OnReleaseForNextMap() override;
+  void OnRestartNotice() override;
+  void OnRestart(int round) override;
+  int OnLoadMap() override;
+  void OnLoadFinished() override;
+  void OnLocalPlayerCreated() override;
 
   e_GM_ManagerMode mode = GM_MODE_IDLE;
   u32 state = 0;  // meaning by mode
@@ -127,8 +109,6 @@ class c_GM_Manager {
   std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
   int dedicated = 0;
   u32 rotation = 0;  // running entry
-  int map_is_changing = 0;
-  int rank_points = 0;  // srv.rpg
   int joined_by_command_line = 0;
 
   u32 end_type = GM_END_NONE;
@@ -139,18 +119,14 @@ class c_GM_Manager {
   float shock_time = 0;     // seconds of the full-screen effect left
 
   i32 quick_saves_left = -1;  // -1 any number
-  u32 quick_saves_enabled = 1;
   s_GM_MissionSave mission_save;
 
   c_GM_Campaign campaign;
   u32 save_mode = GM_SAVE_TEST_GAME;
-  u32 position = 0;    // index of the campaign's level
-  u32 difficulty = 0;  // 0..3
-  int god_mode = 0;
+  u32 position = 0;           // index of the campaign's level
   u32 weapon_choice[2] = {};  // of the next single mission
 
-  char level_path[256] = {};  // scene of the running level, lower case
-  int scripts_load = 0;       // player scripts are loading behind the loading screen
+  int scripts_load = 0;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
 
  private:
@@ -166,7 +142,8 @@ class c_GM_Manager {
   void EndSingle();  // main menu, no game
   void StartServer();
   int StartMapOfRotation();
-  int StartMap(const s_GM_MP_Map& map);
+  int StartMap();
+  int StartLevelOfMap();
   void ChangeMap();
   void ReadRankPoints();
   void CloseDedicatedServer();
@@ -174,7 +151,6 @@ class c_GM_Manager {
   void RestartSound() const;
 
   std::string profile_folder, applied_folder;
-  std::string map_name, mode_name;  // of the running map
   struct s_MapRequest {
     int wanted = 0;
     std::string map, mode;
@@ -183,10 +159,3 @@ class c_GM_Manager {
   c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;
-
-// Weapons of the single-player menu. count: room in `out`, then the number there are; 1 = the room was enough.
-struct s_GM_WeaponChoice {
-  u32 weapon = 0;  // 255 and 0 are the two fixed entries
-  const char16_t* text = nullptr;
-};
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count);

@@ -8,14 +8,17 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
-#include "game/exports.h"
-#include "game/frame/level_switch.h"
+#include "game/core/frame_time.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
+#include "game/core/settings/profiles.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/profiles.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
-#include "game/script/globals.h"
 
 namespace {
 
@@ -39,7 +42,7 @@ T GetData(c_GM_CommonMenu* menu) {
 void StartSingleMission(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResSingle>(menu);
   if (!data.campaign) return;
-  GM_manager.difficulty = data.difficulty;
+  GM_rules.difficulty = data.difficulty;
   memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
   GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, 1);
 }
@@ -47,7 +50,7 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
 void StartNewCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResNew>(menu);
   if (!data.campaign) return;
-  GM_manager.difficulty = data.difficulty;
+  GM_rules.difficulty = data.difficulty;
   GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, 0);
 }
 
@@ -71,7 +74,7 @@ bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
   const std::string saved_level(header.level, strnlen(header.level, sizeof header.level));
   if (has_header && COM_TXT_strings_same(level->file.c_str(), saved_level.c_str())) return false;
   const std::string definition = campaign.definition;
-  GM_manager.difficulty = difficulty;
+  GM_rules.difficulty = difficulty;
   return GM_manager.StartCampaign(definition.c_str(), index, 0);
 }
 

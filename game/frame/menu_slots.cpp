@@ -7,12 +7,11 @@
 #include "engine/input/input.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/exports.h"
+#include "game/core/frame_time.h"
+#include "game/core/running_game.h"
 #include "game/frame/cursor.h"
-#include "game/frame/frame.h"
 #include "game/frame/menu_results.h"
-#include "game/gui/bitmap.h"
-#include "game/menus/score_window.h"
+#include "game/menus/icon_chars.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 
@@ -39,6 +38,9 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
   Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra}));
+  if (GNT_game.IsRunning()) return;
+  COM_MusicMng_Stop(music, 0);
+  music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);  // until a level is opened
 }
 
 void c_GM_MenuSlots::OpenProfiles() {
@@ -55,7 +57,7 @@ void c_GM_MenuSlots::Close(e_GM_MenuSlot slot) {
 
 void c_GM_MenuSlots::Release() {
   for (u32 slot = 0; slot < GM_SLOTS; slot++) Close(static_cast<e_GM_MenuSlot>(slot));
-  icons.Release();
+  GMENU_icons.Release();
   paused = 0;
 }
 
@@ -119,27 +121,4 @@ void GAM_MENUS_DbgTest() {
     GM_menus.Close(GM_SLOT_JOIN);
   else
     GM_menus.OpenJoin(0);
-}
-
-// ---- pictures as letters ----
-
-u16 c_GM_IconChars::Add(const char* file) {
-  const u16 code = file && BF_FileExist(file) ? GUI_GLYPH_Register(file) : 0;
-  if (!code) return NO_ICON;
-  icons.push_back({file, code});
-  if (window) window->AddIconGlyph(file);
-  return code;
-}
-
-void c_GM_IconChars::Attach(c_GMENU_ScoreWindow* shows) {
-  window = shows;
-  if (!window) return;
-  for (const s_Icon& icon : icons) window->AddIconGlyph(icon.file.c_str());
-}
-
-u16 c_GM_IconChars::FindOrAdd(const char* file) {
-  if (!file) return 0;
-  for (const s_Icon& icon : icons)
-    if (icon.file == file) return icon.code;
-  return Add(file);
 }

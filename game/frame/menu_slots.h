@@ -2,31 +2,10 @@
 #pragma once
 
 #include <array>
-#include <string>
-#include <vector>
 
 #include "base/types.h"
 
 class c_GM_CommonMenu;
-class c_GMENU_ScoreWindow;
-
-// Pictures that menus show as letters of a font. Their codes hold for the whole toolkit.
-class c_GM_IconChars {
- public:
-  static constexpr u16 NO_ICON = 0x58;
-  u16 Add(const char* file);                // its letter, NO_ICON when refused
-  u16 FindOrAdd(const char* file);          // 0 for null
-  void Attach(c_GMENU_ScoreWindow* shows);  // it learns of all icons, also of later ones; null: none
-  void Release() { icons.clear(); }
-
- private:
-  struct s_Icon {
-    std::string file;
-    u16 code;
-  };
-  std::vector<s_Icon> icons;
-  c_GMENU_ScoreWindow* window = nullptr;
-};
 
 enum e_GM_MenuSlot : u32 { GM_SLOT_LIMBO, GM_SLOT_JOIN, GM_SLOT_MAIN, GM_SLOT_PROFILES, GM_SLOTS };
 constexpr u32 GM_LIMBO_PASSES_KEYS = 1;
@@ -56,7 +35,6 @@ class c_GM_MenuSlots {
   void Unpause() { paused = 0; }
   int IsPaused() const { return paused; }
 
-  c_GM_IconChars icons;
   int captures_key = 0;  // a control is being bound: waits for the key
 
  private:
@@ -65,6 +43,10 @@ class c_GM_MenuSlots {
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
+  u32 music = 0;  // of the main menu
   int paused = 0;
 };
 extern c_GM_MenuSlots GM_menus;
+
+void GAM_MainMenu_Init(int kind);
+void GAM_MENUS_Profiles();

@@ -7,35 +7,40 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
-#include "game/characters/camera/view_modes.h"
+#include "engine/script/script.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/script/globals.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
 #include "game/discovery/server_info.h"
-#include "game/exports.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/frame.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/level_archive.h"
+#include "game/level/physics/tesmor.h"
+#include "game/level/script_helpers.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/script_helpers.h"
-#include "game/scene/physics/doors.h"
-#include "game/scene/physics/level_archive.h"
-#include "game/script/globals.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -64,9 +69,9 @@ void EndResults() {
 }
 
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
-void ReleaseForRestart(c_GNT_Tesmor* objects) {
+void ReleaseForRestart() {
   GM_weapons.ReleaseLevel();
-  if (objects) objects->ResetAll();
+  GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
   GAM_inserted_objects.Clear();
@@ -78,40 +83,27 @@ void ReleaseForRestart(c_GNT_Tesmor* objects) {
 }
 
 // And how it begins again.
-void BuildAfterRestart(c_GNT_Tesmor* objects) {
+void BuildAfterRestart() {
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(0);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
-  if (objects) objects->UpdateVehiclePointersAfterMapRestart();
-  GNT_main.doors->ResetForRestart();
+  GNT_tesmor.UpdateVehiclePointersAfterMapRestart();
+  GNT_doors.ResetForRestart();
   GAM_StartPhysicsObjects();
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);  // the panes are whole again
 }
 
 }  // namespace
 
-// ---- which map runs ----
-
-void c_GM_Manager::SetMap(const s_GM_MP_Map* map, u32 mode_index) {
-  map_name = map ? map->name : "";
-  mode_name = map && mode_index < map->modes.size() ? map->modes[mode_index].name : "";
-}
-s_GM_MP_Map* c_GM_Manager::GetMap() const { return GM_MP_maps.FindByName(map_name.c_str()); }
-u32 c_GM_Manager::GetModeIndex() const {
-  s_GM_MP_Map* const map = GetMap();
-  return map ? map->GetModeIndex(mode_name.c_str()) : 0;
-}
-s_GM_MP_MapMode* c_GM_Manager::GetMode() const {
-  s_GM_MP_Map* const map = GetMap();
-  return map ? map->FindMode(mode_name.c_str()) : nullptr;
-}
-
 // ---- server ----
+
+static bool new_round_wanted = false;  // by a script
 
 void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   mode = GM_MODE_SERVER;
   state = MPSRV_START;
   map_request = {};
+  new_round_wanted = false;
   dedicated = start->dedicated;
   rotation = start->rotation;
   server_settings = std::move(start->settings);
@@ -122,13 +114,15 @@ void c_GM_Manager::MpSrv_Tick() {
     StartServer();
   else if (map_request.wanted)
     ChangeMap();
+  else if (std::exchange(new_round_wanted, false))
+    MpSrv_Restart(1);
 }
 
 void c_GM_Manager::StartServer() {
   LoadServerDefinitions();
   g_OPT_MpSettings.Get(0)->CopyFrom(server_settings->settings);
   ReadRankPoints();
-  const s_GNT_ServerStart start = {dedicated};
+  const s_GNT_ServerStart start = {dedicated, server_settings.get()};
   if (!GNT_main.InitMpServer(&start)) {
     COM_message("GNT_main.InitMpServer() failed");
     mode = GM_MODE_IDLE;
@@ -147,25 +141,32 @@ int c_GM_Manager::StartMapOfRotation() {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map) continue;
-    SetMap(map, mode_index);
-    return StartMap(*map);
+    GM_MP_running.Set(map, mode_index);
+    return StartMap();
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return 0;
 }
 
-int c_GM_Manager::StartMap(const s_GM_MP_Map& map) {
-  const std::string level = map.level;
-  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
-  if (map_is_changing) SendToRemoteClients(GNT_START_MAP);
+int c_GM_Manager::StartMap() {
+  if (GNT_main.server->map_is_changing) SendToRemoteClients(GNT_START_MAP);
   GNT_main.StartStatsGame();
-  if (!ED_SCN_Init(level.c_str(), 0, 0)) {
+  if (!StartLevelOfMap()) {
     GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
     return 0;
   }
+  GNT_main.server->listeners->FillAll();
+  return 1;
+}
+
+// On servers and clients alike.
+int c_GM_Manager::StartLevelOfMap() {
+  const s_GM_MP_Map& map = *GM_MP_running.GetMap();
+  const std::string level = map.level;
+  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+  if (!ED_SCN_Init(level.c_str(), 0, 0)) return 0;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
-  GNT_main.server->listeners->FillAll();
   return 1;
 }
 
@@ -197,9 +198,9 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
   GNT_main.stats->EndGame();
-  map_is_changing = 1;
+  GNT_main.server->map_is_changing = 1;
   GAM_ReleaseAfterLevel(1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP);
+  GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
   const size_t entries = server_settings->rotation.size();
   if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
@@ -209,21 +210,21 @@ void c_GM_Manager::MpSrv_NextMap(int keep_index) {
     if (!dedicated) GNT_main.client->CreateLocalPlayer();
     SendToRemoteClients(GNT_START_STATE);
   }
-  map_is_changing = 0;
+  GNT_main.server->map_is_changing = 0;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 11");
 }
 
 void c_GM_Manager::MpSrv_InitModeSettings() {
-  const s_GM_MP_MapMode* const map_mode = GetMode();
+  const s_GM_MP_MapMode* const map_mode = GM_MP_running.GetMode();
   if (!map_mode) return;
   s_OPT_Table* const settings = g_OPT_MpSettings.Get(1);
   c_GM_MP_ModeScript& script = GM_MP_main.mode_script;
   script.Open(map_mode->script.c_str());
   settings->Release();
   script._Call_FillModeSettings(settings);
-  if (GNT_main.server && server_settings && rotation < server_settings->rotation.size())
+  if (GNT_game.IsServer() && server_settings && rotation < server_settings->rotation.size())
     settings->CopyFrom(*server_settings->GetRotationSettings(rotation));
   settings->RegisterCommands();
   script._Call_Init();
@@ -233,6 +234,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
   c_GNT_srvmain* const server = GNT_main.server.get();
   if (!server) return 0;
+  if (round && SCR_Current()) return new_round_wanted = true;  // once the scripts of this one don't run any more
   EndResults();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;
@@ -246,8 +248,8 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   GAM_Mark("c_GM_Manager::MpSrv_Restart 7");
-  ReleaseForRestart(server->tesmor.get());
-  BuildAfterRestart(server->tesmor.get());
+  ReleaseForRestart();
+  BuildAfterRestart();
   GAM_Mark("c_GM_Manager::MpSrv_Restart 18");
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
@@ -259,7 +261,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   return 1;
 }
 
-void c_GM_Manager::ReadRankPoints() { rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
+void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
 
 // ---- client ----
 
@@ -287,7 +289,7 @@ void GAM_CmdLineJoin(u32 ip, u32 port, const char* password) {
 
 void c_GM_Manager::MpCln_Tick() {
   constexpr u32 TEXT_FAILED = 3230;
-  if (state == GM_CLN_CONNECTING && GNT_main.client && GNT_main.client->client_id) state = GM_CLN_JOINED;
+  if (state == GM_CLN_CONNECTING && GNT_game.client_id) state = GM_CLN_JOINED;
   if (state != GM_CLN_START) return;
   LoadServerDefinitions();
   if (GNT_main.StartClient(join.get())) {
@@ -310,7 +312,7 @@ int c_GM_Manager::PlayReplay(const char* file) {
   GAM_SCRGLOB_Clear();
   GAM_LeaveGame();
   Stop();
-  GNT_main.SetWeaponsPickup(0, 2);
+  GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();
   GM_menus.CloseLimbo();
   LoadServerDefinitions();
@@ -326,11 +328,11 @@ int c_GM_Manager::PlayReplay(const char* file) {
 }
 
 int c_GM_Manager::CanSwitchSpectatorTarget() const {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool dead =
       player && player->info.side < 2 && player->character && player->character->GetPhase() == e_GM_pl_phase::dead;
   return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_hold < 0 &&
-         GNT_main.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
+         GNT_game.IsMultiplayer() && !GNT_main.client->results.on && dead && !GM_hud.IsCommandMenuOpen() &&
          !GM_MP_chat_line.IsOpen();
 }
 
@@ -343,7 +345,7 @@ void c_GM_Manager::OnReleaseForNextMap() {
 
 void c_GM_Manager::OnRestartNotice() {
   GNT_main.restart_pending = 1;
-  ReleaseForRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
+  ReleaseForRestart();
   GM_hud.LevelReset();
 }
 
@@ -352,12 +354,19 @@ void c_GM_Manager::OnRestart(int round) {
   GM_hud.LevelReset();
   if (round)
     GM_MP_main.mode_script._Call_RestartRound();
-  else if (GNT_main.client)
+  else if (GNT_game.IsRunning())
     GNT_main.client->ResetPlayerScores(SCORES);
-  BuildAfterRestart(GNT_main.client ? GNT_main.client->tesmor.get() : nullptr);
+  BuildAfterRestart();
   if (!round) GM_MP_main.mode_script._Call_RestartMap();
   if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
   GNT_main.restart_pending = 0;
+}
+
+int c_GM_Manager::OnLoadMap() {
+  GM_menus.CloseMain();
+  if (!StartLevelOfMap()) return 0;
+  GM_hud.ReleasePlayerListPanel();
+  return 1;
 }
 
 void c_GM_Manager::OnLoadFinished() {
@@ -366,11 +375,15 @@ void c_GM_Manager::OnLoadFinished() {
   ReadRankPoints();
   state = GM_CLN_PLAYING;
   GNT_main.client->CreateLocalPlayer();
-  for (c_GNT_Door& door : GNT_main.doors->doors) door.wake_countdown = DOOR_DELAY;
+  for (c_GNT_Door& door : GNT_doors.doors) door.wake_countdown = DOOR_DELAY;
 }
+
+void c_GM_Manager::OpenLimbo(u32 page) {
+  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(page, 0);
+}
+void c_GM_Manager::OnSidesLocked() { GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO)); }
 
 void c_GM_Manager::OnLocalPlayerCreated() {
   constexpr u32 NOTHING_CHOSEN = 5;
-  if ((mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) && !GM_menus.IsLimboOpen())
-    GM_menus.OpenLimbo(NOTHING_CHOSEN, 0);
+  if (mode == GM_MODE_SERVER || mode == GM_MODE_CLIENT) OpenLimbo(NOTHING_CHOSEN);
 }

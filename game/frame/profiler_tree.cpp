@@ -1,6 +1,6 @@
 // The sections that the profiler shows: every PROF3_Begin of the module uses one of these numbers.
 #include "engine/core/profiler.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 
 namespace {
 

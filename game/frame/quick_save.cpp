@@ -4,15 +4,17 @@
 #include "engine/input/input.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
-
-s_GM_SaveTimer GM_save_timer;
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -32,11 +34,11 @@ template <class... A>
 void Show(u32 text, float seconds, const A&... args) {
   char16_t line[512];
   WTXT_Format(line, std::size(line), text, args...);
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, line, seconds, 0xFFFFFFFF);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, line, seconds, 0xFFFFFFFF);
 }
 
 bool IsPlayerAlive() {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   return player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
 }
 // Somebody dead, or the end of the mission, would overwrite the oldest good save with one that is lost already.
@@ -98,7 +100,7 @@ void ArmMissionSave() {
 
 bool IsKeyFor(e_GAM_CTL control) {
   return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && GAM_state == GAM_STATE_GAME &&
-         GNT_main.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
+         GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
 }
 
 void ArmQuickSave() {
@@ -121,7 +123,7 @@ void QuickLoad() {
 
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) {
-    if (!GNT_main.client) {
+    if (!GNT_game.IsRunning()) {
       GM_manager.mission_save = {};
       GM_save_timer = {};
       return;
@@ -130,6 +132,6 @@ void GAM_QuickSaveKeys(float dt) {
   }
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && GM_manager.quick_saves_enabled && CanSave()) ArmQuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE) && GM_rules.quick_saves_enabled && CanSave()) ArmQuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

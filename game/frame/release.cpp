@@ -11,38 +11,44 @@
 #include "engine/physics/materials.h"
 #include "engine/physics/water.h"
 #include "engine/render/effects.h"
+#include "engine/render/lightmaps.h"
 #include "engine/render/particles.h"
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
+#include "engine/scene/waypoints.h"
 #include "engine/skeleton/animation_file.h"
 #include "engine/sound/players.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/barrier_types.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/retire.h"
+#include "game/core/settings/settings.h"
+#include "game/core/system/start.h"
+#include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/host_views.h"
 #include "game/frame/developer/testers.h"
-#include "game/frame/host_views.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/options.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/ground_effects.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
+#include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/level/vegetation.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/sound/sector_sounds.h"
+#include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -127,8 +133,11 @@ void ReleaseSceneEngine() {
 void ReleaseScene() {
   UTXT_Release();
   Note("Release scene");
+  COM_SHM_Release();
+  COM_WpsClear();
+  ED_MP_FreeGameTypes();
   ED_ent_list.Release();
-  GAM_SAV_SetCurrentLevel("");
+  GAM_Set_LoadedFilename("");
   Note("Release scene end");
   XBES_Release();
   COM_DebugerRelease();
@@ -158,6 +167,7 @@ int GAM_Release() {
   if (!PTC_Release(1)) return 0;
   ReleaseScene();
   GMENU_MasterMenu_Release();
+  GM_FreeRetired();
   SaveSettings();
   Note("W_Exit()");
   W_Exit();

@@ -8,20 +8,23 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/editor/frame_calls.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/frame/breadcrumb.h"
+#include "game/editor_tools/mp_helpers.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/frame.h"
-#include "game/frame/module.h"
+#include "game/level/ground_effects.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
+#include "game/level/rain.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/rain.h"
-#include "game/scene/level/vegetation.h"
-#include "game/scene/physics/glass.h"
+#include "game/players/who_plays.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -59,7 +62,7 @@ void ArrangeScene() {
   GAM_Measured(SECTION_GROUND_EFFECTS, GAM_GEFF_Render);
   GAM_Measured(SECTION_ITEMS, [] { GM_items.DoTick(); });
   GAM_Mark(18);
-  if (c_GM_player* const own = GNT_main.local_character) {
+  if (c_GM_player* const own = GNT_players->local_character) {
     own->teamCmd.RenderGesture();
     own->radioCall.RenderMark();
   }
@@ -121,7 +124,7 @@ void DrawDownload() {
 void HudPass() {
   constexpr float SUBTITLES = 0.7f;  // of the screen's height
   if (!IsGame()) return;
-  c_GM_player* const player = GNT_main.local_character;
+  c_GM_player* const player = GNT_players->local_character;
   GAM_Mark(210);
   GAM_Measured(SECTION_HUD, [&] {
     GM_hud.Render(GAM_script_camera_used ? nullptr : player);

@@ -7,13 +7,16 @@
 #include "engine/files/save_blocks.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/save_game.h"
 
 namespace {
 
 constexpr u32 QUICK_SAVES = 3;
+constexpr u32 LEVEL_NAME = 256;  // bytes
 
 bool ReadHeader(const std::string& path, s_GAM_SAV_Header* out) {
   return GAM_SAV_ReadHeader(path.c_str(), out) && out->version == SAV_VERSION;
@@ -87,7 +90,7 @@ int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
   for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
     s_GAM_SAV_Header header;
     const std::string path = GetQuickSavePath(slot);
-    if (ReadHeader(path, &header) && IsOfLevel(header, level_path)) newest.Take(path, header);
+    if (ReadHeader(path, &header) && IsOfLevel(header, GAM_GetLevelPath().c_str())) newest.Take(path, header);
   }
   return newest.Give(out);
 }
@@ -99,26 +102,29 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GAM_SAV_Header header;
-    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, level_path))) newest.Take(path, header);
+    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, GAM_GetLevelPath().c_str())))
+      newest.Take(path, header);
   }
   return newest.Give(out);
 }
 
 void c_GM_Manager::Save() const {
-  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(quick_saves_enabled);
-  Write(difficulty), Write(save_mode);
+  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(GM_rules.quick_saves_enabled);
+  Write(GM_rules.difficulty), Write(save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     Write(position);
     GAM_SAV_ExtendStr(campaign.definition.c_str());
   }
   Write(friendly_fire);
-  Write(level_path);
+  char level[LEVEL_NAME] = {};
+  FMT_8(level, sizeof level, "%s", GAM_GetLevelPath());
+  Write(level);
 }
 
 void c_GM_Manager::Load(const u8* data, u32* at) {
   u32 saved_mode = 0;
   Read(&saved_mode, data, at), Read(&state, data, at), Read(&end_type, data, at), Read(&quick_saves_left, data, at);
-  Read(&quick_saves_enabled, data, at), Read(&difficulty, data, at), Read(&save_mode, data, at);
+  Read(&GM_rules.quick_saves_enabled, data, at), Read(&GM_rules.difficulty, data, at), Read(&save_mode, data, at);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     char definition[256];
     Read(&position, data, at);
@@ -126,13 +132,12 @@ void c_GM_Manager::Load(const u8* data, u32* at) {
     if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   Read(&friendly_fire, data, at);
-  Read(&level_path, data, at);
-  level_path[sizeof level_path - 1] = 0;
+  GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
-  difficulty = std::min(difficulty, 3u);
+  GM_rules.difficulty = std::min(GM_rules.difficulty, 3u);
   if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
   if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
   if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;
@@ -144,7 +149,7 @@ void c_GM_Manager::RenderMissionEnd() {
   constexpr u32 TEXT_LOAD = 3173, TEXT_RESTART = 3174;
   constexpr u32 WHITE = 0xFFFFFFFF, FONT = 1;
   constexpr float KEYS_SHOWN = 3, TEXT_SHOWN = 1, BACKGROUND_FADES = 10;
-  if (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED) return;
+  if (mode != GM_MODE_SINGLE || (end_type != GM_END_COMPLETED && end_type != GM_END_FAILED)) return;
   if (end_time > 1) GM_hud.opacity = std::max(2 - end_time, 0.0f);
   if (end_type == GM_END_COMPLETED) {
     if (end.movie.empty()) GM_hud.DrawMissionEndBanner(0);

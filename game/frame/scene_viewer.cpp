@@ -8,10 +8,12 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/editor/host_views.h"
 #include "game/frame/cursor.h"
-#include "game/frame/level_folder.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/scenes.h"
 
 namespace {
 

@@ -12,30 +12,37 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/level_ai.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/developer/particle_editor.h"
+#include "game/editor/host_views.h"
+#include "game/editor_tools/particle_editor.h"
+#include "game/editor_tools/tool_windows.h"
+#include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
-#include "game/frame/host_views.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
+#include "game/level/ground_effects.h"
+#include "game/level/level.h"
+#include "game/level/light_switch.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/tesmor.h"
+#include "game/level/rain.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/chat_line.h"
-#include "game/net/rules/classes.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/light_switch.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/rain.h"
-#include "game/scene/level/vegetation.h"
-#include "game/scene/sector_sounds.h"
+#include "game/players/classes.h"
+#include "game/players/who_plays.h"
+#include "game/scene/sound/sector_sounds.h"
+#include "game/scene/vegetation/vegetation.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -100,8 +107,8 @@ void SwitchMouse() {
 // ---- game logic ----
 
 void ReadChatKeys() {
-  if (!GNT_main.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool has_side = GM_MP_classes.HasTwoTeams() && player && player->info.side < 2;
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_CHAT]))
     GM_MP_chat_line.Open(0);
@@ -178,6 +185,20 @@ void TickSounds(float dt) {
 }
 
 }  // namespace
+
+int GAM_PhysicsTickCallback(u32 event, void* data) {
+  if (event != TESMOR_ROUND_BEGINS) return 0;
+  const float dt = *static_cast<const float*>(data);
+  GAM_Measured(4219, [dt] {
+    GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
+    GAM_VAR_Run(dt);
+    if (GNT_game.IsServer())
+      GNT_tesmor.ServerPhysicsStep();
+    else
+      GNT_tesmor.ClientPhysicsStep();
+  });
+  return 0;
+}
 
 void GAM_Simulation_DoTick() {
   const float dt = GAM_time.dt;

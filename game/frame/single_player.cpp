@@ -10,19 +10,21 @@
 #include "engine/sound/players.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/level_folder.h"
-#include "game/frame/level_switch.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/view_modes.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
-#include "game/script/sc_records.h"
+#include "game/frame/saved_game.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
+#include "game/players/player.h"
 
 namespace {
 
@@ -60,13 +62,13 @@ void c_GM_Manager::DoTick_SP(float dt) {
 }
 
 void c_GM_Manager::StartLevel() {
-  constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by difficulty
-  quick_saves_left = quick_saves[std::min(difficulty, 3u)];
+  constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
+  quick_saves_left = quick_saves[std::min(GM_rules.difficulty, 3u)];
   friendly_fire = 0;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
-  if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, difficulty);
+  if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
   if (ED_SCN_Init(std::string(level.file).c_str(), 1, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
@@ -159,7 +161,7 @@ void c_GM_Manager::AfterLevel() {
     end_type = GM_END_NONE;
     return;
   }
-  campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, difficulty);
+  campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, GM_rules.difficulty);
   GM_menus.CloseMain();
   state = GM_SP_CREDITS;
   GM_movie.Play("fmv\\jt2_credits_kestrion.bik");
@@ -182,6 +184,11 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
   next.movie.assign(record->movie, strnlen(record->movie, sizeof record->movie));
   if (record->text) next.text = record->text;
   EndMission(next);
+}
+
+void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
+  constexpr u32 HARDEST = 3;
+  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < HARDEST) mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {

@@ -7,16 +7,15 @@
 #include "engine/scene/node.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/characters/camera/third_person.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/editor_tools/camera_paths.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/physics/doors.h"
-#include "game/scene/sector_sounds.h"
+#include "game/core/view_modes.h"
+#include "game/level/physics/doors.h"
+#include "game/players/who_plays.h"
+#include "game/scene/camera_paths/camera_paths.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/weapons/vehicles/vehicle.h"
-
-float GAM_global_sound_volume = 1;
 
 namespace {
 
@@ -54,7 +53,7 @@ int PathPos(const s_SndCtrl& c, c_Vector3* out) {
 }
 
 int CharacterPos(c_GM_player* player, c_Vector3* out) {
-  const bool own_eyes = player == GNT_main.local_character && GAM_options.first_person;
+  const bool own_eyes = player == GNT_players->local_character && GAM_options.first_person;
   if (own_eyes) return *out = REN_Get_REN_camera()->pos, 1;
   if (!player->GetWorldHeadPos(out)) *out = player->pos;
   return 1;
@@ -90,7 +89,7 @@ int GetVehicleLoop(const s_SndCtrl& c, s_Loop* out) {
   return GM_vehicles.SoundQuery(Source<s_NOD>(c), static_cast<u32>(c.param), &out->pos, &out->volume, &out->pitch);
 }
 int GetDoorLoop(const s_SndCtrl& c, s_Loop* out) {
-  const auto& doors = GNT_main.doors->doors;
+  const auto& doors = GNT_doors.doors;
   return c.src < doors.size() && doors[c.src].GetLoopSoundParams(&out->volume, &out->pitch, &out->pos);
 }
 template <int (*GET)(const s_SndCtrl&, s_Loop*), auto MEMBER, class T>
@@ -105,7 +104,7 @@ int FromLoop(const s_SndCtrl& c, T* out) {
 
 int Full(const s_SndCtrl&, float* out) { return *out = 1, 1; }
 int ControlVolume(const s_SndCtrl& c, float* out) { return *out = c.volume, c.volume > 0; }
-int GlobalVolume(const s_SndCtrl&, float* out) { return *out = GAM_global_sound_volume, *out > 0; }
+int WaterVolume(const s_SndCtrl&, float* out) { return *out = GAM_GetUnderwaterFade(), *out > 0; }
 int LoopWeight(const s_SndCtrl& c, float* out) {
   *out = GAM_sector_sounds.GetLoopWeight(static_cast<u32>(c.src));
   return *out > 0;
@@ -153,7 +152,7 @@ constexpr s_Kind kinds[] = {
     {SND_CTRL_VOLUME, nullptr, ControlVolume},
     {SND_CTRL_OBJECT, CopiedPos, ControlVolume},
     {SND_CTRL_EAR_WHISTLE, nullptr, ControlVolume},
-    {SND_CTRL_GLOBAL_VOLUME, nullptr, GlobalVolume},
+    {SND_CTRL_GLOBAL_VOLUME, nullptr, WaterVolume},
     {SND_CTRL_SILENT},
     {SND_CTRL_POS_VOLUME, CopiedPos, ControlVolume},
     {SND_CTRL_CHARACTER_REF, HeldCharacterPos},

@@ -4,4 +4,3 @@
 #include "engine/sound/sounds.h"
 
 int GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);
-extern float GAM_global_sound_volume;  // of the sounds that follow one common volume

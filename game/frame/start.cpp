@@ -16,31 +16,41 @@
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
+#include "engine/scene/node.h"
 #include "engine/skeleton/animation_file.h"
 #include "engine/sound/players.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/barrier_types.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/host_settings.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/settings.h"
+#include "game/core/system/start.h"
+#include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
-#include "game/frame/animation_events.h"
+#include "game/editor/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
+#include "game/frame/node_hook.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/options.h"
-#include "game/frame/settings/settings.h"
 #include "game/frame/sound_sources.h"
+#include "game/level/ground_effects.h"
+#include "game/menus/options/applied.h"
+#include "game/menus/score_panel.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/node_kinds.h"
-#include "game/scene/sector_sounds.h"
+#include "game/scene/scenes.h"
+#include "game/scene/sound/sector_sounds.h"
+#include "game/script/api.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
@@ -53,6 +63,7 @@ void RegisterCallbacks() {
 }
 
 void SetStandardCamera() {
+  GAM_ResetCamera();
   const I3D_CameraProp standard;
   if (I3D_driver) I3D_driver->SetCamera(&standard);
 }
@@ -78,15 +89,21 @@ void StartSceneEngine() {
   WAT_Init();
 }
 
-void StartEditor() {
+// Outside the game the program is an editor with an empty scene, over which the menus lie. A dedicated server has
+// neither.
+void StartScene(bool dedicated) {
   COM_FLR_TypesInit();
-  ED_Init();
-  GAM_state = GAM_STATE_EDITOR;
+  if (dedicated)
+    ED_SCN_Begin();
+  else
+    ED_Init();
+  GAM_state = dedicated ? GAM_STATE_GAME : GAM_STATE_EDITOR;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
 }
 
 void StartScreen() {
   GM_hud.Init();
+  GMENU_ScorePanel_Init();
   GM_MP_main.CreatePlayerProps();
   COM_SDWO_Init();
   if (GAM_FindTextureCursor()) GAM_SetCursor();
@@ -141,6 +158,7 @@ int GAM_Init(const s_GAM_Init* init) {
   SetStandardCamera();
   if (W_Init(nullptr)) return 0;
   RegisterCallbacks();
+  GAM_SCR_DeclareApi();
   OSI_Init();
   if (!StartClock()) return 0;
   GAM_GS_SetUp();
@@ -149,7 +167,7 @@ int GAM_Init(const s_GAM_Init* init) {
   GM_weapons.Init();
   COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
   if (!PTC_Init()) return 0;
-  StartEditor();
+  StartScene(init->dedicated);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
   GAM_OPT_ApplyStoredControls();
   GAM_ResetSceneVisibility();
@@ -161,7 +179,7 @@ int GAM_Init(const s_GAM_Init* init) {
   StartNetwork();
   LoadLevelSounds();
   LoadSettings();
-  GM_manager.god_mode = BF_FileExist("qvx5182");
+  GM_rules.god_mode = BF_FileExist("qvx5182");
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
   return 1;

@@ -4,7 +4,7 @@
 
 #include "engine/core/texts.h"
 #include "game/gui/text.h"
-#include "game/menus/texts.h"
+#include "game/gui/texts.h"
 
 GMenuGui::c_Header::c_Header(const s_GUI_CreateInfo& info) : c_GUI_BasicObject(info) { style.ScaleFont(160); }
 

@@ -4,8 +4,8 @@
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"
 #include "game/gui/text.h"
+#include "game/gui/texts.h"
 #include "game/menus/master_menu.h"
-#include "game/menus/texts.h"
 
 namespace {
 
@@ -13,8 +13,20 @@ class c_RendererDisplay : public c_GMENU_Display {
  public:
   ~c_RendererDisplay() override { ReleaseTexture(); }
   s_WND* GetWindow() override { return window; }
+  // Pixels, which can be finer than what the game counts in.
   s_GUI_Rect GetArea() override {
-    return {0, 0, static_cast<i32>(I3D_driver->ScreenWidth()), static_cast<i32>(I3D_driver->ScreenHeight())};
+    const s_GUI_Rect units = GetScreen();
+    const i32 width = static_cast<i32>(I3D_driver->RenderWidth());
+    return {0, 0, width, (width * units.h + units.w / 2) / units.w};
+  }
+  // In the middle, with its proportions, when the window has changed since.
+  s_GUI_Rect GetPlace(i32 w, i32 h) override {
+    constexpr i32 ROUNDING = 2;
+    const s_GUI_Rect all = GetScreen();
+    if (!w || !h) return all;
+    const i32 across = (all.h * w + h / 2) / h, down = (all.w * h + w / 2) / w;
+    if (std::abs(across - all.w) <= ROUNDING) return all;
+    return all.Centred(std::min(across, all.w), std::min(down, all.h));
   }
 
   // Each frame clears the screen, so the picture is shown again whether it changed or not.
@@ -26,8 +38,15 @@ class c_RendererDisplay : public c_GMENU_Display {
     }
     if (!texture) return 0;
     if (!dirty.IsEmpty()) CopyRows(canvas, dirty.y, dirty.Bottom());
-    DrawQuad(static_cast<float>(canvas.GetWidth()) / static_cast<float>(w),
+    I3D_driver->BeginScene();
+    I3D_driver->Switch(canvas.GetWidth() != static_cast<u32>(GetArea().w));  // smooth only when it is not exact
+    const s_GUI_Rect all = GetScreen(),
+                     place = GetPlace(static_cast<i32>(canvas.GetWidth()), static_cast<i32>(canvas.GetHeight()));
+    if (place.w < all.w || place.h < all.h) DrawQuad(all, 0xFF000000, 0, 0, 0);
+    DrawQuad(place, 0xFFFFFFFF, texture, static_cast<float>(canvas.GetWidth()) / static_cast<float>(w),
              static_cast<float>(canvas.GetHeight()) / static_cast<float>(h));
+    I3D_driver->Switch(1);
+    I3D_driver->EndScene();
     return 1;
   }
 
@@ -47,16 +66,18 @@ class c_RendererDisplay : public c_GMENU_Display {
     I3D_driver->UnlockTexture(texture);
   }
 
-  void DrawQuad(float u, float v) {
-    constexpr u32 WHITE = 0xFFFFFFFF;
-    const float w = static_cast<float>(GetArea().w), h = static_cast<float>(GetArea().h);
-    const s_I3D_VtxS corners[] = {
-        {0, 0, 0, 1, WHITE, 0, 0}, {w, 0, 0, 1, WHITE, u, 0}, {0, h, 0, 1, WHITE, 0, v}, {w, h, 0, 1, WHITE, u, v}};
-    I3D_driver->BeginScene();
-    I3D_driver->Switch(0);
-    I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN, 1, 1);
-    I3D_driver->Switch(1);
-    I3D_driver->EndScene();
+  static void DrawQuad(const s_GUI_Rect& area, u32 colour, I3D_TEX picture, float u, float v) {
+    const float x = static_cast<float>(area.x), y = static_cast<float>(area.y),
+                right = static_cast<float>(area.Right()), bottom = static_cast<float>(area.Bottom());
+    const s_I3D_VtxS corners[] = {{x, y, 0, 1, colour, 0, 0},
+                                  {right, y, 0, 1, colour, u, 0},
+                                  {x, bottom, 0, 1, colour, 0, v},
+                                  {right, bottom, 0, 1, colour, u, v}};
+    I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, picture, I3D_MODE_PLAIN, 1, 1);
+  }
+
+  static s_GUI_Rect GetScreen() {
+    return {0, 0, static_cast<i32>(I3D_driver->ScreenWidth()), static_cast<i32>(I3D_driver->ScreenHeight())};
   }
 
   s_WND* const window = I3D_driver->MainWindow();

@@ -1,6 +1,5 @@
 // The first screen, and its short forms over a running game.
-#include "game/exports.h"
-#include "game/frame/settings/profiles.h"
+#include "game/core/settings/profiles.h"
 #include "game/menus/multiplayer/host_page.h"
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/options/options_page.h"
@@ -137,7 +136,7 @@ class c_GMENU_Main : public c_GMENU_Screen {
   explicit c_GMENU_Main(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
   int Load(const s_GMENU_MainStart& start) {
     if (start.kind > GMENU_MAIN_NETGAME) return 0;
-    Push<c_MainPage>(start.kind)->ShowMessage(start);
+    Begin<c_MainPage>(start.kind)->ShowMessage(start);
     return 1;
   }
 };

@@ -5,8 +5,8 @@
 #include "engine/console/console.h"
 #include "engine/desktop/loop.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/settings/profile_store.h"
 #include "game/gui/text.h"
-#include "game/menus/file_system.h"
 #include "game/menus/screens.h"
 
 namespace {
@@ -77,8 +77,10 @@ void c_GMENU_MasterMenu::Queue(const s_Input& message) {
 bool c_GMENU_MasterMenu::Click(const char* name) {
   const c_GUI_BasicObject* const object = Find(name);
   if (!object) return false;
-  const s_GUI_Rect middle = object->GetCanvasRect().Centred(0, 0);
-  for (const u32 msg : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP}) Queue({msg, 0, middle.x + middle.y * 65536, 0});
+  const s_GUI_Rect middle = object->GetCanvasRect().Centred(0, 0), laid_out = active->GetArea();
+  const s_GUI_Rect shown = display->GetPlace(laid_out.w, laid_out.h);
+  const i32 x = shown.x + middle.x * shown.w / laid_out.w, y = shown.y + middle.y * shown.h / laid_out.h;
+  for (const u32 msg : {WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP}) Queue({msg, 0, x + y * 65536, 0});
   return true;
 }
 
@@ -96,10 +98,9 @@ bool c_GMENU_MasterMenu::DispatchNext() {
 
 void c_GMENU_MasterMenu::Dispatch(const s_Input& m) {
   constexpr i32 WHEEL_STEP = 120;
-  // The display may have changed its size since the screen was laid out.
-  const s_GUI_Rect now = GetArea(), laid_out = active->GetArea();
-  const i32 x = static_cast<i16>(LoWord(static_cast<uptr>(m.l))) * laid_out.w / std::max(now.w, 1);
-  const i32 y = static_cast<i16>(HiWord(static_cast<uptr>(m.l))) * laid_out.h / std::max(now.h, 1);
+  const s_GUI_Rect laid_out = active->GetArea(), shown = display->GetPlace(laid_out.w, laid_out.h);
+  const i32 x = (static_cast<i16>(LoWord(static_cast<uptr>(m.l))) - shown.x) * laid_out.w / std::max(shown.w, 1);
+  const i32 y = (static_cast<i16>(HiWord(static_cast<uptr>(m.l))) - shown.y) * laid_out.h / std::max(shown.h, 1);
   switch (m.msg) {
     case WM_KEYDOWN:
       space_was_used = active->PressKey({static_cast<u32>(m.w), m.mods}) && m.w == GUI_KEY_SPACE;

@@ -12,6 +12,8 @@ class c_GMENU_Display {
   virtual ~c_GMENU_Display() = default;
   virtual s_WND* GetWindow() = 0;  // whose messages are the input; may be null
   virtual s_GUI_Rect GetArea() = 0;
+  // Where the window shows a screen that was laid out so large; its mouse messages count there.
+  virtual s_GUI_Rect GetPlace(i32, i32) { return GetArea(); }
   virtual int Present(const c_GUIB_Bitmap& canvas, const s_GUI_Rect& dirty) = 0;
 };
 std::unique_ptr<c_GMENU_Display> GMENU_MakeRendererDisplay();

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 #include "game/menus/master_menu.h"
 
 constexpr s_GUI_Rect HEADER{GMENU_CONTENT.x, 14, GMENU_CONTENT.w, 38};
@@ -92,8 +92,14 @@ void c_GMENU_Page::Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<
 
 // ---- screens ----
 
-c_GMENU_Screen::c_GMENU_Screen(c_GMENU_MasterMenu* master, const char* ini, int leaving)
-    : window(master), result_of_leaving(leaving) {
+c_GMENU_Screen::c_GMENU_Screen(c_GMENU_MasterMenu* master, const char* looks, int leaving)
+    : ini(looks), window(master), result_of_leaving(leaving) {
+  LayOut();
+}
+
+void c_GMENU_Screen::LayOut() {
+  c_GMENU_MasterMenu* const master = GMENU_GetMasterMenu();
+  window = c_GMENU_Window(master);
   window.LoadColorConfig(ini);
   root = std::make_unique<c_GUI_Root>(window.GetArea().w, window.GetArea().h, window.GetStyle());
   new GMenuGui::c_MenuBackground({.parent = root.get(), .rect = window.GetArea()}, ini);
@@ -123,6 +129,17 @@ void c_GMENU_Screen::Pop() {
   below.page->OnUncovered();
 }
 
+void c_GMENU_Screen::FitDisplay() {
+  const s_GUI_Rect now = GMENU_GetMasterMenu()->GetArea(), then = window.GetArea();
+  if (!begin || pages.size() != 1 || root->HasModal() || (now.w == then.w && now.h == then.h)) return;
+  const c_GUI_BasicObject* const focus = root->GetFocus();
+  const std::string focused = focus ? focus->GetName() : "";
+  pages.clear();
+  LayOut();
+  begin();
+  if (c_GUI_BasicObject* const same = root->Find(focused.c_str())) same->SetFocus();
+}
+
 // Pages write to the store at the latest when they go.
 void c_GMENU_Screen::Settle() {
   if (root->Settle()) GMENU_GetFileSystem()->Flush();
@@ -140,6 +157,7 @@ int c_GMENU_Screen::Tick(float dt) {
 void c_GMENU_Screen::Poll() {
   c_GMENU_MasterMenu* const master = GMENU_GetMasterMenu();
   if (!master || !shown) return;
+  FitDisplay();
   master->Attach(root.get());
   GMENU_RunPollHook();
   if (deaf_polls) deaf_polls--, master->DropInput();

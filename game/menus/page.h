@@ -6,8 +6,8 @@
 #include "game/gui/lists.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"
+#include "game/gui/texts.h"
 #include "game/menus/screens.h"
-#include "game/menus/texts.h"
 #include "game/menus/window.h"
 
 struct s_GMENU_Text {  // by number or as it is
@@ -110,6 +110,12 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
     pages.push_back({page, nullptr});
     return page;
   }
+  // The first page; as long as it is the only one, a display of another size gets it anew.
+  template <class T, class... A>
+  T* Begin(const A&... args) {
+    begin = [this, args...] { Push<T>(args...); };
+    return Push<T>(args...);
+  }
   void Pop();
 
   void Finish(int code) { result = code, record.clear(); }
@@ -131,9 +137,13 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   };
   void Cover();
   void Settle();
+  void LayOut();
+  void FitDisplay();
 
+  const char* ini;
   c_GMENU_Window window;
   std::unique_ptr<c_GUI_Root> root;
+  std::function<void()> begin;
   std::vector<s_Stacked> pages;
   int shown = 1, result = GMENU_RUNNING, result_of_leaving;
   std::string record;  // of the result

@@ -1,10 +1,9 @@
 #include "game/menus/profiles_page.h"
 
 #include "engine/desktop/system.h"
+#include "game/core/settings/profile_store.h"
+#include "game/core/settings/profiles.h"
 #include "game/discovery/online/profile.h"
-#include "game/exports.h"
-#include "game/frame/settings/profiles.h"
-#include "game/menus/file_system.h"
 #include "game/menus/single/campaigns.h"
 
 namespace {

@@ -1,10 +1,12 @@
 #include "game/menus/score_window.h"
 
-#include "game/frame/system/time.h"
+#include "game/core/running_game.h"
+#include "game/core/system/time.h"
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
-#include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -15,7 +17,7 @@ constexpr i32 TOP = 16, BAR = 24, LINE = 14, GAP = 4;
 constexpr size_t MOST_ROWS = 26;
 
 std::vector<const c_GNT_player*> SortPlayers(u32 side) {
-  const std::vector<c_GNT_player*>& all = GNT_main.client->players;
+  const std::vector<c_GNT_player*>& all = GNT_players->players;
   std::vector<u32> places;
   for (u32 i = 0; i < all.size(); i++) {
     if (all[i]->info.side != side) continue;
@@ -37,7 +39,7 @@ t_Table ReadSide(const s_GM_MP_Side& side) {
   for (const c_GNT_player* const player : SortPlayers(side.id)) {
     std::u16string name = player->GetNameW();
     std::replace(name.begin(), name.end(), u'\t', u' ');
-    if (player == GNT_main.client->local_player) table.own_row = table.rows.size();
+    if (player == GNT_players->local_player) table.own_row = table.rows.size();
     const s_GNT_Score& score = player->score;
     table.rows.push_back(GUI_Format(u"%s\t%d\t%u\t%u\t%u", name, score.score, score.kills, score.deaths, player->ping));
   }
@@ -67,7 +69,7 @@ void Shorten(t_Table* table) {
 
 c_GMENU_ScoreWindow::s_Content ReadGame() {
   c_GMENU_ScoreWindow::s_Content content;
-  if (!GNT_main.client) return content;
+  if (!GNT_game.IsRunning()) return content;
   GMENU_GetServerTitle(&content.title, &content.status);
   for (u32 i = 0; i < GM_MP_classes.side_count; i++) {
     const s_GM_MP_Side& side = GM_MP_classes.sides[i];

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 #include "game/menus/master_menu.h"
 
 namespace {
@@ -102,5 +102,9 @@ GMenuGui::c_MenuBackground::c_MenuBackground(const s_GUI_CreateInfo& info, const
     W_CFG_GetString(ini.get(), "Picture", file, &size, 0);
   }
   PaintLandscape(picture.get(), colours);
-  c_GUI_Painter(picture.get(), GetArea()).Stretch(GetArea(), *t_GUIB_BitmapRef(new c_GUIB_Bitmap(file)));
+  const t_GUIB_BitmapRef painted(new c_GUIB_Bitmap(file));
+  const i32 w = static_cast<i32>(painted->GetWidth()), h = static_cast<i32>(painted->GetHeight());
+  if (!w || !h) return;
+  const s_GUI_Rect filled = GetArea().Centred(std::max(rect.w, rect.h * w / h), std::max(rect.h, rect.w * h / w));
+  c_GUI_Painter(picture.get(), GetArea()).Stretch(filled, *painted);
 }

@@ -17,16 +17,19 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
-#include "game/editor/entity_commands.h"
-#include "game/editor/journal.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/sound_database.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
+#include "game/scene/entity_commands.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
+#include "game/scene/sound/sound_database.h"
+#include "game/scene/special_objects.h"
 
 c_ED_ent_list ED_ent_list;
 s_ED_ShowSwitches ED_show_switches;
+
+static c_ED_SceneWatcher nobody;
+c_ED_SceneWatcher* ED_scene_watcher = &nobody;
 
 constexpr u32 BES_LOAD_ENTITY = 772;
 
@@ -48,10 +51,11 @@ int c_ED_ent_list::Init() {
   Release();
   root_nod = new s_NOD;
   SetName(root_nod, "KS2_Root_Nod");
-  return static_cast<int>(ED_CreateEntity(ENT_WORLD_SECTOR, 0, 0));
+  return static_cast<int>(ED_ENT_Make(ENT_WORLD_SECTOR, 0, nullptr, 0));
 }
 
 void c_ED_ent_list::Release() {
+  ED_scene_watcher->OnEmptied();
   SNDS_UnloadSoundDatabase(ED_SND_LEVEL_SLOT);
   ED_sel_groups.Clear();
   // Each entity releases its own tree only.
@@ -63,6 +67,7 @@ void c_ED_ent_list::Release() {
   for (auto& entity : ent)
     if (entity) entity->Release();
   ent.clear();
+  visitors.clear();
   count = 0;
   for (s_LoadedBES& model : loaded) {
     ED_SpecialObj_FreeData(model.nod);
@@ -70,10 +75,6 @@ void c_ED_ent_list::Release() {
     BES_ReleaseNOD(model.nod);
   }
   loaded.clear();
-  selection.clear();
-  ED_selection_serial++;
-  last_picked = 0;
-  marked = {};
   if (root_nod && !root_nod->children.empty()) LG(LOG_ERROR, "c_ED_ent_list::Release: this->root_nod->children!=0");
   BES_ReleaseNOD(root_nod);
   root_nod = nullptr;
@@ -84,7 +85,7 @@ void c_ED_ent_list::Release() {
 u32 c_ED_ent_list::AllocEntity(u32 index) {
   if (!index) {
     for (index = 1; Get(index);) index++;
-    if (index < count) ED_scene.ForgetEntity(index), ED_sel_groups.ForgetEntity(index);
+    if (index < count) ED_scene_watcher->OnNumberFreed(index), ED_sel_groups.ForgetEntity(index);
   }
   if (index > ED_MAX_ENTITY || Get(index)) return 0;
   if (index >= ent.size()) ent.resize(index + 1);
@@ -112,7 +113,7 @@ void c_ED_ent_list::DeleteEntity(u32 index) {
 
 void c_ED_ent_list::RemoveEntityKeepNode(u32 index) {
   if (!Get(index)) return;
-  RemoveEntityFromSelection(index);
+  ED_scene_watcher->OnNumberFreed(index);
   ent[index]->nod = nullptr;
   ent[index]->Release();
   ent[index] = nullptr;
@@ -271,7 +272,6 @@ int c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
   BES_NOD_SetParent(nod, ED_ent_list.root_nod);
   UpdateBounds();
   if (how.show < SHOW_SWITCHES && !(kind == ENT_BES && nod->special)) ED_show_switches.now[how.show] = 1;
-  if (!ED_ReplayDepth && kind != ENT_WORLD_SECTOR) ED_scene.MarkChanged();  // making things is not undone
   return 1;
 }
 
@@ -327,7 +327,7 @@ static void LightSector(s_NOD* nod) {
   if (sector && sector->spo && !SPO_GetSectorUserData(sector->spo)) BES_NOD_SetWorldSectorDefaultUserData(nod);
 }
 
-void c_ED_entity::UpdateOwnBounds() {
+void c_ED_entity::UpdateOwnBounds(int link_sectors) {
   if (!nod || nod->kind == NK_BACKGROUND) return;
   if (nod->kind == NK_SECTOR) LightSector(nod);
   if (nod->kind == NK_LIGHT) COM_SPO_LinkLights(nod);
@@ -337,14 +337,14 @@ void c_ED_entity::UpdateOwnBounds() {
       COM_SPO_UpdateSectorDependances(child);
       LightSector(child);
     }
-    if (ED_scene_state.update_sector_lists) BES_UpdateSecList(nod);
+    if (link_sectors) BES_UpdateSecList(nod);
   }
   Measure(*this);
 }
 
 void c_ED_entity::UpdateBounds() {
   if (!nod) return;
-  UpdateOwnBounds();
+  UpdateOwnBounds(ED_scene_state.links_sectors);
   for (const s_NOD* above = nod->parent; above && above->flags & NF_ENTITY; above = above->parent) {
     c_ED_entity* entity = ED_ent_list.Get(above->entity);
     if (entity && entity->nod == above) Measure(*entity);
@@ -361,7 +361,7 @@ static bool TakeLightmap(const char* file) {
   return nod && nod->kind == NK_OBJECT && nod->obj && nod->obj->LoadLightmap(file);
 }
 
-void c_ED_ent_list::LoadAllLM() {
+void c_ED_ent_list::LoadAllLM(int keep_strays) {
   const std::string folder = FMT_Text("%s\\ldt", GAM_GetLevelSubDir());
   LG(LOG_INFO, "c_ED_ent_list::LoadAllLM(%s)", folder);
   for (const char* mask : {"*.vlt", "*.ldt"}) {
@@ -371,7 +371,7 @@ void c_ED_ent_list::LoadAllLM() {
       LG(LOG_INFO, "%s", file);
       if (TakeLightmap(file)) continue;
       // A model that is missing today would lose its light for ever.
-      if (ED_scene_state.incomplete || ED_scene_state.starts_game) {
+      if (ED_scene_state.incomplete || keep_strays) {
         LG(LOG_WARNING, "Light file without object: %s", file);
         continue;
       }

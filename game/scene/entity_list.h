@@ -7,10 +7,11 @@
 #include <vector>
 
 #include "base/box.h"
+#include "base/math.h"
 #include "base/types.h"
-#include "game/editor/selection_properties.h"
 
 struct c_SPO_Sector;
+struct s_ED_Turn;
 struct s_NOD;
 
 // Kinds of entities as editor, journal and libraries number them.
@@ -86,19 +87,21 @@ class c_ED_entity {
   int Create(u32 index, u32 kind, const char* path, u32 parameter);
   void Release();
   void UpdateBounds();  // and of the entity roots above
-  void UpdateOwnBounds();
+  void UpdateOwnBounds(int link_sectors);
 
-  // The editor's.
-  void Command(u32 command, s_NOD* sub, void* argument);  // e_ED_EntCommand, on `sub` or else the root
+  // On `sub` or else the root. A command is one of e_ED_EntCommand.
+  void Command(u32 command, s_NOD* sub, void* argument);
   void Command(u32 command, s_NOD* sub, c_Vector3 argument) { Command(command, sub, &argument); }
-  u32 Duplicate(u32 index);  // into that slot, 0 = the first free one; the copy's index, 0 = failed
+  void PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values);  // a placing one; its vector is `values.turn`
+  bool TakesCommands(s_NOD* sub) const;
   int IsLocked(s_NOD* sub) const;
+  u32 Duplicate(u32 index);  // into that slot, 0 = the first free one; the copy's index, 0 = failed
 };
 
 // Entity indices come from files, so they have an end; slot 0 means "no entity" everywhere.
 constexpr u32 ED_MAX_ENTITY = 1048575;
 
-class c_ED_ent_list : public c_ED_SelectionProperties {
+class c_ED_ent_list {
  public:
   struct s_LoadedBES {
     std::string name;  // lower case
@@ -107,6 +110,7 @@ class c_ED_ent_list : public c_ED_SelectionProperties {
   std::vector<s_LoadedBES> loaded;  // models that entities are copied from
   s_NOD* root_nod = nullptr;
   std::vector<std::unique_ptr<c_ED_entity>> ent;  // by index; empty slots are null
+  std::vector<s_NOD*> visitors;                   // a running game put them in; scene files don't have them
   u32 count = 0;                                  // highest slot used since the last reset + 1
 
   int Init();  // an empty scene: root and world sector
@@ -126,9 +130,8 @@ class c_ED_ent_list : public c_ED_SelectionProperties {
   s_NOD* LoadBES(const char* path);
   void UnloadBES(const char* path);  // the next load reads the file again
 
-  void LoadAllLM();  // the light files of the sub-level
+  void LoadAllLM(int keep_strays);  // the light files of the sub-level; those without an object are deleted or kept
 
-  // The editor's.
   void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
   void MakeUniqueName(u32 index);
   // Another model in the same slot and place. Unless `model_settings`, objects keep what the scene set for them.

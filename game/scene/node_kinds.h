@@ -1,10 +1,8 @@
-// The game's own kinds of scene nodes, and what the engine asks the game about nodes.
+// The game's own kinds of scene nodes.
 #pragma once
 
 #include "base/types.h"
 #include "engine/scene/node.h"
-
-struct c_CAM_Anim;
 
 enum e_GAM_UDNodKind : u32 {
   UDK_PLAYER = 257,
@@ -55,46 +53,15 @@ struct s_GAM_CameraNod {
   u32 value = 0;
 };
 
-// Further operations of the node hook, asked by the game and its editor alone.
-enum e_GAM_UDNodOp : u32 {
-  UD_DRAW_CARTRIDGES = 7,
-  UD_MARK_PASS = 11,
-  UD_PROGRESS_TEXT = 15,
-  UD_ENTITY_CREATED = 16,
-  UD_ENTITY_NAME = 18,
-  UD_IS_SPECIAL_HIDDEN = 19,
-  UD_DRAW_HELPER_RING = 20,
-  UD_GET_GRASS = 22,
-  UD_BUILD_SOUND_SECTORS = 23,
-  UD_IS_HIDDEN = 24,
-  UD_GET_WATER_FOG = 25,
-  UD_GET_ENTITY_BOX = 31,
-  UD_IS_SELECTED = 32,
-};
-uptr GAM_UDNOD_Callback(s_NOD*, u32 operation, void* data);
-
-struct s_GAM_SavedRef {  // data of UD_READ_SAVED_REF
-  s_NOD* nod = nullptr;  // out
-  const u8* data = nullptr;
-  u32* position = nullptr;
-};
-
-// Drawing in the editor.
-void GAM_UDNOD_Draw(s_NOD*);
-void GAM_UDNOD_DrawSelected(s_NOD*);
-void GAM_UDNOD_DrawHelperRing(c_POS*, float radius);
-void GAM_UDNOD_DrawPath(const s_BES_Event&);
-
+// The engine's questions about nodes of these kinds. The others' data is left alone.
+void GAM_UDNOD_CreateData(s_NOD*);
+void GAM_UDNOD_ReleaseData(s_NOD*);
+uptr GAM_UDNOD_CopyData(s_NOD* copy, const s_NOD* source);  // 1 = an AI polygon
+void GAM_UDNOD_FillFaces(s_NOD*);
 const char* GAM_UDNOD_GetName(const s_NOD*);
-void GAM_InitScenePlayers(int force);
+
 // World positions of the polygon's vertices; those whose entity is gone are left out. Returns how many.
 u32 GAM_UDNOD_GetPolyVertexPositions(const s_NOD* poly, c_Vector3* out);
-void GAM_UDNOD_LoadSpecCameraTable();
 
-// A point of the scene that moves with a placement; its world position is computed when it is asked for.
-struct s_GAM_HelperPoint {
-  c_Vector3 local, world;
-  c_POS* pos = nullptr;
-  u32 flags = 4;  // 4 = `world` is out of date
-  c_Vector3 GetWorld();
-};
+void GAM_EVENT_LoadPath(s_BES_Event*);
+void GAM_EVENT_FreePath(s_BES_Event*);

@@ -24,31 +24,27 @@
 #include "engine/scene/waypoints.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/editor/journal.h"
-#include "game/editor/object_library.h"
-#include "game/editor/panel.h"
-#include "game/editor/selection_groups.h"
-#include "game/editor_tools/colour_controls.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/sound_database.h"
-#include "game/exports.h"
-#include "game/frame/cursor.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_folder.h"
-#include "game/frame/level_switch.h"
-#include "game/frame/manager.h"
-#include "game/net/core/network_game.h"
+#include "game/core/frame_time.h"
+#include "game/core/host_settings.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/level_preparation.h"
-#include "game/scene/scene_file.h"
-#include "game/scene/scene_wizard.h"
+#include "game/scene/file/scene_file.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/preparation.h"
+#include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
+#include "game/scene/sound/sound_database.h"
+#include "game/scene/water_types.h"
 
 s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;
 
+constexpr size_t LONGEST_NAME = 256;  // from the game's root, as saved games hold it
 constexpr u32 BC_SLOT = 0, BC_TIME_SLOT = 9, BC_SCENE_TEXT = 3;
 
 static void Mark(u32 number) { COM_EXCP_SetProc(BC_SLOT, number); }
@@ -74,6 +70,8 @@ void ED_SCN_SetLevelDirFromFile(const char* path) {
   LG(LOG_INFO, "New level directory set: %s", folder.c_str());
 }
 
+int GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
+
 static void Silence() {
   COM_SndExt_PlayerFade_ZeroAll();
   COM_SndExt_StopPlayers();
@@ -85,42 +83,6 @@ static void KeepCamera(const s_SCO_Header& header) {
   ED_scene_state.yaw = header.yaw;
   ED_scene_state.pitch = header.pitch;
   ED_scene_state.camera_waits = 1;
-}
-
-// ---- a level starts ----
-
-static void BeginLoading() {
-  COM_LDR_Begin(0.001f);
-  GAM_SetCursor();
-  GAM_time.countdown = 0;
-  GAM_time.from_save = 0;
-}
-
-int ED_SCN_Init(const char* path, int single, int from_save) {
-  BeginLoading();
-  GAM_SceneClock = 0;
-  COM_RemoveDirectory("dev\\logs\\vehsrv");
-  COM_RemoveDirectory("dev\\logs\\vehcln");
-  Mark(910001);
-  COM_fpu_set();
-  Silence();
-  Mark(910002);
-  if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
-  BeginLoading();
-  Mark(910003);
-  GNT_main.SetWeaponsPickup(GNT_main.IsMultiplayer() ? 1 : 0, GNT_main.IsMultiplayer() ? 0 : 2);
-  ED_scene_state.starts_game = 1;
-  const int opened = ED_SCN_Open(path);
-  ED_scene_state.starts_game = 0;
-  if (!opened) return COM_LDR_Kill(), 0;
-  GAM_Set_LoadedFilename(path);
-  Mark(910006);
-  GAM_I3D_SuspendScene();
-  Mark(910007);
-  GAM_state = GAM_STATE_EDITOR;
-  const int runs = GAM_EnterGame(1, single, from_save);
-  Mark(910008);
-  return runs;
 }
 
 // ---- the older form ----
@@ -156,28 +118,24 @@ static int ReadScn(const char* path) {
   if (in.Left()) ReadLighting(in);
   if (in.Left()) ED_SCN2_Load_LevelBlock(in);
   if (in.Left()) ED_SAREA_Load(in);
-  ED_scene.MarkSaved();
-  ED_scene.ClearUiChanged();
   return 1;
 }
 
-static int OpenScn(const char* path) {
-  ED_SCN_New(0);
-  ED_scene.Clear();
+static int OpenScn(const char* path, int to_play) {
+  ED_SCN_Begin();
   COM_SHM_Release();
   GAM_Set_LoadedFilename(path);
-  GAM_SAV_SetCurrentLevel(path);
   COM_INFW_Create();
   COM_INFW_SetText("Loading scene");
   const int read = ReadScn(path);
   if (read) {
     COM_INFW_SetText("Executing History");
-    ED_scene.ReplayAll();
     GAM_PREP_ClearMarks(ED_ent_list.root_nod);
-    ED_ent_list.LoadAllLM();
+    ED_ent_list.LoadAllLM(to_play);
     COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
   }
   COM_INFW_Release();
+  ED_scene_watcher->OnOpened();
   return read;
 }
 
@@ -189,15 +147,15 @@ static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header
   s_ByteReader in(*bytes);
   Layout(in, *header);
   if (bytes->size() >= SCO_HEADER_SIZE && (header->version & 0xFFFFFF00) == SCO_VERSION_BASE &&
-      FromRoot(path).size() < sizeof GM_manager.level_path)
+      FromRoot(path).size() < LONGEST_NAME)
     return true;
   COM_message("%s is no scene file that can be opened", path);
   return false;
 }
 
-static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&);
+static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&, int to_play);
 
-int ED_SCN_Open(const char* path) {
+static int Open(const char* path, int to_play) {
   const int format = ED_SCN_GetFormat(path);
   if (format == SCENE_UNKNOWN) {
     COM_message("ED_SCN_Open: Unknown filename extension: %s", path);
@@ -215,24 +173,21 @@ int ED_SCN_Open(const char* path) {
   GAM_I3D_SuspendScene();
   GAM_LF_Add(path);
   ED_SCN_SetLevelDirFromFile(path);
-  GAM_SAV_SetCurrentLevel(path);
   GAM_Set_LoadedFilename(path);
   COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
   COM_EXCP_SetProc(BC_TIME_SLOT, timeGetTime());
   Silence();
   SNDS_Music_StopAll();
-  return format == SCENE_SCO ? OpenSco(path, bytes, header) : OpenScn(path);
+  return format == SCENE_SCO ? OpenSco(path, bytes, header, to_play) : OpenScn(path, to_play);
 }
+int ED_SCN_Open(const char* path) { return Open(path, 0); }
+int ED_SCN_OpenLevel(const char* path) { return Open(path, 1); }
 
-static void EmptyScene() {
+void ED_SCN_Empty() {
   ED_ent_list.Init();
-  ED_scene.Reset();
-}
-
-// An empty scene must not be saved over the file, nor be taken for its level by a saved game.
-static void ForgetFileName() {
+  // It must not be saved over the file, nor be taken for its level by a saved game.
+  GAM_SetLevelDir("");
   GAM_Set_LoadedFilename("");
-  GAM_SAV_SetCurrentLevel("");
 }
 
 static void RemoveNiGMarks() {
@@ -240,7 +195,7 @@ static void RemoveNiGMarks() {
 }
 
 // Everything behind the entity table. 0 = the file is damaged.
-static int ReadScene(s_ByteReader& in, u32 version) {
+static int ReadScene(s_ByteReader& in, u32 version, int to_play) {
   ED_scene_state.background_fog_set = 0;
   s_NOD* root = ED_SCN2_Load_Nod(in, version);
   if (!root || in.failed) {
@@ -267,7 +222,7 @@ static int ReadScene(s_ByteReader& in, u32 version) {
   if (in.failed) return COM_message("Scene file is damaged: settings"), 0;
   ED_SCN2_DeleteFailedEntities();
   Mark(9100048);
-  ED_ent_list.LoadAllLM();
+  ED_ent_list.LoadAllLM(to_play);
   COM_SHM_Load(FMT_Text("%s\\ldt", GAM_GetLevelSubDir()).c_str());
   Mark(9100049);
   if (!goes_on) in.position = in.size;
@@ -314,10 +269,10 @@ static void LoadLevelSounds() {
 int ED_SCN2_Open(const char* path) {
   std::vector<u8> bytes;
   s_SCO_Header header;
-  return ReadSceneFile(path, &bytes, &header) && OpenSco(path, bytes, header);
+  return ReadSceneFile(path, &bytes, &header) && OpenSco(path, bytes, header, 0);
 }
 
-static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header& header) {
+static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header& header, int to_play) {
   s_ByteReader in(bytes);
   COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
   Mark(9100040);
@@ -328,40 +283,27 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   PTC_Release(0);
   COM_WpsClear();
   Mark(9100041);
-  ED_scene.Clear();
   ED_MP_FreeGameTypes();
-  FMT_8(GM_manager.level_path, sizeof GM_manager.level_path, "%s", FromRoot(path));
-  COM_TXT_ConvertToSmallCaseString(GM_manager.level_path);
   KeepCamera(header);
   ED_scene_state.incomplete = 0;
   Mark(9100042);
 
-  const int old_switch = std::exchange(ED_scene_state.update_sector_lists, 1);
   const u32 version = header.version & 0xFF;
   in.position = SCO_HEADER_SIZE;
   int result = ED_SCN2_Load_Entities(in, version, header.flags);
   Mark(9100043);
-  if (result) result = ReadScene(in, version);
-  if (!result) {
-    EmptyScene();
-    ForgetFileName();
-  }
+  if (result) result = ReadScene(in, version, to_play);
+  if (!result) ED_SCN_Empty();
 
   Mark(9100050);
-  ED_scene.ClearUiChanged();
-  ED_scene.MarkSaved();
   COM_INFW_Release();
   RemoveNiGMarks();
   if (!HasBackground()) ED_SCN_CreateBackground();
   ReadDescription(path);
   LightWorld();
-  GAM_ED_UpdatePresetsOfSndSecScene();  // it happens at every opening: nothing that would have to be saved
-  ED_scene.ClearUiChanged();
-  ED_scene.MarkSaved();
-  ED_ent_list.selection.clear();
+  GAM_ED_UpdatePresetsOfSndSecScene();
   LoadLevelSounds();
-  ED_scene_state.update_sector_lists = old_switch;
-  ED_WIN_RefreshPage();
+  ED_scene_watcher->OnOpened();
   return result;
 }
 
@@ -397,7 +339,6 @@ int ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id)
 // ---- the empty scene ----
 
 void ED_SCN_ResetSceneState() {
-  ED_LIB_ResetSceneValues();
   ED_show_switches.now.fill(1);
   GAM_SetSubLevel("");
   if (I3D_driver) I3D_driver->SetSubLevel("");
@@ -414,14 +355,16 @@ void ED_SCN_ResetSceneState() {
   COM_REN_SetBackgroudFogColor(0);
 }
 
-void ED_SCN_New(int wizard) {
+void ED_SCN_Begin() {
   COM_INFW_Create();
   COM_INFW_SetText("Releasing scene");
   ED_SCN_ResetSceneState();
-  EmptyScene();
+  ED_SCN_Empty();
   PTC_Release(0);
   ED_scene_state.detail_level = 0;
-  ForgetFileName();
+  ED_scene_state.bitmap_scale = s_ED_SceneState().bitmap_scale;
+  ED_respawn_groups.clear();
+  ED_water_types.clear();
   if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
   ED_SCN_CreateBackground();
   ED_scene_state.description.clear();
@@ -431,6 +374,5 @@ void ED_SCN_New(int wizard) {
     COM_REN_SetSceneLighting(&light);
   }
   ED_MP_FreeGameTypes();
-  if (wizard) ED_SCN_RunWizard();
-  ED_WIN_RefreshPage();
+  ED_scene_watcher->OnOpened();
 }

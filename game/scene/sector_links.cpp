@@ -4,7 +4,7 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
 #include "game/scene/entity_list.h"
 
 c_ED_SecLinkStore ED_sec_link_store;

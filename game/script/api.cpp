@@ -2,8 +2,9 @@
 
 #include <vector>
 
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/script/functions/rows.h"
-#include "game/script/sc_records.h"
 
 const s_SCR_Row* GAM_SCR_GetRows(u32* count) {
   static const std::vector<s_SCR_Row> all = [] {
@@ -24,10 +25,5 @@ void GAM_SCR_DeclareApi() {
   u32 count = 0;
   const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
   SCR_SetApi(rows, count, GAM_SCR_records);
-}
-
-void GAM_SCR_BindApi(u32 script) {
-  u32 count = 0;
-  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
-  SCR_EnableRows(script, rows, count);
+  GAM_SCR_UseRows(rows, count);
 }

@@ -4,6 +4,5 @@
 #include "engine/script/script.h"
 
 const s_SCR_Row* GAM_SCR_GetRows(u32* count);
-// Makes both known to the script compiler.
+// Makes both known to the script compiler, and the functions to the scripts that are loaded.
 void GAM_SCR_DeclareApi();
-void GAM_SCR_BindApi(u32 script);  // it may call all of them

@@ -6,10 +6,10 @@
 #include "engine/physics/bodies.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
-#include "game/frame/frame.h"
-#include "game/scene/level_preparation.h"
-#include "game/scene/physics/physics_objects.h"
-#include "game/script/sc_records.h"
+#include "game/core/frame_time.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

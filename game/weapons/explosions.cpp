@@ -1,4 +1,9 @@
 #include "game/ai/level_ai.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
+#include "game/players/referee.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
 #include <algorithm>
@@ -18,17 +23,15 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
-#include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/layouts.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_info.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/physics/glass.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/layouts.h"
+#include "game/core/settings/settings.h"
+#include "game/level/ground_effects.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/glass.h"
+#include "game/level/physics/line_collide.h"
+#include "game/scene/level_info.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -122,12 +125,12 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 }
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
-  if (!GNT_main.server) return;
-  if (explosion.player) GNT_main.stats->QueuePlayerStat(explosion.player, "explscaused", 1, 1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_EXPLOSION, explosion);
-  GM_AI_OnLoudShot(explosion.center, explosion.player ? GNT_main.client->FindGMPlayer(explosion.player) : nullptr, 1);
+  if (!GNT_game.IsServer()) return;
+  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", 1);
+  GNT_SendToClients(GNT_Others(), SRV_EXPLOSION, explosion);
+  GM_AI_OnLoudShot(explosion.center, GNT_players->FindGMPlayer(explosion.player), 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))
-    PushPhysicsObjects(explosion, GNT_main.dedicated ? u32{PUSH_SYNC} : PUSH_SYNC | PUSH_LOOSE);
+    PushPhysicsObjects(explosion, GNT_game.dedicated ? u32{PUSH_SYNC} : PUSH_SYNC | PUSH_LOOSE);
   DamagePlayers(explosion);
   ShowExplosion(explosion);
 }
@@ -224,7 +227,7 @@ void TellScript(const s_GM_explosion& explosion, const s_Blasted& blasted) {
   hit.scripted = scripted, hit.nod = blasted.object;
   hit.damage = blasted.falloff * explosion.damage / reached;
   hit.weight = blasted.weight, hit.reached_weight = reached * blasted.weight / static_cast<float>(blasted.points);
-  hit.owner = explosion.player ? GNT_main.client->FindPlayer(explosion.player) : nullptr;
+  hit.owner = GNT_players->FindPlayer(explosion.player);
   hit.value = explosion.script_value, hit.weapon = explosion.weapon;
   GAM_obj_events.AddExplosionHit(hit);
 }
@@ -254,10 +257,10 @@ void c_GM_WeapSystem::DamagePlayers(const s_GM_explosion& explosion) {
   const s_sphere sphere{explosion.center, explosion.radius};
   c_GM_player* found[PLAYERS];
   u32 ids[PLAYERS];
-  const u32 count = GNT_main.GetPlayersInSphere(found, PLAYERS, GNT_F_IN_PLAY, &sphere);
+  const u32 count = GNT_players->GetPlayersInSphere(found, PLAYERS, GNT_F_IN_PLAY, &sphere);
   for (u32 i = 0; i < count; i++) ids[i] = found[i]->GetNetID();
   for (u32 i = 0; i < count; i++)  // one's death may take another out of the game
-    if (c_GM_player* const character = GNT_main.client->FindGMPlayer(ids[i])) character->ApplyExplosion(&explosion);
+    if (c_GM_player* const character = GNT_players->FindGMPlayer(ids[i])) character->ApplyExplosion(&explosion);
 }
 
 // ---- what everybody sees ----
@@ -266,7 +269,7 @@ namespace {
 
 // The local player is shaken, and a near blast leaves a whistle in his ears.
 void ShakeLocalPlayer(const s_GM_explosion& explosion) {
-  c_GM_player* const local = GNT_main.local_character;
+  c_GM_player* const local = GNT_players->local_character;
   if (!local || local->GetPhase() == e_GM_pl_phase::dead) return;
   c_Vector3 eye;
   local->GetSightPos(&eye);
@@ -274,8 +277,8 @@ void ShakeLocalPlayer(const s_GM_explosion& explosion) {
   const float strength = distance < radius ? 1 : 1 - (distance - radius) / (4 * radius);
   if (!(strength > 0)) return;
   const float size = 0.15f * strength, seconds = (strength + 1) * 0.2f;
-  local->viewShake.Start({size, size, size}, seconds, 0.02f);
-  if (strength > 0.5f) GM_manager.SetShockTime(seconds - 0.05f);
+  local->view.shake.Start({size, size, size}, seconds, 0.02f);
+  if (strength > 0.5f) GM_flow->SetShockTime(seconds - 0.05f);
   const i32 whistle = g_OPT_GeneralSettings.GetFirstValue("opt.gen.explwhistle", 1);
   if (0.6f * strength > 0.5f && whistle) COM_SndExt_MakeEarWheeze(8 * std::max(0.75f, 0.6f * strength), 1, whistle);
 }
@@ -301,14 +304,14 @@ float SplashWater(const c_Vector3& center) {
 
 void c_GM_WeapSystem::ShowExplosion(const s_GM_explosion& explosion) {
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (!GNT_main.dedicated && !(explosion.flags & EXPL_NO_SCORCH)) {
-    const c_GNT_player* const local = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.dedicated && !(explosion.flags & EXPL_NO_SCORCH)) {
+    const c_GNT_player* const local = GNT_players->GetLocalNetPlayer();
     const bool own = local && explosion.player == local->id;
     const float reach = own ? camera.far_ : std::min(camera.far_, FOREIGN_SCORCH);
     if (camera.pos.Dist2(explosion.center) < reach * reach) AddScorch(explosion.center, explosion.radius * 0.3f);
   }
   ExplosionSoundAndWater(explosion);
-  if (!GNT_main.server) PushPhysicsObjects(explosion, PUSH_LOOSE);
+  if (!GNT_game.IsServer()) PushPhysicsObjects(explosion, PUSH_LOOSE);
   ShakeLocalPlayer(explosion);
 }
 

@@ -15,9 +15,9 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level_preparation.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/scene/preparation.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -75,7 +75,7 @@ void GAM_WEAP_PlaySound(u32 sound, const c_Vector3& at, u32 flags, const void* o
 // ---- impacts ----
 
 void c_GM_WeapSystem::ImpactEffect(const c_Vector3& point, const s_GM_MissileType& missile, const c_cface* face) {
-  if (ImpactExplosion(point) || !face || !face->mat) return;
+  if (!face || !face->mat) return;
   const s_COM_ColMat_MissileGroup* const entry =
       COM_ColMat_Get_MissileGroup(static_cast<u32>(missile.group), face->mat);
   if (!entry) return;
@@ -93,7 +93,7 @@ void c_GM_WeapSystem::ImpactEffect(const c_Vector3& point, const s_GM_MissileTyp
 
 void c_GM_WeapSystem::ObjectImpactEffect(s_NOD* object, const c_Vector3& point, const s_GM_MissileType&,
                                          const c_Vector3& normal, const s_COM_ColMat_MissileGroup* entry) {
-  if (ImpactExplosion(point) || !entry) return;
+  if (!entry) return;
   ThrowDust(entry->particle, point, normal, 1, 1);
   PlayImpact(*entry, point);
   const s_GM_DropSprite& sprite = GetDropSprite(entry->drop);
@@ -147,11 +147,10 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
     }
     if (entry->sound) GAM_WEAP_PlaySound(entry->sound, point, SOUND_FLESH);
   }
-  ImpactExplosion(point);
 }
 
 int c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
-  if (!GAM_impact_explosions || !local_shot || GNT_main.IsMultiplayer() || !GNT_main.server) return 0;
+  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return 0;
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - point;
   const float distance = to_camera.Length();
   s_GM_explosion explosion;
@@ -191,9 +190,8 @@ void c_GM_WeapSystem::NearMissEffect(u32 group, const c_Vector3& start, const c_
 }
 
 int c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
-  c_GNT_clnmain* const client = GNT_main.client.get();
-  if (!client || !object->phs || !object->phs->design || !object->pos) return 0;
-  u32(&counters)[3] = form == NEAR_SHOT ? client->unseen_missiles : client->unseen_explosions;
+  if (!GNT_game.IsRunning() || !object->phs || !object->phs->design || !object->pos) return 0;
+  u32(&counters)[3] = form == NEAR_SHOT ? unseen_missiles : unseen_explosions;
   c_Vector3 size, at;
   COM_Tesmor_GetBboxSize(object->phs->design, &size);
   const float edge = std::clamp(std::cbrt(size.x * size.y * size.z), 0.1f, 1.0f);

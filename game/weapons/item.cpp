@@ -12,14 +12,14 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"
 #include "game/ai/navigation/level_arrays.h"
-#include "game/exports.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/physics/destruction.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/destruction.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon.h"
@@ -80,11 +80,6 @@ void DeleteBodies(s_NOD* nod) {
   for (s_NOD* const child : nod->children) DeleteBodies(child);
 }
 
-c_GNT_Tesmor* GetNetObjects() {
-  if (GNT_main.server) return GNT_main.server->tesmor.get();
-  return GNT_main.client ? GNT_main.client->tesmor.get() : nullptr;
-}
-
 }  // namespace
 
 // ---- making ----
@@ -94,7 +89,7 @@ int s_GM_item::Init(const s_GM_itemcreate& record) {
   type = record.type < ITEM_TYPES ? record.type : 0;
   data = record.data, net = record.net;
   const s_GM_itemtype& kind = *GM_items.GetType(type);
-  if (!(record.flags & ITEM_C_NO_LIFETIME) && !GNT_main.IsMpClient()) life = kind.time[GNT_main.IsMultiplayer()];
+  if (!(record.flags & ITEM_C_NO_LIFETIME) && !GNT_game.IsMpClient()) life = kind.time[GNT_game.IsMultiplayer()];
   if (!MakeNod(record) || !(body = FindLastShape(nod))) return 0;
 
   // The bodies of a loaded scene are as its saved game left them.
@@ -102,12 +97,12 @@ int s_GM_item::Init(const s_GM_itemcreate& record) {
   if (!as_it_is && !CreatePhysics(nod, record)) return 0;
   body->gflags |= NG_ITEM_BODY;
   if (kind.ammo) body->gflags |= NG_AUTO_PICKUP;
-  if (GNT_main.IsMpServer()) {
-    net_object = GetNetObjects()->Add(body, this);
+  if (GNT_game.IsMpServer()) {
+    net_object = GNT_tesmor.Add(body, this);
     net_object->item = this;
     body->gflags |= NG_SYNCHRONISED;
-    GetNetObjects()->MarkChanged(body);
-    if (COM_Tesmor_IsSleeping(body)) GetNetObjects()->OnSleep(body);
+    GNT_tesmor.MarkChanged(body);
+    if (COM_Tesmor_IsSleeping(body)) GNT_tesmor.OnSleep(body);
   }
   if (kind.weapon) ShowAsWeapon();
   MakeScript();
@@ -151,8 +146,8 @@ int s_GM_item::CreateBody(s_NOD* part, const s_GM_itemcreate& record) {
 
   s_Tesmor_insert insert{part, part, group, 0, GM_AIGA_OnTesmorState, COM_Tesmor_GetFreeSoundID(), TM_PUSHABLE};
   if (!(net.flags & ITEM_NET_FORCE)) insert.mode |= TM_GRAVITY;
-  if (record.client_dynamic && GNT_main.IsMpClient()) insert.mode |= TM_CLIENT;
-  if (setup.aiObstacle || GNT_main.IsMpServer()) insert.eventFlags = TE_REST | TE_BOUNDS;
+  if (record.client_dynamic && GNT_game.IsMpClient()) insert.mode |= TM_CLIENT;
+  if (setup.aiObstacle || GNT_game.IsMpServer()) insert.eventFlags = TE_REST | TE_BOUNDS;
   if (!COM_Tesmor_Add(&insert)) return 0;
   if (setup.aiObstacle) {
     GM_ai_dyn_obstacles.AddNod(part);
@@ -185,10 +180,10 @@ void s_GM_item::MakeScript() {
 // ---- ending ----
 
 int s_GM_item::Remove(int announce) {
-  if (net_object && announce && GNT_main.IsMpServer())
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_TESMOR_RELEASED, s_MSG_Number{net_object->id});
+  if (net_object && announce && GNT_game.IsMpServer())
+    GNT_SendToClients(GNT_Others(), SRV_TESMOR_RELEASED, s_MSG_Number{net_object->id});
   if (!(flags & ITEM_SCENE)) return 1;
-  if (net_object && !GNT_main.server)
+  if (net_object && !GNT_game.IsServer())
     net_object->SetStage(1, &TESMOR_NO_STAGE);
   else
     ED_BES_NOD_ChangeDSTR(body, nullptr, net_object, 0, 0);
@@ -205,9 +200,9 @@ void s_GM_item::Release() {
   GM_Forget(e_GM_Gone::item, this);
   if (c_GNT_TesmorObj* const object = std::exchange(net_object, nullptr)) {
     object->item = nullptr;
-    if (!(flags & ITEM_SCENE) && GetNetObjects()) {
+    if (!(flags & ITEM_SCENE)) {
       object->current = body;  // whatever stage it has reached, the list knows it by this
-      GetNetObjects()->Remove(body);
+      GNT_tesmor.Remove(body);
     }
   }
   if (nod && !(flags & ITEM_SCENE)) {

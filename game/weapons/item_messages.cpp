@@ -7,11 +7,12 @@
 #include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/items.h"
 
 template <class IO>
@@ -108,18 +109,18 @@ s_GM_itemcreate c_GM_items::ReadState(const s_MSG_ItemState& state) {
 }
 
 void s_GM_item::SendData(u32 offset, u32 length) const {
-  if (!net_object || !GNT_main.IsMpServer() || u64{offset} + length > std::min<size_t>(data.size(), ITEM_DATA)) return;
+  if (!net_object || !GNT_game.IsMpServer() || u64{offset} + length > std::min<size_t>(data.size(), ITEM_DATA)) return;
   s_MSG_ItemData message{net_object->id, offset, length};
   std::copy_n(data.begin() + offset, length, message.bytes);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_ITEM_DATACHANGE, message);
+  GNT_SendToClients(GNT_Others(), SRV_ITEM_DATACHANGE, message);
 }
 
 void s_GM_item::SendScriptMsg(const void* bytes, u32 length) {
   constexpr u32 longest = 126;
   if (length > longest) return;
-  if (GNT_main.server) return void(GM_level.ObjScr_NetMessage(nod, bytes, length));
-  if (!net_object || !GNT_main.client) return;
+  if (GNT_game.IsServer()) return void(GM_level.ObjScr_NetMessage(nod, bytes, length));
+  if (!net_object || !GNT_game.IsRunning()) return;
   s_MSG_ItemScript message{net_object->id, length};
   std::copy_n(static_cast<const u8*>(bytes), length, message.bytes);
-  GNT_main.client->Send(CLN_ITEM_SCRIPTMSG, message);
+  GNT_SendToServer(CLN_ITEM_SCRIPTMSG, message);
 }

@@ -7,7 +7,7 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
-#include "game/script/load.h"
+#include "game/core/script/load.h"
 #include "game/weapons/items.h"
 
 namespace {

@@ -9,14 +9,17 @@
 #include "engine/render/scene_draw.h"
 #include "engine/script/script.h"
 #include "game/ai/area.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/save_io.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/line_collide.h"
+#include "game/level/physics/tesmor.h"
+#include "game/level/save_game.h"
+#include "game/level/save_io.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 
@@ -51,7 +54,7 @@ void Announce(const s_GM_item& item, const s_GM_itemcreate& record) {
   s_MSG_ObjectCreated message{.temp_id = record.temp_id, .client = record.client};
   item.net_object->WriteEntry(&message.entry);
   item.net_object->WriteState(&message.state, 0, 1, 1);
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_TESMOR_INGAMECREATED, message);
+  GNT_SendToClients(GNT_Others(), SRV_TESMOR_INGAMECREATED, message);
 }
 
 }  // namespace
@@ -88,7 +91,7 @@ s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, int announce) {
 }
 
 void c_GM_items::ClientCreate(s_GM_itemcreate record) {
-  if (!GNT_main.client || record.data.size() > ITEM_DATA) return;
+  if (!GNT_game.IsRunning() || record.data.size() > ITEM_DATA) return;
   u32 temp_id = 0;
   if (s_GM_item* const item = record.flags & ITEM_C_AT_ONCE ? Create(record, 0) : nullptr) {
     next_temp_id = std::max(next_temp_id + 1, 1u);
@@ -96,7 +99,7 @@ void c_GM_items::ClientCreate(s_GM_itemcreate record) {
     item->body->phs->flags &= ~u32{PHS_SYNC};
   }
   record.temp_id = temp_id;
-  GNT_main.client->Send(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{std::move(record)});
+  GNT_SendToServer(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{std::move(record)});
 }
 
 void c_GM_items::Remove(s_GM_item* item, int release_only) { Remove(item, release_only, 1); }
@@ -111,7 +114,7 @@ void c_GM_items::Remove(s_GM_item* item, int release_only, int announce) {
   *place = items.back();
   items.pop_back();
   item->Release();
-  delete item;
+  GM_Retire(item);
 }
 
 void c_GM_items::QueueRemoval(s_GM_item* item) {
@@ -239,7 +242,7 @@ void c_GM_items::DoTick() {
 
 template <class IO>
 static void LayoutSaved(IO& io, s_GM_item& item) {
-  io.Value(item.flags), io.Value(item.type), io.Value(item.life), io.Text(item.model);
+  io.Value(item.flags), io.Value(item.type), io.Value(item.life), io.Value(item.model);
   io.Value(item.net.flags);
   if (item.net.flags & ITEM_NET_GROUP) io.Value(item.net.group);
   if (item.net.flags & ITEM_NET_MASS) io.Value(item.net.mass);
@@ -252,8 +255,8 @@ static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_scrip
 
 void c_GM_items::Save() {
   ProcessRemovals();
-  s_SAV_Writer io;
-  io.Count(items, 0), io.Value(next_temp_id);
+  s_SAV_NodWriter io;
+  io.Size(items, 0), io.Value(next_temp_id);
   for (s_GM_item* const item : items) {
     LayoutSaved(io, *item);
     if (!(item->flags & ITEM_SCENE)) {
@@ -269,19 +272,19 @@ void c_GM_items::Load(const u8* data, u32* position) {
   constexpr u32 least_bytes = 32;
   ReleaseLevel();
   const u32 count = GAM_SAV_GetCount(data, position, least_bytes);
-  s_SAV_Reader{data, position}.Value(next_temp_id);
+  s_SAV_NodReader{data, position}.Value(next_temp_id);
   for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) LoadItem(data, position);
 }
 
 void c_GM_items::LoadItem(const u8* data, u32* position) {
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   s_GM_item saved;
   LayoutSaved(io, saved);
   const bool of_scene = saved.flags & ITEM_SCENE;
   const u8* state = nullptr;
   if (!of_scene) {
     u32 ahead = *position;
-    const u32 size = s_SAV_Reader{data, &ahead}.Get<u32>();
+    const u32 size = s_SAV_NodReader{data, &ahead}.Get<u32>();
     state = GAM_SAV_Take(data, position, std::max<u32>(size, sizeof size));
   }
   s_GM_itemcreate record;

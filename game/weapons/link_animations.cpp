@@ -5,9 +5,9 @@
 #include "base/format.h"
 #include "engine/files/archive.h"
 #include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/player.h"
-#include "game/frame/animation_events.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 c_ske_stream* GM_LoadLinkAnim(const std::string& folder, const std::string& name) {
   const std::string path = FMT_Text("g\\anims\\link\\%s\\%s.stg", folder, name);
@@ -23,10 +23,9 @@ static bool Shows(const c_GM_pl_anims& anims, const c_ske_stream* stream) {
 
 void GM_ReleaseLinkAnim(c_ske_stream** stream) {
   if (!*stream) return;
-  if (GNT_main.client)
-    GNT_main.client->ForEachGMPlayer([stream](c_GM_player* character) {
-      if (Shows(character->anims, *stream)) character->anims.ResetState();
-    });
+  GNT_players->ForEachGMPlayer([stream](c_GM_player* character) {
+    if (Shows(character->anims, *stream)) character->anims.ResetState();
+  });
   GAM_ANM_Release(*stream);
   *stream = nullptr;
 }

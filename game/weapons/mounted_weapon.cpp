@@ -15,12 +15,13 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/save_io.h"
-#include "game/script/objects.h"
-#include "game/script/sc_records.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/retire.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/save_io.h"
+#include "game/players/objects.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -79,17 +80,12 @@ void c_GM_mwp::MakeWeapon() {
 
 void c_GM_mwp::Release() {
   GM_mwps.Forget(this);
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  in_use.depth++;  // its weapon's last event can't end it once more
+  if (!GM_Retire(this)) return;
   GM_Forget(e_GM_Gone::gun, this);
   ReleaseSound();
   GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot), GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
   for (c_ske_stream*& stream : anims) GM_ReleaseLinkAnim(&stream);
   if (weapon) weapon->Release();
-  delete this;
 }
 
 void c_GM_mwp::Forget(const s_NOD* part) {
@@ -113,7 +109,7 @@ u32 c_GM_mwp::Activate(u32 player) {
 void c_GM_mwp::Deactivate(int send) {
   const c_GM_player* const character = GetUser();
   if (send && character && GM_IsLocal(character->control))
-    GNT_main.client->Send(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
+    GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
   user = 0;
 }
 
@@ -131,10 +127,10 @@ int c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_pla
 }
 
 int c_GM_mwp::CanUseFrom(c_GM_player* character) {
-  if (!character->colData || !entry_nod) return 1;
+  if (!character->collision.shape || !entry_nod) return 1;
   character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
-  const int blocked = COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES);
-  character->MoveColBody(character->pos, character->stance);
+  const int blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
+  character->MoveColBody(character->pos, character->stance.now);
   return !blocked;
 }
 
@@ -160,7 +156,6 @@ void c_GM_mwp::RequestFire() {
   if (overheated) return;
   fires = 1;
   if (!weapon) return;
-  const c_GM_Using guard(this);
   weapon->Fire(WKEY_HELD | WKEY_PRESSED);
   if (weapon->readiness == 0) switches_barrel = 1;
 }
@@ -173,7 +168,7 @@ void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
     b.rotation = GAM_FRandSym(k_pi);
   else
     b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
-  if (shooter) shooter->viewShake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }
 
@@ -182,13 +177,12 @@ void c_GM_mwp::NextBarrel() { barrel = (barrel + 1) % static_cast<u32>(barrels.s
 // ---- each frame ----
 
 void c_GM_mwp::DoTick(float dt) {
-  const c_GM_Using guard(this);
   death_time -= dt;
   TickHeat(dt);
   idle_time = user ? 0 : idle_time + dt;
   TickFlashes(dt);
   if (weapon) TickWeapon(dt);
-  if (guard.IsGone()) return;
+  if (GM_IsRetired(this)) return;
   if (turn_sound) TickSound(dt);
   if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, 1);
 }
@@ -262,7 +256,7 @@ void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
   io.Value(g.script_values), io.Value(g.id);
   for (s_NOD** part : {&g.nod, &g.base, &g.pitch_nod, &g.yaw_nod, &g.direction_nod, &g.camera_nod, &g.use_nod})
     io.Nod(*part);
-  io.Count(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
+  io.Size(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
   for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.nod);
   io.Nod(g.entry_nod);
   io.Value(g.use_radius), io.Value(g.use_distance);
@@ -270,7 +264,7 @@ void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
   io.Value(g.sensitivity), io.Value(g.more_values);
   for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.flash), io.Value(b.time), io.Value(b.length), io.Value(b.rotation);
   io.Value(g.weapon_type), io.Value(g.pitch_speed), io.Value(g.yaw_speed), io.Value(g.flash_rotation);
-  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Text(g.anim_folder);
+  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Value(g.anim_folder);
   with_weapon();
   io.Value(g.first_pitch_rot), io.Value(g.first_yaw_rot), io.Value(g.sound_pitch), io.Value(g.sound_yaw);
   io.Value(g.turn_sound), io.Value(g.heat), io.Value(g.heat_per_shot), io.Value(g.cooling);
@@ -291,12 +285,12 @@ void WithWeapon(c_weap* weapon, F use) {
 }  // namespace
 
 void c_GM_mwp::Save() const {
-  s_SAV_Writer io;
+  s_SAV_NodWriter io;
   LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [this] { WithWeapon(weapon, [](c_weap* w) { w->Save(); }); });
 }
 
 void c_GM_mwp::Load(const u8* data, u32* position) {
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   LayoutSaved(io, *this, [&] {
     barrels.resize(std::clamp<size_t>(barrels.size(), 1, MWP_BARRELS));
     if (barrel >= barrels.size()) barrel = 0;

@@ -6,7 +6,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/frame/in_use.h"
+#include "game/core/in_use.h"
 
 class c_GM_player;
 class c_weap;

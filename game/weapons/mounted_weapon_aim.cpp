@@ -127,7 +127,7 @@ void c_GM_mwp::GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_V
   *eye = GM_PartPos(camera_nod ? camera_nod : nod);
   GM_TurnPart(pitch_nod, AXIS_X, pitch);
   c_Vector3 offset;
-  if (shake && character) character->viewShake.GetOffset(&offset);
+  if (shake && character) character->view.shake.GetOffset(&offset);
   c_Matrix view;
   GAM_MAT_FromEuler(&view, offset.x, offset.y, offset.z);
   view.MulAssign(GM_PartMatrix(direction_nod ? direction_nod : nod));

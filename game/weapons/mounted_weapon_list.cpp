@@ -8,21 +8,24 @@
 #include "engine/files/paths.h"
 #include "engine/scene/node_geometry.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/dispatch.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/object_scripts.h"
+#include "game/level/save_io.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
+#include "game/players/objects.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/save_io.h"
-#include "game/script/load.h"
-#include "game/script/objects.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon_system.h"
 
 c_GM_mwp_list GM_mwps;
 
@@ -52,7 +55,7 @@ int AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 pla
   request.position = pos, request.yaw = yaw, request.player = player, request.weapon = weapon;
   CNS_AddTxt("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
              model);
-  GNT_main.client->Send(CLN_MWP_CREATE, request);
+  GNT_SendToServer(CLN_MWP_CREATE, request);
   return 1;
 }
 
@@ -84,14 +87,13 @@ c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
   record->barrel_count = std::min(record->barrel_count, MWP_BARRELS);
   if (!record->nod) return nullptr;
   c_GM_mwp* const gun = Add();
-  const c_GM_Using guard(gun);
   gun->Init(*record);
-  return guard.IsGone() ? nullptr : gun;
+  return GM_IsRetired(gun) ? nullptr : gun;
 }
 
 int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity,
                           u32 weapon) {
-  if (announce && GNT_main.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
+  if (announce && GNT_game.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return 0;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
@@ -109,27 +111,24 @@ int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, in
   }
   if (ED_ent_list.GetNod(place.entity) != nod) return 0;  // its script has removed it
   BES_UpdateSecList(nod);
-  if (!announce || !GNT_main.server) return 1;
-  GNT_main.server->Send(GNT_main.server->Others(), SRV_MWP_CREATE, place);
+  if (!announce || !GNT_game.IsServer()) return 1;
+  GNT_SendToClients(GNT_Others(), SRV_MWP_CREATE, place);
   if (player) GNT_main.server->Msg_MwpUsingChange(0, {place.entity, static_cast<u16>(player), 1});
   return 1;
 }
 
 void c_GM_mwp_list::Remove(u32 id, int send) {
-  if (send && GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_MWP_REMOVE, s_MSG_Number{id});
+  if (send && GNT_game.IsMpClient()) return GNT_SendToServer(CLN_MWP_REMOVE, s_MSG_Number{id});
   c_GM_mwp* const gun = FindById(id);
   if (!gun) return;
-  {
-    const c_GM_Using guard(gun);
-    TakeUserOff(*gun);
-    GM_level.ObjScr_Release(ED_ent_list.GetNod(id));
-    gun->Forget(gun->nod);  // whether or not its script has removed it
-  }
+  TakeUserOff(*gun);
+  GM_level.ObjScr_Release(ED_ent_list.GetNod(id));
+  gun->Forget(gun->nod);  // whether or not its script has removed it
   if (s_NOD* const entity = ED_ent_list.GetNod(id)) {
     GAM_OBJSCR_DeleteLink(entity);
     GAM_inserted_objects.Remove(entity);
   }
-  if (send && GNT_main.server) GNT_main.server->Send(GNT_main.server->Others(), SRV_MWP_REMOVE, s_MSG_Number{id});
+  if (send && GNT_game.IsServer()) GNT_SendToClients(GNT_Others(), SRV_MWP_REMOVE, s_MSG_Number{id});
 }
 
 int c_GM_mwp_list::RemoveFromScript(const s_NOD* nod) {
@@ -194,13 +193,14 @@ void c_GM_mwp_list::SendStartStatus(u32 client) const {
     if (gun->placed) entry.place = Describe(BES_GetParentEntity(gun->nod), gun->placed_weapon);
     message.guns.push_back(entry);
   }
-  GNT_main.server->Send(s_GNT_To::Client(client), SRV_MWPS_STARTSTATUS, message);
+  GNT_SendToClients(s_GNT_To::Client(client), SRV_MWPS_STARTSTATUS, message);
 }
 
 void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
-  if (GNT_main.server) return;  // its own client shares the guns
+  if (GNT_game.IsServer()) return;  // its own client shares the guns
   const auto is_known = [this](const s_MSG_Guns::s_Gun& entry) {
-    return (entry.placed ? GNT_CheckWeapon(entry.place.weapon) : FindById(entry.id) != nullptr) &&
+    return (entry.placed ? !entry.place.weapon || GM_weapons.GetTweap(entry.place.weapon)
+                         : FindById(entry.id) != nullptr) &&
            (!entry.user || GM_CharacterById(entry.user));
   };
   if (!std::ranges::all_of(m.guns, is_known)) return GNT_DropMessage();
@@ -221,7 +221,7 @@ void c_GM_mwp_list::DoTick(float dt) {
     gun->DoTick(dt);
     if (i < guns.size() && guns[i] == gun) i++;
   }
-  if (GNT_main.IsMpServer()) TickLimit(dt);
+  if (GNT_game.IsMpServer()) TickLimit(dt);
 }
 
 void c_GM_mwp_list::TickLimit(float dt) {
@@ -243,7 +243,7 @@ void c_GM_mwp_list::TickLimit(float dt) {
 // ---- saved games ----
 
 void c_GM_mwp_list::Save() const {
-  s_SAV_Writer{}.Count(guns, 0);
+  s_SAV_NodWriter{}.Size(guns, 0);
   for (const c_GM_mwp* const gun : guns) gun->Save();
 }
 
@@ -252,7 +252,6 @@ void c_GM_mwp_list::Load(const u8* data, u32* position) {
   ReleaseAll();
   for (u32 left = GAM_SAV_GetCount(data, position, least_bytes); left && !GAM_SAV_ReadFailed(); left--) {
     c_GM_mwp* const gun = Add();
-    const c_GM_Using guard(gun);
     gun->Load(data, position);
     if (!gun->nod || GAM_SAV_ReadFailed()) gun->Release();
   }

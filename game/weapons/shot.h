@@ -4,7 +4,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/net/core/fixed_list.h"
+#include "game/core/messages/fixed_list.h"
 
 class c_GM_player;
 

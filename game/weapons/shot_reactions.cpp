@@ -7,7 +7,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -23,7 +24,7 @@ u32 c_GM_WeapSystem::AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& s
   c_GM_player* enemies[PLAYERS];
   const c_Vector3 way = end - start;
   const u32 filter = GNT_FilterSide(shooter->GetSide()) | GNT_F_IN_PLAY | GNT_F_ENEMIES;
-  const u32 count = GNT_main.GetPlayersNearLine(enemies, PLAYERS, filter, &start, &way, NEAR2);
+  const u32 count = GNT_players->GetPlayersNearLine(enemies, PLAYERS, filter, &start, &way, NEAR2);
   const c_GM_AiGroup* const group = shooter->GetAIGroup();
   for (u32 i = 0; group && i < count; i++) {
     c_Vector3 head;
@@ -41,7 +42,7 @@ void c_GM_WeapSystem::FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& 
   c_GM_player* friends[PLAYERS];
   const c_Vector3 way = end - start;
   const u32 filter = GNT_FilterSide(shooter->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES;
-  const u32 count = GNT_main.GetPlayersNearLine(friends, PLAYERS, filter, &start, &way, NEAR2);
+  const u32 count = GNT_players->GetPlayersNearLine(friends, PLAYERS, filter, &start, &way, NEAR2);
   for (u32 i = 0; i < count; i++) {
     c_Vector3 hips, nearest;
     if (!friends[i]->ai || friends[i]->ai->peace.peaceTime <= 10 || !friends[i]->GetWorldHipsPos(&hips)) continue;

@@ -12,17 +12,18 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/discovery/online/statistics.h"
-#include "game/frame/blood.h"
-#include "game/frame/settings/settings.h"
-#include "game/frame/view.h"
-#include "game/net/core/layouts.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/server_player.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/physics/glass.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/core/messages/layouts.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/glass.h"
+#include "game/level/physics/line_collide.h"
+#include "game/players/referee.h"
+#include "game/players/who_plays.h"
+#include "game/weapons/blood.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -72,6 +73,7 @@ class c_Trace {
   int ReadHead();
   void Announce();
   void CountShot() const;
+  int Explodes(const c_Vector3& at) const;
   int ReadItems();  // 0: the record has no end
   void ReadHit(const s_GM_ShotItem& item);
   void Segment(const s_GM_ShotPoint& to, int last, int is_point = 1);
@@ -137,8 +139,8 @@ int c_Trace::Run() {
 int c_Trace::ReadHead() {
   if (report) report->head = head;
   if (head.shooter) {
-    if (!GNT_main.client || !GNT_main.client->FindPlayer(head.shooter)) return 0;
-    shooter = GNT_main.client->FindGMPlayer(head.shooter);
+    if (!GNT_players->FindPlayer(head.shooter)) return 0;
+    shooter = GNT_players->FindGMPlayer(head.shooter);
   }
   missile = GM_weapons.GetMissileType(head.missile);
   point = head.start, ignored = shooter;
@@ -147,11 +149,9 @@ int c_Trace::ReadHead() {
 }
 
 void c_Trace::Announce() {
-  GM_weapons.local_shot = !GNT_main.IsMultiplayer() && shooter && shooter->IsLocalHuman();
   if (!shooter) return;
   if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
-  if (GNT_main.IsMpServer())
-    if (s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(head.shooter)) player->invulnerable = 0;
+  GNT_EndProtection(head.shooter);
   if (Has(SHOT_O_SHOW_WEAPON))
     shooter->ApplyWeaponEvent(head.missile, head.start, static_cast<int>(head.has_sound),
                               static_cast<int>(head.first_event));
@@ -159,14 +159,19 @@ void c_Trace::Announce() {
   if (!Has(SHOT_O_HEARING) || !weapon) return;
   if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
     const s_sphere heard{head.start, batch->hear_distance};
-    GNT_main.AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+    GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
   }
 }
 
 void c_Trace::CountShot() const {
-  GNT_main.stats->QueuePlayerStat(head.shooter, "shots", 1, 0);
-  const char* const key = shooter->aimWeight > 0.5f ? "shotswa%d" : "shotsw%d";
-  GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 1, 0);
+  GNT_CountFor(head.shooter, "shots", 0);
+  const char* const key = shooter->aim.weight > 0.5f ? "shotswa%d" : "shotsw%d";
+  GNT_CountFor(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 0);
+}
+
+// The cheat holds for the player's own shots.
+int c_Trace::Explodes(const c_Vector3& at) const {
+  return shooter && shooter->IsLocalHuman() && GM_weapons.ImpactExplosion(at);
 }
 
 // ---- the record ----
@@ -206,8 +211,7 @@ void c_Trace::ReadHit(const s_GM_ShotItem& item) {
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
   victim.direction = direction, victim.recorded = 1;
   AddVictim(victim);
-  if (GNT_main.IsMpServer())
-    GNT_main.server->SendBloodSplash(head.shooter, victim.hit.victim, victim.hit.point, direction);
+  GNT_TellBlood(head.shooter, victim.hit.victim, victim.hit.point, direction);
 }
 
 // ---- the way ----
@@ -309,7 +313,7 @@ void c_Trace::Hear(float travelled) {
   if (!Has(SHOT_O_ALERT) || !shooter) return;
   if (shooter->IsLocalHuman() && !GM_weapons.AlertGroupNearLine(shooter, point, end))
     GM_weapons.FriendlyFireSpeech(shooter, point, end);
-  GNT_main.AlertNearShotLine(&point, &way, shooter);
+  GNT_players->AlertNearShotLine(&point, &way, shooter);
   const c_weap* const weapon = shooter->GetCurWeapon();
   c_GM_AiGroup* const group = shooter->GetAIGroup();
   if (group && weapon && (weapon->type->flags & WTF_LOUD)) group->stealthMode = 0;
@@ -329,7 +333,7 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
     case GAM_COL_HIT_GEOMETRY:
     case GAM_COL_HIT_WATER:
       (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
-      if (Has(SHOT_O_IMPACTS)) GM_weapons.ImpactEffect(at, *missile, hit.face);
+      if (Has(SHOT_O_IMPACTS) && !Explodes(at)) GM_weapons.ImpactEffect(at, *missile, hit.face);
       break;
     case GAM_COL_HIT_PHYSICS:
       MeetObject(hit.nod, hit, at);
@@ -345,10 +349,10 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
   const bool reacts = synchronised                      ? Has(SHOT_O_PUSH_SYNC_OBJECTS)
                       : !Has(SHOT_O_PUSH_OBJECTS)       ? false
                       : GAM_DSTR_IsKeptByServer(object) ? true
-                      : GNT_main.dedicated              ? false
+                      : GNT_game.dedicated              ? false
                       : Has(SHOT_O_PUSH_FAR_OBJECTS)    ? true
                                                         : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
-  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_main.dedicated) {
+  if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_game.dedicated && !Explodes(at)) {
     const u32 group = static_cast<u32>(missile->group);
     GM_weapons.ObjectImpactEffect(object, at, *missile, hit.normal,
                                   hit.groups && group < COLMAT_GROUPS ? &hit.groups[group] : nullptr);
@@ -403,9 +407,10 @@ void c_Trace::MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, con
 }
 
 void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) const {
-  const c_GM_player* const local = GNT_main.local_character;
-  const bool friendly = !GNT_main.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
+  const c_GM_player* const local = GNT_players->local_character;
+  const bool friendly = !GNT_game.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
+  Explodes(at);
   if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
 }
 
@@ -455,9 +460,9 @@ void c_Trace::DealDamage() {
   for (u32 i = 0; i < victim_count; i++) {
     const s_Victim& victim = victims[i];
     if (victim.recorded && victim.distance > cut_at + END) continue;
-    c_GM_player* const character = GNT_main.client->GetGMPlayer(victim.hit.victim);
+    c_GM_player* const character = GNT_players->GetGMPlayer(victim.hit.victim);
     if (!character) continue;
-    c_GM_player* const attacker = head.shooter ? GNT_main.client->GetGMPlayer(head.shooter) : nullptr;
+    c_GM_player* const attacker = GNT_players->GetGMPlayer(head.shooter);
     s_GM_pl_hit hit;
     hit.attacker = attacker, hit.dir = victim.direction;
     hit.part = hit.zone = victim.hit.part;
@@ -465,11 +470,11 @@ void c_Trace::DealDamage() {
     if (attacker && attacker->ai && attacker->ai->situation.reactionPending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
-      if (character->IsHuman()) GNT_main.stats->QueuePlayerStat(victim.hit.victim, "hitsreceived", 1, 1);
+      if (character->IsHuman()) GNT_CountFor(victim.hit.victim, "hitsreceived", 1);
       if (attacker && attacker->IsHuman()) {
-        const char* const key = attacker->aimWeight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
-        GNT_main.stats->QueuePlayerStat(head.shooter, "hitscaused", 1, 1);
-        GNT_main.stats->QueuePlayerStat(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1, 1);
+        const char* const key = attacker->aim.weight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
+        GNT_CountFor(head.shooter, "hitscaused", 1);
+        GNT_CountFor(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1);
       }
     }
     if (report && report->victim_count < s_GM_ShotReport::VICTIMS)
@@ -507,8 +512,7 @@ GNT_LAYOUT_OF(s_GM_shot);
 
 int c_GM_WeapSystem::IsShot(const s_GM_ShotHead& head) const {
   const s_GM_MissileType* const missile = GetMissileType(head.missile);
-  return missile && missile->speed == 0 &&
-         (!head.shooter || (GNT_main.client && GNT_main.client->FindPlayer(head.shooter)));
+  return missile && missile->speed == 0 && (!head.shooter || (GNT_players->FindPlayer(head.shooter)));
 }
 
 int c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report) {
@@ -517,7 +521,7 @@ int c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 option
 
 void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   const s_GM_MissileType* const missile = GetMissileType(request.missile);
-  if (!missile || missile->speed != 0 || !GNT_main.client) return;
+  if (!missile || missile->speed != 0 || !GNT_game.IsRunning()) return;
   s_GM_shot fired;
   s_GM_ShotHead& head = fired.head;
   head.shooter = request.shooter ? request.shooter->GetNetID() : 0, head.missile = request.missile;
@@ -535,8 +539,8 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   packed.position = 0;
   s_GM_shot shot;
   if (!GNT_Read(&packed, &shot)) return;
-  if (!GNT_main.IsMultiplayer()) return void(ProcessShot(shot, nullptr, SHOT_SINGLE));
+  if (!GNT_game.IsMultiplayer()) return void(ProcessShot(shot, nullptr, SHOT_SINGLE));
   s_GM_shot traced;
-  if (ProcessShot(shot, &traced, GNT_main.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
-    GNT_main.client->Send(CLN_MISSILE, traced);
+  if (ProcessShot(shot, &traced, GNT_game.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
+    GNT_SendToServer(CLN_MISSILE, traced);
 }

@@ -3,7 +3,7 @@
 
 #include "engine/physics/geometry.h"
 #include "engine/render/scene_draw.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

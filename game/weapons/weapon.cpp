@@ -9,11 +9,13 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/script/script.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/scene/level/save_io.h"
+#include "game/core/forget.h"
+#include "game/core/retire.h"
+#include "game/core/view_modes.h"
+#include "game/level/save_game.h"
+#include "game/level/save_io.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -67,15 +69,11 @@ void c_weap::MakeInstances(u32 script_flag) {
 }
 
 void c_weap::Release() {
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  in_use.depth++;  // its last scripts can't end it once more
+  if (!GM_Retire(this, [](void* gone) { delete static_cast<c_weap*>(gone); })) return;
   GM_fpv.ForgetWeapon(this);
-  if (script_3pv) {
-    SCR_DeleteScript(script_3pv);
-    SCR_MakeException(0, SCR_EXC_CLEAR, script_3pv, nullptr);
+  if (const u32 script = std::exchange(script_3pv, 0)) {
+    SCR_DeleteScript(script);
+    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
   }
   for (u32* script : {&weap_script, &mwp_script}) {
     if (!*script) continue;
@@ -84,15 +82,14 @@ void c_weap::Release() {
     *script = 0;
   }
   GM_Forget(e_GM_Gone::weapon, this);
-  if (model) BES_ReleaseNOD(model);
-  delete this;
+  BES_ReleaseNOD(model);
 }
 
 // ---- questions ----
 
 c_GM_player* c_weap::GetUser() const { return owner ? owner : mwp ? mwp->GetUser() : nullptr; }
 
-int c_weap::IsOwnerChanging() const { return owner && owner->changeState != PL_CHANGE_NONE; }
+int c_weap::IsOwnerChanging() const { return owner && owner->inventory.change != PL_CHANGE_NONE; }
 
 int c_weap::IsInOwnView() const {
   return owner && owner->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
@@ -165,7 +162,7 @@ void LayoutState(IO& io, c_weap& w) {
 }  // namespace
 
 void c_weap::Save() const {
-  s_SAV_Writer io;
+  s_SAV_NodWriter io;
   LayoutState(io, const_cast<c_weap&>(*this));
   GAM_SAV_ExtendScript(weap_script);
   io.Value(stroke_time);
@@ -173,7 +170,7 @@ void c_weap::Save() const {
 }
 
 void c_weap::Load(const u8* data, u32* position) {
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   LayoutState(io, *this);
   if (batch >= type->batches.size()) batch = 0;
   if (wanted_batch >= type->batches.size()) wanted_batch = 0;

@@ -5,7 +5,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/frame/in_use.h"
+#include "game/core/in_use.h"
 #include "game/weapons/weapon_type.h"
 
 class c_GM_mwp;

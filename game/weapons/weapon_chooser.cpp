@@ -4,9 +4,9 @@
 #include "engine/desktop/windows.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
-#include "game/exports.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -41,8 +41,8 @@ iptr GM_WEAP_ChooseDialogProc(s_WND* dialog, u32 message, uptr w, iptr) {
 }  // namespace
 
 void GM_ChoosePlayerWeapon() {
-  if (GNT_main.IsMultiplayer()) return COM_message("Not supported for MP");
-  c_GM_player* const local = GNT_main.local_character;
+  if (GNT_game.IsMultiplayer()) return COM_message("Not supported for MP");
+  c_GM_player* const local = GNT_players->local_character;
   if (!local) return COM_message("No active player");
   const iptr id = DialogBoxParam(GAM_instance, "IDD_WEAPONS", I3D_driver->MainWindow(), GM_WEAP_ChooseDialogProc, 0);
   if (!id) return;

@@ -6,9 +6,9 @@
 #include "engine/files/archive.h"
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/forget.h"
-#include "game/net/core/player.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/players/player.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/weapon.h"
 

@@ -76,12 +76,13 @@ class c_GM_WeapSystem {
   void ObjectImpactEffect(s_NOD* object, const c_Vector3& point, const s_GM_MissileType& missile,
                           const c_Vector3& normal, const s_COM_ColMat_MissileGroup* entry);
   void PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part, int friendly);
-  int ImpactExplosion(const c_Vector3& point);  // 1: it explodes, and nothing else is shown
+  int ImpactExplosion(const c_Vector3& point);  // of the cheat; 1: it explodes, and nothing else is shown
   void FlyBySound(const c_Vector3& start, const c_Vector3& segment, const c_GM_player* shooter);
   void NearMissEffect(u32 group, const c_Vector3& start, const c_Vector3& end);
   u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
   void FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);
-  int IsNearCamera(s_NOD* object, u32 form);  // e_GM_NearForm
+  int IsNearCamera(s_NOD* object, u32 form);               // e_GM_NearForm
+  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
 
   // ---- marks: marks.cpp, scorches.cpp, tracers.cpp, cartridges.cpp ----
   void AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const s_COM_ColMat_MissileGroup& entry, s_NOD* object);
@@ -104,8 +105,6 @@ class c_GM_WeapSystem {
 
   const s_GM_DropSprite& GetDropSprite(u32 number) const { return sprites[number < WEAP_DROP_SPRITES ? number : 0]; }
   const s_GM_TracerSettings& GetTracerSettings() const { return tracer_settings; }
-
-  int local_shot = 0;  // in single player: the shot under way is the local human's
 
  private:
   void LoadDropTexture();

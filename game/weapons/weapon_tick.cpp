@@ -11,14 +11,16 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_ai.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/game_flow.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -42,11 +44,10 @@ float RandomShare() { return GAM_FRandSym(1); }
 }  // namespace
 
 void c_weap::DoTick(float dt, int in_hand, const s_GM_pl_input* input) {
-  c_GM_Using use(this);
   if (burst_time > 0) burst_time -= dt;
   TickCamShock(dt);
   TickScripts(dt, in_hand, input);
-  if (use.IsGone() || TickPutAway(dt)) return;
+  if (GM_IsRetired(this) || TickPutAway(dt)) return;
   TickSway(dt);
   const c_GM_player* const shooter = GetUser();
   if (!shooter) return;
@@ -59,7 +60,6 @@ void c_weap::DoTick(float dt, int in_hand, const s_GM_pl_input* input) {
     return;
   }
   TickBayonet(dt);
-  if (use.IsGone()) return;
   int special = 0;
   if (const s_GM_WeapBatch* const fired = ChooseFireBatch(dt, shooter, &special)) TickFireCycle(dt, *fired, special);
 }
@@ -86,9 +86,9 @@ void c_weap::GetCamShock(c_Vector3* out) const {
 void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
   const s_GM_pl_input* const seen = in_hand ? input : nullptr;
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
-    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlocked : 0);
+    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlock.IsBlocked() : 0);
   if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, 0);
-  if (in_hand && !in_use.gone && !IsInOwnView()) Scr3pv_Tick(dt);
+  if (in_hand && !IsInOwnView()) Scr3pv_Tick(dt);
 }
 
 int c_weap::TickPutAway(float dt) {
@@ -104,9 +104,9 @@ int c_weap::TickPutAway(float dt) {
 }
 
 void c_weap::TickSway(float dt) {
-  const u32 stance = owner ? std::min<u32>(owner->stance, 2) : 0;
+  const u32 stance = owner ? std::min<u32>(owner->stance.now, 2) : 0;
   const float period = type->swing_period[stance], amplitude = type->swing[stance];
-  if (!owner || owner->aimWeight == 0 || !(period > 0)) {
+  if (!owner || owner->aim.weight == 0 || !(period > 0)) {
     sway = {};
     return;
   }
@@ -164,7 +164,7 @@ void c_weap::TickBayonet(float dt) {
 }
 
 void c_weap::TickAimHold(float dt, const c_GM_player* shooter) {
-  if (shooter->aimWeight > 0.9f) {
+  if (shooter->aim.weight > 0.9f) {
     aim_hold = std::min(aim_hold + dt, type->aim_hold_limit);
   } else {
     aim_hold = std::max(aim_hold - dt * type->aim_hold_limit * 0.33f, 0.0f);
@@ -194,7 +194,7 @@ void c_weap::TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special) {
   s_Aim aim;
   for (const s_GM_ShotEvent& event : fired.shots) {
     if (before <= event.time && event.time < readiness) FireEvent(event, fired, special, &aim);
-    if (in_use.gone) return;
+    if (GM_IsRetired(this)) return;
   }
   readiness = std::min(readiness, 1.0f);
 }
@@ -213,9 +213,8 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
   if (first) {
     if (!Aim(shooter, aim)) return;
     if (!special) IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot();
-    if (in_use.gone) return;
     const s_sphere heard{aim->start, fired.hear_distance};
-    GNT_main.AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+    GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;
@@ -239,7 +238,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 // ---- aiming ----
 
 int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
-  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aimWeight > 0.1f) GM_manager.SetShockTime(0.2f);
+  if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aim.weight > 0.1f) GM_flow->SetShockTime(0.2f);
   if (shooter->ai) shooter->ai->situation.fireStarted = 1;
   if (owner) {
     if (!AimByLink(aim)) return 0;
@@ -252,7 +251,7 @@ int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
 
 int c_weap::AimByLink(s_Aim* aim) const {
   float spread = owner->GetSpread() * 0.5f;
-  if (GNT_main.IsMultiplayer() && owner->IsLocalHuman() && owner->aimWeight < 1 &&
+  if (GNT_game.IsMultiplayer() && owner->IsLocalHuman() && owner->aim.weight < 1 &&
       g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0))
     spread *= 4;
   const float pitch = spread > 0 ? GAM_FRandSym(spread) : 0, yaw = spread > 0 ? GAM_FRandSym(spread) : 0;
@@ -308,23 +307,23 @@ void c_weap::AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start,
 }
 
 void c_weap::ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired) {
-  const bool moves = owner->stance != PL_PRONE && owner->vel.Length2() > 0.5f * 0.5f;
-  const u32 stance = moves ? u32{RECOIL_MOVE} : std::min<u32>(owner->stance, PL_PRONE) * 2;
-  owner->StartWeaponKick(&event.recoil[stance + (owner->aimWeight >= 1)]);
+  const bool moves = owner->stance.now != PL_PRONE && owner->vel.Length2() > 0.5f * 0.5f;
+  const u32 stance = moves ? u32{RECOIL_MOVE} : std::min<u32>(owner->stance.now, PL_PRONE) * 2;
+  owner->StartWeaponKick(&event.recoil[stance + (owner->aim.weight >= 1)]);
   owner->AddSpread(fired.shot_spread);
 }
 
 void c_weap::Play3pvShotAnim() {
   if (owner->link.type != PL_LINK_NONE || owner->anims.HasBlockingOverlay() || owner->IsAIOnWayObject()) return;
-  const bool aimed = owner->aimWeight == 1;
+  const bool aimed = owner->aim.weight == 1;
   if (GetCurBatch()->flags & WBF_STANCE_ANIM) {
-    if (owner->stance > PL_CROUCH) return;
-    const u32 slot = (owner->stance ? W3PV_CROUCH_AIM_SHOOT : W3PV_STAND_AIM_SHOOT) + !aimed;
+    if (owner->stance.now > PL_CROUCH) return;
+    const u32 slot = (owner->stance.now ? W3PV_CROUCH_AIM_SHOOT : W3PV_STAND_AIM_SHOOT) + !aimed;
     if (c_ske_stream* const stream = type->anims_3pv[slot])
       owner->anims.PlayUserAnim(stream, 0.001f, 0.001f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0);
     return;
   }
-  if (!aimed && owner->aimWeight != 0) return;
+  if (!aimed && owner->aim.weight != 0) return;
   // Numbers of the body's animations over which each of them plays: aimed and not, standing and crouching.
   static constexpr u32 bodies[4][12] = {{8, 60, 61, 62, 63, 1000},
                                         {0, 30, 31, 32, 33, 34, 38, 70, 1000},
@@ -345,7 +344,6 @@ void c_weap::Play3pvShotAnim() {
 int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound) {
   const s_GM_ShotEvent* const event = type->FindShotEvent(missile, has_sound);
   if (!event) return 0;
-  c_GM_Using use(this);
   if (mwp) {
     mwp->OnShot(shooter, event->flash_time);
     mwp->NextBarrel();
@@ -363,7 +361,7 @@ int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& s
     type->SCR_Shot(this);
   } else {
     Scr3pv_Shot();
-    if (owner && !use.IsGone()) Play3pvShotAnim();
+    if (owner) Play3pvShotAnim();
   }
   return 1;
 }

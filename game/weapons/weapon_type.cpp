@@ -12,9 +12,9 @@
 #include "engine/skeleton/attachments.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/first_person_hands.h"
-#include "game/frame/animation_events.h"
-#include "game/script/load.h"
+#include "game/core/script/load.h"
 #include "game/weapons/items.h"
 
 namespace {

@@ -8,11 +8,12 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/characters/first_person_hands.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/settings/options.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/core/retire.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -27,28 +28,28 @@ constexpr u32 SOUND_FLAGS_BURST = 0x80000D00;
 constexpr u32 STEPS_OF_A_TUBE = 3;  // magazines that are filled round by round can be fired before they are full
 
 void Tell(e_GNT_MsgType type, const c_GM_player* owner, const c_tweap* weapon) {
-  if (owner && GNT_main.client)
-    GNT_main.client->Send(type, s_MSG_PlayerWeapon{static_cast<u16>(owner->GetNetID()), static_cast<u16>(weapon->id)});
+  if (owner)
+    GNT_SendToServer(type, s_MSG_PlayerWeapon{static_cast<u16>(owner->GetNetID()), static_cast<u16>(weapon->id)});
 }
 
 void TellAction(e_GNT_PlAction action, const c_GM_player* owner, const c_tweap* weapon) {
-  if (owner && GNT_main.client)
-    GNT_main.client->Send(CLN_PL_ACTION,
-                          s_MSG_PlAction{static_cast<u8>(weapon->id), action, static_cast<u16>(owner->GetNetID())});
+  if (owner)
+    GNT_SendToServer(CLN_PL_ACTION,
+                     s_MSG_PlAction{static_cast<u8>(weapon->id), action, static_cast<u16>(owner->GetNetID())});
 }
 
 }  // namespace
 
 // ---- firing ----
 
-int c_weap::IsOwnersAimUnclear() const { return owner && owner->aimWeight > 0 && owner->aimWeight < 1; }
+int c_weap::IsOwnersAimUnclear() const { return owner && owner->aim.weight > 0 && owner->aim.weight < 1; }
 
 void c_weap::Fire(u32 keys) {
   if (switch_time > 0 || put_away > 0 || IsAnimating() || IsOwnerChanging() || (flags & WF_NO_FIRE)) return;
   if ((type->flags & WTF_NOT_UNDER_WATER) && owner && owner->IsLocalPlayer() && REN_Get_REN_camera()->water) return;
   if (owner) {
-    const bool aimed = owner->aimWeight == 1;
-    if (IsOwnersAimUnclear() || owner->gunBlocked || (owner->stance == PL_PRONE && !aimed)) return;
+    const bool aimed = owner->aim.weight == 1;
+    if (IsOwnersAimUnclear() || owner->gunBlock.IsBlocked() || (owner->stance.now == PL_PRONE && !aimed)) return;
     if ((flags & WF_ONLY_AIMED) && !aimed) return;
   }
   const s_GM_WeapBatch* const wanted = type->GetBatch(wanted_batch);
@@ -63,7 +64,6 @@ void c_weap::Fire(u32 keys) {
   if (readiness < 1) return;
   batch = wanted_batch;
   if (!(keys & WKEY_PRESSED) && !(wanted->flags & WBF_AUTOMATIC)) return;
-  c_GM_Using use(this);
   if (!owner) return Shoot(0);
   if (type->magazines[wanted->magazine].capacity) {
     FireFromMagazine(*wanted, keys);
@@ -96,13 +96,13 @@ void c_weap::FireFromReserve(const s_GM_WeapBatch& fired) {
   const bool enough = owner->GetAmmo(ammo) >= fired.rounds;
   if (!enough && GM_weapons.GetAmmoMax(ammo, owner->gntPlayer)) return;
   Shoot(0);
-  if (enough && fired.rounds && !in_use.gone) owner->TakeAmmo(ammo, fired.rounds, 1);
+  if (enough && fired.rounds) owner->TakeAmmo(ammo, fired.rounds, 1);
 }
 
 void c_weap::Shoot(int remote) {
   if (!remote) {
     ScrWeap_DefaultShoot();
-    if (in_use.gone) return;
+    if (GM_IsRetired(this)) return;
     readiness = 0;
   }
   const s_GM_WeapBatch* const fired = GetCurBatch();
@@ -114,7 +114,7 @@ void c_weap::Shoot(int remote) {
 }
 
 void c_weap::StartCamShock(const s_GM_WeapBatch& fired) {
-  const s_GM_CamShock& record = fired.cam_shock[owner->aimWeight == 1];
+  const s_GM_CamShock& record = fired.cam_shock[owner->aim.weight == 1];
   if (!(record.fall > 0)) return;
   shock.state = shock.RISES, shock.time = 0, shock.record = &record;
   for (int axis = 0; axis < 3; axis++) shock.random[axis] = GAM_FRandSym(record.random[axis]);
@@ -156,12 +156,10 @@ void c_weap::Reload(int by_key, int send) {
     return;
   }
   if (rounds[index] >= magazine.capacity) return;
-  c_GM_Using use(this);
   if (by_key) {
     if ((type->flags & WTF_RELOAD_EMPTY) && rounds[index]) return;
     if (!owner->GetAmmo(magazine.ammo)) return;
     StartReload3pv();
-    if (use.IsGone()) return;
     const bool shown = GM_fpv.GetAction(owner) == FPV_RELOAD;
     reload_left = std::max(shown ? GM_fpv.actionLength : magazine.reload_time, SHORTEST_RELOAD);
     reload_time = 0;
@@ -214,7 +212,8 @@ void c_weap::SwitchBatch(u32 keys) {
   }
   if ((flags & WF_NO_MODE_CHANGE) || reload_left > 0 || IsAnimating() || type->batches.size() < 2) return;
   wanted_batch = (wanted_batch + 1) % static_cast<u32>(type->batches.size());
-  if (const u32 name = type->batches[wanted_batch].name_text) GM_hud.AddMessage(1, WTXT_Get(name), 4, MODE_TEXT_COLOUR);
+  if (const u32 name = type->batches[wanted_batch].name_text)
+    GM_notices.AddMessage(1, WTXT_Get(name), 4, MODE_TEXT_COLOUR);
   switch_time = owner ? GM_fpv.SetAction(owner, wanted_batch ? FPV_MODE1 : FPV_MODE2, nullptr, 0) : 0;
 }
 
@@ -229,7 +228,7 @@ void c_weap::ToggleBayonet(int local) {
   const float usual = bayonet ? type->bayonet->mount_time : type->bayonet->unmount_time;
   toggle_time = shown > 0 ? shown : usual;
   bayonet_signal = bayonet ? type->bayonet->mounted_delay : type->bayonet->removed_delay;
-  if (IsOwnerChanging()) owner->changeTime = toggle_time;
+  if (IsOwnerChanging()) owner->inventory.changeTime = toggle_time;
 }
 
 int c_weap::StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {

@@ -10,8 +10,8 @@
 #include "engine/net/winsock.h"
 #include "game/exports.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/respawn_groups.h"
+#include "game/players/classes.h"
 #include "host/session.h"
 
 constexpr u32 TST_GAME_PORT = 19900, TST_CONSOLE_PORT = 19901;

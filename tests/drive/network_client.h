@@ -9,11 +9,11 @@
 
 #include "base/format.h"
 #include "engine/net/connections.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/join.h"
-#include "game/net/core/message_records.h"
-#include "game/net/core/player_info.h"
 #include "game/net/core/replication.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
+#include "game/players/player_info.h"
 #include "game/weapons/shot.h"
 
 class c_TestClient {

@@ -6,8 +6,10 @@
 
 #include <filesystem>
 #include <fstream>
+#include <semaphore>
 #include <thread>
 
+#include "game/net/core/network_game.h"
 #include "host/actions.cpp"
 #include "host/main_window.cpp"
 #include "host/options.cpp"
@@ -24,6 +26,8 @@ struct s_GAME {
   std::function<void(int frame)> each_frame;
 };
 s_GAME game;
+
+std::counting_semaphore<> dialog_waits(0);
 
 void Note(const std::string& call) { game.calls.push_back(call); }
 bool Did(const std::string& call) { return std::count(game.calls.begin(), game.calls.end(), call) == 1; }
@@ -94,6 +98,7 @@ void ED_EditorProperties() {
       Note("number " + desk::Text(dlg, 1363));
       EndDialog(dlg, 1);
     }
+    if (msg == WM_INITDIALOG) dialog_waits.release();
     return 0;
   };
   DialogBoxParam(nullptr, 228, nullptr, proc, 0);
@@ -222,7 +227,7 @@ TEST_F(Session, StandardInputDrivesDialogsLineByLine) {
       EXPECT_EQ(write(ends[1], text.data(), text.size()), ssize_t(text.size()));
     };
     type("call ED_EditorProperties\ntype 13");
-    std::this_thread::sleep_for(std::chrono::milliseconds(120));
+    EXPECT_TRUE(dialog_waits.try_acquire_for(std::chrono::minutes(1)));
     type("63 42\nclick 1\ncall ED_Undo");
     close(ends[1]);
   });

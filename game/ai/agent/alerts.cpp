@@ -5,20 +5,21 @@
 #include "game/ai/agent.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static constexpr u32 THINKERS = GNT_F_IN_PLAY | GNT_F_LOCAL_AI;
 static constexpr u32 MOST_ALERTED = 256;
 
-void c_GNT_main::AlertEnemiesInSphere(u32, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector) {
+void c_GNT_Players::AlertEnemiesInSphere(u32, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector) {
   if (!source || AI_IsUnnoticeable(*source)) return;
   c_GM_player* near[MOST_ALERTED];
   for (c_GM_player* const hearer : std::span(near, GetPlayersInSphere(near, MOST_ALERTED, THINKERS, sphere)))
     if (hearer != source && hearer->ai) hearer->ai->OnNoise(*sphere, source, sector);
 }
 
-void c_GNT_main::AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter) {
+void c_GNT_Players::AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter) {
   constexpr float REACH2 = 8 * 8;
   if (!shooter || delta->Length2() == 0) return;
   c_GM_player* near[MOST_ALERTED];
@@ -27,7 +28,7 @@ void c_GNT_main::AlertNearShotLine(const c_Vector3* start, const c_Vector3* delt
     if (hearer != shooter && hearer->ai) hearer->ai->OnShotLine(*start, *delta, shooter);
 }
 
-void c_GNT_main::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from) {
+void c_GNT_Players::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from) {
   s_sphere around{{}, 15};
   if (!attacker || AI_IsUnnoticeable(*attacker) || !victim->GetWorldHipsPos(&around.center)) return;
   c_GM_player* near[MOST_ALERTED];
@@ -57,11 +58,10 @@ static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s
 }
 
 void GM_PL_OnTesmorContact(u32 count, s_NOD** nodes) {
-  if (!GNT_main.client) return;
+  if (!GNT_game.IsRunning()) return;
   const std::span group(nodes, count);
   for (const s_NOD* const body : group) {
-    c_GM_player* const character =
-        body->gflags & NG_CHARACTER_BODY ? GNT_main.client->FindGMPlayerByNod(body) : nullptr;
+    c_GM_player* const character = body->gflags & NG_CHARACTER_BODY ? GNT_players->FindGMPlayerByNod(body) : nullptr;
     if (character) OnBodyTouched(character, body, group);
   }
 }

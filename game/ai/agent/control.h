@@ -23,6 +23,19 @@ enum e_GM_pl_ai_reqflag : u32 {
   AI_REQ_FOUR_LINES = 0x400,
 };
 
+struct s_GM_pl_ai_wish {  // of the body; it stays until a behaviour wishes something else
+  u32 stance = 0, sprint = 0;
+  float yaw = 0, pitch = 0;
+  u32 aim = 0;
+  float lean = 0;
+};
+
+struct s_GM_pl_ai_lasttarget {
+  float valid = 0;  // seconds
+  c_Vector3 pos;
+  c_GM_player* player = nullptr;
+};
+
 struct s_GM_pl_ai_shootreq {  // this frame's wish to look or to shoot
   u32 kind = AI_REQ_NONE;
   u32 flags = 0;

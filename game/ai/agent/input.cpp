@@ -7,7 +7,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
@@ -35,7 +35,7 @@ void c_GM_pl_ai::Fill_UserInput(s_GM_pl_input* input, float dt) {
 
 // False: an animation has the body.
 bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
-  if (door.IsPushing()) return wantYaw = door.value, true;
+  if (door.IsPushing()) return wish.yaw = door.value, true;
   if (_Fill_SpecTask(input)) return true;
   if (player->specMove.active) return false;
 
@@ -50,9 +50,9 @@ bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
 
 void c_GM_pl_ai::_Fill_Standing() {
   const c_weap* const weapon = player->GetCurWeapon();
-  if (weapon && weapon->reload_left > 0) wantPitch = 0.2f;
+  if (weapon && weapon->reload_left > 0) wish.pitch = 0.2f;
   _Fill_SpeechLook();
-  peril.GetForcedStance(&wantStance);
+  peril.GetForcedStance(&wish.stance);
   if (IsScriptMode()) return _Fill_Script();
   _Fill_LookPoint();
   if (IsFighting())
@@ -64,23 +64,23 @@ void c_GM_pl_ai::_Fill_Standing() {
 }
 
 void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
-  if (!move.directState) peril.GetForcedStance(&wantStance);
+  if (!move.directState) peril.GetForcedStance(&wish.stance);
   if (hidePose.hideout) {
-    wantYaw = hidePose.hideout->Extended()->headings[hidePose.end];
-    wantPitch = watchRate = 0;
+    wish.yaw = hidePose.hideout->Extended()->headings[hidePose.end];
+    wish.pitch = watchRate = 0;
   }
 
   const float most = GetMaxTurnRate() * dt;
-  const float turn = COM_hlp_GetAnglesDiff(player->yaw, wantYaw);
+  const float turn = COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw);
   StartTurnAnim(turn);
   Turn(turn, most, &input->turnLeft, &input->turnRight);
-  Turn(COM_hlp_GetAnglesDiff(player->pitch, wantPitch), most, &input->lookUp, &input->lookDown);
+  Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wish.pitch), most, &input->lookUp, &input->lookDown);
 
-  input->crouchHeld = wantStance == PL_CROUCH || barrier.duck;
-  input->proneHeld = wantStance == PL_PRONE;
-  input->sprint = wantSprint != 0;
-  input->aimHeld = wantAim != 0;
-  input->leanLeft = wantLean<0, input->leanRight = wantLean> 0;
+  input->crouchHeld = wish.stance == PL_CROUCH || barrier.duck;
+  input->proneHeld = wish.stance == PL_PRONE;
+  input->sprint = wish.sprint != 0;
+  input->aimHeld = wish.aim != 0;
+  input->leanLeft = wish.lean<0, input->leanRight = wish.lean> 0;
   input->climbOver = barrier.climb;
 
   if (!turnAnim.id) return;
@@ -92,28 +92,28 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
 float c_GM_pl_ai::GetMaxTurnRate() const { return IsFighting() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2; }
 
 void c_GM_pl_ai::Face(const c_Vector3& from, const c_Vector3& point) {
-  wantYaw = AI_Heading(point - from);
-  wantPitch = AI_Pitch(point - from);
+  wish.yaw = AI_Heading(point - from);
+  wish.pitch = AI_Pitch(point - from);
 }
 
 // ---- the stages ----
 
 int c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
-  if (specTask == AI_TASK_SEARCH_BODY && specStage == AI_STAGE_ARRIVED) {
-    wantAim = 0;
-    wantPitch = wantLean = 0;
-    c_Vector3 hips = specTarget->pos;
-    specTarget->GetWorldHipsPos(&hips);  // the search begins once it faces them
-    wantYaw = AI_Heading(hips - player->pos);
+  if (errand.task == AI_TASK_SEARCH_BODY && errand.stage == AI_STAGE_ARRIVED) {
+    wish.aim = 0;
+    wish.pitch = wish.lean = 0;
+    c_Vector3 hips = errand.target->pos;
+    errand.target->GetWorldHipsPos(&hips);  // the search begins once it faces them
+    wish.yaw = AI_Heading(hips - player->pos);
     return 0;
   }
-  if (specTask != AI_TASK_HEAL && specTask != AI_TASK_GIVE_AMMO) return 0;
-  if (specStage != AI_STAGE_PREPARING && specStage != AI_STAGE_ACTING) return 0;
-  if (specStage == AI_STAGE_ACTING) {
+  if (errand.task != AI_TASK_HEAL && errand.task != AI_TASK_GIVE_AMMO) return 0;
+  if (errand.stage != AI_STAGE_PREPARING && errand.stage != AI_STAGE_ACTING) return 0;
+  if (errand.stage == AI_STAGE_ACTING) {
     input->fireHeld = input->firePressed = 1;
-    input->useTarget = specTarget->gntPlayer;
+    input->useTarget = errand.target->gntPlayer;
   }
-  if (specTarget != player) wantYaw = AI_Heading(specTarget->pos - player->pos);
+  if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);
   return 1;
 }
 
@@ -153,7 +153,7 @@ int c_GM_pl_ai::_Fill_WatchShoot() {
   request.stance = order.stance;
 
   if (order.flags & AI_ORDER_IN_SIGHT && !AI_IsLineFree(GetEye(), request.point)) {
-    wantStance = order.stance, wantAim = order.aim, wantLean = request.lean;
+    wish.stance = order.stance, wish.aim = order.aim, wish.lean = request.lean;
     return AI_ORDER_HIDDEN;
   }
   SetShootReq(request);
@@ -169,24 +169,24 @@ void c_GM_pl_ai::_Fill_SpeechLook() {
 void c_GM_pl_ai::_Fill_LookPoint() {
   c_Vector3 point;
   float offset = 0;
-  if (situation.GetActiveLookPoint(&point, &offset)) wantYaw = AI_Heading(point - player->pos) + offset;
+  if (situation.GetActiveLookPoint(&point, &offset)) wish.yaw = AI_Heading(point - player->pos) + offset;
 }
 
 void c_GM_pl_ai::_Fill_Peace() {
   enum : u32 { STANCE = 1, AIM = 2, LEAN = 4 };
-  if (standStyle.flags & STANCE) wantStance = static_cast<u32>(standStyle.stance);
-  if (standStyle.flags & AIM) wantAim = static_cast<u32>(standStyle.aim);
-  if (standStyle.flags & LEAN) wantLean = static_cast<float>(standStyle.lean);
+  if (standStyle.flags & STANCE) wish.stance = static_cast<u32>(standStyle.stance);
+  if (standStyle.flags & AIM) wish.aim = static_cast<u32>(standStyle.aim);
+  if (standStyle.flags & LEAN) wish.lean = static_cast<float>(standStyle.lean);
 }
 
 void c_GM_pl_ai::_Fill_Script() {
-  wantStance = scriptModeProps.stance;
-  wantAim = scriptModeProps.aim;
-  wantLean = static_cast<float>(scriptModeProps.lean);
+  wish.stance = scriptModeProps.stance;
+  wish.aim = scriptModeProps.aim;
+  wish.lean = static_cast<float>(scriptModeProps.lean);
 }
 
 void c_GM_pl_ai::TakePose(const s_GM_pl_ai_firepose& pose) {
-  wantStance = pose.stance, wantAim = pose.aim == 1, wantLean = pose.lean;
+  wish.stance = pose.stance, wish.aim = pose.aim == 1, wish.lean = pose.lean;
 }
 
 void c_GM_pl_ai::_Fill_Danger() {
@@ -197,10 +197,10 @@ void c_GM_pl_ai::_Fill_Danger() {
   }
   if (!danger.HasView() && !danger.IsBlind()) return;
   if (danger.kind == AI_DANGER_OPEN_BLIND)
-    wantStance = PL_CROUCH;
+    wish.stance = PL_CROUCH;
   else if (danger.HasView() ? danger.subKind == AI_DANGER_HIDING : !peril.GetForcedStance())
-    wantStance = danger.hidingPose.stance;
-  wantAim = 0, wantLean = 0;
+    wish.stance = danger.hidingPose.stance;
+  wish.aim = 0, wish.lean = 0;
 }
 
 void c_GM_pl_ai::_Fill_Battle() {
@@ -214,13 +214,13 @@ void c_GM_pl_ai::_Fill_Battle() {
     watchRate = 0.1f;
   } else if (shot.shootState == AI_SHOOT_CHOOSING) {
     watchRate = 2;
-    wantLean = 0;
+    wish.lean = 0;
     if (battle.state == AI_BATTLE_OPEN) {
-      wantStance = PL_CROUCH;
+      wish.stance = PL_CROUCH;
       return;
     }
-    if (!peril.GetForcedStance()) wantStance = battle.pose.stance;
-    wantAim = 0;
+    if (!peril.GetForcedStance()) wish.stance = battle.pose.stance;
+    wish.aim = 0;
   }
 }
 
@@ -233,7 +233,7 @@ int c_GM_pl_ai::_Fill_WatchPlace() {
   if (place.flags & AI_PLACE_POSE)
     TakePose(place.pose);
   else
-    wantLean = 0;
+    wish.lean = 0;
   return 1;
 }
 
@@ -241,7 +241,7 @@ int c_GM_pl_ai::_Fill_WatchPlace() {
 
 void c_GM_pl_ai::StartTurnAnim(float angle) {
   constexpr float LEAST = 1.9634954f, ABOUT_FACE = 2.7488936f, THREE_EIGHTHS = 2.3561945f;
-  if (player->stance != PL_STAND) return;
+  if (player->stance.now != PL_STAND) return;
   if (player->plFlags & PL_LOOK_LOCKED) turnAnim.id = 0;
   if (player->plFlags & PL_LOOK_LOCKED || turnAnim.id || std::fabs(angle) < LEAST) return;
 
@@ -250,7 +250,7 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
   const c_ske_stream* const anim = FindAnim(id);
   if (!anim) return;
   const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
-  turnAnim = {id, player->yaw, player->yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
+  turnAnim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 
 void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
@@ -258,6 +258,6 @@ void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
   turnAnim.elapsed += dt;
   const float done = std::min(Ratio(turnAnim.elapsed, turnAnim.length, 1), 1.0f);
   if (done == 1) turnAnim.id = 0;
-  player->yaw = player->bodyYaw = player->legYaw =
+  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw =
       COM_hlp_SetZero2Pi(std::lerp(turnAnim.startYaw, turnAnim.endYaw, done));
 }

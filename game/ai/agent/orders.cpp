@@ -6,7 +6,7 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 static constexpr s_SC_P_AI_props k_default_props = {
     .sightRange = 100,
@@ -102,18 +102,18 @@ void c_GM_pl_ai::SetScriptMode(u32 on) {
   watchShoot = {};
   watchPlaces.places.count = 0;
   shootReq.kind = AI_REQ_NONE;
-  specTask = AI_TASK_NONE;
+  errand.task = AI_TASK_NONE;
   vehicle.CeaseFire();  // nothing else would take its finger off the trigger of a gun
 }
 
 void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {
   watchShoot = order && IsFinite(order->point) && !std::isnan(order->time) ? *order : s_SC_P_AI_WatchShoot{};
-  if (watchShoot.flags & AI_ORDER_KEEP_STANCE) watchShoot.stance = player->stance;
-  watchShoot.aim = watchShoot.flags & AI_ORDER_KEEP_AIM ? player->aimPosture == 1 : watchShoot.aim != 0;
+  if (watchShoot.flags & AI_ORDER_KEEP_STANCE) watchShoot.stance = player->stance.now;
+  watchShoot.aim = watchShoot.flags & AI_ORDER_KEEP_AIM ? player->aim.posture == 1 : watchShoot.aim != 0;
 }
 
 void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
-  taskHideout = nullptr;
+  mainTask.hideout = nullptr;
   MoveTo("FromScript_MoveAt", *target, hideout ? AI_MOVE_EXACT : 0, nullptr, ScriptMoveCallback, hideout, 0, -1, 0);
   moveAtCallback = callback;  // only now: the move that it replaces has answered with its own number
 }
@@ -134,9 +134,8 @@ int c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
 bool c_GM_pl_ai::DeliverAnswers(c_GNT_player* to) {
   c_GM_pl_ai* const ai = to->character ? to->character->ai : nullptr;
   if (!ai || ai->answers.empty()) return false;
-  const c_GM_Using<c_GNT_player> guard(to);
   for (const s_GM_pl_ai_answer& answer : std::exchange(ai->answers, {}))
-    if (!guard.IsGone() && to->info.script) to->info.script->_Call_AI_MoveAt_Callback(answer.number, answer.result);
+    if (to->info.script) to->info.script->_Call_AI_MoveAt_Callback(answer.number, answer.result);
   return true;
 }
 

@@ -18,9 +18,9 @@ void c_GM_pl_ai::_DoTick_Peace(float dt) {
   peace.wasMoving = moves;
   if (!moves) LookForBodies(dt, 1);
 
-  if (peace.standUpTimer > 0 && (peace.standUpTimer -= dt) <= 0) wantStance = PL_STAND;
+  if (peace.standUpTimer > 0 && (peace.standUpTimer -= dt) <= 0) wish.stance = PL_STAND;
   if ((peace.glanceTimer -= dt) <= 0) {
-    wantAim = 0, wantLean = 0;
+    wish.aim = 0, wish.lean = 0;
     peace.glanceTimer = IdleGlance();
   }
 

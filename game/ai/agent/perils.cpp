@@ -4,8 +4,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
 
 static constexpr float CHECK_PERIOD = 0.5f;
 
@@ -20,7 +20,7 @@ s_GM_pl_ai_coverreq c_GM_pl_ai::NewCoverRequest(float radius, float height) cons
   request.radius = radius;
   request.maxHeightDiff = height;
   request.perils = GetPerils();
-  if (taskId && taskFlags & AI_MAIN_DONE) request.area = taskArea.get();
+  if (mainTask.id && mainTask.flags & AI_MAIN_DONE) request.area = mainTask.area.get();
   return request;
 }
 
@@ -36,7 +36,7 @@ static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq*
                           t_GM_MoveCallback callback) {
   request->flags = AI_COVER_HIDE_ONLY;
   if (!ai->FindHideout(request, 0, 0)) return false;
-  ai->taskHideout = nullptr;
+  ai->mainTask.hideout = nullptr;
   const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
   ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, 1, -1, 0);
   return true;

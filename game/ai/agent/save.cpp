@@ -4,9 +4,9 @@
 #include "game/ai/groups.h"
 #include "game/ai/level/save_fields.h"
 #include "game/characters/player.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/save_game.h"
-#include "game/script/objects.h"
+#include "game/level/save_game.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -23,7 +23,7 @@ template <class IO>
 bool Character(const IO& io, c_GM_player*& character) {
   u32 id = character ? character->GetNetID() : 0;
   io(id);
-  if (IO::reads) character = id ? GM_CharacterById(id) : nullptr;
+  if (IO::reading) character = id ? GM_CharacterById(id) : nullptr;
   return character || !id;
 }
 
@@ -37,22 +37,22 @@ bool Part(const s_GM_AiReader& io, c_GM_pl_ai_move& move) { return move.Load(io.
 void Layout(const auto& io, s_GM_pl_ai_firepose& pose) { io(pose.valid, pose.stance, pose.aim, pose.lean, pose.yaw); }
 
 template <class IO>
-void LayoutSpecialTask(const IO& io, c_GM_pl_ai& ai) {
-  io(ai.specTask);
-  if (IO::reads) Require(ai.specTask <= AI_TASK_SEARCH_BODY);
-  if (ai.specTask == AI_TASK_ENTER_VEHICLE || ai.specTask == AI_TASK_ENTER_GUN) {
-    io(ai.specStage, ai.specTimer, ai.specGoal, ai.specSeat);
-    const s_NOD* const nod = Node(io, ai.specVehicle ? ai.specVehicle->script_nod
-                                      : ai.specMwp   ? ai.specMwp->nod
+void Layout(const IO& io, s_GM_pl_ai_errand& errand) {
+  io(errand.task);
+  if (IO::reading) Require(errand.task <= AI_TASK_SEARCH_BODY);
+  if (errand.task == AI_TASK_ENTER_VEHICLE || errand.task == AI_TASK_ENTER_GUN) {
+    io(errand.stage, errand.timer, errand.goal, errand.seat);
+    const s_NOD* const nod = Node(io, errand.vehicle ? errand.vehicle->script_nod
+                                      : errand.gun   ? errand.gun->nod
                                                      : nullptr);
-    if (IO::reads && nod && ai.specTask == AI_TASK_ENTER_VEHICLE) ai.specVehicle = GM_vehicles.FindById(nod);
-    if (IO::reads && nod && ai.specTask == AI_TASK_ENTER_GUN) ai.specMwp = GM_mwps.FindByNod(nod);
-  } else if (ai.HasSpecialTask()) {
-    io(ai.specStage, ai.specTimer, ai.specGoal, ai.specTries);
-    Character(io, ai.specTarget);
-    if (ai.specTask == AI_TASK_SEARCH_BODY) io(ai.specSide, ai.specLookDist2, ai.specAction);
+    if (IO::reading && nod && errand.task == AI_TASK_ENTER_VEHICLE) errand.vehicle = GM_vehicles.FindById(nod);
+    if (IO::reading && nod && errand.task == AI_TASK_ENTER_GUN) errand.gun = GM_mwps.FindByNod(nod);
+  } else if (errand.task != AI_TASK_NONE) {
+    io(errand.stage, errand.timer, errand.goal, errand.tries);
+    Character(io, errand.target);
+    if (errand.task == AI_TASK_SEARCH_BODY) io(errand.side, errand.lookDist2, errand.action);
   }
-  io(ai.specDelay);
+  io(errand.delay);
 }
 
 void Layout(const auto& io, c_GM_pl_ai_situation& s) {
@@ -76,7 +76,7 @@ template <class IO>
 void LayoutProps(const IO& io, c_GM_pl_ai& ai) {
   s_SC_P_AI_props props = ai.props;
   io(props);
-  if (IO::reads) ai.SetProps(&props);
+  if (IO::reading) ai.SetProps(&props);
 }
 
 void Layout(const auto& io, s_GM_pl_ai_shootreq& r) {
@@ -101,7 +101,7 @@ void LayoutFireEntry(const IO& io, const s_GM_AiUse*& entry, const c_weap* weapo
   u32 batch = 0, index = 0;
   if (!io.Flag(entry && weapon && weapon->type->FindBatchEntry(entry, &batch, &index))) return;
   io(batch, index);
-  if (IO::reads && weapon) entry = weapon->type->GetBatchEntry(batch, index);
+  if (IO::reading && weapon) entry = weapon->type->GetBatchEntry(batch, index);
 }
 
 void Layout(const auto& io, s_GM_pl_ai_battle& b, const c_weap* weapon) {
@@ -124,7 +124,7 @@ void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
   for (s_GM_AiFakeDanger** const kept : {&d.elapsedDanger, &d.danger}) {
     std::string name = *kept ? (*kept)->name : "";
     io(name);
-    if (IO::reads && group && !name.empty()) *kept = group->FindFakeDanger(name);
+    if (IO::reading && group && !name.empty()) *kept = group->FindFakeDanger(name);
   }
   Layout(io, d.hidingPose), Layout(io, d.watchPose);
   io(d.point, d.subKind, d.reserved, d.subTimer);
@@ -132,20 +132,20 @@ void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
 
 template <class IO>
 void LayoutMainTask(const IO& io, c_GM_pl_ai& ai) {
-  io(ai.taskState, ai.taskStepTimer);
-  io.Hideout(ai.taskHideout);
-  io(ai.taskApproach, ai.taskWait, ai.taskId);
-  if (!ai.taskId) return;
-  io(ai.taskFlags);
-  const bool has_goal = Character(io, ai.taskPlayer);
-  io(ai.taskPos);
-  if (io.Flag(ai.taskArea != nullptr)) {
-    if (IO::reads) ai.taskArea = std::make_unique<s_GM_area>();
-    io.Area(*ai.taskArea);
+  s_GM_pl_ai_maintask& task = ai.mainTask;
+  io(task.state, task.stepTimer);
+  io.Hideout(task.hideout);
+  io(task.approach, task.wait, task.id);
+  if (!task.id) return;
+  io(task.flags);
+  const bool has_goal = Character(io, task.player);
+  io(task.pos);
+  if (io.Flag(task.area != nullptr)) {
+    if (IO::reading) task.area = std::make_unique<s_GM_area>();
+    io.Area(*task.area);
   }
-  io(ai.taskStepDist, ai.taskRadius, ai.taskHeight, ai.taskKeepNear, ai.taskArriveDist, ai.taskArriveHeight,
-     ai.taskBattleMoveDist, ai.taskBattleHoldDist, ai.taskAlertMoveDist, ai.taskAlertHoldDist, ai.taskPercent,
-     ai.taskLeash2);
+  io(task.stepDist, task.radius, task.height, task.keepNear, task.arriveDist, task.arriveHeight, task.battleMoveDist,
+     task.battleHoldDist, task.alertMoveDist, task.alertHoldDist, task.percent, task.leash2);
   if (!has_goal) ai.DropMainTask();
 }
 
@@ -155,7 +155,7 @@ void Layout(const IO& io, s_SC_P_AI_WatchShoot& order) {
   if (order.time <= 0) return;
   u32 id = order.player ? order.player->GetPlayerId() : 0;
   io(order.flags, order.point, order.stance, order.aim, order.lean, id);
-  if (IO::reads && id && !(order.player = GM_PlayerById(id))) order = {};
+  if (IO::reading && id && !(order.player = GM_PlayerById(id))) order = {};
 }
 
 void Layout(const auto& io, s_GM_pl_ai_peril& p) {
@@ -174,7 +174,7 @@ void Layout(const IO& io, s_GM_pl_ai_moveperil& p) {
     io.Size(area.spheres);
     for (s_sphere& sphere : area.spheres) io(sphere.center, sphere.radius);
     const bool has_boxes = io.Flag(false);
-    if (IO::reads) Require(area.spheres.count && !has_boxes);
+    if (IO::reading) Require(area.spheres.count && !has_boxes);
   }
 }
 
@@ -205,16 +205,16 @@ void LayoutBody(const auto& io, c_GM_pl_ai& ai) {
 void Layout(const auto& io, c_GM_pl_ai& ai) {
   Marker(io, 1233);
   Part(io, ai.door);
-  LayoutSpecialTask(io, ai);
+  Layout(io, ai.errand);
   if (!Part(io, ai.move)) return GAM_SAV_MarkFailed();
   Marker(io, 1234);
-  io(ai.wantStance, ai.wantSprint, ai.wantYaw, ai.wantPitch, ai.wantAim, ai.wantLean, ai.note);
+  io(ai.wish.stance, ai.wish.sprint, ai.wish.yaw, ai.wish.pitch, ai.wish.aim, ai.wish.lean, ai.note);
   Marker(io, 1235);
   Layout(io, ai.situation);
   Marker(io, 1236);
   LayoutProps(io, ai);
-  io(ai.mode, ai.lastTargetValid, ai.lastTargetPos);
-  Character(io, ai.lastTargetPlayer);
+  io(ai.mode, ai.lastTarget.valid, ai.lastTarget.pos);
+  Character(io, ai.lastTarget.player);
   io(ai.moveAtCallback);
   Marker(io, 8980);
   Layout(io, ai.shootReq);
@@ -261,7 +261,7 @@ bool IsSound(const c_GM_pl_ai& ai) {
 void DropOrphans(c_GM_pl_ai* ai) {
   ai->situation.ForgetPlayer(nullptr);
   ai->watchPlaces.places.RemoveIf([](const s_GM_pl_ai_watchplace& place) { return !place.kind; });
-  if (!ai->specVehicle && !ai->specMwp && !ai->specTarget) ai->specTask = AI_TASK_NONE;
+  if (!ai->errand.vehicle && !ai->errand.gun && !ai->errand.target) ai->errand.task = AI_TASK_NONE;
   if (!ai->teamCmd.target) ai->teamCmd.LoseTarget();
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
   if (shot.HasTarget() && !shot.shootPlayer) shot.shootState = AI_SHOOT_CHOOSING;

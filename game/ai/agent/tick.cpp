@@ -4,7 +4,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/breadcrumb.h"
+#include "game/core/breadcrumb.h"
 
 void c_GM_pl_ai::Init(c_GM_player* owner) {
   *this = c_GM_pl_ai();
@@ -23,13 +23,13 @@ void c_GM_pl_ai::Init(c_GM_player* owner) {
 }
 
 void c_GM_pl_ai::ResetInput() {
-  wantSprint = wantAim = 0;
-  wantLean = 0;
+  wish.sprint = wish.aim = 0;
+  wish.lean = 0;
   watchRate = 1;
   note.clear();
-  wantStance = player->stance;
-  wantYaw = player->yaw, wantPitch = player->pitch;
-  steadiness = {0, player->yaw};
+  wish.stance = player->stance.now;
+  wish.yaw = player->view.yaw, wish.pitch = player->view.pitch;
+  steadiness = {0, player->view.yaw};
 }
 
 void c_GM_pl_ai::Say(u32 speech_group) const { GM_GenSpeech.Play(speech_group, player); }
@@ -142,7 +142,7 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
   if (!gone) return;
   situation.ForgetPlayer(gone);
   watchPlaces.RemovePlayer(gone);
-  if (lastTargetPlayer == gone) lastTargetValid = 0, lastTargetPlayer = nullptr;
+  if (lastTarget.player == gone) lastTarget.valid = 0, lastTarget.player = nullptr;
   if (shootReq.player == gone) shootReq = {};
   if (battle.shooting.shootPlayer == gone) {
     battle.shooting = {};
@@ -150,10 +150,10 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
     if (battle.IsInPlace()) battle.shooting.shootState = AI_SHOOT_CHOOSING;
   }
   if (battle.target == gone) battle.target = nullptr, battle.targetPos = {}, battle.targetIsSuspect = 0;
-  if (taskPlayer == gone) DropMainTask();
+  if (mainTask.player == gone) DropMainTask();
   if (vehicle.target == gone) vehicle.target = nullptr;
   if (move.watch.player == gone) move.watch.status = AI_WATCH_NOTHING, move.watch.player = nullptr;
-  if (specTarget == gone) specTask = AI_TASK_NONE, specTarget = nullptr;
+  if (errand.target == gone) errand.task = AI_TASK_NONE, errand.target = nullptr;
   if (teamCmd.target == gone) teamCmd.LoseTarget();
 }
 

@@ -7,8 +7,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 
 void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
   shootReq = request;
@@ -16,12 +16,12 @@ void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
 }
 
 void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity) {
-  lastTargetPos = point, lastTargetPlayer = target, lastTargetValid = validity;
+  lastTarget.pos = point, lastTarget.player = target, lastTarget.valid = validity;
 }
 
 int c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
-  if (lastTargetValid <= 0) return 0;
-  *point = lastTargetPos, *target = lastTargetPlayer;
+  if (lastTarget.valid <= 0) return 0;
+  *point = lastTarget.pos, *target = lastTarget.player;
   return 1;
 }
 
@@ -30,7 +30,7 @@ int c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& directio
   const c_Vector3 along = AI_Unit(direction), line = along * std::min(direction.Length(), REACH);
   c_GM_player* friends[128];
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_IN_PLAY;
-  u32 count = GNT_main.GetPlayersNearLine(friends, std::size(friends), filter, &start, &line, NEAR2);
+  u32 count = GNT_players->GetPlayersNearLine(friends, std::size(friends), filter, &start, &line, NEAR2);
   c_GM_player* const human = GM_CharacterInPlay(GM_LocalPlayer());
   if (human && !player->IsEnemy(human) && count < std::size(friends) && !std::count(friends, friends + count, human))
     friends[count++] = human;
@@ -103,8 +103,8 @@ bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
 }  // namespace
 
 bool c_GM_pl_ai::HasPosture(u32 parts, u32 stance, float aim, float lean) const {
-  return !(parts & AI_REQ_STANCE && (player->stance != stance || player->stanceChange)) &&
-         !(parts & AI_REQ_AIM && player->aimPosture != aim) && !(parts & AI_REQ_LEAN && player->viewLean != lean);
+  return !(parts & AI_REQ_STANCE && (player->stance.now != stance || player->stance.change)) &&
+         !(parts & AI_REQ_AIM && player->aim.posture != aim) && !(parts & AI_REQ_LEAN && player->view.lean != lean);
 }
 
 int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
@@ -121,9 +121,9 @@ int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   if (!peeks) {
     watchRate = 0.1f;
     Face(aim.eye, aim.point);
-    if (request.flags & AI_REQ_STANCE) wantStance = request.stance;
-    if (request.flags & AI_REQ_AIM) wantAim = request.aim > 0;
-    if (request.flags & AI_REQ_LEAN) wantLean = request.lean;
+    if (request.flags & AI_REQ_STANCE) wish.stance = request.stance;
+    if (request.flags & AI_REQ_AIM) wish.aim = request.aim > 0;
+    if (request.flags & AI_REQ_LEAN) wish.lean = request.lean;
   }
   if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return 1;
 
@@ -131,7 +131,7 @@ int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   const c_GM_AiGroup* const group = player->GetAIGroup();
   if (props.flags & AI_PROP_NO_FIRE || (group && group->stealthMode)) return 1;
   if (!steadiness.CanFire(*this, aim.eye, aim.point)) return 1;
-  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->yaw, wantYaw)) >= ON_TARGET) return 1;
+  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return 1;
   if (!aim.confirmed && !ConfirmLine(this, aim)) return 1;
   input->firePressed = 1;
   situation.reactionPending = static_cast<u32>(situation.IsReactionPending(request.player));
@@ -180,8 +180,8 @@ void s_GM_pl_ai_aimpoint::SetDistance(float new_distance, const c_GM_player* tar
 }
 
 void s_GM_pl_ai_steadiness::DoTick(const c_GM_pl_ai& ai, float dt) {
-  value += std::fabs(COM_hlp_GetAnglesDiff(lastYaw, ai.player->yaw)) * ai.props.turnUnsteady;
-  lastYaw = ai.player->yaw;
+  value += std::fabs(COM_hlp_GetAnglesDiff(lastYaw, ai.player->view.yaw)) * ai.props.turnUnsteady;
+  lastYaw = ai.player->view.yaw;
   value = std::max(std::min(value - dt, ai.props.unsteadyMax), 0.0f);
 }
 

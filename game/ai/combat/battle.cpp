@@ -8,7 +8,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
 
 namespace {
 constexpr float GLANCE_SOON = 0.2f;
@@ -99,7 +99,7 @@ bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
 }  // namespace
 
 void c_GM_pl_ai::_DoTick_Battle(float dt) {
-  if (taskState == AI_MAIN_STEPPING) return;
+  if (mainTask.state == AI_MAIN_STEPPING) return;
   CallOut(this, dt);
   Glance(this, dt);
   Reconsider(this, dt);
@@ -155,7 +155,7 @@ s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cov
 }
 
 int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover) {
-  if ((taskId && taskFlags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
+  if ((mainTask.id && mainTask.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
   s_GM_pl_ai_coverreq request = NewCoverRequest(sphere.radius, props.coverHeightLimit);
@@ -171,7 +171,7 @@ int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_al
     return 0;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
-  taskHideout = nullptr;
+  mainTask.hideout = nullptr;
   MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, 1,
          request.cornerParam, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);
@@ -238,7 +238,7 @@ c_Vector3 c_GM_pl_ai::Battle_LookPointOnWay(const c_Vector3& point) {
 
 float c_GM_pl_ai::PlayHiddenIdle(float time) {
   constexpr u32 CLASSES_WITH_IDLES = 1 << 0 | 1 << 3 | 1 << 5 | 1 << 6 | 1 << 7;
-  if (player->stance != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> GetAnimClass() & 1)) return time;
+  if (player->stance.now != PL_CROUCH || AI_OneIn(2) || !(CLASSES_WITH_IDLES >> GetAnimClass() & 1)) return time;
   t_GM_AiTable<c_ske_stream*, 8> fitting;
   for (const u32 number : {201, 202, 203, 210, 211, 212, 213, 214}) {
     c_ske_stream* const stream = FindAnim(number);
@@ -254,11 +254,11 @@ void s_GM_pl_ai_log::Add(u32 level, std::string_view message) {
   const u32 last = (next + LINES - 1) % LINES;
   if (lines[last][0] && message.substr(0, LINE_SIZE - 1 - textStart[last]) == lines[last] + textStart[last]) {
     repeats[last]++;
-    lastTime[last] = GNT_main.time;
+    lastTime[last] = GNT_game.time;
     return;
   }
   const char* const kind = level == AI_LOG_ERROR ? "error" : level == AI_LOG_WARNING ? "warning" : "info";
-  const std::string head = FMT_Text("%s-%2.2f-", kind, GNT_main.time);
+  const std::string head = FMT_Text("%s-%2.2f-", kind, GNT_game.time);
   const std::string line = head + std::string(message);
   lines[next][line.copy(lines[next], LINE_SIZE - 1)] = 0;
   textStart[next] = static_cast<u32>(head.size());

@@ -66,7 +66,7 @@ void SearchAnyView(c_GM_pl_ai* ai) {
 }  // namespace
 
 void c_GM_pl_ai::_DoTick_Danger(float dt) {
-  if (taskState == AI_MAIN_STEPPING) return;
+  if (mainTask.state == AI_MAIN_STEPPING) return;
   if (danger.elapsedDanger) danger.elapsed += dt;
   danger.holdTimer -= dt;
   danger.moveTimer -= dt;
@@ -110,7 +110,7 @@ int c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 
   if (!FindHideout(&request, 0, 0) || RefuseWayThroughPeril(request.spot, request.hideout)) return 0;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_STAND);
-  taskHideout = nullptr;
+  mainTask.hideout = nullptr;
   MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, 0,
          request.cornerParam, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);

@@ -4,8 +4,8 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level.h"
-#include "game/scene/sector_sounds.h"
+#include "game/level/level.h"
+#include "game/scene/sound/sector_sounds.h"
 
 void c_GM_pl_ai::OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector) {
   if (GM_level.GetSideAlly(player->GetSide(), maker->GetSide())) situation.OnNoise(noise, maker, sector);
@@ -24,7 +24,7 @@ void c_GM_pl_ai_situation::OnNoise(const s_sphere& noise, c_GM_player* maker, c_
   }
   c_Vector3 head;
   if (sector && player->GetWorldHeadPos(&head) &&
-      !GAM_SNDSEC_Occlusion(&GM_level, noise.center, sector, head, player->soundWalker, noise.radius, nullptr))
+      !GAM_SNDSEC_Occlusion(&GM_level, noise.center, sector, head, player->walkers.heard, noise.radius, nullptr))
     return;
 
   const s_GM_pl_ai_glimpse* const glimpse = FindGlimpse(maker);

@@ -9,9 +9,9 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
-#include "game/net/core/network_game.h"
-#include "game/script/objects.h"
+#include "game/core/view.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 
 bool AI_IsUnnoticeable(const c_GM_player& character) {
   return character.ai && character.ai->props.flags & AI_PROP_UNNOTICEABLE;
@@ -104,7 +104,7 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_IN_PLAY | GNT_F_DEAD;
   bool any_ahead = false;
   for (c_GM_player* const enemy :
-       std::span(enemies, GNT_main.GetPlayersInSphere(enemies, std::size(enemies), filter, &view))) {
+       std::span(enemies, GNT_players->GetPlayersInSphere(enemies, std::size(enemies), filter, &view))) {
     if (enemy == player || AI_IsUnnoticeable(*enemy)) continue;
     c_Vector3 chest;
     enemy->GetSightPos(&chest);
@@ -125,12 +125,12 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
 float c_GM_pl_ai_situation::GetConspicuity(const c_GM_player& target) {
   const s_SC_P_AI_props& props = owner->props;
   const float by_mode[] = {props.sightMultPeace, props.sightMultDanger, props.sightMultAlert, props.sightMultBattle};
-  const u32 stance = std::min<u32>(target.stance, PL_PRONE);
+  const u32 stance = std::min<u32>(target.stance.now, PL_PRONE);
   const float speed = target.vel.Length();
   float value = props.sightMult * props.sightMultStance[stance];
   value *= owner->mode < std::size(by_mode) ? by_mode[owner->mode] : props.sightMultScript;
-  if (target.stanceChange) value *= props.sightMultStanceChange;
-  if (target.aimPosture > 0 && target.aimPosture < 1) value *= props.sightMultAiming[stance];
+  if (target.stance.change) value *= props.sightMultStanceChange;
+  if (target.aim.posture > 0 && target.aim.posture < 1) value *= props.sightMultAiming[stance];
   if (FindSuspect(&target)) value *= props.sightMultSuspect;
   return value * ((props.speedSightA * speed + props.speedSightB) * speed + props.speedSightC);
 }
@@ -139,7 +139,7 @@ void c_GM_pl_ai_situation::LookAt(c_GM_player* target, const c_Vector3& eye, flo
   s_GM_pl_ai_knownenemy* const entry = FindEntry(target);
   if (!entry && !IsAlive(target)) return;
   c_Vector3 point;
-  const float visible = target->GetVisibility(eye, &point, nullptr, target->stance, entry != nullptr);
+  const float visible = target->GetVisibility(eye, &point, nullptr, target->stance.now, entry != nullptr);
   if (entry) GM_ai_stats.Count(AI_STAT_SEE_KNOWN, visible > 0.00001f);
   const float value = attention * visible * GetConspicuity(*target);
   if (visible < 1e-7f || !(value > 0)) return;

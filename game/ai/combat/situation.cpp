@@ -3,8 +3,8 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/net/core/player.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {

@@ -12,7 +12,7 @@
 #include "engine/scene/node.h"
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/level_arrays.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "engine/script/handles.h"
 #include "game/ai/area.h"
 #include "game/ai/hideout.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/scene/special_objects.h"
 
 c_GM_Entities GM_entities;
 

@@ -11,7 +11,7 @@
 #include "engine/physics/level_faces.h"
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/array.h"
-#include "game/exports.h"
+#include "game/core/level_folder.h"
 
 namespace {
 

@@ -18,7 +18,7 @@ void Layout(const IO& io) {
   io(next_id);
   io.Size(blockers, 8);
   for (std::unique_ptr<s_GM_AiBlocker>& blocker : blockers) {
-    if (IO::reads) blocker = std::make_unique<s_GM_AiBlocker>();
+    if (IO::reading) blocker = std::make_unique<s_GM_AiBlocker>();
     io(blocker->id);
     io.Size(blocker->obstacle.points, sizeof(c_Vector3));
     for (c_Vector3& point : blocker->obstacle.points) io(point);

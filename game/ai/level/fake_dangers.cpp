@@ -11,9 +11,10 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
+#include "game/scene/special_objects.h"
 
 // ---- one of them ----
 
@@ -62,8 +63,7 @@ float s_GM_AiFakeDanger::GetProgress() const {
 // ---- those of a group ----
 
 static void MakeAllForget(const s_GM_AiFakeDanger* gone) {
-  if (GNT_main.client)
-    GNT_main.client->ForEachGMPlayer([gone](c_GM_player* character) { character->ForgetObject(gone); });
+  GNT_players->ForEachGMPlayer([gone](c_GM_player* character) { character->ForgetObject(gone); });
 }
 
 u32 c_GM_AiGroup::FakeDanger_Add(s_NOD* nod, float check_time) {

@@ -2,7 +2,7 @@
 #include "game/ai/level/save_fields.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level_script.h"
+#include "game/level/level_script.h"
 
 namespace {
 struct s_GM_LoudShot {

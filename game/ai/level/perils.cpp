@@ -6,9 +6,9 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/ai/navigation/way_queries.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/functions/area.h"
+#include "game/level/level.h"
 
 int s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance,
                             const s_GM_pl_ai_cornerref* corner) const {

@@ -9,11 +9,9 @@
 #include "game/ai/table.h"
 
 struct s_GM_AiWriter : s_SAV_Writer {
-  static constexpr bool reads = false;
-
+  using s_SAV_Writer::Size;
   void Area(const s_GM_area& area) const { area.Save(); }
   void Hideout(const c_GM_Hideout* hideout) const { c_GM_Hideout::SaveRef(hideout); }
-  void Size(const auto& list, u32) const { Value(static_cast<u32>(list.size())); }
   template <class T, u32 N>
   void Size(const t_GM_AiTable<T, N>& table) const {
     Value(table.count);
@@ -22,11 +20,9 @@ struct s_GM_AiWriter : s_SAV_Writer {
 };
 
 struct s_GM_AiReader : s_SAV_Reader {
-  static constexpr bool reads = true;
-
+  using s_SAV_Reader::Size;
   void Area(s_GM_area& area) const { area.Load(data, position); }
   void Hideout(c_GM_Hideout*& hideout) const { hideout = c_GM_Hideout::LoadRef(data, position); }
-  void Size(auto& list, u32 least_entry_size) const { list.resize(GAM_SAV_GetCount(data, position, least_entry_size)); }
   template <class T, u32 N>
   void Size(t_GM_AiTable<T, N>& table) const {
     table.count = Count(N);
@@ -38,6 +34,6 @@ struct s_GM_AiReader : s_SAV_Reader {
 template <class IO, class T>
 bool AI_LayoutPresence(const IO& io, std::optional<T>& value) {
   const bool present = io.Flag(value.has_value());
-  if (IO::reads) value = present ? std::optional<T>(std::in_place) : std::nullopt;
+  if (IO::reading) value = present ? std::optional<T>(std::in_place) : std::nullopt;
   return present;
 }

@@ -6,10 +6,11 @@
 #include "game/ai/level_ai.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
+#include "game/core/forget.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 
 s_GM_AiTickets GM_ai_tickets;
 s_GM_AiStats GM_ai_stats;
@@ -105,13 +106,13 @@ static void Forget(e_GM_Gone kind, const void* gone) {
   if (kind == e_GM_Gone::player)
     for (const s_GM_AiSide& side : GM_level.sides)
       for (const auto& group : side.groups) std::erase(group->members, gone);
-  if (!GNT_main.client) return;
-  GNT_main.client->ForEachGMPlayer([gone](c_GM_player* character) {
+  if (!GNT_game.IsRunning()) return;
+  GNT_players->ForEachGMPlayer([gone](c_GM_player* character) {
     c_GM_pl_ai* const ai = character->ai;
     if (!ai) return;
     if (ai->watchShoot.player == gone) ai->watchShoot = {};
-    if (ai->specVehicle == gone) ai->specVehicle = nullptr;
-    if (ai->specMwp == gone) ai->specMwp = nullptr;
+    if (ai->errand.vehicle == gone) ai->errand.vehicle = nullptr;
+    if (ai->errand.gun == gone) ai->errand.gun = nullptr;
   });
 }
 

@@ -222,11 +222,11 @@ void c_GM_pl_ai_move::OnPointReached() {
   OccHO_MoveFinished();
   c_GM_player& player = Player();
   if (wayFlags & AI_MOVE_EXACT &&
-      player.CanStandAt(wayTarget, 0, player.stance, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
+      player.CanStandAt(wayTarget, 0, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
     blendLeft = blendTime = BLEND_TIME;
     blendTarget = wayTarget, blendStart = player.pos;
-    player.MoveColBody(wayTarget, player.stance);
-    player.physBody.Update(&wayTarget, player.stance);
+    player.MoveColBody(wayTarget, player.stance.now);
+    player.physBody.Update(&wayTarget, player.stance.now);
   }
   Finish();
   if (wayState == AI_WAY_NONE && !owner->door.active) owner->Corner_StartAfterMove();

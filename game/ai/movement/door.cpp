@@ -12,9 +12,9 @@
 #include "game/ai/navigation/outline.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/physics/doors.h"
+#include "game/level/physics/doors.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 
 constexpr float WIDE_OPEN = 0.85f;
 
@@ -22,13 +22,13 @@ constexpr float WIDE_OPEN = 0.85f;
 
 bool c_GM_pl_ai_move::LookAheadForDoor() {
   constexpr float REACH = 2, NO_LENGTH = 0.01f;
-  if (owner->door.active || !GNT_main.doors) return false;
+  if (owner->door.active) return false;
   c_GNT_Door* found = nullptr;
   float left = REACH;
   const auto scan = [&](const c_Vector3& from, const c_Vector3& to) {
     const float length = from.Dist(to);
     if (length <= NO_LENGTH) return;
-    found = GNT_main.doors->FindDoorOnSegment(from, outline::Lerp(from, to, std::min(1.0f, left / length)));
+    found = GNT_doors.FindDoorOnSegment(from, outline::Lerp(from, to, std::min(1.0f, left / length)));
     left -= length;
   };
   scan(Player().pos, directTarget);
@@ -55,7 +55,7 @@ void c_GM_pl_ai_move::AbandonDoor() {
 c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
   const s_sphere around{closed->GetHandlePos(), 8};
   c_GM_player* near[64];
-  const u32 count = GNT_main.client->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
   // Who only waits opens nothing: two of them would wait for each other.
   for (c_GM_player* other : std::span(near, count)) {
     const s_GM_pl_ai_door* const his = other->ai && other != player ? &other->ai->door : nullptr;
@@ -181,7 +181,7 @@ static void BeginPush(c_GM_pl_ai* ai, float strength) {
 static void PlayPushGesture(c_GM_player* player) {
   constexpr u32 STANDING = 640, CROUCHED = 641;
   constexpr float FADE = 0.1f;
-  const u32 number = player->stance == PL_STAND ? STANDING : CROUCHED;
+  const u32 number = player->stance.now == PL_STAND ? STANDING : CROUCHED;
   u32 anim_class = player->anims.GetWeaponAnimClass();
   if (player->anims.HasAnim(&anim_class, number))
     player->anims.PlayUserAnim(player->anims.GetAnim(anim_class, number), FADE, FADE, 1, 0, nullptr, 0, 0, 0);
@@ -250,6 +250,6 @@ void s_GM_pl_ai_door::Load(const u8* data, u32* position) {
   get(state, value, timer);
   const s_NOD* const nod = GAM_SAV_GetNod(data, position);
   get(push);
-  doorRec = nod && GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr;
+  doorRec = GNT_doors.FindDoor(nod);
   if (!doorRec || state > AI_DOOR_WAIT || !IsFinite(value + timer + push)) state = AI_DOOR_DONE;
 }

@@ -8,7 +8,7 @@
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ template <class IO>
 void Character(IO& io, c_GM_player*& character) {
   u32 id = character ? character->GetNetID() : 0;
   Words(io, id);
-  if (READS<IO>) character = id && GNT_main.client ? GNT_main.client->FindGMPlayer(id) : nullptr;
+  if (READS<IO>) character = GNT_players->FindGMPlayer(id);
 }
 
 template <class IO>

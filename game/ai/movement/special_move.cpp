@@ -5,7 +5,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/navigation/outline.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -17,9 +17,9 @@ struct s_Motion {
 // 0: it cannot jump from this posture.
 u32 GetJumpNumber(const c_GM_player& player) {
   constexpr u32 JUMP = 51, JUMP_AIMING = 72, JUMP_CROUCHED_AIMING = 272;
-  const bool aims = player.aimWeight > 0.5f;
-  if (player.stance == PL_STAND) return aims ? JUMP_AIMING : JUMP;
-  return player.stance == PL_CROUCH && aims ? JUMP_CROUCHED_AIMING : 0;
+  const bool aims = player.aim.weight > 0.5f;
+  if (player.stance.now == PL_STAND) return aims ? JUMP_AIMING : JUMP;
+  return player.stance.now == PL_CROUCH && aims ? JUMP_CROUCHED_AIMING : 0;
 }
 
 std::optional<s_Motion> PickMotion(c_GM_pl_ai* ai, float length, bool combat) {
@@ -41,7 +41,7 @@ bool CrossesObstacle(const c_GM_player& player, const c_Vector3& way) {
   const auto raised = [&](float height) { return player.pos + c_Vector3(0, 0, height); };
   const c_Vector3 from[] = {raised(0.9f), raised(0), raised(1.7f)};
   const c_Vector3 to[] = {from[0] + way, from[1] + way, from[2] + way};
-  if (GNT_main.client->IsLineBlockedByPlayers(from, to, std::size(from), SPREAD, &player)) return false;
+  if (GNT_players->IsLineBlockedByPlayers(from, to, std::size(from), SPREAD, &player)) return false;
 
   const c_Vector3 left = c_Vector3(-way.y, way.x, 0) * (HALF_WIDTH / way.Length());
   const c_Vector3 starts[] = {raised(0.2f) + left, raised(0.2f) - left, raised(0.7f) + left,

@@ -105,10 +105,10 @@ int c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   constexpr float FACES_THE_WAY = k_pi / 10;
   if (!directState) return 0;
   const s_GM_pl_ai_moveparams params = AskParams();
-  if (params.stance != -1) ai->wantStance = static_cast<u32>(params.stance);
+  if (params.stance != -1) ai->wish.stance = static_cast<u32>(params.stance);
   if (params.pace >= AI_PACE_NORMAL && params.pace <= AI_PACE_AIM)
-    ai->wantSprint = params.pace == AI_PACE_SPRINT, ai->wantAim = params.pace == AI_PACE_AIM;
-  ai->wantLean = 0;
+    ai->wish.sprint = params.pace == AI_PACE_SPRINT, ai->wish.aim = params.pace == AI_PACE_AIM;
+  ai->wish.lean = 0;
   input->moveDir = Flat(directTarget - Player().pos);
 
   // While something else turns its head it walks in any direction; else it turns first.
@@ -119,9 +119,9 @@ int c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
     if (ai->watchPlaces.FindLooking() >= 0 && !ai->IsScriptMode()) return 1;
     if (watch.on && watch.status != AI_WATCH_NOTHING) return Fill_Watch(), 1;
   }
-  ai->wantYaw = COM_hlp_SetZero2Pi(std::atan2(input->moveDir.x, input->moveDir.y));
-  ai->wantPitch = 0;
-  const float off = COM_hlp_GetAnglesDiff(COM_hlp_SetZero2Pi(Player().yaw), ai->wantYaw);
+  ai->wish.yaw = COM_hlp_SetZero2Pi(std::atan2(input->moveDir.x, input->moveDir.y));
+  ai->wish.pitch = 0;
+  const float off = COM_hlp_GetAnglesDiff(COM_hlp_SetZero2Pi(Player().view.yaw), ai->wish.yaw);
   input->forward = order == AI_ORDER_HIDDEN || std::fabs(off) < FACES_THE_WAY;
   return 1;
 }

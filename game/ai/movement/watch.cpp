@@ -86,7 +86,7 @@ void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
     if (!nearest) return;
     who = nearest->player, pos = nearest->pos;
   }
-  SetWatch(who, pos, SHORT_LOOK, Player().aimWeight == 1, true);
+  SetWatch(who, pos, SHORT_LOOK, Player().aim.weight == 1, true);
 }
 
 void c_GM_pl_ai_move::Fill_Watch() {

@@ -10,8 +10,8 @@
 #include "engine/scene/node.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/builder.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/frame/forget.h"
+#include "game/core/forget.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 

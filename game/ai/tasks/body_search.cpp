@@ -7,7 +7,8 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 
 int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from) {
   c_Vector3 hips, chest;
@@ -31,69 +32,70 @@ int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* si
 }
 
 void c_GM_pl_ai::SpecTask_SearchKilled(float factor) {
-  if (GNT_main.IsMultiplayer() || IsScriptMode() || !player->IsFreeToMove() || HasSpecialTask()) return;
+  if (GNT_game.IsMultiplayer() || IsScriptMode() || !player->IsFreeToMove() || HasSpecialTask()) return;
   if (props.bodySearchRange <= 0.1f) return;
   const s_sphere around{player->pos, factor * props.bodySearchRange};
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_DEAD | GNT_F_NOT_ALIVE | GNT_F_IN_PLAY;
   c_GM_player* bodies[64];
   for (c_GM_player* const body :
-       std::span(bodies, GNT_main.GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
-    if (body->plFlags & PL_SEARCHED || !body->skel || SKE_SIK_IsMoving(body->skel->skelet)) continue;
+       std::span(bodies, GNT_players->GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
+    if (body->plFlags & PL_SEARCHED || !body->model.skel || SKE_SIK_IsMoving(body->model.skel->skelet)) continue;
     body->plFlags |= PL_SEARCHED;
-    if (!FindSpotBeside(body, &specGoal, &specSide, &player->pos)) continue;
+    if (!FindSpotBeside(body, &errand.goal, &errand.side, &player->pos)) continue;
     StartSpecTask(AI_TASK_SEARCH_BODY);
-    specTarget = body;
+    errand.target = body;
     const bool wary = !AI_OneIn(3);
-    specLookDist2 = wary ? AI_Square(AI_About(6, 2)) : 0;
-    specAction = wary && AI_OneIn(4) ? AI_BODY_SEARCH_AND_SHOOT + AI_Pick(2) : u32{AI_BODY_SEARCH};
+    errand.lookDist2 = wary ? AI_Square(AI_About(6, 2)) : 0;
+    errand.action = wary && AI_OneIn(4) ? AI_BODY_SEARCH_AND_SHOOT + AI_Pick(2) : u32{AI_BODY_SEARCH};
     return;
   }
 }
 
 namespace {
 void WalkToBody(c_GM_pl_ai* ai, const c_Vector3& spot) {
-  if (ai->specTries-- <= 1) return ai->SpecTask_Abort("SpecTask_SearchKilled B");
+  if (ai->errand.tries-- <= 1) return ai->SpecTask_Abort("SpecTask_SearchKilled B");
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL, 0.16f, 0.04f};
   ai->SpecTask_Walk("SearchKilled", spot, &params);
-  ai->specTimer = AI_About(4, 0.3f);
+  ai->errand.timer = AI_About(4, 0.3f);
 }
 
 void Approach(c_GM_pl_ai* ai) {
-  if (ai->player->pos.Dist2(ai->specGoal) >= ai->specLookDist2) return;
+  if (ai->player->pos.Dist2(ai->errand.goal) >= ai->errand.lookDist2) return;
   ai->move.watch = {.on = 1,
                     .timer = 0.2f,
                     .status = AI_WATCH_PLAYER,
-                    .player = ai->specTarget,
-                    .pos = ai->specTarget->pos,
+                    .player = ai->errand.target,
+                    .pos = ai->errand.target->pos,
                     .aim = 1};
 }
 
 void BeginSearch(c_GM_pl_ai* ai) {
   ai->move.watch = {};
   c_Vector3 spot, hips;
-  if (!ai->FindSpotBeside(ai->specTarget, &spot, &ai->specSide, nullptr) || !ai->specTarget->GetWorldHipsPos(&hips)) {
-    ai->specTask = AI_TASK_NONE;
+  if (!ai->FindSpotBeside(ai->errand.target, &spot, &ai->errand.side, nullptr) ||
+      !ai->errand.target->GetWorldHipsPos(&hips)) {
+    ai->errand.task = AI_TASK_NONE;
     return;
   }
-  if (spot.Dist(ai->specGoal) > 0.3f) return WalkToBody(ai, spot);
-  ai->specTimer = 0;
-  if (ai->specAction != AI_BODY_SHOOT) {
-    if (std::fabs(COM_hlp_GetAnglesDiff(ai->player->yaw, AI_Heading(hips - ai->player->pos))) > 0.1f) return;
+  if (spot.Dist(ai->errand.goal) > 0.3f) return WalkToBody(ai, spot);
+  ai->errand.timer = 0;
+  if (ai->errand.action != AI_BODY_SHOOT) {
+    if (std::fabs(COM_hlp_GetAnglesDiff(ai->player->view.yaw, AI_Heading(hips - ai->player->pos))) > 0.1f) return;
     const std::string file = FMT_Text("g\\anims\\specials\\s0%d.stg", 40 + AI_Pick(2));
-    ai->specTimer =
+    ai->errand.timer =
         ai->player->anims.PlayUserAnim(GAM_ANIM_LoadStream(file.c_str()), 0.1f, 0.1f, 1, 0, file.c_str(), 0, 0, 0);
   }
-  ai->specStage = AI_STAGE_PREPARING;
+  ai->errand.stage = AI_STAGE_PREPARING;
 }
 
 void AimAtBody(c_GM_pl_ai* ai, u32 flags, float seconds, u32 next_stage, float stage_time) {
   const s_SC_P_AI_WatchShoot order{.flags = flags | AI_ORDER_KEEP_STANCE,
-                                   .player = ai->specTarget->gntPlayer,
-                                   .point = ai->specTarget->pos,
+                                   .player = ai->errand.target->gntPlayer,
+                                   .point = ai->errand.target->pos,
                                    .time = seconds,
                                    .aim = 1};
   ai->SetWatchShoot(&order);
-  ai->specStage = next_stage, ai->specTimer = stage_time;
+  ai->errand.stage = next_stage, ai->errand.timer = stage_time;
 }
 }  // namespace
 
@@ -102,20 +104,21 @@ void c_GM_pl_ai::_DoTick_SpecTask_SearchKilled(float dt) {
   if (IsFighting() || situation.known.count || situation.CountAlarms())
     return SpecTask_Abort("_DoTick_SpecTask_SearchKilled, danger");
   if (IsScriptMode()) return SpecTask_Abort("_DoTick_SpecTask_SearchKilled, script mode");
-  if (specStage == AI_STAGE_START) {
+  if (errand.stage == AI_STAGE_START) {
     c_Vector3 spot;
-    const bool lies_there = FindSpotBeside(specTarget, &spot, &specSide, nullptr) && spot.Dist(specGoal) <= 1.5f;
+    const bool lies_there =
+        FindSpotBeside(errand.target, &spot, &errand.side, nullptr) && spot.Dist(errand.goal) <= 1.5f;
     return lies_there ? WalkToBody(this, spot) : SpecTask_Abort("SpecTask_SearchKilled A");
   }
-  if (specStage == AI_STAGE_WALKING) return Approach(this);
-  if (specStage == AI_STAGE_ARRIVED) return BeginSearch(this);
-  if ((specTimer -= dt) >= 0) return;
+  if (errand.stage == AI_STAGE_WALKING) return Approach(this);
+  if (errand.stage == AI_STAGE_ARRIVED) return BeginSearch(this);
+  if ((errand.timer -= dt) >= 0) return;
 
-  const bool shoots = specAction != AI_BODY_SEARCH;
-  if (specStage == AI_STAGE_PREPARING && shoots) return AimAtBody(this, 0, 1.3f, AI_STAGE_ACTING, 1.2f);
-  if (specStage == AI_STAGE_ACTING)
+  const bool shoots = errand.action != AI_BODY_SEARCH;
+  if (errand.stage == AI_STAGE_PREPARING && shoots) return AimAtBody(this, 0, 1.3f, AI_STAGE_ACTING, 1.2f);
+  if (errand.stage == AI_STAGE_ACTING)
     return AimAtBody(this, AI_ORDER_SHOOT | AI_ORDER_CHECK_LINE, AI_About(0.4f, 0.15f), AI_STAGE_FINISHING, 0.9f);
-  specTask = AI_TASK_NONE;
-  wantPitch = 0, wantAim = 0;
+  errand.task = AI_TASK_NONE;
+  wish.pitch = 0, wish.aim = 0;
   Say(shoots ? AI_SAY_BODY_SHOT : AI_SAY_BODY_SEARCHED);
 }

@@ -7,7 +7,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 
@@ -22,7 +22,7 @@ int c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 n
   c_Vector3 entry, muzzle;
   float heading = 0;
   if (!gun->GetEntryPoint(&entry, &heading)) return 0;
-  if (owner->taskId && !(owner->taskArea && owner->taskArea->IsInside(entry))) return 0;
+  if (owner->mainTask.id && !(owner->mainTask.area && owner->mainTask.area->IsInside(entry))) return 0;
   if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, 0)) return 0;
   const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
     return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);

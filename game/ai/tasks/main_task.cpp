@@ -6,13 +6,15 @@
 #include "game/ai/groups.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/way_queries.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/script/functions/area.h"
-#include "game/script/objects.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 static constexpr float NO_APPROACH = FLT_MAX;
 static constexpr float STEP_END = 0.25f;  // metres from its point at which a step has arrived
@@ -20,61 +22,63 @@ static constexpr float STEP_END = 0.25f;  // metres from its point at which a st
 // ---- beginning and end ----
 
 void c_GM_pl_ai::DropMainTask() {
-  taskId = 0;
-  taskHideout = nullptr;
-  taskPlayer = nullptr;
-  taskArea.reset();
+  mainTask.id = 0;
+  mainTask.hideout = nullptr;
+  mainTask.player = nullptr;
+  mainTask.area.reset();
 }
 
 void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   DropMainTask();
-  taskState = AI_MAIN_WAITING;
-  taskStepTimer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
+  mainTask.state = AI_MAIN_WAITING;
+  mainTask.stepTimer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
   if (!r->id || (r->player && !r->player->character) || !IsFinite(r->pos)) return;
-  taskId = r->id;
-  taskFlags = r->flags | AI_MAIN_FRESH;
-  taskPlayer = GM_CharacterOf(r->player);
-  taskPos = r->pos;
-  if (r->area) taskArea = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
-  taskStepDist = r->stepDist, taskRadius = r->radius, taskHeight = r->height, taskKeepNear = r->keepNear;
-  taskArriveDist = r->arriveDist, taskArriveHeight = r->arriveHeight;
-  taskBattleMoveDist = r->battleMoveDist, taskBattleHoldDist = r->battleHoldDist;
-  taskAlertMoveDist = r->alertMoveDist, taskAlertHoldDist = r->alertHoldDist;
-  taskPercent = r->percent, taskLeash2 = AI_Square(r->leashDist);
-  taskWaitMin = r->waitMin, taskWaitRand = r->waitRand;
+  mainTask.id = r->id;
+  mainTask.flags = r->flags | AI_MAIN_FRESH;
+  mainTask.player = GM_CharacterOf(r->player);
+  mainTask.pos = r->pos;
+  if (r->area) mainTask.area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
+  mainTask.stepDist = r->stepDist, mainTask.radius = r->radius, mainTask.height = r->height,
+  mainTask.keepNear = r->keepNear;
+  mainTask.arriveDist = r->arriveDist, mainTask.arriveHeight = r->arriveHeight;
+  mainTask.battleMoveDist = r->battleMoveDist, mainTask.battleHoldDist = r->battleHoldDist;
+  mainTask.alertMoveDist = r->alertMoveDist, mainTask.alertHoldDist = r->alertHoldDist;
+  mainTask.percent = r->percent, mainTask.leash2 = AI_Square(r->leashDist);
+  mainTask.waitMin = r->waitMin, mainTask.waitRand = r->waitRand;
 }
 
 int c_GM_pl_ai::IsMainTaskDone() const {
-  if (taskPlayer) return taskArea && taskArea->IsInside(taskPlayer->pos);
+  if (mainTask.player) return mainTask.area && mainTask.area->IsInside(mainTask.player->pos);
   // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
   constexpr float SHORTFALL = STEP_END + 0.05f;
-  const bool has_arrived = taskRadius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.wayTarget) < SHORTFALL;
+  const bool has_arrived = mainTask.radius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.wayTarget) < SHORTFALL;
   const c_Vector3& pos = has_arrived ? move.wayTarget : player->pos;
-  return pos.Dist(taskPos) < taskRadius && (taskHeight < 0.1f || std::fabs(pos.z - taskPos.z) < taskHeight) &&
-         (!taskArea || taskArea->IsInside(pos));
+  return pos.Dist(mainTask.pos) < mainTask.radius &&
+         (mainTask.height < 0.1f || std::fabs(pos.z - mainTask.pos.z) < mainTask.height) &&
+         (!mainTask.area || mainTask.area->IsInside(pos));
 }
 
 int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
-  const u32 flags = taskFlags;  // scripts that hear of the end may set the next task
+  const u32 flags = mainTask.flags;  // scripts that hear of the end may set the next task
   if (!IsMainTaskDone()) {
     if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
     return 0;
   }
-  taskStepTimer = 25;
+  mainTask.stepTimer = 25;
   if (!(flags & AI_MAIN_KEEP))
     EndMainTask(0);
   else if (flags & AI_MAIN_DONE)
     return 1;
   else
-    taskFlags |= AI_MAIN_DONE;
+    mainTask.flags |= AI_MAIN_DONE;
   if (!(flags & AI_MAIN_QUIET_DONE) && player->gntPlayer) Say(AI_SAY_TASK_DONE);
   return 1;
 }
 
 void c_GM_pl_ai::EndMainTask(u32 silent) {
-  const u32 id = taskId;
+  const u32 id = mainTask.id;
   DropMainTask();
-  if (!id || !player->gntPlayer || !GNT_main.client || GNT_main.client->releasing) return;
+  if (!id || !player->gntPlayer || GNT_players->releasing) return;
   const u32 side = player->GetSide(), number = player->GetGroup();
   c_GM_PL_script* const script = player->gntPlayer->info.script;
   if (!silent && script) script->_Call_AI_MainTask_Finished(id);
@@ -84,12 +88,13 @@ void c_GM_pl_ai::EndMainTask(u32 silent) {
 
 int c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS) return 1;
-  ai->taskState = AI_MAIN_WAITING;
-  if (!ai->taskId) return 1;
+  ai->mainTask.state = AI_MAIN_WAITING;
+  if (!ai->mainTask.id) return 1;
   if (event != AI_MOVE_FINISHED)
-    ai->taskStepTimer = AI_About(1.5f, 0.5f);
+    ai->mainTask.stepTimer = AI_About(1.5f, 0.5f);
   else if (!ai->CheckMainTaskDone(0))
-    ai->taskStepTimer = ai->taskWaitMin > 0 ? ai->taskWaitMin + GAM_FRand() * ai->taskWaitRand : AI_About(5, 2);
+    ai->mainTask.stepTimer =
+        ai->mainTask.waitMin > 0 ? ai->mainTask.waitMin + GAM_FRand() * ai->mainTask.waitRand : AI_About(5, 2);
   return 1;
 }
 
@@ -97,7 +102,7 @@ int c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai
 
 namespace {
 bool HeedsSuspects(const c_GM_pl_ai& ai) {
-  return ai.mode == AI_ALERT || (ai.mode == AI_BATTLE && ai.taskFlags & AI_MAIN_ALERT_TESTS);
+  return ai.mode == AI_ALERT || (ai.mode == AI_BATTLE && ai.mainTask.flags & AI_MAIN_ALERT_TESTS);
 }
 
 template <class Table>
@@ -107,10 +112,10 @@ bool IsAnyWithin(const Table& enemies, const c_Vector3& point, float distance) {
 
 bool IsHeldByEnemies(const c_GM_pl_ai& ai) {
   if (!ai.IsFighting()) return false;
-  if (ai.taskFlags & AI_MAIN_ONLY_CALM) return true;
-  if (ai.taskPlayer) return false;
-  return (ai.mode == AI_BATTLE && IsAnyWithin(ai.situation.known, ai.player->pos, ai.taskBattleHoldDist)) ||
-         (HeedsSuspects(ai) && IsAnyWithin(ai.situation.suspects, ai.player->pos, ai.taskAlertHoldDist));
+  if (ai.mainTask.flags & AI_MAIN_ONLY_CALM) return true;
+  if (ai.mainTask.player) return false;
+  return (ai.mode == AI_BATTLE && IsAnyWithin(ai.situation.known, ai.player->pos, ai.mainTask.battleHoldDist)) ||
+         (HeedsSuspects(ai) && IsAnyWithin(ai.situation.suspects, ai.player->pos, ai.mainTask.alertHoldDist));
 }
 
 bool DoEnemiesForbid(const c_GM_pl_ai& ai, const c_Vector3& target) {
@@ -119,10 +124,10 @@ bool DoEnemiesForbid(const c_GM_pl_ai& ai, const c_Vector3& target) {
       return enemy.pos.Dist2(ai.player->pos) < enemy.pos.Dist2(target);
     };
     return IsAnyWithin(enemies, target, distance) ||
-           (ai.taskFlags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
+           (ai.mainTask.flags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
   };
-  return (ai.mode == AI_BATTLE && forbid(ai.situation.known, ai.taskBattleMoveDist, AI_MAIN_TOWARDS_ENEMIES)) ||
-         (HeedsSuspects(ai) && forbid(ai.situation.suspects, ai.taskAlertMoveDist, AI_MAIN_TOWARDS_SUSPECTS));
+  return (ai.mode == AI_BATTLE && forbid(ai.situation.known, ai.mainTask.battleMoveDist, AI_MAIN_TOWARDS_ENEMIES)) ||
+         (HeedsSuspects(ai) && forbid(ai.situation.suspects, ai.mainTask.alertMoveDist, AI_MAIN_TOWARDS_SUSPECTS));
 }
 
 struct s_Step {
@@ -143,29 +148,30 @@ bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
     return false;
   }
   c_Vector3 end;
-  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->taskStepDist, &end)) return way.count = 0, true;
+  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->mainTask.stepDist, &end)) return way.count = 0, true;
   step->target = end;
   step->inArea = false;
-  for (float left = ai->taskStepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;) way.Remove(way.begin());
+  for (float left = ai->mainTask.stepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;) way.Remove(way.begin());
   way[0] = end;
   return true;
 }
 
 bool IsWithTargetPlayer(const c_GM_pl_ai& ai) {
-  if (!ai.taskPlayer) return false;
-  const c_Vector3 apart = ai.taskPlayer->pos - ai.player->pos;
-  return apart.Length() < ai.taskArriveDist && (ai.taskArriveHeight == 0 || std::fabs(apart.z) < ai.taskArriveHeight);
+  if (!ai.mainTask.player) return false;
+  const c_Vector3 apart = ai.mainTask.player->pos - ai.player->pos;
+  return apart.Length() < ai.mainTask.arriveDist &&
+         (ai.mainTask.arriveHeight == 0 || std::fabs(apart.z) < ai.mainTask.arriveHeight);
 }
 
 // It doesn't run ahead of the human; it may catch up with one who is further along its way.
 bool IsWithinLeash(const c_GM_pl_ai& ai, const s_Step& step) {
   const c_GM_player* const human = GM_CharacterOf(GM_LocalPlayer());
-  if (ai.taskLeash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.taskLeash2) return true;
-  for (u32 i = 1; ai.taskFlags & AI_MAIN_LEASH_WAY && i < step.wayOn.count; i++) {
+  if (ai.mainTask.leash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.mainTask.leash2) return true;
+  for (u32 i = 1; ai.mainTask.flags & AI_MAIN_LEASH_WAY && i < step.wayOn.count; i++) {
     const c_Vector3 stretch = step.wayOn[i] - step.wayOn[i - 1];
     c_Vector3 nearest;
     CALC_NearestPointLineSegment(&human->pos, &step.wayOn[i - 1], &stretch, &nearest);
-    if (nearest.Dist2(human->pos) < ai.taskLeash2) return true;
+    if (nearest.Dist2(human->pos) < ai.mainTask.leash2) return true;
   }
   return false;
 }
@@ -214,16 +220,16 @@ bool FindBattleCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
 }
 
 bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
-  if (ai->taskKeepNear > 0.1f) request->AddWayCheck(step->target, ai->taskKeepNear);
-  const bool approaches = ai->taskFlags & AI_MAIN_APPROACH;
+  if (ai->mainTask.keepNear > 0.1f) request->AddWayCheck(step->target, ai->mainTask.keepNear);
+  const bool approaches = ai->mainTask.flags & AI_MAIN_APPROACH;
   if (approaches) {
-    const float before = ai->taskHideout ? std::min(ai->taskApproach, AIA_UNBOUNDED) : AIA_UNBOUNDED;
+    const float before = ai->mainTask.hideout ? std::min(ai->mainTask.approach, AIA_UNBOUNDED) : AIA_UNBOUNDED;
     request->AddWayCheck(step->goal, before >= 1.2f ? before - 1 : before);
   }
   if (ai->mode == AI_DANGER ? FindWatchCover(ai, request) : FindBattleCover(ai, request)) {
     if (approaches) step->approach = request->wayLen[request->wayCount - 1];
   } else {
-    if (!(ai->taskFlags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
+    if (!(ai->mainTask.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
     s_GM_AiFakeDanger* const own = ai->player->fakeDanger;
     if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // not to be seen
   }
@@ -233,11 +239,11 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
 }
 
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
-  s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->taskRadius, ai->taskHeight);
+  s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->mainTask.radius, ai->mainTask.height);
   request.centre = step->target;
-  request.area = step->inArea ? ai->taskArea.get() : nullptr;
+  request.area = step->inArea ? ai->mainTask.area.get() : nullptr;
   if (ai->mode == AI_PEACE)
-    step->cover.hideout = ai->FindHideoutNear(request, ai->taskKeepNear, &step->cover.spot);
+    step->cover.hideout = ai->FindHideoutNear(request, ai->mainTask.keepNear, &step->cover.spot);
   else if (!FindCover(ai, &request, step))
     step->mayRun = AI_OneIn(2);
   if (!step->cover.hideout) step->cover.spot = step->target;
@@ -258,30 +264,30 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
 }  // namespace
 
 int c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
-  return !hideout || hideout != taskHideout || player->pos.Dist(pos) >= 0.05f;
+  return !hideout || hideout != mainTask.hideout || player->pos.Dist(pos) >= 0.05f;
 }
 
 void c_GM_pl_ai::_DoTick_MainTask(float dt) {
-  if (!taskId || taskFlags & AI_MAIN_DONE) return;
-  if (taskFlags & AI_MAIN_FRESH) {
-    taskFlags &= ~AI_MAIN_FRESH;
+  if (!mainTask.id || mainTask.flags & AI_MAIN_DONE) return;
+  if (mainTask.flags & AI_MAIN_FRESH) {
+    mainTask.flags &= ~AI_MAIN_FRESH;
     if (CheckMainTaskDone(1)) return;
   }
-  if ((taskWait -= dt) > 0 || taskState != AI_MAIN_WAITING || (taskStepTimer -= dt) >= 0) return;
-  taskStepTimer = AI_About(0.8f, 0.2f);
+  if ((mainTask.wait -= dt) > 0 || mainTask.state != AI_MAIN_WAITING || (mainTask.stepTimer -= dt) >= 0) return;
+  mainTask.stepTimer = AI_About(0.8f, 0.2f);
   if (IsFollowingWay() || IsScriptMode() || IsHeldByEnemies(*this)) return;
-  if (!taskPlayer && !GM_level.AIGroup_CanStartMove(player)) return;
+  if (!mainTask.player && !GM_level.AIGroup_CanStartMove(player)) return;
   if (!_MainTask_Move()) return;
-  taskState = AI_MAIN_STEPPING;
+  mainTask.state = AI_MAIN_STEPPING;
   ResetSubStates();
 }
 
 int c_GM_pl_ai::_MainTask_Move() {
   if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return 0;
   s_Step step;
-  step.goal = step.target = taskPlayer ? taskPlayer->pos : taskPos;
-  if (taskPlayer && taskArea) step.inArea = taskArea->IsInside(step.goal);
-  if (taskStepDist > 0.1f && !ShortenStep(this, &step)) return 0;
+  step.goal = step.target = mainTask.player ? mainTask.player->pos : mainTask.pos;
+  if (mainTask.player && mainTask.area) step.inArea = mainTask.area->IsInside(step.goal);
+  if (mainTask.stepDist > 0.1f && !ShortenStep(this, &step)) return 0;
   if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return 0;
   if (!IsFighting()) {
     if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return 0;
@@ -291,8 +297,8 @@ int c_GM_pl_ai::_MainTask_Move() {
   ChooseDestination(this, &step);
   const s_GM_pl_ai_cover& cover = step.cover;
   if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return 0;
-  taskHideout = cover.hideout;
-  taskApproach = step.approach;
+  mainTask.hideout = cover.hideout;
+  mainTask.approach = step.approach;
   WatchForDangers(this, cover.spot);
 
   s_GM_pl_ai_moveparams params{.stance = PL_CROUCH,

@@ -7,7 +7,8 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 struct s_Supply {
@@ -18,7 +19,9 @@ struct s_Supply {
   const char *walk, *near, *not_needed, *gave_up;
 };
 
-float GetHealthShare(const c_GM_player& character) { return Ratio(character.health, character.GetHealableHealth(), 1); }
+float GetHealthShare(const c_GM_player& character) {
+  return Ratio(character.health.Now(), character.GetHealableHealth(), 1);
+}
 
 constexpr s_Supply k_healing{
     [](const c_GM_player& by) { return GetHealthShare(by) < 0.99f && by.GetPhase() != e_GM_pl_phase::dead; },
@@ -47,35 +50,35 @@ void WalkToTarget(c_GM_pl_ai* ai, const s_Supply& supply) {
     params.stance = ai->IsFighting() ? PL_CROUCH : PL_STAND;
     params.pace = ai->IsFighting() || (ai->mode == AI_DANGER && AI_OneIn(2)) ? AI_PACE_SPRINT : AI_PACE_NORMAL;
   }
-  ai->SpecTask_Walk(supply.walk, ai->specTarget->pos, &params);
-  ai->specTimer = AI_About(1.5f, 0.3f);
+  ai->SpecTask_Walk(supply.walk, ai->errand.target->pos, &params);
+  ai->errand.timer = AI_About(1.5f, 0.3f);
 }
 
 void BeginHandOver(c_GM_pl_ai* ai, const s_Supply& supply) {
   ai->weaponChoice.nowTimer = supply.item_time;
   const u32 taken = ai->TakeItemInHand(supply.item);
   if (taken == AI_ITEM_MISSING) {
-    ai->specTask = AI_TASK_NONE;
+    ai->errand.task = AI_TASK_NONE;
     return;
   }
-  if (ai->specTask == AI_TASK_HEAL)
-    for (c_GM_player* const one : {ai->player, ai->specTarget}) one->SetBusyAction(PL_BUSY_MOVE, 1.5f);
-  ai->specStage = AI_STAGE_PREPARING;
-  ai->specTimer = taken == AI_ITEM_TAKEN ? 0.5f : 0.01f;
+  if (ai->errand.task == AI_TASK_HEAL)
+    for (c_GM_player* const one : {ai->player, ai->errand.target}) one->SetBusyAction(PL_BUSY_MOVE, 1.5f);
+  ai->errand.stage = AI_STAGE_PREPARING;
+  ai->errand.timer = taken == AI_ITEM_TAKEN ? 0.5f : 0.01f;
 }
 }  // namespace
 
 void c_GM_pl_ai::SpecTask_GiveAmmo(c_GM_player* receiver) {
   if (!receiver) return;
   StartSpecTask(AI_TASK_GIVE_AMMO);
-  specTarget = receiver;
-  specDelay = AI_About(1.3f, 0.3f);
+  errand.target = receiver;
+  errand.delay = AI_About(1.3f, 0.3f);
 }
 
 void c_GM_pl_ai::SpecTask_GotoHeal(c_GM_player* patient) {
-  if (!patient || GNT_main.IsMpClient()) return;
+  if (!patient || GNT_game.IsMpClient()) return;
   StartSpecTask(AI_TASK_HEAL);
-  specTarget = patient;
+  errand.target = patient;
   if (patient == player) return;
 
   // The patient calls for it, or whoever stands by one who no longer can; then it answers.
@@ -87,46 +90,46 @@ void c_GM_pl_ai::SpecTask_GotoHeal(c_GM_player* patient) {
     if (!(caller = group->FindNearestMember(around, &patient, 1, nullptr, 0))) return;
   }
   GM_GenSpeech.Play(caller == patient ? AI_SAY_NEED_MEDIC : AI_SAY_MAN_DOWN, caller);
-  specDelay = AI_About(1.3f, 0.2f);
+  errand.delay = AI_About(1.3f, 0.2f);
 }
 
 void c_GM_pl_ai::_DoTick_SpecTask_Supply(float dt) {
-  const s_Supply& supply = specTask == AI_TASK_HEAL ? k_healing : k_ammunition;
-  const c_GM_player* const target = specTarget;
+  const s_Supply& supply = errand.task == AI_TASK_HEAL ? k_healing : k_ammunition;
+  const c_GM_player* const target = errand.target;
   if (target->link.type != PL_LINK_NONE || !supply.is_needed(*target)) {
-    const bool was_there = specStage >= AI_STAGE_ARRIVED;
+    const bool was_there = errand.stage >= AI_STAGE_ARRIVED;
     SpecTask_Abort(supply.not_needed);
     if (was_there) MoveAwayAfterUse(target);
     return;
   }
-  if (specDelay > 0 && (specDelay -= dt) <= 0) Say(supply.coming);
+  if (errand.delay > 0 && (errand.delay -= dt) <= 0) Say(supply.coming);
 
   const float distance = player->pos.Dist(target->pos);
-  const bool has_moved = target->pos.Dist(specGoal) > 0.3f;
-  if (specStage == AI_STAGE_ARRIVED)
+  const bool has_moved = target->pos.Dist(errand.goal) > 0.3f;
+  if (errand.stage == AI_STAGE_ARRIVED)
     return has_moved || distance > 2 ? WalkToTarget(this, supply) : BeginHandOver(this, supply);
-  if (specStage == AI_STAGE_WALKING && distance < 0.85f) {
+  if (errand.stage == AI_STAGE_WALKING && distance < 0.85f) {
     move.Stop(AI_MOVE_QUIET, supply.near);
-    specStage = AI_STAGE_ARRIVED;
-    specGoal = target->pos;
+    errand.stage = AI_STAGE_ARRIVED;
+    errand.goal = target->pos;
     return;
   }
-  if ((specTimer -= dt) > 0) return;
-  switch (specStage) {
+  if ((errand.timer -= dt) > 0) return;
+  switch (errand.stage) {
     case AI_STAGE_START:
-      return specTries-- <= 1 ? SpecTask_Abort(supply.gave_up) : WalkToTarget(this, supply);
+      return errand.tries-- <= 1 ? SpecTask_Abort(supply.gave_up) : WalkToTarget(this, supply);
     case AI_STAGE_WALKING:
       if (!IsFollowingWay() || has_moved) WalkToTarget(this, supply);
       return;
     case AI_STAGE_PREPARING:
-      specStage = AI_STAGE_ACTING, specTimer = 0.3f;
-      if (specTask != AI_TASK_HEAL || target != player) Say(supply.done);
+      errand.stage = AI_STAGE_ACTING, errand.timer = 0.3f;
+      if (errand.task != AI_TASK_HEAL || target != player) Say(supply.done);
       return;
     case AI_STAGE_ACTING:
-      specStage = AI_STAGE_FINISHING, specTimer = 2;
+      errand.stage = AI_STAGE_FINISHING, errand.timer = 2;
       return;
     default:
-      specTask = AI_TASK_NONE;
+      errand.task = AI_TASK_NONE;
       MoveAwayAfterUse(target);
   }
 }
@@ -139,7 +142,7 @@ void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
 }
 
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
-  if (GNT_main.IsMpClient() || IsScriptMode() || (medicTimer -= dt) > 0) return;
+  if (GNT_game.IsMpClient() || IsScriptMode() || (medicTimer -= dt) > 0) return;
   medicTimer = AI_About(8, 2);
   if (HasSpecialTask() || !player->HasMedicSupplies(0)) return;
   if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
@@ -151,7 +154,7 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
       GNT_FilterSide(player->GetSide()) | GNT_F_NOT_ENEMIES | GNT_F_COMA | GNT_F_LOCAL_AI | GNT_F_IN_PLAY;
   c_GM_player *near[64], *patient = nullptr;
   for (c_GM_player* const other :
-       std::span(near, GNT_main.GetPlayersInSphere(near, std::size(near), filter, &around))) {
+       std::span(near, GNT_players->GetPlayersInSphere(near, std::size(near), filter, &around))) {
     if (other == player || other->link.type != PL_LINK_NONE || other->GetSide() != player->GetSide()) continue;
     if (GetHealthShare(*other) >= worst) continue;
     if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, 0)) continue;

@@ -1,13 +1,17 @@
 // What a computer-controlled character has been told to do: errands, team commands, serving a gun.
 #pragma once
 
+#include <memory>
+
 #include "base/math.h"
 #include "base/types.h"
+#include "game/ai/area.h"
 
 class c_GM_Hideout;
 class c_GM_mwp;
 class c_GM_pl_ai;
 class c_GM_player;
+class c_GM_vehicle;
 class c_GNT_player;
 struct s_GM_pl_ai_knownenemy;
 struct s_GM_veh_seat;
@@ -54,6 +58,39 @@ enum e_GM_pl_ai_teammode : u32 {
   AI_TEAM_NONE = 0,
   AI_TEAM_ASKS = 1,  // takes commands when its script agrees
   AI_TEAM_JOINED = 2,
+};
+
+struct s_GM_pl_ai_maintask {  // how far it has come, then what was ordered
+  u32 state = 0;              // e_GM_pl_ai_taskstate
+  float stepTimer = 0;
+  c_GM_Hideout* hideout = nullptr;  // of the last step
+  float approach = 0;               // its way to the goal
+  float wait = 0;
+  u32 id = 0;     // 0 = none
+  u32 flags = 0;  // e_GM_pl_ai_taskflag
+  c_GM_player* player = nullptr;
+  c_Vector3 pos;
+  std::unique_ptr<s_GM_area> area;
+  float stepDist = 0, radius = 0, height = 0, keepNear = 0;
+  float arriveDist = 0, arriveHeight = 0;
+  float battleMoveDist = 0, battleHoldDist = 0, alertMoveDist = 0, alertHoldDist = 0;
+  float percent = 0, leash2 = 0, waitMin = 0, waitRand = 0;
+};
+
+struct s_GM_pl_ai_errand {
+  u32 task = AI_TASK_NONE;  // e_GM_pl_ai_spectask
+  u32 stage = 0;            // e_GM_pl_ai_specstage
+  float timer = 0;
+  c_Vector3 goal;
+  c_GM_vehicle* vehicle = nullptr;
+  u32 seat = 0;
+  c_GM_mwp* gun = nullptr;
+  c_GM_player* target = nullptr;
+  u32 tries = 0;
+  float delay = 0;  // until it says that it is coming
+  u32 side = 0;     // of the body
+  float lookDist2 = 0;
+  u32 action = 0;  // e_GM_pl_ai_bodyaction
 };
 
 class c_GM_pl_ai_teamcmd {  // what the local human has ordered

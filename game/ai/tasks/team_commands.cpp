@@ -4,8 +4,8 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/net/core/player.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 
 static constexpr float ARRIVED = 2;  // metres from the spot
 
@@ -24,9 +24,8 @@ void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
 bool c_GM_pl_ai_teamcmd::Join(c_GNT_player* member) {
   c_GM_pl_ai* const ai = GM_AiOf(member);
   if (!ai || ai->teamCmd.mode != AI_TEAM_ASKS) return ai && ai->teamCmd.mode != AI_TEAM_NONE;
-  const c_GM_Using<c_GNT_player> guard(member);
   c_GM_PL_script* const script = member->info.script;
-  if (!script || !script->_Call_AI_TeamCmd_Validate() || guard.IsGone() || GM_AiOf(member) != ai) return false;
+  if (!script || !script->_Call_AI_TeamCmd_Validate() || GM_AiOf(member) != ai) return false;
   ai->teamCmd.SetMode(AI_TEAM_JOINED);
   return true;
 }
@@ -125,7 +124,7 @@ static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sp
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Move() {
-  if (owner->taskId) return;
+  if (owner->mainTask.id) return;
   if (HasArrived()) return Finish();
   const float distance = owner->player->pos.Dist(pos);
   float radius = 7;

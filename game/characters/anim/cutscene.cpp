@@ -11,18 +11,19 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/skeleton/skeleton.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
-#include "game/frame/animation_events.h"
-#include "game/frame/forget.h"
-#include "game/frame/manager.h"
-#include "game/net/core/network_game.h"
+#include "game/core/forget.h"
+#include "game/core/play_rules.h"
+#include "game/core/retire.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/script_camera.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/script_camera.h"
-#include "game/script/functions/player_weapons.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -32,9 +33,7 @@ constexpr u32 ACTING = PL_HELD | PL_LOOK_LOCKED;
 
 c_GM_CedMovie* current = nullptr;
 
-c_GNT_player* FindPlayer(const s_GM_CedActor& actor) {
-  return GNT_main.client ? GNT_main.client->FindPlayerByName(actor.object.c_str()) : nullptr;
-}
+c_GNT_player* FindPlayer(const s_GM_CedActor& actor) { return GNT_players->FindPlayerByName(actor.object.c_str()); }
 
 c_GM_player* FindCharacter(const s_GM_CedActor& actor) {
   const c_GNT_player* const player = FindPlayer(actor);
@@ -85,18 +84,15 @@ c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
   if (!stopped) BeginMovie();
 }
 
-void c_GM_CedMovie::Release() {
-  if (in_use.depth) return void(in_use.gone = true);
-  delete this;
-}
+void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
-  GM_manager.quick_saves_enabled = 0;
+  GM_rules.quick_saves_enabled = 0;
   savedSwitches = *GM_level.GetPcControl();
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
-  if (c_GNT_player* const player = GNT_main.GetLocalNetPlayer(); player && weaponFlag) {
-    savedWeapon = SC_P_GetSelectedWeapon(player);
+  if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weaponFlag) {
+    savedWeapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) character->HolsterWeapon(1, 0);
   }
   for (const s_GM_CedActor& actor : actors)
@@ -104,9 +100,10 @@ void c_GM_CedMovie::BeginMovie() {
 }
 
 void c_GM_CedMovie::EndMovie() {
-  GM_manager.quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = 1;
   GM_level.SetPcControl(&savedSwitches);
-  if (weaponFlag) SC_P_SetSelectedWeapon(GNT_main.GetLocalNetPlayer(), savedWeapon, 1);
+  c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  if (weaponFlag && player) player->SelectWeapon(savedWeapon, 1);
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
@@ -115,7 +112,6 @@ void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
 
 int c_GM_CedMovie::DoTick(float dt) {
   if (stopped) return 1;
-  const c_GM_Using guard(this);
   elapsed += dt;
   const i32 tick = time.GetTick(elapsed), frame = tick / time.ticksPerFrame;
   if (frame > time.lastTick / time.ticksPerFrame) return Stop(frame, 0, 1);
@@ -230,7 +226,6 @@ void c_GM_CedMovie::ReleaseActors() {
 
 int c_GM_CedMovie::Stop(i32 frame, int recompute, int raise_event) {
   if (std::exchange(stopped, 1)) return 1;
-  const c_GM_Using guard(this);
   if (recompute) frame = time.GetTick(elapsed) / time.ticksPerFrame;
   for (const s_GM_CedActor& actor : actors) {
     c_GM_player* const character = FindCharacter(actor);

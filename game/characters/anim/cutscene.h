@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "game/characters/anim/manm.h"
-#include "game/frame/in_use.h"
-#include "game/script/sc_records.h"
+#include "game/core/in_use.h"
+#include "game/core/script/sc_records.h"
 
 struct c_ske_stream;
 struct s_NOD;
@@ -43,7 +43,6 @@ class c_GM_CedMovie {
 
   int DoTick(float dt);  // 1 = it has ended
   int Stop(i32 frame, int recompute, int raise_event);
-  int IsStopped() const { return stopped; }
   void ForgetNode(const void* nod);
 
   s_GM_InUse in_use;

@@ -9,10 +9,10 @@
 #include "engine/files/ini.h"
 #include "engine/skeleton/animation_file.h"
 #include "engine/sound/sounds.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/events.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/player.h"
-#include "game/frame/animation_events.h"
 #include "game/weapons/weapon.h"
 
 s_GAM_AnimDB GAM_AnimDB;

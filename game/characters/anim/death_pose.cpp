@@ -65,7 +65,7 @@ float GAM_ANIM_DropFraction(const s_sphere* spheres, u32 count) {
 }
 
 u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading) {
-  c_ISKE* const ske = owner->skel;
+  c_ISKE* const ske = owner->model.skel;
   c_ske_stream* const stream = GetAnim(0, number);
   ske->phaseCount = 1;
   ske->phase[0] = {0, stream, GAM_ANIM_PlayLength(stream), 1, {}, {}};
@@ -94,8 +94,8 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, const c_Vector3& po
   const u32 count = player->anims.TestDeathPose(number, sphere, pos, heading);
   s_COL_obj body;
   body.count = count, body.sph = sphere;
-  if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->colData)) return 2;
-  const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance == PL_STAND ? 1.0f : 0.6f}, 0.1f};
+  if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->collision.shape)) return 2;
+  const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance.now == PL_STAND ? 1.0f : 0.6f}, 0.1f};
   const c_Vector3 way = sphere[0].center - chest.center;
   if (COL_MoveSphereCollide(&chest, &way, 0, 1)) return 2;
   if (ReachesThroughWall(*player, pos + c_Vector3{0, 0, 0.2f})) return 1;  // only if nothing is better
@@ -104,23 +104,23 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, const c_Vector3& po
 }
 
 u32 c_GM_pl_anims::ChooseDeathAnim(c_Vector3* pos, float* heading) {
-  if (owner->stance == PL_PRONE) return DEATH_PRONE;
+  if (owner->stance.now == PL_PRONE) return DEATH_PRONE;
   std::vector<u32> row;
   const auto take = [&](const auto& numbers) {
     // Only what can be shown: a death without its animation would leave the dead standing.
     std::copy_if(std::begin(numbers), std::end(numbers), std::back_inserter(row), [&](u32 n) { return GetAnim(0, n); });
     if (row.empty()) row.assign(std::begin(numbers), std::end(numbers));
   };
-  owner->stance == PL_STAND ? take(standing) : take(crouching);
+  owner->stance.now == PL_STAND ? take(standing) : take(crouching);
   const u32 count = u32(row.size());
 
   u32 best = u32(crt_rand()) % count;
-  if (!owner->skel || !owner->skel->IsValid()) return row[best];
+  if (!owner->model.skel || !owner->model.skel->IsValid()) return row[best];
   *pos = DropToGround(*pos);
   float best_score = 1.1f, kept_score = 2;
   std::vector<u32> good;
   {
-    const c_KeepPose keep(owner->skel);
+    const c_KeepPose keep(owner->model.skel);
     for (u32 i = 0; i < 3 * count; i++) {
       const float score = ScoreDeathPose(owner, row[i % count], *pos, *heading + TURNS[i / count]);
       if (score < GOOD_SCORE) good.push_back(i);
@@ -137,15 +137,15 @@ u32 c_GM_pl_anims::ChooseDeathAnim(c_Vector3* pos, float* heading) {
 
 u32 c_GM_pl_anims::GetDeathAnim() {
   if (deathAnim) return deathAnim == RAGDOLL ? RAGDOLL_ANIM : deathAnim;
-  c_ske_skelet* const skelet = owner->skel ? owner->skel->skelet : nullptr;
+  c_ske_skelet* const skelet = owner->model.skel ? owner->model.skel->skelet : nullptr;
   if (skelet && skelet->flags & SKE_PHYSICS) return RAGDOLL_ANIM;
   c_Vector3 pos = owner->pos;
-  float heading = owner->yaw;
+  float heading = owner->view.yaw;
   deathAnim = ChooseDeathAnim(&pos, &heading);
   if (deathAnim == RAGDOLL) {
     SKE_DieNow(skelet, nullptr, -1);
     return RAGDOLL_ANIM;
   }
-  owner->yaw = owner->bodyYaw = owner->legYaw = heading;
+  owner->view.yaw = owner->gait.bodyYaw = owner->gait.legYaw = heading;
   return deathAnim;
 }

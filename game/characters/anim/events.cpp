@@ -11,9 +11,9 @@
 #include "engine/skeleton/pose.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/body/body_sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/view_modes.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr u32 VERSION = 1;
@@ -40,7 +40,7 @@ void TouchSurface(c_GM_player& player, u32 event, c_Vector3 at, u32 flags, const
   s_sphere heard{player.pos, touch->noise};
   player.GetWorldBonePos(SKE_NECK, &heard.center);
   c_SNDEXT_SectorPtr* const sector = SNDEXT_CreateSectorPtrStatic(&heard.center);
-  GNT_main.AlertEnemiesInSphere(NOISE_STEP, &heard, &player, sector);
+  GNT_players->AlertEnemiesInSphere(NOISE_STEP, &heard, &player, sector);
   sector->Release();
 }
 }  // namespace
@@ -91,7 +91,7 @@ void c_ED_ANM_stg::FireEvents(c_GM_player* player, float previous, float current
   for (const s_ED_AnmEvent& event : events) {
     if (!passed(event.time, 0) && !(wraps && passed(event.time, length))) continue;
     c_Vector3 at;
-    if (!player->skel || !SKE_GetBoneEndLoc(player->skel->skelet, event.bone, &at)) continue;
+    if (!player->model.skel || !SKE_GetBoneEndLoc(player->model.skel->skelet, event.bone, &at)) continue;
     GM_PL_PlaySound(*player, event.sound, at, flags, nullptr, this);
     if (event.surface) TouchSurface(*player, event.surface, at, flags, this);
   }

@@ -3,9 +3,9 @@
 
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/state_machine.h"
-#include "game/frame/animation_events.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 constexpr float NOTHING_PLAYS = 0.1f;
 

@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "engine/core/messages.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/animation_events.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 
 constexpr float GROUP_SPEED = 5;  // per second
 

@@ -21,9 +21,9 @@ enum e_Number : u32 {  // of the animation database
 };
 
 u32 GetWaterAnim(const c_GM_player& player) {
-  const bool runs = player.moveWeight > 0.8f;
-  const u32 crouched = player.stance == PL_CROUCH ? 10 : 0;
-  if (player.waterDepth > 0.4f) return ANIM_WATER + 2 + crouched;
+  const bool runs = player.gait.moving > 0.8f;
+  const u32 crouched = player.stance.now == PL_CROUCH ? 10 : 0;
+  if (player.water.depth > 0.4f) return ANIM_WATER + 2 + crouched;
   if (!runs) return ANIM_WATER + crouched;
   return ANIM_WATER + (player.vel.Length2() < 0.16f ? 3 : 1) + crouched;
 }
@@ -187,10 +187,10 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
     case e_GM_pl_phase::alive:
       break;
   }
-  if (owner->standUpTime > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
+  if (owner->fallen.standUpTime > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
   if (owner->FillBarrierAnimState(out)) return whole_body();
   if (owner->ladder.ladder) return owner->FillLadderAnimState(out), whole_body();
-  if (owner->swimTime > 0) return show(GetWaterAnim(*owner), 0);
+  if (owner->water.swimTime > 0) return show(GetWaterAnim(*owner), 0);
   if (input.airborne && owner->IsHuman()) {
     out->blendSpeed = 20;
     return show(ANIM_AIRBORNE, PL_ITEM_ONCE | PL_ITEM_WHOLE);
@@ -326,12 +326,13 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   }
   if (change) {
     FillStanceChange(&s, change, input.stanceProgress, input.aim);
-  } else if (owner->turn.direction) {
+  } else if (owner->gait.turn.direction) {
     static constexpr u32 turns[3] = {140, 330, 530};
-    const u32 number = turns[std::min(stance, 2u)] + (owner->turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
-    s.Show(number, PL_ITEM_POSED, owner->turn.phase);
+    const u32 number =
+        turns[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
+    s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
-    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (k_pi / 4 - owner->pitch) * (2 / k_pi));
+    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (k_pi / 4 - owner->view.pitch) * (2 / k_pi));
   } else if (owner->ai && owner->ai->GetTurnAnimId()) {
     s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turnAnim.elapsed);
     idle.Reset();

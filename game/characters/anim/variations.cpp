@@ -131,7 +131,7 @@ void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
 u32 c_GM_pl_anims::GetComaAnim() {
   if (comaState == COMA_NEW) {
     comaState = COMA_FALLING;
-    const u32 standing = owner->stance == PL_STAND ? 802 : 803;
+    const u32 standing = owner->stance.now == PL_STAND ? 802 : 803;
     comaAnim = crt_rand() & 1 ? standing : standing + 4;
     comaTime = GAM_ANIM_PlayLength(GetAnim(0, comaAnim));
   }

@@ -5,9 +5,11 @@
 #include "base/random.h"
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -21,8 +23,8 @@ const s_GM_AmmoType* GetType(u32 ammo) { return ammo < PL_AMMO_TYPES ? GM_weapon
 template <class F>
 void ForEachKind(const c_GM_player& player, F f) {
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
-    for (u32 i = 0; i < player.weapCount[slot]; i++)
-      for (const s_GM_Magazine& magazine : player.weapons[slot][i]->type->magazines)
+    for (u32 i = 0; i < player.inventory.count[slot]; i++)
+      for (const s_GM_Magazine& magazine : player.inventory.weapons[slot][i]->type->magazines)
         if (magazine.ammo && magazine.ammo < PL_AMMO_TYPES) f(magazine.ammo);
 }
 
@@ -39,7 +41,7 @@ std::vector<u32> ListKinds(const c_GM_player& player, int refillable) {
 void FillUp(c_GM_player* player, const std::vector<u32>& kinds) {
   for (const u32 ammo : kinds) {
     const u32 most = GM_weapons.GetAmmoMax(ammo, player->gntPlayer);
-    player->ammo[ammo] = static_cast<i32>(most);
+    player->inventory.ammo[ammo] = static_cast<i32>(most);
     const u32 weapon = static_cast<u32>(GetType(ammo)->weapon);
     s_GM_pl_weapsel place;
     if (most && weapon && !player->HasWeapon(weapon) && player->AddWeapon(weapon) &&
@@ -80,13 +82,13 @@ int c_GM_player::CarriesAmmoUser(u32 type) const {
 }
 
 u32 c_GM_player::GetAmmo(u32 type) const {
-  return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(ammo[type], 0)) : 0;
+  return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(inventory.ammo[type], 0)) : 0;
 }
 
 int c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
   const s_GM_AmmoType* known = GetType(type);
   if (!known) return 0;
-  ammo[type] = std::max(count, 0);
+  inventory.ammo[type] = std::max(count, 0);
   if (count > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), flag);
   return 1;
 }
@@ -114,22 +116,22 @@ float c_GM_player::GetMissingAmmo() const {
 }
 
 void c_GM_player::SendAmmoCount(u32 type) {
-  if (type < PL_AMMO_TYPES && GNT_main.client)
-    GNT_main.client->Send(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
+  if (type < PL_AMMO_TYPES)
+    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
 }
 
 int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
   if (swap) *swap = 0;
   const c_tweap* wanted = GM_weapons.GetTweap(type);
   if (!wanted || wanted->slot >= PL_SLOTS || HasWeapon(type)) return 0;
-  const u32 count = weapCount[wanted->slot];
-  if (count >= std::min(weapCap[wanted->slot], PL_SLOT_SIZE)) return 0;
+  const u32 count = inventory.count[wanted->slot];
+  if (count >= std::min(inventory.room[wanted->slot], PL_SLOT_SIZE)) return 0;
   if (wanted->slot == 1) return count == 0;
   if (wanted->slot != 2) return 1;
-  if (GNT_main.IsMultiplayer() && plFlags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
-  const u32 limit = GNT_main.weapons_pickup[1];
+  if (GNT_game.IsMultiplayer() && plFlags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
+  const u32 limit = GNT_game.weapons_pickup[1];
   if (count < limit) return 1;
-  if (limit && swap) *swap = weapons[2][0]->type->id;
+  if (limit && swap) *swap = inventory.weapons[2][0]->type->id;
   return 0;
 }
 
@@ -142,37 +144,37 @@ int c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
 }
 
 void c_GM_player::RequestItem(s_GM_item* item, u32 use, int request_list) {
-  if (!GNT_main.client) return;
-  if (!request_list) itemAsked = 1;
-  if (GNT_main.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
+  if (!GNT_game.IsRunning()) return;
+  if (!request_list) pickups.asked = 1;
+  if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
   // Only multiplayer games number their items.
-  const u32 id = GNT_main.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
-  GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,
-                        s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list != 0)});
+  const u32 id = GNT_game.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
+  GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list != 0)});
 }
 
 int c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
-  if (pendingItemCount >= std::size(pendingItems)) return 0;
-  for (u32 i = 0; i < pendingItemCount; i++)
-    if (pendingItems[i].item == item) return 0;
-  pendingItems[pendingItemCount++] = {item, type};
+  if (pickups.count >= std::size(pickups.pending)) return 0;
+  for (u32 i = 0; i < pickups.count; i++)
+    if (pickups.pending[i].item == item) return 0;
+  pickups.pending[pickups.count++] = {item, type};
   return 1;
 }
 
 void c_GM_player::RemovePendingItem(const s_GM_item* item) {
-  for (u32 i = 0; i < pendingItemCount; i++)
-    if (pendingItems[i].item == item) return void(pendingItems[i] = pendingItems[--pendingItemCount]);
+  for (u32 i = 0; i < pickups.count; i++)
+    if (pickups.pending[i].item == item) return void(pickups.pending[i] = pickups.pending[--pickups.count]);
 }
 
 u32 c_GM_player::GetPendingAmmo(u32 type) const {
   u32 sum = 0;
-  for (u32 i = 0; i < pendingItemCount; i++)
-    if (const s_GM_itemtype* item = GM_items.GetType(pendingItems[i].type); item->ammo == type) sum += item->ammo_count;
+  for (u32 i = 0; i < pickups.count; i++)
+    if (const s_GM_itemtype* item = GM_items.GetType(pickups.pending[i].type); item->ammo == type)
+      sum += item->ammo_count;
   return sum;
 }
 
 void c_GM_player::DropInventory(c_weap* weapon) {
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   const c_tweap* type = weapon->type;
   const u16 id = static_cast<u16>(GetNetID());
   if (const u32 item = GM_items.FindTypeByWeap(type->id)) {
@@ -185,12 +187,12 @@ void c_GM_player::DropInventory(c_weap* weapon) {
     data.U16(state.rounds[0]), data.U16(state.rounds[1]), data.U8(state.bayonet), data.U8(state.batch);
     drop.data = data.bytes;
     if (GNT_main.server->DropIntoWorld(drop, this, &dir, &spin))
-      GNT_main.server->Send(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
+      GNT_SendToClients(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});
   }
   for (const s_GM_Magazine& magazine : type->magazines)
     if (const u32 dropped = DropRounds(*this, magazine.ammo, type->id))
-      GNT_main.server->Send(s_GNT_To::All(), SRV_AMMOREMOVE,
-                            s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
+      GNT_SendToClients(s_GNT_To::All(), SRV_AMMOREMOVE,
+                        s_MSG_AmmoRemove{static_cast<u8>(magazine.ammo), id, static_cast<u16>(dropped)});
 }
 
 void c_GM_player::UpdateBeltModels() {
@@ -200,6 +202,6 @@ void c_GM_player::UpdateBeltModels() {
     const int visible = shown[item.ammo]++ < GetAmmo(item.ammo);
     item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
   };
-  for (const s_GM_pl_eqp& item : eqp) update(item);
-  for (const s_GM_pl_eqp& item : headGear) update(item);
+  for (const s_GM_pl_eqp& item : worn.items) update(item);
+  for (const s_GM_pl_eqp& item : worn.onHead) update(item);
 }

@@ -24,13 +24,15 @@ c_Vector3 GetAnimationWay(const c_GM_player& player, const s_GM_BarAnimVariant& 
   const c_Vector3 way = PLT_SKE_RootKey(variant.stream, 1) - PLT_SKE_RootKey(variant.stream, 0) +
                         GAM_AnimDB.roots[std::min(variant.refStance, 2u)] -
                         GAM_AnimDB.roots[std::min(variant.endStance, 2u)];
-  const float scale = player.skel && player.skel->skelet ? player.skel->skelet->scale : 1;
+  const float scale = player.model.skel && player.model.skel->skelet ? player.model.skel->skelet->scale : 1;
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
   return GAM_MAT_TransformVector(ToWorldAxes(way) * scale, turned);
 }
 
-void SetHeadings(c_GM_player* player, float heading) { player->yaw = player->bodyYaw = player->legYaw = heading; }
+void SetHeadings(c_GM_player* player, float heading) {
+  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw = heading;
+}
 
 void LookAround(s_GM_pl_barmove* move, const s_GM_pl_input& input) {
   const float rate = 0.01f * input.lookRate;
@@ -52,8 +54,8 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
   s_GM_pl_barmove move;
   move.owner = this;
   move.active = 1;
-  move.savedYaw = move.freeYaw = yaw;
-  move.savedPitch = move.freePitch = pitch;
+  move.savedYaw = move.freeYaw = view.yaw;
+  move.savedPitch = move.freePitch = view.pitch;
   move.type = from.type;
   move.variant = copy ? copy->variant : u32(crt_rand());
   if (copy && move.variant >= variants.size()) move.variant = 0;
@@ -63,7 +65,7 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
   move.length = GAM_ANIM_PlayLength(variant.stream);
   move.refStance = variant.refStance, move.endStance = variant.endStance;
   move.target = target;
-  move.startHeading = copy ? copy->startHeading : yaw;
+  move.startHeading = copy ? copy->startHeading : view.yaw;
   move.startPos = copy ? copy->start : pos;
   move.endPos = copy ? copy->end : to.pos + to.dir * (target.Dist(from.pos) / length);
 
@@ -72,7 +74,7 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
     move.moveHeading = copy->heading, move.correction = copy->correction;
     move.copy = *copy;
   } else {
-    if (colData && COM_COL_SphDO_CollideStatic(colData, COL_MASK_STATIC | COL_MASK_BODIES)) {
+    if (collision.shape && COM_COL_SphDO_CollideStatic(collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
       UpdateColObject();
       return 0;
     }
@@ -89,18 +91,18 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
 
 static void EndBarMove(c_GM_player* player, const s_GM_pl_input* input) {
   s_GM_pl_barmove& move = player->barMove;
-  player->stance = move.endStance;
-  player->stanceChange = player->stanceWanted = 0;
-  player->viewLean = player->aimWeight = player->aimPosture = 0;
-  player->aimToggle = 0;
+  player->stance.now = move.endStance;
+  player->stance.change = player->stance.wanted = 0;
+  player->view.lean = player->aim.weight = player->aim.posture = 0;
+  player->aim.toggle = 0;
   player->pos = move.endPos;
   if (input) {
-    COL_OBJ_SetPos(&player->colObj, &player->pos);
+    COL_OBJ_SetPos(&player->collision.mover, &player->pos);
     player->vel = {0, 0, -1};
   }
   if (player->IsLocalHuman()) {
     SetHeadings(player, move.freeYaw);
-    player->pitch = move.freePitch;
+    player->view.pitch = move.freePitch;
   }
   move.active = 0;
 }

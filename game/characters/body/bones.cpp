@@ -6,7 +6,7 @@
 #include "engine/skeleton/faces.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
+#include "game/core/view.h"
 
 namespace {
 constexpr float k_head_fov = 1.3089969f;
@@ -14,8 +14,8 @@ constexpr float k_head_fov = 1.3089969f;
 // 1 for every character with a posed skeleton, also when the bone itself could not be had.
 template <class... A>
 int GetBone(const c_GM_player& player, u32 bone, c_Vector3* out, const char* error, const A&... args) {
-  if (!player.skel || !player.skel->IsValid()) return 0;
-  if (!SKE_GetBoneEndLoc(player.skel->skelet, bone, out)) COM_message(error, args...);
+  if (!player.model.skel || !player.model.skel->IsValid()) return 0;
+  if (!SKE_GetBoneEndLoc(player.model.skel->skelet, bone, out)) COM_message(error, args...);
   return 1;
 }
 }  // namespace
@@ -50,7 +50,7 @@ void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
   c_Vector3 head, nub;
   if (!GetWorldBonePos(SKE_HEAD, &head) || !GetWorldBonePos(SKE_HEAD_NUB, &nub)) return;
   camera->pos = (head + nub) * 0.5f;
-  const c_Matrix& bone = skel->skelet->world[SKE_HEAD];
+  const c_Matrix& bone = model.skel->skelet->world[SKE_HEAD];
   camera->dir = GAM_MAT_TransformVector({0, -1, 0}, bone);
   camera->up = GAM_MAT_TransformVector({0, 0, 1}, bone);
   camera->dir.Normalize();
@@ -58,22 +58,22 @@ void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
 }
 
 int c_GM_player::IsPointSeenByWalker(const c_Vector3& point) const {
-  if (!spoWalker) return 1;
+  if (!walkers.seen) return 1;
   I3D_CameraProp camera = *REN_Get_REN_camera();
   camera.pos = point;
-  camera.dir = spoWalker->pos - point;
+  camera.dir = walkers.seen->pos - point;
   camera.dir.Normalize();
   camera.up = {0, 0, 1};
   camera.fov = 1.5707964f;
   camera.near_ = 0.1f;
   camera.far_ = GAM_GetViewLimit();
-  return COM_SPO_AreVisibleInCameraOccludingData(spoWalker, &camera);
+  return COM_SPO_AreVisibleInCameraOccludingData(walkers.seen, &camera);
 }
 
 void c_GM_player::LoadFaceXtl(int number) {
-  if (skel) ISKE_LoadXTL(skel, number);
+  if (model.skel) ISKE_LoadXTL(model.skel, number);
 }
 void c_GM_player::LoadFaceXtl(const char* file) {
-  if (skel) ISKE_LoadXTL(skel, file);
+  if (model.skel) ISKE_LoadXTL(model.skel, file);
 }
 void c_GM_player::ResetFaceXtl() { LoadFaceXtl(-1); }

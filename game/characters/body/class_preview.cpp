@@ -4,9 +4,9 @@
 #include "game/characters/anim/database.h"
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
-#include "game/frame/system/time.h"
-#include "game/net/core/player.h"
-#include "game/net/rules/classes.h"
+#include "game/core/system/time.h"
+#include "game/players/classes.h"
+#include "game/players/player.h"
 
 namespace {
 

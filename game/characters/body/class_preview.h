@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/types.h"
-#include "game/net/core/player_info.h"
+#include "game/players/player_info.h"
 
 struct s_GM_pl_previewpose {
   s_GNT_Appearance appearance[2];  // for side 0 and side 1

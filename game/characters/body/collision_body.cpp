@@ -12,94 +12,94 @@ constexpr u32 k_slot_to_part[3] = {1, 0, 2};  // the middle of a lying body come
 
 void c_GM_player::LoadColSpheres(u32 in_stance) {
   if (in_stance > PL_CROUCH) return;
-  c_GM_pl_moveprops::GetColSphs(in_stance, colSpheres);
-  colStance = static_cast<i32>(in_stance);
-  colObj.count = std::size(colSpheres);
-  colObj.sph = colSpheres;
+  c_GM_pl_moveprops::GetColSphs(in_stance, collision.moverSpheres);
+  collision.stance = static_cast<i32>(in_stance);
+  collision.mover.count = std::size(collision.moverSpheres);
+  collision.mover.sph = collision.moverSpheres;
 }
 
 void c_GM_player::CreateColData() {
-  if (colData) return;
-  colData = new s_COM_COL_sphdo;
-  colData->owner = this;
-  colData->ai = control == e_GM_pl_control::local_ai;
-  colData->count = std::size(colDataSpheres);
-  colData->sph = colDataSpheres;
-  colData->mass = 80;
+  if (collision.shape) return;
+  collision.shape = new s_COM_COL_sphdo;
+  collision.shape->owner = this;
+  collision.shape->ai = control == e_GM_pl_control::local_ai;
+  collision.shape->count = std::size(collision.spheres);
+  collision.shape->sph = collision.spheres;
+  collision.shape->mass = 80;
   for (const u32 in_stance : {PL_STAND, PL_CROUCH}) {
     s_sphere spheres[3];
     c_GM_pl_moveprops::GetColSphs(in_stance, spheres);
-    Calculate_BSphere_spheres(spheres, std::size(spheres), 11, &colData->stance[in_stance]);
+    Calculate_BSphere_spheres(spheres, std::size(spheres), 11, &collision.shape->stance[in_stance]);
   }
-  colData->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
+  collision.shape->stance[PL_PRONE] = {{0, 0, 0.33f}, 1.0f};
   UpdateColObject();
-  COM_COL_SphDO_Add(colData);
+  COM_COL_SphDO_Add(collision.shape);
 }
 
 void c_GM_player::ReleaseColObject() {
-  if (!colData) return;
-  COM_COL_SphDO_Remove(colData);
-  delete colData;
-  colData = nullptr;
+  if (!collision.shape) return;
+  COM_COL_SphDO_Remove(collision.shape);
+  delete collision.shape;
+  collision.shape = nullptr;
 }
 
 void c_GM_player::EnableCollisions() {
-  if (!physOn) return;
-  physOn = 0;
+  if (!collision.on) return;
+  collision.on = 0;
   ReleaseColObject();
   physBody.Remove();
 }
 
 void c_GM_player::UpdateColObject() {
-  if (!colData) return;
-  if (!crawlBody && !remoteCrawl) return MoveColBody(pos, stance);
-  for (u32 slot = 0; slot < std::size(colDataSpheres); slot++) {
-    if (crawlBody)
-      COM_SNEAK2_GetSphere(crawlBody, k_slot_to_part[slot], &colDataSpheres[slot]);
+  if (!collision.shape) return;
+  if (!lying.body && !lying.remote) return MoveColBody(pos, stance.now);
+  for (u32 slot = 0; slot < std::size(collision.spheres); slot++) {
+    if (lying.body)
+      COM_SNEAK2_GetSphere(lying.body, k_slot_to_part[slot], &collision.spheres[slot]);
     else
-      colDataSpheres[slot] = {remoteCrawlPos[slot], k_lying_radius};
+      collision.spheres[slot] = {lying.remotePos[slot], k_lying_radius};
   }
-  colData->bound = {colDataSpheres[0].center, colData->stance[PL_PRONE].radius};
+  collision.shape->bound = {collision.spheres[0].center, collision.shape->stance[PL_PRONE].radius};
 }
 
 void c_GM_player::MoveColBody(const c_Vector3& to, u32 in_stance) {
-  if (!colData) return;
+  if (!collision.shape) return;
   in_stance = std::min<u32>(in_stance, PL_CROUCH);
-  c_GM_pl_moveprops::GetColSphs(in_stance, colDataSpheres);
-  for (s_sphere& sphere : colDataSpheres) sphere.center += to;
-  colData->bound = colData->stance[in_stance];
-  colData->bound.center += to;
+  c_GM_pl_moveprops::GetColSphs(in_stance, collision.spheres);
+  for (s_sphere& sphere : collision.spheres) sphere.center += to;
+  collision.shape->bound = collision.shape->stance[in_stance];
+  collision.shape->bound.center += to;
 }
 
 int c_GM_player::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
-  if (!colData) return 0;
-  return std::any_of(std::begin(colDataSpheres), std::end(colDataSpheres),
+  if (!collision.shape) return 0;
+  return std::any_of(std::begin(collision.spheres), std::end(collision.spheres),
                      [&](const s_sphere& sphere) { return CALC_InterLineGlobe(&a, &b, &sphere); });
 }
 
 int c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
-  if (index >= std::size(colDataSpheres)) return 0;
-  if (crawlBody) return COM_SNEAK2_GetSphere(crawlBody, index, out);
-  if (remoteCrawl) {
-    *out = {remoteCrawlPos[index], k_lying_radius};
+  if (index >= std::size(collision.spheres)) return 0;
+  if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
+  if (lying.remote) {
+    *out = {lying.remotePos[index], k_lying_radius};
     return 1;
   }
-  if (!colData) return 0;
-  *out = colDataSpheres[index];
+  if (!collision.shape) return 0;
+  *out = collision.spheres[index];
   return 1;
 }
 
 void c_GM_player::CacheBodySpheres() {
-  hitSpheresValid = 1;
-  for (u32 i = 0; i < std::size(hitSpheres); i++)
-    if (!GetBodySphere(i, &hitSpheres[i])) hitSpheresValid = 0;
+  collision.hitSpheresValid = 1;
+  for (u32 i = 0; i < std::size(collision.hitSpheres); i++)
+    if (!GetBodySphere(i, &collision.hitSpheres[i])) collision.hitSpheresValid = 0;
 }
 
 int c_GM_player::BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const {
-  if (!hitSpheresValid) return 0;
+  if (!collision.hitSpheresValid) return 0;
   int changed = 0;
-  for (u32 i = 0; i < std::size(hitSpheres); i++) {
-    before[i] = now[i] = hitSpheres[i];
+  for (u32 i = 0; i < std::size(collision.hitSpheres); i++) {
+    before[i] = now[i] = collision.hitSpheres[i];
     GetBodySphere(i, &now[i]);
     if (!(now[i].center == before[i].center)) changed = 3;
   }

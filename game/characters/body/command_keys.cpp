@@ -4,10 +4,10 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ bool UseQuickKeys(c_GM_player* player) {
 }
 
 void Choose(c_GM_player* player, u32 choice) {
-  if (GNT_main.IsMultiplayer()) return GM_level.ChooseCommandMenuItem(player, choice);
+  if (GNT_game.IsMultiplayer()) return GM_level.ChooseCommandMenuItem(player, choice);
   GM_hud.CloseCommandMenu();
   if (choice == CHOICE_MEDIC)
     player->CallMedic();
@@ -46,7 +46,7 @@ void Choose(c_GM_player* player, u32 choice) {
 
 void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
   // A record that nobody filled means that the keys belong to a game menu.
-  if (GNT_main.IsMultiplayer() && input->lookRate > 0 && UseQuickKeys(this)) return;
+  if (GNT_game.IsMultiplayer() && input->lookRate > 0 && UseQuickKeys(this)) return;
   if (!GM_hud.IsCommandMenuOpen()) {
     if (input->commandMenu) OpenMenu(this, MAIN_MENU);
     return;

@@ -10,9 +10,11 @@
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float k_room = 0.8f;  // between two characters
@@ -29,7 +31,7 @@ void RemoveAt(T (&list)[N], u32* count, u32 index) {
 // ---- the dead and the unconscious ----
 
 int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
-  if (noColBody) return 1;
+  if (fallen.body) return 1;
   struct s_Try {
     float turn, x, y;
   };
@@ -40,23 +42,23 @@ int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
     const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
     c_Matrix turn;
     GAM_MAT_RotationZ(&turn, heading + t.turn);
-    noColBody = COM_SNEAK2_Create(&place, &turn, colData);
-    if (!noColBody) continue;
-    noColNormal = {0, 0, 1};
+    fallen.body = COM_SNEAK2_Create(&place, &turn, collision.shape);
+    if (!fallen.body) continue;
+    fallen.normal = {0, 0, 1};
     return 1;
   }
   return 0;
 }
 
 void c_GM_player::ReleaseExtraColObject() {
-  if (noColBody) COM_SNEAK2_Release(noColBody);
-  noColBody = nullptr;
+  if (fallen.body) COM_SNEAK2_Release(fallen.body);
+  fallen.body = nullptr;
 }
 
 void c_GM_player::SettlePhysicsSkeleton() {
-  c_ske_skelet* const skelet = skel ? skel->skelet : nullptr;
+  c_ske_skelet* const skelet = model.skel ? model.skel->skelet : nullptr;
   if (!skelet || !(skelet->flags & SKE_PHYSICS) || !skelet->sik) return;
-  const bool shown = !spoWalker || COM_SPO_ItemIsVisible(spoWalker);
+  const bool shown = !walkers.seen || COM_SPO_ItemIsVisible(walkers.seen);
   for (s_NOD* body : skelet->sik->body)
     body->flags = shown ? body->flags & ~NF_NOT_RENDERED : body->flags | NF_NOT_RENDERED;
   if (GetPhase() == e_GM_pl_phase::coma) return;  // it still twitches
@@ -71,7 +73,7 @@ void c_GM_player::SettlePhysicsSkeleton() {
 // ---- other characters ----
 
 void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
-  c_GM_player* const other = GNT_main.client->FindNearestPlayer(from, this);
+  c_GM_player* const other = GNT_players->FindNearestPlayer(from, this);
   const float length2 = dir.x * dir.x + dir.y * dir.y;
   if (!other || !(length2 > 0)) return;
   c_Vector3 side{dir.y, -dir.x, 0};
@@ -86,44 +88,43 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
   if (!ai || ai->IsScriptMode()) return;
   ai->OnBumped(pusher, point);
   if (pusher->ai) {
-    const float waited = pushTimer;
+    const float waited = contacts.push_pause;
     if (waited < 0.4f) return;
-    pushTimer = waited > 2 ? 0.01f : 0.4f;
+    contacts.push_pause = waited > 2 ? 0.01f : 0.4f;
     if (waited > 2) return;
   }
   vel += push;
 }
 
 void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
-  physHit.part = pendingPush.part;
-  physHit.damage += pendingPush.damage, physHit.force += pendingPush.force;
-  physHit.dir += pendingPush.dir;
-  physHit.dir.Normalize();
-  if (responsible) physHit.attacker = responsible;
+  contacts.blows.part = contacts.touch.part;
+  contacts.blows.damage += contacts.touch.damage, contacts.blows.force += contacts.touch.force;
+  contacts.blows.dir += contacts.touch.dir;
+  contacts.blows.dir.Normalize();
+  if (responsible) contacts.blows.attacker = responsible;
 }
 
 // ---- movable objects ----
 
 void c_GM_player::AddTouchedNode(s_NOD* node) {
-  if (touchedNodeCount < std::size(touchedNodes) &&
-      std::find(touchedNodes, touchedNodes + touchedNodeCount, node) == touchedNodes + touchedNodeCount)
-    touchedNodes[touchedNodeCount++] = node;
+  auto& [list, count] = contacts.synchronised;
+  if (count < std::size(list) && std::find(list, list + count, node) == list + count) list[count++] = node;
 }
 
 // What an AI keeps running into lets it through for a while.
-static void TickTouchedObjects(c_GM_player* p, float dt, const s_COL_past_info& contacts) {
+void c_GM_pl_contacts::TickTouched(float dt, const s_COL_past_info& contacts) {
   for (u32 i = 0; i < contacts.count; i++) {
     s_NOD* const nod = contacts.c[i].nod;
     if (!nod || !nod->phs || !(nod->phs->mass > 0)) continue;
-    auto* const end = p->touchedObjects + p->touchedObjectCount;
-    auto* const known = std::find_if(p->touchedObjects, end, [&](const auto& o) { return o.nod == nod; });
+    auto* const end = touched + touched_count;
+    auto* const known = std::find_if(touched, end, [&](const auto& o) { return o.nod == nod; });
     if (known != end)
       known->touched = 1;
-    else if (p->touchedObjectCount < std::size(p->touchedObjects))
-      p->touchedObjects[p->touchedObjectCount++] = {nod, 2, 3, 1};
+    else if (touched_count < std::size(touched))
+      touched[touched_count++] = {nod, 2, 3, 1};
   }
-  for (u32 i = 0; i < p->touchedObjectCount;) {
-    auto& object = p->touchedObjects[i];
+  for (u32 i = 0; i < touched_count;) {
+    auto& object = touched[i];
     bool gone;
     if (object.touched) {
       object.touched = 0, object.forget = 3;
@@ -133,38 +134,38 @@ static void TickTouchedObjects(c_GM_player* p, float dt, const s_COL_past_info& 
       gone = (object.forget -= dt) <= 0;
     }
     if (gone)
-      RemoveAt(p->touchedObjects, &p->touchedObjectCount, i);
+      RemoveAt(touched, &touched_count, i);
     else
       i++;
   }
 }
 
-static void TickBlockedTime(c_GM_player* p, float dt, u32 blocked) {
-  float& time = p->blockedTime;
+void c_GM_pl_contacts::TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked) {
+  float& time = blocked_time;
   if (!blocked) {
     time = time < 0 ? std::min(time + dt, 0.0f) : std::max(time - dt * 0.1f, 0.0f);
   } else if (time >= 0) {
     c_Vector3 way;
-    if (p->ai->GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
+    if (ai.GetDirToTarget(&way) && way.Length2() > 0.64f) time += dt;
     if (time > 0.5f) time = -1;
   }
 }
 
 static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at) {
-  if (GNT_main.IsMpClient()) {
-    const c_GNT_TesmorObj* const object = GNT_main.client->tesmor ? GNT_main.client->tesmor->FindByNod(nod) : nullptr;
-    if (object) GNT_main.client->Send(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{object->id, impact, at});
+  if (GNT_game.IsMpClient()) {
+    const c_GNT_TesmorObj* const object = GNT_tesmor.FindByNod(nod);
+    if (object) GNT_SendToServer(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{object->id, impact, at});
     return;
   }
   const c_Vector3 impulse = impact * (4 * nod->phs->mass);
   COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
 }
 
-static void TickPushedObjects(c_GM_player* p, float dt, const s_COL_past_info& contacts) {
+void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
   constexpr float near2 = 0.25f, long_enough = 0.4f;
   const auto* const end = contacts.c + contacts.count;
-  for (u32 i = 0; i < p->pushedObjectCount;) {
-    auto& object = p->pushedObjects[i];
+  for (u32 i = 0; i < pushed_count;) {
+    auto& object = pushed[i];
     const auto* const contact = std::find_if(contacts.c, end, [&](const auto& c) { return c.nod == object.nod; });
     bool gone = false;
     if (contact == end || contact->pos.Dist2(object.pos) > near2) {
@@ -174,29 +175,28 @@ static void TickPushedObjects(c_GM_player* p, float dt, const s_COL_past_info& c
       if (gone) PushObject(object.nod, contact->impact, contact->pos);
     }
     if (gone)
-      RemoveAt(p->pushedObjects, &p->pushedObjectCount, i);
+      RemoveAt(pushed, &pushed_count, i);
     else
       i++;
   }
   for (const auto* contact = contacts.c; contact != end; contact++) {
     s_Tesmor_obj_state state;
-    const auto* const last = p->pushedObjects + p->pushedObjectCount;
-    if (!contact->nod || p->pushedObjectCount == std::size(p->pushedObjects) ||
-        std::any_of<const c_GM_player::s_PushedObject*>(p->pushedObjects, last,
-                                                        [&](const auto& o) { return o.nod == contact->nod; }))
+    const auto* const last = pushed + pushed_count;
+    if (!contact->nod || pushed_count == std::size(pushed) ||
+        std::any_of<const s_Pushed*>(pushed, last, [&](const auto& o) { return o.nod == contact->nod; }))
       continue;
     if (contact->nod->phs && COM_Tesmor_GetState(contact->nod, &state, 1) && state.flags & TM_PUSHABLE)
-      p->pushedObjects[p->pushedObjectCount++] = {contact->nod, dt, contact->pos};
+      pushed[pushed_count++] = {contact->nod, dt, contact->pos};
   }
 }
 
-u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& contacts) {
+u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
   if (ai) {
-    TickTouchedObjects(this, dt, contacts);
-    TickBlockedTime(this, dt, contacts.blocked);
+    contacts.TickTouched(dt, met);
+    contacts.TickBlocked(*ai, dt, met.blocked);
   }
-  TickPushedObjects(this, dt, contacts);
-  return contacts.count;
+  contacts.TickPushed(dt, met);
+  return met.count;
 }
 
 // ---- falling ----
@@ -204,12 +204,12 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& contacts
 int c_GM_player::CheckFatalFall() {
   if (stateFlags & PL_FALLEN) return 1;
   c_Vector3 velocity = vel;
-  if (crawlBody) COM_SNEAK2_GetVelocity(crawlBody, 0, &velocity);
+  if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
   if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
   if (velocity.z >= k_deadly_speed) return 0;
   stateFlags |= PL_FALLEN;
-  if (GNT_main.IsMpClient())
-    GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
+  if (GNT_game.IsMpClient())
+    GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else
     Kill(this, 0, k_deadly_damage);
   return 1;

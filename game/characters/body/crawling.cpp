@@ -39,48 +39,48 @@ c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
     if (input.strafeLeft) way.x = -1, keys |= PL_KEY_LEFT;
     if (input.strafeRight) way.x = 1, keys |= PL_KEY_RIGHT;
   }
-  player->moveKeys = keys;
+  player->gait.keys = keys;
   player->stateFlags = keys ? player->stateFlags | PL_MOVING : player->stateFlags & ~PL_MOVING;
   if (!keys) return {};
   const c_weap* const weapon = player->GetCurWeapon();
   way.Normalize();
-  return way * player->moveProps.GetSpeed(player->stance, i32(input.sprint), player->aimPosture, keys,
+  return way * player->moveProps.GetSpeed(player->stance.now, i32(input.sprint), player->aim.posture, keys,
                                           weapon ? weapon->type : nullptr);
 }
 
 }  // namespace
 
 void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity) {
-  *velocity = GetFastestPart(crawlBody);
+  *velocity = GetFastestPart(lying.body);
 
-  const float rate = 0.01f * input.lookRate * speedFactor * speedFactor;
-  ClampPitch(input.centreView ? 0 : pitch + (input.lookDown - input.lookUp) * rate);
-  const float wanted = proneYaw + (input.turnRight - input.turnLeft) * rate;
-  proneYaw = std::clamp(wanted, -NECK_LIMIT, NECK_LIMIT);
-  float excess = wanted - proneYaw;  // the body has to turn by that, to the right
+  const float rate = 0.01f * input.lookRate * stun.speedFactor * stun.speedFactor;
+  ClampPitch(input.centreView ? 0 : view.pitch + (input.lookDown - input.lookUp) * rate);
+  const float wanted = lying.yaw + (input.turnRight - input.turnLeft) * rate;
+  lying.yaw = std::clamp(wanted, -NECK_LIMIT, NECK_LIMIT);
+  float excess = wanted - lying.yaw;  // the body has to turn by that, to the right
 
   const c_Vector3 way = ReadCrawl(this, input);
-  const bool follows_view = moveKeys && proneYaw != 0;
-  if (follows_view) excess += std::clamp(proneYaw, -TURN_RATE * dt, TURN_RATE * dt);
+  const bool follows_view = gait.keys && lying.yaw != 0;
+  if (follows_view) excess += std::clamp(lying.yaw, -TURN_RATE * dt, TURN_RATE * dt);
   float turn = std::clamp(-Ratio(excess, dt, 0), -TURN_RATE, TURN_RATE);
-  const float gentle = -80 * proneYaw;
+  const float gentle = -80 * lying.yaw;
   if (gentle * turn > 0 && std::fabs(gentle) < std::fabs(turn)) turn = gentle;
   if (turn == 0 && way.y != 0 && way.x == 0 && velocity->Length2() < 2 * 2) turn = 0.001f;
 
-  const float before = GetHeading(crawlBody);
+  const float before = GetHeading(lying.body);
   s_SNEAK2_ColInfo contacts;
-  COM_SNEAK2_DoTick(crawlBody, colData, dt, way.y, way.x, turn, &contacts);
-  const float heading = GetHeading(crawlBody);
-  if (follows_view) proneYaw -= COM_hlp_GetAnglesDiff(before, heading);
+  COM_SNEAK2_DoTick(lying.body, collision.shape, dt, way.y, way.x, turn, &contacts);
+  const float heading = GetHeading(lying.body);
+  if (follows_view) lying.yaw -= COM_hlp_GetAnglesDiff(before, heading);
 
   SmoothGroundNormal(dt, contacts);
   s_sphere middle;
-  COM_SNEAK2_GetSphere(crawlBody, 1, &middle);
+  COM_SNEAK2_GetSphere(lying.body, 1, &middle);
   pos = middle.center - c_Vector3{0, 0, middle.radius};
-  const float turned = COM_hlp_GetAnglesDiff(yaw, heading);
-  TurnOnTheSpot(dt, moveKeys ? 0 : -turned);
-  yaw += turned;
-  bodyYaw = legYaw = yaw;
+  const float turned = COM_hlp_GetAnglesDiff(view.yaw, heading);
+  TurnOnTheSpot(dt, gait.keys ? 0 : -turned);
+  view.yaw += turned;
+  gait.bodyYaw = gait.legYaw = view.yaw;
   UpdateColObject();
   if (!contacts.touchStatic && !contacts.touchBody) *velocity = {};
 }

@@ -5,10 +5,10 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/shadows.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -47,7 +47,7 @@ class c_CameraSectorFog {
 s_Shadow ChooseShadow(const c_GM_player& p) {
   s_Shadow shadow;
   const float effects = g_OPT_VideoSettings.GetFirstValue("opt.gfx.effects", 0.5f);
-  for (c_SPO_Sector* touched : p.spoWalker->touched) {
+  for (c_SPO_Sector* touched : p.walkers.seen->touched) {
     const s_BES_Sector* const sector = COM_SPO_GetBESSector(touched);
     if (!sector || sector->shadowKind <= shadow.kind) continue;
     shadow.kind = sector->shadowKind;
@@ -59,26 +59,28 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
 }  // namespace
 
 void c_GM_player::Render(int always, int buffered) {
-  if (!bodyNod || !skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
+  if (!model.body || !model.skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
   const s_GM_veh_seat* const seat = link.GetSeat();
   if (!always && !(seat && seat->flags & SEAT_SHOWS_OCCUPANT)) return;
   s_REN_Hands hands;
-  for (u32 i = 0; i < std::size(handItem); i++)
-    if (handItem[i]) hands.part.push_back({handItem[i], handTex[i]});
+  for (u32 i = 0; i < std::size(model.handItem); i++)
+    if (model.handItem[i]) hands.part.push_back({model.handItem[i], model.handTex[i]});
   face.UpdateEyelids();
   if (buffered) {
-    const s_REN_Iske record{bodyNod, skel, headNod, headSkel, &hands};
+    const s_REN_Iske record{model.body, model.skel, model.head, model.headSkel, &hands};
     REN_Render_Nod_Iske(&record, 0, 1, 0);
     return;
   }
-  skel->replaceNod = nullptr;
-  if (SelectFarModel(&skel->replaceNod)) BES_RenderNOD_iske(bodyNod, skel, headNod, headSkel, &hands);
+  model.skel->replaceNod = nullptr;
+  if (SelectFarModel(&model.skel->replaceNod))
+    BES_RenderNOD_iske(model.body, model.skel, model.head, model.headSkel, &hands);
 }
 
 void c_GM_player::RenderShadow() {
   const bool first_person = IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
-  if (!shadow || !spoWalker || crawlBody || remoteCrawl || (skel && skel->skelet && skel->skelet->sik) ||
-      GetPhase() != e_GM_pl_phase::alive || IsHitTestOff() || link.type == PL_LINK_VEHICLE || first_person)
+  if (!model.shadow || !walkers.seen || lying.body || lying.remote ||
+      (model.skel && model.skel->skelet && model.skel->skelet->sik) || GetPhase() != e_GM_pl_phase::alive ||
+      IsHitTestOff() || link.type == PL_LINK_VEHICLE || first_person)
     return;
   const s_Shadow wanted = ChooseShadow(*this);
   s_sphere around{{}, 5};
@@ -87,7 +89,7 @@ void c_GM_player::RenderShadow() {
   const float size = lying > 1 ? 1.2f : (1 - lying) * 0.6f + 1.2f;
   const c_CameraSectorFog fog;
   if (wanted.kind == SHADOW_SIMPLE)
-    shadow->DrawProne(wanted.value, wanted.length);
+    model.shadow->DrawProne(wanted.value, wanted.length);
   else
-    shadow->Draw(wanted.value, wanted.length, size);
+    model.shadow->Draw(wanted.value, wanted.length, size);
 }

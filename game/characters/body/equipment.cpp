@@ -13,7 +13,7 @@
 #include "engine/skeleton/attachments.h"
 #include "game/characters/models.h"
 #include "game/characters/player.h"
-#include "game/scene/level/preloaded_models.h"
+#include "game/level/preloaded_models.h"
 
 // --- caches ---
 
@@ -63,15 +63,15 @@ u32 s_GM_eqp_ammo::Find(const char* model) const {
 int s_GM_pl_eqp::Init(c_GM_player* player, u32 number, const char* eqp_path, const char* model_path) {
   Release(player);
   s_NOD* const source = model_path ? GAM_PL_common.equipment.GetModel(model_path) : GAM_plb_db.GetNod(number);
-  if (!source || !player->skel) return 0;
+  if (!source || !player->model.skel) return 0;
   s_EQP_File* const place = model_path ? GAM_PL_common.equipment.GetEqp(eqp_path) : EQP_LoadFile(eqp_path);
   if (!place) return 0;
   model = number;
   eqp = place;
   if (!model_path) file = eqp_path;
   nod = BES_NOD_Duplicate(source, nullptr, nullptr, 0, 0);
-  ISKE_AddAttObjExt(player->skel, eqp, nod, 0);
-  SPO_UpdateNodSPOWalker(nod, player->spoWalker);
+  ISKE_AddAttObjExt(player->model.skel, eqp, nod, 0);
+  SPO_UpdateNodSPOWalker(nod, player->walkers.seen);
   return 1;
 }
 
@@ -83,7 +83,7 @@ void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
 // --- what a character wears ---
 
 int c_GM_player::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
-  return slot < PL_EQUIPMENT_SLOTS ? eqp[slot].Init(this, model, eqp_path, nullptr) : 0;
+  return slot < PL_EQUIPMENT_SLOTS ? worn.items[slot].Init(this, model, eqp_path, nullptr) : 0;
 }
 
 void c_GM_player::AddEquipmentList(const char* list, const char* head, int preload_only) {
@@ -116,7 +116,7 @@ static void Wear(c_GM_player* player, const std::string& model, const std::strin
   s_GM_pl_eqp item;
   if (!item.Init(player, 0, place.c_str(), model.c_str())) return;
   item.ammo = GAM_PL_common.equipment_ammo.Find(model.c_str());
-  player->headGear.push_back(std::move(item));
+  player->worn.onHead.push_back(std::move(item));
 }
 
 void c_GM_player::AddHeadGear(const std::string& model, const char* head, int preload_only) {
@@ -139,24 +139,24 @@ void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, int
 }
 
 void s_GM_pl_eqp::Release(c_GM_player* player) {
-  if (nod && player->skel) ISKE_RemAttObjExt(player->skel, nod);
+  if (nod && player->model.skel) ISKE_RemAttObjExt(player->model.skel, nod);
   BES_ReleaseNOD(nod);
   if (!file.empty()) EQP_Release(eqp);
   *this = {};
 }
 
 void c_GM_player::RemoveEquipment(u32 slot) {
-  if (slot < PL_EQUIPMENT_SLOTS) eqp[slot].Release(this);
+  if (slot < PL_EQUIPMENT_SLOTS) worn.items[slot].Release(this);
 }
 
 void c_GM_player::ReleaseEquipment() {
-  for (s_GM_pl_eqp& item : headGear) item.Release(this);
-  headGear.clear();
+  for (s_GM_pl_eqp& item : worn.onHead) item.Release(this);
+  worn.onHead.clear();
 }
 
 int c_GM_player::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {
-  if (slot >= PL_EQUIPMENT_SLOTS || !eqp[slot].nod) return 0;
-  const c_Matrix& place = *eqp[slot].nod->pos->GetWorldMatrixPtr();
+  if (slot >= PL_EQUIPMENT_SLOTS || !worn.items[slot].nod) return 0;
+  const c_Matrix& place = *worn.items[slot].nod->pos->GetWorldMatrixPtr();
   *out = place.Row(3);
   GAM_MAT_ToEulerAngles(place, &angles->x, &angles->y, &angles->z);
   return 1;

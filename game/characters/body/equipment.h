@@ -25,6 +25,11 @@ struct s_GM_pl_eqp {
   void Release(c_GM_player* player);
 };
 
+struct s_GM_pl_worn {
+  s_GM_pl_eqp items[PL_EQUIPMENT_SLOTS];
+  std::vector<s_GM_pl_eqp> onHead;
+};
+
 // Models and attachments by path, loaded once for all characters; a file that is missing is remembered as null. Paths
 // are compared with their case.
 struct s_GM_pl_modelcache {

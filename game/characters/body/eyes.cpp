@@ -32,38 +32,38 @@ c_Vector3 TurnTo(const c_Vector3& v, float heading) {
 void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading,
                             float move, float sprint, c_Vector3* angles) {
   in_stance = std::min<u32>(in_stance, PL_PRONE);
-  if (in_stance == PL_PRONE && !crawlBody && !remoteCrawl) {
-    *out = base + proneEye;
-    if (angles) *angles = proneEyeAngles;
+  if (in_stance == PL_PRONE && !lying.body && !lying.remote) {
+    *out = base + lying.eye;
+    if (angles) *angles = lying.eyeAngles;
     return;
   }
   c_Vector3 offset = GetOffset(moveProps.eye[in_stance], aim, lean, move, sprint);
-  c_Vector3 view{0, -offset.y, 0};
+  c_Vector3 look{0, -offset.y, 0};
   if (in_stance != PL_PRONE) {
     *out = base + TurnTo(offset, heading);
-    view.x = pitch, view.z = heading;
-    if (angles) *angles = view;
+    look.x = view.pitch, look.z = heading;
+    if (angles) *angles = look;
     return;
   }
 
   // Lying, the eye is a place on the body and tilts with it.
   c_Vector3 line;
-  if (crawlBody)
-    COM_SNEAK2_GetLookVector(crawlBody, &line);
+  if (lying.body)
+    COM_SNEAK2_GetLookVector(lying.body, &line);
   else
-    line = remoteCrawlPos[1] - remoteCrawlPos[2];
+    line = lying.remotePos[1] - lying.remotePos[2];
   const float slope = -std::atan2(line.z, std::hypot(line.x, line.y));
   const float body_heading = std::atan2(line.x, line.y);
   offset.y = 0.1f;
-  offset = TurnTo(offset, proneYaw);
+  offset = TurnTo(offset, lying.yaw);
   offset.y += 0.56f;
   c_Matrix tilt;
   GAM_MAT_FromEuler(&tilt, slope, 0, body_heading);
   offset = GAM_MAT_TransformVector(offset, tilt);
   *out = base + offset;
   if (!angles) return;
-  view.x = slope + pitch;
-  view.z = proneYaw + body_heading;
-  proneEye = offset;
-  proneEyeAngles = *angles = view;
+  look.x = slope + view.pitch;
+  look.z = lying.yaw + body_heading;
+  lying.eye = offset;
+  lying.eyeAngles = *angles = look;
 }

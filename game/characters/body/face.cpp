@@ -8,8 +8,8 @@
 #include "base/random.h"
 #include "engine/skeleton/faces.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float LOOK_SPEED = 4, IDLE_SPEED = 0.4f;  // of the eyes' texture, per second
@@ -25,7 +25,7 @@ const char* GAM_PL_ExpressionName(u32 expression) {
 int c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
   if (!face.owner) return 1;
   face.holdTime = hold;
-  return COM_XICHT_SetXicht(skel->xic, expression, 0, seconds);
+  return COM_XICHT_SetXicht(model.skel->xic, expression, 0, seconds);
 }
 
 void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking) {
@@ -37,19 +37,19 @@ void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float
 
 void s_GM_pl_face::Init(c_GM_player* player) {
   *this = {};
-  owner = player && player->skel ? player : nullptr;
+  owner = player && player->model.skel ? player : nullptr;
   if (!owner) return;
   eyes.Init(owner);
   holdTime = 0.5f;
-  COM_XICHT_SetXicht(owner->skel->xic, GAM_PL_ExpressionName(PL_FACE_NORMAL), 0, 0.1f);
-  COM_MSHDEF_SetEyeTexShift(owner->skel, nullptr);
-  COM_XICHT_SetEyes(owner->skel->xic, 0, 0);
+  COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(PL_FACE_NORMAL), 0, 0.1f);
+  COM_MSHDEF_SetEyeTexShift(owner->model.skel, nullptr);
+  COM_XICHT_SetEyes(owner->model.skel->xic, 0, 0);
 }
 
 void s_GM_pl_face::SetExpression(u32 expression, float hold, float blend) {
   if (!owner) return;
   holdTime = hold;
-  COM_XICHT_SetXicht(owner->skel->xic, GAM_PL_ExpressionName(expression), 0, blend);
+  COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(expression), 0, blend);
 }
 
 void s_GM_pl_face::DoTick(float dt) {
@@ -59,7 +59,7 @@ void s_GM_pl_face::DoTick(float dt) {
     blink.Tick(dt);
     eyes.DoTick(dt);
   }
-  if (phase == e_GM_pl_phase::alive && owner->aimWeight > 0.99f) {
+  if (phase == e_GM_pl_phase::alive && owner->aim.weight > 0.99f) {
     SetExpression(PL_FACE_AIM, 0.1f, 0.1f);
     aggressiveTime = 0;
   }
@@ -74,12 +74,12 @@ void s_GM_pl_face::DoTick(float dt) {
 
 void s_GM_pl_face::UpdateEyelids() {
   if (!owner) return;
-  COM_MSHDEF_SetEyeTexShift(owner->skel, eyes.shift);
+  COM_MSHDEF_SetEyeTexShift(owner->model.skel, eyes.shift);
   // Looking down lowers the lids.
   float open = eyes.shift[1] > 0 ? 1 : 1 - Ratio(std::fabs(eyes.shift[1]), eyes.upper[1], 0) * 0.3f;
   open = std::min(open, blink.lid);
   if (owner->stateFlags & PL_EYES_CLOSED) open = FORCED_LID;
-  COM_XICHT_SetEyes(owner->skel->xic, 1 - open, 1 - open);
+  COM_XICHT_SetEyes(owner->model.skel->xic, 1 - open, 1 - open);
 }
 
 // --- lids and eyes ---
@@ -99,7 +99,7 @@ void s_GM_pl_blink::Tick(float dt) {
 void s_GM_pl_eyes::Init(c_GM_player* player) {
   *this = {};
   owner = player;
-  COM_MSHDEF_GetEyeTexShiftRanges(owner->skel, lower, upper);
+  COM_MSHDEF_GetEyeTexShiftRanges(owner->model.skel, lower, upper);
   for (u32 i = 0; i < 2; i++) shift[i] = (lower[i] + upper[i]) / 2;
 }
 
@@ -118,7 +118,7 @@ void s_GM_pl_eyes::PickRandomTarget() {
 // Only where the player could notice it.
 void s_GM_pl_eyes::SeekEyeContact() {
   nextSearch = 8;
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (!own || !own->character) return;
   s_sphere around{{}, 6};
   c_Vector3 watcher;
@@ -126,12 +126,12 @@ void s_GM_pl_eyes::SeekEyeContact() {
   own->character->GetBodyPos(&watcher);
   if (watcher.Dist2(around.center) > 8 * 8) return;
   c_GM_player* near[8];
-  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
   for (c_GM_player* other : std::span(near, count)) {
     c_Vector3 at;
     float wanted[2];
-    if (other == owner || !other->skel || !COM_MSHDEF_GetEyeWorldPos(other->skel, &at) ||
-        !COM_MSHDEF_GetEyeTexShift(owner->skel, &at, wanted))
+    if (other == owner || !other->model.skel || !COM_MSHDEF_GetEyeWorldPos(other->model.skel, &at) ||
+        !COM_MSHDEF_GetEyeTexShift(owner->model.skel, &at, wanted))
       continue;
     const auto is_easy = [&](u32 i) {
       const float margin = (upper[i] - lower[i]) / 4;
@@ -148,12 +148,12 @@ void s_GM_pl_eyes::DoTick(float dt) {
   nextSearch -= dt;
   if (lookTime > 0) {
     lookTime -= dt;
-    if (lookAt && !COM_MSHDEF_GetEyeWorldPos(lookAt->skel, &lookPos)) {
+    if (lookAt && !COM_MSHDEF_GetEyeWorldPos(lookAt->model.skel, &lookPos)) {
       lookTime = 0;
       return;
     }
     float wanted[2];
-    if (COM_MSHDEF_GetEyeTexShift(owner->skel, &lookPos, wanted)) MoveTowards(dt, wanted, LOOK_SPEED);
+    if (COM_MSHDEF_GetEyeTexShift(owner->model.skel, &lookPos, wanted)) MoveTowards(dt, wanted, LOOK_SPEED);
   } else if (targetTime > 0) {
     targetTime -= dt;
     MoveTowards(dt, target, IDLE_SPEED);

@@ -4,7 +4,8 @@
 #include "engine/physics/level_faces.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -15,7 +16,7 @@ constexpr float HOLD = 0.45f;  // a comrade has to be gone for that long
 bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way) {
   c_GM_player* near[8];
   const u32 filter = GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | GNT_FilterSide(p->GetSide());
-  const u32 count = GNT_main.GetPlayersNearLine(near, std::size(near), filter, &eye, &way, 1.8f * 1.8f);
+  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &eye, &way, 1.8f * 1.8f);
   return std::any_of(near, near + count, [&](c_GM_player* other) {
     if (other == p || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
     s_ISKE_LineQuery query;
@@ -24,38 +25,40 @@ bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way)
   });
 }
 
-void TestBarrel(c_GM_player* p, const c_weap& weapon) {
-  if (p->gunBlockHold > 0) return;
+}  // namespace
+
+void c_GM_pl_gunblock::Test(c_GM_player* p, const c_weap& weapon) {
+  if (hold > 0) return;
   c_Vector3 eye, dir;
   p->GetWorldViewPos(&eye);
   p->GetViewDir(&dir);
-  if (p->stance != PL_PRONE && p->aimPosture == 0) eye.z -= 0.2f;
+  if (p->stance.now != PL_PRONE && p->aim.posture == 0) eye.z -= 0.2f;
   const c_Vector3 way = dir * weapon.type->obstacle;
-  p->gunBlocked = COL_GetLineCollisionForMissile(&eye, &way);
-  const bool has_comrades = !GNT_main.IsMultiplayer() || GNT_main.mp_props.team_game;
-  if (!p->gunBlocked && has_comrades && IsComradeInLine(p, eye, way)) p->gunBlocked = 1, p->gunBlockHold = HOLD;
+  blocked = COL_GetLineCollisionForMissile(&eye, &way);
+  const bool has_comrades = !GNT_game.IsMultiplayer() || GNT_game.mp_props.team_game;
+  if (!blocked && has_comrades && IsComradeInLine(p, eye, way)) blocked = 1, hold = HOLD;
 }
-
-}  // namespace
 
 void c_GM_player::DoTick_GunBlock(float dt) {
   if (!IsLocalHuman()) return;
   const c_weap* const weapon = GetCurWeapon();
   // The posture counts, not the aim: a blocked weapon is never aimed, and would never be tested again.
-  if (link.type != PL_LINK_NONE || !weapon || (stance == PL_PRONE && aimPosture == 0)) {
-    gunBlocked = 0;
+  if (link.type != PL_LINK_NONE || !weapon || (stance.now == PL_PRONE && aim.posture == 0)) {
+    gunBlock.blocked = 0;
   } else {
-    gunBlockTimer -= dt, gunBlockHold -= dt;
-    if (gunBlockTimer <= 0) {
-      gunBlockTimer = PAUSE;
-      TestBarrel(this, *weapon);
+    gunBlock.timer -= dt, gunBlock.hold -= dt;
+    if (gunBlock.timer <= 0) {
+      gunBlock.timer = PAUSE;
+      gunBlock.Test(this, *weapon);
     }
   }
-  gunBlockBlend = std::clamp(gunBlockBlend + (gunBlocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
+  gunBlock.blend = std::clamp(gunBlock.blend + (gunBlock.blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
 }
 
 int c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
   query->count = 0;
-  if (!link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !skel || !skel->col || !skel->col->enabled) return 0;
-  return ISKE_COL_LineCollideThru(skel, query);
+  if (!link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !model.skel || !model.skel->col ||
+      !model.skel->col->enabled)
+    return 0;
+  return ISKE_COL_LineCollideThru(model.skel, query);
 }

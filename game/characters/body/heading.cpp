@@ -17,34 +17,34 @@ float KeepNear(float angle, float view) { return std::clamp(angle, view - k_neck
 }  // namespace
 
 void c_GM_player::FollowViewYaw(float dt, int moving) {
-  legYaw = Unwrap(legYaw, yaw);
-  bodyYaw = Unwrap(bodyYaw, yaw);
-  const float before = legYaw;
-  legYaw = KeepNear(legYaw, yaw);
+  gait.legYaw = Unwrap(gait.legYaw, view.yaw);
+  gait.bodyYaw = Unwrap(gait.bodyYaw, view.yaw);
+  const float before = gait.legYaw;
+  gait.legYaw = KeepNear(gait.legYaw, view.yaw);
   if (moving) {
-    legYaw += std::min(4 * dt, 1.0f) * (yaw - legYaw);
-    turn = {};
+    gait.legYaw += std::min(4 * dt, 1.0f) * (view.yaw - gait.legYaw);
+    gait.turn = {};
   } else {
-    TurnOnTheSpot(dt, legYaw - before);
+    TurnOnTheSpot(dt, gait.legYaw - before);
   }
-  bodyYaw = KeepNear(bodyYaw, yaw);
-  if (aimWeight > 0.1f || binoculars.up || teamCmd.IsHoldingCommand())
-    bodyYaw += std::min(10 * dt, 1.0f) * (yaw - bodyYaw);
+  gait.bodyYaw = KeepNear(gait.bodyYaw, view.yaw);
+  if (aim.weight > 0.1f || binoculars.up || teamCmd.IsHoldingCommand())
+    gait.bodyYaw += std::min(10 * dt, 1.0f) * (view.yaw - gait.bodyYaw);
 }
 
 void c_GM_player::TurnOnTheSpot(float dt, float angle) {
-  const float cycle = stance == PL_PRONE && aimWeight > 0.5f ? k_pi / 4 : k_pi / 2;
+  const float cycle = stance.now == PL_PRONE && aim.weight > 0.5f ? k_pi / 4 : k_pi / 2;
   const u32 direction = std::fabs(angle) < 0.005f ? 0 : angle > 0 ? 1 : 2;
   const float step = Wrap(std::fabs(angle) / cycle, 1);
   if (!direction) {
-    if (!turn.direction) return;
-    turn.hold -= dt;
-    if (turn.hold <= 0) turn = {};
+    if (!gait.turn.direction) return;
+    gait.turn.hold -= dt;
+    if (gait.turn.hold <= 0) gait.turn = {};
     return;
   }
-  turn.phase = direction == turn.direction ? Wrap(turn.phase + step, 1) : step;
-  turn.direction = direction;
-  turn.hold = k_turn_hold;
+  gait.turn.phase = direction == gait.turn.direction ? Wrap(gait.turn.phase + step, 1) : step;
+  gait.turn.direction = direction;
+  gait.turn.hold = k_turn_hold;
 }
 
 void c_GM_player::UpdateLean(float dt, u32 keys) {
@@ -53,21 +53,21 @@ void c_GM_player::UpdateLean(float dt, u32 keys) {
   float target = 0;
   if (keys == forward_left || keys == back_right) target = 1;
   if (keys == forward_right || keys == back_left) target = -1;
-  bodyLean += std::clamp(target - bodyLean, -5 * dt, 5 * dt);
+  gait.lean += std::clamp(target - gait.lean, -5 * dt, 5 * dt);
 }
 
 void c_GM_player::ClampPitch(float new_pitch) {
   const float lying = std::clamp(_Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
   const float upright = (1 - lying) * k_upright_pitch;
-  const float lowest = lying * ((1 - aimWeight) * -0.25f + aimWeight * -0.45f) - upright;
-  const float highest = lying * ((1 - aimWeight) * 0.15f + aimWeight * 0.6f) + upright;
-  pitch = std::clamp(new_pitch, lowest, highest);
+  const float lowest = lying * ((1 - aim.weight) * -0.25f + aim.weight * -0.45f) - upright;
+  const float highest = lying * ((1 - aim.weight) * 0.15f + aim.weight * 0.6f) + upright;
+  view.pitch = std::clamp(new_pitch, lowest, highest);
 }
 
 float c_GM_player::GetPronePitch() const {
-  if (!crawlBody) return 0;
+  if (!lying.body) return 0;
   c_Vector3 look;
-  COM_SNEAK2_GetLookVector(crawlBody, &look);
+  COM_SNEAK2_GetLookVector(lying.body, &look);
   return -std::atan2(look.z, std::hypot(look.x, look.y));
 }
 
@@ -79,21 +79,21 @@ void c_GM_player::SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts)
     best = contacts.normal[i].z;
     target = contacts.normal[i];
   }
-  proneNormal += (target - proneNormal) * (1 - std::pow(0.5f, dt));
-  proneNormal.Normalize();
+  lying.normal += (target - lying.normal) * (1 - std::pow(0.5f, dt));
+  lying.normal.Normalize();
 }
 
 int c_GM_player::GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const {
-  const int positive = bodyLean > 0;
-  if (stance == PL_STAND) {
+  const int positive = gait.lean > 0;
+  if (stance.now == PL_STAND) {
     *spine =
         positive ? c_Vector3(0.0445059f, -0.3284709f, 0.0064577f) : c_Vector3(-0.0488692f, 0.3270747f, -0.0350811f);
     *neck = positive ? c_Vector3(0.0228638f, -0.3926991f, 0.1406735f) : c_Vector3(-0.0944223f, 0.4206243f, -0.1647591f);
     return 1;
   }
   *spine = *neck = {};
-  if (stance != PL_CROUCH) return 0;
-  if (aimWeight < 0.5f) return 1;
+  if (stance.now != PL_CROUCH) return 0;
+  if (aim.weight < 0.5f) return 1;
   *spine = positive ? c_Vector3(0.0012217f, -0.2492330f, 0.0801106f) : c_Vector3(-0.0427606f, 0.3797837f, -0.1321214f);
   *neck = positive ? c_Vector3(-0.0223402f, -0.2764601f, 0.3410374f) : c_Vector3(-0.0546288f, 0.2268928f, -0.2895501f);
   return 1;

@@ -4,10 +4,14 @@
 #include "base/numbers.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
-#include "game/net/rules/classes.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
+#include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -21,37 +25,53 @@ c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag)
   c_weap* weapon = GM_weapons.NewWeap(type, this, nullptr, state, flag);
   if (!weapon) return nullptr;
   const u32 slot = weapon->type->slot;
-  if (slot >= PL_SLOTS || weapCount[slot] >= std::min(weapCap[slot], PL_SLOT_SIZE)) {
+  if (slot >= PL_SLOTS || inventory.count[slot] >= std::min(inventory.room[slot], PL_SLOT_SIZE)) {
     weapon->Release();
     return nullptr;
   }
-  return weapons[slot][weapCount[slot]++] = weapon;
+  return inventory.weapons[slot][inventory.count[slot]++] = weapon;
 }
 
 int c_GM_player::RemoveWeapon(u32 type) {
   u8 slot, index;
   if (!FindWeaponSlot(type, &slot, &index)) return 0;
-  if (slot == curSlot) {
-    if (index == curIndex)
-      curSlot = PL_NO_SLOT, curIndex = 0;
-    else if (index < curIndex)
-      curIndex--;
+  if (slot == inventory.held.slot) {
+    if (index == inventory.held.index)
+      inventory.held.slot = PL_NO_SLOT, inventory.held.index = 0;
+    else if (index < inventory.held.index)
+      inventory.held.index--;
   }
-  c_weap* weapon = weapons[slot][index];
-  std::copy(&weapons[slot][index + 1], &weapons[slot][weapCount[slot]], &weapons[slot][index]);
-  weapons[slot][--weapCount[slot]] = nullptr;
+  c_weap* weapon = inventory.weapons[slot][index];
+  std::copy(&inventory.weapons[slot][index + 1], &inventory.weapons[slot][inventory.count[slot]],
+            &inventory.weapons[slot][index]);
+  inventory.weapons[slot][--inventory.count[slot]] = nullptr;
   weapon->Release();
   return 1;
 }
 
+// For whoever runs their scripts, which may change what is carried.
+static std::vector<c_weap*> List(const s_GM_pl_inventory& inventory) {
+  std::vector<c_weap*> all;
+  for (u32 slot = 0; slot < PL_SLOTS; slot++)
+    all.insert(all.end(), inventory.weapons[slot], inventory.weapons[slot] + inventory.count[slot]);
+  return all;
+}
+
 void c_GM_player::RemoveAllWeapons() {
-  curSlot = curIndex = 0;
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    while (weapCount[slot]) {
-      c_weap* weapon = weapons[slot][--weapCount[slot]];
-      weapons[slot][weapCount[slot]] = nullptr;
-      weapon->Release();
-    }
+  const std::vector<c_weap*> leaving = List(inventory);
+  std::fill_n(&inventory.weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
+  std::fill_n(inventory.count, PL_SLOTS, 0);
+  inventory.held.slot = inventory.held.index = 0;
+  for (c_weap* const weapon : leaving) weapon->Release();
+}
+
+void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
+  const s_GM_veh_seat* seat = link.GetSeat();
+  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
+  for (c_weap* const weapon : List(inventory)) {
+    if (GM_IsRetired(weapon)) continue;
+    const int in_hand = !other_gun && weapon == GetCurWeapon();
+    weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
   }
 }
 
@@ -59,32 +79,33 @@ int c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; 
 
 c_weap* c_GM_player::GetWeapon(u32 type) const {
   u8 slot, index;
-  return FindWeaponSlot(type, &slot, &index) ? weapons[slot][index] : nullptr;
+  return FindWeaponSlot(type, &slot, &index) ? inventory.weapons[slot][index] : nullptr;
 }
 
 c_weap* c_GM_player::GetCurWeapon() const {
-  return curSlot < PL_SLOTS && curIndex < weapCount[curSlot] ? weapons[curSlot][curIndex] : nullptr;
+  return inventory.held.slot < PL_SLOTS && inventory.held.index < inventory.count[inventory.held.slot]
+             ? inventory.weapons[inventory.held.slot][inventory.held.index]
+             : nullptr;
 }
 
 int c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < weapCount[s]; i++)
-      if (weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
+    for (u32 i = 0; i < inventory.count[s]; i++)
+      if (inventory.weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
   return 0;
 }
 
 u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
   for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < weapCount[s] && count < max; i++) out[count++] = weapons[s][i]->type->id;
+    for (u32 i = 0; i < inventory.count[s] && count < max; i++) out[count++] = inventory.weapons[s][i]->type->id;
   return count;
 }
 
 u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
-  for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < weapCount[s] && count < max; i++)
-      if (weapons[s][i]->ScrWeap_CanSelect()) out[count++] = weapons[s][i]->type->id;
+  for (c_weap* const weapon : List(inventory))
+    if (count < max && weapon->ScrWeap_CanSelect()) out[count++] = weapon->type->id;
   return count;
 }
 
@@ -104,34 +125,34 @@ void c_GM_player::GiveStartWeapons() {
   AddWeapon(PL_EMPTY_HANDS);
   if (!gntPlayer) return;
   for (const u32 type : gntPlayer->info.weapons) AddWeapon(type);
-  if (!GNT_main.IsMultiplayer() || !gntPlayer->IsHuman()) return;
+  if (!GNT_game.IsMultiplayer() || !gntPlayer->IsHuman()) return;
   if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(gntPlayer->info.class_index))
     for (const u32 type : played->forced_weapons)
       if (!HasWeapon(type)) AddWeapon(type);
 }
 
 void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
-  changeState = PL_CHANGE_TAKE;
-  curSlot = place.slot, curIndex = place.index;
-  changeTime = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
+  inventory.change = PL_CHANGE_TAKE;
+  inventory.held.slot = place.slot, inventory.held.index = place.index;
+  inventory.changeTime = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
 }
 
 u32 c_GM_player::SelectWeapon(u32 type) {
-  changeState = PL_CHANGE_NONE;
-  if (FindWeaponSlot(type, &curSlot, &curIndex)) return curIndex;
+  inventory.change = PL_CHANGE_NONE;
+  if (FindWeaponSlot(type, &inventory.held.slot, &inventory.held.index)) return inventory.held.index;
   for (const u8 slot : k_fallback) {
-    if (!weapCount[slot]) continue;
-    curSlot = slot, curIndex = 0;
+    if (!inventory.count[slot]) continue;
+    inventory.held.slot = slot, inventory.held.index = 0;
     break;
   }
-  return curIndex;
+  return inventory.held.index;
 }
 
 void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
-  out->health = health;
+  out->health = health.Now();
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
-    for (u32 i = 0; i < weapCount[slot]; i++)
-      out->weapons.push_back({weapons[slot][i]->type->id, weapons[slot][i]->bayonet != 0});
+    for (u32 i = 0; i < inventory.count[slot]; i++)
+      out->weapons.push_back({inventory.weapons[slot][i]->type->id, inventory.weapons[slot][i]->bayonet != 0});
   const c_weap* held = GetCurWeapon();
   out->held = held ? held->type->id : 0;
   anims.WriteSystemAnims(out);
@@ -142,7 +163,7 @@ void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
 void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   u32 carried[PL_SLOTS * PL_SLOT_SIZE];
   std::vector<u32> unnamed(carried, carried + ListWeaponIds(carried, std::size(carried)));
-  health = std::min(m.health, TotalHP);
+  health.Set(std::min(m.health, health.Full()));
   for (const auto& [type, bayonet] : m.weapons) {
     const auto known = std::find(unnamed.begin(), unnamed.end(), type);
     c_weap* const weapon = known != unnamed.end() ? (unnamed.erase(known), GetWeapon(type)) : AddWeapon(type);
@@ -175,8 +196,8 @@ void c_GM_player::GiveRespawnKit() {
 
 void c_GM_player::DropWeaponsOnDeath(int in_coma) {
   if (!gntPlayer || gntPlayer->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
-  const c_GM_player* const own = GNT_main.local_character;
-  if (!GNT_main.IsMultiplayer() && own && own->IsEnemy(this)) {
+  const c_GM_player* const own = GNT_players->local_character;
+  if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {
     // By their types: each one that is dropped leaves the slots.
     u32 types[PL_SLOTS * PL_SLOT_SIZE];
     const u32 count = ListWeaponIds(types, std::size(types));
@@ -186,5 +207,5 @@ void c_GM_player::DropWeaponsOnDeath(int in_coma) {
   }
   c_weap* const held = GetCurWeapon();
   constexpr u32 long_weapons = 2;
-  if (held && (GNT_main.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
+  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
 }

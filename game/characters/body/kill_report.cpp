@@ -2,12 +2,13 @@
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/core/texts.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/net/rules/classes.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/players/classes.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -41,14 +42,14 @@ s_Report Describe(const c_GM_player& victim, u32 killer_id, int no_teamkill, int
     if (IsAi(victim)) *score = 0;
     return r;
   }
-  const c_GM_player* const killer = GNT_main.client->GetGMPlayer(killer_id);
+  const c_GM_player* const killer = GNT_players->GetGMPlayer(killer_id);
   if (!killer) {
     WTXT_Format(r.text, std::size(r.text), TEXT_DEATH, wide);
     r.console = FMT_Text("%s killed", name);
     return r;
   }
   if (IsAi(*killer)) *score = 0;
-  if (GNT_main.mp_props.team_game && killer->GetSide() == victim.GetSide() && !no_teamkill) {
+  if (GNT_game.mp_props.team_game && killer->GetSide() == victim.GetSide() && !no_teamkill) {
     r.colour = RED;
     WTXT_Format(r.text, std::size(r.text), TEXT_TEAMKILL, killer->GetNameW(), wide);
     r.console = FMT_Text("%s teamkilled %s", killer->GetName(), name);
@@ -76,11 +77,11 @@ void c_GM_player::ReportKill(u32 killer, u32 weapon, int no_teamkill, int headsh
   }
 
   enum : i32 { ALL = 0, OWN = 1, NONE = 2 };
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   const bool concerns_own = own && (own->id == killer || own->id == GetNetID());
   const i32 shown = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudkills", i32{ALL});
   if (shown == OWN ? concerns_own : shown != NONE)
-    GM_hud.AddMessage(HUD_LIST_KILLS, text.c_str(), SECONDS, r.colour | 0xFF000000);
+    GM_notices.AddMessage(HUD_LIST_KILLS, text.c_str(), SECONDS, r.colour | 0xFF000000);
   const i32 written = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mpcnskills", i32{NONE});
   if (written == ALL || (written == OWN && concerns_own)) CNS_AddTxtSysTime("%s", r.console);
 }

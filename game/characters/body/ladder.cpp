@@ -17,7 +17,7 @@ bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mas
   s_sphere spheres[3] = {{{0, 0, 0.33f}, 0.33f}, {{0, 0, 0.93f}, 0.32f}, {{0, 0, 1.5f}, 0.3f}};
   s_COL_obj body;
   body.count = std::size(spheres), body.sph = spheres, body.pos = at;
-  return COL_OBJ_NoCollideStatic(&body, 0, mask, player.colData) != 0;
+  return COL_OBJ_NoCollideStatic(&body, 0, mask, player.collision.shape) != 0;
 }
 
 void StartPhase(c_GM_player* player, u32 phase) {
@@ -30,7 +30,7 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
   player->ladder = {};
   player->ladder.ladder = ladder;
   player->ladder.rung = rung;
-  player->ladder.pitch = player->pitch;
+  player->ladder.pitch = player->view.pitch;
   StartPhase(player, phase);
   player->EnableCollisions();
 }
@@ -160,10 +160,10 @@ void c_GM_player::LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocit
   const c_Vector3 at = point;  // may belong to what goes away here
   pos = at;
   vel = moveDir = velocity ? *velocity : c_Vector3{};
-  pitch = ladder.pitch;
-  yaw = bodyYaw = legYaw = ladder.ladder->heading + ladder.heading + k_pi;
+  view.pitch = ladder.pitch;
+  view.yaw = gait.bodyYaw = gait.legYaw = ladder.ladder->heading + ladder.heading + k_pi;
   ladder = {};
-  stance = stanceChange = stanceWanted = PL_STAND;
+  stance.now = stance.change = stance.wanted = PL_STAND;
   RestorePhysBody(nullptr);
 }
 

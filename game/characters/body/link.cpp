@@ -3,10 +3,13 @@
 #include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -17,13 +20,15 @@ constexpr float GUN_DELAY = 0.3f;  // until the body is placed at a gun
 constexpr float SEAT_LOCK = 2;     // seconds before the seat can be changed again
 constexpr u32 DEAD_NOT_SHOWN = 2;  // s_GM_veh_seat::dead_rule
 
-void StandUp(c_GM_player* player) { player->stance = player->stanceChange = player->stanceWanted = PL_STAND; }
+void StandUp(c_GM_player* player) { player->stance.now = player->stance.change = player->stance.wanted = PL_STAND; }
 
-void SetHeadings(c_GM_player* player, float heading) { player->yaw = player->bodyYaw = player->legYaw = heading; }
+void SetHeadings(c_GM_player* player, float heading) {
+  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw = heading;
+}
 
 // Only AI characters of a single-player game take the time to get in and out.
 float GetSeatAnimLength(const c_GM_player& player, const s_GM_veh_seat& seat, u32 state) {
-  if (GNT_main.IsMultiplayer() || !player.ai) return 0;
+  if (GNT_game.IsMultiplayer() || !player.ai) return 0;
   return GAM_ANIM_PlayLength(seat.GetLinkAnim(state, player.anims.GetWeaponAnimClass(), &player.anims));
 }
 
@@ -49,8 +54,7 @@ static void GiveUpPlace(s_GM_pl_link* link) {
 void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
   if (!owner || !to->GetSeat(to_seat)) return;  // no owner: he has never entered the game
   if (as_client) {
-    GNT_main.client->Send(CLN_VEHICLE_USING_CHANGE,
-                          s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), 1});
+    GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), 1});
     return;
   }
   GiveUpPlace(this);
@@ -75,7 +79,7 @@ static void FreeSeat(const s_GM_pl_link& link) {
 void s_GM_pl_link::SwitchSeat(u32 to_seat, int as_client) {
   if (!vehicle || !vehicle->GetSeat(to_seat)) return;
   if (as_client) {
-    GNT_main.client->Send(CLN_VEHICLE_SWAP_SEAT, s_MSG_Seat{u16(owner->GetNetID()), u16(to_seat)});
+    GNT_SendToServer(CLN_VEHICLE_SWAP_SEAT, s_MSG_Seat{u16(owner->GetNetID()), u16(to_seat)});
     return;
   }
   seatLock = SEAT_LOCK;
@@ -90,8 +94,7 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   const s_GM_veh_seat* const left = GetSeat();
   if (!left) return;
   if (!to) {
-    GNT_main.client->Send(CLN_VEHICLE_USING_CHANGE,
-                          s_MSG_VehicleUse{vehicle->entity, u16(owner->GetNetID()), u8(seat), 0});
+    GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{vehicle->entity, u16(owner->GetNetID()), u8(seat), 0});
     return;
   }
   SetHeadings(owner, heading);
@@ -136,9 +139,9 @@ void s_GM_pl_link::DieInSeat() {
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
-  if (!owner || !(owner->health > 0)) return;
+  if (!owner || !(owner->health.Now() > 0)) return;
   if (as_client) {
-    GNT_main.client->Send(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
+    GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
   }
   GiveUpPlace(this);
@@ -192,7 +195,7 @@ int s_GM_pl_link::IsBodyShown() {
   if (vehicle->destroyed) return bodyShown = 0;
   if (state != PL_SEAT_DEAD) return !(here->flags & SEAT_HIDES);
   // A body that neither has a pose for the dead nor lies by itself would sit there as if it lived.
-  const c_ISKE* const skeleton = owner->skel;
+  const c_ISKE* const skeleton = owner->model.skel;
   if (bodyShown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
       !(skeleton->skelet->flags & SKE_PHYSICS))
     bodyShown = 0;
@@ -274,8 +277,8 @@ void s_GM_pl_link::Load(const u8* data, u32* position) {
 // The dead keep their link too, and nobody else remembers them.
 void GM_PL_EndLinksWithTargets() {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
-    if ((kind != e_GM_Gone::vehicle && kind != e_GM_Gone::gun) || !GNT_main.client) return;
-    GNT_main.client->ForEachGMPlayer([&](c_GM_player* player) {
+    if ((kind != e_GM_Gone::vehicle && kind != e_GM_Gone::gun) || !GNT_game.IsRunning()) return;
+    GNT_players->ForEachGMPlayer([&](c_GM_player* player) {
       if (player->link.type != PL_LINK_NONE && (player->link.vehicle == gone || player->link.gun == gone))
         player->link.Break(0);
     });
@@ -287,9 +290,9 @@ void GM_PL_EndLinksWithTargets() {
 int c_GM_player::IsHitTestOff() { return link.IsBodyShown() ? (stateFlags & PL_NO_HIT_TESTS) != 0 : 1; }
 
 void c_GM_player::RestorePhysBody(const c_Vector3* at) {
-  if (physOn) return;
-  physOn = 1;
+  if (collision.on) return;
+  collision.on = 1;
   CreateColData();
   physBody.shapeStance < i32(PL_PRONE) ? physBody.AddSingle() : physBody.AddParts();
-  physBody.Update(at, stance);
+  physBody.Update(at, stance.now);
 }

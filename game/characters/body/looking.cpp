@@ -5,11 +5,11 @@
 #include "engine/core/messages.h"
 #include "engine/physics/character_move.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/frame/manager.h"
+#include "game/core/game_flow.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
@@ -25,7 +25,7 @@ int IsRoomAbove(const c_GM_player& player, float height) {
   s_COL_obj probe;
   probe.count = 1, probe.sph = &head;
   probe.pos = player.pos + c_Vector3(0, 0, height);
-  return COL_OBJ_NoCollideStatic(&probe, 0, COL_MASK_STATIC, player.colData);
+  return COL_OBJ_NoCollideStatic(&probe, 0, COL_MASK_STATIC, player.collision.shape);
 }
 
 int IsAimWished(const s_GM_pl_input& input, u32 toggle) { return (input.aimHeld != 0) != (toggle != 0); }
@@ -35,63 +35,68 @@ int IsSprintWished(const c_GM_player& player, const s_GM_pl_input& input) {
   if (!player.ai) return input.forward && !input.backward;
   c_Vector3 dir = input.moveDir;
   dir.Normalize();
-  return dir.x * std::sin(player.yaw) + dir.y * std::cos(player.yaw) >= 0.8f;
+  return dir.x * std::sin(player.view.yaw) + dir.y * std::cos(player.view.yaw) >= 0.8f;
 }
 
 const s_GM_BatchAccuracy& GetAccuracy(const s_GM_WeapBatch& batch, const c_GM_player& player) {
-  const u32 stance = std::min<u32>(player.stance, PL_PRONE);
-  const int aiming = player.aimWeight > 0.9f;
-  if (player.moveWeight < 0.1f) return aiming ? batch.aim_still[stance] : batch.still[stance];
+  const u32 stance = std::min<u32>(player.stance.now, PL_PRONE);
+  const int aiming = player.aim.weight > 0.9f;
+  if (player.gait.moving < 0.1f) return aiming ? batch.aim_still[stance] : batch.still[stance];
   if (aiming) return batch.aim_move;
-  return player.sprintWeight < 0.1f ? batch.walk : batch.run;
+  return player.gait.sprinting < 0.1f ? batch.walk : batch.run;
 }
 }  // namespace
 
-void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
-  const float rate = speedFactor * speedFactor * input.lookRate * k_look_unit;
+float c_GM_player::Turn(const s_GM_pl_input& input) {
+  const float rate = stun.speedFactor * stun.speedFactor * input.lookRate * k_look_unit;
   if (input.centreView)
-    pitch = 0;
+    view.pitch = 0;
   else
-    ClampPitch(pitch + rate * (input.lookDown - input.lookUp));
+    ClampPitch(view.pitch + rate * (input.lookDown - input.lookUp));
   const float turned = rate * (input.turnRight - input.turnLeft);
-  yaw += turned;
-  turnSway = std::clamp(std::pow(0.05f, dt) * turnSway + 0.5f * turned, -1.0f, 1.0f);
-  FollowViewYaw(dt, moveKeys != 0);
+  view.yaw += turned;
+  return turned;
+}
+
+void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
+  const float turned = Turn(input);
+  view.turnSway = std::clamp(std::pow(0.05f, dt) * view.turnSway + 0.5f * turned, -1.0f, 1.0f);
+  FollowViewYaw(dt, gait.keys != 0);
 }
 
 void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
-  if (input.aimToggle) aimToggle = !aimToggle;
+  if (input.aimToggle) aim.toggle = !aim.toggle;
   const c_weap* weapon = GetCurWeapon();
-  const int aims = IsAimWished(input, aimToggle) && weapon && !weapon->IsBusy();
-  MoveTowards(&aimWeight, aims && !gunBlocked, 4 * dt);
+  const int aims = IsAimWished(input, aim.toggle) && weapon && !weapon->IsBusy();
+  MoveTowards(&aim.weight, aims && !gunBlock.IsBlocked(), 4 * dt);
 
-  const int rises = aims && (stance != PL_CROUCH || IsRoomAbove(*this, 1.04f));
-  MoveTowards(&aimPosture, static_cast<float>(rises), 4 * dt);
+  const int rises = aims && (stance.now != PL_CROUCH || IsRoomAbove(*this, 1.04f));
+  MoveTowards(&aim.posture, static_cast<float>(rises), 4 * dt);
   stateFlags = rises ? stateFlags | PL_AIM_RISING : stateFlags & ~PL_AIM_RISING;
 
   TickSprintWeights(dt, input.sprint || input.IsMoving(), IsSprintWished(*this, input));
-  MoveTowards(&viewLean, input.leanRight ? 1.0f : input.leanLeft ? -1.0f : 0.0f, 4 * dt);
+  MoveTowards(&view.lean, input.leanRight ? 1.0f : input.leanLeft ? -1.0f : 0.0f, 4 * dt);
 }
 
 void c_GM_player::TickSprintWeights(float dt, int moving, int sprinting) {
-  if (sprinting && stance == PL_CROUCH && !IsRoomAbove(*this, 1.14f)) sprinting = 0;
-  MoveTowards(&sprintWeight, static_cast<float>(sprinting != 0), 4 * dt);
+  if (sprinting && stance.now == PL_CROUCH && !IsRoomAbove(*this, 1.14f)) sprinting = 0;
+  MoveTowards(&gait.sprinting, static_cast<float>(sprinting != 0), 4 * dt);
   stateFlags = sprinting ? stateFlags | PL_SPRINTING : stateFlags & ~PL_SPRINTING;
-  MoveTowards(&moveWeight, static_cast<float>(moving != 0), (moving ? 3 : 4) * dt);
+  MoveTowards(&gait.moving, static_cast<float>(moving != 0), (moving ? 3 : 4) * dt);
 }
 
 void c_GM_player::SetAnimRequest(const s_GM_pl_input& input) {
   netState = {};
   if (link.type != PL_LINK_NONE) return;
   const c_weap* weapon = GetCurWeapon();
-  netState.aiming = IsAimWished(input, aimToggle) && !binoculars.up && !(weapon && weapon->IsBusy());
-  if (sprintWeight > 0.5f) {
+  netState.aiming = IsAimWished(input, aim.toggle) && !binoculars.up && !(weapon && weapon->IsBusy());
+  if (gait.sprinting > 0.5f) {
     netState.moving = netState.sprinting = 1;
   } else if (input.IsMoving()) {
     netState.moving = 1;
     netState.direction = input.forward ? 0 : input.backward ? 1 : input.strafeLeft ? 2 : 3;
   }
-  netState.prone = stance == PL_PRONE;
+  netState.prone = stance.now == PL_PRONE;
   if (netState.aiming) netState.sprinting = 0;
 }
 
@@ -99,17 +104,17 @@ void c_GM_player::TickSpread(float dt) {
   const c_weap* weapon = GetCurWeapon();
   const s_GM_WeapBatch* batch = weapon ? weapon->GetCurBatch() : nullptr;
   if (!batch) {
-    spread = 0;
+    aim.spread = 0;
     return;
   }
   const s_GM_BatchAccuracy& accuracy = GetAccuracy(*batch, *this);
-  if (spread > accuracy.most)
-    spread = accuracy.most;
+  if (aim.spread > accuracy.most)
+    aim.spread = accuracy.most;
   else
-    MoveTowards(&spread, accuracy.least, dt * batch->spread_change);
+    MoveTowards(&aim.spread, accuracy.least, dt * batch->spread_change);
 }
 
-float c_GM_player::GetSpread() const { return spread; }
+float c_GM_player::GetSpread() const { return aim.spread; }
 
 float c_GM_player::GetViewZoom() const {
   if (binoculars.up) return 0.15f;
@@ -120,12 +125,12 @@ float c_GM_player::GetViewZoom() const {
     if (seat->kind == SEAT_PLAIN || seat->kind == SEAT_DRIVER) return 1;
     if (seat->kind == SEAT_GUN) weapon = seat->gun ? seat->gun->weapon : nullptr;
   }
-  return 1 + aimWeight * ((weapon ? weapon->type->aim_zoom : 1) - 1);
+  return 1 + aim.weight * ((weapon ? weapon->type->aim_zoom : 1) - 1);
 }
 
 float c_GM_player::GetHandsViewFactor() const {
   const c_weap* weapon = GetCurWeapon();
-  return weapon ? (1 - aimWeight) * weapon->type->hands_zoom + aimWeight * weapon->type->hands_aim_zoom : 1;
+  return weapon ? (1 - aim.weight) * weapon->type->hands_zoom + aim.weight * weapon->type->hands_aim_zoom : 1;
 }
 
 void c_GM_player::GetAimSwayOffset(c_Vector3* out) const {
@@ -135,31 +140,31 @@ void c_GM_player::GetAimSwayOffset(c_Vector3* out) const {
     return;
   }
   const c_weap* weapon = GetCurWeapon();
-  if (!weapon || aimWeight == 0) return;
+  if (!weapon || aim.weight == 0) return;
   const float limit = weapon->type->aim_hold_limit;
   const float tired = limit > 0.01f ? weapon->aim_hold / limit : 1;
   *out = {tired * weapon->sway.x, 0, tired * weapon->sway.y};
 }
 
 void c_GM_player::StartWeaponKick(const s_GM_RecoilForce* kick) {
-  upforce = {};
-  upforce.pitch = GAM_WEAP_DrawKick(kick->pitch);
-  upforce.yaw = GAM_WEAP_DrawKick(kick->yaw);
-  upforce.progress = 0;
-  upforce.rate = kick->rate;
+  aim.climb = {};
+  aim.climb.pitch = GAM_WEAP_DrawKick(kick->pitch);
+  aim.climb.yaw = GAM_WEAP_DrawKick(kick->yaw);
+  aim.climb.progress = 0;
+  aim.climb.rate = kick->rate;
 }
 
 void c_GM_player::DoTickUpforce(float dt) {
-  if (upforce.rate == 0) return;
-  upforce.progress += upforce.rate * dt;
-  if (upforce.progress > 1) upforce.progress = 1, upforce.rate = 0;
-  const float done = std::pow(upforce.progress, 0.25f);
-  const float up = done * upforce.pitch - upforce.appliedPitch, aside = done * upforce.yaw - upforce.appliedYaw;
-  upforce.appliedPitch += up, upforce.appliedYaw += aside;
+  if (aim.climb.rate == 0) return;
+  aim.climb.progress += aim.climb.rate * dt;
+  if (aim.climb.progress > 1) aim.climb.progress = 1, aim.climb.rate = 0;
+  const float done = std::pow(aim.climb.progress, 0.25f);
+  const float up = done * aim.climb.pitch - aim.climb.appliedPitch, aside = done * aim.climb.yaw - aim.climb.appliedYaw;
+  aim.climb.appliedPitch += up, aim.climb.appliedYaw += aside;
   switch (link.type) {
     case PL_LINK_NONE:
-      ClampPitch(pitch + up);
-      (stance == PL_PRONE ? proneYaw : yaw) += aside;
+      ClampPitch(view.pitch + up);
+      (stance.now == PL_PRONE ? lying.yaw : view.yaw) += aside;
       return;
     case PL_LINK_GUN:
       return;
@@ -173,29 +178,29 @@ void c_GM_player::DoTickUpforce(float dt) {
 }
 
 void c_GM_player::AddShotKick() {
-  shotKick = std::min(shotKick + 0.15f, 0.4f);
+  aim.shotKick = std::min(aim.shotKick + 0.15f, 0.4f);
   if (IsLocalHuman()) GM_hud.actionHint.shot = 1;
 }
 
 void c_GM_player::StartLookShock(float strength) {
   const float share = (std::min(strength, 100.0f) - 5) * 0.010526316f;
   const float slowest = 0.9f - 0.6f * share;
-  if (slowest > speedFactor) return;
-  speedFactor = stunFactor = slowest;
-  stunTime = stunLen = 0.8f * share + 0.2f;
-  if (IsLocalHuman()) GM_manager.SetShockTime(0.01f);
+  if (slowest > stun.speedFactor) return;
+  stun.speedFactor = stun.slowest = slowest;
+  stun.time = stun.length = 0.8f * share + 0.2f;
+  if (IsLocalHuman()) GM_flow->SetShockTime(0.01f);
 }
 
 void c_GM_player::TickLookShock(float dt) {
-  if (!(stunTime > 0)) return;
-  stunTime -= dt;
-  if (stunTime <= 0) {
-    speedFactor = 1;
+  if (!(stun.time > 0)) return;
+  stun.time -= dt;
+  if (stun.time <= 0) {
+    stun.speedFactor = 1;
     return;
   }
-  const float share = Ratio(stunTime, stunLen, 0);
-  speedFactor = share * stunFactor + 1 - share;
-  if (stunTime > 0.2f && IsLocalHuman()) GM_manager.SetShockTime(0.02f);
+  const float share = Ratio(stun.time, stun.length, 0);
+  stun.speedFactor = share * stun.slowest + 1 - share;
+  if (stun.time > 0.2f && IsLocalHuman()) GM_flow->SetShockTime(0.02f);
 }
 
 float c_GM_player::GetLadderWeight() const {
@@ -208,7 +213,7 @@ float c_GM_player::GetWeaponPoseWeight() const {
   if (link.type == PL_LINK_GUN || link.type == PL_LINK_VEHICLE) return 0;
   if (link.type != PL_LINK_NONE) return 1;
   const float climbing = ladder.ladder ? GetLadderWeight() : 0;
-  return std::min({1 - anims.overlayWeight, 1 - climbing, 1 - wayBlend});
+  return std::min({1 - anims.overlayWeight, 1 - climbing, 1 - gait.wayBlend});
 }
 
 void c_GM_player::ToggleSeatView() {
@@ -230,10 +235,10 @@ void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
   if (!seat) return;
   if (seat->gun) return DriveMountedWeapon(seat->gun, dt, input);
   if (seat->kind == SEAT_GUNNER)
-    MoveTowards(&aimWeight, static_cast<float>(input.aimHeld != 0), 3 * dt);
+    MoveTowards(&aim.weight, static_cast<float>(input.aimHeld != 0), 3 * dt);
   else
-    aimWeight = 0;
-  aimPosture = aimWeight;
+    aim.weight = 0;
+  aim.posture = aim.weight;
   link.SetGunPitch(link.pitch - k_look_unit * (input.lookUp - input.lookDown));
   link.SetGunYaw(link.yaw - k_look_unit * (input.turnLeft - input.turnRight));
 }
@@ -250,8 +255,8 @@ void s_GM_pl_link::SetGunYaw(float angle) {
 }
 
 void c_GM_player::DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input) {
-  MoveTowards(&aimWeight, static_cast<float>(input.aimHeld != 0), 3 * dt);
-  aimPosture = aimWeight;
+  MoveTowards(&aim.weight, static_cast<float>(input.aimHeld != 0), 3 * dt);
+  aim.posture = aim.weight;
   const float turn_by = k_look_unit * (input.turnLeft - input.turnRight);
   const float lift_by = k_look_unit * (input.lookUp - input.lookDown);
   if (link.gunTurn[0] * turn_by < 0) link.gunTurn[0] = 0;

@@ -13,9 +13,10 @@
 #include "game/characters/body/body_sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -48,12 +49,12 @@ void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, 
   if (sector) sector->Release();
 }
 
-float GM_PL_StepVolume(const c_GM_player& player) { return player.sprintWeight < 0.5f ? 0.85f : 1.0f; }
+float GM_PL_StepVolume(const c_GM_player& player) { return player.gait.sprinting < 0.5f ? 0.85f : 1.0f; }
 
 void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   *contact = 0;
   stateFlags &= ~PL_CONTACT;
-  if (stance < PL_PRONE && static_cast<i32>(stance) != colStance) LoadColSpheres(stance);
+  if (stance.now < PL_PRONE && static_cast<i32>(stance.now) != collision.stance) LoadColSpheres(stance.now);
   if (specMove.active) vel = {};
   if (!(dt > 0)) return;  // the speed after the move is its way divided by that
 
@@ -66,28 +67,29 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   }
 
   const c_Vector3 before = pos;
-  s_COL_past_info contacts;
-  COL_OBJ_SetPos(&colObj, &pos);
-  COL_OBJ_SetDir(&colObj, &vel);
-  const int touched = COL_OBJ_DoTick(&colObj, dt, colData, &contacts, "character", blockedTime < 0);
-  HandlePhysicsContacts(dt, contacts);
+  s_COL_past_info met;
+  COL_OBJ_SetPos(&collision.mover, &pos);
+  COL_OBJ_SetDir(&collision.mover, &vel);
+  const int touched =
+      COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, "character", contacts.blocked_time < 0);
+  HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
-  if (contacts.touchChar) stateFlags |= PL_CONTACT;
-  vel = colObj.dir * (1 / dt);
-  pos = colObj.pos;
+  if (met.touchChar) stateFlags |= PL_CONTACT;
+  vel = collision.mover.dir * (1 / dt);
+  pos = collision.mover.pos;
   UpdateColObject();
-  BreakPanes(colObj, pos - before);
+  BreakPanes(collision.mover, pos - before);
 }
 
 void c_GM_player::CheckGround(float dt) {
   if (ai) {
-    if (pos.Dist2(groundCheckPos) <= 0.001f * 0.001f) return;
-    groundCheckPos = pos;
+    if (pos.Dist2(footing.checkedPos) <= 0.001f * 0.001f) return;
+    footing.checkedPos = pos;
   }
   constexpr u32 ground_flags = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
   if (plFlags >= PL_HELD) {
     stateFlags = (stateFlags & ~ground_flags) | PL_ON_GROUND;
-    airTime = 0;
+    footing.airTime = 0;
     vel = {};
     return;
   }
@@ -109,24 +111,24 @@ void c_GM_player::CheckGround(float dt) {
 
   if (below == 1) {
     // The contact has taken the speed already; what the character wanted to do still shows the fall.
-    if (airTime > 0.2f && moveDir.z < -1 && face && face->mat) {
+    if (footing.airTime > 0.2f && moveDir.z < -1 && face && face->mat) {
       const float volume = GM_PL_StepVolume(*this);
       GM_PL_PlaySound(*this, face->mat->landSound, pos, PL_SOUND_PLACED, &volume);
     }
-    airTime = 0;
+    footing.airTime = 0;
   } else {
-    airTime += dt;
+    footing.airTime += dt;
   }
-  if (landingTime > 0) {
-    landingTime -= dt;
-    airTime = std::max(airTime, 0.2f);
+  if (footing.landingTime > 0) {
+    footing.landingTime -= dt;
+    footing.airTime = std::max(footing.airTime, 0.2f);
   }
 }
 
 void c_GM_player::TickWading(float dt) {
-  wadingTime += dt;
-  if (wadingTime < 0.3f || !IsFreeToMove()) return;
-  wadingTime = 0;
+  footing.wadingTime += dt;
+  if (footing.wadingTime < 0.3f || !IsFreeToMove()) return;
+  footing.wadingTime = 0;
   const float speed = vel.Length();
   if (speed < 1 || REN_Get_REN_camera()->pos.Dist2(pos) > 6 * 6) return;
   const c_Vector3 start = pos - c_Vector3(0, 0, 0.1f), up{0.01f, 0, 1.7f};
@@ -142,32 +144,32 @@ void c_GM_player::TickWading(float dt) {
 
 void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   c_Vector3 dir;
-  moveKeys = 0;
-  if (input.forward) dir.y = 1, moveKeys |= PL_KEY_FORWARD;
-  if (input.backward) dir.y = -1, moveKeys |= PL_KEY_BACK;
-  if (input.strafeLeft) dir.x = -1, moveKeys |= PL_KEY_LEFT;
-  if (input.strafeRight) dir.x = 1, moveKeys |= PL_KEY_RIGHT;
-  if (input.jumpHeld) dir.z = 1, moveKeys |= PL_KEY_FORWARD;
-  UpdateLean(dt, moveKeys);
-  if (!moveKeys) {
+  gait.keys = 0;
+  if (input.forward) dir.y = 1, gait.keys |= PL_KEY_FORWARD;
+  if (input.backward) dir.y = -1, gait.keys |= PL_KEY_BACK;
+  if (input.strafeLeft) dir.x = -1, gait.keys |= PL_KEY_LEFT;
+  if (input.strafeRight) dir.x = 1, gait.keys |= PL_KEY_RIGHT;
+  if (input.jumpHeld) dir.z = 1, gait.keys |= PL_KEY_FORWARD;
+  UpdateLean(dt, gait.keys);
+  if (!gait.keys) {
     stateFlags &= ~PL_MOVING;
     moveDir = vel;
     return;
   }
   stateFlags |= PL_MOVING;
-  const u32 in_stance = std::min<u32>(stance, PL_PRONE);
-  const int running = sprintWeight > 0.5f;
+  const u32 in_stance = std::min<u32>(stance.now, PL_PRONE);
+  const int running = gait.sprinting > 0.5f;
   dir.Normalize();
   dir *= dt * moveProps.speed[in_stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK];
   if (IsLocalHuman()) {
-    c_Matrix view;
-    GAM_MAT_FromEuler(&view, pitch, 0, yaw);
-    dir = GAM_MAT_TransformVector(dir * 0.5f, view);
+    c_Matrix turned;
+    GAM_MAT_FromEuler(&turned, view.pitch, 0, view.yaw);
+    dir = GAM_MAT_TransformVector(dir * 0.5f, turned);
   }
   vel += dir;
   const c_weap* weapon = GetCurWeapon();
   const float limit = 0.5f *
-                      moveProps.GetSpeed(in_stance, running, aimPosture, moveKeys, weapon ? weapon->type : nullptr) *
+                      moveProps.GetSpeed(in_stance, running, aim.posture, gait.keys, weapon ? weapon->type : nullptr) *
                       (gntPlayer ? gntPlayer->info.speed : 1);
   if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
   moveDir = vel;
@@ -176,73 +178,73 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
 int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, float tolerance, c_Vector3* out) {
   *out = to;
   const float way = from.Dist(to);
-  if (stance == PL_PRONE || way < tolerance) return 1;
+  if (stance.now == PL_PRONE || way < tolerance) return 1;
   const s_sphere around{(from + to) * 0.5f, way + 1.5f};
   c_GM_player* near[2] = {};
-  const u32 count = GNT_main.GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
   const int others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
   if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return 1;
 
   // The whole way in one step: the time that the sender claims could be anything.
-  LoadColSpheres(stance);
+  LoadColSpheres(stance.now);
   const c_Vector3 sweep = to - from;
-  COL_OBJ_SetPos(&colObj, &from);
-  COL_OBJ_SetDir(&colObj, &sweep);
+  COL_OBJ_SetPos(&collision.mover, &from);
+  COL_OBJ_SetDir(&collision.mover, &sweep);
   s_COL_past_info contacts;
-  COL_OBJ_DoTick(&colObj, 1, colData, &contacts, "check move", 0);
-  *out = colObj.pos;
-  COL_OBJ_SetPos(&colObj, &pos);
+  COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, "check move", 0);
+  *out = collision.mover.pos;
+  COL_OBJ_SetPos(&collision.mover, &pos);
   return GAM_VEC_IsNear(*out, to, tolerance);
 }
 
 void c_GM_player::QueuePush(const c_Vector3& push) {
-  if (pushCount < std::size(pushes)) pushes[pushCount++] = {push, 0.1f};
+  if (contacts.push_count < std::size(contacts.pushes)) contacts.pushes[contacts.push_count++] = {push, 0.1f};
 }
 
 void c_GM_player::TickPushes(float dt) {
-  for (u32 i = 0; i < pushCount;) {
-    pushes[i].delay -= dt;
-    if (pushes[i].delay > 0) {
+  for (u32 i = 0; i < contacts.push_count;) {
+    contacts.pushes[i].delay -= dt;
+    if (contacts.pushes[i].delay > 0) {
       i++;
       continue;
     }
     // The server repeats a push until it sees him move: added up, a slow car would hurl him across the map.
-    const c_Vector3& push = pushes[i].vel;
+    const c_Vector3& push = contacts.pushes[i].vel;
     vel += push * std::clamp(1 - Ratio(vel.Dot(push), push.Length2(), 1), 0.0f, 1.0f);
-    pushes[i] = pushes[--pushCount];
+    contacts.pushes[i] = contacts.pushes[--contacts.push_count];
   }
 }
 
 void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch) {
-  if (crawlBody) return;
+  if (lying.body) return;
   const c_Vector3 middle = at + c_Vector3(0, 0, 0.34f);
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
-  crawlBody = COM_SNEAK2_Create(&middle, &turned, colData);
-  if (crawlBody && !keep_pitch) pitch -= GetPronePitch();
-  proneYaw = 0;
-  proneNormal = {0, 0, 1};
+  lying.body = COM_SNEAK2_Create(&middle, &turned, collision.shape);
+  if (lying.body && !keep_pitch) view.pitch -= GetPronePitch();
+  lying.yaw = 0;
+  lying.normal = {0, 0, 1};
 }
 
 void c_GM_player::ReleaseCrawlBody(int keep_pitch) {
-  if (!crawlBody) return;
+  if (!lying.body) return;
   if (!keep_pitch) {
-    pitch += GetPronePitch();
+    view.pitch += GetPronePitch();
     vel = {};
   }
-  COM_SNEAK2_Release(crawlBody);
-  crawlBody = nullptr;
+  COM_SNEAK2_Release(lying.body);
+  lying.body = nullptr;
 }
 
 void c_GM_player::StartFallingBody(const c_Vector3& dir, float strength) {
-  if (fallingBody) COL_OBJ_Release(fallingBody);
-  fallingBody = new s_COL_obj;
-  fallingBody->count = 3;
-  fallingBody->sph = new s_sphere[3];
-  fallingBody->own = 1;
-  c_GM_pl_moveprops::GetColSphs(PL_CROUCH, fallingBody->sph);
-  fallingBody->pos = pos;
-  fallingBody->dir = dir * (std::min(strength, 700.0f) * 0.01f);
-  fallingBody->dir.z = std::min(fallingBody->dir.z * 2, 8.0f);
-  flyTime = 0;
+  if (fallen.flying) COL_OBJ_Release(fallen.flying);
+  fallen.flying = new s_COL_obj;
+  fallen.flying->count = 3;
+  fallen.flying->sph = new s_sphere[3];
+  fallen.flying->own = 1;
+  c_GM_pl_moveprops::GetColSphs(PL_CROUCH, fallen.flying->sph);
+  fallen.flying->pos = pos;
+  fallen.flying->dir = dir * (std::min(strength, 700.0f) * 0.01f);
+  fallen.flying->dir.z = std::min(fallen.flying->dir.z * 2, 8.0f);
+  fallen.flyTime = 0;
 }

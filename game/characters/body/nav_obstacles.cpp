@@ -7,7 +7,7 @@
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/obstacle.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 // --- the body ---
 
@@ -91,7 +91,7 @@ constexpr struct {
 
 float GetEyeHeight(const c_GM_player& player) {
   constexpr float heights[3] = {1.4f, 0.9f, 0.3f};
-  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance, PL_PRONE) : u32{PL_STAND}];
+  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
 }
 
 }  // namespace
@@ -114,7 +114,7 @@ int s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir)
   way *= REACH;
   c_GM_player* near[2];
   const u32 filter = GNT_FilterSide(owner->GetSide()) | GNT_F_IN_PLAY | GNT_F_LOCAL_AI | GNT_F_NOT_ENEMIES;
-  const u32 count = GNT_main.GetPlayersNearLine(near, std::size(near), filter, &from, &way, 3 * 3);
+  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &from, &way, 3 * 3);
   return std::any_of(near, near + count, [](const c_GM_player* other) { return !other->IsLocalHuman(); });
 }
 

@@ -5,6 +5,7 @@
 #include "base/math.h"
 #include "base/types.h"
 
+class c_GM_Hideout;
 class c_GM_player;
 struct s_GM_AiObstaclePoly;
 
@@ -25,6 +26,12 @@ struct s_GM_pl_blocker {
   void RemoveFromArray(int release);
   void Save() const;
   void Load(const u8* data, u32* position);
+};
+
+struct s_GM_pl_hideout {  // one that a human stands in: the AI plans without it
+  c_GM_Hideout* place = nullptr;
+  float timer = 0;  // until the next look for one
+  c_Vector3 checkedPos;
 };
 
 struct s_GM_pl_fireline {

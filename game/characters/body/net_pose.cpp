@@ -7,7 +7,7 @@
 #include "engine/render/sectors.h"
 #include "engine/skeleton/attachments.h"
 #include "game/characters/player.h"
-#include "game/net/core/replication.h"
+#include "game/players/remote_state.h"
 
 u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, int strict) {
   const float sine = std::sin(heading), cosine = std::cos(heading);
@@ -37,14 +37,14 @@ void c_GM_player::UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction) 
 
 void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt) {
   *out = {};
-  out->stance = stance;
-  if (stanceChange) {
-    out->stanceChange = stanceChange;
-    out->stanceProgress = Ratio(stanceTime, stanceLen, 0);
+  out->stance = stance.now;
+  if (stance.change) {
+    out->stanceChange = stance.change;
+    out->stanceProgress = Ratio(stance.time, stance.length, 0);
   }
-  out->aim = aimWeight;
-  out->aiming = aimWeight > 0.5f;
-  out->lean = viewLean;
+  out->aim = aim.weight;
+  out->aiming = aim.weight > 0.5f;
+  out->lean = view.lean;
   out->sprint = state.running;
   out->airborne = state.later.in_air;
 
@@ -53,26 +53,26 @@ void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState&
   way.z = 0;
   if (way.Length2() > 0.02f * 0.02f) {
     way.Normalize();
-    remoteKeys = GetDirectionCode(way, yaw, static_cast<int>(state.later.diagonal));
-    remoteKeysTime = std::min(remoteKeysTime + dt, 0.1f);
-  } else if (remoteKeysTime > 0) {
-    remoteKeysTime -= dt;
+    gait.remoteKeys = GetDirectionCode(way, view.yaw, static_cast<int>(state.later.diagonal));
+    gait.remoteKeysTime = std::min(gait.remoteKeysTime + dt, 0.1f);
+  } else if (gait.remoteKeysTime > 0) {
+    gait.remoteKeysTime -= dt;
   } else {
-    remoteKeys = 0;
+    gait.remoteKeys = 0;
   }
-  out->moveKeys = remoteKeys;
+  out->moveKeys = gait.remoteKeys;
 }
 
 void c_GM_player::FillNetAnimState(s_GM_pl_animinput* out) const {
-  out->stance = stance;
-  out->stanceChange = stanceChange;
-  out->stanceProgress = stanceLen > 0 ? stanceTime / stanceLen : 0;
-  out->aim = aimWeight;
+  out->stance = stance.now;
+  out->stanceChange = stance.change;
+  out->stanceProgress = stance.length > 0 ? stance.time / stance.length : 0;
+  out->aim = aim.weight;
   out->aiming = stateFlags & PL_AIM_RISING ? 1 : 0;
-  out->lean = viewLean;
-  out->moveKeys = moveKeys;
+  out->lean = view.lean;
+  out->moveKeys = gait.keys;
   out->sprint = stateFlags & PL_SPRINTING ? 1 : 0;
-  out->airborne = airTime > 0.1f;
+  out->airborne = footing.airTime > 0.1f;
 }
 
 u32 c_GM_player::GetBodyStateCode() const {
@@ -82,7 +82,7 @@ u32 c_GM_player::GetBodyStateCode() const {
   if (link.type == PL_LINK_GUN) return PL_MODE_GUN;
   if (link.type == PL_LINK_VEHICLE) return PL_MODE_SEAT;
   if (link.type != PL_LINK_NONE) return PL_MODE_FOOT;
-  return crawlBody || remoteCrawl ? PL_MODE_PRONE : PL_MODE_FOOT;
+  return lying.body || lying.remote ? PL_MODE_PRONE : PL_MODE_FOOT;
 }
 
 namespace {
@@ -96,16 +96,16 @@ void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet,
 }  // namespace
 
 int c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
-  if (!crawlBody) return 0;
+  if (!lying.body) return 0;
   s_sphere body[3];
-  for (u32 i = 0; i < 3; i++) COM_SNEAK2_GetSphere(crawlBody, i, &body[i]);
-  Pack(body[1].center, body[0].center, body[2].center, proneNormal, out);
+  for (u32 i = 0; i < 3; i++) COM_SNEAK2_GetSphere(lying.body, i, &body[i]);
+  Pack(body[1].center, body[0].center, body[2].center, lying.normal, out);
   return 1;
 }
 
 int c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
-  if (!remoteCrawl) return 0;
-  Pack(remoteCrawlPos[0], remoteCrawlPos[1], remoteCrawlPos[2], proneNormal, out);
+  if (!lying.remote) return 0;
+  Pack(lying.remotePos[0], lying.remotePos[1], lying.remotePos[2], lying.normal, out);
   return 1;
 }
 
@@ -121,31 +121,31 @@ void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_
     blended[i] = from * weight_a + to * weight_b;
   }
   const c_Vector3 middle = pos + c_Vector3{0, 0, LYING_RADIUS};  // the position is the ground below it
-  remoteCrawlPos[0] = middle;
-  remoteCrawlPos[1] = middle + blended[0];
-  remoteCrawlPos[2] = middle + blended[1];
-  proneNormal = blended[2];
-  proneNormal.Normalize();
-  remoteCrawl = 1;
+  lying.remotePos[0] = middle;
+  lying.remotePos[1] = middle + blended[0];
+  lying.remotePos[2] = middle + blended[1];
+  lying.normal = blended[2];
+  lying.normal.Normalize();
+  lying.remote = 1;
 }
 
 c_SPO_Walker* c_GM_player::ReleaseWalker() {
-  c_SPO_Walker* walker = spoWalker;
+  c_SPO_Walker* walker = walkers.seen;
   if (!walker) return nullptr;
-  spoWalker = nullptr;
-  for (s_NOD* nod : {bodyNod, headNod, lodNod[0], lodNod[1]})
+  walkers.seen = nullptr;
+  for (s_NOD* nod : {model.body, model.head, model.far[0], model.far[1]})
     if (nod) SPO_UpdateNodSPOWalker(nod, nullptr);
-  if (skel) ISKE_SetWalkerAttObjs(skel, nullptr);
+  if (model.skel) ISKE_SetWalkerAttObjs(model.skel, nullptr);
   return walker;
 }
 
 void c_GM_player::TeleportWalker(const c_Vector3& to, u32 in_stance) {
-  if (!spoWalker) return;
-  spoWalkerPos = spoWalker->pos;
+  if (!walkers.seen) return;
+  walkers.seenPos = walkers.seen->pos;
   const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
-  SPO_WALKER_Teleport(spoWalker, &middle);
+  SPO_WALKER_Teleport(walkers.seen, &middle);
 }
 
 void c_GM_player::RestoreWalker() {
-  if (spoWalker) SPO_WALKER_Teleport(spoWalker, &spoWalkerPos);
+  if (walkers.seen) SPO_WALKER_Teleport(walkers.seen, &walkers.seenPos);
 }

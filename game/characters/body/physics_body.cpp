@@ -11,9 +11,8 @@
 #include "game/ai/agent.h"
 #include "game/characters/models.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/server.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/players/snapshot.h"
 
 namespace {
 
@@ -22,7 +21,6 @@ constexpr float MASS = 80, PART_MASS = 1000;
 constexpr float STEP2 = 0.01f * 0.01f;  // the bodies stay where they are until the character is that far away, squared
 constexpr float PART_DROP = 0.42f;      // from a crawling sphere's centre to its body
 constexpr float PART_LIFT = 0.7f;       // from there until the body is clear of what he lies on
-constexpr float PUSH_PAUSE = 0.07f;     // between two messages
 
 s_NOD* CreateBody(const std::string& name, s_NOD* parent) {
   s_NOD* const nod = new s_NOD;
@@ -63,11 +61,6 @@ void Place(s_NOD* nod, const c_Vector3& at) {
   state.pos = at;
   COM_Tesmor_SetState(nod, &state, 1);
   COM_Tesmor_GoSleep(nod);
-}
-
-// He gets away faster than what has struck his body.
-c_Vector3 GetRecoil(const s_Tesmor_obj_state& state) {
-  return {2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
 }
 
 using t_PartPlaces = std::array<c_Vector3, 3>;  // about level with what he lies on
@@ -111,7 +104,7 @@ void s_GM_pl_physbody::Init(c_GM_player* player) {
   owner = player;
   body = CreateBody(player->name, nullptr);
   for (s_NOD*& part : proneBodies) part = CreateBody(player->name, body);
-  shapeStance = i32(player->stance);
+  shapeStance = i32(player->stance.now);
   ApplyShape();
 }
 
@@ -155,7 +148,7 @@ void s_GM_pl_physbody::Remove() {
 void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_PlayerSnapshot* received) {
   if (!body) return;
   PROF3_Begin(4237);
-  if (!pos) pos = &owner->pos, stance = owner->stance;
+  if (!pos) pos = &owner->pos, stance = owner->stance.now;
   if (i32(stance) != shapeStance) {
     const bool in_world = bodyIn || proneIn;
     Remove();
@@ -171,8 +164,8 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
   if (proneIn && received) {
     PlaceParts(proneBodies, GetPartPlaces(*received));
     forceUpdate = 0;
-  } else if (proneIn && owner->crawlBody) {
-    PlaceParts(proneBodies, GetPartPlaces(owner->crawlBody));
+  } else if (proneIn && owner->lying.body) {
+    PlaceParts(proneBodies, GetPartPlaces(owner->lying.body));
   }
   PROF3_End(4237);
 }
@@ -221,35 +214,6 @@ void s_GM_pl_physbody::PushByPhysics() {
   if (owner->ai) owner->ai->CancelPosBlend();
 }
 
-// On the server: physics pushes the body of somebody who is steered elsewhere.
-void s_GM_pl_physbody::SyncRemotePush() {
-  s_Tesmor_obj_state state;
-  if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return;
-  s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
-  if (player && player->replication) player->replication->SetPosition(state.pos);
-  COM_Tesmor_GoSleep(body);
-  if (state.linVel.Length2() <= 0.01f) return;
-  // Until his machine has heard of it he is struck again in every round; all those pushes together would fling him.
-  const c_Vector3 wanted = GetRecoil(state);
-  const float lacking = std::min(1 - pushGiven.Dot(wanted) / wanted.Length2(), 1.0f);
-  if (lacking > 0) AddDisplacement(wanted * lacking);
-}
-
-void s_GM_pl_physbody::DoTick_SendPush(float dt) {
-  pusherTime -= dt;
-  if (const float speed = pushGiven.Length(); speed > 0) pushGiven *= std::max(1 - PL_FRICTION * dt / speed, 0.0f);
-  if (!pushPending) return;
-  pushTimer -= dt;
-  if (pushTimer > 0) return;
-  s_GNT_SrvClient* client = nullptr;
-  if (push.Length2() > 0.0001f && GNT_main.server->FindSrvPlayer(owner->GetNetID(), &client) && client) {
-    const s_MSG_Push message{static_cast<u16>(owner->GetNetID()), static_cast<u16>(pusherTime > 0 ? pusherId : 0),
-                             push};
-    GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
-    owner->ReportTouchedNodes();
-    pushTimer = PUSH_PAUSE;
-  } else {
-    pushPending = 0;
-  }
-  push = {};
+c_Vector3 s_GM_pl_physbody::GetRecoil(const s_Tesmor_obj_state& state) {
+  return {2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
 }

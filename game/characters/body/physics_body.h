@@ -7,6 +7,7 @@
 class c_GM_player;
 struct s_GNT_PlayerSnapshot;
 struct s_NOD;
+struct s_Tesmor_obj_state;
 
 constexpr float PL_FRICTION = 16;  // m/s2, of one who slides
 
@@ -32,7 +33,7 @@ struct s_GM_pl_physbody {
   void Update(const c_Vector3* pos, u32 stance = 0, const s_GNT_PlayerSnapshot* received = nullptr);
   void SetMassless(u32 on);
   void PushByPhysics();
-  void SyncRemotePush();
+  void SyncRemotePush();  // server, like the next
   void DoTick_SendPush(float dt);
 
   void ApplyShape();
@@ -45,4 +46,5 @@ struct s_GM_pl_physbody {
   void AddDisplacement(const c_Vector3& v);
   void SetIgnoredObject(u32 id);
   void MarkContact();
+  static c_Vector3 GetRecoil(const s_Tesmor_obj_state& state);  // faster than what has struck the body
 };

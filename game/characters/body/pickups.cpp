@@ -5,10 +5,11 @@
 
 #include "engine/core/texts.h"
 #include "engine/script/handles.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -16,13 +17,15 @@
 namespace {
 
 constexpr float REACH = 0.45f, STEP2 = 0.05f * 0.05f;
-constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952;
+constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952, SOUND_TAKEN = 507;
 
 void ShowTaken(const c_GM_player& p, const char16_t* name) {
-  if (!p.IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
+  if (!p.IsLocalPlayer()) return;
+  GAM_HUD_PlaySound(SOUND_TAKEN);
+  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
   char16_t text[256];
   FMT_16(text, std::size(text), WTXT_Get(TEXT_TAKEN), name);
-  GM_hud.AddMessage(1, text, 4, COLOUR_TAKEN);
+  GM_notices.AddMessage(1, text, 4, COLOUR_TAKEN);
 }
 void ShowAmmoTaken(const c_GM_player& p, u32 type) {
   if (const s_GM_AmmoType* const kind = GM_weapons.GetAmmoType(type)) ShowTaken(p, WTXT_Get(kind->name_text));
@@ -56,7 +59,7 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
   const bool swapped = use == PL_ITEM_SWAP_WEAPON;
   s_MSG_WeaponPickup message{u16(p->GetNetID()), u16(type.weapon | (swapped ? MSG_WEAPON_TAKE : 0)), {}};
   if (known) message.ammo[0] = u16(state.rounds[0]), message.ammo[1] = u16(state.rounds[1]);
-  GNT_main.client->Send(CLN_WEAPPICKUP, message);
+  GNT_SendToServer(CLN_WEAPPICKUP, message);
   s_GM_pl_weapsel place;
   if (p->FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
     if (swapped)
@@ -72,7 +75,7 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
 // --- reserves ---
 
 static int ReportAmmo(c_GM_player* p, u32 type) {
-  if (!GNT_main.IsMultiplayer()) return 0;
+  if (!GNT_game.IsMultiplayer()) return 0;
   p->SendAmmoCount(type);
   return 1;
 }
@@ -92,8 +95,8 @@ int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
 // --- things that lie about ---
 
 void c_GM_player::CheckPickups(float) {
-  if (!(pos.Dist2(pickupPos) > STEP2)) return;
-  pickupPos = pos;
+  if (!(pos.Dist2(pickups.checked_pos) > STEP2)) return;
+  pickups.checked_pos = pos;
   s_GM_item* items[64];
   const u32 count = GM_items.EnumInSphere({pos, REACH}, items, std::size(items));
   for (u32 i = 0; i < count; i++) {
@@ -151,8 +154,8 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
 }
 
 void c_GM_player::PickupItem(u32 id, u32 use, int request_list) {
-  s_GM_item* const item = GNT_main.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
-  if (!request_list) itemAsked = 0;
-  if (request_list && GNT_main.IsMultiplayer()) RemovePendingItem(item);
+  s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
+  if (!request_list) pickups.asked = 0;
+  if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);
   if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
 }

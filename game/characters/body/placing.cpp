@@ -2,17 +2,17 @@
 #include <algorithm>
 
 #include "game/ai/agent.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
+#include "game/core/view_modes.h"
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
                                     int keep_ai_move) {
-  if (stance == PL_PRONE) stance = PL_STAND;
+  if (stance.now == PL_PRONE) stance.now = PL_STAND;
   ReleaseCrawlBody(0);
   if (to) pos = *to;
-  if (new_stance) stance = std::min(*new_stance, u32(PL_CROUCH)), stanceChange = 0;
+  if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
   if (heading) {
-    yaw = bodyYaw = legYaw = *heading;
+    view.yaw = gait.bodyYaw = gait.legYaw = *heading;
     if (ai) ai->LookTo(*heading);
   }
   vel = moveDir = {};

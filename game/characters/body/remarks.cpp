@@ -47,22 +47,22 @@ void c_GM_player::KillRemark(c_GM_player* victim, u32 weapon) {
   if (IsLocalHuman()) {
     s_sphere near{{}, 8};
     GetBodyPos(&near.center);
-    if (c_GM_player* const comrade = speechState.remarkTime <= 0 ? FindComrade(this, near) : nullptr)
+    if (c_GM_player* const comrade = speech.remarkTime <= 0 ? FindComrade(this, near) : nullptr)
       GM_GenSpeech.PlayLater(loud ? SPEECH_PLAYERS_BLAST : SPEECH_PLAYERS_KILL, comrade,
                              (loud ? 1.4f : 0.9f) + GAM_FRandSym(0.1f));
-  } else if (speechState.remarkTime <= 0) {
-    speechState.remarkTime = 5 + GAM_FRandSym(0.3f);
-    speechState.remarkGroup = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
+  } else if (speech.remarkTime <= 0) {
+    speech.remarkTime = 5 + GAM_FRandSym(0.3f);
+    speech.remarkGroup = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
   } else {
-    speechState.remarkTime = 0;
-    speechState.followTime = 0.001f + 0.3f * GAM_FRand();
+    speech.remarkTime = 0;
+    speech.followTime = 0.001f + 0.3f * GAM_FRand();
   }
 }
 
 void c_GM_player::DoTick_IdleRemark(float dt, const s_GM_pl_input& input) {
-  idleTime = IsActive(input) || link.type != PL_LINK_NONE ? 0 : idleTime + dt;
-  if (!(idleTime > IDLE_TIME)) return;
-  idleTime = 0;
+  speech.idleTime = IsActive(input) || link.type != PL_LINK_NONE ? 0 : speech.idleTime + dt;
+  if (!(speech.idleTime > IDLE_TIME)) return;
+  speech.idleTime = 0;
   if (c_GM_player* const comrade = FindComrade(this, {pos, 10}))
     GM_GenSpeech.Play(comrade->ai && !comrade->ai->CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER, comrade, this);
 }

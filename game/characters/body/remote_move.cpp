@@ -2,8 +2,9 @@
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/replication.h"
+#include "game/core/running_game.h"
+#include "game/level/ladders.h"
+#include "game/players/remote_state.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -28,7 +29,7 @@ void EndMode(c_GM_player* player, u32 mode, const s_GNT_PlayerSnapshot& later) {
       player->DetachLadder(later.position);
       return;
     case PL_MODE_PRONE:
-      player->remoteCrawl = 0;
+      player->lying.remote = 0;
       return;
   }
 }
@@ -67,10 +68,11 @@ void FollowSeat(s_GM_pl_link* link, const s_GNT_Angles& a, const s_GNT_Angles& b
 
 void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_LadderState& b,
                   const s_Between& between) {
-  if (b.ladder >= GNT_main.ladders.size() || !GNT_main.ladders[b.ladder]) return;
+  c_BES_Ladder* const on = GNT_ladders.Find(b.ladder);
+  if (!on) return;
   player->EnableCollisions();
   s_GM_pl_ladder& ladder = player->ladder;
-  ladder.ladder = GNT_main.ladders[b.ladder];
+  ladder.ladder = on;
   ladder.pitch = between(a.pitch, b.pitch);
   ladder.heading = between(a.yaw, b.yaw);
   if (ladder.phase == b.phase && ladder.rung == b.rung) return;
@@ -84,11 +86,11 @@ void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Be
   // At the end of what the neck can turn the whole body follows.
   float turn = 0;
   if (a.position.Dist2(b.position) <= 0.02f * 0.02f && std::fabs(b.prone_yaw) >= 0.7846128f) {
-    turn = player->legYaw - player->yaw;
+    turn = player->gait.legYaw - player->view.yaw;
     if (b.prone_yaw > 0 ? turn > 0 : turn < 0) turn = 0;
   }
   player->TurnOnTheSpot(dt, turn);
-  player->bodyYaw = player->legYaw = player->yaw;
+  player->gait.bodyYaw = player->gait.legYaw = player->view.yaw;
   player->UpdateColObject();
 }
 
@@ -107,7 +109,7 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
 }  // namespace
 
 void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
-  if (GNT_main.server && GetPhase() == e_GM_pl_phase::alive && stance < PL_PRONE) {
+  if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive && stance.now < PL_PRONE) {
     physBody.SyncRemotePush();
     physBody.DoTick_SendPush(dt);
   }
@@ -121,17 +123,17 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   s_Between between;
   between.b = state->elapsed / state->length, between.a = 1 - between.b;
   pos = a.position * between.a + b.position * between.b;
-  pitch = between(a.pitch, b.pitch);
-  yaw = between(a.yaw, b.yaw);
-  proneYaw = between(a.prone_yaw, b.prone_yaw);
-  aimWeight = between(a.aim, b.aim);
-  aimPosture = between(a.aim2, b.aim2);
-  viewLean = between(a.lean, b.lean);
+  view.pitch = between(a.pitch, b.pitch);
+  view.yaw = between(a.yaw, b.yaw);
+  lying.yaw = between(a.prone_yaw, b.prone_yaw);
+  aim.weight = between(a.aim, b.aim);
+  aim.posture = between(a.aim2, b.aim2);
+  view.lean = between(a.lean, b.lean);
 
   const s_Between in_mode = a.mode == b.mode ? between : s_Between{};
   switch (b.mode) {
     case PL_MODE_FOOT:
-      if (stance < PL_PRONE) UpdateColObject();
+      if (stance.now < PL_PRONE) UpdateColObject();
       return;
     case PL_MODE_BARRIER:
       return FollowBarrier(this, b);

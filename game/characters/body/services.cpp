@@ -1,6 +1,5 @@
 // What scripts, the AI and the network game ask of a character in passing.
 #include <algorithm>
-#include <cstring>
 #include <span>
 #include <utility>
 
@@ -16,17 +15,17 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/net/events/tesmor.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/player.h"
 
 // ---- who is who ----
 
 int c_GM_player::IsEnemy(const c_GM_player* other) const {
-  if (!GNT_main.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
-  return !GNT_main.mp_props.team_game || GetSide() != other->GetSide();
+  if (!GNT_game.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
+  return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
 }
 
 c_GM_AiGroup* c_GM_player::GetAIGroup() const {
@@ -37,14 +36,14 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
   if (!gntPlayer || !gntPlayer->IsInPlay()) return 0;
   *out = {};
   GetBodyPos(&out->pos);
-  out->stance = stance, out->lean = viewLean, out->aim = aimWeight;
-  out->heading = yaw, out->pitch = pitch, out->velocity = vel;
+  out->stance = stance.now, out->lean = view.lean, out->aim = aim.weight;
+  out->heading = view.yaw, out->pitch = view.pitch, out->velocity = vel;
   const e_GM_pl_phase phase = GetPhase();
-  out->hp = phase == e_GM_pl_phase::dead ? -TotalHP - 10 : health;
-  out->hp_max = TotalHP;
+  out->hp = phase == e_GM_pl_phase::dead ? -health.Full() - 10 : health.Now();
+  out->hp_max = health.Full();
   out->is_local = GM_IsLocal(control);
-  out->busy = speechState.busyTime;
-  out->under_water = underwater;
+  out->busy = speech.busyTime;
+  out->under_water = water.under;
   out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
   return 1;
 }
@@ -52,8 +51,8 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
 // ---- what it remembers of others ----
 
 void c_GM_player::ForgetCharacter(const c_GM_player* other) {
-  if (lastAttacker == other) lastAttacker = nullptr, lastAttackerWord = 0;
-  for (s_GM_pl_hit* hit : {&physHit, &pendingPush, &pendingHit.hit})
+  if (lastAttacker == other) lastAttacker = nullptr;
+  for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pendingHit.hit})
     if (hit->attacker == other) hit->attacker = nullptr;
   if (teamCmd.targetChar == other) teamCmd.targetChar = nullptr;
   if (face.eyes.lookAt == other) face.eyes.lookAt = nullptr, face.eyes.looking = 0;
@@ -67,17 +66,10 @@ void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
 
 int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
 
-// The owner of the character hears at once what became of the objects that it touched.
-void c_GM_player::ReportTouchedNodes() {
-  if (srvClient && GNT_main.server && GNT_main.server->tesmor)
-    for (u32 i = 0; i < touchedNodeCount; i++) GNT_main.server->tesmor->RequestSendTo(touchedNodes[i], srvClient->id);
-  touchedNodeCount = 0;
-}
-
 // ---- requests ----
 
 void c_GM_player::RequestHealth(float value) {
-  if (GetPhase() == e_GM_pl_phase::alive) pendingHealth = std::min(value, GetHealableHealth());
+  if (GetPhase() == e_GM_pl_phase::alive) health.Request(std::min(value, GetHealableHealth()));
 }
 
 void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
@@ -86,15 +78,8 @@ void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
 }
 
 void c_GM_player::StoreVehicleCamera(s_NOD* node) {
-  vehiclePlace = std::make_unique<c_Matrix>();
-  node->pos->ComputeWorldMatrix(vehiclePlace.get());
-}
-
-void c_GM_player::ResetIdleKick(const s_GM_pl_input* input) {
-  if (!GNT_main.IsMpClient() || GNT_main.client->local.idle_time <= 10) return;
-  s_GM_pl_input idle;
-  idle.lookRate = input->lookRate;
-  if (memcmp(input, &idle, sizeof idle) != 0) GNT_main.client->local.idle_time = 0;
+  fallen.seatPlace = std::make_unique<c_Matrix>();
+  node->pos->ComputeWorldMatrix(fallen.seatPlace.get());
 }
 
 void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
@@ -117,21 +102,21 @@ void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
 // ---- hideouts: a human stands in the way of the AI's plans for his place ----
 
 void c_GM_player::UpdateHideoutOccupation(float dt) {
-  hideoutTimer -= dt;
-  if (hideoutTimer > 0) return;
-  hideoutTimer = 0.5f + GAM_FRandSym(0.1f);
-  if (pos.Dist2(hideoutCheckPos) <= 0.04f) return;
-  hideoutCheckPos = pos;
+  hideout.timer -= dt;
+  if (hideout.timer > 0) return;
+  hideout.timer = 0.5f + GAM_FRandSym(0.1f);
+  if (pos.Dist2(hideout.checkedPos) <= 0.04f) return;
+  hideout.checkedPos = pos;
   c_GM_Hideout* const found = GM_entities.FindNearestHideout(pos, 0.7f);
-  if (found == hideout) return;
-  if (hideout) hideout->Leave(this);
-  hideout = found ? found->TryOccupy(this) : nullptr;
+  if (found == hideout.place) return;
+  if (hideout.place) hideout.place->Leave(this);
+  hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
 
 void c_GM_player::LoadHideout(const u8* data, u32* position) {
-  s_SAV_Reader{data, position}(hideoutTimer, hideoutCheckPos);
+  s_SAV_Reader{data, position}(hideout.timer, hideout.checkedPos);
   c_GM_Hideout* const found = c_GM_Hideout::LoadRef(data, position);
-  hideout = found ? found->TryOccupy(this) : nullptr;
+  hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
 
 // ---- places that the local player checks by looking at them ----

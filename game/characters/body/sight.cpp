@@ -7,9 +7,9 @@
 #include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/physics/line_collide.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -49,24 +49,24 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) 
     return;
   }
 
-  const auto get = [&](u32 in_stance, float aim, c_Vector3* view) {
+  const auto get = [&](u32 in_stance, float aim, c_Vector3* look) {
     c_Vector3 at;
-    GetEyePos(&at, pos, in_stance, aim, viewLean, yaw, moveWeight, sprintWeight, view);
+    GetEyePos(&at, pos, in_stance, aim, view.lean, view.yaw, gait.moving, gait.sprinting, look);
     return at;
   };
-  if (stanceChange) {
+  if (stance.change) {
     c_Vector3 from_view, to_view;
-    const c_Vector3 from = get(stanceChange & 0xffff, aimPosture, &from_view),
-                    to = get(stanceChange >> 16, aimPosture, &to_view);
-    const float done = Ratio(stanceTime, stanceLen, 1);
+    const c_Vector3 from = get(stance.change & 0xffff, aim.posture, &from_view),
+                    to = get(stance.change >> 16, aim.posture, &to_view);
+    const float done = Ratio(stance.time, stance.length, 1);
     *eye = from + (to - from) * done;
     if (angles) *angles = from_view + (to_view - from_view) * done;
   } else {
-    *eye = get(stance, aimPosture, angles);
+    *eye = get(stance.now, aim.posture, angles);
   }
-  if (!blend || !(wayBlend > 0)) return;
-  const bool crouches = stance == PL_CROUCH;
-  *eye += (get(crouches ? PL_CROUCH : PL_STAND, crouches ? 0.7f : 0, nullptr) - *eye) * wayBlend;
+  if (!blend || !(gait.wayBlend > 0)) return;
+  const bool crouches = stance.now == PL_CROUCH;
+  *eye += (get(crouches ? PL_CROUCH : PL_STAND, crouches ? 0.7f : 0, nullptr) - *eye) * gait.wayBlend;
 }
 
 int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
@@ -86,7 +86,7 @@ int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
 // ---- who is under the cross-hair ----
 
 static int IsFriend(const c_GM_player& own, const c_GM_player& other) {
-  return GNT_main.IsMultiplayer() ? GNT_main.mp_props.team_game && own.GetSide() == other.GetSide()
+  return GNT_game.IsMultiplayer() ? GNT_game.mp_props.team_game && own.GetSide() == other.GetSide()
                                   : !GM_level.GetSideAlly(own.GetSide(), other.GetSide());
 }
 
@@ -99,7 +99,7 @@ void c_GM_player::UpdateWatchedTarget() {
   s_GAM_COL_LineCollide line;
   line.start = &eye, line.segment = &way;
   line.ignore = this;
-  line.flags = GNT_main.IsMultiplayer() ? COLF_PLAYERS | COLF_REMOTE_HUMANS : u32{COLF_PLAYERS};
+  line.flags = GNT_game.IsMultiplayer() ? COLF_PLAYERS | COLF_REMOTE_HUMANS : u32{COLF_PLAYERS};
   line.capacity = std::size(hits), line.results = hits;
   line.player_tolerance = 0.1f;
   const c_GM_player* seen =

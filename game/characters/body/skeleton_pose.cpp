@@ -4,7 +4,7 @@
 #include "engine/physics/prone_body.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/core/frame_time.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -14,16 +14,16 @@ constexpr float FULL_TURN = 1.6370223f;  // bone turns are given for 35 degrees:
 // A lying body: its bones follow three spheres and the ground below them.
 bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
   constexpr u32 order[3] = {1, 0, 2};  // the middle comes first
-  const c_SNEAK2* const body = p.crawlBody ? p.crawlBody : p.noColBody;
-  if (!body && !p.remoteCrawl) return false;
+  const c_SNEAK2* const body = p.lying.body ? p.lying.body : p.fallen.body;
+  if (!body && !p.lying.remote) return false;
   skel->bodySpheres = 3;
   for (u32 i = 0; i < 3; i++) {
     if (body)
       COM_SNEAK2_GetSphere(body, order[i], &skel->body[i]);
     else
-      skel->body[i] = {p.remoteCrawlPos[i], 0.33f};
+      skel->body[i] = {p.lying.remotePos[i], 0.33f};
   }
-  skel->ground = !p.crawlBody && p.noColBody ? p.noColNormal : p.proneNormal;
+  skel->ground = !p.lying.body && p.fallen.body ? p.fallen.normal : p.lying.normal;
   return true;
 }
 
@@ -33,22 +33,22 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
   if (!(weight > 0)) return 0;
   c_Vector3* const angles = skel->boneAngles;
   for (u32 i = 0; i < pair_count; i++)
-    GAM_ANIM_ApplyUpDown(*pairs[i].record, angles, p.pitch, weight * pairs[i].weight);
+    GAM_ANIM_ApplyUpDown(*pairs[i].record, angles, p.view.pitch, weight * pairs[i].weight);
 
   float turn = 0;
   c_Vector3 spine, neck;
-  if (p.bodyLean != 0 && p.GetLeanBoneAngles(&spine, &neck)) {
-    c_GM_player::AddBoneAngles(&angles[SKE_SPINE1], spine, weight * std::fabs(p.bodyLean));
-    c_GM_player::AddBoneAngles(&angles[SKE_NECK], neck, weight * std::fabs(p.bodyLean));
-    turn = -weight * p.bodyLean * k_pi / 4;
+  if (p.gait.lean != 0 && p.GetLeanBoneAngles(&spine, &neck)) {
+    c_GM_player::AddBoneAngles(&angles[SKE_SPINE1], spine, weight * std::fabs(p.gait.lean));
+    c_GM_player::AddBoneAngles(&angles[SKE_NECK], neck, weight * std::fabs(p.gait.lean));
+    turn = -weight * p.gait.lean * k_pi / 4;
   }
-  const float body = weight * (p.bodyYaw - p.legYaw);
+  const float body = weight * (p.gait.bodyYaw - p.gait.legYaw);
   if (std::fabs(body) > 0.01f)
     c_GM_player::AddBoneAngles(
         &angles[SKE_NECK],
         body < 0 ? c_Vector3{-0.0698132f, 0.5363396f, -0.11397f} : c_Vector3{0.0232129f, -0.49323f, 0.1703441f},
         FULL_TURN * std::fabs(body));
-  const float head = weight * (p.yaw - p.bodyYaw);
+  const float head = weight * (p.view.yaw - p.gait.bodyYaw);
   if (std::fabs(head) > 0.01f)
     c_GM_player::AddBoneAngles(&angles[SKE_HEAD],
                                head > 0 ? c_Vector3{0, -0.541052f, 0} : c_Vector3{-0.0015708f, 0.5325f, -0.097913f},
@@ -59,20 +59,20 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
 }  // namespace
 
 void c_GM_player::UpdateSkeleton() {
-  if (!skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
+  if (!model.skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
   UpdateBeltModels();
   AttachWeaponModel(HideWeaponModel());
   if (c_weap* const weapon = GetCurWeapon()) weapon->flash.Show(c_GM_WeapFlash::THIRD_PERSON);
 
   c_GM_pl_anims::s_UpDownWeight pairs[SKE_MAX_PHASES];
   u32 pair_count = 0;
-  anims.ComposeBlend(skel, pairs, &pair_count);
-  for (c_Vector3& bone : skel->boneAngles) bone = {};
+  anims.ComposeBlend(model.skel, pairs, &pair_count);
+  for (c_Vector3& bone : model.skel->boneAngles) bone = {};
   float turn = 0;
-  skel->bodySpheres = 0;
-  if (!SetLyingBody(*this, skel) && GetPhase() == e_GM_pl_phase::alive)
-    turn = BendUpperBody(*this, skel, pairs, pair_count);
-  skel->pos = pos;
-  skel->rot = {0, 0, turn + legYaw};
-  ISKE_Skelet_Set(skel, GAM_time.dt);
+  model.skel->bodySpheres = 0;
+  if (!SetLyingBody(*this, model.skel) && GetPhase() == e_GM_pl_phase::alive)
+    turn = BendUpperBody(*this, model.skel, pairs, pair_count);
+  model.skel->pos = pos;
+  model.skel->rot = {0, 0, turn + gait.legYaw};
+  ISKE_Skelet_Set(model.skel, GAM_time.dt);
 }

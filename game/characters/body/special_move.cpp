@@ -41,19 +41,19 @@ int c_GM_player::DoTick_SpecialMove(float dt) {
   if (!specMove.active) return 0;
   specMove.time += dt;
   if (specMove.time < specMove.length) {
-    pitch = 0;
-    yaw = bodyYaw = legYaw = specMove.heading;
+    view.pitch = 0;
+    view.yaw = gait.bodyYaw = gait.legYaw = specMove.heading;
     return 1;
   }
   pos = specMove.target;
   specMove.active = 0;
-  stance = specMove.stance;
-  stanceChange = stanceWanted = 0;
+  stance.now = specMove.stance;
+  stance.change = stance.wanted = 0;
   vel = {};
   physBody.Update(nullptr);
   if (ai) ai->FinishMove();
   s_GM_pl_animinput standing;
-  standing.stance = stance;
+  standing.stance = stance.now;
   anims.DoTick(0.01f, &standing, 1);
   physBody.SetMassless(0);
   return 0;

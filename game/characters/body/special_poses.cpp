@@ -7,7 +7,7 @@
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
-#include "game/net/core/snapshot.h"
+#include "game/players/snapshot.h"
 
 namespace {
 constexpr float k_fov = 1.309f;
@@ -105,7 +105,7 @@ int c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
   item.ref.a = barMove.type, item.ref.b = barMove.variant;
   item.stream = barMove.stream;
   item.phase = barMove.time;
-  item.placePos = pos, item.placeRot = {0, 0, yaw};
+  item.placePos = pos, item.placeRot = {0, 0, view.yaw};
   return 1;
 }
 

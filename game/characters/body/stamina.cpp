@@ -3,7 +3,7 @@
 
 #include "base/numbers.h"
 #include "game/characters/player.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -20,38 +20,39 @@ void Drain(float* stamina, float by) {
 }  // namespace
 
 void c_GM_player::UpdateLoad() {
-  carriedWeight = 0;
+  stamina.load = 0;
   if (plFlags & PL_WEIGHT_COUNTS)
     for (u32 slot = 0; slot < PL_SLOTS; slot++)
-      for (u32 i = 0; i < weapCount[slot]; i++) carriedWeight += weapons[slot][i]->type->stamina;
-  staminaMax = gntPlayer ? std::max(gntPlayer->info.stamina - carriedWeight, 0.0f) : 0;
+      for (u32 i = 0; i < inventory.count[slot]; i++) stamina.load += inventory.weapons[slot][i]->type->stamina;
+  stamina.most = gntPlayer ? std::max(gntPlayer->info.stamina - stamina.load, 0.0f) : 0;
 }
 
 void c_GM_player::TickStamina(float dt) {
   UpdateLoad();
   // A jump counts when it leads up: over an obstacle, onto a step.
-  if (jumpClock > 0) {
-    const bool climbed = jumpClock > 0.1f && stateFlags & PL_ON_GROUND && pos.z > jumpHeight + k_jump_height;
-    if (climbed) climbCharges += 1;
-    jumpClock = climbed || jumpClock > 0.7f ? 0 : jumpClock + dt;
+  if (stamina.jump_clock > 0) {
+    const bool climbed =
+        stamina.jump_clock > 0.1f && stateFlags & PL_ON_GROUND && pos.z > stamina.jump_height + k_jump_height;
+    if (climbed) stamina.jumps += 1;
+    stamina.jump_clock = climbed || stamina.jump_clock > 0.7f ? 0 : stamina.jump_clock + dt;
   }
-  climbCharges = std::min(climbCharges + dt / k_charge_time, k_most_charges);
-  if (sprintWeight > 0)
-    Drain(&stamina, dt * (gntPlayer ? gntPlayer->info.sprint_cost : 1) * 10);
+  stamina.jumps = std::min(stamina.jumps + dt / k_charge_time, k_most_charges);
+  if (gait.sprinting > 0)
+    Drain(&stamina.left, dt * (gntPlayer ? gntPlayer->info.sprint_cost : 1) * 10);
   else
-    stamina += dt * (moveWeight > 0 ? 5 : 10);
-  stamina = std::min(stamina, staminaMax);
+    stamina.left += dt * (gait.moving > 0 ? 5 : 10);
+  stamina.left = std::min(stamina.left, stamina.most);
 }
 
 void c_GM_player::DrainStamina(float damage) {
-  stamina = std::max(stamina - Ratio(damage * 3, TotalHP, 0) * staminaMax, k_exhausted);
+  stamina.left = std::max(stamina.left - Ratio(damage * 3, health.Full(), 0) * stamina.most, k_exhausted);
 }
 
 int c_GM_player::UseJumpStamina() {
-  if (climbCharges > 1) {
-    climbCharges -= 1;
-  } else if (stamina > k_jump_cost) {
-    stamina -= k_jump_cost;
+  if (stamina.jumps > 1) {
+    stamina.jumps -= 1;
+  } else if (stamina.left > k_jump_cost) {
+    stamina.left -= k_jump_cost;
   } else {
     return 0;
   }
@@ -59,5 +60,5 @@ int c_GM_player::UseJumpStamina() {
 }
 
 int c_GM_player::CanCarry(const c_tweap* type) const {
-  return !(plFlags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || staminaMax - type->stamina > 0;
+  return !(plFlags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || stamina.most - type->stamina > 0;
 }

@@ -5,8 +5,8 @@
 #include "engine/physics/level_faces.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 
 namespace {
 
@@ -14,10 +14,10 @@ constexpr float PRONE_RATE = 5;  // per second
 
 // A short press keeps the stance, holding the key is for as long as it is held - or undoes what the press had kept.
 u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
-  u32& kept = player->stanceWanted;
+  u32& kept = player->stance.wanted;
   if (input->crouchToggle) kept = kept == PL_CROUCH ? PL_STAND : PL_CROUCH;
   if (input->proneToggle) kept = kept == PL_PRONE ? PL_STAND : PL_PRONE;
-  if (player->stance == PL_PRONE && input->jumpPressed) {
+  if (player->stance.now == PL_PRONE && input->jumpPressed) {
     input->jumpPressed = 0;
     return kept = PL_STAND;
   }
@@ -33,9 +33,9 @@ u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
 int c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags) {
   const bool keeps_body = flags & PL_STAND_KEEP_BODY;
   if (in_stance >= PL_PRONE) {
-    const bool lay_before = crawlBody != nullptr;
+    const bool lay_before = lying.body != nullptr;
     CreateCrawlBody(at, heading, !keeps_body);
-    const int fits = crawlBody != nullptr;
+    const int fits = lying.body != nullptr;
     if (!keeps_body && !lay_before) ReleaseCrawlBody(1);
     return fits;
   }
@@ -43,9 +43,10 @@ int c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u
   if (flags & PL_STAND_CHARACTERS) mask |= COL_MASK_CHARACTERS;
   if (flags & PL_STAND_BODIES) mask |= COL_MASK_BODIES;
   LoadColSpheres(in_stance);
-  COL_OBJ_SetPos(&colObj, &at);
-  const int fits = COL_OBJ_NoCollideStatic(&colObj, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, colData);
-  LoadColSpheres(stance);
+  COL_OBJ_SetPos(&collision.mover, &at);
+  const int fits =
+      COL_OBJ_NoCollideStatic(&collision.mover, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, collision.shape);
+  LoadColSpheres(stance.now);
   return fits;
 }
 
@@ -56,37 +57,38 @@ void c_GM_player::DoTick_StanceInput(float dt, s_GM_pl_input* input) {
 void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
   if (IsLocalHuman() && switches && !switches->allowed[1]) return;
-  if (stanceChange) {
-    const u32 from = stanceChange & 0xFFFF, to = stanceChange >> 16;
+  if (stance.change) {
+    const u32 from = stance.change & 0xFFFF, to = stance.change >> 16;
     if (wanted == from && from != PL_PRONE && to != PL_PRONE) {
-      stanceChange = to | from << 16;
-      const float length = _PhaseChangeGetTime(stanceChange);
-      stanceTime = length * (1 - Ratio(stanceTime, stanceLen, 1));
-      stanceLen = length;
+      stance.change = to | from << 16;
+      const float length = _PhaseChangeGetTime(stance.change);
+      stance.time = length * (1 - Ratio(stance.time, stance.length, 1));
+      stance.length = length;
     }
-    stanceTime += dt;
-    if (stanceTime >= stanceLen) stance = stanceChange >> 16, stanceChange = 0;
-  } else if (wanted != stance && (forced || CanStandAt(pos, yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
-    stanceChange = stance | wanted << 16;
-    stanceLen = _PhaseChangeGetTime(stanceChange);
-    stanceTime = dt;
+    stance.time += dt;
+    if (stance.time >= stance.length) stance.now = stance.change >> 16, stance.change = 0;
+  } else if (wanted != stance.now &&
+             (forced || CanStandAt(pos, view.yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
+    stance.change = stance.now | wanted << 16;
+    stance.length = _PhaseChangeGetTime(stance.change);
+    stance.time = dt;
     if (wanted != PL_PRONE) ReleaseCrawlBody(0);
     // Whoever ducks keeps his height until he is down.
-    if (wanted == PL_PRONE || wanted < stance) stance = wanted;
+    if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
-  const float target = stance == PL_PRONE ? 1 : 0;
-  proneBlend += std::clamp(target - proneBlend, -PRONE_RATE * dt, PRONE_RATE * dt);
+  const float target = stance.now == PL_PRONE ? 1 : 0;
+  stance.proneBlend += std::clamp(target - stance.proneBlend, -PRONE_RATE * dt, PRONE_RATE * dt);
 }
 
 void c_GM_player::LimitLean() {
-  if (viewLean == 0) return;
-  const float lean = viewLean, side = lean < 0 ? -1 : 1;
+  if (view.lean == 0) return;
+  const float lean = view.lean, side = lean < 0 ? -1 : 1;
   s_sphere eye{{}, 0.2f};
   c_Vector3 leaned;
-  viewLean = 0, GetWorldViewPos(&eye.center);
-  viewLean = side, GetWorldViewPos(&leaned);
+  view.lean = 0, GetWorldViewPos(&eye.center);
+  view.lean = side, GetWorldViewPos(&leaned);
   const c_Vector3 way = leaned - eye.center;
   float free;
   const int hit = COL_MoveSphere(&eye, &way, &free, nullptr);
-  viewLean = hit ? side * std::min(std::fabs(lean), std::max(free, 0.0f)) : lean;
+  view.lean = hit ? side * std::min(std::fabs(lean), std::max(free, 0.0f)) : lean;
 }

@@ -26,12 +26,12 @@ float c_GM_player::_PhaseChangeGetTime(u32 change) {
 }
 
 float c_GM_player::_Get_CurPhaseFloat() const {
-  if (!stanceChange) return static_cast<float>(stance);
-  const float done = Ratio(stanceTime, stanceLen, 1);
-  if (FindSeconds(stanceChange) == 0) {
+  if (!stance.change) return static_cast<float>(stance.now);
+  const float done = Ratio(stance.time, stance.length, 1);
+  if (FindSeconds(stance.change) == 0) {
     COM_message("c_GM_player::_Get_CurPhaseFloat() err");
     return done;
   }
-  const float from = static_cast<float>(stanceChange & 0xffff), to = static_cast<float>(stanceChange >> 16);
+  const float from = static_cast<float>(stance.change & 0xffff), to = static_cast<float>(stance.change >> 16);
   return from + (to - from) * done;
 }

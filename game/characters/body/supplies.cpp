@@ -4,10 +4,11 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -28,7 +29,7 @@ int Has(const c_GM_player& player, const s_Supply& supply, int idle_only) {
 c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
   c_GM_player* near[64];
   const s_sphere sphere{caller->pos, range};
-  const u32 count = GNT_main.GetPlayersInSphere(
+  const u32 count = GNT_players->GetPlayersInSphere(
       near, std::size(near), GNT_FilterSide(caller->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES, &sphere);
   c_GM_player* best = nullptr;
   for (u32 i = 0; i < count; i++) {
@@ -71,14 +72,14 @@ void c_GM_player::AskNearestForAmmo() {
 }
 
 void c_GM_player::RequestMedic() {
-  if (GNT_main.IsMultiplayer())
+  if (GNT_game.IsMultiplayer())
     SayItem(this, GM_level.GetCommandMenu1());
   else if (GetSwitches().flags & k_medical.request)
     CallMedic();
 }
 
 void c_GM_player::CallForAmmo() {
-  if (GNT_main.IsMultiplayer())
+  if (GNT_game.IsMultiplayer())
     SayItem(this, GM_level.GetCommandMenu2());
   else if (GetSwitches().flags & k_ammo.request)
     AskNearestForAmmo();

@@ -16,11 +16,11 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/physics/line_collide.h"
-#include "game/script/objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/physics/line_collide.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
@@ -126,8 +126,8 @@ void GiveTasks(c_GM_player_pc_teamcmd* orders, u32 type, const c_Vector3& place,
     c_GM_Hideout* const hideout = TakeCover(&cover, member);
     if (hideout) hideout->GetRndPos(&to);
     member->ai->teamCmd.SetTask(type, follows ? nullptr : &to, target, orders->serial, hideout);
-    member->speechDelay = 0.6f + 0.4f * GAM_FRand();
-    member->speechGroup = SPEECH_ANSWER + u32(crt_rand() % 3);
+    member->speech.delay = 0.6f + 0.4f * GAM_FRand();
+    member->speech.delayedGroup = SPEECH_ANSWER + u32(crt_rand() % 3);
   }
 }
 

@@ -1,13 +1,11 @@
-// The marks in the world that show where a team command or a call for support points.
+// The marks in the world that show where a team command points.
 #include <algorithm>
 
 #include "base/numbers.h"
 #include "game/characters/anim/manm.h"
 #include "game/characters/body/posed_model.h"
-#include "game/characters/body/radio_call.h"
 #include "game/characters/body/team_commands.h"
-#include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
+#include "game/level/level.h"
 
 static float GetLength(const c_MANM_Animation& animation) { return animation.GetCount() ? animation.GetLength(0) : 0; }
 
@@ -33,10 +31,4 @@ void c_GM_player_pc_teamcmd::RenderGesture() {
   const s_GM_PreviewRec shown{kind == TEAMTARGET_UNREACHABLE ? 0u : markerKind ? 2u : 1u, markerTime};
   GAM_PL_RenderPreview(shown, GM_level.icon_nodes[attack], &GM_level.icon_anims[attack * 2],
                        markerKind == 1 ? movePoint : hitPoint);
-}
-
-void s_GM_pl_radiocall::RenderMark() const {
-  const c_GM_MP_Airstrike& support = GM_MP_main.airstrike;
-  if (iconMode && targetValid)
-    GAM_PL_RenderPreview({iconMode, iconTime}, support.hud_model, &support.hud_animation[0], target);
 }

@@ -4,12 +4,12 @@
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/physics/doors.h"
 #include "game/net/rules/chat_line.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/doors.h"
-#include "game/script/sc_records.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -70,14 +70,14 @@ int Offer(s_GM_pl_prompt* prompt, u32 type, uptr object, std::u16string text, i3
 }
 
 bool IsFriend(const c_GM_player& p, const c_GM_player& other) {
-  return GNT_main.IsMultiplayer() ? p.GetSide() == other.GetSide() : !p.IsEnemy(&other);
+  return GNT_game.IsMultiplayer() ? p.GetSide() == other.GetSide() : !p.IsEnemy(&other);
 }
 
 // Somebody who carries supplies, may use them and is asked for them.
 bool CanSupply(const c_GM_player& other, u32 ammo, u32 weapon, u32 request) {
   s_SC_PC_CmdMenu requests;
   GM_level.GetCommandMenu(&requests);
-  return other.IsFreeToMove() && (GNT_main.IsMultiplayer() || requests.flags & request) &&
+  return other.IsFreeToMove() && (GNT_game.IsMultiplayer() || requests.flags & request) &&
          !(other.ai && other.ai->HasSpecialTask()) && GM_weapons.GetAmmoMax(ammo, other.gntPlayer) > 1 &&
          other.GetAmmo(ammo) && other.HasWeapon(weapon);
 }
@@ -114,7 +114,7 @@ int OfferInteraction(const c_GM_player& p, const c_GM_player& other, s_GM_pl_pro
 
 int OfferDoor(const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
   c_GNT_Door* door = nullptr;
-  const u32 way = GNT_main.doors->FindUsable(eye, dir, &door);
+  const u32 way = GNT_doors.FindUsable(eye, dir, &door);
   if (!way) return 0;
   if (way == 3) {
     *icon = PL_ICON_DOOR;
@@ -131,7 +131,7 @@ int OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* i
   if (!(p->vel.Length2() < ITEM_SPEED2)) return 0;
   s_GM_item* const item = GM_items.FindPickup(eye, dir * ITEM_DISTANCE, p);
   if (!item) return 0;
-  if (p->itemAsked) return 1;
+  if (p->pickups.IsWaiting()) return 1;
   u32 swap = 0;
   const uptr object = reinterpret_cast<uptr>(item);
   switch (p->CanUseItem(item, &swap)) {
@@ -157,7 +157,7 @@ int OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
   c_GM_vehicle* vehicle = nullptr;
   const u32 entry = GM_vehicles.FindUnderAim(p, &vehicle, prompt);
   if (entry == VEH_ENTRY_NONE) return *prompt = {}, 0;
-  if (GNT_main.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
+  if (GNT_game.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
     prompt->entries.clear();
     prompt->keyText = WTXT_Get(TEXT_NO_VEHICLES);
     *icon = PL_ICON_REFUSED;

@@ -6,10 +6,12 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/module.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/level/level.h"
+#include "game/level/physics/doors.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/doors.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -117,13 +119,13 @@ static void UseDoor(c_GM_player* p, float strength) {
   c_Vector3 eye, dir;
   p->GetWorldViewPos(&eye);
   p->GetViewDir(&dir);
-  GNT_main.doors->Use(eye, dir, strength, p);
+  GNT_doors.Use(eye, dir, strength, p);
 }
 
 static void GiveUp(c_GM_player* p) {
   if (!p->IsLocalHuman() || p->plFlags & PL_COMA_ACTION_USED) return;
   p->plFlags |= PL_COMA_ACTION_USED;
-  GNT_main.client->Send(CLN_COMA_DOEND, s_MSG_Player{u16(p->GetNetID())});
+  GNT_SendToServer(CLN_COMA_DOEND, s_MSG_Player{u16(p->GetNetID())});
   GNT_main.client->local.press_fire_timer = GIVE_UP_TIME;
 }
 
@@ -162,7 +164,7 @@ void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {
     case PL_USE_AMMO:
       return CallForAmmo();
     case PL_USE_INTERACT: {
-      const c_GM_player* const other = GNT_main.client->FindGMPlayer(u32(now.object));
+      const c_GM_player* const other = GNT_players->FindGMPlayer(u32(now.object));
       if (other && other->gntPlayer && other->gntPlayer->info.script)
         other->gntPlayer->info.script->_Call_Interaction(gntPlayer, u32(choice));
       return;

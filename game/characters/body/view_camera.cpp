@@ -12,10 +12,10 @@ constexpr float DEAD_FOV = 1.308997f;
 void SetLivingCamera(c_GM_player* p, I3D_CameraProp* camera) {
   c_Vector3 angles, shake, sway;
   p->GetWorldViewPos(&camera->pos, &angles);
-  p->viewShake.GetOffset(&shake);
+  p->view.shake.GetOffset(&shake);
   p->GetAimSwayOffset(&sway);
-  COM_I3DCamera_DirUp_From_RXYZ(angles.x + shake.x + sway.x + p->painKick.now[0], angles.y + shake.y,
-                                p->painKick.now[1] - angles.z - sway.z + shake.z, &camera->dir, &camera->up);
+  COM_I3DCamera_DirUp_From_RXYZ(angles.x + shake.x + sway.x + p->view.painKick.now[0], angles.y + shake.y,
+                                p->view.painKick.now[1] - angles.z - sway.z + shake.z, &camera->dir, &camera->up);
 }
 
 void SetDeadCamera(const c_GM_player& p, I3D_CameraProp* camera) {
@@ -23,7 +23,7 @@ void SetDeadCamera(const c_GM_player& p, I3D_CameraProp* camera) {
   camera->fov = DEAD_FOV;
   c_Vector3 neck, head;
   if (p.GetWorldBonePos(SKE_NECK, &neck) && p.GetWorldBonePos(SKE_HEAD, &head)) camera->pos = (neck + head) * 0.5f;
-  COM_I3DCamera_DirUp_From_RXYZ(-0.6f, 0, -p.yaw, &camera->dir, &camera->up);
+  COM_I3DCamera_DirUp_From_RXYZ(-0.6f, 0, -p.view.yaw, &camera->dir, &camera->up);
 }
 
 bool SetLinkCamera(c_GM_player* p, I3D_CameraProp* camera) {
@@ -40,7 +40,7 @@ bool SetLinkCamera(c_GM_player* p, I3D_CameraProp* camera) {
 }  // namespace
 
 void c_GM_player::GetViewCamera(I3D_CameraProp* camera, int weapon_sight) {
-  if (standUpTime > 0 || stateFlags & PL_HEAD_CAMERA) {
+  if (fallen.standUpTime > 0 || stateFlags & PL_HEAD_CAMERA) {
     GetHeadCamera(camera);
   } else if (!SetLinkCamera(this, camera) && !GetBarrierCamera(camera) && !GetLadderCamera(camera) &&
              !GetSpecialMoveCamera(camera)) {

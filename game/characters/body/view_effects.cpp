@@ -50,7 +50,7 @@ void s_GM_pl_viewpunch::Tick(float dt) {
 
 void s_GM_pl_idlesway::Tick(float dt, const c_GM_player* player) {
   static constexpr struct { float amplitude, period; } sways[] = {{0.01f, 0.4f}, {0.008f, 0.6f}, {0.05f, 0.8f}};
-  const auto& sway = sways[std::min<u32>(player->stance, PL_PRONE)];
+  const auto& sway = sways[std::min<u32>(player->stance.now, PL_PRONE)];
   nextTarget -= dt;
   if (nextTarget <= 0) {
     nextTarget = sway.period;

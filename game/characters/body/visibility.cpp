@@ -36,7 +36,7 @@ u32 c_GM_player::GetLinkVisibilityPoints(c_Vector3* out, u32 max) const {
 u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance) {
   const c_Vector3 place = at ? *at : pos;
   if (at)
-    GetEyePos(out, place, in_stance, aimPosture, 0, yaw, 0, 0, nullptr);
+    GetEyePos(out, place, in_stance, aim.posture, 0, view.yaw, 0, 0, nullptr);
   else
     GetWorldViewPos(out);
   c_Vector3 side{place.y - from.y, from.x - place.x, 0};
@@ -56,7 +56,7 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
       static constexpr c_Vector3 corners[] = {
           {0.35f, 0.6f, 0.25f}, {-0.35f, 0.6f, 0.25f}, {-0.35f, -0.7f, 0.2f}, {0.35f, -0.7f, 0.2f}};
       c_Matrix turn;
-      GAM_MAT_RotationZ(&turn, yaw);
+      GAM_MAT_RotationZ(&turn, view.yaw);
       out[1] = place + c_Vector3{0, 0, 0.2f};
       for (u32 i = 0; i < 4; i++) out[2 + i] = place + GAM_MAT_TransformVector(corners[i], turn);
       return 6;

@@ -10,10 +10,11 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/breadcrumb.h"
-#include "game/net/core/network_game.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
 
 namespace {
 constexpr u32 k_section_sight = 4258, k_section_sound = 4259;
@@ -27,42 +28,42 @@ bool IsSane(const c_Vector3& p) {
 }
 
 void UpdateNodes(c_GM_player* p) {
-  for (s_NOD* nod : {p->lodNod[0], p->lodNod[1], p->bodyNod})
-    if (nod) SPO_UpdateNodSPOWalker(nod, p->spoWalker);
+  for (s_NOD* nod : {p->model.far[0], p->model.far[1], p->model.body})
+    if (nod) SPO_UpdateNodSPOWalker(nod, p->walkers.seen);
   GAM_Mark(85629400u);
-  if (p->headNod) SPO_UpdateNodSPOWalker(p->headNod, p->spoWalker);
+  if (p->model.head) SPO_UpdateNodSPOWalker(p->model.head, p->walkers.seen);
   GAM_Mark(85629401u);
-  ISKE_SetWalkerAttObjs(p->skel, p->spoWalker);
+  ISKE_SetWalkerAttObjs(p->model.skel, p->walkers.seen);
   GAM_Mark(85629402u);
 }
 
 // False when it stands where it was.
 bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
-  c_SPO_Walker* const walker = p->spoWalker;
+  c_SPO_Walker* const walker = p->walkers.seen;
   const c_Vector3 way = to - walker->pos;
   if (!teleport && way.Length2() <= 0.05f * 0.05f) return false;
   if (teleport || way.Length2() >= 0.5f * 0.5f) {
     SPO_WALKER_Teleport(walker, &to);
     if (p->IsLocalHuman()) GAM_options.teleport_frames = 4;
-    p->spoWalkerTime = 0;
+    p->walkers.seenTime = 0;
     return true;
   }
   SPO_WALKER_Move(walker, &way);
-  if (p->spoWalkerTime > 3 && COM_SPO_FindSectorFromPoint(&walker->pos) != walker->sector) {
+  if (p->walkers.seenTime > 3 && COM_SPO_FindSectorFromPoint(&walker->pos) != walker->sector) {
     const c_Vector3 here = walker->pos;
     SPO_WALKER_Teleport(walker, &here);
-    p->spoWalkerTime = 0;
+    p->walkers.seenTime = 0;
   }
   return true;
 }
 
 void FollowHips(c_GM_player* p, int teleport) {
-  if (!p->spoWalker || !p->skel || !p->skel->IsValid()) return;
+  if (!p->walkers.seen || !p->model.skel || !p->model.skel->IsValid()) return;
   c_Vector3 hips;
   if (!p->GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
-  if (!IsSane(hips)) hips = p->spoWalker->pos;
+  if (!IsSane(hips)) hips = p->walkers.seen->pos;
   // The nodes follow it to be drawn, which a dedicated server never does.
-  if (MoveWalker(p, hips, teleport) && (teleport || !GNT_main.dedicated)) UpdateNodes(p);
+  if (MoveWalker(p, hips, teleport) && (teleport || !GNT_game.dedicated)) UpdateNodes(p);
 }
 }  // namespace
 
@@ -79,16 +80,16 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
   c_Vector3 at;
   GetSoundPos(&at);
   if (!IsSane(at)) return;
-  const float moved2 = at.Dist2(soundWalkerPos);
-  if (!soundWalker)
-    soundWalker = SNDEXT_CreateSectorPtrWalker(&at);
+  const float moved2 = at.Dist2(walkers.heardPos);
+  if (!walkers.heard)
+    walkers.heard = SNDEXT_CreateSectorPtrWalker(&at);
   else if (teleport || moved2 >= 0.25f)
-    soundWalker->Teleport(at);
+    walkers.heard->Teleport(at);
   else if (moved2 > 0.01f)
-    soundWalker->Move(at);
+    walkers.heard->Move(at);
   else
     return;
-  soundWalkerPos = at;
+  walkers.heardPos = at;
 }
 
 // ---- breath ----
@@ -96,48 +97,48 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
 void c_GM_player::TickBreath(float dt) {
   const bool eyes_in_water =
       IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  underwater = (stateFlags & PL_SWIMMING && waterDepth > 0.4f) || eyes_in_water;
-  if (!underwater) {
-    breath = 0;
+  water.under = (stateFlags & PL_SWIMMING && water.depth > 0.4f) || eyes_in_water;
+  if (!water.under) {
+    water.breath = 0;
     return;
   }
-  breath += dt * (breath < 1 ? 0.2f : breath < 2 ? 0.25f : 1);
-  if (breath < 1) return;
-  breathSoundTime -= dt;
-  if (breathSoundTime <= 0) {
-    breathSoundTime = k_breath_sounds;
-    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath < 2 ? k_choking : k_drowning,
+  water.breath += dt * (water.breath < 1 ? 0.2f : water.breath < 2 ? 0.25f : 1);
+  if (water.breath < 1) return;
+  water.chokeTime -= dt;
+  if (water.chokeTime <= 0) {
+    water.chokeTime = k_breath_sounds;
+    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), water.breath < 2 ? k_choking : k_drowning,
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);
   }
-  if (breath <= 3) return;
-  breath = 2.001f;
-  if (GNT_main.client) GNT_main.client->Send(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
+  if (water.breath <= 3) return;
+  water.breath = 2.001f;
+  GNT_SendToServer(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
 }
 
 // ---- seen from afar ----
 
 void c_GM_player::TickVisibilityWeight(float dt) {
-  if (spoWalker && !COM_SPO_ItemIsVisible(spoWalker)) {
-    visibility = std::max(visibility - k_hidden_change * dt, 0.0f);
+  if (walkers.seen && !COM_SPO_ItemIsVisible(walkers.seen)) {
+    walkers.visibility = std::max(walkers.visibility - k_hidden_change * dt, 0.0f);
     return;
   }
   c_Vector3 hips;
   const float distance = GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
-  visibility = std::min(visibility + k_visible_change * dt / distance, 1.0f);
+  walkers.visibility = std::min(walkers.visibility + k_visible_change * dt / distance, 1.0f);
 }
 
 int c_GM_player::SelectFarModel(s_NOD** out) {
   static constexpr float distances[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
   *out = nullptr;
   if (!IsFreeToMove()) return 1;
-  const u32 posture = std::min<u32>(stance, PL_PRONE);
-  if (posture != PL_PRONE && !lodNod[posture]) return 1;
+  const u32 posture = std::min<u32>(stance.now, PL_PRONE);
+  if (posture != PL_PRONE && !model.far[posture]) return 1;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
   if (camera.pos.Dist(pos) * camera.dist_scale < distances[posture][vel.Length2() > 1]) return 1;
   if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return 0;
-  s_NOD* const far = lodNod[posture];
+  s_NOD* const far = model.far[posture];
   far->pos->SetPos(pos.x, pos.y, pos.z);
-  far->pos->SetRot(0, 0, bodyYaw);
+  far->pos->SetRot(0, 0, gait.bodyYaw);
   *out = far;
   return 1;
 }

@@ -6,7 +6,7 @@
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -46,13 +46,13 @@ float GetGrip(u32 state_flags) {
 }
 
 void Accelerate(c_GM_player* player, c_Vector3 dir, float dt) {
-  const int running = player->sprintWeight > 0.5f;
+  const int running = player->gait.sprinting > 0.5f;
   dir.Normalize();
-  dir *= player->moveProps.speed[player->stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
+  dir *= player->moveProps.speed[player->stance.now][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
   if (player->IsLocalHuman()) {
     dir *= GetGrip(player->stateFlags);
     c_Matrix turned;
-    GAM_MAT_RotationZ(&turned, player->yaw);
+    GAM_MAT_RotationZ(&turned, player->view.yaw);
     dir = GAM_MAT_TransformVector(dir, turned);
   }
   c_Vector3& vel = player->vel;
@@ -60,9 +60,9 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt) {
   const float speed = std::hypot(vel.x, vel.y);
 
   const c_weap* const weapon = player->GetCurWeapon();
-  float limit = player->moveProps.GetSpeed(player->stance, running, player->aimPosture, player->moveKeys,
+  float limit = player->moveProps.GetSpeed(player->stance.now, running, player->aim.posture, player->gait.keys,
                                            weapon ? weapon->type : nullptr) *
-                player->speedFactor * (player->gntPlayer ? player->gntPlayer->info.speed : 1);
+                player->stun.speedFactor * (player->gntPlayer ? player->gntPlayer->info.speed : 1);
   if (player->ai) {
     int at_end = 0;
     limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
@@ -94,7 +94,7 @@ bool IsBarrierRefused(const c_GM_player& player, const c_BARANIM& barrier, int p
 
 bool CrossBarrier(c_GM_player* player) {
   c_Vector3 dir, target;
-  if (player->stance > PL_CROUCH || !GetCrossingDir(player, &dir)) return false;
+  if (player->stance.now > PL_CROUCH || !GetCrossingDir(player, &dir)) return false;
   const s_sphere near{player->pos, 0.5f};
   int point = 0;
   c_BARANIM* const barrier = COM_BARANIM_Get(&near, &point, &target, &dir, player->ai ? 0 : 0.4f);
@@ -103,14 +103,13 @@ bool CrossBarrier(c_GM_player* player) {
 }
 
 bool Jump(c_GM_player* player) {
-  const bool rises_from_prone = player->stanceChange & PL_PRONE;
-  if (!(player->stateFlags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aimPosture >= 0.5f || rises_from_prone ||
+  const bool rises_from_prone = player->stance.change & PL_PRONE;
+  if (!(player->stateFlags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aim.posture >= 0.5f || rises_from_prone ||
       !player->UseJumpStamina())
     return false;
   player->vel.z = JUMP_SPEED;
-  player->landingTime = 0.2f;
-  player->jumpClock = 0.001f;
-  player->jumpHeight = player->pos.z;
+  player->footing.landingTime = 0.2f;
+  player->stamina.StartJump(player->pos.z);
   return true;
 }
 
@@ -118,14 +117,14 @@ bool Jump(c_GM_player* player) {
 
 void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped) {
   c_Vector3 dir;
-  moveKeys = 0;
+  gait.keys = 0;
   if (!ai)
-    dir = ReadKeys(input, &moveKeys);
+    dir = ReadKeys(input, &gait.keys);
   else if (input.forward)
-    dir = input.moveDir, moveKeys = GetKeysOf(dir, yaw);
-  UpdateLean(dt, moveKeys);
+    dir = input.moveDir, gait.keys = GetKeysOf(dir, view.yaw);
+  UpdateLean(dt, gait.keys);
 
-  if (moveKeys) {
+  if (gait.keys) {
     stateFlags |= PL_MOVING;
     Accelerate(this, dir, dt);
   } else {
@@ -135,6 +134,6 @@ void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped)
   const bool may_cross = input.climbOver || (input.jumpPressed && !ai);
   if (!(may_cross && CrossBarrier(this)) && input.jumpPressed && !input.climbOver && Jump(this)) *jumped = 1;
 
-  if (!(stateFlags & PL_ON_GROUND)) vel.z -= dt * (stance >= PL_PRONE ? GRAVITY_PRONE : GRAVITY);
+  if (!(stateFlags & PL_ON_GROUND)) vel.z -= dt * (stance.now >= PL_PRONE ? GRAVITY_PRONE : GRAVITY);
   moveDir = vel;
 }

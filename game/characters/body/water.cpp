@@ -3,7 +3,7 @@
 #include "engine/physics/geometry.h"
 #include "engine/physics/water.h"
 #include "game/characters/player.h"
-#include "game/scene/level/level_info.h"
+#include "game/scene/level_info.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ constexpr float HOLD = 0.4f;           // it still swims that long after leaving
 // How deep the eyes are, as the water's own depth counts; below 0: not in water.
 float GetDepth(c_GM_player* player) {
   const float deepest = GAM_LevelWaterDepth;
-  if (!(deepest > 0) || player->stance == PL_PRONE) return -1;
+  if (!(deepest > 0) || player->stance.now == PL_PRONE) return -1;
   c_Vector3 start;
   player->GetWorldViewPos(&start);
   start.z -= 0.2f;
@@ -33,19 +33,19 @@ float GetDepth(c_GM_player* player) {
 
 int c_GM_player::DoTick_Water(float dt, int remote) {
   int swims = (stateFlags & PL_SWIMMING) != 0;
-  waterTestTime -= dt;
-  if (remote && waterTestTime > 0) {
-    swimTime -= dt;
+  water.testTime -= dt;
+  if (remote && water.testTime > 0) {
+    water.swimTime -= dt;
   } else {
-    waterTestTime = REMOTE_PAUSE;
+    water.testTime = REMOTE_PAUSE;
     const float depth = GetDepth(this);
     swims = depth >= 0;
     if (swims)
-      stateFlags |= PL_SWIMMING, swimTime = HOLD, waterDepth = depth;
+      stateFlags |= PL_SWIMMING, water.swimTime = HOLD, water.depth = depth;
     else
-      stateFlags &= ~PL_SWIMMING, swimTime -= dt;
+      stateFlags &= ~PL_SWIMMING, water.swimTime -= dt;
   }
-  const float target = swimTime > 0 ? 1 : 0;
-  swimBlend += std::clamp(target - swimBlend, -3 * dt, 3 * dt);
+  const float target = water.swimTime > 0 ? 1 : 0;
+  water.blend += std::clamp(target - water.blend, -3 * dt, 3 * dt);
   return swims;
 }

@@ -6,7 +6,8 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
@@ -14,16 +15,17 @@
 void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int animate, u32 release) {
   c_weap* held = GetCurWeapon();
   if (place) {
-    if (only_idle && changeState != PL_CHANGE_NONE) return;
+    if (only_idle && inventory.change != PL_CHANGE_NONE) return;
     const int empty_hands = place->slot == 0 && place->index == 0;
-    if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= weapCount[place->slot])) return;
-    pendingWeapon = *place;
-    changeState = PL_CHANGE_PUT_AWAY;
-    changeTime = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
-    if (!only_idle || !gntPlayer || !GNT_main.client) return;
-    const c_weap* wanted = place->index < weapCount[place->slot] ? weapons[place->slot][place->index] : nullptr;
-    GNT_main.client->Send(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()),
-                                                             static_cast<u16>(wanted ? wanted->type->id : 0)});
+    if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= inventory.count[place->slot])) return;
+    inventory.next = *place;
+    inventory.change = PL_CHANGE_PUT_AWAY;
+    inventory.changeTime = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
+    if (!only_idle || !gntPlayer || !GNT_game.IsRunning()) return;
+    const c_weap* wanted =
+        place->index < inventory.count[place->slot] ? inventory.weapons[place->slot][place->index] : nullptr;
+    GNT_SendToServer(CLN_WEAPCHANGE,
+                     s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()), static_cast<u16>(wanted ? wanted->type->id : 0)});
     return;
   }
 
@@ -31,15 +33,15 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int 
     if (c_weap* carried = GetWeapon(release)) carried->SetReleaseTimer(1e-5f);
     return;
   }
-  changeState = PL_CHANGE_PUT_AWAY;
-  changeTime = 0;
-  pendingWeapon = {};
+  inventory.change = PL_CHANGE_PUT_AWAY;
+  inventory.changeTime = 0;
+  inventory.next = {};
   if (!held) return;
   GM_fpv.SetAction(this, FPV_DROP, nullptr, 0);
-  if (c_ske_stream* stream = held->type->anims_3pv[W3PV_DROP + (stance <= PL_PRONE ? stance : PL_STAND)])
+  if (c_ske_stream* stream = held->type->anims_3pv[W3PV_DROP + (stance.now <= PL_PRONE ? stance.now : PL_STAND)])
     anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
-  changeTime = held->type->GetAnimTime(held->anim_set);
-  held->SetReleaseTimer(changeTime);
+  inventory.changeTime = held->type->GetAnimTime(held->anim_set);
+  held->SetReleaseTimer(inventory.changeTime);
 }
 
 void c_GM_player::HolsterWeapon(int no_animation, int only_idle) {
@@ -48,16 +50,17 @@ void c_GM_player::HolsterWeapon(int no_animation, int only_idle) {
 }
 
 void c_GM_player::SelectBestWeapon(int no_animation, int only_idle) {
-  s_GM_pl_weapsel best{0, static_cast<u8>(weapCount[0] >= 2)};
-  if (weapCount[1]) best = {1, 0};
-  if (weapCount[2]) best = {2, 0};
+  s_GM_pl_weapsel best{0, static_cast<u8>(inventory.count[0] >= 2)};
+  if (inventory.count[1]) best = {1, 0};
+  if (inventory.count[2]) best = {2, 0};
   ChangeWeapon(&best, only_idle, !no_animation, 0);
 }
 
 void c_GM_player::SelectLastWeapon(int no_animation, int only_idle) {
   s_GM_pl_weapsel last;
-  if (!FindWeaponSlot(lastWeapType, &last.slot, &last.index) || last.Equals({curSlot, curIndex}) ||
-      !weapons[last.slot][last.index]->ScrWeap_CanSelect())
+  if (!FindWeaponSlot(inventory.lastType, &last.slot, &last.index) ||
+      last.Equals({inventory.held.slot, inventory.held.index}) ||
+      !inventory.weapons[last.slot][last.index]->ScrWeap_CanSelect())
     return SelectBestWeapon(no_animation, only_idle);
   ChangeWeapon(&last, only_idle, !no_animation, 0);
 }
@@ -65,8 +68,8 @@ void c_GM_player::SelectLastWeapon(int no_animation, int only_idle) {
 void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
-  if ((input.fireHeld || input.firePressed) && !gunBlocked) {
-    if (weapon->bayonet && aimWeight == 0 && stance < PL_PRONE) {
+  if ((input.fireHeld || input.firePressed) && !gunBlock.IsBlocked()) {
+    if (weapon->bayonet && aim.weight == 0 && stance.now < PL_PRONE) {
       if (input.firePressed) weapon->BayonetAttack(1);
     } else {
       weapon->Fire(input.fireHeld * WKEY_HELD | input.firePressed * WKEY_PRESSED);
@@ -74,20 +77,6 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   }
   if (const u32 keys = input.fireModeHeld * WKEY_HELD | input.fireModePressed * WKEY_PRESSED) weapon->SwitchBatch(keys);
   if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(1, 1);
-}
-
-void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
-  // A weapon's script may take weapons away.
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    for (u32 i = 0; i < weapCount[slot];) {
-      c_weap* weapon = weapons[slot][i];
-      const int in_hand = !other_gun && weapon == GetCurWeapon();
-      weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
-      if (i < weapCount[slot] && weapons[slot][i] == weapon) i++;
-    }
-  }
 }
 
 void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {
@@ -106,19 +95,19 @@ void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_
 void c_GM_player::AttachWeaponModel(int none) {
   const c_weap* weapon = none ? nullptr : GetCurWeapon();
   s_NOD* wanted = weapon && weapon->type->equipment_3pv ? weapon->model : nullptr;
-  if (!skel || wanted == weaponModel) return;
-  if (weaponModel) ISKE_RemAttObjExt(skel, weaponModel);
-  weaponModel = wanted;
+  if (!model.skel || wanted == model.weapon) return;
+  if (model.weapon) ISKE_RemAttObjExt(model.skel, model.weapon);
+  model.weapon = wanted;
   if (!wanted) return;
-  ISKE_AddAttObjExt(skel, weapon->type->equipment_3pv, wanted, 0);
-  SPO_UpdateNodSPOWalker(wanted, spoWalker);
+  ISKE_AddAttObjExt(model.skel, weapon->type->equipment_3pv, wanted, 0);
+  SPO_UpdateNodSPOWalker(wanted, walkers.seen);
 }
 
 s_NOD* c_GM_player::GetWeaponModelPos(u32 type) const {
   const c_weap* weapon = GetWeapon(type);
   c_Matrix place;
-  if (!weapon || !weapon->model || !weapon->model->pos || !weapon->type->equipment_3pv || !skel || !skel->IsValid() ||
-      !EQP_GetMatrix(skel, weapon->type->equipment_3pv, &place) || !IsFinite(place))
+  if (!weapon || !weapon->model || !weapon->model->pos || !weapon->type->equipment_3pv || !model.skel ||
+      !model.skel->IsValid() || !EQP_GetMatrix(model.skel, weapon->type->equipment_3pv, &place) || !IsFinite(place))
     return nullptr;
   c_POS* pos_of_model = weapon->model->pos;
   pos_of_model->world_matrix = place;

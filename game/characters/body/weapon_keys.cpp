@@ -3,7 +3,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 
@@ -31,25 +32,27 @@ void UseSlotKeys(c_GM_player* p, const s_GM_pl_input& input) {
 }
 
 void AdvanceChange(c_GM_player* p, float dt) {
-  if (p->changeState == PL_CHANGE_NONE) return;
-  p->changeTime -= dt;
-  if (p->changeTime > 0) return;
-  if (p->changeState == PL_CHANGE_TAKE) {
-    p->changeState = PL_CHANGE_NONE;
+  if (p->inventory.change == PL_CHANGE_NONE) return;
+  p->inventory.changeTime -= dt;
+  if (p->inventory.changeTime > 0) return;
+  if (p->inventory.change == PL_CHANGE_TAKE) {
+    p->inventory.change = PL_CHANGE_NONE;
     return;
   }
-  p->changeState = PL_CHANGE_TAKE;
-  p->curSlot = p->pendingWeapon.slot, p->curIndex = p->pendingWeapon.index;
-  p->changeTime = p->curSlot == PL_NO_SLOT ? 0 : GM_fpv.SetAction(p, FPV_TAKE, nullptr, 0);
+  p->inventory.change = PL_CHANGE_TAKE;
+  p->inventory.held.slot = p->inventory.next.slot, p->inventory.held.index = p->inventory.next.index;
+  p->inventory.changeTime = p->inventory.held.slot == PL_NO_SLOT ? 0 : GM_fpv.SetAction(p, FPV_TAKE, nullptr, 0);
 }
 
 // The next weapon of the slot that its script lets take, from `first` on; false when there is none but the one in hand.
 bool FindSelectable(const c_GM_player& p, u32 slot, u32 first, s_GM_pl_weapsel* out) {
-  const u32 count = p.weapCount[slot];
+  const u32 count = p.inventory.count[slot];
   for (u32 i = 0; i < count; i++) {
     const u32 index = (first + i) % count;
-    if (slot == p.curSlot && index == p.curIndex) return false;
-    if (!p.weapons[slot][index]->ScrWeap_CanSelect()) continue;
+    if (slot == p.inventory.held.slot && index == p.inventory.held.index) return false;
+    c_weap* const weapon = p.inventory.weapons[slot][index];
+    if (!weapon) return false;  // one of the scripts has taken it away
+    if (!weapon->ScrWeap_CanSelect()) continue;
     *out = {u8(slot), u8(index)};
     return true;
   }
@@ -61,7 +64,8 @@ bool FindSelectable(const c_GM_player& p, u32 slot, u32 first, s_GM_pl_weapsel* 
 void c_GM_player::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
   if (input && IsLocalHuman()) {
     const c_weap* const weapon = GetCurWeapon();
-    if (weapon && weapon->type->id != weapType) lastWeapType = weapType, weapType = weapon->type->id;
+    if (weapon && weapon->type->id != inventory.heldType)
+      inventory.lastType = inventory.heldType, inventory.heldType = weapon->type->id;
     if (input->lastWeapon)
       SelectLastWeapon();
     else if (input->weaponMenuNext)
@@ -77,35 +81,36 @@ void c_GM_player::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
 }
 
 void c_GM_player::NextWeaponInSlot(u32 slot) {
-  if (slot >= PL_SLOTS || !weapCount[slot]) return;
+  if (slot >= PL_SLOTS || !inventory.count[slot]) return;
   c_weap* const held = GetCurWeapon();
   if (held && !held->ScrWeap_CanUnselect()) return;
   s_GM_pl_weapsel next;
-  if (FindSelectable(*this, slot, slot == curSlot ? curIndex + 1u : 0, &next)) ChangeWeapon(&next, 1, 1, 0);
+  if (FindSelectable(*this, slot, slot == inventory.held.slot ? inventory.held.index + 1u : 0, &next))
+    ChangeWeapon(&next, 1, 1, 0);
 }
 
 int c_GM_player::SelectWeaponOfType(u32 type, int at_once) {
   s_GM_pl_weapsel place;
   if (!FindWeaponSlot(type, &place.slot, &place.index)) return 0;
   if (at_once)
-    curSlot = place.slot, curIndex = place.index, changeState = PL_CHANGE_NONE;
+    inventory.held.slot = place.slot, inventory.held.index = place.index, inventory.change = PL_CHANGE_NONE;
   else
     ChangeWeapon(&place, 1, 1, 0);
   return 1;
 }
 
 int c_GM_player::DropWeapon(u32 type) {
-  if (changeState != PL_CHANGE_NONE) return 0;
+  if (inventory.change != PL_CHANGE_NONE) return 0;
   c_weap* const weapon = type ? GetWeapon(type) : GetCurWeapon();
   if (!weapon || weapon->flags & WF_NO_DROP) return 0;
   const u32 id = weapon->type->id;
   u32 item = 0;
   if (!weapon->ScrWeap_GetItemToDrop(&item)) item = GM_items.FindTypeByWeap(id);
-  if (!item || !GNT_main.client) return 0;
+  if (!item || !GNT_game.IsRunning()) return 0;
   s_GM_item_state state;
   weapon->GetDropState(&state);
   s_MSG_WeaponDrop message{GetNetID(), id, item, {state.rounds[0], state.rounds[1]}, state.bayonet, state.batch};
-  GNT_main.client->Send(CLN_WEAPDROP, message);
-  if (!GNT_main.server) ChangeWeapon(nullptr, 0, 0, id);
+  GNT_SendToServer(CLN_WEAPDROP, message);
+  if (!GNT_game.IsServer()) ChangeWeapon(nullptr, 0, 0, id);
   return 1;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
@@ -12,25 +13,25 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/camera_paths.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/replay.h"
-#include "game/scene/entity_list.h"
-#include "game/scene/level/level_info.h"
-#include "game/scene/level/script_camera.h"
+#include "game/characters/record/input.h"
+#include "game/core/frame_time.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
+#include "game/scene/level_bitmap.h"
+#include "game/scene/level_info.h"
+#include "game/scene/lighting.h"
 #include "game/weapons/vehicles/seat.h"
 
 I3D_CameraProp GAM_last_camera;
 int GAM_script_camera_used;
+s_GAM_EditorView GAM_editor_view;
 
 namespace {
 constexpr float k_fov = 1.309f;
@@ -38,46 +39,6 @@ constexpr float k_mouse_turn = 0.01f;
 constexpr float k_surface_distance = 0.12f;  // the camera never sits nearer to a water surface
 
 float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility[0]; }
-
-// ---- around a point of the edited scene, while Alt and the second button are held ----
-
-int Orbit() {
-  static c_Vector3 centre;
-  const s_INP_MouseState* mouse = INP_GetMouseState();
-  if (!mouse->hold2 || !INP_GetKey(KEY_LALT)) {
-    if (!mouse->hold) GAM_CUR_Release();
-    return 0;
-  }
-  I3D_CameraProp camera;
-  I3D_driver->GetCamera(&camera);
-  if (mouse->click2 || INP_GetKeyJustPressed(KEY_LALT)) {
-    GAM_CUR_Capture(1);
-    if (!ED_ent_list.PickScreenPoint(GAM_screen_width / 2, GAM_screen_height / 2, &centre, nullptr, 0))
-      centre = camera.pos + camera.dir * 50;
-  }
-  OSI_Set("ORBIT - (%.2f, %.2f, %.2f)", centre.x, centre.y, centre.z);
-
-  const c_Vector3 right = camera.dir.Cross(camera.up);
-  const float lift = static_cast<float>(mouse->dy) * k_mouse_turn, turn = static_cast<float>(mouse->dx) * k_mouse_turn;
-  const auto rotate = [&](c_Vector3 v) {
-    const auto about = [](c_Vector3 p, c_Vector3 axis, float angle) {
-      const float c = std::cos(angle), s = std::sin(angle);
-      return p * c + axis.Cross(p) * s + axis * (axis.Dot(p) * (1 - c));
-    };
-    return about(about(v, right, lift), {0, 0, 1}, turn);
-  };
-  camera.pos = centre + rotate(camera.pos - centre);
-  camera.dir = rotate(camera.dir);
-  camera.up = rotate(camera.up);
-  camera.dir.Normalize();
-  camera.up.Normalize();
-  GAM_free_camera.position = camera.pos;
-  GAM_FreeCam_LookAlong(camera.dir);
-  camera.far_ = GetFarClip();
-  GAM_Camera_Teleported();
-  REN_SetCamera(&camera);
-  return 1;
-}
 
 // ---- which mode holds, and whom it watches ----
 
@@ -91,7 +52,7 @@ void WatchAfterDeath() {
 }
 
 void KeepOwnMode() {
-  const c_GM_player* character = GNT_main.local_character;
+  const c_GM_player* character = GNT_players->local_character;
   if (!character) {
     if (GAM_options.own_player) return WatchAfterDeath();
     GAM_options.SetViewMode(GAM_VIEW_FREE);
@@ -104,12 +65,12 @@ void KeepOwnMode() {
       GAM_camera_snap = 1;
     }
   }
-  if (const c_GNT_player* player = GNT_main.GetLocalNetPlayer()) GAM_options.own_player = player->id;
+  if (const c_GNT_player* player = GNT_players->GetLocalNetPlayer()) GAM_options.own_player = player->id;
 }
 
 void TurnSpectator() {
   const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
-  if (!GAM_controls.mouse_look || (GNT_main.client->replay && GNT_main.client->replay->IsPlaying())) return;
+  if (!GAM_controls.mouse_look || GNT_IsReplaying()) return;
   GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * k_mouse_turn;
   GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * k_mouse_turn;
   GAM_options.spectator_pitch = std::clamp(GAM_options.spectator_pitch, 0.1f, 1.5f);
@@ -119,8 +80,8 @@ void ChooseSpectatorTarget() {
   int step = INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LEFT])    ? 1
              : INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_RIGHT]) ? -1
                                                                          : 0;
-  if (GNT_main.FindMutator("blackdead")) step = 0;
-  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  if (GNT_HasMutator("blackdead")) step = 0;
+  const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   const u32 target =
       GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
   if (target == GAM_options.spectator_target) return;
@@ -129,15 +90,15 @@ void ChooseSpectatorTarget() {
 }
 
 void KeepSpectatorMode(float dt) {
-  const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  const c_GNT_player* watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (!watched || !watched->character || !watched->IsInPlay()) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
     return;
   }
   TurnSpectator();
   GAM_options.spectator_hold -= dt;
-  if (GM_manager.CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
-  watched = GNT_main.client->FindPlayer(GAM_options.spectator_target);
+  if (GM_flow->CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
+  watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (watched && watched->character && !watched->character->IsLocalHuman())
     GM_hud.SetWatchedPlayer(watched->character, 0);
 }
@@ -158,12 +119,21 @@ void KeepMode(float dt) {
 
 // ---- the camera of this frame ----
 
+int Orbit() {
+  I3D_CameraProp camera;
+  if (!GAM_editor_view.orbit || !GAM_editor_view.orbit(&camera)) return 0;
+  camera.far_ = GetFarClip();
+  GAM_Camera_Teleported();
+  REN_SetCamera(&camera);
+  return 1;
+}
+
 int TakeForeignCamera(I3D_CameraProp* camera) {
   if (GAM_TakeScriptCamera(camera)) {
     GAM_script_camera.active = 0;  // it is set anew for every frame
     REN_GetVideoOpt()->cam_factor = 9;
     GAM_script_camera_used = 1;
-  } else if (!CAM_GetViewCamera(camera)) {
+  } else if (!GAM_editor_view.follow_path || !GAM_editor_view.follow_path(camera)) {
     return 0;
   }
   GAM_Camera_Teleported();
@@ -190,24 +160,24 @@ void SetNoView(I3D_CameraProp* camera) {
 
 void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
-  c_GM_player* character = GNT_main.local_character;
+  c_GM_player* character = GNT_players->local_character;
   if (!character) return SetNoView(camera);
-  GAM_Camera_ThirdPerson(character, character->yaw, 0.3f, dt, camera);
+  GAM_Camera_ThirdPerson(character, character->view.yaw, 0.3f, dt, camera);
 }
 
 void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   GAM_Camera_Teleported();
-  const c_GNT_player* watched = GNT_main.client ? GNT_main.client->FindPlayer(GAM_options.spectator_target) : nullptr;
+  const c_GNT_player* watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (!watched) return SetNoView(camera);
   if (c_GM_player* character = watched->character)
-    return GAM_Camera_ThirdPerson(character, character->yaw + GAM_options.spectator_yaw, GAM_options.spectator_pitch,
-                                  dt, camera);
+    return GAM_Camera_ThirdPerson(character, character->view.yaw + GAM_options.spectator_yaw,
+                                  GAM_options.spectator_pitch, dt, camera);
   SetThirdPersonView(camera, dt);
 }
 
 // 1: the map view, which has its own distances.
 int SetViewOfMode(I3D_CameraProp* camera, float dt) {
-  c_GM_player* character = GNT_main.local_character;
+  c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {
     case GAM_VIEW_FREE:
     case GAM_VIEW_FIXED:
@@ -306,4 +276,24 @@ void GAM_Camera_Update(float dt) {
   SetWater(&camera);
   GAM_Camera_UnderwaterSound(camera.water, dt);
   Show(camera);
+}
+
+static std::optional<s_GM_pl_view> view_before;
+
+void GAM_Camera_TurnAhead() {
+  c_GM_player* const me = GNT_players->local_character;
+  s_GM_pl_input input;
+  if (!GAM_options.first_person || GAM_script_camera_used || !(GAM_time.dt > 0) || !me) return;
+  if (me->GetPhase() != e_GM_pl_phase::alive || !me->ReadLook(&input)) return;
+  view_before = me->view;
+  me->Turn(input);
+  I3D_CameraProp camera = *REN_Get_REN_camera(), turned = camera;
+  me->GetViewCamera(&turned, 1);
+  camera.dir = turned.dir, camera.up = turned.up;
+  REN_SetCamera(&camera);
+}
+
+void GAM_Camera_TurnBack() {
+  if (view_before) GNT_players->local_character->view = *view_before;
+  view_before.reset();
 }

@@ -16,7 +16,18 @@ extern I3D_CameraProp GAM_last_camera;
 extern int GAM_script_camera_used;  // this frame's view came from the script camera
 extern int GAM_cursor_free;         // the free camera leaves the cursor alone
 
+// How the editor looks at its scene. Each answers 1 when it has set the camera of this frame.
+struct s_GAM_EditorView {
+  int (*orbit)(I3D_CameraProp*) = nullptr;
+  int (*follow_path)(I3D_CameraProp*) = nullptr;
+};
+extern s_GAM_EditorView GAM_editor_view;
+
 void GAM_Camera_Update(float dt);
+// A picture is painted before the game takes over what the mouse did. Between these two the player looks where this
+// frame is about to turn him, so that the view answers a frame earlier.
+void GAM_Camera_TurnAhead();
+void GAM_Camera_TurnBack();
 void GAM_FreeCam_LookAlong(const c_Vector3& dir);  // yaw and pitch of that direction
 
 enum e_GAM_FreeCamStep : u32 { FREECAM_FORWARD, FREECAM_BACK, FREECAM_LEFT, FREECAM_RIGHT, FREECAM_UP, FREECAM_DOWN };

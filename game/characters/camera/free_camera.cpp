@@ -9,14 +9,13 @@
 #include "engine/physics/character_move.h"
 #include "engine/render/scene_draw.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/replay.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/scene/level_bitmap.h"
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;
@@ -26,6 +25,7 @@ namespace {
 constexpr float k_mouse_turn = 0.01f;
 constexpr float k_steepest = 1.5079645f;
 constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
+constexpr u32 k_w = 17, k_s = 31, k_a = 30, k_d = 32, k_e = 18, k_q = 16;  // places
 
 struct {
   int captured = 0, hidden = 0;
@@ -34,7 +34,7 @@ struct {
 
 void Look() {
   const s_INP_MouseState* mouse = INP_GetMouseState();
-  const int forced = GNT_main.IsMultiplayer();
+  const int forced = GNT_game.IsMultiplayer();
   if (!mouse->hold2 && !forced) {
     if (!mouse->hold) GAM_CUR_Release();
     GAM_cursor_free = 1;
@@ -50,10 +50,10 @@ void Look() {
 
 // 1: the players decide where a camera of a multiplayer game is.
 int FollowNetworkGame() {
-  if (!GNT_main.IsMultiplayer()) return 0;
+  if (!GNT_game.IsMultiplayer()) return 0;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
-  GAM_free_camera.position = GNT_main.spectator_position;
-  GAM_FreeCam_LookAlong(GNT_main.spectator_direction);
+  GAM_free_camera.position = GNT_game.spectator_position;
+  GAM_FreeCam_LookAlong(GNT_game.spectator_direction);
   return 1;
 }
 }  // namespace
@@ -91,14 +91,17 @@ void GAM_FreeCam_Step(u32 direction, c_Vector3* way) {
 }
 
 void GAM_FreeCam_DoTick() {
-  if (GNT_main.client && GNT_main.client->replay && GNT_main.client->replay->IsPlaying()) return;
+  if (GNT_IsReplaying()) return;
   if (FollowNetworkGame()) return;
   Look();
 
   static constexpr u32 keys[] = {k_up, k_down, k_left, k_right, k_num_1, k_num_0};
   c_Vector3 way;
+  // In the editor letters are commands, but not while the view is turned.
+  static constexpr u32 letters[] = {k_w, k_s, k_a, k_d, k_e, k_q};
+  const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
   for (u32 direction = 0; direction < std::size(keys); direction++)
-    if (INP_GetKey(keys[direction])) GAM_FreeCam_Step(direction, &way);
+    if (INP_GetKey(keys[direction]) || (turns && INP_GetKey(letters[direction]))) GAM_FreeCam_Step(direction, &way);
   if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
     static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
     s_COL_past_info contacts;

@@ -11,7 +11,9 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -33,9 +35,9 @@ struct {
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;
   out->by_vehicle = 1;
-  if (player.vehiclePlace) {
-    out->look = player.vehiclePlace->Row(3);
-    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.vehiclePlace);
+  if (player.fallen.seatPlace) {
+    out->look = player.fallen.seatPlace->Row(3);
+    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.fallen.seatPlace);
   } else if (seat.camera && seat.camera->pos) {
     seat.camera->pos->GetWorldPos(&out->look);
     seat.camera->pos->LocalToWorld(&out->camera, seat.camera_eye);
@@ -66,7 +68,7 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
   s_COL_past_info contacts;
   COL_OBJ_SetPos(ball, &out->look);
   COL_OBJ_SetDir(ball, &way);
-  COL_OBJ_DoTick(ball, 1, player->colData, &contacts, "3pv camera", 1);
+  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", 1);
   COL_OBJ_GetPos(ball, &out->camera);
 }
 
@@ -92,16 +94,16 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
 }
 
 u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
-  if (!GNT_main.client) return current;
+  if (!GNT_game.IsRunning()) return current;
   if (step == 0) {
-    const c_GNT_player* watched = GNT_main.client->FindPlayer(current);
+    const c_GNT_player* watched = GNT_players->FindPlayer(current);
     if (watched && (!same_side || watched->info.side == side)) return current;
     step = 1;
   }
   constexpr u32 anybody = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
   c_GM_player* players[128];
   const u32 filter = same_side ? GNT_FilterSide(side) | anybody | GNT_F_NOT_ENEMIES : anybody;
-  const i32 count = static_cast<i32>(GNT_main.client->GetPlayers(players, std::size(players), filter));
+  const i32 count = static_cast<i32>(GNT_players->GetPlayers(players, std::size(players), filter));
   if (!count) return current;
   i32 next = step;
   for (i32 i = 0; i < count; i++)
@@ -112,9 +114,16 @@ u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
 }
 
 void GAM_Camera_UnderwaterSound(const void* water, float dt) {
+  constexpr u32 UNDER_WATER = 22;
   auto& sound = g_water_sound;
   if ((water != nullptr) == (sound.in_water != 0)) {
     sound.fade = std::clamp(sound.fade + (water ? 3 : -3) * dt, 0.0f, 1.0f);
+    s_SNDS_Environment now;
+    SNDS_GetEnvironment(&now);
+    if (water && now.a != UNDER_WATER) {  // the room above is told on and on
+      sound.environment = now;
+      SNDS_SetEnvironment(UNDER_WATER, 0, 1);
+    }
     return;
   }
   sound.in_water = water != nullptr;
@@ -126,13 +135,13 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
   }
   sound.ratio = SNDS_GetHearableRatio();
   SNDS_GetEnvironment(&sound.environment);
-  sound.fade = 0.1f;
+  sound.fade = std::max(sound.fade, 0.1f);  // it may still fade out from the last time
   SNDS_SetHearableRatio(0.3f * sound.ratio);
-  SNDS_SetEnvironment(22, 0, 1);
+  SNDS_SetEnvironment(UNDER_WATER, 0, 1);
   COM_SndExt_PlayerFade_SetInWater(0.5f, 0.4f);
-  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->waterSound)
+  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->waterSound; loop && !PLT_SND_IsOwnerPlaying(&sound))
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), static_cast<u32>(loop),
-                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, nullptr, 0x2002000,
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, &sound, 0x2002000,
                    nullptr, 0);
 }
 

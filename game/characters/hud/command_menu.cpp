@@ -14,10 +14,10 @@
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
-#include "game/script/sc_records.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/players/messages.h"
 
 namespace {
 constexpr const char* k_main_group = "MenuMain";
@@ -171,7 +171,7 @@ void s_GM_cmdmenu_item::ReadFromStream(s_GNT_BitStream* stream) {
 }
 
 void s_GM_cmdmenu_item::Send(c_GM_player* player) const {
-  if (GNT_main.client) GNT_main.client->Send(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{player->GetNetID(), *this});
+  GNT_SendToServer(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{player->GetNetID(), *this});
 }
 
 void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {

@@ -5,12 +5,13 @@
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/render/scene_draw.h"
+#include "engine/render/spanned_width.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
-#include "game/frame/quick_save.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/module.h"
+#include "game/core/settings/settings.h"
+#include "game/level/save_game.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
@@ -39,7 +40,7 @@ e_Sight GetSight(const c_GM_player& player) {
 
 int IsShownOnFoot(const c_GM_player& player) {
   const c_weap* weapon = player.GetCurWeapon();
-  if (player.aimWeight > 0 || !weapon || player.busyTime > 0 || player.changeState != PL_CHANGE_NONE) return 0;
+  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return 0;
   const u32 magazine = std::min(weapon->GetHudMagazineId(), WEAP_MAGAZINES - 1);
   const int drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
   return weapon->type->hud[magazine].crosshair && !drowned && !(weapon->flags & WF_ONLY_AIMED);
@@ -55,7 +56,7 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN]);
 
   if (actionHint.shown && GM_save_timer.left <= 0 && actionHint.icon != NO_ICON && !actionHint.shot &&
-      player->aimWeight == 0) {
+      player->aim.weight == 0) {
     const float x = GAM_screen_width / 2 - 30, y = GAM_screen_height / 2 - 30;
     const float u = static_cast<float>(actionHint.icon % 8) * 60, v = static_cast<float>(actionHint.icon / 8) * 60 + 84;
     quads.Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(colour, opacity * 255));
@@ -63,11 +64,12 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   }
   if (sight == ON_FOOT && (reduced || !IsShownOnFoot(*player))) return;
 
-  const float alpha = sight == AT_GUN ? 200 : std::floor(player->aimWeight * 100 + 100);
+  const float alpha = sight == AT_GUN ? 200 : std::floor(player->aim.weight * 100 + 100);
   const u32 argb = GAM_HUD_Colour(colour, alpha * opacity);
   float left, top, width, height;
   I3D_driver->Viewport(&left, &top, &width, &height);
   const float x = left + width / 2, y = top + height / 2;
+  width = I3D_SpannedWidth(width, height);
   const float spread = sight == AT_GUN ? k_gun_spread : player->GetSpread();
   const float gap = Ratio(spread, player->GetViewZoom() * GAM_properties.fov * k_degree, -1) * width * 0.5f;
   if (gap < 0) return;

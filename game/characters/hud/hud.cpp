@@ -5,23 +5,25 @@
 #include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/score_window.h"
+#include "game/core/forget.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/voting.h"
+#include "game/players/who_plays.h"
 
 c_GM_hud GM_hud;
+c_GM_hud_notices& GM_notices = GM_hud;
 
 namespace {
 constexpr float k_fade_per_second = 1.5f, k_dead_fade_per_second = 0.4f;
@@ -70,15 +72,11 @@ void c_GM_hud::Init() {
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
-  if (!scoreWindow) return;
-  GM_menus.icons.Attach(nullptr);
-  delete scoreWindow;
-  scoreWindow = nullptr;
+  if (scorePanel.release) scorePanel.release(0);
 }
 
 void c_GM_hud::Release() {
-  ReleasePlayerListPanel();
-  if (scoreTexture) I3D_driver->ReleaseRenderTexture(scoreTexture);
+  if (scorePanel.release) scorePanel.release(1);
   if (squad.texture) I3D_driver->ReleaseTexture(squad.texture);
   for (const I3D_TEX texture : textures)
     if (texture) I3D_driver->ReleaseTexture(texture);
@@ -115,10 +113,10 @@ void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
 // ---- each frame: what changes ----
 
 void c_GM_hud::TickFades(float dt) {
-  if (GNT_main.IsMultiplayer()) {
-    const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  if (GNT_game.IsMultiplayer()) {
+    const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
     const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    deadFade = dead && GNT_main.FindMutator("blackdead") ? std::min(deadFade + k_dead_fade_per_second * dt, 1.0f) : 0;
+    deadFade = dead && GNT_HasMutator("blackdead") ? std::min(deadFade + k_dead_fade_per_second * dt, 1.0f) : 0;
   }
   borders = std::clamp(borders + (bordersOn ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
   if (fadeRate > 0) {
@@ -148,9 +146,9 @@ void c_GM_hud::TickWatched(float dt) {
 
 void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
   const float now[HUD_VALUES] = {
-      player->health,
-      player->stamina,
-      static_cast<float>(player->stance),
+      player->health.Now(),
+      player->stamina.Left(),
+      static_cast<float>(player->stance.now),
       player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
       static_cast<float>(GetReserveAmmo(player)),
@@ -178,7 +176,7 @@ void c_GM_hud::DoTick(float dt) {
   TickWatched(dt);
   if (actionHint.shown) actionHint.time -= dt;
   TickWeaponList(dt);
-  c_GM_player* player = GNT_main.local_character;
+  c_GM_player* player = GNT_players->local_character;
   if (!player) return useHint.text.clear();
   TickUseHint(dt, player);
   TickValues(dt, player);
@@ -188,10 +186,10 @@ void c_GM_hud::DoTick(float dt) {
 
 c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
-  const int multi = GNT_main.IsMultiplayer();
+  const int multi = GNT_game.IsMultiplayer();
   switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-                           : GM_manager.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
-  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+                           : GM_rules.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+  const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
   switches.noPanels = borders > 0 || !player || !GM_IsLocal(player->control);
@@ -205,7 +203,7 @@ int c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
     if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
   InfoIcons_Render();
   squadDrawn = static_cast<u32>(squad.Render(player, opacity, switches.reduced));
-  return !squadDrawn && !GNT_main.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
+  return !squadDrawn && !GNT_game.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
          DrawObjectives();
 }
 
@@ -233,14 +231,14 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
     if (!squadDrawn) LeftTopIcons_Render();
     DrawScriptHint();
   }
-  if (GM_manager.CanSwitchSpectatorTarget()) DrawSpectatorKeys();
+  if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
 
 void c_GM_hud::Render(c_GM_player* player) {
   CheckWeaponList(player);
   squadDrawn = 0;
   const int camera_changed = GAM_TakeHudChangedFlag();
-  if (GNT_main.IsMultiplayer() && GM_hud_spectator.hideHud && IsSpectating() && !IsRoundEndShown()) return;
+  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hideHud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
   if (borders > 0) player = nullptr;
@@ -260,11 +258,11 @@ void c_GM_hud::Render(c_GM_player* player) {
   GM_MP_chat_line.Draw();
   if (fade > 0) GAM_HUD_DrawBlack(fade);
   opacity = 1;
-  if (GM_manager.mode == GM_MODE_SINGLE) GM_manager.RenderMissionEnd();
+  GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
-  if (switches.scoreKey) DrawScoreWindow();
+  if (switches.scoreKey) scorePanel.draw();
   DrawCentreIcon();
 }
 

@@ -1,19 +1,16 @@
 // What covers the whole picture or its middle, and small services of the HUD.
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engine/core/text_table.h"
 #include "engine/core/texts.h"
+#include "engine/render/spanned_width.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/quick_save.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/score_window.h"
-#include "game/net/core/network_game.h"
+#include "game/core/settings/settings.h"
+#include "game/level/save_game.h"
 
 namespace {
 constexpr u32 k_text_blind = 3474;
@@ -22,14 +19,6 @@ constexpr s_HUD_Rect k_whole{0, 0, 1, 1};
 float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
 float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
 
-void CopyPixels(I3D_TEX texture, c_GMENU_ScoreWindow* window) {
-  const u32 width = window->GetWidth(), height = window->GetHeight();
-  s_I3D_Lock lock{texture, 0, 0, 0, 0, static_cast<i32>(width) + 1, static_cast<i32>(height) + 1};
-  u8* rows = static_cast<u8*>(I3D_driver->LockTexture(&lock));
-  if (!rows) return;
-  for (u32 y = 0; y < height; y++) memcpy(rows + y * lock.pitch, window->GetPixels() + y * width, width * 4);
-  I3D_driver->UnlockTexture(texture);
-}
 }  // namespace
 
 void GAM_HUD_PlaySound(u32 sound) {
@@ -56,7 +45,13 @@ float c_GM_hud::DrawMovieBorders() const {
 }
 
 void c_GM_hud::DrawBinoculars() const {
-  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1).Add({-1, -1, GetWidth() + 1, GetHeight() + 1}, k_whole, 0xFFFFFFFF);
+  const float width = GetWidth(), height = GetHeight(), side = (width - I3D_SpannedWidth(width, height)) / 2;
+  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1)
+      .Add({side - 1, -1, width - side + 1, height + 1}, k_whole, 0xFFFFFFFF);
+  if (!(side > 0)) return;
+  c_HUD_Quads black(0, 1, 1);
+  black.Add({-1, -1, side, height + 1}, {}, 0xFF000000);
+  black.Add({width - side, -1, width + 1, height + 1}, {}, 0xFF000000);
 }
 
 void c_GM_hud::DrawMissionEndBanner(u32 banner) const {
@@ -68,20 +63,6 @@ void c_GM_hud::DrawScreenFlash(float x, float y, float scale_x, float scale_y, u
   const float half_width = scale_x * GetWidth() / 2, half_height = scale_y * GetHeight() / 2;
   c_HUD_Quads(textures[HUD_TEX_HIT_MARK], 1, 1)
       .Add({x - half_width, y - half_height, x + half_width, y + half_height}, k_whole, argb);
-}
-
-void c_GM_hud::DrawScoreWindow() {
-  if (!scoreWindow) {
-    scoreWindow = new c_GMENU_ScoreWindow(static_cast<u32>(std::clamp(GetWidth() - 20, 1.0f, 800.0f)), 511);
-    GM_menus.icons.Attach(scoreWindow);
-  }
-  if (!scoreTexture) scoreTexture = I3D_driver->CreateRenderTexture(1024, 512);
-  if (scoreWindow->Render()) CopyPixels(scoreTexture, scoreWindow);
-  const float width = static_cast<float>(scoreWindow->GetWidth()),
-              height = static_cast<float>(scoreWindow->GetHeight());
-  const float x = std::floor((GetWidth() - width) / 2 + 2), y = std::floor((GetHeight() - height) * 0.3f);
-  c_HUD_Quads(scoreTexture, 1024, 512, c_HUD_Quads::PLAIN)
-      .Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, 0xC5FFFFFF);
 }
 
 // Blinks while a game is being saved.

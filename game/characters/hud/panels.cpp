@@ -9,8 +9,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -35,17 +35,16 @@ void AddBar(c_HUD_Quads* quads, float y0, float y1, float from, float to, float 
 
 void DrawHealth(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
   quads->Add({10, y, 214, y + 21}, {4, 424, 208, 445}, argb);
-  const float health = Ratio(player.health, player.TotalHP, 0);
+  const float health = player.health.Share();
   if (player.GetPhase() == e_GM_pl_phase::coma) return AddBar(quads, y + 4, y + 17, 0, 1 + health, 390, 403, argb);
   if (player.GetPhase() != e_GM_pl_phase::alive) return;
-  if (player.keptDamage > 0)
-    AddBar(quads, y + 4, y + 17, 1 - Ratio(player.keptDamage, player.TotalHP, 0), 1, 390, 403, argb);
+  if (player.health.KeptShare() > 0) AddBar(quads, y + 4, y + 17, 1 - player.health.KeptShare(), 1, 390, 403, argb);
   AddBar(quads, y + 4, y + 17, 0, health, 407, 420, argb);
 }
 
 void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
   const bool alive = player.GetPhase() == e_GM_pl_phase::alive;
-  const s_HUD_Rect& figure = alive ? k_stances[std::min(player.stance, 2u)] : k_lying_dead;
+  const s_HUD_Rect& figure = alive ? k_stances[std::min(player.stance.now, 2u)] : k_lying_dead;
   quads->Add({14, y - 86, 14 + figure.x1 - figure.x0, y - 2}, figure, argb);
 }
 }  // namespace
@@ -63,11 +62,11 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
   } else {
     DrawStance(&quads, *player, y, colour(HUD_VALUE_STANCE));
     if (!switches.noPanels) {
-      AddBar(&quads, y - 5, y - 1, 0, player->staminaMax / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
-      AddBar(&quads, y - 5, y - 1, 0, player->stamina / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
     }
   }
-  if (GNT_main.IsMultiplayer() && player->gntPlayer)
+  if (GNT_game.IsMultiplayer() && player->gntPlayer)
     AddBar(&quads, y + 23, y + 26, 0, player->gntPlayer->score.RankProgress(), 449, 452, colour(HUD_VALUE_RANK_POINTS));
 }
 
@@ -146,7 +145,7 @@ void c_GM_hud::DrawGunHeat(const c_GM_mwp* gun) const {
 // ---- vehicles ----
 
 void c_GM_hud::DrawVehicleCrew(const c_GM_player* player) const {
-  if (!GNT_main.IsMultiplayer() || player->link.type != PL_LINK_VEHICLE || !player->link.vehicle) return;
+  if (!GNT_game.IsMultiplayer() || player->link.type != PL_LINK_VEHICLE || !player->link.vehicle) return;
   float y = GetHeight() - 140;
   for (const s_GM_veh_seat& seat : player->link.vehicle->seats) {
     const c_GM_player* const occupant = seat.GetOccupant();

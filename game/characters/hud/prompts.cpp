@@ -6,11 +6,14 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
 #include "game/net/records/system.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float k_place = 100, k_prompt_time = 12;
@@ -29,8 +32,8 @@ s_INP_UniControl GetDigit(size_t index) { return {INP_DEV_KEYBOARD, 0, static_ca
 
 // The server decides what becomes of the killer.
 void SendVerdict(u32 kind, u32 killer) {
-  GNT_main.client->Send(CLN_SYSTEM,
-                        s_MSG_ClnSystem{.kind = kind, .killer = killer, .victim = GNT_main.client->local_player->id});
+  GNT_SendToServer(CLN_SYSTEM,
+                   s_MSG_ClnSystem{.kind = kind, .killer = killer, .victim = GNT_players->local_player->id});
 }
 }  // namespace
 
@@ -39,7 +42,7 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   GM_level.GetCommandMenu(&commands);
   out->type = HUD_MENU_SP_COMMANDS, out->owner = 1;
   out->title = WTXT_Get(k_text_commands);
-  if (player->link.type == PL_LINK_NONE && !(player->busyTime > 0)) {
+  if (player->link.type == PL_LINK_NONE && !player->busy.IsBusy()) {
     const auto add = [&](u32 value, u32 text, u32 control, int possible) {
       out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
       out->initial += !possible;
@@ -56,7 +59,7 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
 void c_GM_hud::OpenCommandMenu(c_GM_player* player, int refresh) {
   c_GM_hud_menu source;
   source.x = source.y = k_place;
-  if (GNT_main.IsMultiplayer()) {
+  if (GNT_game.IsMultiplayer()) {
     if (!GM_level.LoadCurrentCommandMenu()) return;
     GM_level.ForwardToCommandMenu(player, &source);
     source.x = source.y = k_place;
@@ -73,10 +76,10 @@ void c_GM_hud::CloseCommandMenu() { menus[HUD_MENU_COMMANDS].Close(); }
 int c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpen(); }
 
 void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
-  const c_GNT_player* own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   if (!own || own->id != victim || !own->character) return;
-  const c_GM_player* character = GNT_main.client->GetGMPlayer(killer);
-  if (GNT_main.client->CheckTeammates(own->character, character, 0) != 1) return;
+  const c_GM_player* character = GNT_players->GetGMPlayer(killer);
+  if (GNT_players->CheckTeammates(own->character, character, 0) != 1) return;
   menus[HUD_MENU_TEAMKILL].Close();
   if (!character) return;
   c_GM_hud_menu source;
@@ -99,8 +102,7 @@ void c_GM_hud::TickTeamKill(float dt) {
     menus[HUD_MENU_TEAMKILL].Close();
   };
   teamKill.time -= dt;
-  if (!GNT_main.client || !GNT_main.client->local_player || !GNT_main.client->GetGMPlayer(killer) || teamKill.time <= 0)
-    return close();
+  if (!GNT_players->local_player || !GNT_players->GetGMPlayer(killer) || teamKill.time <= 0) return close();
   u32 index, value;
   if (!menus[HUD_MENU_TEAMKILL].GetChosen(&index, &value)) return;
   switch (index) {

@@ -12,10 +12,11 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -80,8 +81,8 @@ void c_GM_hud_radar::LevelReset() {
 // ---- calls ----
 
 int c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {
-  const c_GM_player* viewed = GNT_main.local_character;
-  const c_GM_player* caller = GNT_main.client ? GNT_main.client->GetGMPlayer(mark.player) : nullptr;
+  const c_GM_player* viewed = GNT_players->local_character;
+  const c_GM_player* caller = GNT_players->GetGMPlayer(mark.player);
   if (!viewed || !caller) return 0;
   if (mark.kind == CMDMENU_MEDIC)
     return viewed->HasMedicSupplies(0) && caller->CanBeHealed() && caller->GetPhase() == e_GM_pl_phase::alive;
@@ -102,7 +103,7 @@ void c_GM_hud_radar::AddMark(u32 kind, u32 player) {
 }
 
 void c_GM_hud_radar::TickMarks(float dt) {
-  if (!GNT_main.local_character) return marks.clear();
+  if (!GNT_players->local_character) return marks.clear();
   for (size_t i = 0; i < marks.size();) {
     marks[i].time -= dt;
     if (marks[i].time < 0 || !MarkApplies(marks[i])) {
@@ -110,7 +111,7 @@ void c_GM_hud_radar::TickMarks(float dt) {
       marks.pop_back();
       continue;
     }
-    ItemAdd(GNT_main.client->GetGMPlayer(marks[i].player)->pos, RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
+    ItemAdd(GNT_players->GetGMPlayer(marks[i].player)->pos, RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
     i++;
   }
 }
@@ -125,7 +126,7 @@ void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
   int highlighted = 0;
   if (phase == e_GM_pl_phase::alive) {
     const int calls = (medic && HasMark(CMDMENU_MEDIC, id)) || (ammo && HasMark(CMDMENU_AMMO, id));
-    const int can_save = GNT_main.local_character->GetPhase() == e_GM_pl_phase::coma && icon == RADAR_MEDIC;
+    const int can_save = GNT_players->local_character->GetPhase() == e_GM_pl_phase::coma && icon == RADAR_MEDIC;
     if (calls || can_save) flags = RADAR_ALWAYS, highlighted = 1;
   } else {
     highlighted = 1;
@@ -142,13 +143,13 @@ void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
 }
 
 void c_GM_hud_radar::AddNearbyPlayers() {
-  c_GM_player* viewed = GNT_main.local_character;
-  if (!viewed || !GNT_main.client || !GNT_main.mp_props.team_game) return;
+  c_GM_player* viewed = GNT_players->local_character;
+  if (!viewed || !GNT_game.IsRunning() || !GNT_game.mp_props.team_game) return;
   const int medic = viewed->HasMedicSupplies(0), ammo = viewed->HasAmmoSupplies(0);
   const s_sphere around{REN_Get_REN_camera()->pos, 2 * range * (medic || ammo ? 2 : 1)};
   const u32 filter = GNT_FilterSide(viewed->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | (medic ? GNT_F_COMA : 0u);
   c_GM_player* players[128];
-  const u32 count = GNT_main.client->GetPlayersInSphere(players, std::size(players), filter, &around);
+  const u32 count = GNT_players->GetPlayersInSphere(players, std::size(players), filter, &around);
   for (u32 i = 0; i < count; i++)
     if (players[i] != viewed) AddNearbyPlayer(players[i], medic, ammo);
 }
@@ -185,7 +186,7 @@ void c_GM_hud_radar::Tick(float dt) {
     i++;
   }
   TickMarks(dt);
-  if (GNT_main.IsMultiplayer())
+  if (GNT_game.IsMultiplayer())
     AddNearbyPlayers();
   else
     AddAllies();
@@ -235,8 +236,7 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
   const float x = GetCentreX(), y = k_centre_y;
   const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
-  quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y,
-                  GetHeading() - GNT_main.GetNorthAngle());
+  quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y, GetHeading() - GNT_game.north);
   quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
   s_Place place;
   if (targetSet && Project(target, 1, &place)) {

@@ -3,7 +3,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 namespace {
 constexpr u32 k_font = 5, k_line_chars = 255;

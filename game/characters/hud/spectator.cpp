@@ -9,16 +9,18 @@
 #include "engine/render/sectors.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
 #include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 c_GM_hud_spectator GM_hud_spectator;
 
@@ -38,12 +40,12 @@ float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
 }  // namespace
 
 u32 c_GM_hud_spectator::GetPlayers(c_GM_player** out, u32 max) const {
-  c_GM_player** const end = out + GNT_main.GetPlayers(out, max, k_filter);
+  c_GM_player** const end = out + GNT_players->GetPlayers(out, max, k_filter);
   return static_cast<u32>(std::remove_if(out, end, [&](c_GM_player* p) { return !IsInSight(p, mode); }) - out);
 }
 
 void c_GM_hud_spectator::Validate() {
-  const auto get = [&] { return GNT_main.client ? GNT_main.client->GetGMPlayer(watched) : nullptr; };
+  const auto get = [&] { return GNT_players->GetGMPlayer(watched); };
   if (mode == WATCH_THROUGH_EYES && !IsInSight(get(), mode)) mode = WATCH_FROM_BEHIND;
   if (mode != WATCH_FROM_BEHIND || IsInSight(get(), mode)) return;
   c_GM_player* players[k_most];
@@ -69,8 +71,8 @@ void c_GM_hud_spectator::TickKeys() {
   if (mode == WATCH_FREE) return;
   if (INP_GetKeyJustPressed(KEY_UP) || INP_GetKeyJustPressed(KEY_DOWN)) {
     mode = WATCH_FREE;
-    GAM_free_camera.position = GNT_main.spectator_position;
-    GAM_FreeCam_LookAlong(GNT_main.spectator_direction);
+    GAM_free_camera.position = GNT_game.spectator_position;
+    GAM_FreeCam_LookAlong(GNT_game.spectator_direction);
   } else if (INP_GetKeyJustPressed(KEY_LEFT)) {
     Switch(-1);
   } else if (INP_GetKeyJustPressed(KEY_RIGHT)) {
@@ -79,8 +81,8 @@ void c_GM_hud_spectator::TickKeys() {
 }
 
 void c_GM_hud_spectator::ApplyCamera() {
-  c_GM_player* const player = mode == WATCH_FREE ? nullptr : GNT_main.client->GetGMPlayer(watched);
-  GNT_main.local_character = mode == WATCH_THROUGH_EYES ? player : nullptr;
+  c_GM_player* const player = mode == WATCH_FREE ? nullptr : GNT_players->GetGMPlayer(watched);
+  GNT_players->local_character = mode == WATCH_THROUGH_EYES ? player : nullptr;
   if (mode == WATCH_FREE) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
   } else if (mode == WATCH_FROM_BEHIND) {
@@ -112,10 +114,10 @@ void c_GM_hud_spectator::Tick() {
 
 void c_GM_hud_spectator::Reset() {
   // His side and his first life may arrive in one frame: then the camera is his own already.
-  const bool plays = GNT_main.local_character && GNT_main.local_character->IsLocalHuman();
+  const bool plays = GNT_players->local_character && GNT_players->local_character->IsLocalHuman();
   if (mode != WATCH_FREE && !plays) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
-    if (mode == WATCH_THROUGH_EYES) GNT_main.local_character = nullptr;
+    if (mode == WATCH_THROUGH_EYES) GNT_players->local_character = nullptr;
     GAM_options.own_player = 0;
   }
   mode = WATCH_FREE;
@@ -153,7 +155,7 @@ int c_GM_hud::IsRoundEndShown() const {
 }
 
 int c_GM_hud::IsSpectating() const {
-  const c_GNT_player* const own = GNT_main.IsMultiplayer() ? GNT_main.GetLocalNetPlayer() : nullptr;
+  const c_GNT_player* const own = GNT_game.IsMultiplayer() ? GNT_players->GetLocalNetPlayer() : nullptr;
   return own && own->info.side > 1;
 }
 

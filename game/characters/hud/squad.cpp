@@ -7,9 +7,8 @@
 #include "game/ai/groups.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/net/core/client.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 constexpr float k_hit_time = 7;
@@ -78,7 +77,7 @@ void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha
   DrawHeadIcon(player, {x, y, x + 64, y + 64}, colour, c_HUD_Quads::FILTERED);
   c_HUD_Quads quads(texture, 128, 64);
   quads.Add({x + 1, y + 68, x + 63, y + 73}, {1, 54, 63, 59}, colour);
-  const float health = std::min(Ratio(player->health, player->TotalHP, 0), 1.0f);
+  const float health = std::min(player->health.Share(), 1.0f);
   if (!(health > 0)) return quads.Add({x + 2, y + 2, x + 64, y + 64}, {66, 2, 126, 62}, colour);
   quads.Add({x + 1, y + 68, x + 1 + health * 62, y + 73}, {1, 59, 1 + health * 62, 64}, colour);
   static constexpr u32 icons[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
@@ -102,8 +101,7 @@ int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced
     x += 72;
   };
   for (const s_Hit& hit : hits)
-    if (c_GM_player* player = GNT_main.client ? GNT_main.client->GetGMPlayer(hit.player) : nullptr)
-      draw(player, GetHitAlpha(hit.time));
+    if (c_GM_player* player = GNT_players->GetGMPlayer(hit.player)) draw(player, GetHitAlpha(hit.time));
   for (u32 i = 0; i < count; i++) {
     const u32 id = members[i]->GetNetID();
     const auto hit = std::find_if(hits.begin(), hits.end(), [&](const s_Hit& h) { return h.player == id; });

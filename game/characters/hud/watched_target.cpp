@@ -7,10 +7,10 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/net/core/client.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
-#include "game/net/rules/classes.h"
+#include "game/core/running_game.h"
+#include "game/players/classes.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -20,7 +20,7 @@ constexpr float k_bar = 39;
 std::u16string GetLabel(const c_GM_player& player) {
   const c_GNT_player* const net = player.gntPlayer;
   const char16_t* title = nullptr;
-  if (GNT_main.IsMultiplayer()) {
+  if (GNT_game.IsMultiplayer()) {
     const s_GM_MP_Class* const its_class = net ? GM_MP_classes.GetClass(net->info.class_index) : nullptr;
     if (its_class) title = its_class->GetName();
   } else if (net && net->info.title_text) {
@@ -39,7 +39,7 @@ void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
   watched.time = k_time;
   watched.name = GetLabel(*player);
   watched.showHealth = static_cast<u32>(show_health);
-  watched.health = std::max(Ratio(player->health, player->TotalHP, 0), 0.0f);
+  watched.health = std::max(player->health.Share(), 0.0f);
   watched.player = player->GetNetID();
 }
 
@@ -53,9 +53,7 @@ void c_GM_hud::SetWatchedVehicle(c_GM_vehicle* vehicle, float value) {
   watched.value = value;
 }
 
-c_GM_player* c_GM_hud::GetWatchedPlayer() const {
-  return watched.player && GNT_main.client ? GNT_main.client->GetGMPlayer(watched.player) : nullptr;
-}
+c_GM_player* c_GM_hud::GetWatchedPlayer() const { return GNT_players->GetGMPlayer(watched.player); }
 
 c_GM_vehicle* c_GM_hud::GetWatchedVehicle(float* value) const {
   if (watched.vehicle && value) *value = watched.value;

@@ -4,8 +4,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/menus/options/stored.h"
-#include "game/net/core/network_game.h"
+#include "game/core/settings/profile_store.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -71,13 +71,13 @@ void c_GM_hud::WeaponListClose() {
 void c_GM_hud::CheckWeaponList(const c_GM_player* player) {
   if (weaponList.state != weaponList.OPEN) return;
   const s_GM_veh_seat* const seat = player ? player->link.GetSeat() : nullptr;
-  const bool free_hands = player && player->link.type == PL_LINK_NONE && !(player->busyTime > 0);
+  const bool free_hands = player && player->link.type == PL_LINK_NONE && !player->busy.IsBusy();
   if (!player || !player->IsLocalHuman() || !(free_hands || (seat && seat->kind == SEAT_GUNNER))) WeaponListClose();
 }
 
 void c_GM_hud::TickWeaponList(float dt) {
   if (weaponList.state == weaponList.CLOSED) return;
-  const c_GM_player* const player = GNT_main.local_character;
+  const c_GM_player* const player = GNT_players->local_character;
   if (weaponList.state == weaponList.CLOSING) weaponList.time -= dt;
   if (!player || player->teamCmd.IsHoldingCommand() || (weaponList.state == weaponList.CLOSING && weaponList.time <= 0))
     return WeaponListClose();

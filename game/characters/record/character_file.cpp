@@ -65,14 +65,14 @@ int c_GM_player::ReadProperties(const s_COM_IFB* ini) {
 
   // A factor that was not read must not make the character invulnerable.
   float body = 1, head = 1, arm = 1, leg = 1;
-  TotalHP = 0;
-  reader.Read("Health", "TotalHP", &TotalHP, 1);
+  float full = 0;
+  reader.Read("Health", "TotalHP", &full, 1);
   reader.Read("Health", "DamageMultHead", &head, 1);
   reader.Read("Health", "DamageMultBody", &body, 1);
   reader.Read("Health", "DamageMultArm", &arm, 1);
   reader.Read("Health", "DamageMultLeg", &leg, 1);
-  if (!(TotalHP > 0)) TotalHP = 100;
+  health.SetFull(full > 0 ? full : 100);
   const float mult[PL_PARTS] = {body, head, arm, arm, leg, leg};
-  for (u32 part = 0; part < PL_PARTS; part++) partMult[part] = mult[part] >= 0 ? mult[part] : 1;
+  for (u32 part = 0; part < PL_PARTS; part++) health.SetPartFactor(part, mult[part] >= 0 ? mult[part] : 1);
   return !reader.failed;
 }

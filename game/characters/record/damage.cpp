@@ -12,12 +12,14 @@
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
-#include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/server.h"
-#include "game/net/rules/rules.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/players/player.h"
+#include "game/players/referee.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 
 namespace {
@@ -31,7 +33,6 @@ enum e_Speech : u32 {
   SPEECH_SHOT_BY_PLAYER = 55,
 };
 constexpr u32 GOD_MODE_SOUND = 506;
-constexpr float PUNISH_WINDOW = 20;
 
 // One blow on its way through the rules.
 struct s_Blow {
@@ -39,22 +40,13 @@ struct s_Blow {
   u32 kind = 0;
   float damage = 0;
   e_GM_pl_phase before{};
-  bool forced = false;                // a death that has been decided
-  bool by_friend = false;             // the player's own fire on a soldier of his side
-  s_GNT_SrvPlayer* record = nullptr;  // on a multiplayer server: the victim's
+  bool forced = false;     // a death that has been decided
+  bool by_friend = false;  // the player's own fire on a soldier of his side
   i32 score = 0;
 };
 
 bool IsPlayersFriendlyFire(const c_GM_player& victim, const c_GM_player* attacker) {
-  return !GNT_main.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
-}
-
-s_GNT_SrvPlayer* FindRecord(const c_GM_player* player) {
-  return GNT_main.IsMpServer() && player ? GNT_main.server->FindSrvPlayer(player->GetNetID()) : nullptr;
-}
-
-float GetFriendlyFireFactor() {
-  return std::clamp(float(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.friendlyfire", 100)) / 100, 0.0f, 1.0f);
+  return !GNT_game.IsMultiplayer() && victim.ai && attacker && attacker->IsLocalHuman() && !victim.IsEnemy(attacker);
 }
 
 // What is left of the damage when it reaches the body; 0: nothing happens.
@@ -63,70 +55,61 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
   const bool own = attacker == victim;
   float d = blow->damage;
   // Falls and drowning have their victim as attacker: no setting protects from them.
-  if (GNT_main.IsMpServer() && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
-    d *= GetFriendlyFireFactor();
+  if (attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
+    d *= GNT_GetFriendlyFireFactor();
   if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
     blow->by_friend = true;
-    GM_manager.AddFriendlyFire(d / victim->TotalHP, victim);
+    GM_flow->AddFriendlyFire(d / victim->health.Full(), victim);
   }
-  if (attacker && !(blow->forced && own)) d *= attacker->damageDealtMult;
+  if (attacker && !(blow->forced && own)) d *= attacker->health.GetDealtFactor();
   const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
   if (!blow->forced) {
     const bool careless = blow->by_friend && (victim->ai->mode == AI_PEACE || victim->ai->mode == AI_SCRIPT);
-    if (!careless) d *= victim->damageTakenMult;
-    victim->partDamage[part] += d;
-    d *= victim->partMult[part];
+    if (!careless) d *= victim->health.GetTakenFactor();
+    d = victim->health.Wound(part, d);
   }
   return d > 0 ? d : 0;
 }
 
-void CountTeamDamage(c_GM_player* victim, const s_Blow& blow) {
-  c_GM_player* const attacker = blow.hit.attacker;
-  if (!GNT_main.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
-  const u32 relation = GNT_main.client->CheckTeammates(victim, attacker, i32(blow.hit.indirect));
-  s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
-  const float share = blow.damage / victim->TotalHP;
-  if (record) record->AddTeamDamage(relation ? share : -share, victim->health / victim->TotalHP);
-}
-
 // Somebody of the player's own squad is down.
 void ShowOnSquadList(c_GM_player* victim) {
-  const c_GM_player* const commander = GNT_main.local_character;
+  const c_GM_player* const commander = GNT_players->local_character;
   if (!victim->ai || !victim->ai->teamCmd.mode || !commander) return;
   if (commander->GetSide() == victim->GetSide() && commander->GetGroup() == victim->GetGroup())
     GM_hud.squad.AddHit(victim);
 }
 
 bool IsSavedByGodMode(c_GM_player* victim) {
-  if (!GM_manager.god_mode || GNT_main.IsMultiplayer() || !victim->IsLocalHuman() || victim->health > 0) return false;
-  victim->health = victim->TotalHP - victim->keptDamage;
-  std::fill(std::begin(victim->partDamage), std::end(victim->partDamage), 0.0f);
+  if (!GM_rules.god_mode || GNT_game.IsMultiplayer() || !victim->IsLocalHuman() || victim->health.Now() > 0)
+    return false;
+  victim->health.Heal();
+  victim->health.CloseWounds();
   GAM_HUD_PlaySound(GOD_MODE_SOUND);
   return true;
 }
 
 void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
   const auto crosses = [&](float share) {
-    const float limit = victim->TotalHP * share;
-    return health_before >= limit && victim->health < limit;
+    const float limit = victim->health.Full() * share;
+    return health_before >= limit && victim->health.Now() < limit;
   };
-  if (blow.damage > victim->TotalHP * 0.1f || crosses(0.99f) || crosses(0.4f))
+  if (blow.damage > victim->health.Full() * 0.1f || crosses(0.99f) || crosses(0.4f))
     victim->PlayHitReaction(blow.hit.zone, blow.hit.dir);
 }
 
 // Some hits leave nothing to save.
 void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
   if (victim->GetPhase() != e_GM_pl_phase::coma) return;
-  const bool severe = hit.force > 300 || victim->health / victim->TotalHP < -0.45f || hit.part == PL_PART_HEAD;
+  const bool severe = hit.force > 300 || victim->health.Share() < -0.45f || hit.part == PL_PART_HEAD;
   if (victim->link.type != PL_LINK_NONE || (severe && !(victim->plFlags & PL_NO_BLEEDING)))
-    victim->health = -(victim->TotalHP + 1);
+    victim->health.Set(-(victim->health.Full() + 1));
 }
 
 u32 ChooseCry(const c_GM_player& victim, const s_Blow& blow) {
-  if (victim.health < 0) return SPEECH_DOWN;
+  if (victim.health.Now() < 0) return SPEECH_DOWN;
   if (blow.hit.silent) return 0;
-  if (victim.health < victim.TotalHP * 0.1f) return SPEECH_NEARLY_DEAD;
-  return blow.damage < victim.TotalHP * 0.3f ? SPEECH_HIT : SPEECH_HIT_HARD;
+  if (victim.health.Now() < victim.health.Full() * 0.1f) return SPEECH_NEARLY_DEAD;
+  return blow.damage < victim.health.Full() * 0.3f ? SPEECH_HIT : SPEECH_HIT_HARD;
 }
 
 void CryOut(c_GM_player* victim, const s_Blow& blow) {
@@ -145,42 +128,18 @@ c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->
 bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   c_GM_player* const killer = blow->hit.attacker;
   const s_GM_pl_hit& hit = blow->hit;
-  if (killer && (victim->IsEnemy(killer) || (GNT_main.IsMultiplayer() && hit.indirect))) {
+  if (killer && (victim->IsEnemy(killer) || (GNT_game.IsMultiplayer() && hit.indirect))) {
     killer->KillRemark(victim, hit.weapon);
     if (c_GM_AiGroup* const group = killer->GetAIGroup()) group->OnMemberKill(victim);
   }
-  if (!GNT_main.IsMpServer()) return false;
+  if (!GNT_game.IsMpServer()) return false;
 
-  const u32 victim_id = victim->GetNetID(), killer_id = killer ? killer->GetNetID() : 0;
-  s_GNT_SrvPlayer* const killer_record = FindRecord(killer);
-  i32 points = 0, killer_points = 0;
-  GM_MP_main.mode_script._Call_PlKilled(victim_id, killer_id, blow->kind, in_coma, hit.indirect, &points,
-                                        &killer_points);
-  if (blow->record) blow->record->AddScore(points);
-  if (killer_record) killer_record->AddScore(killer_points);
-  blow->score = victim->pendingHit.score = points ? points : killer_points;
-  if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim_id, killer_id);
+  const u32 killer_id = killer ? killer->GetNetID() : 0;
+  blow->score = victim->pendingHit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
+  if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
   victim->ReportKill(killer_id, hit.weapon, i32(hit.indirect), hit.part == PL_PART_HEAD && !hit.silent, blow->score);
 
-  bool team_kill = false;
-  if (killer && killer != victim && killer_record) {
-    switch (GNT_main.client->CheckTeammates(victim, killer, i32(hit.indirect))) {
-      case 0:
-        killer_record->AddKills(1);
-        break;
-      case 1:
-        team_kill = true;
-        if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim_id))
-          client->punish_window = PUNISH_WINDOW, client->team_killer = killer_id, client->team_killed = victim_id;
-        killer_record->StatTeamKill(1);
-        break;
-      case 2:
-        killer_record->StatForgivenTeamKill(1);
-        break;
-    }
-  }
-  if (blow->record) blow->record->CancelHeal();
-  return team_kill;
+  return GNT_CountKill(*victim, hit);
 }
 
 void ChangePhase(c_GM_player* victim, s_Blow* blow) {
@@ -189,20 +148,18 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
     s_GM_MissionEnd lost;
     lost.type = GM_END_FAILED;
     lost.watched = victim->GetNetID();
-    GM_manager.EndMission(lost);
+    GM_flow->EndMission(lost);
   }
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
-  if (dead && blow->record) blow->record->autobalance_delay = 1, blow->record->AddDeaths(1);
+  if (dead) GNT_CountDeath(*victim);
   if (blow->before == e_GM_pl_phase::coma) {
-    if (blow->record) blow->record->CancelHeal();
     victim->Die(&blow->hit, 1);
-    if (GNT_main.IsMpServer()) GM_MP_main.mode_script._Call_PlKilledFromComa(victim->GetNetID());
-    return;
+    return GNT_OnDeathInComa(*victim);
   }
   const bool team_kill = CreditKill(victim, blow, !dead);
   if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
   c_Vector3 from;
-  if (attacker && attacker->GetWorldHeadPos(&from)) GNT_main.AlertNearPlayerHit(victim, attacker, &from);
+  if (attacker && attacker->GetWorldHeadPos(&from)) GNT_players->AlertNearPlayerHit(victim, attacker, &from);
   victim->Die(&blow->hit, 0);
   if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
 }
@@ -214,20 +171,19 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   blow->damage = victim->GetHitDamage(&hit);
   if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
     if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
-      GM_manager.AddFriendlyFire(blow->damage / victim->TotalHP * 0.3f, victim);
+      GM_flow->AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
     return;
   }
-  blow->record = FindRecord(victim);
-  if (blow->record && blow->record->invulnerable > 0 && blow->kind != PL_DAMAGE_FORCED) return;
+  if (blow->kind != PL_DAMAGE_FORCED && GNT_IsProtected(*victim)) return;
   blow->damage = ApplyFactors(victim, blow);
   if (!(blow->damage > 0)) return;
-  CountTeamDamage(victim, *blow);
+  GNT_CountHit(*victim, hit, blow->damage);
 
-  const float health_before = victim->health;
+  const float health_before = victim->health.Now();
   victim->DrainStamina(blow->damage);
-  victim->health -= blow->damage;
-  if (victim->health <= 0 && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
-    victim->health = -1;
+  victim->health.Lose(blow->damage);
+  if (victim->health.Now() <= 0 && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
+    victim->health.Set(-1);
     hit.force *= 0.35f;
     ShowOnSquadList(victim);
   }
@@ -239,7 +195,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   const int was_alive = blow->before == e_GM_pl_phase::alive;
   const int changed = victim->GetPhase() != blow->before;
   if (hit.silent)
-    victim->AccumulateHit(victim->health, blow->damage, hit, was_alive, changed);
+    victim->AccumulateHit(victim->health.Now(), blow->damage, hit, was_alive, changed);
   else
     victim->PainReaction(blow->damage, hit.dir);
   if (changed) {
@@ -248,59 +204,51 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
     if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
     if (victim->ai) victim->ai->OnDamaged(&hit);
   }
-  if (GNT_main.IsMpServer() && !hit.silent)
-    GNT_main.server->SendDamage(victim->GetNetID(), victim->health, blow->damage, &hit, was_alive, changed,
-                                hit.indirect, blow->score);
+  if (!hit.silent)
+    GNT_TellHit(*victim, {victim->health.Now(), blow->damage, u32(was_alive), u32(changed), blow->score, hit});
 }
 
 }  // namespace
 
 void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
-  AddRef();  // scripts may take the character out of the game
   s_Blow blow;
   blow.hit = *hit, blow.kind = kind;
   lastAttacker = hit->attacker;
   Strike(this, &blow);
-  Release();
 }
 
 void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
-  AddRef();
   s_Blow blow;
   blow.forced = true;
   blow.kind = PL_DAMAGE_FORCED;
   blow.hit.attacker = attacker, blow.hit.weapon = weapon, blow.hit.damage = damage;
   Strike(this, &blow);
-  Release();
 }
 
 void c_GM_player::FlushPendingHit(u32 indirect) {
   s_GM_pl_pendinghit& pending = pendingHit;
   if (pending.damage > 0) {
-    if (pending.damage > TotalHP * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
+    if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
-    if (GNT_main.IsMpServer()) {
-      pending.hit.part = PL_PART_BODY;
-      GNT_main.server->SendDamage(GetNetID(), pending.health, pending.damage, &pending.hit, i32(pending.wasAlive),
-                                  i32(pending.phaseChanged), indirect, pending.score);
-    }
+    pending.hit.part = PL_PART_BODY, pending.hit.indirect = indirect;
+    GNT_TellHit(*this, pending);
   }
   pending.damage = 0;
 }
 
 void c_GM_player::PainReaction(float damage, const c_Vector3& push) {
-  if (const float kick = damage * 0.005f; painKick.time < kick) painKick.Start(kick);
+  if (const float kick = damage * 0.005f; view.painKick.time < kick) view.painKick.Start(kick);
   StartLookShock(damage);
   if (IsLocalPlayer() && push.Length2() > 0) {
     GM_Heartbeat.AddPain(damage * 1.5f);
-    GM_hud.hitMarks.Add(push, damage, yaw);
+    GM_hud.hitMarks.Add(push, damage, view.yaw);
   }
   face.SetExpression(PL_FACE_PAIN, 0.5f, 0.1f);
 }
 
 void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
-  if (!ai || busyTime > 0 || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
-      anims.overlayCount || stance == PL_PRONE)
+  if (!ai || busy.IsBusy() || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
+      anims.overlayCount || stance.now == PL_PRONE)
     return;
   u32 number;
   if (zone == 0) {
@@ -312,11 +260,11 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
   } else {
     return;
   }
-  if (stance == PL_CROUCH) number += 200;
+  if (stance.now == PL_CROUCH) number += 200;
   u32 anim_class = anims.GetWeaponAnimClass();
   if (!anims.HasAnim(&anim_class, number)) return;
-  busyTime = anims.PlayUserAnim(anims.GetAnim(anim_class, number), 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_BODY, 0);
-  busyKind = PL_BUSY_ALL;
+  SetBusyAction(PL_BUSY_ALL, anims.PlayUserAnim(anims.GetAnim(anim_class, number), 0.1f, 0.1f, 1, 0, nullptr, 0,
+                                                PL_OVERLAY_BODY, 0));
 }
 
 // --- blasts and falls ---
@@ -326,20 +274,21 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     u32 bone, part;
   } points[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
                 {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
-  if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !skel || !skel->col) return;
-  AddRef();
+  if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !model.skel ||
+      !model.skel->col)
+    return;
   const u32 marked = explosion->flags & EXPL_MARKED;
   bool struck = false;
   for (const auto& point : points) {
     c_Vector3 at;
-    if (!SKE_GetBoneEndLoc(skel->skelet, point.bone, &at)) continue;
+    if (!SKE_GetBoneEndLoc(model.skel->skelet, point.bone, &at)) continue;
     const c_Vector3 way = at - explosion->center;
     const float near = 1 - way.Length() / explosion->radius;
     if (near <= 0 || !explosion->IsInCone(way)) continue;
     const float sight = explosion->flags & EXPL_THROUGH_WALLS_PLAYERS ? 1 : explosion->GetSight(way, this, 16);
     if (!(sight > 0)) continue;
     s_GM_pl_hit hit;
-    hit.attacker = GNT_main.client ? GNT_main.client->FindGMPlayer(explosion->player) : nullptr;
+    hit.attacker = GNT_players->FindGMPlayer(explosion->player);
     hit.dir = way, hit.dir.Normalize();
     hit.part = point.part;
     hit.explosion = 1;
@@ -352,16 +301,14 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   }
   if (struck) {
-    if (GNT_main.IsMpServer()) {
-      GNT_main.stats->QueuePlayerStat(GetNetID(), "explhitsreceived", 1, 1);
-      GNT_main.stats->QueuePlayerStat(explosion->player, "explhitscaused", 1, 1);
+    if (GNT_game.IsMpServer()) {
+      GNT_CountFor(GetNetID(), "explhitsreceived", 1);
+      GNT_CountFor(explosion->player, "explhitscaused", 1);
       if (explosion->weapon)
-        GNT_main.stats->QueuePlayerStat(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1,
-                                        1);
+        GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1);
     }
     FlushPendingHit(marked);
   }
-  Release();
 }
 
 void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
@@ -370,16 +317,15 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
   const float across = std::hypot(change.x, change.y);
   const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
   const float aside = across > harmless ? (across - harmless) * 0.3f : 0;
-  const float damage = scale * TotalHP * (down + aside);
+  const float damage = scale * health.Full() * (down + aside);
   if (!(damage > 0)) return;
   const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
-  if (!GNT_main.server) {
-    if (GNT_main.client)
-      GNT_main.client->Send(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(GetNetID()), u16(pusher), damage});
+  if (!GNT_game.IsServer()) {
+    GNT_SendToServer(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(GetNetID()), u16(pusher), damage});
     return;
   }
   s_GM_pl_hit hit;
-  hit.attacker = GNT_main.client ? GNT_main.client->FindGMPlayer(pusher) : nullptr;
+  hit.attacker = GNT_players->FindGMPlayer(pusher);
   if (!hit.attacker) hit.attacker = this;
   hit.damage = damage;
   ApplyDamage(&hit, PL_DAMAGE_IMPACT);
@@ -388,20 +334,15 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 // --- healing ---
 
 void c_GM_player::SetHealthPending() {
-  if (pendingHealth == PL_NO_HEALTH) return;
-  health = pendingHealth;
-  pendingHealth = PL_NO_HEALTH;
-  if (health > 0) return;
-  AddRef();
+  if (!health.TakeRequest() || health.Now() > 0) return;
   Die(nullptr, 0);
   if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
-  Release();
 }
 
 // On harder levels a part of what is healed stays lost.
 void c_GM_player::AddKeptDamage(float value) {
-  if (GNT_main.IsMultiplayer() || !IsLocalHuman() || !GM_manager.difficulty) return;
-  keptDamage += (GM_manager.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f);
+  if (GNT_game.IsMultiplayer() || !IsLocalHuman() || !GM_rules.difficulty) return;
+  health.Keep((GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
 int c_GM_player::Heal(int from_coma) {
@@ -412,11 +353,11 @@ int c_GM_player::Heal(int from_coma) {
     WakeFromComa();
     if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_HealedFromComa();
   }
-  if (!from_coma && GNT_main.IsMultiplayer()) {
-    health = std::min(TotalHP, health + TotalHP * 0.5f);
+  if (!from_coma && GNT_game.IsMultiplayer()) {
+    health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));
     return 1;
   }
-  AddKeptDamage(health);
-  health = TotalHP - keptDamage;
+  AddKeptDamage(health.Now());
+  health.Heal();
   return 1;
 }

@@ -12,8 +12,10 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
-#include "game/frame/manager.h"
-#include "game/net/core/network_game.h"
+#include "game/core/game_flow.h"
+#include "game/core/running_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -59,7 +61,7 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
   }
   if (GetSafePlace(p, &fall.place)) {
     constexpr float visible[4] = {0.4f, 0.2f, 0.1f, -1};
-    fall.ragdoll = p.visibility > visible[detail];
+    fall.ragdoll = p.walkers.visibility > visible[detail];
     fall.moved = !fall.ragdoll;
     return fall;
   }
@@ -71,18 +73,18 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
     return fall;
   }
   constexpr float visible[4] = {2, 0.8f, 0.1f, -1}, near[4] = {0, 10, 20, 9999};
-  fall.ragdoll = !in_coma && p.visibility > visible[detail] && distance < near[detail];
+  fall.ragdoll = !in_coma && p.walkers.visibility > visible[detail] && distance < near[detail];
   return fall;
 }
 
 void StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
-  if (!p->skel) return;
+  if (!p->model.skel) return;
   p->ReleaseExtraColObject();
   if (hit) {
     const c_Vector3 push = hit->dir * hit->force;
-    SKE_DieNow(p->skel->skelet, &push, i32(hit->zone));
+    SKE_DieNow(p->model.skel->skelet, &push, i32(hit->zone));
   } else {
-    SKE_DieNow(p->skel->skelet, nullptr, 1);
+    SKE_DieNow(p->model.skel->skelet, nullptr, 1);
   }
 }
 
@@ -92,7 +94,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   if (link.type == PL_LINK_GUN) link.gun->SetDeathTimer();
   const e_GM_pl_phase phase = GetPhase();
   const bool in_coma = phase == e_GM_pl_phase::coma;
-  if (GNT_main.dedicated) {
+  if (GNT_game.dedicated) {
     ReleaseAlive(1, in_coma);
   } else {
     if (!in_coma) face.SetExpression(PL_FACE_DEATH, 0, 0.2f);
@@ -105,40 +107,40 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
     if (fall.moved) pos = fall.place;
     if (fall.ragdoll) StartRagdoll(this, hit);
   }
-  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_manager.OnLocalPlayerDied();
+  if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
 
 void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker,
                                  u32 weapon) {
   const e_GM_pl_phase before = GetPhase();
-  const float damage = health - new_health;
+  const float damage = health.Now() - new_health;
   PainReaction(damage, push);
   if (damage > 0) DrainStamina(damage);
-  health = new_health;
-  if (health > 0) return;
+  health.Set(new_health);
+  if (health.Now() > 0) return;
   s_GM_pl_hit hit;
   hit.part = part, hit.zone = zone, hit.weapon = weapon;
   hit.force = push.Length();
   hit.dir = hit.force > 0.001f ? push * (1 / hit.force) : push;
-  hit.attacker = GNT_main.client->FindGMPlayer(attacker);
+  hit.attacker = GNT_players->FindGMPlayer(attacker);
   Die(&hit, before == e_GM_pl_phase::coma);
 }
 
 // A member of the player's squad takes up his orders again.
 static void RejoinSquad(c_GM_player* p) {
-  c_GM_player* const commander = GNT_main.local_character;
+  c_GM_player* const commander = GNT_players->local_character;
   if (!commander || commander->GetSide() != p->GetSide() || commander->GetGroup() != p->GetGroup()) return;
-  if (!c_GM_pl_ai_teamcmd::Join(p->gntPlayer) || commander != GNT_main.local_character) return;
+  if (!c_GM_pl_ai_teamcmd::Join(p->gntPlayer) || commander != GNT_players->local_character) return;
   p->ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->teamCmd.serial, nullptr);
 }
 
 void c_GM_player::WakeFromComa() {
   s_GM_pl_spawn request;
-  request.place = {pos, yaw, PL_PLACE_CROUCHED};
+  request.place = {pos, view.yaw, PL_PLACE_CROUCHED};
   request.exact = request.keep = 1;
   Respawn(&request);
   // Even without its animation: a weapon is taken when the time runs out.
-  standUpTime = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
+  fallen.standUpTime = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
   ChangeWeapon(&empty_hands, 0, 0, 0);
   anims.DoTick(0.1f, &anims.animInput, 1);
@@ -150,60 +152,61 @@ void c_GM_player::WakeFromComa() {
 static float GetRandom() { return float(crt_rand()) / 32767; }
 
 void c_GM_player::TwitchInComa(float dt) {
-  c_SIK_Interface* const sik = skel && skel->skelet ? skel->skelet->sik : nullptr;
+  c_SIK_Interface* const sik = model.skel && model.skel->skelet ? model.skel->skelet->sik : nullptr;
   if (!sik) return;
-  if (twitchTime == 0) twitchTime = GAM_FRandSym(1) - 3, twitchKind = 0, twitchNext = 7 + GAM_FRandSym(2);
-  const float before = twitchTime;
-  twitchTime += dt;
-  if (twitchTime < 0) return;
-  if (before < twitchNext && twitchTime >= twitchNext) {
-    twitchNext = 6 + GAM_FRandSym(2);
+  if (fallen.twitchTime == 0)
+    fallen.twitchTime = GAM_FRandSym(1) - 3, fallen.twitchKind = 0, fallen.twitchNext = 7 + GAM_FRandSym(2);
+  const float before = fallen.twitchTime;
+  fallen.twitchTime += dt;
+  if (fallen.twitchTime < 0) return;
+  if (before < fallen.twitchNext && fallen.twitchTime >= fallen.twitchNext) {
+    fallen.twitchNext = 6 + GAM_FRandSym(2);
     const s_NOD* const chest = sik->body[1];
     const bool on_face = chest && chest->pos->GetWorldMatrixPtr()->Row(1).z < -0.1f;
-    twitchKind = on_face && crt_rand() % 10 >= 7 ? (crt_rand() & 1 ? 2 : 1) : 0;
-    twitchTime = 0.001f + GetRandom() * (twitchKind ? 0.3f : 1.2f);
-    if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, twitchTime + 0.5f, 0.2f);
+    fallen.twitchKind = on_face && crt_rand() % 10 >= 7 ? (crt_rand() & 1 ? 2 : 1) : 0;
+    fallen.twitchTime = 0.001f + GetRandom() * (fallen.twitchKind ? 0.3f : 1.2f);
+    if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitchTime + 0.5f, 0.2f);
   }
   static constexpr struct {
     u32 body;
     float end, turn, strength;
   } kinds[3] = {{0, 3, 2, 30}, {6, 1.8f, 1, 25}, {4, 1.8f, 1, 25}};
-  const auto& kind = kinds[std::min(twitchKind, 2u)];
+  const auto& kind = kinds[std::min(fallen.twitchKind, 2u)];
   s_NOD* const body = sik->body[kind.body];
   s_Tesmor_obj_state state;
-  if (twitchTime >= kind.end || !COM_Tesmor_GetState(body, &state, 1)) return;
-  const c_Vector3 impulse{0, 0, state.mass * kind.strength * dt * (twitchTime >= kind.turn ? -0.3f : 1)};
+  if (fallen.twitchTime >= kind.end || !COM_Tesmor_GetState(body, &state, 1)) return;
+  const c_Vector3 impulse{0, 0, state.mass * kind.strength * dt * (fallen.twitchTime >= kind.turn ? -0.3f : 1)};
   COM_Tesmor_ApplyExternalImpulse(body, &impulse, &state.pos);
 }
 
 // The body lies: it keeps the pose it was given, or falls as a ragdoll.
 static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
   constexpr float visible[4] = {2, 0.9f, 0.3f, -1};
-  const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->visibility;
-  if (p->flyTime > 10 || unseen || GNT_main.dedicated) {
-    float heading = p->yaw;
+  const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
+  if (p->fallen.flyTime > 10 || unseen || GNT_game.dedicated) {
+    float heading = p->view.yaw;
     c_Vector3 place = p->pos;
     p->anims.deathAnim = p->anims.ChooseDeathAnim(&place, &heading);
     if (p->anims.deathAnim != 1) {
-      p->yaw = p->bodyYaw = p->legYaw = heading;
+      p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = heading;
       return;
     }
   }
-  if (p->skel) SKE_DieNow(p->skel->skelet, &velocity, -1);
+  if (p->model.skel) SKE_DieNow(p->model.skel->skelet, &velocity, -1);
 }
 
 void c_GM_player::DoTick_FlyAway(float dt) {
-  if (!fallingBody || !(dt > 0)) return;
-  flyTime += dt;
+  if (!fallen.flying || !(dt > 0)) return;
+  fallen.flyTime += dt;
   s_COL_past_info contacts;
-  COL_OBJ_DoTick(fallingBody, dt, colData, &contacts, "Flyaway", 0);
-  pos = fallingBody->pos;
-  c_Vector3 velocity = fallingBody->dir * (1 / dt);
+  COL_OBJ_DoTick(fallen.flying, dt, collision.shape, &contacts, "Flyaway", 0);
+  pos = fallen.flying->pos;
+  c_Vector3 velocity = fallen.flying->dir * (1 / dt);
   const bool touches = contacts.touchStatic || contacts.touchBody || contacts.touchChar;
-  if (touches || flyTime > 10) {
-    if (flyTime > 10 || (flyTime > 0.5f && velocity.Length2() < 3 * 3)) {
-      COL_OBJ_Release(fallingBody);
-      fallingBody = nullptr;
+  if (touches || fallen.flyTime > 10) {
+    if (fallen.flyTime > 10 || (fallen.flyTime > 0.5f && velocity.Length2() < 3 * 3)) {
+      COL_OBJ_Release(fallen.flying);
+      fallen.flying = nullptr;
       EndFlight(this, velocity);
       return;
     }
@@ -212,5 +215,5 @@ void c_GM_player::DoTick_FlyAway(float dt) {
   } else {
     velocity.z -= 20 * dt;
   }
-  fallingBody->dir = velocity;
+  fallen.flying->dir = velocity;
 }

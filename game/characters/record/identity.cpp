@@ -8,11 +8,12 @@
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/network_game.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
-int c_GM_player::IsLocalPlayer() const { return GNT_main.local_character == this; }
+int c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
 u32 c_GM_player::GetNetID() const { return gntPlayer ? gntPlayer->id : 0; }
 u32 c_GM_player::GetSide() const { return gntPlayer ? gntPlayer->info.side : GNT_SIDE_NONE; }
 u32 c_GM_player::GetGroup() const { return gntPlayer ? gntPlayer->info.group : 0; }
@@ -30,18 +31,14 @@ void c_GM_player::GetScriptProps(s_SC_P_ScriptProps* out) const {
 }
 
 e_GM_pl_phase c_GM_player::GetPhase() const {
-  if (health > 0) return e_GM_pl_phase::alive;
-  return plFlags & PL_COMA_ALLOWED && health > -TotalHP ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
+  if (health.Now() > 0) return e_GM_pl_phase::alive;
+  return plFlags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
 }
 
-void c_GM_player::RestoreHealth() {
-  health = TotalHP;
-  keptDamage = 0;
-  std::fill(std::begin(partDamage), std::end(partDamage), 0.0f);
-}
+void c_GM_player::RestoreHealth() { health.Restore(); }
 
 int c_GM_player::CanBeHealed() const {
-  return link.type == PL_LINK_NONE && health < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
+  return link.type == PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
 }
 
 float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
@@ -64,14 +61,14 @@ void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hi
 }
 
 u32 c_GM_player::GetHeadIcon() {
-  if (headIconAsked) return headIcon;
-  headIconAsked = 1;
+  if (model.iconAsked) return model.icon;
+  model.iconAsked = 1;
   if (gntPlayer && !gntPlayer->info.head.empty()) {
     const std::string& head = gntPlayer->info.head;
-    headIcon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
+    model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
   }
-  if (!headIcon) headIcon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
-  return headIcon;
+  if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
+  return model.icon;
 }
 
 void c_GM_player::PreloadWeapons() {
@@ -89,14 +86,14 @@ void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
 }
 
 void c_GM_player::TickDelayedSpeech(float dt) {
-  if (!(speechDelay > 0)) return;
-  speechDelay -= dt;
-  if (speechDelay <= 0) GM_GenSpeech.Play(speechGroup, this);
+  if (!(speech.delay > 0)) return;
+  speech.delay -= dt;
+  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayedGroup, this);
 }
 
 void c_GM_player::DrawScreenFlash() {
-  if (!(screenFlash.time > 0)) return;
-  const float share = Ratio(screenFlash.time, screenFlash.length, 0);
-  GM_hud.DrawScreenFlash(screenFlash.x, screenFlash.y, screenFlash.scaleX, screenFlash.scaleY,
-                         GAM_HUD_Colour(HUD_WHITE, share * screenFlash.alpha));
+  if (!(view.flash.time > 0)) return;
+  const float share = Ratio(view.flash.time, view.flash.length, 0);
+  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scaleX, view.flash.scaleY,
+                         GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
 }

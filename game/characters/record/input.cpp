@@ -5,13 +5,13 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/script_camera.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/sc_records.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/script_camera.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -104,16 +104,16 @@ float GetLookRate(const c_GM_player& player) {
   if (player.binoculars.up) return 0.13f;
   if (player.teamCmd.IsHoldingCommand()) return player.teamCmd.GetTurnFactor();
   const c_weap* weapon = player.GetCurWeapon();
-  if (!(player.aimWeight > 0) || !weapon) return 1;
-  return player.aimWeight * weapon->type->aim_turn[static_cast<int>(std::min<u32>(player.stance, PL_PRONE))] + 1 -
-         player.aimWeight;
+  if (!(player.aim.weight > 0) || !weapon) return 1;
+  return player.aim.weight * weapon->type->aim_turn[static_cast<int>(std::min<u32>(player.stance.now, PL_PRONE))] + 1 -
+         player.aim.weight;
 }
 }  // namespace
 
 void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   *input = {};
-  if (GM_menus.IsAnyOpen()) return;
-  FillLook(input, crawlBody != nullptr);
+  if (GM_flow->IsMenuOpen()) return;
+  FillLook(input, lying.body != nullptr);
   FillBody(input);
   FillFire(input, &plFlags);
   FillAim(input, &plFlags);
@@ -127,6 +127,15 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   input->lookRate = GetLookRate(*this);
 }
 
+int c_GM_player::ReadLook(s_GM_pl_input* input) const {
+  const s_SC_PC_Control* const switches = GM_level.GetPcControl();
+  const bool held = (switches && !switches->allowed[2]) || plFlags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
+  if (held || lying.body || fallen.standUpTime > 0 || !IsFreeToMove()) return 0;
+  FillLook(input, 0);
+  input->lookRate = GetLookRate(*this);
+  return 1;
+}
+
 void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches) {
   const u32* allowed = switches->allowed;
   if (!allowed[0]) ClearMovement(input), ClearJumps(input);
@@ -137,7 +146,7 @@ void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* sw
     ClearFire(input);
     ClearWeaponChoice(input);
     input->teamCmdPressed = input->teamCmdHeld = 0;
-    if (!allowed[3]) input->aimHeld = input->aimToggle = aimToggle = 0;
+    if (!allowed[3]) input->aimHeld = input->aimToggle = aim.toggle = 0;
   }
   if (!allowed[4]) ClearUse(input);
   if (teamCmd.IsHoldingCommand()) {
@@ -147,21 +156,19 @@ void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* sw
 }
 
 void c_GM_player::FilterInput(s_GM_pl_input* input) {
-  if (standUpTime > 0) *input = {};
+  if (fallen.standUpTime > 0) *input = {};
   if (input->teamCmdHeld) input->cmdAim = input->aimHeld;
   if (plFlags & PL_LOOK_LOCKED) ClearLook(input);
-  if (!input->forward || input->backward || !(stamina > 0) || swimTime > 0) input->sprint = 0;
-  if (moveLock > 0) ClearMovement(input), ClearJumps(input);
-  if (busyTime > 0) {
-    if (busyKind & PL_BUSY_MOVE) ClearMovement(input), ClearJumps(input), input->climbOver = 0;
-    if (busyKind & PL_BUSY_LOOK) ClearLook(input);
-    if (busyKind & PL_BUSY_WEAPONS) ClearUse(input), ClearFire(input);
-  }
+  if (!input->forward || input->backward || !(stamina.left > 0) || water.swimTime > 0) input->sprint = 0;
+  if (busy.IsMoveLocked()) ClearMovement(input), ClearJumps(input);
+  if (busy.Blocks(PL_BUSY_MOVE)) ClearMovement(input), ClearJumps(input), input->climbOver = 0;
+  if (busy.Blocks(PL_BUSY_LOOK)) ClearLook(input);
+  if (busy.Blocks(PL_BUSY_WEAPONS)) ClearUse(input), ClearFire(input);
   input->aimHeldRaw = input->aimHeld, input->aimToggleRaw = input->aimToggle;
   const c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
-  if (weapon->flags & WF_NO_AIM) input->aimHeld = input->aimToggle = aimToggle = 0;
-  if (weapon->reload_left > 0 && stance == PL_PRONE) ClearMovement(input);
+  if (weapon->flags & WF_NO_AIM) input->aimHeld = input->aimToggle = aim.toggle = 0;
+  if (weapon->reload_left > 0 && stance.now == PL_PRONE) ClearMovement(input);
 }
 
 void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
@@ -179,10 +186,10 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
   if (!binoculars.up) return;
   ClearFire(input);
   ClearWeaponChoice(input);
-  aimWeight = 0;
+  aim.weight = 0;
 }
 
-void c_GM_player::SetBusyAction(u32 kind, float seconds) { busyKind = kind, busyTime = seconds; }
+void c_GM_player::SetBusyAction(u32 kind, float seconds) { busy.Start(kind, seconds); }
 
 int c_GM_player::IsFreeToMove() const {
   return link.type == PL_LINK_NONE && !barMove.active && !ladder.ladder && !specMove.active;

@@ -20,7 +20,6 @@
 #include "engine/sound/sectors.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
@@ -29,10 +28,13 @@
 #include "game/characters/shadows.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
-#include "game/menus/player_props.h"
-#include "game/net/core/network_game.h"
-#include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/player_props.h"
+#include "game/players/referee.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -54,7 +56,7 @@ void ChooseHead(s_GNT_PlayerInfo* info, std::string folder) {
 
 std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_model) {
   std::string voice = !info.voice.empty() ? info.voice : of_model;
-  if (GNT_main.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
+  if (GNT_game.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
     const std::vector<s_GM_PlProp>& voices = GM_PLPROPS_GetSide(info.side)->voice;
     const u32 chosen = info.appearance[info.side].voice;
     if (chosen < voices.size()) voice = voices[chosen].internalName;
@@ -66,16 +68,17 @@ std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_mode
 void LoadHead(c_GM_player* player, const std::string& head) {
   if (head.empty()) return;
   const std::string path = FMT_Text("g\\characters\\_heads\\%s\\%s.bes", head, head);
-  player->headNod = GAM_PL_common.models.LoadBES(path.c_str(), &player->headSkel, nullptr, nullptr, head.c_str());
+  player->model.head =
+      GAM_PL_common.models.LoadBES(path.c_str(), &player->model.headSkel, nullptr, nullptr, head.c_str());
   const char* const hands = GAM_PL_common.GetHeadHandTexture(head.c_str());
   if (!hands) return;
-  player->fpvHands = i32(GM_fpv.FindHands(hands));
-  if (!player->bodyNod || !I3D_driver) return;
+  player->model.hands = i32(GM_fpv.FindHands(hands));
+  if (!player->model.body || !I3D_driver) return;
   constexpr const char* items[2] = {"cup_01rh", "cup_01lh"};
   constexpr const char* textures[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
   for (u32 i = 0; i < 2; i++) {
-    player->handItem[i] = GAM_PL_FindModelItem(player->bodyNod, items[i]);
-    player->handTex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
+    player->model.handItem[i] = GAM_PL_FindModelItem(player->model.body, items[i]);
+    player->model.handTex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
   }
 }
 
@@ -83,13 +86,13 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
   s_GM_pl_lods lods;
   if (!GAM_PL_LoadLods(FMT_Text("g\\characters\\%s\\%s.ini", folder, folder).c_str(), &lods))
     lods.count = 1, lods.distance[0] = 1000;
-  player->bodyNod = GAM_PL_common.models.LoadBES(FMT_Text("g\\characters\\%s\\%s.bes", folder, folder).c_str(),
-                                                 &player->skel, &lods, nullptr, head.c_str());
+  player->model.body = GAM_PL_common.models.LoadBES(FMT_Text("g\\characters\\%s\\%s.bes", folder, folder).c_str(),
+                                                    &player->model.skel, &lods, nullptr, head.c_str());
   LoadHead(player, head);
-  for (u32 i = 0; i < std::size(player->lodNod); i++) {
+  for (u32 i = 0; i < std::size(player->model.far); i++) {
     std::string path = FMT_Text("g\\characters\\%s\\%s_L%d.bes", folder, folder, i);
     if (!BF_FileExist(path.c_str())) path = FMT_Text("g\\characters\\default_L%d.bes", i);
-    player->lodNod[i] = GAM_PL_common.models.LoadBES(path.c_str(), nullptr, nullptr, nullptr, nullptr);
+    player->model.far[i] = GAM_PL_common.models.LoadBES(path.c_str(), nullptr, nullptr, nullptr, nullptr);
   }
 }
 
@@ -122,21 +125,21 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   s_GNT_PlayerInfo& info = gntPlayer->info;
   ChooseHead(&info, folder);
   LoadModels(this, folder, GetSafeName(info.head));
-  speechVoice = ChooseVoice(info, voice);
+  speech.voiceName = ChooseVoice(info, voice);
   if (control == e_GM_pl_control::local_ai) {
     ai = new c_GM_pl_ai;
     ai->Init(this);
   }
-  std::fill(std::begin(weapCap), std::end(weapCap), PL_SLOT_SIZE);
+  std::fill(std::begin(inventory.room), std::end(inventory.room), PL_SLOT_SIZE);
   ReadProperties(&ini);
-  if (info.health > 0) TotalHP = info.health;  // of its class, or by its script
+  if (info.health > 0) health.SetFull(info.health);  // of its class, or by its script
   barMove.owner = this;
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
   WearEquipment(1);
   PreloadWeapons();
-  shadow = new s_GM_pl_shadows;
-  shadow->Init(this);
+  model.shadow = new s_GM_pl_shadows;
+  model.shadow->Init(this);
   return 1;
 }
 
@@ -155,14 +158,14 @@ c_Vector3 FindGround(const c_Vector3& at) {
 void RiseAboveObjects(c_GM_player* p) {
   constexpr float STEP = 0.1f, HIGHEST = 4;
   for (c_Vector3 at = p->pos; at.z < p->pos.z + HIGHEST; at.z += STEP) {
-    if (!p->CanStandAt(at, 0, p->stance, PL_STAND_ANY_GROUP)) return;
-    if (p->CanStandAt(at, 0, p->stance, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) return void(p->pos = at);
+    if (!p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP)) return;
+    if (p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) return void(p->pos = at);
   }
 }
 
 void ReleaseFallingBody(c_GM_player* p) {
-  if (p->fallingBody) COL_OBJ_Release(p->fallingBody);
-  p->fallingBody = nullptr;
+  if (p->fallen.flying) COL_OBJ_Release(p->fallen.flying);
+  p->fallen.flying = nullptr;
 }
 
 void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
@@ -170,25 +173,26 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
   p->pos = request.exact ? place.pos : FindGround(place.pos);
-  p->pitch = 0;
-  p->yaw = p->bodyYaw = p->legYaw = place.heading;
-  p->stance = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
-  p->stanceWanted = PL_STAND, p->stanceChange = 0;
-  p->aimWeight = p->aimPosture = p->viewLean = p->moveWeight = p->sprintWeight = 0;
-  p->aimToggle = 0;
-  p->proneBlend = p->gunBlockBlend = 0;
+  p->view.pitch = 0;
+  p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = place.heading;
+  p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
+  p->stance.wanted = PL_STAND, p->stance.change = 0;
+  p->aim.weight = p->aim.posture = p->view.lean = p->gait.moving = p->gait.sprinting = 0;
+  p->aim.toggle = 0;
+  p->stance.proneBlend = 0;
+  p->gunBlock = {};
   p->plFlags = PL_FIRE_LATCH | PL_AIM_LATCH;
   p->stateFlags = 0;
-  p->moveKeys = 0, p->bodyLean = 0;
-  p->LoadColSpheres(p->stance);
+  p->gait.keys = 0, p->gait.lean = 0;
+  p->LoadColSpheres(p->stance.now);
   if (!request.exact) RiseAboveObjects(p);
   p->vel = p->moveDir = {};
-  p->airTime = p->stunTime = 0;
-  p->speedFactor = 1;
-  p->viewShake = {}, p->painKick = {};
-  p->upforce = {};
-  p->pushCount = 0;
-  p->standUpTime = p->swimTime = p->swimBlend = p->breath = 0;
+  p->footing.airTime = p->stun.time = 0;
+  p->stun.speedFactor = 1;
+  p->view.shake = {}, p->view.painKick = {};
+  p->aim.climb = {};
+  p->contacts.Reset();
+  p->fallen.standUpTime = p->water.swimTime = p->water.blend = p->water.breath = 0;
 }
 
 void MakeBody(c_GM_player* p) {
@@ -199,7 +203,7 @@ void MakeBody(c_GM_player* p) {
 
 void Arm(c_GM_player* p, int keep) {
   if (keep) {
-    if (p->ai && !GNT_main.IsMultiplayer()) p->GiveRespawnKit();
+    if (p->ai && !GNT_game.IsMultiplayer()) p->GiveRespawnKit();
     return;
   }
   p->GiveStartWeapons();
@@ -213,9 +217,9 @@ void Arm(c_GM_player* p, int keep) {
 
 void JoinLevel(c_GM_player* p) {
   if (GM_level.AIGroup_AddPlayer(p->gntPlayer)) p->plFlags |= PL_IN_AI_GROUP;
-  p->hideout = nullptr;
-  p->hideoutTimer = 1;
-  p->hideoutCheckPos = {NOWHERE, NOWHERE, NOWHERE};
+  p->hideout.place = nullptr;
+  p->hideout.timer = 1;
+  p->hideout.checkedPos = {NOWHERE, NOWHERE, NOWHERE};
   // One who is woken without having fallen has his still.
   if (!(p->gntPlayer->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
   p->blocker = new s_GM_pl_blocker;
@@ -223,11 +227,8 @@ void JoinLevel(c_GM_player* p) {
 }
 
 void ResetHealth(c_GM_player* p) {
-  p->pendingHealth = PL_NO_HEALTH;
-  p->physHit = {};
-  p->health = p->TotalHP;
-  p->keptDamage = 0;
-  std::fill(std::begin(p->partDamage), std::end(p->partDamage), 0.0f);
+  p->health.DropRequest();
+  p->health.Restore();
   const u32 flags = p->gntPlayer->info.flags;
   if (flags & GNT_INFO_COMA) p->plFlags |= PL_COMA_ALLOWED;
   if (flags & GNT_INFO_NO_BLEEDING) p->plFlags |= PL_NO_BLEEDING;
@@ -238,13 +239,13 @@ void ResetHealth(c_GM_player* p) {
 
 void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalHuman()) {
-    GNT_main.local_character = this;
+    GNT_players->local_character = this;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
     for (c_GM_hud::s_Value& value : GM_hud.values) value.last = value.flash = 0;
     GM_Heartbeat.Reset();
     GM_fpv.DetachWalkers();
   }
-  if (skel) SKE_ReleaseSIK(skel->skelet);
+  if (model.skel) SKE_ReleaseSIK(model.skel->skelet);
   ResetMovement(this, *request);
   if (!request->noBody) MakeBody(this);
   anims.Init(this);
@@ -256,27 +257,26 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   teamCmd.Reset(this);
   radioCall = {}, radioCall.owner = this;
   link = {}, link.owner = this;
-  if (!spoWalker) spoWalker = SPO_WALKER_Create();
+  if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSpoWalker(1);
-  pickupPos = NO_PICKUP_POS;
+  pickups.checked_pos = NO_PICKUP_POS;
 
-  busyTime = 0;
+  busy.End();
   if (request->keep) {
-    stamina = 0;
+    stamina.left = 0;
   } else {
     UpdateLoad();
-    stamina = staminaMax;
-    climbCharges = CLIMB_CHARGES;
+    stamina.Refill();
+    stamina.jumps = CLIMB_CHARGES;
   }
   ReleaseEquipment();
   WearEquipment(0);
-  speechState.voice = GM_GenSpeech.FindVoiceSet(speechVoice.c_str());
+  speech.voice = GM_GenSpeech.FindVoiceSet(speech.voiceName.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
-  vehiclePlace.reset();
+  fallen.seatPlace.reset();
   face.Init(this);
   binoculars = {};
-  if (GNT_main.IsMultiplayer() && !request->noBody) GM_MP_main.mode_script._Call_PlRespawned(GetNetID());
-  gunBlockTimer = gunBlockHold = 0, gunBlocked = 0;
+  if (!request->noBody) GNT_OnRespawn(*this);
   netState = {};
   if (!IsLocalHuman()) return;
   GM_fpv.DetachWalkers();
@@ -299,9 +299,9 @@ void ReleaseLook(c_GM_player* p) {
   p->face.owner = nullptr;
   p->anims.ReleaseAlive();
   p->ReleaseEquipment();
-  for (s_GM_pl_eqp& item : p->eqp) item.Release(p);
-  p->vehiclePlace.reset();
-  if (p->skel) SKE_ReleaseSIK(p->skel->skelet);
+  for (s_GM_pl_eqp& item : p->worn.items) item.Release(p);
+  p->fallen.seatPlace.reset();
+  if (p->model.skel) SKE_ReleaseSIK(p->model.skel->skelet);
 }
 
 void EndRadioCall(c_GM_player* p) {
@@ -314,9 +314,9 @@ void EndRadioCall(c_GM_player* p) {
 
 void LeaveLevel(c_GM_player* p) {
   if (p->plFlags & PL_IN_AI_GROUP && GM_level.AIGroup_RemovePlayer(p->gntPlayer)) p->plFlags &= ~PL_IN_AI_GROUP;
-  if (p->weaponModel) {
-    if (p->skel) ISKE_RemAttObjExt(p->skel, p->weaponModel);
-    p->weaponModel = nullptr;
+  if (p->model.weapon) {
+    if (p->model.skel) ISKE_RemAttObjExt(p->model.skel, p->model.weapon);
+    p->model.weapon = nullptr;
   }
   if (p->blocker) {
     p->blocker->RemoveFromArray(1);
@@ -324,23 +324,23 @@ void LeaveLevel(c_GM_player* p) {
     p->blocker = nullptr;
   }
   p->mainTask = {};
-  if (p->hideout) p->hideout->Leave(p);
-  p->hideout = nullptr;
+  if (p->hideout.place) p->hideout.place->Leave(p);
+  p->hideout.place = nullptr;
 }
 
 void ReleaseBody(c_GM_player* p, int keep_body) {
   p->EnableCollisions();
   p->ReleaseCrawlBody(0);
-  p->remoteCrawl = 0;
+  p->lying.remote = 0;
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
-  p->colObj = {};
-  p->colStance = -1;
+  p->collision.mover = {};
+  p->collision.stance = -1;
 }
 
 }  // namespace
 
 void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
-  pendingHealth = PL_NO_HEALTH;  // what a script set for this life is not for the dead
+  health.DropRequest();  // what a script set for this life is not for the dead
   if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
   if (!keep_body) ReleaseLook(this);
   specMove = {};
@@ -352,14 +352,14 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
   ReleaseBody(this, keep_body);
   physBody.Release();
   if (in_coma)
-    CreateCorpseBody(pos, yaw);
+    CreateCorpseBody(pos, view.yaw);
   else if (IsLocalPlayer())
-    GNT_main.local_character = nullptr;
+    GNT_players->local_character = nullptr;
   if (!keep_body) {
     anims.ReleaseAlive();
     if (c_SPO_Walker* const walker = ReleaseWalker()) SPO_WALKER_Release(walker);
-    if (soundWalker) soundWalker->Release();
-    soundWalker = nullptr;
+    if (walkers.heard) walkers.heard->Release();
+    walkers.heard = nullptr;
   }
   if (ai) ai->OnReleaseAlive(keep_body);
   barMove.active = 0;
@@ -371,23 +371,23 @@ void c_GM_player::Release() {
     return;
   }
   // The last reference stays until the end: what goes away below may still take and give back one.
-  if (I3D_driver && headIcon) I3D_driver->ReleaseTexture(headIcon);
-  if (shadow) shadow->Release();
-  delete shadow;
-  shadow = nullptr;
+  if (I3D_driver && model.icon) I3D_driver->ReleaseTexture(model.icon);
+  if (model.shadow) model.shadow->Release();
+  delete model.shadow;
+  model.shadow = nullptr;
   ReleaseAlive(0, 0);
   if (ai) ai->ReleaseMove();
   delete ai;
   ai = nullptr;
   GM_fpv.ForgetCharacter(this);
   RemoveAllWeapons();
-  for (const u32 texture : handTex)
+  for (const u32 texture : model.handTex)
     if (I3D_driver && texture) I3D_driver->ReleaseTexture(texture);
-  ISKE_Release(skel);
-  BES_ReleaseNOD(bodyNod);
-  ISKE_Release(headSkel);
-  BES_ReleaseNOD(headNod);
-  for (s_NOD* nod : lodNod) BES_ReleaseNOD(nod);
+  ISKE_Release(model.skel);
+  BES_ReleaseNOD(model.body);
+  ISKE_Release(model.headSkel);
+  BES_ReleaseNOD(model.head);
+  for (s_NOD* nod : model.far) BES_ReleaseNOD(nod);
   delete this;
 }
 

@@ -5,7 +5,7 @@
 
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "game/weapons/weapon_type.h"
 
 float c_GM_pl_moveprops::GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const {

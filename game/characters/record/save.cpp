@@ -10,12 +10,12 @@
 #include "game/ai/groups.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/net/core/player.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
+#include "game/players/player.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -29,42 +29,57 @@ constexpr u32 ENGINE_DATA = 1024;  // bytes of a lying body or a ragdoll
 template <class IO, class T>
 void LayoutBody(const IO& io, T& p) {
   e_GM_pl_control control = p.control;  // stays what it was made as
-  io(control, p.damageDealtMult, p.damageTakenMult);
+  io(control);
+  c_GM_pl_health::LayoutFactors(io, p.health);
   io(p.moveProps.speed, p.moveProps.defaultSpeed, p.moveProps.eye);
-  io(p.TotalHP, p.partMult, p.health, p.keptDamage, p.partDamage);
+  c_GM_pl_health::Layout(io, p.health);
   io(p.pos, p.vel, p.moveDir);
-  io(p.stance, p.stanceWanted, p.stanceChange, p.stanceTime, p.stanceLen);
-  io(p.pitch, p.yaw, p.bodyYaw, p.legYaw, p.proneYaw, p.plFlags, p.stateFlags);
-  io(p.aimWeight, p.aimToggle, p.viewLean, p.aimPosture, p.moveWeight, p.sprintWeight, p.proneBlend, p.gunBlockBlend);
-  io(p.proneEye, p.proneEyeAngles);
+  io(p.stance.now, p.stance.wanted, p.stance.change, p.stance.time, p.stance.length);
+  io(p.view.pitch, p.view.yaw, p.gait.bodyYaw, p.gait.legYaw, p.lying.yaw, p.plFlags, p.stateFlags);
+  io(p.aim.weight, p.aim.toggle, p.view.lean, p.aim.posture, p.gait.moving, p.gait.sprinting);
+  io(p.stance.proneBlend);
+  c_GM_pl_gunblock::LayoutBlend(io, p.gunBlock);
+  io(p.lying.eye, p.lying.eyeAngles);
 }
 
 template <class IO, class T>
 void LayoutTasks(const IO& io, T& p) {
   io(p.mainTask.time, p.mainTask.rate, p.mainTask.radius, p.mainTask.cosine);
-  io(p.gunBlockTimer, p.gunBlockHold, p.gunBlocked, p.weapCap);
+  c_GM_pl_gunblock::Layout(io, p.gunBlock);
+  io(p.inventory.room);
 }
 
 template <class IO, class T>
 void LayoutHands(const IO& io, T& p) {
-  auto& up = p.upforce;
-  io(p.curSlot, p.curIndex, p.pendingWeapon.slot, p.pendingWeapon.index, p.changeState, p.changeTime, p.ammo);
-  io(p.spread, p.shotKick, up.yaw, up.pitch, up.appliedYaw, up.appliedPitch, up.progress, up.rate);
+  auto& carried = p.inventory;
+  auto& climb = p.aim.climb;
+  io(carried.held.slot, carried.held.index, carried.next.slot, carried.next.index, carried.change, carried.changeTime);
+  io(carried.ammo, p.aim.spread, p.aim.shotKick);
+  io(climb.yaw, climb.pitch, climb.appliedYaw, climb.appliedPitch, climb.progress, climb.rate);
 }
 
 template <class IO, class T>
 void LayoutStun(const IO& io, T& p) {
-  io(p.airTime, p.stunTime, p.stunLen, p.speedFactor, p.stunFactor, p.spread);
+  io(p.footing.airTime, p.stun.time, p.stun.length, p.stun.speedFactor, p.stun.slowest, p.aim.spread);
+}
+
+template <class IO, class T>
+void LayoutPauses(const IO& io, T& p) {
+  c_GM_pl_contacts::LayoutPause(io, p.contacts);
+  c_GM_pl_busy::LayoutMoveLock(io, p.busy);
 }
 
 template <class IO, class T, class Word>
 void LayoutPhysics(const IO& io, T& p, Word& body_in, Word& prone_in) {
-  io(p.turnSway, p.pendingHealth, p.physOn, body_in, prone_in, p.moveKeys, p.bodyLean);
+  io(p.view.turnSway);
+  c_GM_pl_health::LayoutRequest(io, p.health);
+  io(p.collision.on, body_in, prone_in, p.gait.keys, p.gait.lean);
 }
 
 template <class IO, class T>
 void LayoutStamina(const IO& io, T& p) {
-  io(p.busyTime, p.busyKind, p.stamina, p.staminaMax, p.carriedWeight, p.climbCharges, p.jumpClock, p.jumpHeight);
+  c_GM_pl_busy::Layout(io, p.busy);
+  c_GM_pl_stamina::Layout(io, p.stamina);
 }
 
 template <class IO, class T>
@@ -74,24 +89,26 @@ void LayoutLadder(const IO& io, T& ladder) {
 
 template <class IO, class T>
 void LayoutEffects(const IO& io, T& p) {
-  auto& shake = p.viewShake;
-  auto& flash = p.screenFlash;
+  auto& shake = p.view.shake;
+  auto& kick = p.view.painKick;
+  auto& flash = p.view.flash;
   auto& move = p.specMove;
-  io(p.twitchTime, p.twitchNext, p.twitchKind);
+  io(p.fallen.twitchTime, p.fallen.twitchNext, p.fallen.twitchKind);
   io(shake.kickTime, shake.kickLength, shake.kick, shake.time, shake.length, shake.nextKick, shake.period);
-  io(shake.amplitude, p.painKick.length, p.painKick.time, p.painKick.offset, p.painKick.now);
+  io(shake.amplitude, kick.length, kick.time, kick.offset, kick.now);
   io(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scaleX, flash.scaleY);
   io(move.active, move.anim, move.heading, move.time, move.length, move.target, move.stance, move.way, move.start);
-  io(p.proneNormal, p.turn.direction, p.turn.phase, p.turn.hold);
-  io(p.waterDepth, p.swimTime, p.waterTestTime, p.swimBlend, p.breath);
-  io(p.interaction.range, p.interaction.count, p.interaction.text, p.wayBlend, p.groundCheckPos);
-  io(p.speechVoice, p.idleTime, p.speechState.mask);
+  io(p.lying.normal, p.gait.turn.direction, p.gait.turn.phase, p.gait.turn.hold);
+  io(p.water.depth, p.water.swimTime, p.water.testTime, p.water.blend, p.water.breath);
+  io(p.interaction.range, p.interaction.count, p.interaction.text, p.gait.wayBlend, p.footing.checkedPos);
+  io(p.speech.voiceName, p.speech.idleTime, p.speech.mask);
   io(p.teamCmd.sincePress, p.teamCmd.holdTime, p.teamCmd.serial, p.teamCmd.storedWeapon);
 }
 
 template <class IO, class T>
 void LayoutRecovery(const IO& io, T& p) {
-  io(p.noColNormal, p.comaWakeTime, p.visibility, p.standUpTime, p.weapType, p.lastWeapType);
+  io(p.fallen.normal, p.fallen.wakeTime, p.walkers.visibility, p.fallen.standUpTime);
+  io(p.inventory.heldType, p.inventory.lastType);
 }
 
 // --- writing ---
@@ -115,17 +132,17 @@ void SaveRagdoll(const c_ISKE* skeleton) {
 
 void SaveWeapons(const c_GM_player& p) {
   u32 count = 0;
-  for (const u32 in_slot : p.weapCount) count += in_slot;
+  for (const u32 in_slot : p.inventory.count) count += in_slot;
   out(count);
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
-    for (u32 i = 0; i < p.weapCount[slot]; i++) {
-      out(p.weapons[slot][i]->type->id);
-      p.weapons[slot][i]->Save();
+    for (u32 i = 0; i < p.inventory.count[slot]; i++) {
+      out(p.inventory.weapons[slot][i]->type->id);
+      p.inventory.weapons[slot][i]->Save();
     }
 }
 
 void SaveEquipment(const c_GM_player& p) {
-  for (const s_GM_pl_eqp& item : p.eqp) {
+  for (const s_GM_pl_eqp& item : p.worn.items) {
     out(u8(item.nod != nullptr));
     if (item.nod) out(item.model, item.file);
   }
@@ -153,7 +170,7 @@ std::string LoadName(const s_SAV_Reader& in) {
 c_SNEAK2* LoadLyingBody(const s_SAV_Reader& in, c_GM_player* p) {
   u32 size;
   const u8* const bytes = LoadBytes(in, ENGINE_DATA, &size);
-  return bytes ? COM_SNEAK2_Create(bytes, size, p->colData) : nullptr;
+  return bytes ? COM_SNEAK2_Create(bytes, size, p->collision.shape) : nullptr;
 }
 
 void LoadRagdoll(const s_SAV_Reader& in, c_ISKE* skeleton) {
@@ -164,15 +181,15 @@ void LoadRagdoll(const s_SAV_Reader& in, c_ISKE* skeleton) {
 
 // The record of a weapon has no length: nothing can be read behind one of an unknown type.
 void LoadWeapons(const s_SAV_Reader& in, c_GM_player* p) {
-  for (u32& capacity : p->weapCap) capacity = std::min(capacity, PL_SLOT_SIZE);
+  for (u32& capacity : p->inventory.room) capacity = std::min(capacity, PL_SLOT_SIZE);
   for (u32 left = in.Count(PL_SLOTS * PL_SLOT_SIZE); left && !GAM_SAV_ReadFailed(); left--) {
     const u32 type = in.Word();
     c_weap* const weapon = GM_weapons.GetTweap(type) ? GM_weapons.NewWeap(type, p, nullptr, nullptr, 0) : nullptr;
     if (!weapon) return GAM_SAV_MarkFailed();
     weapon->Load(in.data, in.position);
     const u32 slot = weapon->type->slot;
-    if (slot < PL_SLOTS && p->weapCount[slot] < p->weapCap[slot])
-      p->weapons[slot][p->weapCount[slot]++] = weapon;
+    if (slot < PL_SLOTS && p->inventory.count[slot] < p->inventory.room[slot])
+      p->inventory.weapons[slot][p->inventory.count[slot]++] = weapon;
     else
       weapon->Release();
   }
@@ -219,26 +236,27 @@ void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
 void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
   if (!in.Word()) return;
   p->StartFallingBody({1, 1, 1}, 100);
-  in(p->fallingBody->pos, p->fallingBody->dir);
+  in(p->fallen.flying->pos, p->fallen.flying->dir);
 }
 
 // What indexes tables, and what others divide by.
 void LimitValues(c_GM_player* p) {
-  for (u32* stance : {&p->stance, &p->stanceWanted, &p->specMove.stance, &p->barMove.refStance, &p->barMove.endStance})
+  for (u32* stance :
+       {&p->stance.now, &p->stance.wanted, &p->specMove.stance, &p->barMove.refStance, &p->barMove.endStance})
     *stance = std::min<u32>(*stance, PL_PRONE);
-  const u32 from = p->stanceChange & 0xFFFF, to = p->stanceChange >> 16;
-  if (from > PL_PRONE || to > PL_PRONE || from == to) p->stanceChange = 0;
-  if (p->changeState > PL_CHANGE_TAKE) p->changeState = PL_CHANGE_NONE;
-  if (!(p->TotalHP > 0)) p->TotalHP = 100;
+  const u32 from = p->stance.change & 0xFFFF, to = p->stance.change >> 16;
+  if (from > PL_PRONE || to > PL_PRONE || from == to) p->stance.change = 0;
+  if (p->inventory.change > PL_CHANGE_TAKE) p->inventory.change = PL_CHANGE_NONE;
+  if (!(p->health.Full() > 0)) p->health.SetFull(100);
   p->interaction.count = std::min<u32>(p->interaction.count, std::size(p->interaction.text));
 }
 
 // Others meet the body again; during a move that an animation makes, at the end of its way.
 void RestoreBody(c_GM_player* p, bool in_world) {
   p->physBody.Init(p);
-  if (!p->physOn) return;
+  if (!p->collision.on) return;
   p->CreateColData();
-  if (in_world) p->stance < PL_PRONE ? p->physBody.AddSingle() : p->physBody.AddParts();
+  if (in_world) p->stance.now < PL_PRONE ? p->physBody.AddSingle() : p->physBody.AddParts();
   p->physBody.SetMassless(p->link.type == PL_LINK_GUN);
   p->physBody.Update(nullptr);
   if (p->specMove.active) p->SetSpecialMovePos();
@@ -252,8 +270,8 @@ void RestoreBody(c_GM_player* p, bool in_world) {
 void c_GM_player::Save() const {
   SaveBytes(name.data(), std::min(u32(name.size()), LONGEST_NAME));
   LayoutBody(out, *this);
-  out(hideoutTimer, hideoutCheckPos);
-  c_GM_Hideout::SaveRef(hideout);
+  out(hideout.timer, hideout.checkedPos);
+  c_GM_Hideout::SaveRef(hideout.place);
   LayoutTasks(out, *this);
   SaveWeapons(*this);
   LayoutHands(out, *this);
@@ -263,8 +281,8 @@ void c_GM_player::Save() const {
   out(u32(blocker != nullptr));
   if (blocker) blocker->Save();
   out(fakeDanger ? fakeDanger->name : std::string());
-  SaveLyingBody(crawlBody);
-  out(pushTimer, moveLock);
+  SaveLyingBody(lying.body);
+  LayoutPauses(out, *this);
   SaveBarrierAnim();
   LayoutPhysics(out, *this, physBody.bodyIn, physBody.proneIn);
   SaveEquipment(*this);
@@ -272,12 +290,12 @@ void c_GM_player::Save() const {
   GAM_SAV_ExtendNod(ladder.ladder ? ladder.ladder->nod : nullptr);
   if (ladder.ladder) LayoutLadder(out, ladder);
   LayoutEffects(out, *this);
-  SaveRagdoll(skel);
-  SaveLyingBody(noColBody);
+  SaveRagdoll(model.skel);
+  SaveLyingBody(fallen.body);
   LayoutRecovery(out, *this);
-  out(u32(fallingBody != nullptr));
-  if (fallingBody) out(fallingBody->pos, fallingBody->dir);
-  out(flyTime, speechDelay, speechGroup);
+  out(u32(fallen.flying != nullptr));
+  if (fallen.flying) out(fallen.flying->pos, fallen.flying->dir);
+  out(fallen.flyTime, speech.delay, speech.delayedGroup);
 }
 
 int c_GM_player::Load(const u8* data, u32* position) {
@@ -299,8 +317,8 @@ int c_GM_player::Load(const u8* data, u32* position) {
   LayoutStun(in, *this);
   LoadBlocker(in, this);
   LoadFakeDanger(in, this);
-  crawlBody = LoadLyingBody(in, this);
-  in(pushTimer, moveLock);
+  lying.body = LoadLyingBody(in, this);
+  LayoutPauses(in, *this);
   LoadBarrierAnim(data, position);
   LayoutPhysics(in, *this, body_in, prone_in);
   LoadEquipment(in, this);
@@ -308,34 +326,34 @@ int c_GM_player::Load(const u8* data, u32* position) {
   const bool was_climbing = Peek(in) != 0;
   LoadLadder(in, &ladder);
   LayoutEffects(in, *this);
-  LoadRagdoll(in, skel);
-  noColBody = LoadLyingBody(in, this);
+  LoadRagdoll(in, model.skel);
+  fallen.body = LoadLyingBody(in, this);
   LayoutRecovery(in, *this);
   LoadFlight(in, this);
-  in(flyTime, speechDelay, speechGroup);
+  in(fallen.flyTime, speech.delay, speech.delayedGroup);
 
   LimitValues(this);
   plFlags &= ~PL_IN_AI_GROUP;
   face.Init(this);
   const bool read = !GAM_SAV_ReadFailed();
-  if (!read || !gntPlayer->IsInPlay()) return physOn = 0, read;
+  if (!read || !gntPlayer->IsInPlay()) return collision.on = 0, read;
   RestoreBody(this, body_in || prone_in);
   // Its seat or its ladder is not in the level any more.
-  if ((was_seated || was_climbing) && IsFreeToMove() && health > 0) RestorePhysBody(nullptr);
+  if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
   FinishLoad();
   return 1;
 }
 
 void c_GM_player::FinishLoad() {
-  LoadColSpheres(std::min<u32>(stance, PL_CROUCH));
-  COL_OBJ_SetPos(&colObj, &pos);
+  LoadColSpheres(std::min<u32>(stance.now, PL_CROUCH));
+  COL_OBJ_SetPos(&collision.mover, &pos);
   if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gntPlayer)) plFlags |= PL_IN_AI_GROUP;
-  if (!spoWalker) spoWalker = SPO_WALKER_Create();
+  if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSkeleton();
   UpdateSpoWalker(1);
   ReleaseEquipment();
   WearEquipment(0);
-  speechState.voice = GM_GenSpeech.FindVoiceSet(speechVoice.c_str());
+  speech.voice = GM_GenSpeech.FindVoiceSet(speech.voiceName.c_str());
   if (!IsLocalHuman()) return;
   GAM_options.teleport_frames = 4;
   plFlags |= PL_FIRE_LATCH;

@@ -8,10 +8,13 @@
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/breadcrumb.h"
-#include "game/frame/frame.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/players/player.h"
+#include "game/players/remote_state.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -20,37 +23,25 @@ constexpr float COMA_BLEEDING = 5;    // health per second
 constexpr float SELF_HEAL_TIME = 18;  // seconds in coma until an AI with a medical kit helps itself
 constexpr u32 SPEECH_COMA = 5;
 
-// Scripts run inside a tick and may release the very character.
-class c_Held {
- public:
-  explicit c_Held(c_GM_player* player) : held(player) { held->AddRef(); }
-  ~c_Held() { held->Release(); }
-  c_Held(const c_Held&) = delete;
-  c_Held& operator=(const c_Held&) = delete;
-
- private:
-  c_GM_player* held;
-};
-
 bool IsLiving(const c_GM_player& p) {
   return p.gntPlayer && p.gntPlayer->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
 }
 
 // What struck it since its last tick; false when it did not survive that.
-bool TakeObjectHits(c_GM_player* p) {
-  if (!(p->physHit.damage > 0)) return true;
-  p->physHit.damage *= 3;
-  p->ApplyDamage(&p->physHit, PL_DAMAGE_WEAPON);
-  p->physHit = {};
-  return p->health > 0;
+bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
+  if (!(blows->damage > 0)) return true;
+  blows->damage *= 3;
+  p->ApplyDamage(blows, PL_DAMAGE_WEAPON);
+  *blows = {};
+  return p->health.Now() > 0;
 }
 
 // False when its own thinking has ended its life.
 bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
   if (p->ai) {
-    if (p->standUpTime <= 0) GAM_Measured(4197, [&] { p->ai->DoTick(dt); });
+    if (p->fallen.standUpTime <= 0) GAM_Measured(4197, [&] { p->ai->DoTick(dt); });
     if (!IsLiving(*p)) return false;
-    p->wayBlend = std::clamp(p->wayBlend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
+    p->gait.wayBlend = std::clamp(p->gait.wayBlend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
     if (!p->barMove.active && !(flags & c_GM_player::NO_AI_INPUT))
       GAM_Measured(4208, [&] { p->ai->Fill_UserInput(input, dt); });
   } else if (!(flags & c_GM_player::NO_CONTROLS)) {
@@ -102,14 +93,14 @@ void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 }
 
 void TickSurroundings(c_GM_player* p, float dt) {
-  if (p->stance < PL_PRONE) {
+  if (p->stance.now < PL_PRONE) {
     GAM_Measured(4238, [&] { p->physBody.PushByPhysics(); });
     p->TickWading(dt);
     p->CheckGround(dt);
     if (p->IsLocalHuman()) p->DoTick_Water(dt, 0);
     return;
   }
-  p->swimTime = p->swimBlend = p->airTime = 0;
+  p->water.swimTime = p->water.blend = p->footing.airTime = 0;
   p->stateFlags = (p->stateFlags & ~PL_SWIMMING) | PL_ON_GROUND;
 }
 
@@ -142,17 +133,17 @@ void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 void RiseWithoutBody(c_GM_player* p) {
   constexpr c_Vector3 offsets[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
                                    {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
-  p->stance = PL_CROUCH;
-  p->stanceChange = 0;
+  p->stance.now = PL_CROUCH;
+  p->stance.change = 0;
   p->LoadColSpheres(PL_CROUCH);
   for (const c_Vector3& offset : offsets) {
     const c_Vector3 at = p->pos + offset;
-    COL_OBJ_SetPos(&p->colObj, &at);
-    if (!COL_OBJ_NoCollideStatic(&p->colObj, 0, COL_MASK_STATIC, p->colData)) continue;
+    COL_OBJ_SetPos(&p->collision.mover, &at);
+    if (!COL_OBJ_NoCollideStatic(&p->collision.mover, 0, COL_MASK_STATIC, p->collision.shape)) continue;
     p->pos = at;
     return;
   }
-  if (GNT_main.client) GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
+  GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{u16(p->GetNetID())});
 }
 
 void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
@@ -181,9 +172,9 @@ bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input, bool* done) {
     TickSurroundings(p, dt);
     p->DoTick_StanceInput(dt, input);
   });
-  if (p->stance < PL_PRONE) {
+  if (p->stance.now < PL_PRONE) {
     GAM_Measured(4252, [&] { MoveUpright(p, dt, *input); });
-  } else if (p->crawlBody) {
+  } else if (p->lying.body) {
     GAM_Measured(4253, [&] { MoveCrawling(p, dt, *input); });
   } else {
     RiseWithoutBody(p);
@@ -211,18 +202,18 @@ bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
   GAM_Measured(4255, [&] {
     p->TickBreath(dt);
     p->DoTick_Timers(dt);
-    p->speechState.Tick(p, dt);
+    p->speech.Tick(p, dt);
   });
   return weapon_used;
 }
 
 // --- what shows ---
 
-void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->skel ? p->skel->xic : nullptr, dt); }
+void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->model.skel ? p->model.skel->xic : nullptr, dt); }
 
 void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  p->viewShake.Tick(dt);
-  p->painKick.Tick(dt);
+  p->view.shake.Tick(dt);
+  p->view.painKick.Tick(dt);
   p->TickLookShock(dt);
   s_GM_pl_animinput body;
   p->FillNetAnimState(&body);
@@ -241,8 +232,7 @@ bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
 }  // namespace
 
 void c_GM_player::DoTick(float dt, u32 flags) {
-  const c_Held held(this);
-  if (!TakeObjectHits(this)) return;
+  if (!TakeObjectHits(this, &contacts.blows)) return;
   ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
 
@@ -270,26 +260,24 @@ void c_GM_player::DoTick(float dt, u32 flags) {
 }
 
 void c_GM_player::DoTick_Timers(float dt) {
-  pushTimer += dt;
-  moveLock -= dt;
-  busyTime -= dt;
-  spoWalkerTime += dt;
+  contacts.push_pause += dt;
+  busy.Tick(dt);
+  walkers.seenTime += dt;
   if (GM_IsLocal(control)) physBody.pusherTime -= dt;  // of the others, the server counts it
-  if (!(standUpTime > 0)) return;
-  standUpTime -= dt;
-  if (standUpTime > 0) return;
+  if (!(fallen.standUpTime > 0)) return;
+  fallen.standUpTime -= dt;
+  if (fallen.standUpTime > 0) return;
   s_GM_pl_weapsel weapon;
-  if (weapCount[2])
+  if (inventory.count[2])
     weapon = {2, 0};
-  else if (weapCount[1])
+  else if (inventory.count[1])
     weapon = {1, 0};
   else
-    weapon = {0, u8(weapCount[0] >= 2)};
+    weapon = {0, u8(inventory.count[0] >= 2)};
   ChangeWeapon(&weapon, 0, 0, 0);
 }
 
 int c_GM_player::DoTick_Coma(float dt) {
-  const c_Held held(this);
   PROF3_Begin(4260);
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
@@ -297,28 +285,27 @@ int c_GM_player::DoTick_Coma(float dt) {
     DoTick_UsePrompt(i32(input.usePressed), i32(input.useHeld));
   }
   int woke = 0;
-  if (!GNT_main.IsMultiplayer() && ai && HasMedicSupplies(0)) {
-    comaWakeTime += dt;
-    if (comaWakeTime > SELF_HEAL_TIME) comaWakeTime = 0, woke = Heal(1);
+  if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(0)) {
+    fallen.wakeTime += dt;
+    if (fallen.wakeTime > SELF_HEAL_TIME) fallen.wakeTime = 0, woke = Heal(1);
   }
   if (!woke) {
     GM_GenSpeech.Play(SPEECH_COMA, this);
     if (!(plFlags & PL_NO_BLEEDING)) {
-      const float before = health;
-      health -= COMA_BLEEDING * dt;
+      const float before = health.Now();
+      health.Lose(COMA_BLEEDING * dt);
       if (GetPhase() != e_GM_pl_phase::coma) {
-        health = before;
-        if (GNT_main.server) Kill(nullptr, 0, TotalHP + 1);
+        health.Set(before);
+        if (GNT_game.IsServer()) Kill(nullptr, 0, health.Full() + 1);
       }
     }
-    if (!GNT_main.dedicated) TwitchInComa(dt);
+    if (!GNT_game.dedicated) TwitchInComa(dt);
   }
   PROF3_End(4260);
   return woke;
 }
 
 void c_GM_player::DoTick_Dead(float dt, u32) {
-  const c_Held held(this);
   PROF3_Begin(4261);
   DoTick_FlyAway(dt);
   SettlePhysicsSkeleton();
@@ -331,10 +318,9 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 }
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
-  const c_Held held(this);
   // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
-  if (!TakeObjectHits(this) || !gntPlayer || gntPlayer->remote.get() != state) return;
-  speechState.Tick(this, dt);
+  if (!TakeObjectHits(this, &contacts.blows) || !gntPlayer || gntPlayer->remote.get() != state) return;
+  speech.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();
   ChangeStance(dt, state->later.stance, 1);

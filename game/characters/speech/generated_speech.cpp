@@ -16,7 +16,9 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/network_game.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/players/who_plays.h"
 
 c_GM_GenSpeech GM_GenSpeech;
 
@@ -150,9 +152,8 @@ float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* address
     return 0;
   if (speaker->GetVoiceSet() >= voices.size() || group >= GROUPS) return 0;
   const float length = Say(group, speaker, addressee, value);
-  if (length > 0.01f && GNT_main.IsMpServer() && speaker->ai && GNT_main.client)
-    GNT_main.server->Send(s_GNT_To::AllBut(GNT_main.client->client_id), SRV_AIGENSPCH,
-                          s_MSG_AiSpeech{speaker->GetNetID(), group});
+  if (length > 0.01f && GNT_game.IsMpServer() && speaker->ai)
+    GNT_SendToClients(GNT_Others(), SRV_AIGENSPCH, s_MSG_AiSpeech{speaker->GetNetID(), group});
   return length;
 }
 
@@ -179,7 +180,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
                          value};
   COM_PlayerAddRefRelease(speaker, 1);
   SNDS_PlayGenSpeech(nullptr, name.c_str(), COM_SndCtrl_Create(&source, SND_CTRL_GEN_SPEECH, 0), SND_CTRL_GEN_SPEECH,
-                     speaker, SPEECH_FLAGS, speaker->soundWalker);
+                     speaker, SPEECH_FLAGS, speaker->walkers.heard);
   s_SNDS_SoundInfo info;
   if (!SNDS_GetGenSpeechInfo(name.c_str(), &info)) {
     speaker->SetSpeechBusyTime(2);
@@ -204,7 +205,7 @@ void c_GM_GenSpeech::PlayLater(u32 group, c_GM_player* speaker, float delay, c_G
 }
 
 void c_GM_GenSpeech::AnswerTo(const s_PendingAnswer& pending) {
-  c_GM_player* const speaker = GNT_main.client->GetGMPlayer(pending.speaker);
+  c_GM_player* const speaker = GNT_players->GetGMPlayer(pending.speaker);
   const c_GM_AiGroup* const group = speaker ? speaker->GetAIGroup() : nullptr;
   if (!group) return;
   const std::vector<u8>& allowed = pending.answer.voices;
@@ -225,11 +226,11 @@ static std::vector<T> TakeDue(std::vector<T>* queue, float dt) {
 }
 
 void c_GM_GenSpeech::DoTick(float dt) {
-  if (!GNT_main.client) return;
+  if (!GNT_game.IsRunning()) return;
   for (const s_Request& request : TakeDue(&requests, dt)) {
-    c_GM_player* const speaker = GNT_main.client->GetGMPlayer(request.speaker);
+    c_GM_player* const speaker = GNT_players->GetGMPlayer(request.speaker);
     if (speaker && speaker->GetPhase() == e_GM_pl_phase::alive)
-      Play(request.group, speaker, request.addressee ? GNT_main.client->GetGMPlayer(request.addressee) : nullptr);
+      Play(request.group, speaker, GNT_players->GetGMPlayer(request.addressee));
   }
   for (const s_PendingAnswer& answer : TakeDue(&answers, dt)) AnswerTo(answer);
   TickPauses(dt);

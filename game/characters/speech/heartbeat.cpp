@@ -7,7 +7,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 s_GM_heartbeat GM_Heartbeat;
 
@@ -22,7 +22,7 @@ static void PlayBeat(u32 sound, float volume) {
 void s_GM_heartbeat::AddPain(float amount) { pain = std::min(pain + amount, MOST_PAIN); }
 
 void s_GM_heartbeat::DoTick(float dt) {
-  const c_GM_player* const player = GNT_main.local_character;
+  const c_GM_player* const player = GNT_players->local_character;
   const bool lives = player && player->GetPhase() != e_GM_pl_phase::dead;
   pain *= std::pow(lives ? 0.95f : 0.6f, dt);
   if (pain <= UNHEARD_PAIN) return;

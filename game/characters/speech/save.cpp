@@ -4,7 +4,7 @@
 #include "engine/files/save_io.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ struct s_Reader {
   c_GM_player* GetCharacter() {
     u32 id;
     Get(&id);
-    return id && GNT_main.client ? GNT_main.client->FindGMPlayer(id) : nullptr;
+    return GNT_players->FindGMPlayer(id);
   }
 };
 

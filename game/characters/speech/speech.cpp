@@ -12,10 +12,12 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level_script.h"
-#include "game/script/sc_records.h"
+#include "game/core/forget.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level_script.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 c_GM_Speech GM_Speech;
 
@@ -82,8 +84,8 @@ void s_GM_speech_author::GetPos(c_Vector3* out) const {
 
 c_SNDEXT_SectorPtr* s_GM_speech_author::GetSoundSector() const {
   if (type == AUTHOR_PLACE) return SNDEXT_CreateSectorPtrStatic(&pos);
-  if (type == AUTHOR_CHARACTER && player->soundWalker) player->soundWalker->AddRef();
-  return type == AUTHOR_CHARACTER ? player->soundWalker : nullptr;
+  if (type == AUTHOR_CHARACTER && player->walkers.heard) player->walkers.heard->AddRef();
+  return type == AUTHOR_CHARACTER ? player->walkers.heard : nullptr;
 }
 
 // --- the queue ---
@@ -314,8 +316,8 @@ int c_GM_Speech::GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const 
   if (item.addressee) return item.addressee->GetWorldHeadPos(out);
   if (item.hasSayTo) return *out = item.sayTo, 1;
   u32 side, group, member;
-  if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_main.client) return 0;
-  const c_GNT_player* const player = GNT_main.client->FindPlayerBySideGroup(side, group, member);
+  if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_game.IsRunning()) return 0;
+  const c_GNT_player* const player = GNT_players->FindPlayerBySideGroup(side, group, member);
   return player && player->IsInPlay() && player->character ? player->character->GetWorldHeadPos(out) : 0;
 }
 

@@ -5,8 +5,8 @@
 #include "engine/render/scene_draw.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/settings/settings.h"
-#include "game/net/core/network_game.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 
 namespace {
 
@@ -26,7 +26,7 @@ u32 GetLineBreak(const std::u16string& text, u32 fits) {
 }
 
 bool AreShown() {
-  const char* const setting = GNT_main.IsMultiplayer() ? "opt.gen.mphudchat" : "opt.gen.subtitles";
+  const char* const setting = GNT_game.IsMultiplayer() ? "opt.gen.mphudchat" : "opt.gen.subtitles";
   return g_OPT_GeneralSettings.GetFirstValue(setting, 1) != 0;
 }
 
@@ -46,8 +46,8 @@ void c_GM_Speech::DrawSubtitles(float y) {
 }
 
 float c_GM_Speech::DrawSubtitleLine(float y, const std::u16string& name, const char16_t* text) {
-  const u32 font = GNT_main.IsMultiplayer() ? 3 : 5;
-  const float step = GNT_main.IsMultiplayer() ? 20 : 23;
+  const u32 font = GNT_game.IsMultiplayer() ? 3 : 5;
+  const float step = GNT_game.IsMultiplayer() ? 20 : 23;
   std::u16string rest = text;
   if (rest.empty()) return y;
   float x = MARGIN;

@@ -1,8 +1,8 @@
 #include "game/discovery/internet/browser.h"
 
+#include "game/core/system/time.h"
 #include "game/discovery/internet/keys.h"
 #include "game/discovery/online/availability.h"
-#include "game/frame/system/time.h"
 
 struct s_GSBR_Browser {
   explicit s_GSBR_Browser(const s_GSBR_Setup& setup) : list(setup) {}

@@ -4,8 +4,8 @@
 
 #include "base/bytes.h"
 #include "engine/desktop/system.h"
+#include "game/discovery/game_identity.h"
 #include "game/discovery/internet/socket.h"
-#include "game/exports.h"
 
 namespace {
 

@@ -3,13 +3,15 @@
 
 #include "engine/core/texts.h"
 #include "engine/online/service_hosts.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
+#include "game/core/game_flow.h"
+#include "game/core/running_game.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/players/who_plays.h"
 
 constexpr u32 TEXT_TITLE = 3280, TEXT_SIGNED_IN = 3281;
 
@@ -20,7 +22,7 @@ static u32 TextOfFailure(i32 cause) {
 }
 
 void c_GNT_GsStats::LoadOnlineProfile() {
-  if (!available || GNT_main.dedicated || GAM_ONLINE_ReadProfileId() == -1) return;
+  if (!available || GNT_game.dedicated || GAM_ONLINE_ReadProfileId() == -1) return;
   StartLogin(GAM_ONLINE_ReadEmail().c_str(), GAM_ONLINE_ReadPassword().c_str(), GAM_ONLINE_ReadNick().c_str());
 }
 
@@ -49,9 +51,9 @@ void c_GNT_GsStats::TickLogin() {
 // The login ends while the level loads, which empties the HUD, and a menu hides it after that.
 void c_GNT_GsStats::ShowLoginNews() {
   constexpr float seconds = 15;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
-  if (login_news.empty() || !player || !player->id || GM_menus.IsAnyOpen()) return;
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  if (login_news.empty() || !player || !player->id || GM_flow->IsMenuOpen()) return;
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
   login_news.clear();
 }
 

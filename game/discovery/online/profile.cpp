@@ -1,6 +1,6 @@
 #include "game/discovery/online/profile.h"
 
-#include "game/menus/file_system.h"
+#include "game/core/settings/profile_store.h"
 
 static std::string Read(const char* key) { return GMENU_SaveDir_ReadText(GAM_ONLINE_GetProfilePath(), key); }
 

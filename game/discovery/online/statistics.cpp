@@ -5,15 +5,17 @@
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/core/system/time.h"
 #include "game/discovery/online/account.h"
 #include "game/discovery/online/availability.h"
 #include "game/discovery/online/statistics_connection.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
-#include "game/frame/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
+#include "game/players/score.h"
+#include "game/players/who_plays.h"
 
 static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
 
@@ -48,13 +50,13 @@ void c_GNT_GsStats::Release() {
 }
 
 void c_GNT_GsStats::DoTick(float dt) {
-  if (!GNT_main.IsMultiplayer()) return;
+  if (!GNT_game.IsMultiplayer()) return;
   if (account)
     TickLogin();
   else if (!challenge.empty())
     AnswerChallenge();
   ShowLoginNews();
-  if (available && GNT_main.IsMpServer()) TickRetry(dt);
+  if (available && GNT_game.IsMpServer()) TickRetry(dt);
   if (!available && (available = GAM_GS_WaitAvailable(0))) CNS_AddTxt("GridSeek Reinited: available");
 }
 
@@ -113,8 +115,8 @@ void c_GNT_GsStats::SetServerKeys() {
   text("hostip", FMT_Text("%d.%d.%d.%d", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255));
   number("hostport", static_cast<u32>(Setting("srv.port")));
   number("rpg", Setting("srv.rpg") != 0);
-  const s_GM_MP_Map* const map = GM_manager.GetMap();
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_Map* const map = GM_MP_running.GetMap();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!map || !mode) return;
   text("mapname", map->name);
   text("gametype", mode->name);
@@ -156,7 +158,7 @@ void c_GNT_GsStats::SetPlayerText(u32 player, const char* key, const char* text)
 
 void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only) {
   if (!game_active) return;
-  const c_GM_player* const character = GNT_main.client ? GNT_main.client->GetGMPlayer(player) : nullptr;
+  const c_GM_player* const character = GNT_players->GetGMPlayer(player);
   if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));
 }
 

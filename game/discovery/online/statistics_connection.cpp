@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "engine/online/service_hosts.h"
+#include "game/discovery/game_identity.h"
 #include "game/discovery/online/statistics.h"
-#include "game/exports.h"
 
 static c_GNT_GsStatsConnection::e_State StateOf(int result) {
   using enum c_GNT_GsStatsConnection::e_State;

@@ -8,8 +8,8 @@
 #include "engine/desktop/windows.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/pose.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/events.h"
-#include "game/frame/animation_events.h"
 
 struct c_COM_ColMat;
 class c_tweap;

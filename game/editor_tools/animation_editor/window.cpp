@@ -11,14 +11,14 @@
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/models.h"
+#include "game/core/frame_time.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/file_dialogs.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/host_views.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/face_editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
 
 s_ED_AnimEdState ED_animed;
 

@@ -74,31 +74,29 @@ void CAM_DrawCameraShape(float size, const s_CAM_PosKey& key, u32 colour) {
 
 }  // namespace
 
-void c_CAM_Anim::EditorTick(const s_CAM_TickInput& input, int line) {
-  const s_CAM_PosKey shown = current;
-  if (input.editMode == CAM_EDIT_MOVE) MouseMove(input);
-  if (input.editMode == CAM_EDIT_ROTATE) MouseRotate(input);
-  if (input.editMode == CAM_EDIT_ROTATE_ALL) MouseRotateAll(input);
+void CAM_ANM_EditorTick(c_CAM_Anim& anim, const s_CAM_TickInput& input, int line) {
+  const s_CAM_PosKey shown = anim.current;
+  CAM_EditByMouse(anim, input);
 
-  const bool edits_camera = input.isCurrent && editSet == CAM_SET_CAMERA;
+  const bool edits_camera = input.isCurrent && anim.editSet == CAM_SET_CAMERA;
   const s_Colours& camera = edits_camera ? EDITED : OTHER;
   const s_Colours& target = input.isCurrent && !edits_camera ? EDITED : OTHER;
   I3D_driver->BeginOverlay();
   I3D_driver->SetWorld(nullptr);
-  DrawTrack(*this, posKeys, input, camera, edits_camera && line >= 0 ? CAM_GetSelectedMarks() : std::vector<i32>(),
-            [&](const auto&, const auto&, i32 frame) { return GetPosAtFrame(frame).pos; });
-  if (mode == CAM_MODE_TARGET) {
-    DrawTrack(*this, targetKeys, input, target, {},
-              [&](const auto& a, const auto& b, i32 frame) { return InterpolateTarget(a, b, frame).pos; });
-    DrawSphere(currentTarget.pos, KEY_RADIUS, TARGET_DETAIL, target.figure);
-    Draw(I3D_LINES, 1, {current.pos, currentTarget.pos}, SIGHT_LINE);
+  DrawTrack(anim, anim.posKeys, input, camera, edits_camera && line >= 0 ? CAM_GetSelectedMarks() : std::vector<i32>(),
+            [&](const auto&, const auto&, i32 frame) { return anim.GetPosAtFrame(frame).pos; });
+  if (anim.mode == CAM_MODE_TARGET) {
+    DrawTrack(anim, anim.targetKeys, input, target, {},
+              [&](const auto& a, const auto& b, i32 frame) { return anim.InterpolateTarget(a, b, frame).pos; });
+    DrawSphere(anim.currentTarget.pos, KEY_RADIUS, TARGET_DETAIL, target.figure);
+    Draw(I3D_LINES, 1, {anim.current.pos, anim.currentTarget.pos}, SIGHT_LINE);
   }
   if (input.drawShape && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
     CAM_DrawCameraShape(1, shown, camera.figure);
   I3D_driver->EndOverlay();
 }
 
-void c_CAM_Anim::Render() { EditorTick({.drawPaths = true, .isCurrent = true}, -1); }
+void CAM_ANM_Render(c_CAM_Anim& anim) { CAM_ANM_EditorTick(anim, {.drawPaths = true, .isCurrent = true}, -1); }
 
 void CAM_RenderPreviewObjects() {
   for (const s_CAM_Line* line : CAM_GetSelectedLines()) {

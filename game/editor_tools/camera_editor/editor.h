@@ -6,7 +6,9 @@
 
 #include "engine/desktop/windows.h"
 #include "engine/scene/node.h"
-#include "game/editor_tools/camera_paths.h"
+#include "game/scene/camera_paths/camera_paths.h"
+
+struct I3D_CameraProp;
 
 enum e_CAM_EditMode : u32 { CAM_EDIT_NONE = 0, CAM_EDIT_MOVE = 1, CAM_EDIT_ROTATE = 2, CAM_EDIT_ROTATE_ALL = 4 };
 enum e_CAM_Modifier : u32 { CAM_SHIFT = 1, CAM_CTRL = 2 };
@@ -44,7 +46,8 @@ struct s_CAM_EditorState {
   bool spaceAddsKey = true, showPaths = true, showKeys = true;
   bool animate = true;  // the mouse changes keys, else the whole animation
   bool viewThrough = false;
-  bool follow = false;  // keys come from the view, the frame from the distance flown
+  bool heldInView = false;  // the mouse was pressed there, not in a window
+  bool follow = false;      // keys come from the view, the frame from the distance flown
   bool playing = false;
   e_CAM_EditMode editMode = CAM_EDIT_NONE;
   float mouseSpeed = 100;
@@ -88,5 +91,9 @@ int CAM_LoadPreviewObject();
 void CAM_MoveFiles();
 
 // --- the 3D view ---
+void CAM_ANM_EditorTick(c_CAM_Anim&, const s_CAM_TickInput&, int line);  // line -1: not of the list
+void CAM_ANM_Render(c_CAM_Anim&);                                        // only the paths
+void CAM_EditByMouse(c_CAM_Anim&, const s_CAM_TickInput&);
+int CAM_GetViewCamera(I3D_CameraProp* out);  // 1: the view follows the path that is being edited
 int CAM_Pick();
 void CAM_LookAtCamera(const c_CAM_Anim&);

@@ -10,8 +10,8 @@
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
-#include "game/editor_tools/camera_file.h"
 #include "game/editor_tools/tool_windows.h"
+#include "game/scene/camera_paths/camera_file.h"
 
 namespace {
 

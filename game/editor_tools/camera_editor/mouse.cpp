@@ -6,9 +6,10 @@
 #include "engine/desktop/loop.h"
 #include "engine/physics/geometry.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/module.h"
 #include "game/editor_tools/camera_editor/editor.h"
-#include "game/frame/module.h"
 
 namespace {
 
@@ -76,56 +77,62 @@ c_Vector3 CursorDirection(const I3D_CameraProp& view) {
   POINT cursor;
   GetCursorPos(&cursor);
   ScreenToClient(I3D_driver->MainWindow(), &cursor);
-  const float scale = std::tan(view.fov / 2) / (GAM_screen_width / 2);
+  const float scale = std::tan(view.fov / 2) / (I3D_SpannedWidth(GAM_screen_width, GAM_screen_height) / 2);
   const float right = (cursor.x - GAM_screen_width / 2) * scale;
   const float down = (cursor.y - I3D_driver->ViewOffsetY() - GAM_screen_height / 2) * scale;
   return Unit(view.dir.Cross(view.up) * right + view.dir - view.up * down);
 }
 
-}  // namespace
+void MouseMoveCamera(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
+  const c_Vector3 offset = DragOffset(input);
+  anim.current.pos += offset;
+  input.animate ? DragKeys(anim, offset) : anim.base.pos.Add(offset);
+}
 
-void c_CAM_Anim::MouseMove(const s_CAM_TickInput& input) {
+void MouseMoveTarget(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
+  const c_Vector3 offset = DragOffset(input);
+  anim.currentTarget.pos += offset;
+  input.animate ? DragKeys(anim, offset) : anim.targetBase.pos.Add(offset);
+}
+
+void MouseMove(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (!input.button) return;
-  editSet == CAM_SET_CAMERA ? MouseMoveCamera(input) : MouseMoveTarget(input);
-  if (mode == CAM_MODE_TARGET) current.LookAt(currentTarget.pos);
+  anim.editSet == CAM_SET_CAMERA ? MouseMoveCamera(anim, input) : MouseMoveTarget(anim, input);
+  if (anim.mode == CAM_MODE_TARGET) anim.current.LookAt(anim.currentTarget.pos);
 }
 
-void c_CAM_Anim::MouseMoveCamera(const s_CAM_TickInput& input) {
-  const c_Vector3 offset = DragOffset(input);
-  current.pos += offset;
-  input.animate ? DragKeys(*this, offset) : base.pos.Add(offset);
-}
-
-void c_CAM_Anim::MouseMoveTarget(const s_CAM_TickInput& input) {
-  const c_Vector3 offset = DragOffset(input);
-  currentTarget.pos += offset;
-  input.animate ? DragKeys(*this, offset) : targetBase.pos.Add(offset);
-}
-
-void c_CAM_Anim::MouseRotate(const s_CAM_TickInput& input) {
-  if (editSet != CAM_SET_CAMERA || !input.button || !input.animate) return;
+void MouseRotate(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
+  if (anim.editSet != CAM_SET_CAMERA || !input.button || !input.animate) return;
   const float angle = input.dx * CAM_editor.mouseSpeed * TURN_RADIANS;
-  const u32 modifiers = mode == CAM_MODE_TARGET ? 0 : input.modifiers;
-  TurnByMouse(&current, modifiers, angle);
-  current.ease = 1;
+  const u32 modifiers = anim.mode == CAM_MODE_TARGET ? 0 : input.modifiers;
+  TurnByMouse(&anim.current, modifiers, angle);
+  anim.current.ease = 1;
   s_CAM_PosKey key;
-  if (GetPosKey(current.frame, &key) != CAM_DONE) return;
+  if (anim.GetPosKey(anim.current.frame, &key) != CAM_DONE) return;
   TurnByMouse(&key, modifiers, angle);
-  SetPosKey(key.frame, key);
+  anim.SetPosKey(key.frame, key);
 }
 
-void c_CAM_Anim::MouseRotateAll(const s_CAM_TickInput& input) {
-  if (editSet != CAM_SET_CAMERA || !input.button) return;
+void MouseRotateAll(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
+  if (anim.editSet != CAM_SET_CAMERA || !input.button) return;
   c_Matrix turn;
   GAM_MAT_RotationZ(&turn, input.dx * TURN_ALL_RADIANS);
-  const c_Vector3 centre = GetKeysCenter();
-  for (u32 i = 0; i < posKeys.size(); i++) {
-    s_CAM_PosKey key = Absolute(posKeys[i]);
+  const c_Vector3 centre = anim.GetKeysCenter();
+  for (u32 i = 0; i < anim.posKeys.size(); i++) {
+    s_CAM_PosKey key = anim.Absolute(anim.posKeys[i]);
     key.pos = GAM_MAT_TransformVector(key.pos - centre, turn) + centre;
     Turn(&key, turn);
-    SetPosKey(key.frame, key);
-    SetPathTangent(i, GAM_MAT_TransformVector(GetPathTangent(i, CAM_SET_CAMERA), turn), CAM_SET_CAMERA);
+    anim.SetPosKey(key.frame, key);
+    anim.SetPathTangent(i, GAM_MAT_TransformVector(anim.GetPathTangent(i, CAM_SET_CAMERA), turn), CAM_SET_CAMERA);
   }
+}
+
+}  // namespace
+
+void CAM_EditByMouse(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
+  if (input.editMode == CAM_EDIT_MOVE) MouseMove(anim, input);
+  if (input.editMode == CAM_EDIT_ROTATE) MouseRotate(anim, input);
+  if (input.editMode == CAM_EDIT_ROTATE_ALL) MouseRotateAll(anim, input);
 }
 
 int CAM_Pick() {

@@ -6,12 +6,11 @@
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/editor/panel.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/exports.h"
-#include "game/frame/settings/options.h"
-#include "game/frame/system/registry.h"
+#include "game/menus/options/applied.h"
 
 s_CAM_EditorState CAM_editor;
 
@@ -53,19 +52,23 @@ constexpr struct {
 std::string RegistryKey() { return GAM_REG_GetKeyPath("CamEditor"); }
 
 void ReadFolders() {
-  s_REGKEY* const key = W_REG_OpenKey(RegistryKey().c_str());
+  s_REGKEY* const key = REG_Open(RegistryKey().c_str(), 0);
   if (!key) return;
   for (const auto& [value, folder] : FOLDERS) {
     char text[260] = {};
-    if (!W_REG_ReadValue(key, value, text, sizeof text - 1)) CAM_editor.*folder = text;
+    u32 size = sizeof text - 1;
+    if (REG_Get(key, value, text, &size, nullptr)) CAM_editor.*folder = text;
   }
-  W_REG_CloseKey(key);
+  REG_Close(key);
 }
 
 void StoreFolders() {
-  s_REGKEY* const key = W_REG_CreateKey(RegistryKey().c_str());
-  for (const auto& [value, folder] : FOLDERS) W_REG_WriteString(key, value, (CAM_editor.*folder).c_str());
-  W_REG_CloseKey(key);
+  s_REGKEY* const key = REG_Open(RegistryKey().c_str(), 1);
+  for (const auto& [value, folder] : FOLDERS) {
+    const std::string& text = CAM_editor.*folder;
+    REG_Set(key, value, REG_TEXT, text.c_str(), static_cast<u32>(text.size() + 1));
+  }
+  REG_Close(key);
 }
 
 void ShowPage(int page) {
@@ -206,7 +209,7 @@ s_CAM_TickInput TickInput(bool is_current) {
   s_CAM_TickInput input{editor.showPaths, editor.showKeys, is_current, editor.animate, !editor.viewThrough};
   if (!is_current) return input;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
-  input.button = mouse.hold;
+  input.button = mouse.hold && CAM_editor.heldInView;
   input.dx = mouse.dx, input.dy = mouse.dy;
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) input.modifiers |= CAM_SHIFT;
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) input.modifiers |= CAM_CTRL;
@@ -248,12 +251,13 @@ s_WND* CAM_GetHwnd() { return CAM_editor.window ? GetParent(GetFocus()) : nullpt
 void GAM_CAM_DoTick(float dt) {
   if (!CAM_editor.window) return;
   if (CAM_editor.playing) Play(dt);
-  if (INP_GetMouseState()->click) CAM_Pick();
-  if (CAM_editor.spaceAddsKey && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
+  if (INP_GetMouseState()->click && (CAM_editor.heldInView = ED_IsCursorInView())) CAM_Pick();
+  const bool names_one = CAM_editor.window && GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
+  if (CAM_editor.spaceAddsKey && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
   int number = 0;
   for (const s_CAM_Line& line : CAM_editor.lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
-    line.anim->EditorTick(input, number++);
+    CAM_ANM_EditorTick(*line.anim, input, number++);
     // Enter in one field takes all of them: old texts would put a dragged key back.
     if (input.editMode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
   }

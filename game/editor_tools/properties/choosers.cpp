@@ -1,11 +1,12 @@
 #include "game/editor_tools/properties/choosers.h"
 
 #include "engine/core/text_helpers.h"
+#include "engine/desktop/controls.h"
 #include "engine/files/paths.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
-#include "game/exports.h"
-#include "game/frame/developer/particle_editor.h"
+#include "game/editor_tools/particle_editor.h"
 
 std::optional<u32> ED_PROPTAB_ChooseTextEffect() {
   const s_GAM_ParticleEditor before = GAM_particle_editor;  // the dialog is the particle editor's
@@ -25,4 +26,19 @@ std::string ED_PathBelow(std::string path, const std::string& folder) {
   COM_TXT_ReleativeToDir(path.data(), FS_GetCurrent());
   if (!folder.empty()) COM_TXT_ReleativeToDir(path.data(), folder.c_str());
   return path.c_str();
+}
+
+int ED_CB_FindString(s_WND* combo, const std::string& text, int* row) {
+  const int found = LST_Find(combo, text.c_str());
+  if (found >= 0) *row = found;
+  return found >= 0;
+}
+
+int ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row) {
+  std::string name;
+  return ED_SNDSEC_FindGroupById(file, id, &name) && ED_CB_FindString(combo, name, row);
+}
+
+int ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id) {
+  return ED_SNDSEC_FindGroupByName(file, ED_ListText(combo, row), id);
 }

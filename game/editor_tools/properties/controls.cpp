@@ -5,7 +5,8 @@
 #include "engine/render/scene_draw.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
+#include "game/editor/selection_properties.h"
+#include "game/scene/nodes.h"
 
 namespace prop {
 
@@ -155,7 +156,7 @@ float DistanceFromCamera(const s_NOD* nod) { return ED_NOD_WorldPos(nod).Dist(RE
 
 std::vector<s_NOD*> Nodes() {
   std::vector<s_NOD*> nodes;
-  for (const s_ED_SelItem& item : ED_ent_list.selection)
+  for (const s_ED_SelItem& item : ED_selection.entries)
     if (s_NOD* nod = item.Node()) nodes.push_back(nod);
   return nodes;
 }

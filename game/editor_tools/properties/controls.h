@@ -7,10 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/sound_presets.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/sound/sound_presets.h"
 
 namespace prop {
 
@@ -63,8 +64,8 @@ std::vector<std::string> MarkedRows(int list);
 float DistanceFromCamera(const s_NOD*);
 void RenameFirstEntity(const std::string&);  // with a number when the name is taken
 
-inline bool IsSingle() { return ED_ent_list.selection.size() == 1; }
-inline s_NOD* First() { return ED_ent_list.GetFirstNode(); }
+inline bool IsSingle() { return ED_selection.entries.size() == 1; }
+inline s_NOD* First() { return ED_selection.GetFirstNode(); }
 template <class T>
 T& DataOf(const s_NOD* nod) {
   return *static_cast<T*>(nod->data);
@@ -79,7 +80,7 @@ std::optional<T> Unless(bool mixed, T value) {
 template <class T>
 t_Common<T> NotNegative(T (c_ED_SelectionProperties::*get)() const) {
   return [get] {
-    const T value = (ED_ent_list.*get)();
+    const T value = (ED_selection.*get)();
     return Unless(value < 0, value);
   };
 }
@@ -88,13 +89,13 @@ template <class T, class V>
 t_Common<T> Agreed(int (c_ED_SelectionProperties::*get)(V*) const) {
   return [get] {
     V value{};
-    const bool same = (ED_ent_list.*get)(&value);
+    const bool same = (ED_selection.*get)(&value);
     return Unless<T>(!same, value);
   };
 }
 template <class V>
 auto Setter(void (c_ED_SelectionProperties::*set)(V)) {
-  return [set](auto value) { (ED_ent_list.*set)(static_cast<V>(value)); };
+  return [set](auto value) { (ED_selection.*set)(static_cast<V>(value)); };
 }
 inline u32 WithBits(u32 word, u32 bits, bool on) { return on ? word | bits : word & ~bits; }
 

@@ -13,12 +13,14 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/journal.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/exports.h"
 #include "game/scene/node_kinds.h"
 #include "game/weapons/items.h"
 
@@ -62,7 +64,7 @@ std::string GAM_NOD_GetAutomaticScript(const s_NOD* nod) {
 
 std::string AutomaticScriptText() {
   if (!IsSingle()) return "";
-  const std::string script = GAM_NOD_GetAutomaticScript(ED_ent_list.selection.front().Root());
+  const std::string script = GAM_NOD_GetAutomaticScript(ED_selection.entries.front().Root());
   return script.empty() ? "No automatic script available" : "Automatic script: " + script;
 }
 
@@ -83,7 +85,7 @@ void ChoosePlayerScript() {
   const std::string script = ED_PathBelow(chosen, FMT_Text("%s\\scripts", GAM_GetLevelSubDir()));
   if (script.size() >= sizeof s_GAM_PlayerNod::script)
     return COM_message("The path of the script is too long: %s", script);
-  if (script != PlayerScript()) ED_ent_list.ComSel_SetPL_Script(script.c_str());
+  if (script != PlayerScript()) ED_selection.ComSel_SetPL_Script(script.c_str());
 }
 
 s_Control PlayerScriptButton(int id) {
@@ -112,7 +114,7 @@ std::vector<std::string> SectorRows() {
   std::vector<std::string> rows;
   for (const auto& [sector, count] : users)
     if (const s_NOD* nod = COM_SPO_GetSPOSectorNOD(sector))
-      rows.push_back(FMT_Text(count == ED_ent_list.selection.size() ? "%s" : "*%s*", nod->dev_name));
+      rows.push_back(FMT_Text(count == ED_selection.entries.size() ? "%s" : "*%s*", nod->dev_name));
   std::ranges::sort(rows);
   return rows;
 }
@@ -122,8 +124,8 @@ void LinkSectors() {
   const e_ED_SectorChoice choice = ED_AskSectors(&sectors, page.window);
   if (choice == SECTORS_CANCELLED) return;
   for (const s_ED_SectorMark& sector : sectors) {
-    if (sector.marked) ED_ent_list.ComSel_AddToSector(sector.nod);
-    if (!sector.marked && choice == SECTORS_ONLY_THESE) ED_ent_list.ComSel_RemoveFromSector(sector.nod);
+    if (sector.marked) ED_selection.ComSel_AddToSector(sector.nod);
+    if (!sector.marked && choice == SECTORS_ONLY_THESE) ED_selection.ComSel_RemoveFromSector(sector.nod);
   }
 }
 
@@ -131,7 +133,7 @@ void UnlinkMarkedSectors() {
   for (const std::string& row : MarkedRows(LIST_SECTORS))
     for (const s_ED_SectorMark& sector : ED_NOD_CollectSectors(nullptr))
       if (row == sector.nod->dev_name || row == FMT_Text("*%s*", sector.nod->dev_name))
-        ED_ent_list.ComSel_RemoveFromSector(sector.nod);
+        ED_selection.ComSel_RemoveFromSector(sector.nod);
 }
 
 // ---- models and level items ----
@@ -143,11 +145,11 @@ bool NoneIsItem() { return std::ranges::none_of(Nodes(), IsLevelItem); }
 s_Control ModelSwitch(int id, u32 flag) {
   constexpr u32 MIXED = 2;
   const auto state = [flag] {
-    const u32 common = ED_ent_list.ComSel_GetBES_flag(flag);
+    const u32 common = ED_selection.ComSel_GetBES_flag(flag);
     return common == MIXED ? 2 : common != 0;
   };
   const auto set = [flag](bool on) {
-    ED_ent_list.ComSel_ChangeBesFlags(on ? flag : 0, flag);
+    ED_selection.ComSel_ChangeBesFlags(on ? flag : 0, flag);
     if (on && flag == NF_BACKGROUND) std::ranges::for_each(Nodes(), ED_NOD_FreeSectorLinks);
   };
   return Check(id, state, set).EnabledIf(NoneIsItem);
@@ -218,7 +220,7 @@ void AddItemControls(t_Controls* controls) {
 
 void RenameFirstEntity(const std::string& name) {
   if (name.empty()) return;
-  const s_ED_SelItem first = ED_ent_list.selection.front();
+  const s_ED_SelItem first = ED_selection.entries.front();
   FMT_8(first.Root()->dev_name, sizeof first.Root()->dev_name, "%s", name);
   ED_ent_list.MakeUniqueName(first.entity);
   ED_scene.MarkChanged();
@@ -236,7 +238,7 @@ t_Controls EntityControls() {
       Button(7277, ChooseScript),
       Label(8944, AutomaticScriptText),
       PlayerScriptButton(1038),
-      Button(1039, [] { ED_ent_list.ComSel_SetPL_Script(""); }),
+      Button(1039, [] { ED_selection.ComSel_SetPL_Script(""); }),
       List(LIST_SECTORS, SectorRows),
       Button(1217, LinkSectors),
       Button(1218, UnlinkMarkedSectors),

@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "engine/render/sectors.h"
+#include "game/editor/modes.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/properties/controls.h"
 
 namespace prop {
@@ -23,36 +25,36 @@ void ED_PROPTAB_ChooseLightColor() {
 
 // It may reach other sectors now.
 void SetRadius(float radius) {
-  ED_ent_list.ComSel_SetLight_Radius(std::max(radius, 0.0f));
+  ED_selection.ComSel_SetLight_Radius(std::max(radius, 0.0f));
   std::ranges::for_each(Nodes(), COM_SPO_LinkLights);
 }
 
 s_Control Attenuation(int id, float (S::*get)() const, void (S::*set)(float)) {
   constexpr float MIXED = -1e20f;
   return Real(
-      id, "%2.2f", [get] { return Unless((ED_ent_list.*get)() == MIXED, (ED_ent_list.*get)()); }, Setter(set));
+      id, "%2.2f", [get] { return Unless((ED_selection.*get)() == MIXED, (ED_selection.*get)()); }, Setter(set));
 }
 
 // Kept as the cosine of its half, shown whole and in degrees.
 s_Control Cone(int id, float (S::*get)() const, void (S::*set)(float)) {
   constexpr float MIXED = 2, DEGREE = k_pi / 180;
   const auto angle = [get] {
-    const float cosine = (ED_ent_list.*get)();
+    const float cosine = (ED_selection.*get)();
     return Unless(cosine >= MIXED, 2 * std::acos(std::clamp(cosine, -1.0f, 1.0f)) / DEGREE);
   };
-  return Real(id, "%2.2f", angle, [set](float degrees) { (ED_ent_list.*set)(std::cos(degrees * DEGREE / 2)); });
+  return Real(id, "%2.2f", angle, [set](float degrees) { (ED_selection.*set)(std::cos(degrees * DEGREE / 2)); });
 }
 
 s_Control LightmapSwitch(int id, i32 (S::*get)() const, u32 set, u32 clear) {
   return Check(
-      id, [get] { return (ED_ent_list.*get)() > 0; },
-      [=](bool on) { ED_ent_list.ComSel_SetLightLM(on ? set : clear); });
+      id, [get] { return (ED_selection.*get)() > 0; },
+      [=](bool on) { ED_selection.ComSel_SetLightLM(on ? set : clear); });
 }
 
 template <class T>
 s_Control RendererSwitch(int id, T (S::*get)() const, void (S::*set)(T)) {
   return Check(
-      id, [get] { return (ED_ent_list.*get)() != 0; }, Setter(set));
+      id, [get] { return (ED_selection.*get)() != 0; }, Setter(set));
 }
 
 }  // namespace

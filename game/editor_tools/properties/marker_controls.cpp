@@ -4,12 +4,13 @@
 #include "engine/core/text_helpers.h"
 #include "engine/scene/waypoints.h"
 #include "engine/sound/sounds.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/ai_array_polygons.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/exports.h"
 #include "game/scene/node_kinds.h"
 
 namespace prop {
@@ -28,20 +29,20 @@ enum : int { RADIO_BY_ITSELF = 1067, RADIO_ON_IMPULSE = 1068, RADIO_LAST = 1069,
 
 s_Control ImpulseRadio(int id) {
   return {.id = id,
-          .value = [] { return std::to_string(ED_ent_list.ComSel_GetEvent_Impulse()); },
+          .value = [] { return std::to_string(ED_selection.ComSel_GetEvent_Impulse()); },
           .show =
               [](const std::string&) {
-                const i32 impulse = std::clamp(ED_ent_list.ComSel_GetEvent_Impulse(), -1, 3);
+                const i32 impulse = std::clamp(ED_selection.ComSel_GetEvent_Impulse(), -1, 3);
                 CheckRadioButton(page.window, RADIO_BY_ITSELF, RADIO_LAST, RADIO_BY_ITSELF + impulse);
               },
-          .command = [id](u32) { ED_ent_list.ComSel_SetEvent_Impulse(id == RADIO_ON_IMPULSE); }};
+          .command = [id](u32) { ED_selection.ComSel_SetEvent_Impulse(id == RADIO_ON_IMPULSE); }};
 }
 
 void ChooseEffect() {
   const std::optional<u32> effect = ED_PROPTAB_ChooseTextEffect();
   if (!effect) return;
-  ED_ent_list.ComSel_SetEvent_Teff(static_cast<i32>(*effect));
-  ED_ent_list.ComSel_SetEvent_Impulse(1);
+  ED_selection.ComSel_SetEvent_Teff(static_cast<i32>(*effect));
+  ED_selection.ComSel_SetEvent_Impulse(1);
 }
 
 bool IsLooped(i32 sound) {
@@ -51,13 +52,13 @@ bool IsLooped(i32 sound) {
 
 // A loop plays without pauses; what replaces one gets the usual pauses back.
 void SetSound(i32 sound) {
-  const i32 before = ED_ent_list.ComSel_GetEvent_Sound();
+  const i32 before = ED_selection.ComSel_GetEvent_Sound();
   if (sound == before) return;
   SNDS_StopAllSounds();
-  ED_ent_list.ComSel_SetEvent_Sound(sound);
+  ED_selection.ComSel_SetEvent_Sound(sound);
   if (!IsLooped(sound) && !IsLooped(before)) return;
-  ED_ent_list.ComSel_SetEvent_Value1(IsLooped(sound) ? 0.01f : 5);
-  ED_ent_list.ComSel_SetEvent_Value2(IsLooped(sound) ? 0 : 10);
+  ED_selection.ComSel_SetEvent_Value1(IsLooped(sound) ? 0.01f : 5);
+  ED_selection.ComSel_SetEvent_Value2(IsLooped(sound) ? 0 : 10);
 }
 
 void ChooseSound() {
@@ -110,7 +111,7 @@ void SetStance(i32 row) {
 }
 
 void SetWaypointRadius(float radius) {
-  if (radius > 0) ED_ent_list.ComSel_SetWP_Radius(radius);
+  if (radius > 0) ED_selection.ComSel_SetWP_Radius(radius);
 }
 
 // ---- fauna ----
@@ -124,7 +125,7 @@ constexpr u32 BIRDS = FAUNA_PARROT | FAUNA_DOVE;
 
 std::vector<std::string> FaunaRows() {
   u32 all = 0, some = 0;
-  ED_ent_list.ComSel_GetFaunaTypes(&all, &some);
+  ED_selection.ComSel_GetFaunaTypes(&all, &some);
   std::vector<std::string> rows;
   for (const bool common : {true, false})
     for (size_t bit = 0; bit < std::size(fauna_names); bit++)
@@ -133,19 +134,19 @@ std::vector<std::string> FaunaRows() {
 }
 
 void AddFauna() {
-  if (const u32 types = ED_AskFaunaTypes(page.window)) ED_ent_list.ComSel_AddFaunaTypes(types);
+  if (const u32 types = ED_AskFaunaTypes(page.window)) ED_selection.ComSel_AddFaunaTypes(types);
 }
 
 void RemoveMarkedFauna() {
   for (const std::string& row : MarkedRows(LIST_FAUNA))
     for (size_t bit = 0; bit < std::size(fauna_names); bit++)
-      if (row.find(fauna_names[bit]) != row.npos) ED_ent_list.ComSel_RemoveFaunaTypes(1u << bit);
+      if (row.find(fauna_names[bit]) != row.npos) ED_selection.ComSel_RemoveFaunaTypes(1u << bit);
 }
 
 std::function<bool()> UsedBy(u32 types) {
   return [types] {
     u32 all = 0;
-    ED_ent_list.ComSel_GetFaunaTypes(&all, nullptr);
+    ED_selection.ComSel_GetFaunaTypes(&all, nullptr);
     return (all & types) != 0;
   };
 }
@@ -196,7 +197,6 @@ t_Controls MarkerControls() {
       Check(1065, AllAreCircles, [](bool on) { ChangeWaypointFlags(WPF_CIRCLE, on ? u32{WPF_CIRCLE} : 0); }),
       Real(1122, "%2.2f", NotNegative(&S::ComSel_GetWP_Radius), SetWaypointRadius).Live().EnabledIf(AllAreCircles),
       Combo(1138, Names({"All types", "Crouch only", "Prone only"}), CommonStance, SetStance),
-      Disabled(1278),
 
       List(LIST_FAUNA, FaunaRows),
       Button(1040, AddFauna),

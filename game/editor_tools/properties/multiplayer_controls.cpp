@@ -8,9 +8,10 @@
 #include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
 #include "game/editor/dialog_fields.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/mp_limits.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/properties/controls.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 
 namespace prop {
@@ -114,10 +115,10 @@ s_Control RespawnCombo(int id) {
 
 void SelectRespawnGroup() {
   const i32 group = GroupOf(First());
-  ED_ent_list.DeselectAll();
+  ED_selection.DeselectAll();
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
     if (const s_NOD* nod = ED_ent_list.GetNod(i); nod && nod->kind == UDK_RESPAWN_POINT && GroupOf(nod) == group)
-      ED_ent_list.Select({i, nullptr});
+      ED_selection.Select({i, nullptr});
 }
 
 // ---- spectator cameras ----

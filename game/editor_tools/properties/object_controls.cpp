@@ -6,11 +6,12 @@
 #include "base/format.h"
 #include "engine/desktop/controls.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/dialog.h"
 #include "game/editor/journal.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor/view_rendering.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/frame/developer/dialog.h"
 
 namespace prop {
 
@@ -43,8 +44,8 @@ u32 SwitchesOf(const s_NOD* nod) {
 // Each object keeps its other switches, so each is changed as a selection of its own.
 void ED_PROPTAB_SetObjLightingFlags(u32 clear, u32 set) {
   c_ED_SelectionProperties alone;
-  for (const s_ED_SelItem& item : ED_ent_list.selection) {
-    alone.selection = {item};
+  for (const s_ED_SelItem& item : ED_selection.entries) {
+    alone.entries = {item};
     alone.ComSel_ChangeObjProp((SwitchesOf(item.Node()) & ~clear) | set);
   }
 }
@@ -71,40 +72,40 @@ s_Control LightingSwitch(int id, u32 bit) {
 // Each is at least the one before it.
 s_Control Density(int id, u32 component) {
   const auto get = [component] {
-    const float density = ED_ent_list.ComSel_GetLMDensity(component);
+    const float density = ED_selection.ComSel_GetLMDensity(component);
     return Unless(density == 0, density);
   };
   return Real(id, "%2.3f", get, [component](float density) {
-    if (component) density = std::max(density, ED_ent_list.ComSel_GetLMDensity(component - 1));
-    if (density > 0) ED_ent_list.ComSel_SetObjProp(I3D_PROP_SET_DENSITY_0 + component, &density);
+    if (component) density = std::max(density, ED_selection.ComSel_GetLMDensity(component - 1));
+    if (density > 0) ED_selection.ComSel_SetObjProp(I3D_PROP_SET_DENSITY_0 + component, &density);
   });
 }
 
 s_Control CastIntensity(int id) {
   const auto get = [] {
-    const i32 percent = static_cast<i32>(ED_ent_list.ComSel_GetObjLM_CastIntensity());
+    const i32 percent = static_cast<i32>(ED_selection.ComSel_GetObjLM_CastIntensity());
     return Unless(percent == 0, percent);
   };
   return Whole(id, get, [](i32 percent) {
-    ED_ent_list.ComSel_SetObjLM_CastIntensity(std::min(static_cast<u32>(percent), 100u));
+    ED_selection.ComSel_SetObjLM_CastIntensity(std::min(static_cast<u32>(percent), 100u));
   });
 }
 
 // Shown to the nearest whole number; a fraction may be typed all the same.
 s_Control LightFactor(int id, float (S::*get)() const, void (S::*set)(float)) {
   const auto rounded = [get] {
-    const float factor = (ED_ent_list.*get)();
+    const float factor = (ED_selection.*get)();
     return Unless(factor < 0, std::floor(factor + 0.5f));
   };
-  return Real(id, "%.0f", rounded, [set](float factor) { (ED_ent_list.*set)(std::max(factor, 0.0f)); });
+  return Real(id, "%.0f", rounded, [set](float factor) { (ED_selection.*set)(std::max(factor, 0.0f)); });
 }
 
 void ED_PROPTAB_SetReflType(i32 row) {
-  if (row != ED_ent_list.ComSel_GetObj_ReflType()) ED_ent_list.ComSel_SetObj_ReflType(row);
+  if (row != ED_selection.ComSel_GetObj_ReflType()) ED_selection.ComSel_SetObj_ReflType(row);
 }
 
 void ED_PROPTAB_SetDBType(i32 row) {
-  if (row != ED_ent_list.ComSel_GetObj_DBType()) ED_ent_list.ComSel_SetObj_DBType(row);
+  if (row != ED_selection.ComSel_GetObj_DBType()) ED_selection.ComSel_SetObj_DBType(row);
 }
 
 // ---- levels of detail ----
@@ -167,8 +168,8 @@ void ED_PROPTAB_EditLodDistance(size_t level) {
   if (LodNodeOf(First()))
     LodNodeOf(First())->dist[level] = distance > 0 ? distance : UNLIMITED;
   else
-    ED_ent_list.ComSel_SetLodDist(static_cast<u32>(level),
-                                  distance > 0 ? std::min(distance * distance, FLT_MAX) : FLT_MAX);
+    ED_selection.ComSel_SetLodDist(static_cast<u32>(level),
+                                   distance > 0 ? std::min(distance * distance, FLT_MAX) : FLT_MAX);
   ED_scene.MarkChanged();
 }
 

@@ -6,6 +6,9 @@
 #include "engine/desktop/choosers.h"
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/properties/controls.h"
 
 namespace prop {
@@ -21,15 +24,6 @@ s_NOD* Doubler() { return IsSingle() && FirstPortal().twin ? COM_SPO_GetSPOPorta
 
 std::string Caption(const s_NOD* portal) {
   return FMT_Text("Portal - %s", !IsSingle() ? "multiselection" : portal ? portal->dev_name : "no doubler found");
-}
-
-// The engine shows a freshly selected portal marked; after an edit it shows what was set.
-template <class V>
-auto PortalSetter(void (S::*set)(V)) {
-  return [set](auto value) {
-    Setter(set)(value);
-    ED_selection_changed = 0;
-  };
 }
 
 s_Control State(int id, int (S::*get)(u8*) const, void (S::*set)(u32)) {
@@ -54,7 +48,7 @@ void ChooseColour() {
 s_Control FromCamera(int id, void (S::*set)(float)) {
   return Button(id, [set] {
     if (!IsSingle()) return;
-    (ED_ent_list.*set)(DistanceFromCamera(First()));
+    (ED_selection.*set)(DistanceFromCamera(First()));
     COM_SPO_UpdatePortalProperties(&FirstPortal());
   });
 }
@@ -74,34 +68,33 @@ void CopyFromDoubler() {
 void SelectDoubler(bool instead) {
   s_NOD* const doubler = Doubler();
   if (!doubler) return;
-  if (instead) ED_ent_list.Deselect(ED_ent_list.selection.front());
-  ED_ent_list.Select(ED_SEL_EntryOf(doubler));
+  if (instead) ED_selection.Deselect(ED_selection.entries.front());
+  ED_selection.Select(ED_SEL_EntryOf(doubler));
 }
 
 }  // namespace
 
 t_Controls PortalControls() {
   const auto fourth_distance = [] {
-    return std::optional(std::clamp(ED_ent_list.ComSel_GetPortal_Dist4(), 0.0f, 90.0f));
+    return std::optional(std::clamp(ED_selection.ComSel_GetPortal_Dist4(), 0.0f, 90.0f));
   };
   return {
       Label(1203, [] { return Caption(First()); }),
       State(1214, &S::ComSel_GetPortal_CloseState, &S::ComSel_SetPortal_CloseState),
       State(1509, &S::ComSel_GetPortal_DrawState, &S::ComSel_SetPortal_DrawState),
-      Whole(1204, Agreed<i32>(&S::ComSel_GetPortal_ColorR), PortalSetter(&S::ComSel_SetPortal_ColorR)),
-      Whole(1205, Agreed<i32>(&S::ComSel_GetPortal_ColorG), PortalSetter(&S::ComSel_SetPortal_ColorG)),
-      Whole(1206, Agreed<i32>(&S::ComSel_GetPortal_ColorB), PortalSetter(&S::ComSel_SetPortal_ColorB)),
+      Whole(1204, Agreed<i32>(&S::ComSel_GetPortal_ColorR), Setter(&S::ComSel_SetPortal_ColorR)),
+      Whole(1205, Agreed<i32>(&S::ComSel_GetPortal_ColorG), Setter(&S::ComSel_SetPortal_ColorG)),
+      Whole(1206, Agreed<i32>(&S::ComSel_GetPortal_ColorB), Setter(&S::ComSel_SetPortal_ColorB)),
       Swatch(SWATCH, PickColour, ChooseColour),
-      Real(1208, "%2.2f", NotNegative(&S::ComSel_GetPortal_ClosingDist),
-           PortalSetter(&S::ComSel_SetPortal_ClosingDist)),
+      Real(1208, "%2.2f", NotNegative(&S::ComSel_GetPortal_ClosingDist), Setter(&S::ComSel_SetPortal_ClosingDist)),
       Real(1209, "%2.2f", NotNegative(&S::ComSel_GetPortal_ItemsClosingDist),
-           PortalSetter(&S::ComSel_SetPortal_ItemsClosingDist)),
+           Setter(&S::ComSel_SetPortal_ItemsClosingDist)),
       Real(1210, "%2.2f", NotNegative(&S::ComSel_GetPortal_StartFadingDist),
-           PortalSetter(&S::ComSel_SetPortal_StartFadingDist)),
+           Setter(&S::ComSel_SetPortal_StartFadingDist)),
       FromCamera(1042, &S::ComSel_SetPortal_ClosingDist),
       FromCamera(1043, &S::ComSel_SetPortal_ItemsClosingDist),
       FromCamera(1044, &S::ComSel_SetPortal_StartFadingDist),
-      Real(7747, "%2.2f", fourth_distance, PortalSetter(&S::ComSel_SetPortal_Dist4)).Live(),
+      Real(7747, "%2.2f", fourth_distance, Setter(&S::ComSel_SetPortal_Dist4)).Live(),
       Button(1237, CopyFromDoubler),
       Label(1225, [] { return Caption(Doubler()); }),
       Button(1226, [] { SelectDoubler(true); }),

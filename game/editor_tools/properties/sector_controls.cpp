@@ -9,11 +9,12 @@
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "game/editor/journal.h"
-#include "game/editor/nodes.h"
+#include "game/editor/modes.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/editor_tools/scene_lighting.h"
 #include "game/editor_tools/scene_tab.h"
-#include "game/scene/node_chunks.h"
+#include "game/scene/file/node_chunks.h"
+#include "game/scene/lighting.h"
+#include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
 
 namespace prop {

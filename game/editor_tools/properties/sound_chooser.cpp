@@ -2,14 +2,14 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
+#include "game/core/dialog.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/property_page.h"
-#include "game/editor_tools/sound_database.h"
 #include "game/editor_tools/sound_preview.h"
-#include "game/frame/developer/dialog.h"
+#include "game/scene/sound/sound_database.h"
 
 namespace {
 

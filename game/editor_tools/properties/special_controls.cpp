@@ -8,8 +8,11 @@
 #include "engine/files/safe_file.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
+#include "game/editor/modes.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/scene/special_objects.h"
 
 namespace prop {
 
@@ -167,16 +170,16 @@ void SetPortalPreset(i32 preset) {
 void SelectTwin(bool instead) {
   const s_NOD* const twin = ED_SNDSEC_FindTwinPortal(FirstRecord().nod);
   if (!twin) return;
-  if (!instead) return ED_ent_list.Select({twin->entity, nullptr});
+  if (!instead) return ED_selection.Select({twin->entity, nullptr});
   const s_ED_Unrecorded unrecorded;
-  ED_ent_list.Deselect(ED_ent_list.selection.front());
-  ED_ent_list.Select({twin->entity, nullptr});
+  ED_selection.Deselect(ED_selection.entries.front());
+  ED_selection.Select({twin->entity, nullptr});
 }
 
 void SelectPortalsOfSector() {
   const std::vector<u32> portals = Siblings(ED_SOT_SOUND_PORTAL);
-  ED_ent_list.DeselectAll();
-  for (u32 portal : portals) ED_ent_list.Select({portal, nullptr});
+  ED_selection.DeselectAll();
+  for (u32 portal : portals) ED_selection.Select({portal, nullptr});
 }
 
 // ---- rain ----

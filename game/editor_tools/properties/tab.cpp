@@ -2,11 +2,14 @@
 #include <algorithm>
 #include <utility>
 
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
 #include "game/editor/panel_pages.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/properties/layout.h"
+#include "game/scene/nodes.h"
 
 c_ED_PropertyPage prop::page;
 
@@ -97,7 +100,7 @@ void Start(s_WND* window) {
   page.Open(window);
   placed.clear();
   laid_out_kinds = ED_SEL_GetKindMask();
-  may_edit = std::ranges::all_of(ED_ent_list.selection, [](const s_ED_SelItem& i) { return ED_NOD_MayEdit(i.Root()); });
+  may_edit = std::ranges::all_of(ED_selection.entries, [](const s_ED_SelItem& i) { return ED_NOD_MayEdit(i.Root()); });
   ED_WIN_PlaceWindow(window);
   in_sight = ED_PROPTAB_LayoutPage(window, laid_out_kinds);
   for (int id : in_sight) EnableWindow(page.Control(id), may_edit);

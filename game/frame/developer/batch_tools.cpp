@@ -13,13 +13,17 @@
 #include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/models.h"
+#include "game/core/dialog.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/system/time.h"
 #include "game/editor/frame_calls.h"
-#include "game/editor/settings.h"
-#include "game/frame/developer/dialog.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/frame.h"
-#include "game/frame/level_switch.h"
-#include "game/frame/system/time.h"
+#include "game/frame/level_start.h"
+#include "game/level/start_options.h"
+#include "game/scene/scenes.h"
 #include "game/script/api.h"
 
 namespace {
@@ -181,12 +185,11 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
   if (!BF_FileExist(scene.c_str())) return LG(LOG_ERROR, "CC; file not found: %s", scene);
   LG(LOG_INFO, "CC; computing: %s", scene);
   Caption("ColCalc [ %d / %d ] %s", number, count, scene);
-  ED_settings.low_detail = 0;
+  ED_scene_state.low_detail = 0;
   COM_fpu_set();
   if (!ED_SCN_Open(scene.c_str())) return;
-  GAM_state = GAM_STATE_EDITOR;
   for (const std::string& cache : Find(FMT_Text("%s\\ldt\\*.lcp", GAM_GetLevelSubDir()), false)) Delete(cache);
-  GAM_EnterGame(1, 1, 0);
+  GAM_StartGame(1, 1, 0);
   Caption("ColCalc Ticks [ %d / %d ] %s", number, count, scene);
   while (GAM_IsGameMode() && GAM_time.countdown) GAM_DoTick(1, nullptr);
   Caption("ColCalc release:[ %d / %d ] %s", number, count, scene);
@@ -201,8 +204,8 @@ void CalculateAllCollisions(const t_Names& scenes) {
   s_I3D_TexQuality quality;
   quality.w[5] = SMALLEST_LIGHTMAPS;
   I3D_driver->SetTexQuality(&quality);
-  ED_settings.create_players = ED_settings.use_scripts = 0;
-  ED_settings.use_object_scripts = 1;
+  GAM_start_options.create_players = GAM_start_options.use_scripts = 0;
+  GAM_start_options.use_object_scripts = 1;
   for (size_t i = 0; i < scenes.size(); i++) CalculateCollisions(scenes[i], i + 1, scenes.size());
 }
 
@@ -250,13 +253,15 @@ void GAM_RecompileAllScripts() {
 void GAM_CollisionsCalculator() {
   LG(LOG_INFO, "GAM_CollisionsCalculator Start");
   const t_Names scenes = ReadSceneList();
-  const s_ED_EditorSettings settings = ED_settings;
+  const s_GAM_StartOptions options = GAM_start_options;
+  const u32 low_detail = ED_scene_state.low_detail;
   s_I3D_TexQuality quality;
   I3D_driver->GetTexQuality(&quality);
   const bool runs = COM_question("Run Collisions Calculator for %d scenes?", scenes.size());
   if (runs) CalculateAllCollisions(scenes);
   Caption("ColCalc done [ %d ]", scenes.size());
-  ED_settings = settings;
+  GAM_start_options = options;
+  ED_scene_state.low_detail = low_detail;
   if (runs) ED_SCN_New(0);  // who says no keeps the scene that is being edited
   LG(LOG_INFO, "GAM_CollisionsCalculator End");
   I3D_driver->SetTexQuality(&quality);

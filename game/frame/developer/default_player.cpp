@@ -2,11 +2,11 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/render/i3d_driver.h"
-#include "game/exports.h"
-#include "game/net/core/network_game.h"
+#include "game/characters/player_kinds.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 
-int GAM_HasLocalPlayer() { return GNT_main.GetLocalNetPlayer() != nullptr; }
+int GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
 
 void GM_CreateDefaultPlayer(int player, u32 side) {
   constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;

@@ -12,9 +12,11 @@
 #include "engine/files/safe_file.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/level_folder.h"
+#include "game/core/view_modes.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/testers.h"
+#include "game/frame/frame.h"
 
 s_GAM_FpsTest GAM_fps_test;
 

@@ -12,10 +12,10 @@
 #include "game/characters/player.h"
 #include "game/characters/record/creation.h"
 #include "game/characters/record/move_properties.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/developer/testers.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 
@@ -156,7 +156,7 @@ class c_EdgeTest {
     c_GM_pl_ai* const ai = player->ai;
     ai->ReleaseMove();
     ai->move.Init(ai);
-    ai->specTask = AI_TASK_NONE;
+    ai->errand.task = AI_TASK_NONE;
     ai->door = {};
     walk = WALK_UNDER_WAY;
     ai->MoveTo("AiArray test", end, 0, nullptr, OnWalkEvent, nullptr, 0, -1, AI_MOVE_QUIET);
@@ -170,7 +170,7 @@ class c_EdgeTest {
 
 void TestEdges(s_WND* dialog, const char* log_file) {
   c_GM_player* players[2] = {};
-  if (GNT_main.GetPlayers(players, std::size(players), GNT_F_IN_PLAY) != 1 || !players[0]->ai)
+  if (GNT_players->GetPlayers(players, std::size(players), GNT_F_IN_PLAY) != 1 || !players[0]->ai)
     return COM_message("Only 1 AI player is required for this test");
   const std::vector<s_Edge> edges = ListEdges();
   if (edges.empty()) return COM_message("AiArray enum failed");

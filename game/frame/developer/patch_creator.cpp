@@ -7,7 +7,7 @@
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 
 namespace fs = std::filesystem;
 

@@ -4,12 +4,15 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
+#include "game/core/forget.h"
+#include "game/core/host_settings.h"
+#include "game/core/view_modes.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/frame/developer/tools.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 c_GM_player* GM_debug_player = nullptr;
 s_GM_DamageSettings GM_damage_settings;
@@ -78,13 +81,14 @@ iptr PlayersProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 
 int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
   c_GM_player* found[GM_DBG_MAX_PLAYERS + 1];
-  const u32 count = GNT_main.GetPlayers(found, std::size(found), GNT_F_DEAD | GNT_F_COMA);
+  const u32 count = GNT_players->GetPlayers(found, std::size(found), GNT_F_DEAD | GNT_F_COMA);
   out->clear();
   if (count > GM_DBG_MAX_PLAYERS) return 0;
   for (c_GM_player* const p : std::span(found, count)) {
     const c_Vector3 at = p->GetPos();
     out->push_back({FMT_Text("%d/%d/%d %s%s", p->GetSide(), p->GetGroup(), p->GetMember(), p->GetName(), StateMark(*p)),
-                    FMT_Text("hp: %2.2f max: %2.2f\npos: %2.2f %2.2f %2.2f\n", p->health, p->TotalHP, at.x, at.y, at.z),
+                    FMT_Text("hp: %2.2f max: %2.2f\npos: %2.2f %2.2f %2.2f\n", p->health.Now(), p->health.Full(), at.x,
+                             at.y, at.z),
                     p});
   }
   return 1;

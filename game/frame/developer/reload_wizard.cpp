@@ -11,7 +11,7 @@
 #include "engine/physics/materials.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/anim/state_machine.h"
-#include "game/frame/developer/dialog.h"
+#include "game/core/dialog.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/math.h"
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
 
 struct s_GAM_FpsPoint {  // 36 bytes in files
   c_Vector3 position;

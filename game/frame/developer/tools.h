@@ -24,3 +24,6 @@ struct s_GM_DamageSettings {
 extern s_GM_DamageSettings GM_damage_settings;
 
 int GAM_DBG_WriteStateLog(std::string* file);  // 0: it cannot be created
+
+void GAM_VAR_Run(float dt);
+void GAM_VAR_Destroy();

@@ -5,8 +5,11 @@
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
-#include "game/frame/developer/dialog.h"
-#include "game/net/core/network_game.h"
+#include "game/core/dialog.h"
+#include "game/core/frame_time.h"
+#include "game/frame/developer/tools.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -18,7 +21,7 @@ std::unique_ptr<c_GM_VehRecorder> recorder;  // null: nothing is recorded
 float recorded_time = 0;
 
 c_GM_vehicle* OwnVehicle() {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (!player || !player->character || player->character->link.type != PL_LINK_VEHICLE) return nullptr;
   return player->character->link.vehicle;
 }

@@ -8,60 +8,45 @@
 #include "engine/files/paths.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/map_modes.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
-#include "game/script/sc_records.h"
+#include "game/net/rules/server_commands.h"
+#include "game/players/who_plays.h"
 
-int GAM_chat_to_console = 0;
-u32 GAM_impact_explosions = 0;
 int GAM_show_fps = 0;
 
 namespace {
 
-constexpr u32 UNKNOWN_PING = 6666;
 constexpr u32 TEXT_SUICIDE = 40, TEXT_NO_SUICIDE = 41;
 constexpr u32 KEYWORD_LIST_ID = 1;
 constexpr u32 MOST_TEXTS = 500;
-
-GAM_TXT_Table texts;
-i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
 
 void Print(u32 number) {
   if (const char* const text = GAM_CNS_GetText(number)) CNS_AddTxt("%s", text);
 }
 
-int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
-
 c_GM_player* LocalCharacter() {
-  c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   return player ? player->character : nullptr;
 }
 
 bool IsSingleMission() { return GM_manager.mode == GM_MODE_SINGLE && GM_manager.end_type == GM_END_NONE; }
 
 // ---- connection ----
-
-void PingServer(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
-  if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
-  GNT_main.client->Send(CLN_PING);
-  server_asked = COM_TIMER_Get();
-}
-
-void PingClients(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer()) return;
-  if (!GNT_main.server) return CNS_AddTxt("Valid on server only");
-  GNT_main.server->Send(s_GNT_To::All(), SRV_PING);
-  clients_asked = COM_TIMER_Get();
-}
 
 void PrintStats(const s_NET_Stats& s, const char* indent) {
   CNS_AddTxt("%sBytes sent/received: %d/%d", indent, s.sent_bytes, s.recv_bytes);
@@ -87,12 +72,12 @@ void PrintServerStats() {
 }
 
 void NetStats(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer()) return;
-  if (GNT_main.server) PrintServerStats();
-  if (!GNT_main.client) return;
+  if (!GNT_game.IsMultiplayer()) return;
+  if (GNT_game.IsServer()) PrintServerStats();
+  if (!GNT_game.IsRunning()) return;
   s_NET_Stats s;
   if (!GNT_main.client->GetServerQos(&s)) return CNS_AddTxt("Client stats failed");
-  CNS_AddTxt("---Client statistic (%d)---", GNT_main.client->client_id);
+  CNS_AddTxt("---Client statistic (%d)---", GNT_game.client_id);
   PrintStats(s, "");
 }
 
@@ -133,8 +118,8 @@ void ShowFps(const s_CNS_exec* c) {
 // ---- single-player cheats ----
 
 void GodMode(const s_CNS_exec*) {
-  GM_manager.god_mode = !GM_manager.god_mode;
-  CNS_AddTxt(GM_manager.god_mode ? "GodMode enabled" : "GodMode disabled");
+  GM_rules.god_mode = !GM_rules.god_mode;
+  CNS_AddTxt(GM_rules.god_mode ? "GodMode enabled" : "GodMode disabled");
 }
 
 void Unlock(const char* definition) {
@@ -145,7 +130,7 @@ void UnlockFirst(const s_CNS_exec*) { Unlock("ini\\sp\\campaign1.txt"); }
 void UnlockSecond(const s_CNS_exec*) { Unlock("ini\\sp\\campaign2.txt"); }
 
 void EndMission(const s_CNS_exec*) {
-  if (GNT_main.kind != GNT_KIND_SINGLE || !IsSingleMission()) return;
+  if (GNT_game.kind != GNT_KIND_SINGLE || !IsSingleMission()) return;
   s_GM_MissionEnd end;
   end.type = GM_END_AT_ONCE;
   GM_manager.EndMission(end);
@@ -153,16 +138,16 @@ void EndMission(const s_CNS_exec*) {
 
 void RestoreHealth(const s_CNS_exec*) {
   c_GM_player* const player = LocalCharacter();
-  if (GNT_main.kind != GNT_KIND_SINGLE || GM_manager.end_type != GM_END_NONE || !player) return;
+  if (GNT_game.kind != GNT_KIND_SINGLE || GM_manager.end_type != GM_END_NONE || !player) return;
   if (player->GetPhase() == e_GM_pl_phase::alive) player->RestoreHealth();
 }
 
 void UnlimitedQuickSaves(const s_CNS_exec*) {
-  if (GNT_main.kind == GNT_KIND_SINGLE && GM_manager.end_type == GM_END_NONE) GM_manager.quick_saves_left = -1;
+  if (GNT_game.kind == GNT_KIND_SINGLE && GM_manager.end_type == GM_END_NONE) GM_manager.quick_saves_left = -1;
 }
 
 void ImpactExplosions(const s_CNS_exec*) {
-  if (GNT_main.kind != GNT_KIND_SINGLE) return;
+  if (GNT_game.kind != GNT_KIND_SINGLE) return;
   GAM_impact_explosions = GAM_impact_explosions ? 0 : static_cast<u32>(std::max(crt_rand(), 1));
 }
 
@@ -180,7 +165,7 @@ void GetMouseSensitivity(const s_CNS_exec*) {
 }
 
 void PrintSettings(u32 table) {
-  if (GNT_main.IsMultiplayer()) g_OPT_MpSettings.Get(table)->PrintAll();
+  if (GNT_game.IsMultiplayer()) g_OPT_MpSettings.Get(table)->PrintAll();
 }
 void ListServerSettings(const s_CNS_exec*) { PrintSettings(0); }
 void ListModeSettings(const s_CNS_exec*) { PrintSettings(1); }
@@ -188,21 +173,21 @@ void ListModeSettings(const s_CNS_exec*) { PrintSettings(1); }
 // ---- replays ----
 
 void StartReplay(const s_CNS_exec* c) {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
-  if (!GNT_main.IsMpClient() || !player || player->info.side != GNT_SIDE_NONE)
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  if (!GNT_game.IsMpClient() || !player || player->info.side != GNT_SIDE_NONE)
     return CNS_AddTxt("Replay saving is valid on Multiplayer clients and in the spectator mode only");
   const int started = GNT_main.client->replay->StartRecording(c->arg[0].s);
   CNS_AddTxt(started ? "Replay saving started" : "Replay saving cannot be started");
 }
 
 void EndReplay(const s_CNS_exec*) {
-  if (!GNT_main.IsMpClient() || !GNT_main.client) return;
+  if (!GNT_game.IsMpClient() || !GNT_game.IsRunning()) return;
   const int stopped = GNT_main.client->replay->StopRecording();
   CNS_AddTxt(stopped ? "Replay saved" : "error - no replay saving started");
 }
 
 void PlayReplay(const s_CNS_exec* c) {
-  if (GNT_main.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
+  if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
   CNS_Close(0, 0);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
@@ -211,7 +196,7 @@ void PlayReplay(const s_CNS_exec* c) {
 }
 
 void SaveReplayScreens(const s_CNS_exec* c) {
-  if (!GNT_main.client || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
+  if (!GNT_game.IsRunning() || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
   GNT_main.client->replay->StartScreenshots(c->arg[1].u, c->arg[0].s);
   CNS_Close(0, 0);
 }
@@ -224,24 +209,24 @@ void ChatToConsole(const s_CNS_exec* c) {
 }
 
 void SendChat(const s_CNS_exec* c) {
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   GNT_main.client->SendChat(player ? player->id : 0, c->arg[0].s, 0);
 }
 
 void Suicide(const s_CNS_exec*) {
-  if (!GNT_main.IsMultiplayer() || !GNT_main.client) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool can =
       player && player->IsInPlay() && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
-  if (can) GNT_main.client->Send(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(player->id)});
+  if (can) GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(player->id)});
   Print(can ? TEXT_SUICIDE : TEXT_NO_SUICIDE);
 }
 
 constexpr auto LOCAL = CNS_LEVEL_LOCAL;
 constexpr s_GAM_Command debug_commands[] = {
-    {1, "dbg.ping", LOCAL, "", PingServer},
-    {2, "dbg.pingclns", LOCAL, "", PingClients},
+    {1, "dbg.ping", LOCAL, "", GAM_CNS_PingServer},
+    {2, "dbg.pingclns", LOCAL, "", GAM_CNS_PingClients},
     {3, "dbg.netstats", LOCAL, "", NetStats},
     {20, "cheat.god", LOCAL, "", GodMode, CNS_HIDDEN},
     {21, "cheat.unlock1", LOCAL, "", UnlockFirst, CNS_HIDDEN},
@@ -288,7 +273,7 @@ int ListKeywords(const s_CNS_exec*, uptr) {
 // False: it runs elsewhere, or the one who typed it may not use it.
 bool MayRunHere(const s_CNS_exec* command, u32 level) {
   if (level == CNS_LEVEL_LOCAL) return !command->client;  // a client may send any line
-  if (GNT_main.server) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
+  if (GNT_game.IsServer()) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
   if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, level == CNS_LEVEL_ADMIN);
   return false;
 }
@@ -296,11 +281,9 @@ bool MayRunHere(const s_CNS_exec* command, u32 level) {
 }  // namespace
 
 int GAM_CNS_Init(int only_maps) {
-  if (only_maps) GAM_ReleaseMpLists();
-  GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
-  GMENU_BuildMapModes();
+  GAM_BuildMpLists();
   if (only_maps) return 1;
-  texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
+  GAM_console_texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
   GAM_CNS_RegisterDebugCommands();
   GAM_CNS_RegisterServerCommands();
   GAM_CNS_RegisterAdminCommands();
@@ -309,7 +292,7 @@ int GAM_CNS_Init(int only_maps) {
 
 void GAM_CNS_Release() {
   GAM_ReleaseMpLists();
-  texts.Release();
+  GAM_console_texts.Release();
   COM_RemoveDirectory("maps\\temp");
 }
 
@@ -338,26 +321,7 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   return 1;
 }
 
-const char* GAM_CNS_GetText(u32 number) { return texts.Get(number); }
-
-void GAM_CNS_OnServerPingAnswer() {
-  if (!server_asked || !GNT_main.client) return;
-  s_NET_Stats s;
-  const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
-  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
-  server_asked = 0;
-}
-
-void GAM_CNS_OnClientPingAnswer(u32 client) {
-  if (!clients_asked || !GNT_main.server) return;
-  s_NET_Stats s;
-  const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
-  const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
-  CNS_AddTxt("Ping (%s - %d): %dms, rp: %dms", found ? found->name : "not found", client, ping,
-             Milliseconds(clients_asked));
-}
-
 void GAM_CNS_OnNetworkReleased() {
-  server_asked = clients_asked = 0;
+  GAM_CNS_ForgetPings();
   GAM_CNS_ForgetLogins();
 }

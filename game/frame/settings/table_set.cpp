@@ -1,6 +1,8 @@
 #include <algorithm>
 
-#include "game/frame/settings/settings.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 
@@ -53,7 +55,7 @@ void s_OPT_TableSet::SendAllToClient(u32 table, u32 client_id) {
   const s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
   if (!client) return;
   const s_MSG_Settings all{.table = table & 1, .whole = 1, .values = *Get(table), .with_secrets = client->admin != 0};
-  GNT_main.server->Send(s_GNT_To::Client(client_id), SRV_SETTINGSLISTCHANGE, all);
+  GNT_SendToClients(s_GNT_To::Client(client_id), SRV_SETTINGSLISTCHANGE, all);
 }
 
 void s_OPT_TableSet::SendSecretsToClient(u32 client) {
@@ -79,7 +81,7 @@ int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
     if (command->id == setting.get_command) return setting.PrintToConsole(), 1;
     if (setting.params.size() > std::size(command->arg)) return 1;
     if (setting.flags & OPT_ADMIN) {
-      if (!GNT_main.server) {
+      if (!GNT_game.IsServer()) {
         if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, 1);
         return 1;
       }

@@ -1,8 +1,8 @@
 #include "game/menus/multiplayer/host_page.h"
 
 #include "engine/files/paths.h"
-#include "game/frame/manager.h"
-#include "game/menus/map_modes.h"
+#include "game/core/game_flow.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 
@@ -14,7 +14,7 @@ constexpr int DEDICATED_START = 2, DEDICATED_CANCEL = 3;
 constexpr size_t MAPS_TAB = 1;
 
 // The file that defines the settings is only read.
-std::string SettingsPath() { return GM_manager.GetProfileFolder() + "cfg\\host.srv"; }
+std::string SettingsPath() { return GM_flow->GetProfileFolder() + "cfg\\host.srv"; }
 
 class c_GMENU_DED_Host : public c_GMENU_Screen {
  public:

@@ -2,9 +2,9 @@
 
 #include "engine/files/paths.h"
 #include "engine/net/winsock.h"
-#include "game/discovery/filters.h"
-#include "game/discovery/online/password_confirmation.h"
-#include "game/frame/manager.h"
+#include "game/core/game_flow.h"
+#include "game/menus/multiplayer/filters.h"
+#include "game/menus/multiplayer/password_confirmation.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 
@@ -175,7 +175,7 @@ void c_GUIM_JoinMain::Join(const s_Server& server, const char* password) {
   progress = new c_Progress(this);
   status->SetText(GMENU_Format(TXT_JOINING, server.name).c_str());
   UpdateButtons();
-  GM_manager.StartJoin(&record, progress);
+  GM_flow->StartJoin(&record, progress);
 }
 
 void c_GUIM_JoinMain::OnJoinEnded(const char16_t* refusal) {

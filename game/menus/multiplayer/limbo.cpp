@@ -3,19 +3,22 @@
 
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "game/characters/anim/manm.h"
 #include "game/characters/body/class_preview.h"
 #include "game/characters/body/posed_model.h"
+#include "game/core/running_game.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/multiplayer/server_title.h"
 #include "game/menus/page.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -90,7 +93,7 @@ class c_LimboPage : public c_GMENU_Page {
   c_LimboPage(c_GMENU_Screen& owner, const c_GMENU_SideProvider* provider, u32 page)
       : c_GMENU_Page(owner, "limbo_page", {}), side_provider(provider) {
     const s_GNT_LocalState& local = GNT_main.client->local;
-    const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     if (page != PAGE_FIRST_CHOICE) side = local.side, class_index = local.class_index, equipment = local.equipment;
     if (page != PAGE_FIRST_CHOICE && own) group = own->wanted_respawn_group;
 
@@ -118,7 +121,7 @@ class c_LimboPage : public c_GMENU_Page {
 
   void Refresh() {
     age_ms = 0;
-    if (!GNT_main.client) return;
+    if (!GNT_game.IsRunning()) return;
     side = ShowRows(sides, ListSides(), side);
     class_index = ShowRows(classes, ListClasses(), class_index);
     if (class_index != equipped_class) ShowEquipment();
@@ -141,8 +144,9 @@ class c_LimboPage : public c_GMENU_Page {
     camera.dir = {0, -1, 0};
     camera.pos = {metres * static_cast<float>(box.x + box.w / 2 - all.w / 2), DISTANCE,
                   MIDDLE + metres * static_cast<float>(box.y + box.h / 2 - all.h / 2)};
-    camera.fov = 2 * std::atan(metres * static_cast<float>(all.w) / 2 / DISTANCE);
-    camera.aspect = static_cast<float>(all.w) / static_cast<float>(all.h);
+    const float width = static_cast<float>(all.w), height = static_cast<float>(all.h);
+    camera.fov = 2 * std::atan(metres * I3D_SpannedWidth(width, height) / 2 / DISTANCE);
+    camera.aspect = width / height;
     I3D_driver->SetCamera(&camera);
     pedestal.Render();
   }
@@ -189,7 +193,7 @@ class c_LimboPage : public c_GMENU_Page {
   // ---- what there is to choose ----
 
   static bool IsOwnSide(u32 id) {
-    return GNT_main.GetLocalNetPlayer() && GNT_main.GetLocalNetPlayer()->info.side == id;
+    return GNT_players->GetLocalNetPlayer() && GNT_players->GetLocalNetPlayer()->info.side == id;
   }
   static bool IsBarred(const s_GM_MP_Side& shown) { return shown.locked && !IsOwnSide(shown.id); }
   const s_GM_MP_Class* GetClass() const { return GM_MP_classes.GetClass(class_index); }
@@ -197,11 +201,11 @@ class c_LimboPage : public c_GMENU_Page {
   // Empty: the player may have it.
   std::u16string GetClassObstacle(u32 index) const {
     const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(index);
-    const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     if (!wanted || !own || (IsOwnSide(side) && own->info.class_index == index)) return {};
     if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0) && !own->score.HasRankFor(index))
       return GMENU_Format(TXT_CLASS_NEEDS_RANK, wanted->required_rank);
-    return GNT_main.client->CountClassPlayers(side, index) >= wanted->limit ? WTXT_Get(TXT_CLASS_FULL) : u"";
+    return GNT_players->CountClassPlayers(side, index) >= wanted->limit ? WTXT_Get(TXT_CLASS_FULL) : u"";
   }
 
   std::u16string GetObstacle() const {
@@ -215,7 +219,7 @@ class c_LimboPage : public c_GMENU_Page {
       const s_GM_MP_Side& shown = *side_provider->Get(i);
       rows.push_back({shown.id,
                       GUI_Format(u"%s\t%u", GMENU_WithIcon(shown.flag_picture, shown.GetName()),
-                                 GNT_main.client->CountSidePlayers(shown.id)),
+                                 GNT_players->CountSidePlayers(shown.id)),
                       IsBarred(shown)});
     }
     return rows;
@@ -230,7 +234,7 @@ class c_LimboPage : public c_GMENU_Page {
       const char16_t* const format = shown.limit < NO_LIMIT ? u"%s\t%u/%u" : u"%s\t%u";
       rows.push_back({i,
                       GUI_Format(format, GMENU_WithIcon(shown.icon, shown.GetName()),
-                                 GNT_main.client->CountClassPlayers(side, i), shown.limit),
+                                 GNT_players->CountClassPlayers(side, i), shown.limit),
                       !GetClassObstacle(i).empty()});
     }
     return rows;
@@ -330,7 +334,7 @@ class c_LimboPage : public c_GMENU_Page {
   }
 
   void Confirm() {
-    if (!confirm_button->IsEnabled() || !GNT_main.client) return;
+    if (!confirm_button->IsEnabled() || !GNT_game.IsRunning()) return;
     GNT_main.client->RequestSideClass(side, GetClass() ? class_index : 0, equipment, group == GUI_NO_ROW ? 0 : group);
     screen.Finish(RESULT_DONE);
   }

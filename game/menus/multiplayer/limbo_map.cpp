@@ -3,12 +3,14 @@
 #include "base/numbers.h"
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/gui/text.h"
-#include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 constexpr u32 SIZE_WITHOUT_PICTURE = 512;
@@ -85,10 +87,10 @@ void c_GMENU_LimboMap::PaintGroups(const c_GUI_Painter& painter) {
 
 // Others are shown only to those who play with them already: looking at a side does not give its players away.
 void c_GMENU_LimboMap::PaintPlayers(const c_GUI_Painter& painter) {
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (!own || own->info.side != side) return;
-  for (const c_GNT_player* const player : GNT_main.client->players) {
-    const bool known = player == own || (GNT_main.mp_props.team_game && player->info.side == side);
+  for (const c_GNT_player* const player : GNT_players->players) {
+    const bool known = player == own || (GNT_game.mp_props.team_game && player->info.side == side);
     if (!known || !player->character || !player->IsInPlay()) continue;
     const s_GUI_Rect place = PlaceOf(player->character->GetPos(), style.Line() * 2 / 5);
     painter.Fill(place,

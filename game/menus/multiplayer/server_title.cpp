@@ -2,8 +2,8 @@
 
 #include "engine/core/texts.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/menu_slots.h"
 #include "game/gui/text.h"
+#include "game/menus/icon_chars.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 
@@ -28,6 +28,6 @@ std::u16string GMENU_GetSideStats(unsigned side) {
 }
 
 std::u16string GMENU_WithIcon(const std::string& file, std::u16string_view text) {
-  const char16_t code = file.empty() ? c_GM_IconChars::NO_ICON : GM_menus.icons.FindOrAdd(file.c_str());
+  const char16_t code = file.empty() ? c_GM_IconChars::NO_ICON : GMENU_icons.FindOrAdd(file.c_str());
   return (code == c_GM_IconChars::NO_ICON ? std::u16string() : std::u16string{code, u' '}).append(text);
 }

@@ -1,4 +1,5 @@
 // The options' tab for keys and mouse.
+#include "game/menus/options/applied.h"
 #include "game/menus/options/options_page.h"
 #include "game/menus/options/settings_form.h"
 #include "game/menus/options/stored.h"

@@ -1,11 +1,13 @@
 #include "game/menus/options/options_page.h"
 
-#include "game/discovery/online/account_page.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/game_flow.h"
+#include "game/core/settings/profile_store.h"
+#include "game/core/settings/settings.h"
+#include "game/menus/multiplayer/account_page.h"
+#include "game/menus/options/applied.h"
 #include "game/menus/options/settings_form.h"
 #include "game/menus/options/stored.h"
-#include "game/menus/player_props.h"
+#include "game/players/player_props.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -62,7 +64,7 @@ class c_OPT_Video : public c_OPT_TablePanel {
       : c_OPT_TablePanel(info, metrics, OPT_PAGE_VIDEO) {}
   void Store() override {
     c_OPT_TablePanel::Store();
-    GM_manager.ApplyTextureOptions();
+    GM_flow->ApplyTextureOptions();
   }
 };
 

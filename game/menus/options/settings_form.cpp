@@ -1,6 +1,6 @@
 #include "game/menus/options/settings_form.h"
 
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 // ---- rows ----
 

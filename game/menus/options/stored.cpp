@@ -4,13 +4,12 @@
 #include <cstring>
 
 #include "base/numbers.h"
-#include "game/menus/file_system.h"
-#include "game/menus/texts.h"
+#include "game/core/settings/profile_store.h"
+#include "game/gui/texts.h"
 
 namespace {
 
 constexpr const char* FOLDER = "options";
-constexpr u32 MOST_CATEGORIES = 16;
 
 // Default, arrow keys, left-handed, classic.
 constexpr s_OPT_Action ACTIONS[] = {
@@ -72,18 +71,6 @@ s_INP_UniControl ControlOf(const char* key) {
   return {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
 }
 
-// A file of the store that holds 32-bit words.
-std::vector<u32> ReadWords(const char* name) {
-  const std::string bytes = GMENU_SaveDir_ReadText(FOLDER, name);
-  std::vector<u32> words(bytes.size() / sizeof(u32));
-  std::copy_n(bytes.data(), words.size() * sizeof(u32), reinterpret_cast<char*>(words.data()));
-  return words;
-}
-
-void WriteWords(const char* name, const std::vector<u32>& words) {
-  GMENU_SaveDir_Write(FOLDER, name, words.data(), static_cast<u32>(words.size() * sizeof(u32)));
-}
-
 }  // namespace
 
 std::span<const s_OPT_Action> GAM_OPT_GetActions() { return ACTIONS; }
@@ -113,7 +100,7 @@ void s_OPT_Controls::Bind(u32 id, s_INP_UniControl control) {
 
 // The scheme, then the value of each item.
 void s_OPT_Controls::Load() {
-  const std::vector<u32> words = ReadWords("controls");
+  const std::vector<u32> words = GMENU_SaveDir_ReadWords(FOLDER, "controls");
   if (words.size() != 1 + items.size()) return;
   scheme = std::min<u32>(words[0], OPT_SCHEME_CUSTOM);
   for (size_t i = 0; i < items.size(); i++) items[i].number = static_cast<i32>(words[1 + i]);
@@ -126,7 +113,7 @@ void s_OPT_Controls::Load() {
 void s_OPT_Controls::Store() const {
   std::vector<u32> words = {scheme};
   for (const s_OPT_Item& item : items) words.push_back(static_cast<u32>(item.number));
-  WriteWords("controls", words);
+  GMENU_SaveDir_WriteWords(FOLDER, "controls", words);
 }
 
 int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {
@@ -138,13 +125,3 @@ int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {
   std::copy(controls.items.begin(), controls.items.end(), items);
   return 1;
 }
-
-int GAM_OPT_GetInventorySettings(u32* categories, u32* count) {
-  const std::vector<u32> order = ReadWords("inventory");
-  if (order.empty() || order.size() > MOST_CATEGORIES) return 0;
-  *count = std::min(*count, static_cast<u32>(order.size()));
-  std::copy_n(order.begin(), *count, categories);
-  return 1;
-}
-
-void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories) { WriteWords("inventory", categories); }

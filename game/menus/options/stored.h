@@ -4,14 +4,10 @@
 #include <span>
 #include <vector>
 
-#include "game/frame/settings/options.h"
+#include "game/menus/options/applied.h"
 
 // Key bindings and mouse of the last or the default preset. count: room in, number out; 0 = there was no room.
 int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count);
-
-// Order of the weapon categories in the player's list. count: room in, number out; 0 = never stored.
-int GAM_OPT_GetInventorySettings(u32* categories, u32* count);
-void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
 
 enum e_OPT_Scheme : u32 {
   OPT_SCHEME_DEFAULT,

@@ -1,6 +1,7 @@
 #include "game/menus/single/campaign_pages.h"
 
-#include "game/frame/manager.h"
+#include "engine/core/texts.h"
+#include "game/weapons/weapon_system.h"
 
 constexpr i32 LEFT = GMENU_CONTENT.x, TOP = GMENU_CONTENT.y, WIDTH = 304, STEP = GMENU_ROW + GMENU_GAP;
 constexpr u32 DIFFICULTIES[] = {TXT_EASY, TXT_NORMAL, TXT_HARD, TXT_REALISTIC};
@@ -174,4 +175,25 @@ void c_LoadMenu::AskToDelete() {
     GetCampaign().DeleteSaves(chosen.data(), static_cast<u32>(chosen.size()));
     ShowCampaign();
   });
+}
+
+int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
+  constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
+  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
+                            31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
+  const u32 room = out ? *count : 0;
+  u32 needed = 0;
+  const auto add = [&](u32 weapon, const char16_t* text) {
+    if (needed < room) out[needed] = {weapon, text};
+    needed++;
+  };
+  add(255, WTXT_Get(TEXT_DEFAULT));
+  add(0, WTXT_Get(TEXT_NONE));
+  for (const u32 id : weapons) {
+    const c_tweap* const type = GM_weapons.GetTweap(id);
+    if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
+  }
+  const bool fits = *count >= needed;
+  *count = needed;
+  return fits;
 }

@@ -1,8 +1,8 @@
 #include "game/menus/single/campaigns.h"
 
 #include "engine/core/texts.h"
-#include "game/frame/manager.h"
-#include "game/scene/level/save_game.h"
+#include "game/core/game_flow.h"
+#include "game/level/save_game.h"
 
 namespace {
 
@@ -49,8 +49,8 @@ t_GUIB_BitmapRef GMENU_ReadThumbnail(const c_GM_Campaign& campaign, u32 save) {
 
 // Campaigns look for their saved games in the manager's profile, which is pointed elsewhere only meanwhile.
 int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out) {
-  const std::string own_folder = GM_manager.GetProfileFolder();
-  GM_manager.SetProfileFolder(profile_folder);
+  const std::string own_folder = GM_flow->GetProfileFolder();
+  GM_flow->SetProfileFolder(profile_folder);
   *out = {};
   c_GM_Campaign newest;
   for (u32 i = 0; i < GMENU_CAMPAIGNS; i++) {
@@ -60,6 +60,6 @@ int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out
     if (HasNewerSave(campaign, newest)) newest = campaign;
   }
   out->thumbnail = GMENU_ReadThumbnail(newest, 0);
-  GM_manager.SetProfileFolder(own_folder.substr(0, own_folder.rfind('\\')).c_str());
+  GM_flow->SetProfileFolder(own_folder.substr(0, own_folder.rfind('\\')).c_str());
   return 1;
 }

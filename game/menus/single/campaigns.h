@@ -1,7 +1,7 @@
 // The campaigns that the menus offer, and how far a profile has come in them.
 #pragma once
-#include "game/frame/campaign.h"
 #include "game/gui/bitmap.h"
+#include "game/menus/single/campaign.h"
 
 constexpr u32 GMENU_CAMPAIGNS = 2;
 

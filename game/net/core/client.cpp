@@ -8,16 +8,20 @@
 #include "engine/core/texts.h"
 #include "engine/desktop/system.h"
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/manager.h"
-#include "game/frame/system/time.h"
-#include "game/menus/player_props.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/system/time.h"
+#include "game/core/view_modes.h"
+#include "game/level/physics/tesmor.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/rules.h"
+#include "game/players/player_props.h"
+#include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
 
 constexpr s_NET_Params PARAMS{5000, 10000, 1000};
@@ -25,7 +29,7 @@ constexpr s_NET_Params PARAMS{5000, 10000, 1000};
 // ---- the local profile ----
 
 static std::string GetPlayerName() {
-  if (GNT_main.dedicated) return "dsrvpl";
+  if (GNT_game.dedicated) return "dsrvpl";
   std::string name = GM_MP_main.nick;
   if (name.empty()) name = GAM_PROFILE_ReadPlayer();
   char user[256];
@@ -46,7 +50,7 @@ static u32 FindProp(const s_GM_PlPropList& list, const std::string& name) {
 void s_GNT_LocalProfile::Fill() {
   if (!name.empty()) return;
   name = GetPlayerName();
-  if (GNT_main.dedicated) return;
+  if (GNT_game.dedicated) return;
   for (u32 side = 0; side < 2; side++) {
     const s_GM_PlayerPropsSide& props = *GM_PLPROPS_GetSide(side);
     s_GM_PlayerSide* const chosen = GAM_PROFILE_OpenSide(side);
@@ -58,7 +62,7 @@ void s_GNT_LocalProfile::Fill() {
 
 // ---- life ----
 
-c_GNT_clnmain::c_GNT_clnmain() : tesmor(new c_GNT_Tesmor), replay(new c_GNET_replay) {}
+c_GNT_clnmain::c_GNT_clnmain() : replay(new c_GNET_replay) { GNT_players = this; }
 c_GNT_clnmain::~c_GNT_clnmain() { Release(); }
 
 int c_GNT_clnmain::Init(c_GNT_main* new_owner) {
@@ -78,7 +82,7 @@ void c_GNT_clnmain::Release() {
   if (!owner) return;
   replay->Release();
   received_settings.reset();
-  tesmor->ReleaseAll();
+  if (!owner->server) GNT_tesmor.ReleaseAll();
   releasing = 1;
   while (!players.empty()) RemovePlayer(players.front(), 0);
   releasing = 0;
@@ -90,7 +94,7 @@ void c_GNT_clnmain::Release() {
 }
 
 void c_GNT_clnmain::ClearForNextMap() {
-  tesmor->ReleaseAll();
+  if (!owner->server) GNT_tesmor.ReleaseAll();
   while (!players.empty()) RemovePlayer(players.front(), 1);
   local = {};
   results = {};
@@ -99,7 +103,7 @@ void c_GNT_clnmain::ClearForNextMap() {
 void c_GNT_clnmain::DoTick(float dt, u32) {
   local.Tick(dt);
   ReceiveMessages();
-  if (client_id) SendCurCamera(dt);
+  if (GNT_game.client_id) SendCurCamera(dt);
   replay->Tick(dt);
   GAM_SceneClock += dt;
 }
@@ -136,7 +140,7 @@ int c_GNT_clnmain::JoinLocal() {
   }
   if (pending_join) owner->SetNetError(GNT_ERR_JOIN_TIMEOUT, 0);
   pending_join = 0;
-  return client_id != 0;
+  return GNT_game.client_id != 0;
 }
 
 struct s_Refusal {
@@ -164,14 +168,14 @@ void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
   pending_join = 0;
   if (event.refused) {
     const s_Refusal refusal = GetRefusal(event);
-    GM_manager.FinishJoinProgress(refusal.text);
+    GM_flow->FinishJoinProgress(refusal.text);
     owner->SetNetError(refusal.error, 0);
     CNS_AddTxtSysTime("cln: join FAILED, reason %d", event.refused);
     return;
   }
   CNS_AddTxtSysTime("cln: Join succesfull, client_id: %d", event.client);
-  client_id = event.client;
-  GM_manager.FinishJoinProgress(nullptr);
+  GNT_game.client_id = event.client;
+  GM_flow->FinishJoinProgress(nullptr);
 }
 
 // ---- messages ----
@@ -183,6 +187,7 @@ void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
 }
 
 int c_GNT_clnmain::ReceiveMessages() {
+  const c_GNT_Delivery delivery;
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
   while (owner && !owner->GetNetError()) {
@@ -215,6 +220,10 @@ void c_GNT_clnmain::Send(const s_GNT_BitStream& message, e_GNT_Delivery delivery
   SendMessage(message.buffer, message.GetByteLength(), delivery);
 }
 
+void GNT_SendToServer(const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  if (GNT_main.client) GNT_main.client->Send(message, delivery);
+}
+
 int c_GNT_clnmain::GetServerQos(s_NET_Stats* out) { return connection && !connection->GetStats(out); }
 
 // ---- what the local human asks for ----
@@ -231,8 +240,8 @@ void c_GNT_clnmain::RequestSideClass(u32 side, u32 class_index, u32 equipment, u
 
 static s_GNT_Camera GetCamera() {
   s_GNT_Camera camera{GNT_CAM_FREE, 0, GAM_last_camera.pos, GAM_last_camera.dir};
-  if (GNT_main.local_character && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON)
-    camera.mode = GNT_CAM_FOLLOW, camera.player = GNT_main.local_character->GetNetID();
+  if (GNT_players->local_character && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON)
+    camera.mode = GNT_CAM_FOLLOW, camera.player = GNT_players->local_character->GetNetID();
   return camera;
 }
 

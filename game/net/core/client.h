@@ -1,5 +1,5 @@
-// Every process's view of the game: all players with their characters, the local human's choices, the link to the
-// server. Code that looks for characters comes here, on servers too.
+// Every process's part in the game: makes, ticks and removes its players, keeps the local human's choices and the link
+// to the server.
 #pragma once
 
 #include <cstdio>
@@ -9,15 +9,15 @@
 
 #include "base/box.h"
 #include "engine/net/connections.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/join.h"
-#include "game/net/core/message_records.h"
-#include "game/net/core/messages.h"
-#include "game/net/core/player.h"
 #include "game/net/core/replication.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 class c_GM_MP_ServerSettings;
 class c_GNET_replay;
-class c_GNT_Tesmor;
 class c_GNT_main;
 struct s_GM_area;
 struct s_GM_explosion;
@@ -43,29 +43,6 @@ struct s_MSG_Synchro;
 struct s_MSG_Transfer;
 struct s_MSG_VehicleTest;
 struct s_NOD;
-
-// Which characters GetPlayers and its sisters list. The side for the two relations stands in the top four bits.
-enum e_GNT_Filter : u32 {
-  GNT_F_IN_PLAY = 1,
-  GNT_F_LOCAL_AI = 2,  // only characters that this machine thinks for
-  GNT_F_ENEMIES = 4,   // only enemies of the side
-  GNT_F_NOT_ENEMIES = 8,
-  GNT_F_DEAD = 0x10,       // the dead too
-  GNT_F_NOT_ALIVE = 0x20,  // neither the living nor those in coma
-  GNT_F_NO_AI = 0x40,
-  GNT_F_COMA = 0x80,  // those in coma too
-};
-constexpr u32 GNT_FilterSide(u32 side) { return side << 28; }
-
-enum e_GNT_SideFilter : u32 {  // of GetSidePlayers
-  GNT_SF_IN_PLAY = 1,
-  GNT_SF_NOT_IN_PLAY = 2,
-  GNT_SF_DEAD = 4,   // with IN_PLAY: only dead ones
-  GNT_SF_ALIVE = 8,  // with IN_PLAY: only living ones
-  GNT_SF_LOCAL_AI = 0x10,
-  GNT_SF_HUMANS = 0x20,
-};
-constexpr u32 GNT_ANY = 0xFFFFFFFF;  // side or group
 
 struct s_GNT_LocalState {  // the local human's choices and requests
   u32 side = GNT_SIDE_NONE;
@@ -100,11 +77,7 @@ struct s_GNT_Results {  // end of a round: the game stands and the camera looks 
   u32 kills = 0, deaths = 0;
 };
 
-struct s_GNT_PlayerCount {
-  u32 players = 0, in_play = 0, alive = 0, spectators = 0;
-};
-
-class c_GNT_clnmain {
+class c_GNT_clnmain : public c_GNT_Players {
  public:
   c_GNT_clnmain();
   ~c_GNT_clnmain();
@@ -136,32 +109,7 @@ class c_GNT_clnmain {
   c_GNT_player* CreateLocalPlayer();
   c_GNT_player* CreatePlayer(const s_GNT_PlayerInfo* info, u32 id);  // id 0: a player of this client
   void RemovePlayer(c_GNT_player* player, int silent);               // silent: the server is not told
-  c_GNT_player* FindPlayer(u32 id);
-  c_GNT_player* FindPlayerByName(const char* name);
-  c_GNT_player* FindPlayerBySideGroup(u32 side, u32 group, u32 member);
-  c_GM_player* FindGMPlayer(u32 id);
-  c_GM_player* GetGMPlayer(u32 id) { return FindGMPlayer(id); }
-  c_GM_player* FindGMPlayerByNod(const s_NOD* node);
-  c_GM_player* FindNearestPlayer(const c_Vector3& position, const c_GM_player* excluded, float* distance = nullptr);
-  template <class F>
-  void ForEachGMPlayer(F f) {  // f(character); players may come and go meanwhile
-    for (size_t i = 0; i < players.size(); i++)
-      if (players[i]->character) f(players[i]->character);
-  }
-  // The filters are e_GNT_Filter; all answer how many they wrote.
-  u32 GetPlayers(c_GM_player** out, u32 max, u32 filter);
-  u32 GetPlayersInSphere(c_GM_player** out, u32 max, u32 filter, const s_sphere* sphere);
-  u32 GetPlayersNearLine(c_GM_player** out, u32 max, u32 filter, const c_Vector3* from, const c_Vector3* to,
-                         float distance2);
-  u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
-  int IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
-                             const c_GM_player* excluded);
-  u32 CountSidePlayers(u32 side);
-  u32 CountClassPlayers(u32 side, u32 class_index);
-  s_GNT_PlayerCount CountPlayers();
-  int GetBestScore(u32* player, i32* score);
-  u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict);
-  void ResetPlayerScores(u32 groups);  // e_GNT_ScoreGroup
+  void ResetPlayerScores(u32 groups);                                // e_GNT_ScoreGroup
   u32 NewUniqueId() { return unique_id++; }
   void UpdatePlayerVisibility(int forced);
   void RenderPlayerEffects();
@@ -260,18 +208,12 @@ class c_GNT_clnmain {
   void Msg_VehicleTest(const s_MSG_VehicleTest& m);
 
   c_GNT_main* owner = nullptr;
-  std::vector<c_GNT_player*> players;  // owned; the newest first
-  c_GNT_player* local_player = nullptr;
-  u32 client_id = 0;                     // from the server, 0 until the join succeeded
-  u32 admin = 0;                         // the server has accepted this client as administrator
-  std::unique_ptr<c_GNT_Tesmor> tesmor;  // physics objects as the server tells them
+  u32 admin = 0;  // the server has accepted this client as administrator
   s_GNT_LocalState local;
   s_GNT_LocalProfile profile;
   s_GNT_Results results;
   std::unique_ptr<c_GM_MP_ServerSettings> received_settings;  // mutators of the server
   std::unique_ptr<c_GNET_replay> replay;
-  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
-  int releasing = 0;  // its players go with the level: scripts do not hear that their tasks end
   u32 dropped_messages = 0;
   c_NET_Client* connection = nullptr;
 

@@ -3,18 +3,20 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
-#include "game/frame/manager.h"
+#include "game/core/running_game.h"
+#include "game/level/ladders.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/all.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
+#include "game/players/classes.h"
 
 namespace {
 
@@ -28,9 +30,9 @@ C* Part();
     return object;         \
   }
 PART(c_GNT_clnmain, GNT_main.client.get())
-PART(c_GNT_Tesmor, GNT_main.client->tesmor.get())
-PART(c_GNT_main, &GNT_main)
-PART(c_GNT_Doors, GNT_main.doors.get())
+PART(c_GNT_Tesmor, &GNT_tesmor)
+PART(c_GNT_Ladders, &GNT_ladders)
+PART(c_GNT_Doors, &GNT_doors)
 PART(c_GM_MP_Airstrike, &GM_MP_main.airstrike)
 PART(c_GM_MP_Classes, &GM_MP_classes)
 PART(c_GM_MP_MapInfo, &GM_MP_map_info)
@@ -58,7 +60,7 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
   case number:                                   \
     return Call(&handler, m);
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
@@ -75,10 +77,10 @@ int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
-  if (owner->IsMultiplayer() && !WorksWithoutLevel(type) && !GM_manager.GetMap()) return dropped_messages++, 0;
-  GNT_TakeDropped();
+  if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) return dropped_messages++, 0;
+  const u32 before = GNT_unknown_names;
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);
-  if (result == e_Result::done && !GNT_TakeDropped()) return 1;
+  if (result == e_Result::done && GNT_unknown_names == before) return 1;
   return dropped_messages++, 0;
 }

@@ -1,7 +1,7 @@
 // How a received message finds its handler: reads the record that the handler takes, and passes on only whole ones.
 #pragma once
 
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
 
 // Handlers of a server also take the sender, if they want to know it.
 template <class C, class R, class T>
@@ -19,17 +19,7 @@ bool GNT_Handle(R (C::*handler)(u32, const T&), C* part, u32 client, s_GNT_BitSt
   return false;
 }
 
-// For handlers: the message under way names something that does not exist. The dispatch counts it as dropped, also
-// where the handler goes on because somebody waits for an answer, or the rest is true all the same (a death, a kick, a
-// list).
-void GNT_DropMessage();
-bool GNT_TakeDropped();  // since the last call
-template <class T>
-T* GNT_Named(T* found) {
-  if (!found) GNT_DropMessage();
-  return found;
-}
-// The same for ids of which 0 stands for "none". True: it exists, or is 0.
+// Ids that a message names, of which 0 stands for "none". True: it exists, or is 0; else the message counts as dropped.
 bool GNT_CheckPlayer(u32 id);
 constexpr u32 GNT_EVERYBODY = 0xFFFF;  // in place of a player, between the scripts of a mode
 bool GNT_CheckWeapon(u32 type);

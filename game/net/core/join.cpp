@@ -5,7 +5,8 @@
 
 #include "engine/console/console.h"
 #include "engine/files/paths.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
@@ -57,7 +58,7 @@ void GNT_ScrambleText(const char* text, char* out) {
 int c_GNT_srvmain::IsFull() {
   const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
   u32 count = CountClients() + accepted;
-  if (owner->dedicated && GetLocalClientId()) count--;
+  if (GNT_game.dedicated && GetLocalClientId()) count--;
   return count >= most;
 }
 

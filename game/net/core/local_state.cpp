@@ -2,14 +2,16 @@
 // of a promotion.
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
-#include "game/characters/hud/hud.h"
-#include "game/frame/frame.h"
-#include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
+#include "game/characters/hud/notices.h"
+#include "game/core/frame_time.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/players/who_plays.h"
 
 void s_GNT_LocalState::Tick(float dt) {
   AnswerPressFire(dt);
@@ -18,7 +20,7 @@ void s_GNT_LocalState::Tick(float dt) {
 }
 
 static int IsFireJustPressed() {
-  return !GM_menus.IsAnyOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
+  return !GM_flow->IsMenuOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
 }
 
 void s_GNT_LocalState::AnswerPressFire(float dt) {
@@ -31,10 +33,10 @@ void s_GNT_LocalState::AnswerPressFire(float dt) {
 }
 
 void s_GNT_LocalState::ReportIdle(float dt) {
-  if (!GNT_main.IsMpClient()) return;
+  if (!GNT_game.IsMpClient()) return;
   idle_time += dt;
   if (idle_time <= 60) return;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (!player || !player->character) {
     idle_time = 0;
     return;
@@ -48,16 +50,16 @@ void s_GNT_LocalState::ReportIdle(float dt) {
 
 void s_GNT_LocalState::ShowPromotion(float dt) {
   constexpr u32 icon = 8, sound = 3148, text = 3180, frames = 300;
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (!player) return;
   const u32 rank = player->score.rank;
   if (rank > last_rank && rank > 1 && GAM_time.frames_of_level > frames && player->character) promotion_time = 7;
   last_rank = rank;
   if (promotion_time <= 0) return;
   promotion_time -= dt;
-  if (promotion_time <= 0) return GM_hud.InfoIcon_Remove(icon);
-  if (!GM_manager.rank_points || GM_hud.InfoIcon_Has(icon)) return;
+  if (promotion_time <= 0) return GM_notices.InfoIcon_Remove(icon);
+  if (!GM_rules.rank_points || GM_notices.InfoIcon_Has(icon)) return;
   GAM_HUD_PlaySound(sound);
-  GM_hud.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);
+  GM_notices.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);
 }

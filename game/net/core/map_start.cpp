@@ -2,20 +2,19 @@
 #include <algorithm>
 
 #include "game/characters/player.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
+#include "game/level/messages.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/physics/doors.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -30,14 +29,14 @@ static bool IsBeingDelivered(u32 client) {
 
 // Also after a failure: the client may have the map under another name, and else it tells its player.
 static void OnMapDelivered(u32 client, int) {
-  if (!GM_manager.map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
+  if (!GNT_main.server->map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
 }
 
 // A user map goes ahead of the order to load it. Whoever has it already only compares.
 static void DeliverMap(u32 client) {
   constexpr u32 title = 1189;
   MapUploads().EndTransfersOf(client);  // of the map before
-  const s_GM_MP_Map* const map = GM_manager.GetMap();
+  const s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (map && !map->archive.empty())
     MapUploads().Add({client, title, {map->user_map_id}, {map->archive}, {map->archive}}, OnMapDelivered);
 }
@@ -53,12 +52,12 @@ void c_GNT_srvmain::SendMap(u32 client) {
   const s_GNT_To to = s_GNT_To::Client(client);
   Send(to, SRV_GOINGTOLOADNEWMAP);
   g_OPT_MpSettings.SendAllToClient(0, client);
-  if (GM_manager.server_settings) GM_manager.server_settings->SendMutators(client);
-  s_GM_MP_Map* const map = GM_manager.GetMap();
+  if (settings) settings->SendMutators(client);
+  s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (!map) return;
   const bool by_id = map->user_map_id != 0;
   Send(to, SRV_LOADMAP,
-       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_manager.GetModeIndex()});
+       s_MSG_LoadMap{by_id, map->user_map_id, by_id ? "" : map->GetIniPath(), GM_MP_running.GetModeIndex()});
 }
 
 void c_GNT_srvmain::SendGameState(u32 client) {
@@ -69,13 +68,13 @@ void c_GNT_srvmain::SendGameState(u32 client) {
   GM_MP_map_info.SendObjectives(client);
   SendExistingPlayers(client);
   SendGlassState(client);
-  tesmor->SendList(client);
-  tesmor->SendStatus(client);
+  GNT_tesmor.SendList(client);
+  GNT_tesmor.SendStatus(client);
   GM_mwps.SendStartStatus(client);
   GM_vehicles.SendStartStatus(client);
   SendLadders(client);
   s_MSG_Doors door_list;
-  owner->doors->SaveNet(&door_list);
+  GNT_doors.SaveNet(&door_list);
   Send(to, SRV_DOORS_INIT, door_list);
   SendFullStates(client);
   GM_MP_main.airstrike.SendAll(client);
@@ -106,6 +105,6 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
 
 // From here on the client hears of everything that moves.
 void c_GNT_srvmain::SendObjectStates(s_GNT_SrvClient* client) {
-  tesmor->AddObserver(client);
+  GNT_tesmor.AddObserver(client);
   AddObserver(client);
 }

@@ -1,7 +1,6 @@
 #include "game/net/core/network_errors.h"
 
 #include "engine/core/texts.h"
-#include "game/frame/manager.h"
 
 namespace {
 
@@ -52,15 +51,16 @@ const char* GNT_GetNetErrorText(u32 code) {
   return e ? e->text : "";
 }
 
+int GNT_IsRefusal(u32 code) {
+  const s_Error* const e = Find(code);
+  return e && e->menu == REFUSED;
+}
+
 const char16_t* GNT_GetNetErrorUserText(u32 code, u32 detail, u32* menu) {
   static char16_t text[512];
   constexpr const char* unknown_data[] = {"vehicle", "player", "", "mutator"};
   const s_Error* const e = Find(code);
   if (!e || !e->shown) return nullptr;
-  if (e->menu == REFUSED && !GM_manager.joined_by_command_line) {
-    *menu = GNT_MENU_NONE;
-    return nullptr;
-  }
   if (e->menu == REFUSED) *menu = GNT_MENU_REFUSED;
   if (e->menu == LOST) *menu = GNT_MENU_LOST;
   if (e->menu == USER_MAP) *menu = GNT_MENU_NO_USER_MAP;

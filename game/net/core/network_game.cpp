@@ -4,22 +4,25 @@
 #include "engine/core/profiler.h"
 #include "engine/files/folders.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/level_bitmap.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/ladders.h"
+#include "game/level/physics/doors.h"
+#include "game/net/core/delivery.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/dedicated_window.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
+#include "game/scene/level_bitmap.h"
 
 enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
 
 c_GNT_main GNT_main;
 
-c_GNT_main::c_GNT_main() : doors(new c_GNT_Doors), stats(new c_GNT_GsStats) {}
+c_GNT_main::c_GNT_main() : stats(new c_GNT_GsStats) {}
 c_GNT_main::~c_GNT_main() = default;
 
 // A setting that no menu shows: developers write it into their server's file.
@@ -29,13 +32,13 @@ bool GNT_AllowsDeveloperMessages() { return g_OPT_MpSettings.Get(0)->GetFirstVal
 
 void c_GNT_main::Begin(e_GNT_Kind new_kind, u32 new_roles) {
   GM_MP_main.Init();
-  kind = new_kind, roles = new_roles;
+  GNT_game.kind = new_kind, GNT_game.roles = new_roles;
   restart_pending = 0;
   error = GNT_ERR_NONE, error_detail = 0;
-  dedicated = 0;
+  GNT_game.dedicated = 0;
   if (new_kind != GNT_KIND_MULTI) return;
-  mp_props = {};
-  weapons_pickup[0] = weapons_pickup[1] = 0;
+  GNT_game.mp_props = {};
+  GNT_game.SetWeaponsPickup(0, 0);
 }
 
 // A join that fails has set the network error, which ends the game soon.
@@ -45,40 +48,47 @@ int c_GNT_main::StartLocalClient() {
   return client->JoinLocal();
 }
 
+int c_GNT_main::DropServer() {
+  server.reset();
+  GNT_game.roles = 0;
+  return 0;
+}
+
 int c_GNT_main::InitSingleGame() {
   Begin(GNT_KIND_SINGLE, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
   server = std::make_unique<c_GNT_srvmain>();
-  if (!server->Init(this, 1)) return server.reset(), 0;
+  if (!server->Init(this, 1)) return DropServer();
   StartLocalClient();
-  time = 0, frames = 1;
+  GNT_game.time = 0, GNT_game.frames = 1;
   return 1;
 }
 
 int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   stats->Init(1);
   Begin(GNT_KIND_MULTI, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
-  dedicated = start->dedicated != 0;
+  GNT_game.dedicated = start->dedicated != 0;
   server = std::make_unique<c_GNT_srvmain>();
-  if (!server->Init(this, 0)) return server.reset(), 0;
+  server->settings = start->settings;
+  if (!server->Init(this, 0)) return DropServer();
   constexpr u32 upload_rate = 65536;  // bytes a second
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.SetBudget(upload_rate);
   stats->LoadOnlineProfile();
   StartLocalClient();
-  time = 0, frames = 1;
-  if (dedicated) GAM_dedicated_window.Open();
+  GNT_game.time = 0, GNT_game.frames = 1;
+  if (GNT_game.dedicated) GAM_dedicated_window.Open();
   return 1;
 }
 
 int c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
   if (join) stats->Init(0);
   Begin(GNT_KIND_MULTI, GNT_ROLE_CLIENT);
-  GM_manager.SetMap(nullptr, 0);  // the server will name it
+  GM_MP_running.Set(nullptr, 0);  // the server will name it
   stats->LoadOnlineProfile();
   client = std::make_unique<c_GNT_clnmain>();
   client->Init(this);
   client->replay->Reset();
   if (join && !client->Join(join->address, join->password)) return SetNetError(GNT_ERR_JOIN_NOT_SENT, 0), 0;
-  time = 0, frames = 1;
+  GNT_game.time = 0, GNT_game.frames = 1;
   return 1;
 }
 
@@ -88,8 +98,9 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
   PROF3_Begin(PROF_NETWORK);
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 1");
   stats->DoTick(dt);
-  time += dt;
-  doors->Tick(dt);
+  c_GNT_Delivery::SendAnswers();
+  GNT_game.time += dt;
+  GNT_doors.Tick(dt);
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 2");
   if (server) {
     server->DoTick(dt);
@@ -116,6 +127,7 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
 }
 
 int c_GNT_main::Flush() {
+  c_GNT_Delivery::SendAnswers();
   const int at_server = server && server->Flush();
   const int at_client = client && client->ReceiveMessages();
   return at_server || at_client;
@@ -124,38 +136,28 @@ int c_GNT_main::Flush() {
 // ---- the end ----
 
 void c_GNT_main::Release() {
+  c_GNT_Delivery::Forget();
   stats->EndGame();
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
-  ReleaseLadders();
-  doors->Release();
+  GNT_ladders.Release();
+  GNT_doors.Release();
   if (client) client->Release();
   client.reset();
   if (server) server->Release();
   server.reset();
+  GNT_game = {};
   stats->Release();
   g_OPT_MpSettings.Get(0)->Release();
-  roles = 0, kind = GNT_KIND_NONE, dedicated = 0;
-  weapons_pickup[0] = weapons_pickup[1] = 0;
-  local_character = nullptr;
-  frames = 0, time = 0;
-  spectator_position = {}, spectator_direction = {0, 1, 0};
-  restart_pending = 0, script_inits = 0;
-  mp_props = {};
+  restart_pending = 0;
   error = GNT_ERR_NONE, error_detail = 0;
-  north = 0;
 }
 
 void c_GNT_main::ReleaseForNextMap() {
-  ReleaseLadders();
-  doors->Release();
+  GNT_ladders.Release();
+  GNT_doors.Release();
   if (client) client->ClearForNextMap();
   stats->OnNewMap();
   if (server) server->SaveRankDb();
-}
-
-void c_GNT_main::CleanVehicleLogs() {
-  COM_RemoveDirectory("dev\\logs\\vehsrv");
-  COM_RemoveDirectory("dev\\logs\\vehcln");
 }
 
 // ---- errors ----
@@ -165,41 +167,20 @@ u32 c_GNT_main::SetNetError(u32 code, u32 detail) {
   return error;
 }
 
-// ---- questions to the client ----
-
-u32 c_GNT_main::GetPlayers(c_GM_player** out, u32 max, u32 filter) {
-  return client ? client->GetPlayers(out, max, filter) : 0;
-}
-u32 c_GNT_main::GetPlayersInSphere(c_GM_player** out, u32 max, u32 filter, const s_sphere* sphere) {
-  return client ? client->GetPlayersInSphere(out, max, filter, sphere) : 0;
-}
-u32 c_GNT_main::GetPlayersNearLine(c_GM_player** out, u32 max, u32 filter, const c_Vector3* start,
-                                   const c_Vector3* delta, float distance2) {
-  const c_Vector3 end = *start + *delta;
-  return client ? client->GetPlayersNearLine(out, max, filter, start, &end, distance2) : 0;
-}
-u32 c_GNT_main::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area) {
-  return client ? client->GetSidePlayers(out, max, filter, side, group, area) : 0;
-}
-c_GM_player* c_GNT_main::FindNearestCharacter(const c_Vector3& position, const c_GM_player* excluded, float* distance) {
-  return client ? client->FindNearestPlayer(position, excluded, distance) : nullptr;
-}
-
 // ---- rules ----
 
-void c_GNT_main::UpdateNorth() { north = GAM_GetNorthAngle(); }
+void c_GNT_main::UpdateNorth() { GNT_game.north = GAM_GetNorthAngle(); }
 
 s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
-  c_GM_MP_ServerSettings* const settings = server   ? GM_manager.server_settings.get()
+  c_GM_MP_ServerSettings* const settings = server   ? server->settings
                                            : client ? client->received_settings.get()
                                                     : nullptr;
   return settings ? settings->FindMutator(name) : nullptr;
 }
-
-void c_GNT_main::SetWeaponsPickup(u32 limited, u32 value) { weapons_pickup[0] = limited, weapons_pickup[1] = value; }
+bool GNT_HasMutator(const char* name) { return GNT_main.FindMutator(name); }
 
 int c_GNT_main::StartStatsGame() {
-  if (!IsMpServer()) return 0;
+  if (!GNT_game.IsMpServer()) return 0;
   stats->StartGame();
   return 1;
 }

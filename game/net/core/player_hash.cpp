@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "base/format.h"
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
 
 static int DigitValue(char c) {
   if (c >= '0' && c <= '9') return c - '0';

@@ -4,24 +4,26 @@
 #include <utility>
 
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
+#include "game/players/classes.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 
 // The way of playing that a second counts for; null: none.
 static const char* GetModeKey(u32 side) {
   const bool vietnam = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0;
-  if (!GNT_main.mp_props.team_game) return vietnam ? "dmtimev" : "dmtime";
+  if (!GNT_game.mp_props.team_game) return vietnam ? "dmtimev" : "dmtime";
   if (GM_MP_classes.side_count == 2) return vietnam ? "cooptimev" : "cooptime";
   if (side == 0) return vietnam ? "ustimev" : "ustime";
   return side != 1 ? nullptr : vietnam ? "vctimev" : "vctime";
 }
 
 static void CountSecond(const s_GNT_SrvPlayer& player) {
-  const c_GM_player* const character = GNT_main.client ? GNT_main.client->GetGMPlayer(player.id) : nullptr;
+  const c_GM_player* const character = GNT_players->GetGMPlayer(player.id);
   const char* const mode = GetModeKey(player.info.side);
   if (!mode || !character || character->GetPhase() != e_GM_pl_phase::alive) return;
   const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, 0); };

@@ -10,18 +10,18 @@
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
 #include "game/characters/player.h"
-#include "game/frame/view.h"
+#include "game/core/view.h"
+#include "game/level/ladders.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
 constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states
 
-static c_GM_player* FindCharacter(const s_GNT_SrvPlayer* player) {
-  return GNT_main.client ? GNT_main.client->FindGMPlayer(player->id) : nullptr;
-}
+static c_GM_player* FindCharacter(const s_GNT_SrvPlayer* player) { return GNT_players->FindGMPlayer(player->id); }
 
 // ---- states from the owner ----
 
@@ -68,7 +68,8 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
   if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), 0;
   const u32 stance = type.variants[now.barrier.variant].endStance;
   character->MoveColBody(now.barrier.end, stance);
-  if (character->colData && COM_COL_SphDO_CollideStatic(character->colData, COL_MASK_STATIC | COL_MASK_BODIES)) {
+  if (character->collision.shape &&
+      COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
     character->UpdateColObject();
     SendCorrection(owner, player->id, state.position);
     return 0;
@@ -175,8 +176,7 @@ int s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) c
       return 1;
     }
     case PL_MODE_LADDER: {
-      const std::vector<c_BES_Ladder*>& ladders = GNT_main.ladders;
-      const c_BES_Ladder* const l = state.ladder.ladder < ladders.size() ? ladders[state.ladder.ladder] : nullptr;
+      const c_BES_Ladder* const l = GNT_ladders.Find(state.ladder.ladder);
       if (!l) return 0;
       c_Vector3 axis = l->step;
       axis.Normalize();

@@ -3,6 +3,7 @@
 #include "engine/files/save_io.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/net/core/network_game.h"
 
 namespace {
@@ -76,7 +77,7 @@ void c_GNT_clnmain::Save() {
     Put(static_cast<u32>(p->character != nullptr));
     if (p->character) p->character->Save();
   }
-  Put(local_player ? local_player->id : 0, pending_join, client_id, next_local_id, unique_id);
+  Put(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
 }
 
 void c_GNT_clnmain::Load(const u8* data, u32* position) {
@@ -123,10 +124,12 @@ void c_GNT_clnmain::LoadAi(const u8* data, u32* position) {
 // ---- both ----
 
 void c_GNT_main::Save() {
-  Put(roles, static_cast<u32>(kind));
+  Put(GNT_game.roles, static_cast<u32>(GNT_game.kind));
   server->Save();
   client->Save();
-  Put(u32{0}, weapons_pickup, dedicated, local_character ? local_character->GetNetID() : 0, frames, time);
+  const c_GM_player* const local = client->local_character;
+  Put(u32{0}, GNT_game.weapons_pickup, GNT_game.dedicated, local ? local->GetNetID() : 0, GNT_game.frames,
+      GNT_game.time);
 }
 
 void c_GNT_main::Load(const u8* data, u32 size) {
@@ -134,13 +137,13 @@ void c_GNT_main::Load(const u8* data, u32 size) {
   const s_In in{data, &position};
   if (!size || !server || !client) return;
   u32 old_kind = 0, unused = 0;
-  in.Get(roles, old_kind);
-  roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
+  in.Get(GNT_game.roles, old_kind);
+  GNT_game.roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
   server->Load(data, &position);
   client->Load(data, &position);
-  in.Get(unused, weapons_pickup, dedicated);
-  local_character = client->FindGMPlayer(in.GetWord());
-  in.Get(frames, time);
+  in.Get(unused, GNT_game.weapons_pickup, GNT_game.dedicated);
+  client->local_character = client->FindGMPlayer(in.GetWord());
+  in.Get(GNT_game.frames, GNT_game.time);
 }
 
 void c_GNT_main::SaveAi() { client->SaveAi(); }

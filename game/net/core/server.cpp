@@ -7,24 +7,27 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
+#include "game/core/frame_time.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/server_info.h"
-#include "game/frame/frame.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/physics/tesmor.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/upload.h"
+#include "game/players/messages.h"
 
 constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
 constexpr s_NET_Params PARAMS{10000, 10000, 500};
 constexpr float PING_INTERVAL = 5;
 
-c_GNT_srvmain::c_GNT_srvmain() : tesmor(new c_GNT_Tesmor), listeners(new c_GNT_SrvListeners) {}
+c_GNT_srvmain::c_GNT_srvmain() : listeners(new c_GNT_SrvListeners) {}
 c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
 
 static u32 ConfiguredAddress() {
@@ -87,12 +90,12 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
 void c_GNT_srvmain::Release() {
   if (!owner) return;
   remote_console.reset();
-  if (owner->IsMultiplayer()) bans.Save(GNT_BAN_FILE);
+  if (GNT_game.IsMultiplayer()) bans.Save(GNT_BAN_FILE);
   bans.Clear();
   listeners.reset();
   GAM_dedicated_window.Close();
   drops.clear();
-  tesmor->ReleaseAll();
+  GNT_tesmor.ReleaseAll();
   while (!clients.empty()) RemoveClient(clients.front().get(), 0);
   ranks.SaveToSetting();
   ranks.Release();
@@ -105,7 +108,7 @@ void c_GNT_srvmain::Release() {
 
 void c_GNT_srvmain::SaveRankDb() {
   drops.clear();
-  tesmor->ReleaseAll();
+  GNT_tesmor.ReleaseAll();
   for (const auto& client : clients)
     while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
   ranks.SaveToSetting();
@@ -118,7 +121,7 @@ static bool AcceptsMessages() { return GAM_time.from_save || (!GAM_time.countdow
 
 void c_GNT_srvmain::DoTick(float dt) {
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
-  tesmor->ServerTick(dt);
+  GNT_tesmor.ServerTick(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
   for (const auto& client : clients) client->UpdateView();
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
@@ -146,6 +149,7 @@ void c_GNT_srvmain::DoTick(float dt) {
 void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 
 int c_GNT_srvmain::Flush() {
+  const c_GNT_Delivery delivery;
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
   while (connection) {
@@ -228,7 +232,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   const bool known = !connection->GetClientAddress(event.client, &from, identity);
   request.local = known && from.kind == NET_ADR_PROCESS;
   if (!request.local && accepted) accepted--;
-  if (request.local && !owner->IsMultiplayer() && !clients.empty()) {  // back after a saved game was loaded
+  if (request.local && !GNT_game.IsMultiplayer() && !clients.empty()) {  // back after a saved game was loaded
     s_GNT_SrvClient* const client = clients.front().get();
     CNS_AddTxtSysTime("srv: sp_load, local client reinited %d -> %d", client->id, event.client);
     client->id = event.client;
@@ -269,7 +273,7 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
 
 void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
-  tesmor->RemoveObserver(client->id);
+  GNT_tesmor.RemoveObserver(client->id);
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
     if (player->replication) player->replication->RemoveObserver(client->id);
   });
@@ -301,6 +305,11 @@ void c_GNT_srvmain::Send(const s_GNT_To& to, const s_GNT_BitStream& message, e_G
   }
   SendMessage(to.client, message.buffer, message.GetByteLength(), delivery, 0, 0, to.skip, to.skips);
 }
+
+void GNT_SendToClients(const s_GNT_To& to, const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
+  if (GNT_main.server) GNT_main.server->Send(to, message, delivery);
+}
+s_GNT_To GNT_Others() { return GNT_main.server ? GNT_main.server->Others() : s_GNT_To{}; }
 
 void c_GNT_srvmain::SendPings() {
   s_MSG_Pings pings;

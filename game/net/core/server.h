@@ -6,17 +6,17 @@
 #include <vector>
 
 #include "engine/net/connections.h"
-#include "game/net/core/message_records.h"
-#include "game/net/core/messages.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/records.h"
 #include "game/net/core/server_client.h"
 #include "game/net/rules/ban_list.h"
 #include "game/net/rules/rank_db.h"
 
+class c_GM_MP_ServerSettings;
 class c_GM_player;
 class c_GM_vehicle;
 class c_GNT_RemoteConsole;
 class c_GNT_SrvListeners;
-class c_GNT_Tesmor;
 class c_GNT_main;
 struct s_GM_explosion;
 struct s_GM_pl_hit;
@@ -213,8 +213,9 @@ class c_GNT_srvmain {
   void Msg_VehicleTestAnswer(u32 client, const s_MSG_VehicleTestAnswer& m);
 
   c_GNT_main* owner = nullptr;
+  c_GM_MP_ServerSettings* settings = nullptr;             // null in single player
+  int map_is_changing = 0;                                // its clients are told of the next one by the manager
   std::vector<std::unique_ptr<s_GNT_SrvClient>> clients;  // the newest first
-  std::unique_ptr<c_GNT_Tesmor> tesmor;                   // physics objects that all machines share
   std::unique_ptr<c_GNT_SrvListeners> listeners;          // answer those who look for servers
   std::unique_ptr<c_GNT_RemoteConsole> remote_console;
   c_GNT_RankDb ranks;

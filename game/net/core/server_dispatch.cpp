@@ -6,13 +6,13 @@
 #include "engine/core/messages.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "game/frame/system/time.h"
+#include "game/core/system/time.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ e_Rule GetRule(u8 type) {
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
   case number:                                                 \
     return rule;
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
@@ -48,7 +48,7 @@ u32 GetActor(u8 type, const s_GNT_BitStream& m) {
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
   case number:                                                 \
     return player;
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 #undef U16
@@ -76,11 +76,11 @@ c_GNT_srvmain* Part() {
 }
 template <>
 c_GNT_Tesmor* Part() {
-  return GNT_main.server->tesmor.get();
+  return &GNT_tesmor;
 }
 template <>
 c_GNT_Doors* Part() {
-  return GNT_main.doors.get();
+  return &GNT_doors;
 }
 template <>
 c_GM_MP_Voting* Part() {
@@ -98,7 +98,7 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
 #define CLN_MSG(number, name, delivery, player, rule, handler) \
   case number:                                                 \
     return Call(&handler, client, m);
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
   }
@@ -123,8 +123,8 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {
-    GNT_TakeDropped();
-    if (Handle(type, client, &m) && !GNT_TakeDropped()) return 1;
+    const u32 before = GNT_unknown_names;
+    if (Handle(type, client, &m) && GNT_unknown_names == before) return 1;
     dropped_messages++;
   } catch (const std::exception& fault) {
     LG(LOG_ERROR, "Message %d of client %d: %s", type, client, fault.what());

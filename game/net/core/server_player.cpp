@@ -6,22 +6,25 @@
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "game/characters/player.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/level/level.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 s_GNT_SrvPlayer::s_GNT_SrvPlayer() = default;
 s_GNT_SrvPlayer::~s_GNT_SrvPlayer() { delete stats.request; }
 
-static c_GNT_player* FindPlayer(u32 id) { return GNT_main.client ? GNT_main.client->FindPlayer(id) : nullptr; }
+static c_GNT_player* FindPlayer(u32 id) { return GNT_players->FindPlayer(id); }
 
-static bool HasCharacter(u32 id) { return GNT_main.client && GNT_main.client->FindGMPlayer(id); }
+static bool HasCharacter(u32 id) { return GNT_players->FindGMPlayer(id); }
 
 // ---- life of the record ----
 
@@ -45,7 +48,7 @@ int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
-  if (info.IsHuman() && GM_manager.rank_points && owner->identity.valid) {
+  if (info.IsHuman() && GM_rules.rank_points && owner->identity.valid) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);
@@ -142,7 +145,7 @@ void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient*) {
   if (invulnerable > 0) invulnerable -= dt;
   if (replication) replication->SendToObservers(dt);
   SendStats();
-  if (GNT_main.IsMultiplayer()) StatsTick(dt);
+  if (GNT_game.IsMultiplayer()) StatsTick(dt);
   TickHeal(dt);
   second += dt;
   if (second <= 1) return;
@@ -157,5 +160,49 @@ void s_GNT_SrvPlayer::TickHeal(float dt) {
   const c_GNT_player* const player = FindPlayer(id);
   if (!player || !player->character || !player->character->Heal(static_cast<int>(heal.ends_coma))) return;
   GNT_main.server->Send(GNT_main.server->Others(), SRV_HEAL,
-                        s_MSG_Health{static_cast<u16>(id), player->character->health});
+                        s_MSG_Health{static_cast<u16>(id), player->character->health.Now()});
+}
+
+// ---- score ----
+
+void s_GNT_SrvPlayer::AddScore(i32 points) {
+  if (!points) return;
+  total_score += points;
+  stats.rank_counter += points;
+  score.score += points;
+  score.changes |= GNT_SCORE_POINTS;
+  if (!GM_rules.rank_points) return;
+  score.rank_points = std::max(score.rank_points + points, 0);
+  score.changes |= GNT_SCORE_RANK_POINTS;
+  if (points < 0) return;  // what was reached stays
+  while (score.rank + 1 < GM_MP_classes.rank_levels.size() &&
+         static_cast<u32>(score.rank_points) >= GM_MP_classes.GetRankLevel(score.rank + 1)) {
+    score.rank++;
+    score.changes |= GNT_SCORE_RANK;
+  }
+}
+
+void s_GNT_SrvPlayer::AddPointFloat(float points) {
+  if (!(points > 0)) return;
+  score.fraction += std::min(points, 1e6f);
+  const i32 whole = static_cast<i32>(score.fraction);
+  score.fraction -= static_cast<float>(whole);
+  AddScore(whole);
+}
+
+void s_GNT_SrvPlayer::AddKills(i32 n) {
+  score.kills = static_cast<u16>(score.kills + n);
+  if (n) score.changes |= GNT_SCORE_KILLS;
+}
+
+void s_GNT_SrvPlayer::AddDeaths(i32 n) {
+  score.deaths = static_cast<u16>(score.deaths + n);
+  if (n) score.changes |= GNT_SCORE_DEATHS;
+}
+
+void s_GNT_SrvPlayer::SendStats() {
+  if (!score.changes) return;
+  GNT_main.server->Send(s_GNT_To::All(), SRV_PLSTATS_CHANGE, s_MSG_Score{id, score});
+  score.changes = 0;
+  GM_MP_main.mode_script._Call_PlsStatsChanged();
 }

@@ -3,9 +3,9 @@
 
 #include <memory>
 
-#include "game/net/core/player_info.h"
 #include "game/net/core/replication.h"
-#include "game/net/core/score.h"
+#include "game/players/player_info.h"
+#include "game/players/score.h"
 
 class c_GM_vehicle;
 class c_GNT_GsRankRequest;

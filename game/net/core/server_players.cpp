@@ -3,12 +3,13 @@
 
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 
 constexpr u32 MAX_PLAYER_ID = 4095;
 
@@ -57,7 +58,7 @@ u32 c_GNT_srvmain::GetLocalClientId() const {
 int c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
   s_NET_Address from;
   const bool known = !connection->GetClientAddress(client->id, &from) && from.kind == NET_ADR_IPV4;
-  *ip = known ? from.ip : owner->IsMultiplayer() ? address : 0x01010101;
+  *ip = known ? from.ip : GNT_game.IsMultiplayer() ? address : 0x01010101;
   *port = known ? from.port : 0;
   return known;
 }
@@ -93,7 +94,7 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
   s_GNT_SrvPlayer* const player = client->players.front().get();
   if (!info) return player;
   player->Init(*info, client);
-  if (first && owner->IsMultiplayer())
+  if (first && GNT_game.IsMultiplayer())
     Send(s_GNT_To::All(), SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = client->name});
   return player;
 }

@@ -11,14 +11,14 @@ struct s_Name {
 static const s_Name server_names[] = {
 #define SRV_MSG(number, name, ...) {#name, number},
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
 static const s_Name client_names[] = {
 #define SRV_MSG(...)
 #define CLN_MSG(number, name, ...) {#name, number},
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };

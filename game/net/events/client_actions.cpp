@@ -8,16 +8,17 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/blood.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/physics/glass.h"
+#include "game/weapons/blood.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -28,7 +29,7 @@
 
 void c_GNT_clnmain::Msg_Missile(const s_GM_shot& m) {
   if (!GM_weapons.IsShot(m.head)) return GNT_DropMessage();
-  GM_weapons.ProcessShot(m, nullptr, owner->dedicated ? SHOT_DEDICATED_REPLAY : SHOT_CLIENT_REPLAY);
+  GM_weapons.ProcessShot(m, nullptr, GNT_game.dedicated ? SHOT_DEDICATED_REPLAY : SHOT_CLIENT_REPLAY);
 }
 
 void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
@@ -48,12 +49,12 @@ void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
-  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);          // he is dead, whoever did it
-  if (victim->health <= 0 && m.health > victim->health) return;  // a wound that his death has overtaken
+  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);                      // he is dead, whoever did it
+  if (victim->health.Now() <= 0 && m.health > victim->health.Now()) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
   c_GM_player* const killer = FindGMPlayer(m.killer);
-  if (killer && ((owner->IsMultiplayer() && m.excused) || killer->IsEnemy(victim)))
+  if (killer && ((GNT_game.IsMultiplayer() && m.excused) || killer->IsEnemy(victim)))
     killer->KillRemark(victim, m.weapon);
   if (!m.excused) GM_hud.ShowTeamKillPrompt(m.player, m.killer);
   victim->ReportKill(m.killer, m.weapon, static_cast<int>(m.excused), m.part == PL_PART_HEAD, m.score);
@@ -68,8 +69,8 @@ void c_GNT_clnmain::Msg_DamageExt(const s_MSG_DamageExt& m) {
 void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
-  const bool was_down = character->health <= 0;
-  character->health = m.health;
+  const bool was_down = character->health.Now() <= 0;
+  character->health.Set(m.health);
   if (was_down) character->WakeFromComa();
 }
 

@@ -8,26 +8,24 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/game_flow.h"
+#include "game/core/module.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
-#include "game/exports.h"
-#include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
+#include "game/level/physics/level_archive.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/records/players.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
-#include "game/scene/physics/level_archive.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // ---- players come and go ----
@@ -39,7 +37,7 @@ void c_GNT_clnmain::OnCharacterMade(c_GNT_player* player) {
   if (player->info.script) player->info.script->_Call_PlCreated();
   if (player->info.respawn_point)
     Send(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, static_cast<u16>(player->id), *player->info.respawn_point});
-  if (player == local_player) GM_manager.OnLocalPlayerCreated();
+  if (player == local_player) GM_flow->OnLocalPlayerCreated();
 }
 
 void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
@@ -171,7 +169,7 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
   if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
   local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
-  if (!GM_menus.IsLimboOpen()) GM_menus.OpenLimbo(1, 0);
+  GM_flow->OpenLimbo(1);
 }
 
 void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
@@ -191,38 +189,33 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
-  if (m.is_user_map) GAM_CNS_Init(1);  // the server may just have sent it
+  if (m.is_user_map) GAM_BuildMpLists();  // the server may just have sent it
   s_GM_MP_Map* const map =
       m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
   if (!map || !map->GetMode(m.mode) || map->level.empty()) {
     owner->SetNetError(m.is_user_map ? GNT_ERR_NO_USER_MAP : GNT_ERR_NO_MAP, m.user_map);
     return GNT_DropMessage();
   }
-  if (GM_manager.GetMap()) Msg_ReleaseForNextMap({});
-  GM_menus.CloseMain();
-  GAM_SwitchLevelBF(map->archive.empty() ? nullptr : map->archive.c_str());
-  GM_manager.SetMap(map, m.mode);
-  if (!ED_SCN_Init(map->level.c_str(), 0, 0)) return void(owner->SetNetError(GNT_ERR_NO_MAP, 0));
-  SetWindowText(I3D_driver->MainWindow(), GAM_GetAppWindowName());
-  GM_manager.MpSrv_InitModeSettings();
-  GM_hud.ReleasePlayerListPanel();
+  if (GM_MP_running.GetMap()) Msg_ReleaseForNextMap({});
+  GM_MP_running.Set(map, m.mode);
+  if (!GM_flow->OnLoadMap()) owner->SetNetError(GNT_ERR_NO_MAP, 0);
 }
 
-void c_GNT_clnmain::Msg_LoadFinished(const s_MSG_Empty&) { GM_manager.OnLoadFinished(); }
+void c_GNT_clnmain::Msg_LoadFinished(const s_MSG_Empty&) { GM_flow->OnLoadFinished(); }
 
 void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) {
   replay->Release();
   replay->Reset();
 }
 
-void c_GNT_clnmain::Msg_RestartNotice(const s_MSG_Empty&) { GM_manager.OnRestartNotice(); }
+void c_GNT_clnmain::Msg_RestartNotice(const s_MSG_Empty&) { GM_flow->OnRestartNotice(); }
 void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) {
   owner->stats->OnNewMap();
-  GM_manager.OnRestart(m.value);
+  GM_flow->OnRestart(m.value);
 }
 void c_GNT_clnmain::Msg_ReleaseForNextMap(const s_MSG_Empty&) {
-  GM_manager.OnReleaseForNextMap();
-  GM_manager.SetMap(nullptr, 0);
+  GM_flow->OnReleaseForNextMap();
+  GM_MP_running.Set(nullptr, 0);
 }
 void c_GNT_clnmain::Msg_Settings(const s_MSG_Settings& m) { g_OPT_MpSettings.OnMessage(m); }
 

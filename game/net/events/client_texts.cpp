@@ -3,21 +3,23 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/game_flow.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/manager.h"
-#include "game/frame/menu_slots.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/screens.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/server_settings.h"
-#include "game/script/sc_records.h"
+#include "game/players/classes.h"
+#include "game/players/who_plays.h"
 
 constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
 
@@ -27,11 +29,11 @@ template <class... A>
 static void ShowMessage(float seconds, u32 text, const A&... args) {
   char16_t line[512];
   WTXT_Format(line, std::size(line), text, args...);
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, line, seconds, COLOUR);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, line, seconds, COLOUR);
 }
 
 static const char16_t* NameOf(u32 player) {
-  const c_GNT_player* const p = GNT_main.client->FindPlayer(player);
+  const c_GNT_player* const p = GNT_players->FindPlayer(player);
   return p ? p->GetNameW() : u"";
 }
 
@@ -55,10 +57,10 @@ void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reaso
   GNT_CheckPlayer(player);  // it is meant for the client, whatever has become of its player
   for (const s_Reason& r : reasons) {
     if (r.reason != reason) continue;
-    const c_GNT_player* const p = GNT_main.client->FindPlayer(player);
+    const c_GNT_player* const p = GNT_players->FindPlayer(player);
     if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->GetName() : "", player);
     if (IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
-    if (client == GNT_main.client->client_id) GNT_main.SetNetError(r.error, 0);
+    if (client == GNT_game.client_id) GNT_main.SetNetError(r.error, 0);
     return;
   }
   GNT_DropMessage();
@@ -138,7 +140,7 @@ static void LockSide(u32 what) {
     if (what <= 1 && side.id == what) side.locked = 1;
   }
   if (what <= 1) TellSideLock(what, 1);
-  GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
+  GM_flow->OnSidesLocked();
 }
 
 static const char16_t* NameOfSide(u32 side) {
@@ -149,14 +151,14 @@ static const char16_t* NameOfSide(u32 side) {
 static void ShowState(float queued, float alone, u32 sound, u32 text, const char16_t* name) {
   char16_t line[256];
   WTXT_Format(line, std::size(line), text, name);
-  GM_hud.AddStateText(line, queued, alone, RED, sound);
+  GM_notices.AddStateText(line, queued, alone, RED, sound);
 }
 
 static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
   using M = s_MSG_SrvSystem;
   constexpr u32 forgiven = 3416, punished = 3417, swapped = 3418, swapped_self = 3419, moved = 2910;
   constexpr u32 forgiven_sound = 3166, swapped_sound = 3164;
-  c_GNT_player* const player = GNT_Named(GNT_main.client->FindPlayer(m.player));
+  c_GNT_player* const player = GNT_Named(GNT_players->FindPlayer(m.player));
   if (!player || !GNT_CheckPlayer(m.killer)) return;
   if (m.kind == M::SWAPPED && !GNT_Named(GM_MP_classes.FindSide(m.side))) return;
   const char16_t* const name = player->GetNameW();
@@ -166,7 +168,7 @@ static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
   if (m.kind == M::MOVED_BY_ADMIN) ShowMessage(7, moved, name, NameOfSide(m.side));
   if (m.kind != M::SWAPPED || !IsOn("opt.gen.mphudjoin")) return;
   ShowMessage(6, swapped, name, NameOfSide(m.side));
-  if (player == GNT_main.client->local_player) ShowState(6, 10, swapped_sound, swapped_self, NameOfSide(m.side));
+  if (player == GNT_players->local_player) ShowState(6, 10, swapped_sound, swapped_self, NameOfSide(m.side));
 }
 
 void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
@@ -183,7 +185,7 @@ void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
       if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
       return;
     case M::CLOSE_LIMBO:
-      return GM_menus.CloseLimbo();
+      return GM_flow->CloseLimbo();
     case M::SIDE_LOCK:
       return LockSide(m.side);
     default:
@@ -199,7 +201,7 @@ void c_GNT_clnmain::Msg_PressFire(const s_MSG_Short& m) {
 void c_GNT_clnmain::Msg_Ping(const s_MSG_Empty&) { Send(CLN_PINGANSWER); }
 void c_GNT_clnmain::Msg_PingAnswer(const s_MSG_Empty&) { GAM_CNS_OnServerPingAnswer(); }
 void c_GNT_clnmain::Msg_Pause(const s_MSG_Empty&) {}
-void c_GNT_clnmain::Msg_VehicleTest(const s_MSG_VehicleTest& m) { tesmor->TestVehicles(m); }
+void c_GNT_clnmain::Msg_VehicleTest(const s_MSG_VehicleTest& m) { GNT_tesmor.TestVehicles(m); }
 
 void c_GNT_clnmain::Msg_SetTimeout(const s_MSG_Number& m) {
   constexpr u32 shortest = 1000, longest = 600000;  // ms

@@ -9,6 +9,7 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/weapons/weapon_system.h"
 
 // ---- state log ----
 
@@ -49,10 +50,10 @@ void c_GNT_srvmain::WriteStateLog(FILE* file) {
 
 void c_GNT_clnmain::WriteStateLog(FILE* file) {
   Put(file, "========================== CLNMAIN ==========================\n\n");
-  Put(file, "tesmor_nosync_missile Akc/dist/sect: %d/%d/%d\n", unseen_missiles[0], unseen_missiles[1],
-      unseen_missiles[2]);
-  Put(file, "tesmor_nosync_expl Akc/dist/sect: %d/%d/%d\n", unseen_explosions[0], unseen_explosions[1],
-      unseen_explosions[2]);
+  Put(file, "tesmor_nosync_missile Akc/dist/sect: %d/%d/%d\n", GM_weapons.unseen_missiles[0],
+      GM_weapons.unseen_missiles[1], GM_weapons.unseen_missiles[2]);
+  Put(file, "tesmor_nosync_expl Akc/dist/sect: %d/%d/%d\n", GM_weapons.unseen_explosions[0],
+      GM_weapons.unseen_explosions[1], GM_weapons.unseen_explosions[2]);
   Put(file, "\n\n");
 }
 

@@ -5,12 +5,13 @@
 #include "engine/console/console.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
+#include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/chat_line.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }
@@ -88,7 +89,8 @@ void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
 }
 
 void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
-  if (c_GM_player* const character = FindCharacter(killer)) character->Kill(nullptr, 0, (character->TotalHP + 1) * 3);
+  if (c_GM_player* const character = FindCharacter(killer))
+    character->Kill(nullptr, 0, (character->health.Full() + 1) * 3);
   Send(s_GNT_To::All(), SRV_SYSTEM,
        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::PUNISHED, .player = victim, .killer = killer});
 }
@@ -121,7 +123,8 @@ static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player
     const s_GM_veh_seat* const seat = character ? character->link.GetSeat() : nullptr;
     return seat && seat->kind == SEAT_DRIVER ? "movvehdriver" : "movvehpassenger";
   }
-  const bool sprints = player && player->remote ? player->remote->running : character && character->sprintWeight > 0.5f;
+  const bool sprints =
+      player && player->remote ? player->remote->running : character && character->gait.sprinting > 0.5f;
   if (s.mode == PL_MODE_PRONE) return sprints ? "movpronesprint" : "movprone";
   if (s.stance == PL_STAND) return s.aim > 0.5f ? "movstandaim" : sprints ? "movstandsprint" : "movstand";
   return s.aim > 0.5f ? "movcrouchaim" : sprints ? "movcrouchsprint" : "movcrouch";
@@ -130,7 +133,7 @@ static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player
 void s_GNT_Replication::SampleMovement(float elapsed) {
   constexpr float on_foot = 7, in_vehicle = 40;  // fastest, m/s
   if (!player->info.IsHuman()) return;
-  const c_GNT_player* const p = GNT_main.client ? GNT_main.client->FindPlayer(player->id) : nullptr;
+  const c_GNT_player* const p = GNT_players->FindPlayer(player->id);
   c_Vector3 now = state.position;
   if (state.mode == PL_MODE_SEAT) {
     const s_GM_veh_seat* const seat = p && p->character ? p->character->link.GetSeat() : nullptr;

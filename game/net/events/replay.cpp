@@ -17,13 +17,18 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/messages/messages.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/core/view_modes.h"
+#include "game/level/saved_nodes.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/save_blocks.h"
+#include "game/players/player.h"
+#include "game/players/remote_state.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -246,7 +251,7 @@ void c_GNET_replay::WritePlayers() const {
     const u8* const bytes = reinterpret_cast<const u8*>(&word);
     table.insert(table.end(), bytes, bytes + 4);
   };
-  for (const c_GNT_player* p : GNT_main.client->players) {
+  for (const c_GNT_player* p : GNT_players->players) {
     const bool dead = p->character && p->character->GetPhase() == e_GM_pl_phase::dead;
     put(p->id);
     put(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
@@ -267,7 +272,7 @@ int c_GNET_replay::StopRecording() {
 }
 
 void c_GNET_replay::TickRecording(float dt) {
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording());
   camera_timer -= dt;
   if (camera_timer > 0) return;
@@ -340,7 +345,7 @@ void c_GNET_replay::ReadPlayers() {
   s_Blocks table{player_table};
   for (u32 id = table.GetWord(); id != END_OF_PLAYERS && !table.failed; id = table.GetWord()) {
     const u32 kind = table.GetWord();
-    c_GNT_player* const player = GNT_main.client->FindPlayer(id);
+    c_GNT_player* const player = GNT_players->FindPlayer(id);
     if (kind == PLAYER_DEAD && player) player->Derespawn();
     if (kind != PLAYER_HAS_STATE) continue;
     if (player_table.size() - table.position < STATE_BYTES) break;
@@ -383,8 +388,8 @@ void c_GNET_replay::TickCamera(float dt) {
 
 void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
   constexpr float hold = 3;  // seconds: nobody else turns this view
-  c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_main.client->FindGMPlayer(camera.player) : nullptr;
-  GNT_main.local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
+  c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_players->FindGMPlayer(camera.player) : nullptr;
+  GNT_players->local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
   if (camera.kind == REPLAY_CAM_FREE) {
     GAM_options.SetViewMode(GAM_VIEW_FREE);
     GAM_free_camera.position = camera.position;
@@ -460,7 +465,7 @@ std::u16string c_GNET_replay::GetState() const {
 }
 
 std::u16string c_GNET_replay::GetCameraText() const {
-  const c_GNT_player* const player = GNT_main.client->FindPlayer(next_camera.player);
+  const c_GNT_player* const player = GNT_players->FindPlayer(next_camera.player);
   const char16_t* const name = player ? player->GetNameW() : u"";
   if (next_camera.kind == REPLAY_CAM_3PV) return Format(u"3pv - %s", name);
   return next_camera.kind == REPLAY_CAM_FPV ? Format(u"Fpv - %s", name) : u"Free camera";
@@ -486,3 +491,5 @@ void c_GNET_replay::Draw() {
   draw(GetCameraText());
   if (!last_path.empty()) draw(Format(u"Saving: %S", last_path));
 }
+
+bool GNT_IsReplaying() { return GNT_main.client && GNT_main.client->replay->IsPlaying(); }

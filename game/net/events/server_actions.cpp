@@ -6,15 +6,16 @@
 #include "engine/scene/node.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/rules/rules.h"
+#include "game/players/messages.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
@@ -92,10 +93,11 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
     character->link.LeaveVehicle(&exit, yaw);
     return Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGEEXIT, s_MSG_VehicleExit{m.player, exit, yaw});
   }
-  if (owner->IsMultiplayer() && character->IsHuman() &&
+  if (GNT_game.IsMultiplayer() && character->IsHuman() &&
       g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0))
     return;
-  if (!(character->health > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE) return;
+  if (!(character->health.Now() > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE)
+    return;
   if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
   if (seat->GetOccupant() != character) return;
   Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
@@ -137,7 +139,7 @@ void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) 
 
 int c_GNT_srvmain::AreNear(u32 a, u32 b) {
   constexpr float reach = 5;
-  if (!owner->IsMultiplayer()) return 1;
+  if (!GNT_game.IsMultiplayer()) return 1;
   const s_GNT_SrvPlayer *const first = FindSrvPlayer(a), *const second = FindSrvPlayer(b);
   if (!first || !second || !first->replication || !second->replication) return 0;
   return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= reach * reach;
@@ -151,9 +153,10 @@ void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
   patient->heal = {seconds, m.ends_coma};
   if (m.healer == m.patient) return;
   SendControlLock(m.patient, PL_BUSY_MOVE, seconds);
-  if (!owner->IsMultiplayer()) return;
+  if (!GNT_game.IsMultiplayer()) return;
   if (character->GetPhase() == e_GM_pl_phase::coma) return GM_MP_main.mode_script._Call_ComaHeal(m.healer, m.patient);
-  const float missing = character->TotalHP > 0 ? 100 - character->health * 100 / character->TotalHP : 0;
+  const float missing =
+      character->health.Full() > 0 ? 100 - character->health.Now() * 100 / character->health.Full() : 0;
   GM_MP_main.mode_script._Call_Heal(m.healer, m.patient, static_cast<u32>(std::clamp(missing, 0.f, 100.f)));
 }
 
@@ -165,7 +168,7 @@ void c_GNT_srvmain::Msg_GiveMedkit(u32, const s_MSG_Gift& m) {
 void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
   const c_GM_player* const receiver = GNT_Named(FindCharacter(m.receiver));
   if (!receiver || !AreNear(m.giver, m.receiver)) return;
-  if (owner->IsMultiplayer() && m.giver != m.receiver)
+  if (GNT_game.IsMultiplayer() && m.giver != m.receiver)
     GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
   Send(s_GNT_To::All(), SRV_AMMOREFILL, m);
 }

@@ -4,17 +4,18 @@
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
-#include "game/frame/settings/console_commands.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
+#include "game/players/messages.h"
 
 // ---- players come and go ----
 
@@ -42,7 +43,7 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   }
   if (!GNT_Named(player)) return m.Refuse(client);
   GM_MP_main.mode_script._Call_PlayerCreated(player->id);
-  if (owner->IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
+  if (GNT_game.IsMpServer() && player->info.IsHuman()) owner->stats->AddPlayer(player->id, info.name.c_str(), sender);
   Send(s_GNT_To::Client(client), SRV_CREATEPLAYER_IDANSWER,
        s_MSG_IdAnswer{static_cast<u16>(m.local_id), static_cast<u16>(player->id)});
   SendPlayer(s_GNT_To::All(), *player);
@@ -105,7 +106,7 @@ void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character) Hurt(character, nullptr, character->TotalHP * 0.21f, PL_DAMAGE_IMPACT);
+  if (character) Hurt(character, nullptr, character->health.Full() * 0.21f, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_FallDeath(u32 client, const s_MSG_Player& m) { KillPlayer(client, m.player); }
@@ -119,7 +120,8 @@ void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
 
 void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  if (character && character->GetPhase() == e_GM_pl_phase::coma) character->Kill(nullptr, 0, character->TotalHP + 1);
+  if (character && character->GetPhase() == e_GM_pl_phase::coma)
+    character->Kill(nullptr, 0, character->health.Full() + 1);
 }
 
 void c_GNT_srvmain::SendControlLock(u32 player, u32 kind, float seconds) {

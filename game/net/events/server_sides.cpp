@@ -1,14 +1,15 @@
 // Sides, classes and respawn groups that players ask for, and teams that the server keeps even.
 #include "engine/console/console.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 
 static u32 GetSlotWeapons(u32 class_index) {
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
@@ -26,13 +27,13 @@ static u32 KeepExisting(u32 equipment) {
 static int MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
   if (side == GNT_SIDE_NONE) return 1;
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
-  return c && c->side == side && (!GM_manager.rank_points || player.score.HasRankFor(class_index));
+  return c && c->side == side && (!GM_rules.rank_points || player.score.HasRankFor(class_index));
 }
 
 static int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
   if (side == GNT_SIDE_NONE) return 1;
   const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!wanted || wanted->locked || side > 1) return 0;
   return !mode || GNT_main.server->CountSidePlayers(side, player) < mode->limit[side];
 }
@@ -123,7 +124,7 @@ static int FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
 
 int c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
   const i32 most = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.autobalance", 0);
-  if (!owner->mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
+  if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
   const u32 other = 1 - *side;
   if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return 0;
   if (!FindCounterpart(*class_index, other, player, class_index)) return 0;

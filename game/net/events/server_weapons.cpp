@@ -4,9 +4,10 @@
 #include "engine/scene/node.h"
 #include "engine/script/handles.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/level/messages.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -40,7 +41,7 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
       if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
     return COM_message(
         "c_GNT_srvmain::Msg_WeaponReload() warning, has no weapon: %d\nplayer: %s\nIsLocal: %d\nhp: %2.2f\n%s",
-        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health, carried + "end");
+        m.weapon, character->GetName(), GM_IsLocal(character->control), character->health.Now(), carried + "end");
   }
   Send(OthersThan(client), SRV_WEAPRELOAD, m);
   if (!IsLocalClient(client)) weapon->StartReload3pv();
@@ -168,7 +169,7 @@ int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character,
 
 // Items have a network id only in multiplayer; alone, scripts and messages name them by the same handles.
 static s_GM_item* FindItem(u32 id) {
-  return GNT_main.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
+  return GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
 }
 
 void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
@@ -185,7 +186,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, 0);
   if (item->data.empty()) return;  // its rounds are taken, the item stays
   std::fill_n(item->data.begin(), std::min(item->data.size(), sizeof s_GM_item_state::rounds), u8{0});
-  if (owner->IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
+  if (GNT_game.IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {

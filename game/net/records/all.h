@@ -1,11 +1,11 @@
 // The records of all messages, for those who go through the whole table.
 #pragma once
 
-#include "game/net/core/message_records.h"
+#include "game/core/messages/records.h"
+#include "game/level/messages.h"
 #include "game/net/core/replication.h"
-#include "game/net/records/objects.h"
-#include "game/net/records/players.h"
 #include "game/net/records/rules.h"
 #include "game/net/records/system.h"
+#include "game/players/messages.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/shot.h"

@@ -1,8 +1,8 @@
 // Messages about the rules of a game whose length varies: map, settings, sides, respawn groups, objectives, votes.
 #pragma once
 
-#include "game/frame/settings/settings.h"
-#include "game/net/core/layouts.h"
+#include "game/core/messages/layouts.h"
+#include "game/core/settings/settings.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/respawn_groups.h"
 
@@ -27,31 +27,6 @@ struct s_MSG_Settings {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Settings& m);
-
-struct s_MSG_Classes {
-  struct s_Side {
-    i32 points = 0;
-    u32 locked = 0;
-  };
-  std::vector<u32> limits{};  // of each class
-  std::vector<s_Side> sides{};
-};
-template <class IO>
-void Layout(IO& io, s_MSG_Classes& m) {
-  LayoutCounted(io, m.limits, 8, [&](u32& limit) { io.Bits(limit, 8); });
-  LayoutCounted(io, m.sides, 4, [&](auto& side) { io.Bits(side.points, 32), io.Bits(side.locked, 1); });
-}
-
-struct s_MSG_SidePoints {
-  u32 index = 0;
-  i32 points = 0;
-  u32 other_kind = 0;  // carries nothing
-};
-template <class IO>
-void Layout(IO& io, s_MSG_SidePoints& m) {
-  io.Bits(m.other_kind, 1);
-  if (!m.other_kind) io.Bits(m.index, 4), io.Bits(m.points, 32);
-}
 
 template <class IO>
 void Layout(IO& io, s_GM_MP_RespGroup& g) {

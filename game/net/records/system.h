@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "game/net/core/layouts.h"
+#include "game/core/messages/layouts.h"
 #include "game/net/rules/server_settings.h"
 
 struct s_MSG_Command {

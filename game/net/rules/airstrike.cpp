@@ -14,10 +14,12 @@
 #include "game/characters/anim/manm.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -171,7 +173,7 @@ void c_GM_MP_Airstrike::Request(u32 player, u32 side, u32 kind, const c_Vector3&
 // ---- running ones ----
 
 static float GetDropTimeFactor() {
-  const s_GM_MP_Mutator* const mutator = GNT_main.IsMpServer() ? GNT_main.FindMutator("airstriketime") : nullptr;
+  const s_GM_MP_Mutator* const mutator = GNT_game.IsMpServer() ? GNT_main.FindMutator("airstriketime") : nullptr;
   return mutator ? static_cast<float>(mutator->settings.GetFirstValue("airstriketime.mult", 100)) * 0.01f : 1;
 }
 
@@ -348,7 +350,7 @@ void c_GM_MP_Airstrike::OnTimer(const s_MSG_AirstrikeTimer& m) {
 void c_GM_MP_Airstrike::UpdateHud() {
   constexpr float near = 10;
   constexpr u32 icon = 1, white = 0xFFFFFFFF, no_side = 255, enemy = 2;
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   const u32 side = own ? own->info.side : no_side;
   const s_GM_MP_AirstrikeRun* next = nullptr;
   for (s_GM_MP_AirstrikeRun& run : runs) {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/math.h"
-#include "game/net/core/message_records.h"
+#include "game/core/messages/records.h"
 
 class c_GM_player;
 class c_MANM_Animation;

@@ -8,7 +8,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"
-#include "game/frame/settings/console_commands.h"
+#include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
 
 constexpr i32 VERSION = 2;

@@ -6,10 +6,12 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 
 c_GM_MP_ChatLine GM_MP_chat_line;
+int GAM_chat_to_console = 0;
 
 static constexpr u32 FONT = 3;
 
@@ -45,7 +47,7 @@ u32 c_GM_MP_ChatLine::GetPromptId() const {
   if (!GNT_main.client) return prompt;
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   const u32 addressed = team ? 1 : 0;
-  const c_GNT_player* const player = GNT_main.client->local_player;
+  const c_GNT_player* const player = GNT_players->local_player;
   if (!player || player->info.side == GNT_SIDE_NONE)
     return settings.GetFirstValue("srv.chatspectator", 0) ? prompt : unheard_spectator;
   const bool alive = player->IsInPlay() && player->character && player->character->GetPhase() != e_GM_pl_phase::dead;

@@ -26,3 +26,5 @@ class c_GM_MP_ChatLine {
   float cursor_time = 0;
 };
 extern c_GM_MP_ChatLine GM_MP_chat_line;
+
+extern int GAM_chat_to_console;  // what is said also stands on the console

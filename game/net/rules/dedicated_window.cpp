@@ -9,15 +9,15 @@
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/render/i3d_driver.h"
-#include "game/exports.h"
-#include "game/frame/frame.h"
-#include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -51,8 +51,8 @@ constexpr uptr TIMER = 213;
 constexpr int MOST_LINES = 99;
 
 const char* GetServerName() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", ""); }
-const char* GetMapName() { return GM_manager.GetMap() ? GM_manager.GetMap()->name.c_str() : ""; }
-const char* GetModeName() { return GM_manager.GetMode() ? GM_manager.GetMode()->name.c_str() : ""; }
+const char* GetMapName() { return GM_MP_running.GetMap() ? GM_MP_running.GetMap()->name.c_str() : ""; }
+const char* GetModeName() { return GM_MP_running.GetMode() ? GM_MP_running.GetMode()->name.c_str() : ""; }
 
 u32 CountRemoteClients() {  // the first one is the server's own
   const u32 count = GNT_main.server ? GNT_main.server->CountClients() : 0;
@@ -62,7 +62,7 @@ u32 CountRemoteClients() {  // the first one is the server's own
 }  // namespace
 
 void GM_ShowMpServerWindow() {
-  if (!GNT_main.IsMpServer()) return COM_message("Valid on MP server only");
+  if (!GNT_game.IsMpServer()) return COM_message("Valid on MP server only");
   if (!GAM_dedicated_window.GetHandle() && !GAM_dedicated_window.started_from_menu) GAM_dedicated_window.Open();
 }
 
@@ -261,11 +261,13 @@ void c_GAM_DedicatedWindow::Restore() {
 }
 
 void c_GAM_DedicatedWindow::ShowTrayMenu() {
-  s_MENU* const menu = LoadMenu("#181");
+  s_MENU* const menu = CreatePopupMenu();
+  InsertMenuItem(menu, -1, TRAY_RESTORE, "Restore");
+  InsertMenuItem(menu, -1, TRAY_CLOSE, "Close");
   POINT cursor;
   GetCursorPos(&cursor);
   SetForegroundWindow(window);
-  TrackPopupMenu(GetSubMenu(menu, 0), cursor.x, cursor.y, window);
+  TrackPopupMenu(menu, cursor.x, cursor.y, window);
   DestroyMenu(menu);
 }
 
@@ -290,14 +292,12 @@ std::string c_GAM_DedicatedWindow::GetRates() {
 }
 
 std::string c_GAM_DedicatedWindow::GetCounts() const {
-  const s_GNT_PlayerCount players = GNT_main.client ? GNT_main.client->CountPlayers() : s_GNT_PlayerCount{};
-  const c_GNT_Tesmor* const tesmor = GNT_main.server ? GNT_main.server->tesmor.get() : nullptr;
+  const s_GNT_PlayerCount players = GNT_players->CountPlayers();
   return FMT_Text(
       "Clients: %d\nPlayers: %d  Resp: %d  Alive: %d\nSpectators: %d\nSynchTesmors: %d  Actives: %d\nItems: %d\n"
       "Vehicles: %d\nMwps: %d",
       CountRemoteClients(), players.players, players.in_play, players.alive, players.spectators,
-      tesmor ? tesmor->objects.size() : 0, tesmor ? tesmor->active.size() : 0, GM_items.Count(), GM_vehicles.Count(),
-      GM_mwps.Count());
+      GNT_tesmor.objects.size(), GNT_tesmor.active.size(), GM_items.Count(), GM_vehicles.Count(), GM_mwps.Count());
 }
 
 std::string c_GAM_DedicatedWindow::GetMapText() const {

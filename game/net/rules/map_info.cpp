@@ -10,10 +10,10 @@
 #include "engine/core/texts.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
-#include "game/script/sc_records.h"
 
 c_GM_MP_MapInfo GM_MP_map_info;
 s_GM_MP_MapCalibration GM_MP_map_calibration;

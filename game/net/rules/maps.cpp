@@ -12,14 +12,14 @@
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/map_modes.h"
+#include "game/core/module.h"
+#include "game/core/settings/settings.h"
+#include "game/net/rules/map_modes.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/rules.h"
 
 c_GM_MP_MapList GM_MP_maps;
+c_GM_MP_RunningMap GM_MP_running;
 
 static bool SameText(const char* a, const char* b) { return a && b && COM_TXT_strings_same(a, b); }
 
@@ -257,8 +257,30 @@ int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_
   return 0;
 }
 
+void GAM_BuildMpLists() {
+  GAM_ReleaseMpLists();
+  GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
+  GMENU_BuildMapModes();
+}
+
 void GAM_ReleaseMpLists() {
   GMENU_ReleaseMapModes();
   GM_MP_maps.Release();
   COM_RemoveDirectory("maps\\temp");
+}
+
+// ---- which map runs ----
+
+void c_GM_MP_RunningMap::Set(const s_GM_MP_Map* map, u32 mode_index) {
+  map_name = map ? map->name : "";
+  mode_name = map && mode_index < map->modes.size() ? map->modes[mode_index].name : "";
+}
+s_GM_MP_Map* c_GM_MP_RunningMap::GetMap() const { return GM_MP_maps.FindByName(map_name.c_str()); }
+u32 c_GM_MP_RunningMap::GetModeIndex() const {
+  s_GM_MP_Map* const map = GetMap();
+  return map ? map->GetModeIndex(mode_name.c_str()) : 0;
+}
+s_GM_MP_MapMode* c_GM_MP_RunningMap::GetMode() const {
+  s_GM_MP_Map* const map = GetMap();
+  return map ? map->FindMode(mode_name.c_str()) : nullptr;
 }

@@ -68,4 +68,18 @@ class c_GM_MP_MapList {
 };
 extern c_GM_MP_MapList GM_MP_maps;
 
+// The map that a server or client plays, looked up by name: the list may be rebuilt meanwhile.
+class c_GM_MP_RunningMap {
+ public:
+  void Set(const s_GM_MP_Map* map, u32 mode);  // null: none
+  s_GM_MP_Map* GetMap() const;
+  u32 GetModeIndex() const;
+  s_GM_MP_MapMode* GetMode() const;
+
+ private:
+  std::string map_name, mode_name;
+};
+extern c_GM_MP_RunningMap GM_MP_running;
+
+void GAM_BuildMpLists();  // anew: maps may have been added
 void GAM_ReleaseMpLists();

@@ -7,9 +7,10 @@
 
 #include "engine/core/messages.h"
 #include "engine/script/script.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
-#include "game/script/load.h"
 
 // ---- loading ----
 
@@ -65,15 +66,15 @@ void c_GM_MP_ModeScript::DoTick(float dt) {
   s_GM_MP_EventRecord record;
   record.w[11] = std::bit_cast<u32>(dt);
   record.w[0] = MP_EV_TICK_SRV;
-  if (GNT_main.IsMpServer()) Run(&record, "DoTick SRV");
+  if (GNT_game.IsMpServer()) Run(&record, "DoTick SRV");
   record = {};
   record.w[11] = std::bit_cast<u32>(dt);
   record.w[0] = MP_EV_TICK_CLN;
   Run(&record, "DoTick CLN");
 }
 
-void c_GM_MP_ModeScript::_Call_Init() { Raise(MP_EV_INIT, "_Call_Init", GNT_main.IsMpServer()); }
-void c_GM_MP_ModeScript::_Call_Release() { Raise(MP_EV_RELEASE, "_Call_Release", GNT_main.IsMpServer()); }
+void c_GM_MP_ModeScript::_Call_Init() { Raise(MP_EV_INIT, "_Call_Init", GNT_game.IsMpServer()); }
+void c_GM_MP_ModeScript::_Call_Release() { Raise(MP_EV_RELEASE, "_Call_Release", GNT_game.IsMpServer()); }
 
 void c_GM_MP_ModeScript::RaiseMessage(u32 event, const char* label, u32 player, const void* data, u32 length) {
   if (!script) return;
@@ -101,7 +102,7 @@ void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind,
     return player ? player->info.side : GNT_SIDE_NONE;
   };
   const bool suicide = victim == killer;
-  const bool friends = GNT_main.mp_props.team_game && side(victim) == side(killer);
+  const bool friends = GNT_game.mp_props.team_game && side(victim) == side(killer);
   s_GM_MP_EventRecord record{{MP_EV_KILLED, victim, killer, damage_kind, static_cast<u32>(in_coma != 0), excused}};
   record.w[9] = static_cast<u32>(suicide ? -1 : 0);
   if (killer && !suicide) record.w[10] = static_cast<u32>(!friends ? 1 : excused ? 0 : -5);

@@ -9,8 +9,8 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/play_rules.h"
+#include "game/core/settings/settings.h"
 
 // The head, then 25 bytes a record.
 constexpr char MAGIC[8] = "jtrpgdb";
@@ -33,7 +33,7 @@ static void Layout(IO& io, R& record) {
 }
 
 int c_GNT_RankDb::Load(const char* path) {
-  if (!GM_manager.rank_points) return 1;
+  if (!GM_rules.rank_points) return 1;
   Release();
   const std::string file = path ? path : GetFile();
   std::vector<u8> bytes;
@@ -65,12 +65,12 @@ int c_GNT_RankDb::Save(const char* path) const {
 }
 
 void c_GNT_RankDb::SaveToSetting() const {
-  const std::string file = GM_manager.rank_points ? GetFile() : "";
+  const std::string file = GM_rules.rank_points ? GetFile() : "";
   if (!file.empty() && !Save(file.c_str())) LG(LOG_ERROR, "The rank points cannot be written to %s", file);
 }
 
 void c_GNT_RankDb::SetClasses(const char* path) {
-  if (!GM_manager.rank_points || COM_TXT_strings_same(classes.c_str(), path)) return;
+  if (!GM_rules.rank_points || COM_TXT_strings_same(classes.c_str(), path)) return;
   records.clear();
   classes = path;
 }

@@ -5,7 +5,7 @@
 
 #include "engine/console/console.h"
 #include "engine/net/winsock.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 namespace {
 

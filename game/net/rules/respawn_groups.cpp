@@ -5,13 +5,14 @@
 
 #include "base/random.h"
 #include "engine/scene/node.h"
-#include "game/editor_tools/mp_setup.h"
+#include "game/core/script/sc_records.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
-#include "game/script/sc_records.h"
 
 c_GM_MP_RespGroups GM_MP_resp_groups;
 
@@ -170,6 +171,6 @@ void c_GM_MP_RespGroups::OnChange(const s_MSG_RespGroupChange& m) {
 }
 
 void c_GM_MP_RespGroups::KeepOwnChoice(u32 id) const {
-  c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (player && player->wanted_respawn_group == id) player->wanted_respawn_group = GetDefaultForSide(player->info.side);
 }

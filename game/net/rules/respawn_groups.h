@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "game/net/core/respawn_point.h"
+#include "game/core/messages/respawn_point.h"
 
 struct s_MSG_RespGroupChange;
 struct s_MSG_RespGroups;

@@ -8,13 +8,13 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/script/script.h"
-#include "game/exports.h"
-#include "game/menus/player_props.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
+#include "game/players/classes.h"
+#include "game/players/player_props.h"
+#include "game/players/who_plays.h"
 
 c_GM_MP_main GM_MP_main;
 
@@ -57,7 +57,7 @@ void c_GM_MP_main::Release(int full) {
 }
 
 void c_GM_MP_main::Tick(float dt) {
-  const c_GNT_player* const player = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (GNT_main.server || (player && player->id)) mode_script.DoTick(dt);
   if (GNT_main.server)
     airstrike.ServerTick(dt);

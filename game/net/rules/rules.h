@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "game/net/rules/airstrike.h"
-#include "game/net/rules/debug_start.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/server_settings.h"
 
@@ -32,7 +31,6 @@ class c_GM_MP_main {
   s_GM_MP_MutatorCatalogue mutators;
   char nick[256] = {};  // handed in by the host
   char second_nick[24] = {};
-  s_GM_MP_DbgJoinList join_list;
   c_GM_MP_ModeScript mode_script;
   std::string mode_settings_file;  // that the mode's script named last
 

@@ -11,12 +11,14 @@
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "game/frame/system/time.h"
+#include "game/core/play_rules.h"
+#include "game/core/system/time.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
 
 constexpr const char* SETTINGS_GROUP = "ServerSettings";
 
@@ -366,5 +368,21 @@ void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* sett
     if (!setting) return;
     setting->ReadStream(&stream);
     setting->changed = !stream.failed;  // tells the caller which ones came
+  }
+}
+
+// Without ranks a server may allow fewer of a class.
+void GM_MP_LimitClasses() {
+  if (GM_rules.rank_points) return;
+  const s_GM_MP_Mutator* const mutator = GNT_main.FindMutator("classlimit");
+  if (!mutator) return;
+  for (const char* const name : {"Engineer", "Medic", "Machinegunner", "Marine", "Radioman", "Sniper", "Commando"}) {
+    std::string setting = FMT_Text("classlimit.%s", name);
+    COM_TXT_ConvertToSmallCaseString(setting.data());
+    t_OPT_Value values[8];
+    if (!mutator->settings.GetValues(setting.c_str(), values)) continue;
+    for (const char* const side : {"US", "VC"})
+      if (s_GM_MP_Class* const c = GM_MP_classes.FindClass(FMT_Text("%s %s", side, name).c_str()))
+        c->limit = std::min(values[0].u, 255u);
   }
 }

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "game/frame/settings/settings.h"
+#include "game/core/settings/settings.h"
 
 struct s_GM_MP_Map;
 struct s_MSG_SrvSystem;
@@ -95,3 +95,5 @@ struct s_GM_MP_NextMap {
   c_GM_MP_ServerSettings* settings = nullptr;
   void Release() { delete settings, settings = nullptr; }
 };
+
+void GM_MP_LimitClasses();  // once they are loaded

@@ -11,6 +11,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/hashes.h"
 #include "engine/files/paths.h"
+#include "game/core/running_game.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
@@ -303,7 +304,7 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
 void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   receiving.reset();
   receiving = std::make_unique<c_GNT_Upload>();
-  receiving->slot = GetSlot(), receiving->client = GNT_main.client->client_id;
+  receiving->slot = GetSlot(), receiving->client = GNT_game.client_id;
   COM_LDR_Download_Init();
   if (!IsAllowed(m)) return GNT_DropMessage(), receiving->GiveUp();
   receiving->ReadList(m);

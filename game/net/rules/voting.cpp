@@ -8,12 +8,13 @@
 #include "engine/input/input.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/game_flow.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
+#include "game/players/who_plays.h"
 
 c_GM_MP_Voting GM_MP_voting;
 
@@ -109,7 +110,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   time_left = VOTE_SECONDS;
   cast = yes = 0, own_choice = VOTE_UNDECIDED;
   voted.clear();
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(text_started));
 }
 
@@ -127,14 +128,12 @@ void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
     return;
   }
   const bool has_target = m.kind == VOTE_KICK || m.kind == VOTE_BAN;
-  if (!IsWhole(m.kind, m.data) || (has_target && !GNT_main.client->FindPlayer(GetWord(m.data, 0))))
+  if (!IsWhole(m.kind, m.data) || (has_target && !GNT_players->FindPlayer(GetWord(m.data, 0))))
     return GNT_DropMessage();
   if (GNT_CheckPlayer(m.initiator)) Start(0, m.initiator, m.kind, m.data.data(), static_cast<u32>(m.data.size()));
 }
 
-const c_GNT_player* c_GM_MP_Voting::GetTarget() const {
-  return GNT_main.client ? GNT_main.client->FindPlayer(GetWord(data, 0)) : nullptr;
-}
+const c_GNT_player* c_GM_MP_Voting::GetTarget() const { return GNT_players->FindPlayer(GetWord(data, 0)); }
 
 int c_GM_MP_Voting::IsTargetGone() const {
   if (kind != VOTE_KICK && kind != VOTE_BAN) return 0;
@@ -175,9 +174,9 @@ void c_GM_MP_Voting::Execute() {
   const char *map, *mode;
   if (kind == VOTE_KICK && target) server.SendKick(target->id, player, GNT_KICK_VOTING);
   if (kind == VOTE_BAN && target) server.BanClient(target->id, player, GetWord(data, 1), GNT_BAN_VOTING);
-  if (kind == VOTE_NEXT_MAP) GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
-  if (kind == VOTE_RESTART) GM_manager.MpSrv_Restart(0);
-  if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_manager.MpSrv_RequestMapChange(map, mode);
+  if (kind == VOTE_NEXT_MAP) GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
+  if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(0);
+  if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_flow->MpSrv_RequestMapChange(map, mode);
 }
 
 std::u16string c_GM_MP_Voting::GetQuestion() const {
@@ -201,7 +200,7 @@ void c_GM_MP_Voting::Draw() {
     GAM_HUD_DrawCentred(y, font, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255), text.c_str());
     y += line;
   };
-  const c_GNT_player* const starter = GNT_main.client ? GNT_main.client->FindPlayer(initiator) : nullptr;
+  const c_GNT_player* const starter = GNT_players->FindPlayer(initiator);
   if (starter) draw(GetText(3118, starter->GetName()));
   draw(GetQuestion());
   draw(GetText(3112, cast, yes, std::max(time_left, 0.f)));

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "game/net/core/message_records.h"
+#include "game/core/messages/records.h"
 
 class c_GNT_player;
 struct s_MSG_Vote;

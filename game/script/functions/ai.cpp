@@ -8,13 +8,13 @@
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/net/core/player.h"
+#include "game/level/level.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
 #include "game/scene/node_kinds.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -240,7 +240,7 @@ void SC_P_Ai_GiveAmmo(c_GNT_player* player, c_GNT_player* receiver) {
 u32 SC_P_Ai_GetSpecTask(c_GNT_player* player) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
   if (!ai) return 0;
-  switch (ai->specTask) {
+  switch (ai->errand.task) {
     case AI_TASK_NONE:
       return 0;
     case AI_TASK_HEAL:

@@ -1,7 +1,7 @@
 // Directs the AI: of the level, of groups (by side and number), and of single players.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_AI_GetProps(s_SC_AI_props* out);
 void SC_AI_SetProps(const s_SC_AI_props* props);

@@ -13,10 +13,10 @@
 #include "game/characters/anim/cutscene.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
-#include "game/scene/level/script_camera.h"
+#include "game/level/script_camera.h"
+#include "game/players/objects.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 
 // ---- HUD ----
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/script/binding.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_SetMovieBorders(int on, int at_once);
 void SC_FadeTo(int target, float rate);

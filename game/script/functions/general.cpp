@@ -13,11 +13,11 @@
 #include "engine/scene/node.h"
 #include "engine/scene/scene_events.h"
 #include "game/characters/hud/hud.h"
-#include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/system/time.h"
-#include "game/net/core/network_game.h"
-#include "game/script/api.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
+#include "game/core/system/time.h"
 #include "game/script/functions/rows.h"
 
 void SC_ScriptEnableEngineCalls(u32 script) { GAM_SCR_BindApi(script); }
@@ -80,8 +80,8 @@ void SC_Osi(const char* format, s_SCR_Var arguments) {
 
 // ---- difficulty and events ----
 
-u32 SC_GetDifficulty() { return GM_manager.difficulty; }
-void SC_SetDifficulty(u32 level) { GM_manager.difficulty = level; }
+u32 SC_GetDifficulty() { return GM_rules.difficulty; }
+void SC_SetDifficulty(u32 level) { GM_rules.difficulty = level; }
 
 void SC_EventImpuls(const char* name) {
   s_BES_Event* event = COM_EVLIST_Find(name);
@@ -139,8 +139,8 @@ void SC_GetSystemTime(s_SC_systime* out) {
   *out = {now.hour, now.minute, now.second, now.ms};
 }
 
-int SC_IsMpClient() { return GNT_main.IsMpClient(); }
-int SC_IsMpGame() { return GNT_main.IsMultiplayer(); }
+int SC_IsMpClient() { return GNT_game.IsMpClient(); }
+int SC_IsMpGame() { return GNT_game.IsMultiplayer(); }
 
 t_SC_Rows SC_GeneralRows() {
   static const s_SCR_Row rows[] = {

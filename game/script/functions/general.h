@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/script/binding.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_ScriptEnableEngineCalls(u32 script);  // another script may call the game's functions too
 

@@ -10,7 +10,7 @@
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
 #include "game/characters/camera/camera.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/level/physics/line_collide.h"
 #include "game/script/functions/rows.h"
 
 int SC_rand() { return crt_rand(); }

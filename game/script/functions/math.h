@@ -1,7 +1,7 @@
 // Numbers, vectors, boxes and areas, the camera, and what a line hits.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 int SC_rand();
 float SC_frnd(float range);  // evenly between -range and range

@@ -7,34 +7,33 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/characters/player_script.h"
-#include "game/frame/inserted_objects.h"
-#include "game/frame/manager.h"
-#include "game/frame/movie.h"
-#include "game/net/core/network_game.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/movie.h"
+#include "game/core/play_rules.h"
+#include "game/core/running_game.h"
+#include "game/core/script/load.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/destruction.h"
+#include "game/level/script_helpers.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/script_helpers.h"
-#include "game/scene/physics/destruction.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/load.h"
 #include "game/weapons/items.h"
 
 // ---- flow of the mission ----
 
-constexpr u32 k_no_saves = 3;  // the hardest difficulty
-
 void SC_MissionSave(const s_SC_MissionSave* request) {
-  if (!request || GM_manager.save_mode == GM_SAVE_SINGLE_MISSION || GM_manager.difficulty >= k_no_saves) return;
-  GM_manager.mission_save = {request->number, request->text, request->quiet};
+  if (request) GM_flow->RequestMissionSave({request->number, request->text, request->quiet});
 }
 
 void SC_MissionEnd(u32 kind) {
   s_SC_MissionEnd end;
   end.kind = kind;
-  GM_manager.SetMissionEnd(&end);
+  GM_flow->SetMissionEnd(&end);
 }
 
 void SC_MissionEndEx(const s_SC_MissionEnd* end) {
@@ -42,10 +41,10 @@ void SC_MissionEndEx(const s_SC_MissionEnd* end) {
   s_SC_MissionEnd copy = *end;
   copy.movie[sizeof copy.movie - 1] = 0;
   std::replace(std::begin(copy.movie), std::end(copy.movie), '/', '\\');
-  GM_manager.SetMissionEnd(&copy);
+  GM_flow->SetMissionEnd(&copy);
 }
 
-void SC_QuickSaveEnable(int enable) { GM_manager.quick_saves_enabled = enable != 0; }
+void SC_QuickSaveEnable(int enable) { GM_rules.quick_saves_enabled = enable != 0; }
 void SC_PlayBinkMovie(const char* file) { GM_movie.Play(SC_Path(file).c_str()); }
 void SC_MovieSkipEnable(int enable) { GM_level.skip_enabled = enable != 0; }
 
@@ -163,14 +162,13 @@ static bool FillMessage(s_NOD* nod, const void* data, u32 bytes, s_MSG_NodScript
 
 void SC_ObjectScriptMessage_NodToSRV(s_NOD* nod, const void* data, u32 bytes) {
   s_MSG_NodScript message;
-  if (GNT_main.IsMpClient() && FillMessage(nod, data, bytes, &message))
-    GNT_main.client->Send(CLN_NOD_SCRIPTMSG, message);
+  if (GNT_game.IsMpClient() && FillMessage(nod, data, bytes, &message)) GNT_SendToServer(CLN_NOD_SCRIPTMSG, message);
 }
 
 void SC_ObjectScriptMessage_NodToCLNs(s_NOD* nod, const void* data, u32 bytes) {
   s_MSG_NodScript message;
-  if (GNT_main.IsMpServer() && FillMessage(nod, data, bytes, &message))
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_NOD_SCRIPTMSG, message);
+  if (GNT_game.IsMpServer() && FillMessage(nod, data, bytes, &message))
+    GNT_SendToClients(GNT_Others(), SRV_NOD_SCRIPTMSG, message);
 }
 
 t_SC_Rows SC_MissionRows() {

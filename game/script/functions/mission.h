@@ -1,7 +1,7 @@
 // The flow of a mission, the scripts of objects, and messages between scripts.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_MissionSave(const s_SC_MissionSave* request);
 void SC_MissionEnd(u32 kind);

@@ -5,26 +5,30 @@
 #include <vector>
 
 #include "engine/script/script.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/frame/manager.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/players.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/players/classes.h"
+#include "game/players/messages.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 // The server of a multiplayer game, else null.
-static c_GNT_srvmain* Server() { return GNT_main.IsMpServer() ? GNT_main.server.get() : nullptr; }
+static c_GNT_srvmain* Server() { return GNT_game.IsMpServer() ? GNT_main.server.get() : nullptr; }
 
 static s_GNT_SrvPlayer* ServerPlayer(u32 player, s_GNT_SrvClient** client = nullptr) {
   return Server() ? Server()->FindSrvPlayer(player, client) : nullptr;
@@ -45,8 +49,9 @@ int SC_MP_Side_GetPoints(u32 side) { return GM_MP_classes.GetSidePoints(side); }
 
 void SC_MP_Classes_Init(const char* file) {
   const std::string path = SC_Path(file);
-  if (GNT_main.server) GNT_main.server->ranks.SetClasses(path.c_str());
+  if (GNT_game.IsServer()) GNT_main.server->ranks.SetClasses(path.c_str());
   GM_MP_classes.LoadClasses(path.c_str());
+  GM_MP_LimitClasses();
 }
 void SC_MP_Class_SetLimit(const char* name, u32 limit) {
   s_GM_MP_Class* const found = Server() && name ? GM_MP_classes.FindClass(name) : nullptr;
@@ -124,22 +129,22 @@ void SC_MP_ActivateScenePlayersScripts() { GM_PL_scripts.ActivateAll(); }
 
 // ---- the game ----
 
-void SC_MP_SwitchToNextMap() { GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); }
-void SC_MP_RestartRound() { GM_manager.MpSrv_Restart(1); }
+void SC_MP_SwitchToNextMap() { GM_flow->MpSrv_RequestMapChange(nullptr, nullptr); }
+void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(1); }
 
 const char* SC_MP_GetModeName() {
-  const s_GM_MP_MapMode* const mode = GM_manager.GetMode();
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   return mode ? mode->name.c_str() : "";
 }
 
 void SC_MP_GetProps(s_SC_MP_Props* out) {
-  if (out) *out = {{GNT_main.mp_props.coma, GNT_main.mp_props.team_game}};
+  if (out) *out = {{GNT_game.mp_props.coma, GNT_game.mp_props.team_game}};
 }
 void SC_MP_SetProps(const s_SC_MP_Props* props) {
-  if (props) GNT_main.mp_props = {props->value[0], props->value[1]};
+  if (props) GNT_game.mp_props = {props->value[0], props->value[1]};
 }
 void SC_SetWeaponsPickup(const s_SC_WeapPickupLimits* limits) {
-  if (limits) GNT_main.SetWeaponsPickup(limits->value[0], limits->value[1]);
+  if (limits) GNT_game.SetWeaponsPickup(limits->value[0], limits->value[1]);
 }
 
 // ---- settings of the game mode ----
@@ -187,15 +192,18 @@ static bool FillMessage(u32 player, const void* data, u32 bytes, s_MSG_Script* o
 }
 void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
-  if (GNT_main.IsMultiplayer() && GNT_main.client && FillMessage(player, data, bytes, &message))
-    GNT_main.client->Send(CLN_SCRIPTMSG, message);
+  if (GNT_game.IsMultiplayer() && GNT_main.client && FillMessage(player, data, bytes, &message))
+    c_GNT_Delivery::Send([message] { GNT_SendToServer(CLN_SCRIPTMSG, message); });
 }
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
   if (!Server() || !FillMessage(player, data, bytes, &message)) return;
-  if (player == GNT_EVERYBODY) return Server()->Send(s_GNT_To::All(), SRV_SCRIPTMSG, message);
-  if (const s_GNT_SrvClient* client = Server()->FindClientOfPlayer(player))
-    Server()->Send(s_GNT_To::Client(client->id), SRV_SCRIPTMSG, message);
+  c_GNT_Delivery::Send([player, message] {
+    if (!Server()) return;
+    if (player == GNT_EVERYBODY) return Server()->Send(s_GNT_To::All(), SRV_SCRIPTMSG, message);
+    if (const s_GNT_SrvClient* client = Server()->FindClientOfPlayer(player))
+      Server()->Send(s_GNT_To::Client(client->id), SRV_SCRIPTMSG, message);
+  });
 }
 void SC_MP_ModeScriptLocalMsg(u32 p1, u32 p2, u32 p3, u32 p4) { GM_MP_main.mode_script._Call_LocalMsg(p1, p2, p3, p4); }
 
@@ -211,8 +219,8 @@ void SC_MP_Synch_SendChanges(u32 id, int flag) {
 }
 
 void SC_MP_GetUniqueId(u32* client, u32* number) {
-  if (!GNT_main.client) return;
-  if (client) *client = GNT_main.client->client_id;
+  if (!GNT_game.IsRunning()) return;
+  if (client) *client = GNT_game.client_id;
   if (number) *number = GNT_main.client->NewUniqueId();
 }
 
@@ -235,7 +243,7 @@ int SC_MP_P_GetPoints(u32 player) {
   return found ? found->score.score : 0;
 }
 int SC_MP_GetHighestPointsPlayer(u32* player, int* points) {
-  return GNT_main.client && player && points ? GNT_main.client->GetBestScore(player, points) : 0;
+  return player && points ? GNT_players->GetBestScore(player, points) : 0;
 }
 void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out) {
   const c_GNT_player* const found = GM_PlayerById(player);
@@ -246,7 +254,7 @@ void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out) {
 u32 SC_MP_P_GetCurrentRanking(u32 player) {
   const c_GNT_player* const found = GM_PlayerById(player);
   if (!found) return 0;
-  const std::vector<c_GNT_player*>& all = GNT_main.client->players;
+  const std::vector<c_GNT_player*>& all = GNT_players->players;
   return 1 + static_cast<u32>(std::count_if(all.begin(), all.end(), [&](const c_GNT_player* other) {
            return other->info.side == found->info.side && IsBetter(other->score, found->score);
          }));
@@ -277,7 +285,7 @@ void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {
   u32 colour = 0x728952;
   if (const c_GM_player* character = player ? GM_CharacterById(player) : nullptr)
     colour = GM_MP_classes.GetSideColour(character->GetSide());
-  GM_hud.AddMessage(HUD_LIST_KILLS, text, seconds > 0 ? seconds : 6, 0xFF000000 | colour);
+  GM_notices.AddMessage(HUD_LIST_KILLS, text, seconds > 0 ? seconds : 6, 0xFF000000 | colour);
 }
 
 // ---- the map ----

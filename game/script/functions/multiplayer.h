@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/script/binding.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_MP_InitSides(t_SCR_Arr<s_SC_MP_SideInfo> sides, u32 count);
 void SC_MP_Side_SetPoints(u32 side, int points);

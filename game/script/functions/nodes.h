@@ -1,7 +1,7 @@
 // Scene nodes: finding, placing, hiding and breaking them.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 const char* SC_NOD_GetName(s_NOD* nod);
 s_NOD* SC_NOD_Get(s_NOD* below, const char* name);  // below the scene's root when null, like the next

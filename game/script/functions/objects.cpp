@@ -5,10 +5,12 @@
 
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
+#include "game/ai/script_area.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/script/functions/area.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/player.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"
@@ -34,12 +36,12 @@ static s_GM_itemcreate RecordOf(const s_SC_ItemCreate& info) {
 s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
   const s_GM_itemcreate record = RecordOf(*info);
-  if (GNT_main.server) return GM_items.Create(record, 1);
+  if (GNT_game.IsServer()) return GM_items.Create(record, 1);
   GM_items.ClientCreate(record);
   return nullptr;
 }
 void SC_Item_Release(s_GM_item* item) {
-  if (item && GNT_main.server) GM_items.QueueRemoval(item);
+  if (item && GNT_game.IsServer()) GM_items.QueueRemoval(item);
 }
 
 // On a client an item is only a promise until the server's first state arrives.
@@ -57,7 +59,7 @@ void SC_Item_SetData(s_GM_item* item, const u8* data) {
   if (item && data) item->WriteData(0, data, std::min(static_cast<u32>(item->data.size()), SCR_Room(data)));
 }
 void SC_Item_InitData(s_GM_item* item, const u8* data, u32 size) {
-  if (!item || GNT_main.IsMpClient() || size > ITEM_DATA || (size && (!data || SCR_Room(data) < size))) return;
+  if (!item || GNT_game.IsMpClient() || size > ITEM_DATA || (size && (!data || SCR_Room(data) < size))) return;
   item->SetData(data, size);
 }
 void SC_Item_SynchroData(s_GM_item* item, u32 offset, u32 length) {
@@ -81,7 +83,7 @@ void SC_Item_EnableRendering(s_GM_item* item, int enable) {
   if (item) item->not_rendered = !enable;
 }
 void SC_Items_RemoveAll(u32 type, const s_SC_Area* area) {
-  if (GNT_main.IsMultiplayer()) return;
+  if (GNT_game.IsMultiplayer()) return;
   const s_GM_area copy = SC_CopyArea(area);
   GM_items.RemoveInArea(type, &copy);
 }
@@ -149,7 +151,7 @@ void SC_VEH_SetAtEndAndStopAnim(s_NOD* vehicle) {
 
 void SC_VEH_SetHealthInfo(s_NOD* vehicle, float health) {
   c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);
-  if (found && !GNT_main.IsMpClient()) found->SetHealth(health);
+  if (found && !GNT_game.IsMpClient()) found->SetHealth(health);
 }
 float SC_VEH_GetHealthInfo(s_NOD* vehicle) {
   const c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);
@@ -157,7 +159,7 @@ float SC_VEH_GetHealthInfo(s_NOD* vehicle) {
 }
 void SC_VEH_DoRepair(s_NOD* vehicle, float amount) {
   const c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);
-  if (found && GNT_main.client) GNT_main.client->Send(CLN_VEHICLEREPAIR, s_MSG_VehicleRepair{found->entity, amount});
+  if (found) GNT_SendToServer(CLN_VEHICLEREPAIR, s_MSG_VehicleRepair{found->entity, amount});
 }
 const char16_t* SC_VEH_GetName(s_NOD* vehicle) {
   const c_GM_vehicle* const found = GM_vehicles.FindById(vehicle);

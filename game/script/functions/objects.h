@@ -1,7 +1,7 @@
 // World items, vehicles and mounted guns. Vehicles and guns go by their nodes.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_ItemType_Preload(u32 type);
 s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info);

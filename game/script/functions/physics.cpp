@@ -8,11 +8,12 @@
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/players/objects.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 
 // ---- pushing ----
 
@@ -34,8 +35,8 @@ void SC_Tesmor_MakeDynamic(s_NOD* nod) {
 
 void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  if (!character || !character->skel || !character->skel->skelet || !impulse) return;
-  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->skel->skelet->sik, joint);
+  if (!character || !character->model.skel || !character->model.skel->skelet || !impulse) return;
+  s_NOD* const body = COM_SIK_GetIKObjectByIndex(character->model.skel->skelet->sik, joint);
   if (!body || !body->pos) return;
   c_Vector3 place;
   body->pos->GetWorldPos(&place);
@@ -63,13 +64,12 @@ void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
 
 // Others are told at once of objects that the physics never moves; moving ones are followed anyway.
 static void TellClients(s_NOD* nod) {
-  c_GNT_srvmain* const server = GNT_main.IsMpServer() ? GNT_main.server.get() : nullptr;
-  if (!server || !server->tesmor || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
-  c_GNT_TesmorObj* object = server->tesmor->FindByNod(nod);
-  if (!object) object = server->tesmor->FindByCurrentNod(nod);
+  c_GNT_srvmain* const server = GNT_game.IsMpServer() ? GNT_main.server.get() : nullptr;
+  if (!server || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
+  c_GNT_TesmorObj* object = GNT_tesmor.FindByNod(nod);
+  if (!object) object = GNT_tesmor.FindByCurrentNod(nod);
   for (size_t i = 0; object && i < server->clients.size(); ++i) {
-    if (server->clients[i]->id != server->GetLocalClientId())
-      server->tesmor->SendStatusOf(server->clients[i]->id, object);
+    if (server->clients[i]->id != server->GetLocalClientId()) GNT_tesmor.SendStatusOf(server->clients[i]->id, object);
   }
 }
 

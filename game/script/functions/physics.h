@@ -1,7 +1,7 @@
 // Physics objects of the scene, by their nodes.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_Tesmor_Impuls(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point);
 void SC_Tesmor_FallAsleep(s_NOD* nod);

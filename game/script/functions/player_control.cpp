@@ -5,15 +5,17 @@
 
 #include "engine/script/script.h"
 #include "engine/skeleton/animation_file.h"
+#include "game/characters/anim/animation_events.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/frame/animation_events.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 
 // ---- messages ----
@@ -68,9 +70,8 @@ void SC_P_SetInteraction(c_GNT_player* player, const s_SC_P_Interaction* interac
 void SC_P_SetMoveSpeed(c_GNT_player* player, u32 stance, u32 field, float speed) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
-  if (GNT_main.IsMpServer())
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_PL_SETMOVESPEED,
-                          s_MSG_MoveSpeed{player->id, stance, field, speed > 0, speed});
+  if (GNT_game.IsMpServer())
+    GNT_SendToClients(GNT_Others(), SRV_PL_SETMOVESPEED, s_MSG_MoveSpeed{player->id, stance, field, speed > 0, speed});
   character->moveProps.SetSpeed(stance, field, speed);
 }
 
@@ -80,10 +81,10 @@ void SC_P_SetSystemAnim(c_GNT_player* player, int slot, u32 number, const char* 
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
   const std::string path = SC_Path(file);
-  if (GNT_main.IsMpServer()) {
+  if (GNT_game.IsMpServer()) {
     s_MSG_SystemAnim message{player->id, static_cast<u8>(slot), number, {}};
     path.copy(message.name, sizeof message.name - 1);
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_PL_SETSYSTEMANIM, message);
+    GNT_SendToClients(GNT_Others(), SRV_PL_SETSYSTEMANIM, message);
   }
   c_GM_pl_anims& anims = character->anims;
   anims.SetSystemAnim(static_cast<char>(slot), number, path.empty() ? nullptr : path.c_str());

@@ -1,7 +1,7 @@
 // Messages to the scripts of characters; controls, animation, speech and interaction of players.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_P_ScriptMessage(c_GNT_player* player, u32 p1, u32 p2);
 void SC_P_ScriptMessageEx(c_GNT_player* player, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);

@@ -5,13 +5,15 @@
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/script/script.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/physics/line_collide.h"
+#include "game/players/objects.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -19,19 +21,9 @@ static u16 IdOf(const c_GNT_player* player) { return player ? static_cast<u16>(p
 
 // ---- the weapon in hand; who is not in play has a choice for the next respawn ----
 
-u32 SC_P_GetSelectedWeapon(c_GNT_player* player) {
-  if (!player) return 0;
-  const c_GM_player* const character = GM_CharacterInPlay(player);
-  if (!character) return player->info.preferred_weapon;
-  const c_weap* const weapon = character->GetCurWeapon();
-  return weapon ? weapon->type->id : 0;
-}
-
+u32 SC_P_GetSelectedWeapon(c_GNT_player* player) { return player ? player->GetSelectedWeapon() : 0; }
 int SC_P_SetSelectedWeapon(c_GNT_player* player, u32 weapon, int at_once) {
-  if (!player) return 0;
-  player->info.preferred_weapon = weapon;
-  c_GM_player* const character = GM_CharacterInPlay(player);
-  return character ? character->SelectWeaponOfType(weapon, at_once) : 0;
+  return player ? player->SelectWeapon(weapon, at_once) : 0;
 }
 
 void SC_P_UnselectCurWeapon(c_GNT_player* player, int no_animation, int only_idle) {
@@ -48,8 +40,8 @@ void SC_P_CurWeapon_ReleaseEx(c_GNT_player* player, int tell_server) {
   c_weap* const weapon = GM_WeaponInHandOf(player);
   if (!weapon) return;
   weapon->SetReleaseTimer(0.001f);
-  if (tell_server && GNT_main.client)
-    GNT_main.client->Send(CLN_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(weapon->type->id), IdOf(player)});
+  if (tell_server)
+    GNT_SendToServer(CLN_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(weapon->type->id), IdOf(player)});
 }
 void SC_P_CurWeapon_Release(c_GNT_player* player) { SC_P_CurWeapon_ReleaseEx(player, 1); }
 
@@ -82,9 +74,7 @@ void SC_P_AddWeapon(c_GNT_player* player, u32 weapon) {
   if (!character) return;
   const s_GM_item_state empty;
   character->AddWeapon(weapon, &empty);
-  if (GNT_main.server)
-    GNT_main.server->Send(GNT_main.server->Others(), SRV_ADDWEAP,
-                          s_MSG_PlayerWeapon{IdOf(player), static_cast<u16>(weapon)});
+  GNT_SendToClients(GNT_Others(), SRV_ADDWEAP, s_MSG_PlayerWeapon{IdOf(player), static_cast<u16>(weapon)});
 }
 
 u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
@@ -100,7 +90,7 @@ static void ShowPickup(const c_GM_player* character, const char16_t* name) {
   if (!character->IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
   char16_t line[192];
   WTXT_Format(line, std::size(line), k_text, name);
-  GM_hud.AddMessage(HUD_LIST_PICKUPS, line, 4, k_colour);
+  GM_notices.AddMessage(HUD_LIST_PICKUPS, line, 4, k_colour);
 }
 
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take) {
@@ -113,7 +103,7 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
 
   const u32 how = dropped ? MSG_WEAPON_TAKE : take ? 0 : MSG_WEAPON_STAYS;
   if (GNT_main.client) {
-    GNT_main.client->Send(
+    GNT_SendToServer(
         CLN_WEAPPICKUP,
         s_MSG_WeaponPickup{IdOf(player), static_cast<u16>(weapon + how), {state.rounds[0], state.rounds[1]}});
   }
@@ -180,9 +170,9 @@ int SC_P_CouldAmmoBeRefilled(c_GNT_player* player) {
 // Without a giver it is a present of the game itself.
 static void Give(c_GNT_player* giver, c_GNT_player* receiver, e_GNT_MsgType from_client, e_GNT_MsgType from_server) {
   if (!giver) {
-    if (GNT_main.server) GNT_main.server->Send(s_GNT_To::All(), from_server, s_MSG_Gift{0, IdOf(receiver)});
-  } else if (giver->character && GNT_main.client) {
-    GNT_main.client->Send(from_client, s_MSG_Gift{IdOf(giver), IdOf(receiver)});
+    GNT_SendToClients(s_GNT_To::All(), from_server, s_MSG_Gift{0, IdOf(receiver)});
+  } else if (giver->character) {
+    GNT_SendToServer(from_client, s_MSG_Gift{IdOf(giver), IdOf(receiver)});
   }
 }
 void SC_P_GiveMedkit(c_GNT_player* giver, c_GNT_player* patient) {
@@ -195,8 +185,8 @@ void SC_P_AmmoRefill(c_GNT_player* giver, c_GNT_player* receiver) {
 void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int flag) {
   constexpr u32 k_self = 1, k_other = 3;
   c_GM_player* const character = GM_CharacterOf(healer);
-  if (!character || !GNT_main.client) return;
-  GNT_main.client->Send(CLN_HEAL, s_MSG_Heal{IdOf(healer), IdOf(patient), flag != 0});
+  if (!character || !GNT_game.IsRunning()) return;
+  GNT_SendToServer(CLN_HEAL, s_MSG_Heal{IdOf(healer), IdOf(patient), flag != 0});
   character->SetBusyAction(healer == patient ? k_self : k_other, 1.5f);
 }
 

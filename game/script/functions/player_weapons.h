@@ -1,7 +1,7 @@
 // Weapons, ammunition and healing of players.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 u32 SC_P_GetSelectedWeapon(c_GNT_player* player);
 int SC_P_SetSelectedWeapon(c_GNT_player* player, u32 weapon, int at_once);

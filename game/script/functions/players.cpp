@@ -10,16 +10,18 @@
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
 #include "game/ai/groups.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/ai/script_area.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/script/functions/area.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -32,20 +34,18 @@ c_GNT_player* SC_PC_Get() { return GM_LocalPlayer(); }
 c_GNT_player* SC_P_Get(u32 side, u32 group, u32 member) {
   const c_GM_AiGroup* const ai_group = GM_level.GetAIGroup(side, group);
   if (c_GNT_player* found = ai_group ? ai_group->FindMember(member) : nullptr) return found;
-  return GNT_main.client ? GNT_main.client->FindPlayerBySideGroup(side, group, member) : nullptr;
+  return GNT_players->FindPlayerBySideGroup(side, group, member);
 }
 
 u32 SC_P_GetHandle(c_GNT_player* player) { return player ? player->id : 0; }
 c_GNT_player* SC_P_GetByHandle(u32 id) { return GM_PlayerById(id); }
-c_GNT_player* SC_P_GetByEntityName(const char* name) {
-  return GNT_main.client && name ? GNT_main.client->FindPlayerByName(name) : nullptr;
-}
+c_GNT_player* SC_P_GetByEntityName(const char* name) { return name ? GNT_players->FindPlayerByName(name) : nullptr; }
 
 static u32 Enumerate(u32 side, u32 group, u32* out, u32 capacity, u32 flags, const s_GM_area* area) {
   if (!out) return 0;
   constexpr u32 k_players = 4095;
   std::vector<c_GNT_player*> found(std::min({capacity, SCR_Room(out) / u32{sizeof *out}, k_players}));
-  const u32 count = GNT_main.GetSidePlayers(found.data(), static_cast<u32>(found.size()), flags, side, group, area);
+  const u32 count = GNT_players->GetSidePlayers(found.data(), static_cast<u32>(found.size()), flags, side, group, area);
   std::transform(found.begin(), found.begin() + count, out, [](c_GNT_player* player) { return SCR_H(player); });
   return count;
 }
@@ -73,7 +73,7 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
     filter |= GNT_F_NO_AI;
 
   c_GM_player* found[256];
-  const u32 count = GNT_main.GetPlayersInSphere(found, std::size(found), filter, sphere);
+  const u32 count = GNT_players->GetPlayersInSphere(found, std::size(found), filter, sphere);
   const c_GM_player* const skipped = GM_CharacterOf(excluded);
   const c_GM_player* nearest = nullptr;
   float least = sphere->radius * sphere->radius;
@@ -97,7 +97,7 @@ static bool IsPlace(const s_SC_P_RespawnPos& pos) { return IsFinite(pos.pos) && 
 
 int SC_P_Create(const s_SC_P_Create* info) {
   constexpr u32 k_weapons = 63, k_ammo = 255;  // as messages can count them
-  if (!info || !GNT_main.client || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
+  if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   if (info->start && !IsPlace(*info->start)) return 0;
   s_GNT_PlayerInfo out;
   out.script = info->script;
@@ -132,7 +132,7 @@ int SC_P_Create(const s_SC_P_Create* info) {
 }
 
 void SC_P_Release(c_GNT_player* player) {
-  if (player && GNT_main.client) GNT_main.client->RemovePlayer(player, 0);
+  if (player) GNT_main.client->RemovePlayer(player, 0);
 }
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
   if (player && pos && IsPlace(*pos)) player->Respawn(PointOf(*pos), 0);
@@ -152,9 +152,9 @@ int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, c
 
 void SC_P_MakeDamage(c_GNT_player* player, float amount) {
   c_GM_player* const character = GM_CharacterOf(player);
-  if (!character || GNT_main.IsMultiplayer()) return;
+  if (!character || GNT_game.IsMultiplayer()) return;
   s_GM_pl_hit hit;
-  hit.damage = character->damageTakenMult > 0.001f ? amount / character->damageTakenMult : amount;
+  hit.damage = character->health.GetTakenFactor() > 0.001f ? amount / character->health.GetTakenFactor() : amount;
   character->ApplyDamage(&hit, PL_DAMAGE_FORCED);
 }
 
@@ -271,7 +271,7 @@ int SC_P_CanSeePos(c_GNT_player* player, const c_Vector3* point, float range, u3
 void SC_PC_MakeViewShake(float strength) {
   c_GM_player* const character = GM_LocalCharacter();
   const float size = 0.15f * strength;
-  if (character) character->viewShake.Start({size, size, size}, (strength + 1) * 0.2f, 0.02f);
+  if (character) character->view.shake.Start({size, size, size}, (strength + 1) * 0.2f, 0.02f);
 }
 
 s_NOD* SC_PC_IsWatchingVehicle(float* distance) {

@@ -1,7 +1,7 @@
 // Players: finding, making, placing and asking them, and what they are linked to.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 c_GNT_player* SC_PC_Get();
 c_GNT_player* SC_P_Get(u32 side, u32 group, u32 member);

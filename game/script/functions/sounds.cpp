@@ -11,9 +11,9 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
+#include "game/players/objects.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 
 // How far they go before others when channels are short.
 constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;
@@ -82,7 +82,7 @@ void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 place) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
   SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(character, SND_CTRL_CHARACTER_REF, place), SND_CTRL_CHARACTER_REF,
-                 nullptr, SNDS_PLACED | IMPORTANT, character->soundWalker, 0);
+                 nullptr, SNDS_PLACED | IMPORTANT, character->walkers.heard, 0);
 }
 
 void SC_SND_PlaySound3Dlink(u32 sound, s_NOD* nod) {

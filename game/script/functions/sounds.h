@@ -1,7 +1,7 @@
 // Sounds and music.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_PreloadSound(u32 sound, int unused);
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds);

@@ -5,13 +5,15 @@
 #include "engine/core/texts.h"
 #include "engine/script/script.h"
 #include "game/characters/first_person_hands.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
 #include "game/discovery/online/statistics.h"
-#include "game/net/core/network_game.h"
+#include "game/players/objects.h"
+#include "game/players/referee.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
-#include "game/script/objects.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -101,14 +103,14 @@ void SC_WEAP_SetSelectedBatch(c_weap* weapon, u32 batch) {
   const s_GM_WeapBatch* const chosen = weapon ? weapon->type->GetBatch(batch) : nullptr;
   if (!chosen) return;
   weapon->batch = weapon->wanted_batch = batch;
-  if (chosen->name_text) GM_hud.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, k_colour);
+  if (chosen->name_text) GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, k_colour);
 }
 void SC_WEAP_SetNextShotValForHud(c_weap* weapon, float value) {
   if (weapon) weapon->hud_next_shot = value;
 }
 
 void SC_WEAP_SendMpChange(c_weap* weapon, u32 value) {
-  if (!weapon || !GNT_main.client) return;
+  if (!weapon || !GNT_game.IsRunning()) return;
   s_MSG_WeapMpChange message;
   message.value = value;
   if (weapon->owner) {
@@ -125,15 +127,15 @@ void SC_WEAP_SendMpChange(c_weap* weapon, u32 value) {
   } else {
     message.gun = weapon->mwp->id;
   }
-  GNT_main.client->Send(CLN_WEAPMPCHANGE, message);
+  GNT_SendToServer(CLN_WEAPMPCHANGE, message);
 }
 
 void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
-  if (!weapon || !weapon->owner || !GNT_main.IsMpServer() || !GNT_main.stats) return;
+  if (!weapon || !weapon->owner || !GNT_game.IsMpServer()) return;
   const u32 player = weapon->owner->GetNetID();
-  const char* const key = weapon->owner->aimWeight < 0.5f ? "shotsw%d" : "shotswa%d";
-  GNT_main.stats->QueuePlayerStat(player, "shots", 1, 0);
-  GNT_main.stats->QueuePlayerStat(player, FMT_Text(key, weapon->type->id).c_str(), 1, 0);
+  const char* const key = weapon->owner->aim.weight < 0.5f ? "shotsw%d" : "shotswa%d";
+  GNT_CountFor(player, "shots", 0);
+  GNT_CountFor(player, FMT_Text(key, weapon->type->id).c_str(), 0);
 }
 
 void SC_WEAP_MWP_GetInfo(c_weap* weapon, s_SC_MwpInfo* out) {

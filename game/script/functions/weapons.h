@@ -1,7 +1,7 @@
 // Weapon types by their number, weapons in hand, and ammunition.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_FPV_SetUserDefAnim(u32 weapon, u32 slot, const char* normal, const char* prone, const char* wall);
 float SC_FPV_SetAction(c_GNT_player* player, u32 action, u32 flags);  // its length

@@ -11,16 +11,18 @@
 #include "engine/sound/emitters.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/ground_effects.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/light_switch.h"
-#include "game/scene/level/player_detectors.h"
-#include "game/scene/level/preloaded_models.h"
-#include "game/scene/physics/doors.h"
-#include "game/script/functions/area.h"
+#include "game/ai/script_area.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/level/ground_effects.h"
+#include "game/level/ladders.h"
+#include "game/level/level.h"
+#include "game/level/light_switch.h"
+#include "game/level/physics/doors.h"
+#include "game/level/player_detectors.h"
+#include "game/level/preloaded_models.h"
+#include "game/scene/lighting.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/explosion.h"
@@ -63,7 +65,7 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   explosion.heading = info->cone_side;
   explosion.heading_half = info->cone_side_half;
   // The server's answer brings it here as well.
-  if (GNT_main.IsMpClient()) return GNT_main.client->Send(CLN_EXPLOSION, explosion);
+  if (GNT_game.IsMpClient()) return GNT_SendToServer(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
   GM_weapons.AddEffect(explosion);
 }
@@ -135,10 +137,10 @@ void SC_Emitor_Remove(u32 id) { COM_ScrEmitor_Remove(id); }
 // ---- ladders and doors ----
 
 void SC_Ladder_Enable(s_NOD* ladder, int enable) {
-  if (c_BES_Ladder* listed = GNT_main.FindLadder(ladder)) GNT_main.EnableLadder(listed, enable, 1);
+  if (c_BES_Ladder* listed = GNT_ladders.FindLadder(ladder)) GNT_ladders.EnableLadder(listed, enable, 1);
 }
 
-static c_GNT_Door* FindDoor(const s_NOD* nod) { return GNT_main.doors ? GNT_main.doors->FindDoor(nod) : nullptr; }
+static c_GNT_Door* FindDoor(const s_NOD* nod) { return GNT_doors.FindDoor(nod); }
 
 void SC_Door_SetState(s_NOD* door, u32 state) {
   c_GNT_Door* const found = FindDoor(door);

@@ -2,7 +2,7 @@
 // detectors, usable objects.
 #pragma once
 
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 
 void SC_CreatePtc(u32 type, const c_Vector3* pos);
 void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);

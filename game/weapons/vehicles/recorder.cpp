@@ -9,8 +9,8 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/scene/node.h"
-#include "game/frame/forget.h"
-#include "game/scene/level/level_script.h"
+#include "game/core/forget.h"
+#include "game/level/level_script.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {

@@ -4,9 +4,9 @@
 
 #include "engine/scene/search.h"
 #include "game/characters/anim/database.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/view_modes.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
@@ -90,7 +90,7 @@ void s_GM_veh_seat::GetExitNodePos(c_Vector3* out) const { *out = GM_PartPos(exi
 void s_GM_veh_seat::GetCameraVectors(const c_GM_player* character, c_Vector3* pos, c_Vector3* forward, c_Vector3* up,
                                      int shake, float yaw, float pitch) const {
   c_Vector3 offset;
-  if (shake) character->viewShake.GetOffset(&offset);
+  if (shake) character->view.shake.GetOffset(&offset);
   c_Matrix look;
   GAM_MAT_FromEuler(&look, offset.z + character->link.pitch + pitch, 0, offset.x + character->link.yaw + yaw);
   look.MulAssign(GM_PartMatrix(aim));

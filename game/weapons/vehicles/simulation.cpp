@@ -10,9 +10,12 @@
 #include "engine/render/effects.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
+#include "game/core/messages/sending.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
 #include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_info.h"
+#include "game/scene/level_info.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -34,7 +37,7 @@ void SetWheel(s_NOD* root, u32 wheel, float torque, float brake, float speed_lim
 }
 
 void KeepAwake(s_NOD* root, bool driven) {
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   COM_Tesmor_EnableSleeping(root, !driven);
   if (driven) COM_Tesmor_WakeUp(root);
 }
@@ -42,19 +45,18 @@ void KeepAwake(s_NOD* root, bool driven) {
 }  // namespace
 
 void c_GM_vehicle::DoTick(float dt) {
-  const c_GM_Using guard(this);
   state_known = 0;
   start_delay -= dt, horn_time -= dt;
   MoveSoundWalker();
   CheckOverturn(dt);
-  if (guard.IsGone()) return;
+  if (GM_IsRetired(this)) return;
   UpdateSideFlag();
   if (anim) return TickAnim(dt);
-  if (GNT_main.IsMpServer() && TickAbandoned(dt)) return;
+  if (GNT_game.IsMpServer() && TickAbandoned(dt)) return;
   if (disabled) return;
-  if (!GNT_main.server) PlayReplayStep();
-  if (GNT_main.server && !HasDriver()) std::ranges::fill(controls, 0u);
-  if (GNT_main.IsMpServer()) {
+  if (!GNT_game.IsServer()) PlayReplayStep();
+  if (GNT_game.IsServer() && !HasDriver()) std::ranges::fill(controls, 0u);
+  if (GNT_game.IsMpServer()) {
     s_GM_veh_snapshot now;
     int ready = 0;
     FillNetSnapshot(&now, &ready);
@@ -71,9 +73,9 @@ void c_GM_vehicle::TickDrive(float dt) {
     if (scripted_physics) RunScriptedPhysics();
   }
   Steer(dt);
-  if (!wheels.empty() && !in_use.gone) {
+  if (!wheels.empty()) {
     const float wheel_rpm = scripted_control ? DriveWheelsScripted() : DriveWheels();
-    if (in_use.gone) return;
+    if (GM_IsRetired(this)) return;
     if (!scripted_physics) engine.Gearbox(dt, controls, wheel_rpm);
     engine.FollowWithSounds(dt);
     if (engine.level > 0.1f) StartEngineSounds();
@@ -164,7 +166,7 @@ float c_GM_vehicle::DriveWheelsScripted() {
   FillScriptInput(&input);
   float shares = 0, speeds = 0;
   const bool asked = input.speed != 0 || input.angular_speed != 0 || GetControlBits();
-  for (u32 i = 0; asked && i < wheels.size() && !in_use.gone; i++) {
+  for (u32 i = 0; asked && i < wheels.size(); i++) {
     float share = 0, brake = 0, speed_limit = 0;
     GM_level.ObjScr_VehicleWheel(script_nod, i, input, &share, &brake, &speed_limit);
     SetWheel(root, i, engine.GetTorque() * share, brake, speed_limit);
@@ -262,8 +264,8 @@ void c_GM_vehicle::PlayHorn(int local) {
   const u32 milliseconds = SNDS_GetSoundLength(horn);
   horn_time = milliseconds ? static_cast<float>(milliseconds) * 0.001f + 0.2f : 1;
   // The server tells everybody, the driver too.
-  if (local && GNT_main.IsMultiplayer() && net_object)
-    GNT_main.client->Send(CLN_VEHICLEHORN, s_MSG_Number{net_object});
+  if (local && GNT_game.IsMultiplayer() && net_object)
+    GNT_SendToServer(CLN_VEHICLEHORN, s_MSG_Number{net_object});
   else
     PlayEngineSound(horn, LAYER_HORN, SOUND_ONCE);
 }
@@ -271,11 +273,11 @@ void c_GM_vehicle::PlayHorn(int local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_main.server || YY_RM_GetState_DisableSeats()) return;
+  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);
-  if (!GNT_main.IsMultiplayer() || (water_timer += dt) <= 1) return;
+  if (!GNT_game.IsMultiplayer() || (water_timer += dt) <= 1) return;
   under_water_time += std::exchange(water_timer, 0.0f);
   seat_under_water = std::ranges::any_of(seats, [this](const s_GM_veh_seat& seat) { return IsSeatUnderWater(seat); });
   if (!seat_under_water) return void(under_water_time = 0);

@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
 

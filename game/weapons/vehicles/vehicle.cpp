@@ -9,14 +9,17 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/rules/classes.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/line_collide.h"
-#include "game/script/objects.h"
-#include "game/script/sc_records.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/line_collide.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/classes.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/shadow.h"
@@ -121,18 +124,16 @@ void c_GM_vehicle::AddPhysics(const s_SC_Vehicle_Wheel* given, u32 count) {
 }
 
 c_GNT_TesmorObj* c_GM_vehicle::FindNetObject() const {
-  if (!GNT_main.IsMultiplayer() || !root) return nullptr;
-  if (GNT_main.server) return GNT_main.server->tesmor->FindByNod(root);
-  return GNT_main.client ? GNT_main.client->tesmor->FindByNod(root) : nullptr;
+  return GNT_game.IsMultiplayer() && root ? GNT_tesmor.FindByNod(root) : nullptr;
 }
 
 // While it is not linked the server takes it for a plain object, which puts it among those that clients follow.
 void c_GM_vehicle::LinkNetObject() {
   c_GNT_TesmorObj* const object = FindNetObject();
   if (!object) return;
-  if (GNT_main.server) {
+  if (GNT_game.IsServer()) {
     object->SetVehicle(nullptr);
-    if (!(object->flags & TESMOR_DYNAMIC)) GNT_main.server->tesmor->MarkChanged(root);
+    if (!(object->flags & TESMOR_DYNAMIC)) GNT_tesmor.MarkChanged(root);
     if (!COM_Tesmor_IsSleeping(root)) SetPhysicsSync();
   }
   object->SetVehicle(this);
@@ -147,14 +148,14 @@ void c_GM_vehicle::SetHealth(float value) {
   value = std::clamp(value, 0.0f, 1.0f);
   if (value == health) return;
   health = value;
-  if (!GNT_main.server) return;
+  if (!GNT_game.IsServer()) return;
   sync_countdown = std::max(sync_countdown, VEH_SYNC_STEPS);
-  GNT_main.server->Send(s_GNT_To::All(), SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{entity, health});
+  GNT_SendToClients(s_GNT_To::All(), SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{entity, health});
 }
 
 void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
   c_GM_player* const victim = seats[seat].occupant;
-  if (victim && GNT_main.server) victim->Kill(killer, weapon, 3 * victim->TotalHP);
+  if (victim && GNT_game.IsServer()) victim->Kill(killer, weapon, 3 * victim->health.Full());
 }
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
@@ -162,7 +163,6 @@ void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
   engine.level = 0;  // a wreck has no ticks in which its engine could run down
   RemoveSideFlag();
   COM_Tesmor_DelVehicle(root);
-  const c_GM_Using guard(this);
   for (u32 i = 0; i < seats.size(); i++) KillOccupant(i, GM_CharacterById(killer), weapon);
 }
 
@@ -173,11 +173,11 @@ void c_GM_vehicle::Rebuild() {
   MoveSoundWalker();
   JoinVehicleGroup();
   AddPhysics(nullptr, 0);
-  if (GNT_main.server) {
+  if (GNT_game.IsServer()) {
     LinkNetObject();
     if (c_GNT_TesmorObj* const object = FindNetObject()) object->SetVehicleResend(VEH_SYNC_STEPS);
-  } else if (GNT_main.client) {
-    GNT_main.client->ForEachGMPlayer([this](c_GM_player* character) {
+  } else if (GNT_game.IsRunning()) {
+    GNT_players->ForEachGMPlayer([this](c_GM_player* character) {
       if (character->link.type == PL_LINK_VEHICLE && character->link.vehicle == this) character->link.bodyShown = 0;
     });
   }
@@ -194,18 +194,13 @@ int c_GM_vehicle::Remove(s_NOD* script_nod) {
 void c_GM_vehicle::Release() {
   GM_vehicles.Forget(this);
   if (c_GNT_TesmorObj* const object = FindNetObject(); object && object->vehicle == this) object->SetVehicle(nullptr);
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  in_use.depth++;
+  if (!GM_Retire(this)) return;
   GM_Forget(e_GM_Gone::vehicle, this);
   RemoveSideFlag();
   ReleaseSoundWalker();
   ReleaseWheels();
   if (!GM_vehicles.FindByNod(root)) COM_Tesmor_DelVehicle(root);  // a script may have made the next one by now
   for (s_GM_veh_seat& seat : seats) seat.Release();
-  delete this;
 }
 
 void c_GM_vehicle::ReleaseWheels() {
@@ -229,7 +224,6 @@ void c_GM_vehicle::ForEachPart(F visit) {
 void c_GM_vehicle::Forget(const s_NOD* part) {
   const bool is_whole = part == root || part == script_nod;
   if (!is_whole) return ForEachPart([part](s_NOD*& kept) { kept = kept == part ? nullptr : kept; });
-  const c_GM_Using guard(this);
   Release();
   ReleaseWheels();
   COM_Tesmor_DelVehicle(root);
@@ -239,7 +233,7 @@ void c_GM_vehicle::Forget(const s_NOD* part) {
 // ---- the flag of the side that holds it ----
 
 void c_GM_vehicle::UpdateSideFlag() {
-  if (!GNT_main.IsMultiplayer() || !flag_nod) return;
+  if (!GNT_game.IsMultiplayer() || !flag_nod) return;
   const auto held = std::ranges::find_if(seats, [](const s_GM_veh_seat& seat) { return seat.GetOccupantId(); });
   const u32 side = held == seats.end() ? GM_SIDES : held->occupant->GetSide();
   if (side_flag && side == side_shown) return;

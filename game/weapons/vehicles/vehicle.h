@@ -9,8 +9,8 @@
 #include "base/types.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/vehicles.h"
-#include "game/frame/in_use.h"
-#include "game/net/events/tesmor.h"
+#include "game/core/in_use.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/vehicles/drive.h"
 #include "game/weapons/vehicles/seat.h"
 

@@ -5,12 +5,13 @@
 #include "base/numbers.h"
 #include "engine/core/game_link.h"
 #include "game/characters/player.h"
-#include "game/frame/forget.h"
-#include "game/net/core/dispatch.h"
+#include "game/core/forget.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/messages.h"
+#include "game/level/save_io.h"
 #include "game/net/core/network_game.h"
-#include "game/net/records/objects.h"
-#include "game/scene/level/save_io.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/shadow.h"
@@ -167,12 +168,12 @@ void c_GM_vehicle_list::SendStartStatus(u32 client) const {
       if (seat.occupant) message.occupants.push_back({vehicle->entity, i, seat.GetOccupantId()});
       if (seat.gun) message.guns.push_back({vehicle->entity, i, seat.gun->yaw, seat.gun->pitch});
     }
-  GNT_main.server->Send(s_GNT_To::Client(client), SRV_VEHICLES_STARTSTATUS, message);
+  GNT_SendToClients(s_GNT_To::Client(client), SRV_VEHICLES_STARTSTATUS, message);
 }
 
 void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
   constexpr float at_once = 1000;
-  if (GNT_main.server) return;  // its own client shares the vehicles
+  if (GNT_game.IsServer()) return;  // its own client shares the vehicles
   if (!KnowsAllOf(m)) return GNT_DropMessage();
   for (const s_MSG_Seats::s_Occupant& o : m.occupants) {  // scripts hear of each, and may remove others
     const s_GM_veh_seat* const seat = FindSeat(o.id, o.seat);
@@ -190,7 +191,7 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
 // ---- saved games ----
 
 void c_GM_vehicle_list::Save() const {
-  s_SAV_Writer{}.Count(vehicles, 0);
+  s_SAV_NodWriter{}.Size(vehicles, 0);
   for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
 }
 

@@ -3,9 +3,10 @@
 #include <cmath>
 
 #include "game/characters/record/input.h"
-#include "game/net/core/network_game.h"
-#include "game/net/events/tesmor.h"
-#include "game/net/records/objects.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
@@ -65,7 +66,7 @@ void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
   wanted[VC_GEARBOX] = input.dropWeapon;
   wanted[VC_SHIFT_UP] = input.slotKey[0], wanted[VC_SHIFT_DOWN] = input.slotKey[1];
   if (input.firePressed) PlayHorn(1);
-  if (GNT_main.IsMpClient()) return SendControlChanges(wanted, driver);
+  if (GNT_game.IsMpClient()) return SendControlChanges(wanted, driver);
   for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];
   std::ranges::copy(wanted, controls);
 }
@@ -78,7 +79,7 @@ void c_GM_vehicle::SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 dri
     if (now != before && (now || i < HELD_CONTROLS)) message.changes.push_back({i + 1, now});
   }
   std::ranges::copy(wanted, last_sent);
-  if (!message.changes.empty()) GNT_main.client->Send(CLN_VEHICLE_CONTROL, message);
+  if (!message.changes.empty()) GNT_SendToServer(CLN_VEHICLE_CONTROL, message);
 }
 
 void c_GM_vehicle::ReadControlMsg(const s_MSG_VehicleControl& m) {

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "engine/core/log.h"
+#include "game/level/save_io.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_io.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -43,7 +43,7 @@ void LayoutSeat(IO& io, s_GM_veh_seat& s, s_NOD* top) {
   io.Value(s.kind), io.Value(s.flags), io.Value(s.dead_rule), io.Value(s.name_text);
   io.SubNod(top, s.view), io.SubNod(top, s.exit), io.SubNod(top, s.aim);
   io.Value(s.pitch_min), io.Value(s.pitch_max), io.Value(s.yaw_min), io.Value(s.yaw_max);
-  for (std::string& name : s.anim_names) io.Text(name);
+  for (std::string& name : s.anim_names) io.Value(name);
   s_NOD* gun = s.gun ? s.gun->nod : nullptr;
   io.Nod(gun);
   s.gun = GM_mwps.FindByNod(gun);
@@ -63,16 +63,16 @@ void LayoutWheel(IO& io, s_GM_veh_wheel& w, s_NOD* top) {
 
 template <class IO>
 void LayoutTrack(IO& io, s_GM_veh_track& t, s_NOD* top) {
-  io.Count(t.drive_wheels, 16);
+  io.Size(t.drive_wheels, 16);
   for (auto& w : t.drive_wheels) io.SubNod(top, w.nod), io.Value(w.radius), io.Value(w.angle);
-  io.Count(t.segments, 60);
+  io.Size(t.segments, 60);
   for (auto& s : t.segments) {
     io.SubNod(top, s.nod), io.SubNod(top, s.wheel1), io.SubNod(top, s.wheel2);
     io.Value(s.index1), io.Value(s.index2);
     for (float* value : {&s.height, &s.rotation, &s.scale, &s.angle, &s.length, &s.dy, &s.dz}) io.Value(*value);
   }
   io.Value(t.scroll), io.Value(t.speed);
-  io.Count(t.wheels, 20);
+  io.Size(t.wheels, 20);
   for (auto& w : t.wheels) io.SubNod(top, w.nod), io.Value(w.wheel), io.Value(w.angle), io.Value(w.height);
   io.Value(t.spare);
 }
@@ -82,25 +82,25 @@ void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
   io.Value(v.entity);
   s_NOD* const top = ED_ent_list.GetNod(v.entity);
   io.SubNod(top, v.script_nod), io.SubNod(top, v.root);
-  io.Value(v.name_text), io.Text(v.name), io.Text(v.anim_folder);
+  io.Value(v.name_text), io.Value(v.name), io.Value(v.anim_folder);
   io.Value(v.disabled), io.Value(v.destroyed), io.Value(v.scripted_control), io.Value(v.scripted_physics);
   io.Value(v.health);
-  io.Count(v.seats, 100);
+  io.Size(v.seats, 100);
   for (s_GM_veh_seat& seat : v.seats) LayoutSeat(io, seat, top);
   io.Value(v.engine);
   s_GM_veh_steering& s = v.steering;
   io.SubNod(top, s.nod), io.Value(s.turn), io.Value(s.max_angle), io.Value(s.speed), io.Value(s.return_speed);
   io.Value(s.curve), io.Value(s.value);
-  io.Count(v.wheels, 124);
+  io.Size(v.wheels, 124);
   v.physics_wheels.resize(v.wheels.size()), outside.wheels.resize(v.wheels.size());
   for (s_GM_veh_wheel& wheel : v.wheels) LayoutWheel(io, wheel, top);
   for (s_Tesmor_wheel& wheel : v.physics_wheels) io.Value(wheel);
   io.Value(v.controls);
   for (s_WheelMotion& wheel : outside.wheels) io.Value(wheel);
   io.Value(outside.animated);
-  if (outside.animated) io.Text(v.anim_file), io.Value(v.anim_time);
+  if (outside.animated) io.Value(v.anim_file), io.Value(v.anim_time);
   io.Value(v.health);
-  io.Count(v.tracks, 24);
+  io.Size(v.tracks, 24);
   for (auto& track : v.tracks) {
     if (!track) track = std::make_unique<s_GM_veh_track>();
     LayoutTrack(io, *track, top);
@@ -113,13 +113,13 @@ void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
 void c_GM_vehicle::Save() const {
   s_Outside outside{std::vector<s_WheelMotion>(wheels.size()), IsAnimating() != 0};
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Get(root, i);
-  s_SAV_Writer io;
+  s_SAV_NodWriter io;
   LayoutVehicle(io, const_cast<c_GM_vehicle&>(*this), outside);
 }
 
 int c_GM_vehicle::Load(const u8* data, u32* position) {
   s_Outside outside;
-  s_SAV_Reader io{data, position};
+  s_SAV_NodReader io{data, position};
   LayoutVehicle(io, *this, outside);
   if (GAM_SAV_ReadFailed() || !script_nod || !root || !root->pos || wheels.size() > VEH_WHEELS ||
       tracks.size() > VEH_TRACKS) {

@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -5,6 +6,7 @@
 #include <fstream>
 
 #include "base/clock.h"
+#include "base/format.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/steps.h"
@@ -31,6 +33,8 @@ class Folder : public testing::Test {
 };
 
 TEST_F(Folder, FilesAreFoundInOrderWithTheirKinds) {
+  const timespec times[] = {{1000000000, 0}, {1000000000, 0}};
+  ASSERT_EQ(utimensat(AT_FDCWD, (root / "Levels/A.sco").c_str(), times, 0), 0);
   chmod((root / "Levels/c.txt").c_str(), 0444);
   std::string all;
   for (const s_FINDDATA& f : FindFiles("levels\\*.*"))
@@ -39,10 +43,11 @@ TEST_F(Folder, FilesAreFoundInOrderWithTheirKinds) {
   const auto one = FindFiles("levels\\?.SCO");
   ASSERT_EQ(one.size(), 2u);
   EXPECT_EQ(one[0].size, 5u);
-  SYSTEMTIME written, now;
-  GetSystemTime(&now);
+  SYSTEMTIME written;
   ASSERT_TRUE(FileTimeToSystemTime(one[0].written, &written));
-  EXPECT_EQ(written.year, now.year);
+  EXPECT_EQ(FMT_Text("%d-%d-%d %d:%d:%d", written.year, written.month, written.day, written.hour, written.minute,
+                     written.second),
+            "2001-9-9 1:46:40");
   EXPECT_TRUE(FindFiles("levels\\*.bes").empty());
   EXPECT_EQ(GetLastError(), 2u);
   EXPECT_TRUE(FindFiles("nowhere\\*").empty());
@@ -125,7 +130,7 @@ TEST(Steps, LinesDriveDialogs) {
   EXPECT_EQ(result, 5);
   EXPECT_EQ(typed, "two words");
   EXPECT_EQ(failures.size(), 1u);
-  EXPECT_EQ(desk::TakeAnswer("", 0), IDYES);
+  EXPECT_EQ(desk::TakeAnswer("", "", {IDYES, IDNO}), IDYES);
   desk::Reset();
 }
 

@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "engine/input/mouse_turn.h"
+
 namespace {
 
 constexpr u32 W = 17;
@@ -92,9 +94,9 @@ TEST_F(Input, MouseGivesAmountsButtonsAndWheel) {
     const s_INP_UniControl c = {INP_DEV_MOUSE, 0, code, 0};
     return INP_UC_GetStatus(&c, 0);
   };
-  EXPECT_EQ(amount(INP_MOUSE_RIGHT), 5.0f);
+  EXPECT_FLOAT_EQ(amount(INP_MOUSE_RIGHT), 5 * INP_TURN_PER_COUNT);
   EXPECT_EQ(amount(INP_MOUSE_LEFT), 0.0f);
-  EXPECT_EQ(amount(INP_MOUSE_AWAY), 2.0f);
+  EXPECT_FLOAT_EQ(amount(INP_MOUSE_AWAY), 2 * INP_TURN_PER_COUNT);
   EXPECT_EQ(amount(INP_MOUSE_WHEEL_UP), 1.0f);
   EXPECT_EQ(INP_UC_GetStatus(&FIRE, 0), 1.0f);
   EXPECT_TRUE(INP_GetMouseState()->click);

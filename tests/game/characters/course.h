@@ -2,8 +2,8 @@
 #pragma once
 
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/net/core/player.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 
@@ -13,17 +13,17 @@ class c_Course : public c_PlayedGame {
   enum : u32 { KNIFE = 41, PISTOL = 2, RIFLE = 22 };
 
   bool Enter() {
-    if (!StartLevel(COURSE) || !Until([] { return GNT_main.local_character != nullptr; })) return false;
+    if (!StartLevel(COURSE) || !Until([] { return GNT_players->local_character != nullptr; })) return false;
     Put({0, 0, 0});
     return true;
   }
-  static c_GM_player& Me() { return *GNT_main.local_character; }
+  static c_GM_player& Me() { return *GNT_players->local_character; }
   static i32 Shown() { return Me().anims.GetCurrentAnimId(); }
 
   // Standing there, rested and at ease; heading 0 looks north.
   void Put(const c_Vector3& at, float heading = 0) {
     const u32 stance = PL_STAND;
-    Me().stanceWanted = PL_STAND, Me().pitch = 0, Me().stamina = Me().staminaMax;
+    Me().stance.wanted = PL_STAND, Me().view.pitch = 0, Me().stamina.Refill();
     Me().SetPos_FromScript(&at, &stance, &heading, 0);
     Seconds(0.6f);
   }
@@ -48,7 +48,7 @@ class c_Course : public c_PlayedGame {
     SC_P_Create(&who);
     Frames(5);
     c_GM_player* made = nullptr;
-    GNT_main.client->ForEachGMPlayer([&](c_GM_player* p) { made = p->GetMember() == members ? p : made; });
+    GNT_players->ForEachGMPlayer([&](c_GM_player* p) { made = p->GetMember() == members ? p : made; });
     return made;
   }
 

@@ -1,8 +1,9 @@
 #include "engine/files/paths.h"
 #include "game/characters/anim/cutscene.h"
+#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/script_camera.h"
+#include "game/level/level.h"
+#include "game/level/script_camera.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/characters/course.h"
 
@@ -21,7 +22,7 @@ class Cutscene : public c_Course {
                       Track("walk", 0, MANM_POS_LINEAR, {{0, {2, 0, 0}}, {959, {2, 2, 0}}}));
     GAM_CED_Play("a.ced", "a.manm");
   }
-  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[0] && GM_manager.quick_saves_enabled; }
+  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[0] && GM_rules.quick_saves_enabled; }
 };
 
 TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {

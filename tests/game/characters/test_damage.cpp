@@ -1,7 +1,16 @@
+#include <algorithm>
+#include <fstream>
+
 #include "engine/render/scene_draw.h"
 #include "engine/skeleton/skeleton.h"
-#include "game/scene/level/save_game.h"
+#include "game/core/play_rules.h"
+#include "game/frame/manager.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
+#include "game/weapons/items.h"
+#include "game/weapons/moving_parts.h"
 #include "tests/game/characters/course.h"
 
 class Damage : public c_Course {
@@ -12,7 +21,7 @@ class Damage : public c_Course {
   static void Hit(c_GM_player* victim, float share, u32 part = PL_PART_BODY, float force = 0) {
     s_GM_pl_hit hit;
     hit.dir = {1, 0, 0}, hit.part = part, hit.force = force;
-    hit.damage = share * victim->TotalHP / victim->partMult[part];
+    hit.damage = share * victim->health.Full() / victim->health.GetPartFactor(part);
     victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   }
 };
@@ -44,7 +53,51 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
     EXPECT_EQ(him->GetPhase(), c.after);
     EXPECT_EQ(him->Heal(1), c.after != dead);
     Frames(2);
-    EXPECT_EQ(him->health == him->TotalHP, c.after != dead);
+    EXPECT_EQ(him->health.Now() == him->health.Full(), c.after != dead);
+  }
+}
+
+TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
+  for (const auto& [difficulty, stays] : {std::pair{0u, 0.0f}, {1u, 0.05f}, {2u, 0.125f}}) {
+    GM_rules.difficulty = difficulty;
+    Me().health.Restore();
+    Hit(&Me(), 0.5f);
+    ASSERT_TRUE(Me().Heal(0));
+    EXPECT_NEAR(1 - Me().health.Share(), stays, 0.01f) << "difficulty " << difficulty;
+  }
+}
+
+TEST_F(Damage, WhoDiesDropsHisWeapon) {
+  c_GM_player* const enemy = Add({0, -6, 0}, 1);
+  ASSERT_TRUE(enemy && enemy->HasWeapon(PISTOL));
+  Hit(enemy, 2);
+  Seconds(1);
+  ASSERT_EQ(GM_items.Count(), 1u) << "who dies drops his weapon";
+  EXPECT_LT(GM_PartPos(GM_items.Get(0)->body).Dist(enemy->pos), 2);
+  EXPECT_FALSE(enemy->HasWeapon(PISTOL));
+}
+
+TEST_F(Damage, AMarkAtThatSideOfTheScreenShowsWhereItCameFrom) {
+  const struct {
+    const char* from;
+    c_Vector3 way;  // of the bullet, for who looks east
+    float x, y;     // of the mark, from the middle of the screen; 1: to the right, below
+  } hits[] = {{"the front", {-1, 0, 0}, 0, -1},
+              {"the right", {0, 1, 0}, 1, 0},
+              {"behind", {1, 0, 0}, 0, 1},
+              {"the left", {0, -1, 0}, -1, 0}};
+  for (const auto& hit : hits) {
+    Put({0, 0, 0}, k_pi / 2);
+    s_GM_pl_hit blow;
+    blow.dir = hit.way, blow.damage = 10;
+    Me().ApplyDamage(&blow, PL_DAMAGE_WEAPON);
+    Frames(2);
+    const auto mark = std::ranges::find_if(
+        Screen().Log(), [](const s_DrawRec& drawn) { return drawn.texture.find("vysec") != std::string::npos; });
+    ASSERT_NE(mark, Screen().Log().end());
+    const float x = (mark->left + mark->right) / 2 - 400, y = (mark->top + mark->bottom) / 2 - 300;
+    EXPECT_NEAR(x / std::hypot(x, y), hit.x, 0.1f) << "a hit from " << hit.from;
+    EXPECT_NEAR(y / std::hypot(x, y), hit.y, 0.1f) << "a hit from " << hit.from;
   }
 }
 
@@ -56,11 +109,11 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   s_GM_explosion blast;
   blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200;
   exposed->ApplyExplosion(&blast), shielded->ApplyExplosion(&blast);
-  EXPECT_EQ(shielded->health, shielded->TotalHP);
+  EXPECT_EQ(shielded->health.Now(), shielded->health.Full());
   ASSERT_EQ(exposed->GetPhase(), e_GM_pl_phase::dead);
 
   const u32 id = exposed->GetNetID();
-  ASSERT_TRUE(Until([&] { return exposed->skel->skelet->flags & SKE_SETTLED; }, 15));
+  ASSERT_TRUE(Until([&] { return exposed->model.skel->skelet->flags & SKE_SETTLED; }, 15));
   c_Vector3 lies, later;
   exposed->GetWorldHipsPos(&lies);
   EXPECT_NEAR(lies.z, 0.2f, 0.2f);
@@ -73,7 +126,7 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   EXPECT_GT(Me().pos.y, lies.y + 0.5f) << "a body is no obstacle";
   ASSERT_TRUE(GAM_SAV_Save("fallen.k3g", nullptr) && GAM_SAV_LoadFresh("fallen.k3g"));
   Seconds(1.5f);
-  ASSERT_TRUE(GNT_main.client->FindGMPlayer(id)->GetWorldHipsPos(&later));
+  ASSERT_TRUE(GNT_players->FindGMPlayer(id)->GetWorldHipsPos(&later));
   EXPECT_LT(later.Dist(lies), 0.5f);
 }
 
@@ -82,7 +135,7 @@ TEST_F(Damage, ARagdollKeepsItsLimbsWhileItFalls) {
   ASSERT_TRUE(him);
   him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
   Hit(him, 1.2f, PL_PART_BODY, 200);
-  const c_Matrix* const bones = him->skel->skelet->world;
+  const c_Matrix* const bones = him->model.skel->skelet->world;
   const auto foot_from_calf = [&] {
     c_Matrix inverse;
     c_Vector3 place;
@@ -118,7 +171,7 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
       Seconds(2);
       float farthest = 0;
       for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
-        farthest = std::max(farthest, him->skel->skelet->world[bone].Row(3).x);
+        farthest = std::max(farthest, him->model.skel->skelet->world[bone].Row(3).x);
       EXPECT_LT(farthest, wall + 0.05f) << fall.what << ", heading " << heading;
       him->gntPlayer->Derespawn();
     }
@@ -130,7 +183,35 @@ TEST_F(Damage, ARagdollInAPassageTurnsAlongIt) {
   ASSERT_TRUE(him);
   him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
   him->Kill(nullptr, 0, 1000);  // he falls on his face, across it
-  ASSERT_TRUE(Until([&] { return him->skel->skelet->flags & SKE_SETTLED; }));
+  ASSERT_TRUE(Until([&] { return him->model.skel->skelet->flags & SKE_SETTLED; }));
   for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
-    EXPECT_NEAR(him->skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
+    EXPECT_NEAR(him->model.skel->skelet->world[bone].Row(3).y, -12, 0.55f) << bone;
+}
+
+// A server without clients: its own characters of two teams.
+class ServerDamage : public c_Course {};
+
+TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
+  std::ofstream(written + "/own.srv") << "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.respinvulner = 2\n"
+                                         "[Map 1]\nmap = ford.ini, flag\n";
+  ASSERT_TRUE(Start({"--server", "own.srv"}));
+  Seconds(1);
+  c_GM_player *const victim = Add({0, 0, 0}, 0), *const comrade = Add({2, 0, 0}, 0), *const enemy = Add({4, 0, 0}, 1);
+  ASSERT_TRUE(victim && comrade && enemy);
+  const auto harm = [&](c_GM_player* attacker) {
+    s_GM_pl_hit hit;
+    hit.attacker = attacker, hit.damage = 10;
+    victim->health.Restore();
+    victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    return victim->health.Full() - victim->health.Now();
+  };
+  EXPECT_EQ(harm(enemy), 0) << "who has just entered can't be hurt";
+  Seconds(2);
+  const float whole = harm(enemy);
+  ASSERT_GT(whole, 0);
+  for (const auto& [percent, share] : {std::pair{0, 0.0f}, {50, 0.5f}, {100, 1.0f}, {200, 1.0f}}) {
+    TST_Command(FMT_Text("srv.friendlyfire %d", percent).c_str());
+    EXPECT_FLOAT_EQ(harm(comrade), whole * share) << "friendly fire of " << percent << " %";
+    EXPECT_FLOAT_EQ(harm(enemy), whole) << "friendly fire of " << percent << " %";
+  }
 }

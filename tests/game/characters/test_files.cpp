@@ -3,7 +3,7 @@
 
 #include "base/numbers.h"
 #include "engine/core/messages.h"
-#include "game/characters/camera/view_modes.h"
+#include "game/core/view_modes.h"
 #include "tests/game/characters/course.h"
 
 class BadFiles : public c_Course {
@@ -48,7 +48,7 @@ TEST_F(BadFiles, AreToldAndTheLevelGoesOn) {
     EXPECT_NE(Messages().find(c.message), std::string::npos);
     ASSERT_EQ(other != nullptr, c.made);
     if (!other) continue;
-    EXPECT_EQ(other->health, 100);
+    EXPECT_EQ(other->health.Now(), 100);
     Put({x, -3, 0});
     s_GM_pl_hit hit;
     hit.damage = 500, hit.force = 600, hit.dir = {0, 1, 0};

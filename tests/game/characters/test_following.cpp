@@ -1,7 +1,8 @@
 // A character of another machine repeats the states that the player's own moves have left.
-#include "game/net/core/bit_stream.h"
+#include "game/core/bit_stream.h"
+#include "game/net/core/network_game.h"
 #include "game/net/core/replication.h"
-#include "game/net/records/players.h"
+#include "game/players/messages.h"
 #include "tests/game/characters/course.h"
 
 class Following : public c_Course {
@@ -55,7 +56,7 @@ TEST_F(Following, CrossesAFenceOnceHoweverLateItsEndIsTold) {
 
 TEST_F(Following, ClimbsATower) {
   Put({-14, 3, 0});
-  Me().pitch = -0.3f;
+  Me().view.pitch = -0.3f;
   Do("key W 10");
   ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
   const std::vector<c_Vector3> hips = Replay(Record(6), 6);

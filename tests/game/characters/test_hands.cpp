@@ -1,6 +1,6 @@
 // Weapons in the player's hands: a blocked barrel, choosing, dropping and taking.
 #include "game/characters/hud/hud.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -16,12 +16,12 @@ TEST_F(Hands, AWeaponThatAWallBlockedIsFreeAgainAfterCrawlingAway) {
   Hold("W", 3);
   Do("button 2 1");
   Seconds(0.8f);
-  ASSERT_TRUE(Me().gunBlocked);
+  ASSERT_TRUE(Me().gunBlock.IsBlocked());
   Hold("S", 4);
   Do("button 2 1");
   Seconds(0.8f);
-  EXPECT_FALSE(Me().gunBlocked);
-  EXPECT_EQ(Me().aimWeight, 1);
+  EXPECT_FALSE(Me().gunBlock.IsBlocked());
+  EXPECT_EQ(Me().aim.weight, 1);
 }
 
 TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
@@ -30,7 +30,7 @@ TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
   ASSERT_TRUE(Me().DropWeapon(0));
   Seconds(3);
   ASSERT_FALSE(Me().HasWeapon(RIFLE));
-  for (Me().pitch = 0.3f; !GM_hud.actionHint.shown && Me().pitch < 1.3f; Me().pitch += 0.05f) Frames(1);
+  for (Me().view.pitch = 0.3f; !GM_hud.actionHint.shown && Me().view.pitch < 1.3f; Me().view.pitch += 0.05f) Frames(1);
   Hold("F", 0.1f);
   Seconds(2);
   ASSERT_EQ(Held(), RIFLE);
@@ -55,4 +55,8 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
   Frames(2);
   Do("wheel 1");
   Frames(2);
+  Do("button 1 0.1");
+  Seconds(2);
+  EXPECT_EQ(Held(), 0u) << "what he no longer has can't be chosen";
+  EXPECT_FALSE(GM_hud.IsWeaponListOpen());
 }

@@ -1,4 +1,5 @@
 #include "engine/skeleton/bones.h"
+#include "game/players/who_plays.h"
 #include "tests/game/characters/course.h"
 
 class Moving : public c_Course {
@@ -49,7 +50,7 @@ TEST_F(Moving, BonesFollowTheStancesAndTheFeetStayOnTheGround) {
   for (const auto& step : steps) {
     Hold(step.key, 0.1f);
     Seconds(1.5f);
-    EXPECT_EQ(Me().stance, step.stance);
+    EXPECT_EQ(Me().stance.now, step.stance);
     EXPECT_NEAR(Height(SKE_HEAD), step.head, 0.2f);
     EXPECT_NEAR(Height(SKE_L_FOOT), 0.1f, 0.1f);
     EXPECT_NEAR(Me().pos.z, 0, 0.05f);
@@ -68,9 +69,9 @@ TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
   ASSERT_GT(Me().pos.y, 4.8f);
   Hold("C", 0.1f);
   Seconds(1);
-  EXPECT_EQ(Me().stance, PL_CROUCH);
+  EXPECT_EQ(Me().stance.now, PL_CROUCH);
   Hold("W", 3);
-  EXPECT_EQ(Me().stance, PL_STAND);
+  EXPECT_EQ(Me().stance.now, PL_STAND);
 }
 
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
@@ -90,7 +91,7 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
   Put({-14, 3, 0});
-  Me().pitch = -0.3f;
+  Me().view.pitch = -0.3f;
   Do("key W 10");
   ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
   ASSERT_TRUE(Until([] { return !Me().ladder.ladder; }, 7));
@@ -103,9 +104,9 @@ TEST_F(Moving, OnlyAHighFallHurts) {
     Put({0, -10, height});
     Seconds(1);
     EXPECT_NEAR(Me().pos.z, 0, 0.03f);
-    EXPECT_EQ(Me().health < Me().TotalHP, hurts) << height;
+    EXPECT_EQ(Me().health.Now() < Me().health.Full(), hurts) << height;
   }
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   Put({60, 0, 0});  // beside the world
   EXPECT_TRUE(Until([&] { return own->character->GetPhase() == e_GM_pl_phase::dead; }, 3));
 }
@@ -117,9 +118,9 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   Do("key W 1.5");
   Seconds(1.2f);
   EXPECT_NEAR(Me().vel.y, 0.85f, 0.05f);
-  EXPECT_TRUE(Until([] { return Me().health < Me().TotalHP; }, 12));
+  EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
   Hold("Space", 4);
-  EXPECT_FALSE(Me().underwater);
+  EXPECT_FALSE(Me().water.under);
 
   Put({0, -30, -3.5f});
   const c_GM_player& diver = Me();
@@ -133,6 +134,21 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
   Me().DoTick(0, 0);
   EXPECT_EQ(Me().pos, pos);
   EXPECT_LT(Me().vel.Dist(vel), 1e-5f);
+}
+
+TEST_F(Moving, RunningTiresUntilHeHasRested) {
+  constexpr float walks = 1.7f, runs = 4.4f;
+  Put({-10, -5, 0}, k_pi / 2);
+  Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
+  Do("key Left Shift 20"), Do("key W 3.5");
+  Seconds(0.8f);
+  EXPECT_NEAR(Me().vel.x, runs, 0.05f);
+  Seconds(2.5f);
+  EXPECT_NEAR(Me().vel.x, walks, 0.05f) << "running tires";
+  Put({-10, -5, 0}, k_pi / 2);
+  Do("key W 1.5");
+  Seconds(1);
+  EXPECT_NEAR(Me().vel.x, runs, 0.05f);
 }
 
 TEST_F(Moving, PushesAsideOnlyWhomHeMeets) {

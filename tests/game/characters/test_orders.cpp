@@ -17,7 +17,7 @@ TEST_F(Orders, ADoubleTapCallsHimAndPointingSendsHim) {
   EXPECT_EQ(order.type, TEAMCMD_FOLLOW);
 
   Put({0, 0, 0}, k_pi);
-  Me().pitch = 0.15f;  // at the ground, 11 m away
+  Me().view.pitch = 0.15f;  // at the ground, 11 m away
   Do("key Left Alt 2");
   Seconds(1.5f);
   Do("button 1 0.1");

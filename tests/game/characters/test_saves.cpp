@@ -1,7 +1,10 @@
 #include "engine/files/save_blocks.h"
-#include "game/net/core/bit_stream.h"
-#include "game/net/records/players.h"
-#include "game/scene/level/save_game.h"
+#include "game/core/bit_stream.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/net/core/network_game.h"
+#include "game/players/messages.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -26,7 +29,7 @@ class Saves : public c_Course {
     GAM_SAV_SetReadData(bytes.data(), u32(bytes.size()));
     const bool read = player->character->Load(bytes.data(), &position) && position == bytes.size();
     GAM_SAV_SetReadData(nullptr, 0);
-    if (player->IsHuman()) GNT_main.local_character = player->character;
+    if (player->IsHuman()) GNT_players->local_character = player->character;
     return read;
   }
 };
@@ -49,11 +52,11 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
        }},
       {"on the ladder",
        [&] {
-         Put({-14, 3, 0}), Me().pitch = -0.3f, Hold("W", 2.2f);
+         Put({-14, 3, 0}), Me().view.pitch = -0.3f, Hold("W", 2.2f);
        }},
       {"dead", [&] { Me().Kill(nullptr, 0, 1000), Frames(10); }},
   };
-  c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   for (const auto& [name, reach] : states) {
     SCOPED_TRACE(name);
     if (Me().IsFreeToMove()) Put({0, -10, 0});
@@ -83,7 +86,7 @@ TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
   ASSERT_TRUE(GAM_SAV_LoadFresh("lying.k3g"));
   Seconds(1.5f);
   EXPECT_LT(Me().pos.Dist(place), 0.15f);
-  EXPECT_TRUE(Me().crawlBody);
+  EXPECT_TRUE(Me().lying.body);
   EXPECT_EQ(Me().GetCurWeapon()->rounds[0], 3u);
   Hold("Space", 1.5f);
   Hold("W", 3);
@@ -110,7 +113,7 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   c_GM_player* const from = Add({3, -3, 0});
   c_GM_player* const to = Add({6, -3, 0});
   ASSERT_TRUE(from && to);
-  from->health = 42;
+  from->health.Set(42);
   from->RemoveWeapon(PISTOL), from->AddWeapon(RIFLE), from->SelectWeapon(RIFLE);
   from->moveProps.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
   s_MSG_StartStatus status{.player = to->GetNetID()};
@@ -121,7 +124,7 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   EXPECT_TRUE(to->HasWeapon(PISTOL));
 
   GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength());
-  EXPECT_EQ(to->health, 42);
+  EXPECT_EQ(to->health.Now(), 42);
   EXPECT_FALSE(to->HasWeapon(PISTOL));
   EXPECT_EQ(to->GetCurWeapon()->type->id, RIFLE);
   EXPECT_NEAR(to->moveProps.speed[PL_CROUCH][PL_SPEED_WALK], 0.5f, 0.01f);

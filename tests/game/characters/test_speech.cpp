@@ -1,5 +1,6 @@
 #include "game/characters/speech/speech.h"
-#include "game/scene/level/save_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
 #include "tests/game/characters/course.h"
 
 class Speech : public c_Course {

@@ -1,8 +1,13 @@
+#include "engine/physics/materials.h"
+#include "engine/render/scene_draw.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
+#include <algorithm>
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
-#include "game/scene/level/script_camera.h"
+#include "game/core/view_modes.h"
+#include "game/level/script_camera.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
@@ -21,7 +26,7 @@ class Views : public c_Course {
 
 TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   EXPECT_LT(Camera().pos.Dist({0, 0, 1.66f}), 0.03f);
-  Do("look 60 40");
+  Do("look 300 200");
   Frames(5);
   EXPECT_GT(Camera().dir.x, 0.05f);
   EXPECT_LT(Camera().dir.z, -0.05f);
@@ -40,6 +45,20 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   Do("button 2 1");
   Seconds(0.5f);
   EXPECT_LT(Camera().fov, fov);
+}
+
+TEST_F(Views, ThePictureTurnsInTheFrameOfTheMouse) {
+  const float yaw = Me().view.yaw;
+  INP_HostMouse(300, 100);
+  INP_Check(0.02f, INP_MODE_GAME);
+  GAM_Camera_TurnAhead();
+  const c_Vector3 painted = REN_Get_REN_camera()->dir;
+  GAM_Camera_TurnBack();
+  EXPECT_EQ(Me().view.yaw, yaw);
+  INP_HostMouse(300, 100);
+  Frames(1);
+  EXPECT_GT(Camera().dir.x, 0.3f);
+  EXPECT_LT(Camera().dir.Dist(painted), 0.003f) << "he looks where the picture did";
 }
 
 TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
@@ -86,7 +105,7 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   Frames(2);
   EXPECT_TRUE(Drawn("vysec"));
-  EXPECT_LT(Me().speedFactor, 0.8f);
+  EXPECT_LT(Me().stun.speedFactor, 0.8f);
 
   const u32 id = Me().GetNetID();
   Me().Kill(nullptr, 0, 1000);
@@ -94,4 +113,37 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_SPECTATOR);
   EXPECT_EQ(GAM_options.spectator_target, id);
   EXPECT_FALSE(Drawn("hud_01"));
+}
+
+TEST_F(Views, TheWaterAroundTheEarIsHeardOnceAndFades) {
+  c_COM_ColMat river;
+  river.waterSound = 8007;
+  const auto dive = [](const void* water, float seconds) {
+    for (; seconds > 0; seconds -= 0.05f) {
+      GAM_Camera_UnderwaterSound(water, 0.05f);
+      COM_SndExt_RenderFramePlayers(0.05f);
+    }
+  };
+  const auto count_loops = [] {
+    return std::ranges::count(PLT_SND_Playing(), SND_CTRL_GLOBAL_VOLUME, &s_PLT_Sound::kind);
+  };
+  const auto room = [] {
+    s_SNDS_Environment now;
+    SNDS_GetEnvironment(&now);
+    return now.a;
+  };
+  SNDS_SetEnvironment(5, 5, 1);
+  dive(&river, 0.5f);
+  EXPECT_EQ(count_loops(), 1);
+  dive(nullptr, 0.15f);
+  EXPECT_EQ(count_loops(), 1) << "it fades";
+  dive(&river, 0.5f);
+  EXPECT_EQ(count_loops(), 1);
+  EXPECT_EQ(room(), 22u);
+  SNDS_SetEnvironment(8, 8, 1);  // he swims into a cave
+  dive(&river, 0.1f);
+  EXPECT_EQ(room(), 22u);
+  dive(nullptr, 1);
+  EXPECT_EQ(count_loops(), 0);
+  EXPECT_EQ(room(), 8u);
 }

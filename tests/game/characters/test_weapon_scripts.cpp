@@ -4,10 +4,10 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/first_person_hands.h"
+#include "game/core/script/load.h"
+#include "game/core/view_modes.h"
 #include "game/script/api.h"
-#include "game/script/load.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -77,7 +77,7 @@ TEST_F(WeaponScripts, AFittedBayonetShowsStabsAndStaysOnTheDroppedRifle) {
   Seconds(1.5f);
   EXPECT_TRUE(HasBayonet(Held().type->fpv_display) && HasBayonet(Held().model));
 
-  Me().pitch = 0.25f;
+  Me().view.pitch = 0.25f;
   Do("button 1 0.05");
   Seconds(0.7f);
   EXPECT_EQ(other->GetPhase(), e_GM_pl_phase::dead);

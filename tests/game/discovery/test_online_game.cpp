@@ -1,11 +1,12 @@
 // A dedicated server and its players, each a process of its own, with our own online service.
 #include "engine/core/texts.h"
 #include "engine/online/local_service.h"
+#include "game/core/settings/profile_store.h"
 #include "game/discovery/online/profile.h"
 #include "game/discovery/online/statistics.h"
 #include "game/gui/text.h"
-#include "game/menus/file_system.h"
 #include "game/net/rules/maps.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -33,7 +34,7 @@ class OnlineGame : public NetworkGame {
   }
   void AwaitAnnsRank(s_Player& machine, u32 rank) {
     Await(machine, "Ann's rank", [rank, id = ann.id] {
-      const c_GNT_player* const player = GNT_main.client->FindPlayer(id);
+      const c_GNT_player* const player = GNT_players->FindPlayer(id);
       return player && player->rank == rank;
     });
   }
@@ -65,7 +66,7 @@ TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
   EXPECT_EQ(service.StatInt("Ann", "dmtime"), 2);
 
   Type(server, "mrot.next");
-  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "flag"; });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "flag"; });
   AwaitOwnPlayer(ann), AwaitAnnsRank(ann, 2);
 }
 

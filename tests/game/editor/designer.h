@@ -11,9 +11,10 @@
 #include "game/editor/entity_commands.h"
 #include "game/editor/journal.h"
 #include "game/editor/modes.h"
-#include "game/editor/nodes.h"
 #include "game/editor/panel.h"
+#include "game/editor/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
 #include "tests/drive/played_game.h"
 
 using t_Names = std::vector<std::string>;
@@ -47,7 +48,7 @@ class c_Designer : public c_PlayedGame {
   static c_Vector3 Axis(const char* name, int i) { return Root(name)->pos->GetWorldMatrixPtr()->Row(i); }
   static t_Names Selected() {
     t_Names names;
-    for (const s_ED_SelItem& entry : ED_ent_list.selection) names.push_back(entry.Node()->dev_name);
+    for (const s_ED_SelItem& entry : ED_selection.entries) names.push_back(entry.Node()->dev_name);
     return names;
   }
   static bool WasTold(const std::string& text) {
@@ -73,8 +74,8 @@ class c_Designer : public c_PlayedGame {
 
   // Each of these ends its undo step.
   void Select(const t_Names& names) {
-    ED_ent_list.DeselectAll();
-    for (const std::string& name : names) ED_ent_list.Select({Index(name.c_str()), nullptr});
+    ED_selection.DeselectAll();
+    for (const std::string& name : names) ED_selection.Select({Index(name.c_str()), nullptr});
     Frames(1);
   }
   void Drag(POINT from, POINT to, u32 keys = 0) {

@@ -2,11 +2,13 @@
 #include "engine/desktop/menus.h"
 #include "game/characters/camera/camera.h"
 #include "game/editor/insertable.h"
-#include "game/editor/scene_queries.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/new_scene_wizard.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/scene_lighting.h"
+#include "game/scene/lighting.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scene_queries.h"
+#include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 using Editing = c_Designer;
@@ -25,7 +27,7 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
 
   Sel_mode(1);
   Click(crate);
-  EXPECT_EQ(ED_ent_list.selection.at(0).nod, Root("crate")->children.at(0));
+  EXPECT_EQ(ED_selection.entries.at(0).nod, Root("crate")->children.at(0));
   Sel_mode(1);
 
   // What is hidden or beyond the designer's rights lets the click through.
@@ -92,7 +94,7 @@ TEST_F(Editing, WhatIsMovedFollowsTheCursor) {
 TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
   Select({"crate"});
   DragIn(MODE_MOVE, 100, 0);
-  ED_ent_list.DuplicateSelected(3, {10, 0, 0});
+  ED_selection.DuplicateSelected(3, {10, 0, 0});
   const c_Vector3 moved = Place("crate");
   EXPECT_EQ(Selected(), t_Names{"crate#3"});
   ED_NOD_Hide(Root("crate"), 0);
@@ -103,14 +105,14 @@ TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
 
   // A new entity in the slot of a deleted one is not that one.
   Select({"crate"});
-  ED_sel_groups.Add("old");
+  ED_sel_groups.Add("old", ED_SEL_Names());
   DragIn(MODE_MOVE, 100, 0);
   const u32 slot = Index("crate");
-  ED_ent_list.DeleteSelected();
+  ED_selection.DeleteSelected();
   ASSERT_EQ(Entity("door").Duplicate(0), slot);
   ED_Undo();
   EXPECT_TRUE(IsNear(Place("door#1"), Place("door")));
-  ED_sel_groups.SelectOnly(0);
+  ED_selection.SelectOnly(0);
   EXPECT_EQ(Selected(), t_Names{});
 }
 
@@ -151,7 +153,7 @@ TEST_F(Editing, LinkedEntitiesKeepTheirPlacesThroughCopiesNewModelsAndDeletion) 
   ASSERT_EQ(Root("door")->parent, Root("crate"));
   Entity("lamp").Command(EC_SET_PARENT, nullptr, Root("door"));
   Select({"crate"});
-  ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("lamp")));
+  ED_selection.SetParentOfSelected(static_cast<i32>(Index("lamp")));
   EXPECT_EQ(Root("crate")->parent, ED_ent_list.root_nod);
 
   Select({"door", "lamp"});
@@ -169,9 +171,9 @@ TEST_F(Editing, LinkedEntitiesKeepTheirPlacesThroughCopiesNewModelsAndDeletion) 
   EXPECT_EQ(Root("lamp")->parent, Root("door"));
   EXPECT_TRUE(IsNear(Place("door"), door));
 
-  ED_ent_list.Select(ED_SEL_EntryOf(Root("door")->children.at(0)));
-  ED_ent_list.Select({Index("crate"), nullptr});
-  EXPECT_EQ(ED_ent_list.DeleteSelected(), 0u);
+  ED_selection.Select(ED_SEL_EntryOf(Root("door")->children.at(0)));
+  ED_selection.Select({Index("crate"), nullptr});
+  EXPECT_EQ(ED_selection.DeleteSelected(), 0u);
   EXPECT_FALSE(Root("crate") || Root("door"));
   EXPECT_TRUE(IsNear(Place("lamp"), lamp));
 }
@@ -180,15 +182,16 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
   desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, 1054), desk::Click(dlg, IDOK); });
   for (u32 kind = ENT_DUMMY; kind <= ENT_NORTHSTAR; kind++) {
     if (kind == ENT_WORLD_SECTOR || kind == ENT_HIERARCHY_DUMMY || kind == ENT_VARIANT) continue;
-    ED_ent_list.DeselectAll();
+    ED_selection.DeselectAll();
     ED_ENT_Create(kind);
-    ASSERT_EQ(ED_ent_list.selection.size(), 1u) << kind;
-    const s_NOD* made = ED_ent_list.GetFirstNode();
+    ASSERT_EQ(ED_selection.entries.size(), 1u) << kind;
+    const s_NOD* made = ED_selection.GetFirstNode();
     EXPECT_EQ(Root(made->dev_name), made) << kind;
-    EXPECT_LT(ED_NOD_WorldPos(made).Dist(GAM_free_camera.position), 5) << kind;
+    const float away = ED_NOD_WorldPos(made).Dist(GAM_free_camera.position);
+    EXPECT_LT(away, kind == ENT_LIGHT ? 5 : 15) << kind << " hangs before the view or stands on the ground in it";
     EXPECT_EQ((ED_SEL_GetKindMask() & KM_SPOT_LIGHT) != 0, kind == ENT_LIGHT);
     Frames(1);
-    EXPECT_EQ(ED_ent_list.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
+    EXPECT_EQ(ED_selection.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
   }
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
@@ -196,11 +199,11 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
 
   Select({"crate", "window"});
   ED_ENT_Create(ENT_HIERARCHY_DUMMY);
-  EXPECT_EQ(Root("window")->parent, ED_ent_list.GetFirstNode());
-  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_ent_list.GetFirstNode()), {0, 5, 0.75f}));
+  EXPECT_EQ(Root("window")->parent, ED_selection.GetFirstNode());
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_selection.GetFirstNode()), {0, 5, 0.75f}));
   desk::OnDialog("#228", [](s_WND* dlg) { desk::Type(dlg, 1363, "7.5"), desk::Click(dlg, IDOK); });
   ED_ENT_Create(ENT_HIERARCHY_DUMMY);
-  EXPECT_EQ(Root("door")->parent, ED_ent_list.GetFirstNode());
+  EXPECT_EQ(Root("door")->parent, ED_selection.GetFirstNode());
   EXPECT_EQ(Root("bed")->parent, ED_ent_list.root_nod);
 }
 
@@ -235,16 +238,16 @@ TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
 
   Select({"crate"});
   const std::function<void()> changes[] = {
-      [] { ED_ent_list.ComSel_SetClipDist(30); },
+      [] { ED_selection.ComSel_SetClipDist(30); },
       [] {
-        ED_ent_list.DuplicateSelected(2, {0, 2, 0});
+        ED_selection.DuplicateSelected(2, {0, 2, 0});
       },
-      [] { ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("bed"))); },
-      [] { ED_sel_groups.Add("copies"); },
+      [] { ED_selection.SetParentOfSelected(static_cast<i32>(Index("bed"))); },
+      [] { ED_sel_groups.Add("copies", ED_SEL_Names()); },
       [] { ED_HideSelected(); },
       [] { ED_UnhideSelected(); },
       [] {
-        ED_ent_list.selection = {{Index("window"), nullptr}}, ED_ent_list.DeleteSelected();
+        ED_selection.entries = {{Index("window"), nullptr}}, ED_selection.DeleteSelected();
       }};
   for (const auto& change : changes) {
     ED_scene.MarkSaved();
@@ -258,14 +261,14 @@ TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
   EXPECT_FALSE(Root("window"));
   EXPECT_EQ(Root("crate#2")->parent, Root("bed"));
   EXPECT_TRUE(IsNear(Place("crate#2"), {2, 9, 0}));
-  ED_sel_groups.SelectOnly(0);
+  ED_selection.SelectOnly(0);
   EXPECT_EQ(Selected(), t_Names{"crate#2"});
-  EXPECT_FLOAT_EQ(ED_ent_list.ComSel_GetClipDist(), 30);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetClipDist(), 30);
 }
 
 TEST_F(Editing, ATestGameLeavesTheSelectionAndTheJournalUsable) {
   Select({"crate", "window"});
-  ED_ent_list.Select(ED_SEL_EntryOf(Root("window")->children.at(0)));
+  ED_selection.Select(ED_SEL_EntryOf(Root("window")->children.at(0)));
   DragIn(MODE_MOVE, 60, 0);
   GAM_Manager_F8pressed();
   Frames(80);
@@ -282,39 +285,40 @@ TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
     const u32 first = ED_CreateEntity(kind, 0, 0);
     only_first();
     ED_CreateEntity(kind, 0, 0);
-    ED_ent_list.Select({first, nullptr});
+    ED_selection.Select({first, nullptr});
   };
-  c_ED_ent_list& list = ED_ent_list;
-  two(ENT_EVENT, [&] { list.ComSel_SetEvent_Value1(0.005f), list.ComSel_SetEvent_Value2(0.02f); });
-  EXPECT_FLOAT_EQ(list.ComSel_GetEvent_Value1(), 0);
-  EXPECT_FLOAT_EQ(list.ComSel_GetEvent_Value2(), -0.1f);
+  two(ENT_EVENT, [&] { ED_selection.ComSel_SetEvent_Value1(0.005f), ED_selection.ComSel_SetEvent_Value2(0.02f); });
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetEvent_Value1(), 0);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetEvent_Value2(), -0.1f);
   EXPECT_EQ(ED_SEL_GetKindMask(), KM_EFFECT_EVENT | KM_COMMON);
 
-  two(ENT_LIGHT, [&] { list.ComSel_SetLight_ColorG(0.5f), list.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40); });
-  EXPECT_FLOAT_EQ(list.ComSel_GetLight_ColorG(), -1);
-  list.ComSel_SetLightLM(LLM_CLEAR_10 | LLM_SET_20);
-  EXPECT_EQ(std::tuple(list.ComSel_GetLight_Flag10(), list.ComSel_GetLight_Flag20(), list.ComSel_GetLight_Flag40()),
+  two(ENT_LIGHT,
+      [&] { ED_selection.ComSel_SetLight_ColorG(0.5f), ED_selection.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40); });
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetLight_ColorG(), -1);
+  ED_selection.ComSel_SetLightLM(LLM_CLEAR_10 | LLM_SET_20);
+  EXPECT_EQ(std::tuple(ED_selection.ComSel_GetLight_Flag10(), ED_selection.ComSel_GetLight_Flag20(),
+                       ED_selection.ComSel_GetLight_Flag40()),
             std::tuple(0, 0x20, -1));
 
-  two(ENT_FAUNA, [&] { list.ComSel_AddFaunaTypes(FAUNA_HEN), list.ComSel_SetFauna_Count(4); });
-  list.ComSel_AddFaunaTypes(FAUNA_FLY);
-  list.ComSel_SetFauna_Count(0);
+  two(ENT_FAUNA, [&] { ED_selection.ComSel_AddFaunaTypes(FAUNA_HEN), ED_selection.ComSel_SetFauna_Count(4); });
+  ED_selection.ComSel_AddFaunaTypes(FAUNA_FLY);
+  ED_selection.ComSel_SetFauna_Count(0);
   u32 all = 0, some = 0;
   i32 count = 77;
-  list.ComSel_GetFaunaTypes(&all, &some);
+  ED_selection.ComSel_GetFaunaTypes(&all, &some);
   EXPECT_EQ(std::tuple(all, some), std::tuple(FAUNA_FLY, FAUNA_HEN));
-  EXPECT_FALSE(list.ComSel_GetFauna_Count(&count));
+  EXPECT_FALSE(ED_selection.ComSel_GetFauna_Count(&count));
 
   Select({"lamp"});
-  for (const char* name : {"crate", "door"}) list.Select(ED_SEL_EntryOf(Root(name)->children.at(0)));
-  list.ComSel_SetObj_DirMult(0.25f);
-  list.ComSel_SetObj_DBType(3);
-  EXPECT_FLOAT_EQ(list.ComSel_GetObj_DirMult(), 0.25f);
-  EXPECT_EQ(list.ComSel_GetObj_DBType(), 3);
-  list.ComSel_ChangeObjProp(OS_DYNAMIC);
+  for (const char* name : {"crate", "door"}) ED_selection.Select(ED_SEL_EntryOf(Root(name)->children.at(0)));
+  ED_selection.ComSel_SetObj_DirMult(0.25f);
+  ED_selection.ComSel_SetObj_DBType(3);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetObj_DirMult(), 0.25f);
+  EXPECT_EQ(ED_selection.ComSel_GetObj_DBType(), 3);
+  ED_selection.ComSel_ChangeObjProp(OS_DYNAMIC);
   EXPECT_EQ(Root("door")->children[0]->obj->flags & (I3D_OBJ_DYNAMIC | I3D_OBJ_LIGHTMAPS), I3D_OBJ_DYNAMIC);
-  list.ComSel_SetClipDist(-5);
-  EXPECT_FLOAT_EQ(list.ComSel_GetClipDist(), 0);
+  ED_selection.ComSel_SetClipDist(-5);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetClipDist(), 0);
 }
 
 TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
@@ -340,7 +344,7 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
     ED_LocateSelected(how);
     Frames(2);
     s_ED_SelItem hit;
-    ED_ent_list.PickAtScreen(400, 300, &hit, PICK_SELECTED);
+    ED_selection.PickAtScreen(400, 300, &hit, PICK_SELECTED);
     EXPECT_EQ(hit.Node(), Root("bed")) << how;
   }
 

@@ -5,14 +5,15 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/kind_data.h"
 #include "game/characters/camera/camera.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/selection_properties.h"
+#include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 class Houses : public c_Designer {
  protected:
   u32 InsertHouse(c_Vector3 at) {
     const u32 index = Insert("house.bes", HOUSE)->entity;
-    ED_ent_list.SelMoveBy(at);
+    ED_selection.SelMoveBy(at);
     Frames(1);
     return index;
   }
@@ -25,14 +26,14 @@ class Houses : public c_Designer {
 TEST_F(Houses, TakeInWhatTheyAreMovedOver) {
   const u32 house = InsertHouse({0, 12, 0});
   EXPECT_FALSE(Holds("east", "crate"));
-  ED_ent_list.SelMoveBy({0, -7, 0});
+  ED_selection.SelMoveBy({0, -7, 0});
   EXPECT_TRUE(Holds("east", "crate"));
   ED_Undo();
   EXPECT_FALSE(Holds("east", "crate"));
   ED_Redo();
 
-  ED_ent_list.DeselectAll();
-  ED_ent_list.Select({house, Part("east")});
+  ED_selection.DeselectAll();
+  ED_selection.Select({house, Part("east")});
   GAM_ED_SelectObjectsOfSelectedSector();
   EXPECT_EQ(std::ranges::count(Selected(), "crate"), 1);
   EXPECT_EQ(std::ranges::count(Selected(), "door"), 0);
@@ -49,22 +50,21 @@ TEST_F(Houses, TakeInWhatTheyAreMovedOver) {
 
 TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   const u32 house = InsertHouse({0, 12, 0});
-  c_ED_ent_list& list = ED_ent_list;
-  list.DeselectAll();
-  list.Select({house, Part("to_east")});
+  ED_selection.DeselectAll();
+  ED_selection.Select({house, Part("to_east")});
   GAM_ED_SelectAllWithSameProps();
   EXPECT_EQ(Selected(), (t_Names{"to_east", "to_west"}));
-  list.ComSel_SetPortal_ClosingDist(30);
-  list.ComSel_SetPortal_ItemsClosingDist(50);
-  EXPECT_FLOAT_EQ(list.ComSel_GetPortal_ItemsClosingDist(), 30);
+  ED_selection.ComSel_SetPortal_ClosingDist(30);
+  ED_selection.ComSel_SetPortal_ItemsClosingDist(50);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetPortal_ItemsClosingDist(), 30);
 
-  const u32 copy = list.Get(house)->Duplicate(0);
-  list.Select(ED_SEL_Find({copy, Part("to_east")->id}));
-  EXPECT_EQ(list.selection.size(), 3u);
-  EXPECT_FLOAT_EQ(list.ComSel_GetPortal_ClosingDist(), 30);
-  EXPECT_EQ(list.DeleteSelected(), 3u);
-  list.Select({house, Part("to_east")});
-  list.SelMoveBy({1, 0, 0});
+  const u32 copy = ED_ent_list.Get(house)->Duplicate(0);
+  ED_selection.Select(ED_SEL_Find({copy, Part("to_east")->id}));
+  EXPECT_EQ(ED_selection.entries.size(), 3u);
+  EXPECT_FLOAT_EQ(ED_selection.ComSel_GetPortal_ClosingDist(), 30);
+  EXPECT_EQ(ED_selection.DeleteSelected(), 3u);
+  ED_selection.Select({house, Part("to_east")});
+  ED_selection.SelMoveBy({1, 0, 0});
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(Part("to_east")), {0, 12, 0}));
 
   // Only one of the world that leads nowhere can go.
@@ -73,9 +73,9 @@ TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   BES_NOD_SetParent(loose, Root("World"));
   NOD_CreateData(loose, 0);
   BES_NOD_CreateWorldSectorPortalNodData(loose);
-  list.DeselectAll();
-  list.Select(ED_SEL_EntryOf(loose));
-  EXPECT_EQ(list.DeleteSelected(), 0u);
+  ED_selection.DeselectAll();
+  ED_selection.Select(ED_SEL_EntryOf(loose));
+  EXPECT_EQ(ED_selection.DeleteSelected(), 0u);
   EXPECT_TRUE(Root("World")->children.empty());
 }
 
@@ -88,18 +88,18 @@ TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
   const auto select_a_node = [&] {
     std::vector<s_NOD*> all;
     ED_NOD_ForTree(ED_ent_list.root_nod, [&](s_NOD* nod) { all.push_back(nod); });
-    ED_ent_list.Select(ED_SEL_EntryOf(all[below(all.size())]));
+    ED_selection.Select(ED_SEL_EntryOf(all[below(all.size())]));
   };
   const std::function<void()> deeds[] = {
       select_a_node,
       select_a_node,
       [&] {
-        ED_ent_list.Select({any_entity(), nullptr});
+        ED_selection.Select({any_entity(), nullptr});
       },
-      [&] { ED_ent_list.DeleteSelected(); },
-      [&] { ED_ent_list.SetParentOfSelected(static_cast<i32>(any_entity()) - 1); },
+      [&] { ED_selection.DeleteSelected(); },
+      [&] { ED_selection.SetParentOfSelected(static_cast<i32>(any_entity()) - 1); },
       [&] {
-        ED_ent_list.DuplicateSelected(1, {1, 1, 0});
+        ED_selection.DuplicateSelected(1, {1, 1, 0});
       },
       [&] { ED_ChangeMode(below(MODE_PIPETA), 1), Drag(any_pixel(), any_pixel(), below(4)); },
       [&] { ED_CreateEntity(ENT_DUMMY + below(ENT_FAUNA), 0, 0); },
@@ -108,7 +108,7 @@ TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
       },
       [&] { ED_ent_list.ChangeBES_File(any_entity(), below(2) ? "house.bes" : "levels\\camp\\hut_door.bes", 0, 0); },
       [&] { below(2) ? ED_HideSelected() : ED_UnhideSelected(); },
-      [&] { below(2) ? void(ED_sel_groups.Add("group")) : ED_sel_groups.SelectOnly(below(8)); },
+      [&] { below(2) ? void(ED_sel_groups.Add("group", ED_SEL_Names())) : ED_selection.SelectOnly(below(8)); },
       [&] { ED_WIN_ShowPage(below(2) ? TAB_PROPERTIES : 1 + below(TAB_HELP)); },
       [&] { Sel_mode(1); },
       GAM_ED_DoRandomSelection,

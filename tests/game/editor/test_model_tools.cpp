@@ -5,15 +5,17 @@
 #include "engine/files/archive.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
+#include "game/core/level_folder.h"
 #include "game/editor/insertable.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/editor/object_library.h"
-#include "game/editor/scene_queries.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/ai_array_nodes.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/frame/level_folder.h"
+#include "game/scene/ai_array_nodes.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/scene_queries.h"
+#include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 class ModelTools : public c_Designer {
@@ -26,10 +28,10 @@ class ModelTools : public c_Designer {
   static void Link(s_NOD* child, s_NOD* parent) {
     ED_ent_list.Get(child->entity)->Command(EC_SET_PARENT, nullptr, parent);
   }
-  static std::string SelectedFile() { return ED_ent_list.Get(ED_ent_list.selection.at(0).entity)->bes; }
+  static std::string SelectedFile() { return ED_ent_list.Get(ED_selection.entries.at(0).entity)->bes; }
   static void SelectOnly(std::vector<s_NOD*> roots) {
-    ED_ent_list.DeselectAll();
-    for (const s_NOD* root : roots) ED_ent_list.Select({root->entity, nullptr});
+    ED_selection.DeselectAll();
+    for (const s_NOD* root : roots) ED_selection.Select({root->entity, nullptr});
   }
   static int Export() { return desk::PickFile({"part"}), FS_Delete("part.sce"), GAM_ED_SCN2_Export(); }
   static int Import() { return desk::PickFile({"part"}), GAM_ED_SCN2_Import(); }
@@ -83,17 +85,17 @@ TEST_F(ModelTools, EveryBuiltInKindIsInsertedAndSurvivesASelectionFile) {
   desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, 1054), desk::Click(dlg, IDOK); });
   for (const s_ED_Insertable& kind : ED_GetInsertables()) {
     SCOPED_TRACE(kind.name);
-    ED_ent_list.DeselectAll();
+    ED_selection.DeselectAll();
     desk::Tree(page, TREE, FMT_Text("special objects\\%s", kind.name).c_str(), desk::TREE_DOUBLE);
     ASSERT_EQ(Selected().size(), kind.name == std::string("Sound portal") ? 2u : 1u);
     Frames(1);
     ASSERT_EQ(Export(), 0);
     const std::string first = ReadFile("part.sce");
-    ED_ent_list.DeleteSelected();
+    ED_selection.DeleteSelected();
     ASSERT_EQ(Import(), 0);
     Export();
     EXPECT_EQ(ReadFile("part.sce").size(), first.size());
-    EXPECT_EQ(ED_ent_list.GetFirstNode()->special != nullptr, kind.entity_kind == ENT_BES);
+    EXPECT_EQ(ED_selection.GetFirstNode()->special != nullptr, kind.entity_kind == ENT_BES);
   }
   std::ranges::fill(ED_settings.rights, 0);
   desk::Tree(page, TREE, "special objects\\effect", desk::TREE_DOUBLE);
@@ -124,7 +126,7 @@ TEST_F(ModelTools, LibrariesAreMadeFilledPlacedAndEmptied) {
   EXPECT_EQ(desk::Rows(page, ITEMS), t_Names{"box (old).bes [ levels\\test ]"});
   Click({-1, 0, 0});
   EXPECT_EQ(SelectedFile(), "levels\\test\\box (old).bes");
-  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_ent_list.GetFirstNode()), {-1, 0, 0}, 0.1f));
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_selection.GetFirstNode()), {-1, 0, 0}, 0.1f));
 
   desk::Answer(IDYES);
   desk::Click(page, REMOVE);
@@ -145,7 +147,7 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   const auto part = [&](const char* name) { return BES_GetNodNoEntity(ED_ent_list.GetNod(child), name); };
   part("stays")->text = "script";
   part("stays")->obj->lgt_b = 0.25f;
-  for (const char* name : {"stays", "goes"}) ED_ent_list.Select({child, part(name)});
+  for (const char* name : {"stays", "goes"}) ED_selection.Select({child, part(name)});
 
   WriteFile("g\\kit.bes", "no model");
   GAM_ED_ReloadSelectedTypesGeometry(0);
@@ -197,7 +199,7 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
   ASSERT_EQ(Import(), 0);
   EXPECT_EQ(Selected().size(), 10u);
   EXPECT_EQ(ED_sel_groups.groups.at(0).name, "part import group");
-  const std::vector<s_ED_SelItem> made = ED_ent_list.selection;
+  const std::vector<s_ED_SelItem> made = ED_selection.entries;
   EXPECT_EQ(made[2].Root()->parent, made[0].Root());
   ASSERT_EQ(way(made[2].Root())->nlinks, 1);
   EXPECT_EQ(way(made[2].Root())->link[0], made[1].Root()->value);
@@ -215,7 +217,7 @@ TEST_F(ModelTools, ASelectionFileBringsNoSecondNorthstar) {
   ASSERT_EQ(Export(), 0);
   ASSERT_EQ(Import(), 0);
   EXPECT_TRUE(WasTold("ERROR: Northstar already in scene."));
-  const std::vector<s_ED_SelItem> made = ED_ent_list.selection;
+  const std::vector<s_ED_SelItem> made = ED_selection.entries;
   ASSERT_EQ(made.size(), 2u);
   EXPECT_EQ(made[0].Root()->parent, ED_ent_list.root_nod);
   EXPECT_EQ(made[1].Root()->parent, made[0].Root());
@@ -282,7 +284,7 @@ TEST_F(ModelTools, DamagedSelectionFilesLeaveOnlyWholeEntities) {
   for (const std::string& file : damaged) {
     WriteFile("part.sce", file);
     EXPECT_EQ(Import(), 1) << file.size();
-    ED_ent_list.DeleteSelected();
+    ED_selection.DeleteSelected();
     ASSERT_EQ(entities(), before);
   }
   EXPECT_TRUE(WasTold("is corrupt."));

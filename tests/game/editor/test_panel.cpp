@@ -6,12 +6,15 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/core/play_rules.h"
 #include "game/editor/editor_files.h"
 #include "game/editor/file_dialogs.h"
-#include "game/editor/selection_groups.h"
 #include "game/editor/settings.h"
 #include "game/editor/small_dialogs.h"
 #include "game/frame/manager.h"
+#include "game/level/start_options.h"
+#include "game/scene/scenes.h"
+#include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 using Panel = c_Designer;
@@ -171,9 +174,10 @@ TEST_F(Panel, SettingsOfEveryVersionAreRead) {
     for (int round = 0; round < 2; round++) {  // the second as it was written again
       ED_CFG_Load();
       const s_ED_EditorSettings& s = ED_settings;
-      EXPECT_EQ(std::tuple(s.use_object_scripts, GM_manager.difficulty, s.collision_option, s.level_option,
-                           ED_GetShowHideMask(), s.low_detail, s.HasClassRights(4)),
-                std::tuple(c.scripts, c.difficulty, c.collision, c.level, c.shown, 0u, 0))
+      EXPECT_EQ(
+          std::tuple(GAM_start_options.use_object_scripts, GM_rules.difficulty, GAM_start_options.collision_option,
+                     s.level_option, ED_GetShowHideMask(), ED_scene_state.low_detail, s.HasClassRights(4)),
+          std::tuple(c.scripts, c.difficulty, c.collision, c.level, c.shown, 0u, 0))
           << c.version;
       ED_CFG_Save();
     }

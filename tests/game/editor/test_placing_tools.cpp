@@ -6,8 +6,10 @@
 #include "game/editor/align.h"
 #include "game/editor/grid.h"
 #include "game/editor/insertable.h"
-#include "game/editor/selection_groups.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
+#include "game/level/start_options.h"
+#include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 
 class PlacingTools : public c_Designer {
@@ -132,7 +134,7 @@ TEST_F(PlacingTools, AlignPreviewsKeepsAndCancels) {
 
 TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
   Select({"crate"});
-  ED_sel_groups.Add("crates");
+  ED_sel_groups.Add("crates", ED_SEL_Names());
   Entity("door").Command(EC_SET_POS, nullptr, CRATE + c_Vector3(0, 0, 6));
   Select({"door", "window"});
   const auto drop = [&](int row, const char* offset) {
@@ -234,7 +236,7 @@ TEST_F(PlacingTools, SnapCatchesEdgesAndFacesAndKeepsToTheAxesOfTheKeys) {
 TEST_F(PlacingTools, ASpotLightShinesWhereItIsTurned) {
   ED_CreateEntity(ENT_LIGHT, 0, 1);
   Entity("Light").Command(EC_SET_POS, nullptr, {0, -2, 1});
-  ED_ent_list.ComSel_SetLight_Radius(20);
+  ED_selection.ComSel_SetLight_Radius(20);
   const auto lights_the_cube = [&](s_NOD* root) {
     const c_Vector3 place = ED_NOD_WorldPos(root) + c_Vector3{0, 0, 0.5f};
     Screen().SetRaster(1);
@@ -250,7 +252,7 @@ TEST_F(PlacingTools, ASpotLightShinesWhereItIsTurned) {
     return pictures[1][at] > pictures[0][at] + 5;
   };
   s_NOD* ahead = Insert("g\\cube.bes", "node object \"cube\"\nuse 0\nbox 1 1 1  0 0 0.5\nend\n", {0, 1, 0});
-  ED_ent_list.SelMoveBy({});
+  ED_selection.SelMoveBy({});
   EXPECT_FALSE(lights_the_cube(ahead));
   Entity("Light").Command(EC_WORLD_ROT, nullptr, {0, 0, k_pi / 2});
   EXPECT_TRUE(lights_the_cube(ahead));
@@ -269,10 +271,10 @@ TEST_F(PlacingTools, PropertiesChangeNothingUntilConfirmed) {
     ED_EditorProperties();
   };
   edit(IDCANCEL);
-  EXPECT_TRUE(ED_settings.use_scripts && ED_settings.create_players);
+  EXPECT_TRUE(GAM_start_options.use_scripts && GAM_start_options.create_players);
   EXPECT_EQ(ED_grid.settings, s_ED_GridSettings());
   edit(IDOK);
-  EXPECT_FALSE(ED_settings.use_object_scripts || ED_settings.create_players);
+  EXPECT_FALSE(GAM_start_options.use_object_scripts || GAM_start_options.create_players);
   EXPECT_EQ(ED_grid.settings, (s_ED_GridSettings{.unit = 2, .major_colour = 0xFFFF0000}));
   EXPECT_TRUE(Selected().empty());
 

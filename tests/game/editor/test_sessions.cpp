@@ -1,8 +1,9 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
 #include "engine/desktop/controls.h"
 #include "game/editor/insertable.h"
+#include "game/editor/selection_properties.h"
 #include "game/frame/menu_slots.h"
-#include "game/scene/scene_file.h"
+#include "game/scene/file/scene_file.h"
 #include "tests/game/editor/designer.h"
 
 class Sessions : public c_Designer {
@@ -36,7 +37,7 @@ class Sessions : public c_Designer {
 
 TEST_F(Sessions, UndoAndRedoGiveTheVerySameSceneBack) {
   Insert("house.bes", HOUSE, {-6, 3, 0});
-  ED_ent_list.SelMoveBy({});  // its sectors take in what stands there
+  ED_selection.SelMoveBy({});  // its sectors take in what stands there
   ED_CreateEntity(ENT_LIGHT, 0, 1);
   ED_InsertBuiltIn(*ED_FindInsertable("Corner"));
   Entity("bed").Command(EC_SET_ROT, nullptr, {0.3f, -0.7f, 2});
@@ -63,8 +64,8 @@ TEST_F(Sessions, UndoAndRedoGiveTheVerySameSceneBack) {
       },
   };
   for (const auto& selection : selections) {
-    ED_ent_list.DeselectAll();
-    for (const s_ED_SelItem& entry : selection) ED_ent_list.Select(entry);
+    ED_selection.DeselectAll();
+    for (const s_ED_SelItem& entry : selection) ED_selection.Select(entry);
     Frames(1);
     std::vector<std::string> scenes{SceneBytes()};
     for (const auto& change : changes) {
@@ -89,7 +90,7 @@ TEST_F(Sessions, UndoTakesBackOnlyItsOwnShareOfWhatWasMovedOtherwiseSince) {
   TypeIntoTransformPage(1037, "4");
   {
     const s_ED_Unrecorded as_snapping_does;
-    ED_ent_list.SelMoveBy({0, 1, 0});
+    ED_selection.SelMoveBy({0, 1, 0});
   }
   ED_Undo();
   EXPECT_TRUE(IsNear(Place("crate"), {2, 6, 0}));
@@ -103,7 +104,7 @@ TEST_F(Sessions, NoPlaceIsSavedThatCouldNotBeOpenedAgain) {
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
   Entity("crate").Command(EC_SET_POS, nullptr, {1e5f, 0, 0});
   Entity("bed").Command(EC_SET_SCALE, nullptr, {0.01f, 1, 1});
-  ED_ent_list.SetParentOfSelected(static_cast<i32>(Index("bed")));
+  ED_selection.SetParentOfSelected(static_cast<i32>(Index("bed")));
   Press("Ctrl+S");
   EXPECT_TRUE(ED_SCN_Open(YARD));
 }
@@ -209,5 +210,5 @@ TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
   Screen().SetRaster(1);
   desk::Key(SHIFT_KEY, 1), desk::Click(Page(TAB_PROPERTIES), COLOUR), desk::Key(SHIFT_KEY, 0);
   for (const int buttons : {0, 1, 0}) point({400, 50}, buttons);  // the sky
-  EXPECT_GT(ED_ent_list.ComSel_GetLight_ColorB(), ED_ent_list.ComSel_GetLight_ColorR());
+  EXPECT_GT(ED_selection.ComSel_GetLight_ColorB(), ED_selection.ComSel_GetLight_ColorR());
 }

@@ -6,9 +6,10 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor/journal.h"
-#include "game/editor_tools/sound_database.h"
+#include "game/editor/new_scene_wizard.h"
 #include "game/exports.h"
 #include "game/scene/node_kinds.h"
+#include "game/scene/sound/sound_database.h"
 #include "tests/game/editor/designer.h"
 
 class c_PageUser : public c_Designer {

@@ -1,4 +1,6 @@
 // Drawing and mending the AI's polygons.
+#include "game/editor/new_scene_wizard.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_polygons.h"
 #include "tests/game/editor_tools/pages.h"
@@ -42,7 +44,7 @@ class AiArray : public c_PageUser {
     std::vector<u32> vertices;
     for (const c_Vector3& corner : ring) vertices.push_back(ED_AIARRAY_CreateVertex(corner));
     ED_AIARRAY_CreatePoly(AIA_WALKABLE, vertices);
-    return ED_ent_list.GetFirstNode();
+    return ED_selection.GetFirstNode();
   }
   const t_AIA_Ring square = {{-1, -3, 0.05f}, {1, -3, 0.05f}, {1, -1, 0.05f}, {-1, -1, 0.05f}};
 };
@@ -82,16 +84,16 @@ TEST_F(AiArray, VerticesAreInsertedMovedOntoOthersAndWelded) {
   EXPECT_EQ(Vertices(poly).size(), 4u);
   EXPECT_EQ(State(1052), 0);
 
-  ED_ent_list.Select({poly->entity, nullptr});
+  ED_selection.Select({poly->entity, nullptr});
   Press(1055);
   ASSERT_EQ(Selected().size(), 4u);
-  ED_ent_list.selection.resize(2);
+  ED_selection.entries.resize(2);
   Enter(1122, "2.1");
   Press(1051);
   EXPECT_EQ(Vertices(poly).size(), 3u);
   EXPECT_TRUE(IsNear(Ring(poly)[0], {0, -3, 0.05f}));
 
-  ED_ent_list.Select({poly->entity, nullptr});
+  ED_selection.Select({poly->entity, nullptr});
   Press(1055);
   Enter(1122, "100");
   Press(1051);  // the polygon goes while it is scanned
@@ -116,8 +118,8 @@ TEST_F(AiArray, EscapeDiscardsTheClicksAndVerticesInOnePlaceAreSelectedTogether)
 
 TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {
   s_NOD* const poly = MakePoly(square);
-  ED_ent_list.DuplicateSelected(1, {5, 0, 0});
-  s_NOD* const copy = ED_ent_list.GetFirstNode();
+  ED_selection.DuplicateSelected(1, {5, 0, 0});
+  s_NOD* const copy = ED_selection.GetFirstNode();
   EXPECT_TRUE(IsNear(Ring(copy)[1], square[1] + c_Vector3(5, 0, 0)));
   Press(1049);  // also while another polygon is being drawn
   ED_ent_list.DeleteEntity(Vertices(copy)[0]);

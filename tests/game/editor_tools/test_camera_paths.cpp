@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "base/bytes.h"
-#include "game/editor_tools/camera_file.h"
+#include "game/scene/camera_paths/camera_file.h"
 
 namespace {
 

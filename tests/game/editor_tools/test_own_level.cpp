@@ -3,8 +3,10 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/sound_database.h"
-#include "game/script/objects.h"
+#include "game/editor/new_scene_wizard.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
+#include "game/scene/sound/sound_database.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
 #include "tests/game/editor_tools/pages.h"
@@ -140,9 +142,9 @@ class OwnLevel : public c_PageUser {
 
 TEST_F(OwnLevel, ASoldierWalksAroundTheHoleWhileTheOwlCalls) {
   ASSERT_TRUE(StartLevel(GLADE));
-  ASSERT_EQ(GNT_main.client->players.size(), 2u);
+  ASSERT_EQ(GNT_players->players.size(), 2u);
   const c_GM_player* soldier = nullptr;
-  for (const c_GNT_player* player : GNT_main.client->players)
+  for (const c_GNT_player* player : GNT_players->players)
     if (GM_CharacterInPlay(player) != GM_LocalCharacter()) soldier = GM_CharacterInPlay(player);
   ASSERT_TRUE(soldier && GM_LocalCharacter());
   float widest = 0;

@@ -5,11 +5,12 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
-#include "game/editor_tools/mp_setup.h"
 #include "game/editor_tools/properties/layout.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/special_objects.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/special_objects.h"
 #include "tests/game/editor_tools/pages.h"
 
 class Properties : public c_PageUser {
@@ -30,8 +31,8 @@ class Properties : public c_PageUser {
   }
   static s_NOD* Part(const char* name) { return BES_GetNod(Root("house"), name); }
   void SelectParts(const t_Names& names) {
-    ED_ent_list.DeselectAll();
-    for (const std::string& name : names) ED_ent_list.Select({Index("house"), Part(name.c_str())});
+    ED_selection.DeselectAll();
+    for (const std::string& name : names) ED_selection.Select({Index("house"), Part(name.c_str())});
     Frames(1);
   }
   static s_ED_SpecialObjData& Special(const char* name) { return *Root(name)->special; }
@@ -50,8 +51,8 @@ class Properties : public c_PageUser {
     return all;
   }
   static void ShowPageOf(const s_NodRef& node) {
-    ED_ent_list.DeselectAll();
-    ED_ent_list.selection = {ED_SEL_Find(node)};
+    ED_selection.DeselectAll();
+    ED_selection.entries = {ED_SEL_Find(node)};
     ED_WIN_OnSelChanged(TAB_PROPERTIES);
   }
 };
@@ -161,8 +162,8 @@ TEST_F(Properties, APageBelongsToItsSelectionAndFollowsChangesMadeElsewhere) {
   Make(ENT_LIGHT, "other");
   Select({"lamp"});
   desk::Type(Page(), 1055, "77");
-  ED_ent_list.DeselectAll();
-  ED_ent_list.Select({Index("other"), nullptr});
+  ED_selection.DeselectAll();
+  ED_selection.Select({Index("other"), nullptr});
   ED_FocusView();
   Frames(1);
   EXPECT_EQ(Text(1055), "10.00");
@@ -171,12 +172,12 @@ TEST_F(Properties, APageBelongsToItsSelectionAndFollowsChangesMadeElsewhere) {
   ED_scene.MarkChanged();
   Frames(1);
   EXPECT_EQ(Text(1056), "unfinished");
-  ED_ent_list.ComSel_SetLight_Radius(2);
+  ED_selection.ComSel_SetLight_Radius(2);
   Frames(1);
   EXPECT_EQ(Text(1055), "2.00");
   Enter(1088, "lamp");
   EXPECT_EQ(Text(1088), "lamp#1");
-  ED_ent_list.DeleteSelected();
+  ED_selection.DeleteSelected();
   Enter(1055, "5");  // the page has not seen it yet
 }
 
@@ -207,7 +208,7 @@ TEST_F(Properties, ASwitchChangesItsOwnBitInEachEntry) {
   for (const char* radius : {"3", "-1"}) Enter(1122, radius);
   EXPECT_EQ(flags("a"), 6u);
   EXPECT_EQ(flags("b"), 4u);
-  EXPECT_EQ(ED_ent_list.ComSel_GetWP_Radius(), 3);
+  EXPECT_EQ(ED_selection.ComSel_GetWP_Radius(), 3);
 }
 
 TEST_F(Properties, ObjectsKeepTheirLightingAndLevelsOfDetail) {
@@ -250,7 +251,7 @@ TEST_F(Properties, SectorsAreLinkedAndUnlinkedByTheirWholeNames) {
   });
   Press(1217);
   EXPECT_EQ(Rows(1216), (t_Names{"S1", "S10"}));
-  ED_ent_list.Select({Make(ENT_LIGHT, "other"), nullptr});
+  ED_selection.Select({Make(ENT_LIGHT, "other"), nullptr});
   Select({"lamp", "other"});
   EXPECT_EQ(Rows(1216), (t_Names{"*S1*", "*S10*", "*World*"}));  // the new one shines where it stands
   Choose(1216, 1);
@@ -390,7 +391,7 @@ TEST_F(Properties, ALevelItemBecomesAnotherOfAnyGroup) {
   Choose(1340, 0);
   EXPECT_EQ(ED_ent_list.GetNod(index)->item_type, 4u);
   EXPECT_EQ(ED_ent_list.Get(index)->bes, "g\\items\\grenades.bes");
-  EXPECT_EQ(ED_ent_list.selection.size(), 1u);
+  EXPECT_EQ(ED_selection.entries.size(), 1u);
 }
 
 TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {

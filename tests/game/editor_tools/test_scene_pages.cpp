@@ -1,9 +1,9 @@
 // The pages and dialogs for what holds for the whole scene, and the records that scene files bring.
 #include "base/bytes.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/special_objects.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
+#include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
+#include "game/scene/special_objects.h"
 #include "tests/game/editor_tools/pages.h"
 
 using ScenePages = c_PageUser;

@@ -6,9 +6,11 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor_tools/scene_lighting.h"
-#include "game/editor_tools/water_types.h"
-#include "game/frame/level_folder.h"
+#include "game/core/level_folder.h"
+#include "game/editor/new_scene_wizard.h"
+#include "game/editor/selection_properties.h"
+#include "game/scene/lighting.h"
+#include "game/scene/water_types.h"
 #include "tests/game/editor/designer.h"
 
 class SceneTools : public c_Designer {
@@ -45,7 +47,7 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   const std::string index = FMT_Text("%x", shaded->parent->entity), id = FMT_Text("%x", shaded->id);
   OnDialog("#179", {{1052, index.c_str()}, {1122, id.c_str()}});
   desk::Click(page, BY_NUMBERS);
-  ASSERT_EQ(ED_ent_list.GetFirstNode(), shaded);
+  ASSERT_EQ(ED_selection.GetFirstNode(), shaded);
   desk::Answer(IDYES);
   desk::Click(page, DELETE_SELECTED);
   EXPECT_TRUE(shaded->obj->baked.empty() && !sunny->obj->baked.empty());
@@ -53,7 +55,7 @@ TEST_F(SceneTools, LightmapsHaveShadowsAndOnlyTheChosenOnesGo) {
   desk::Click(page, SHADOW_MAPS);
   s_NOD* standing =
       Insert("g\\post.bes", "node object \"post\"\nuse 0\nbox 1 1 2 0 0 1\nend\n", {10, 10, 0})->children[0];
-  for (s_NOD* nod : {sunny, shaded}) ED_ent_list.Select({nod->parent->entity, nullptr});
+  for (s_NOD* nod : {sunny, shaded}) ED_selection.Select({nod->parent->entity, nullptr});
   ED_FillDirMultFromSHM();
   EXPECT_EQ(sunny->obj->lgt_a, 1);
   EXPECT_EQ(standing->obj->lgt_a, 1);
@@ -71,7 +73,7 @@ TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
   };
   Insert("g\\roof.bes", "node object \"roof\"\nuse 0\nbox 8 16 0.2\nend\n", {-14, 10, 2});
   Insert("g\\flood.bes", "material 1 \"g\\textures\\water\" WA\nnode object \"flood\"\nuse 1\nplane 8 8\nend\n",
-         {0, -8, 3});
+         {0, 0, 3});
   desk::Type(Page(TAB_WATER), RED, "7");
   GAM_Manager_F8pressed(), Seconds(1.5f), GAM_Manager_F8pressed(), Frames(2);  // sows the plants
   const size_t sown = plant_lights(-1), other_ones = plant_lights(1);
@@ -113,7 +115,7 @@ TEST_F(SceneTools, WaterTypesFollowTheSceneAndTakeOnlyWhatIsTyped) {
   EXPECT_EQ(ED_water_types[0].values[0], 0.004f);
   EXPECT_EQ(desk::Text(page, RED), "200");
 
-  ED_ent_list.DeleteSelected();
+  ED_selection.DeleteSelected();
   desk::Click(page, REFRESH);
   EXPECT_TRUE(ED_water_types.empty());
 }
@@ -137,7 +139,7 @@ TEST_F(SceneTools, ContoursCutAtWholeStepsAboveTheLowestPoint) {
 
 TEST_F(SceneTools, CollectorCopiesWhatTheSelectionUsesAndStaysInItsFolder) {
   Insert("g\\..\\g\\odd.bes", CUBE);
-  ED_ent_list.Select({Index("crate"), nullptr});
+  ED_selection.Select({Index("crate"), nullptr});
   WriteFile("g\\objects\\crate.c", "script");
   OnDialog("IDD_ED_COLLECTOR", {}, {1053, 1051});
   ED_RunCollector();

@@ -2,8 +2,8 @@
 #include "engine/desktop/loop.h"
 #include "engine/sound/sounds.h"
 #include "game/editor/editor_files.h"
-#include "game/editor_tools/mp_setup.h"
-#include "game/editor_tools/sound_database.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/sound/sound_database.h"
 #include "tests/game/editor_tools/pages.h"
 
 class SetUpDialogs : public c_PageUser {

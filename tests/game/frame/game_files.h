@@ -1,6 +1,7 @@
 // A played game whose write folder and messages the test looks at.
 #pragma once
 
+#include <algorithm>
 #include <fstream>
 #include <sstream>
 

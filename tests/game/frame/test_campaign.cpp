@@ -1,9 +1,17 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
+#include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/movie.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/frame/movie.h"
+#include "game/level/save_game.h"
+#include "game/net/core/network_game.h"
+#include "game/players/objects.h"
+#include "game/script/functions/players.h"
 #include "tests/game/frame/game_files.h"
 
 class Campaign : public c_GameWithFiles {
@@ -13,7 +21,7 @@ class Campaign : public c_GameWithFiles {
         FMT_Text("[Campaign]\nname = two\n0 = 1, 2, %s, 1, p\n5 = 1, 2, %s, 1, p\n", TEST_LEVEL, TEST_LEVEL));
     ASSERT_TRUE(Start());
     GM_menus.CloseMain();
-    GM_manager.difficulty = difficulty;
+    GM_rules.difficulty = difficulty;
     ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
     AwaitLevel();
     GM_CreateDefaultPlayer(1, 0);
@@ -34,6 +42,18 @@ class Campaign : public c_GameWithFiles {
     TST_Press(INP_ScanFromName(key));
   }
   void QuickSave() { Press(CTL_QUICK_SAVE, "F5"), Seconds(0.4f); }
+
+  c_GM_player* AddSoldier(u32 side) {
+    const s_SC_P_RespawnPos start{{5, 5, 0}};
+    s_SC_P_Create who{};
+    who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
+    who.side = side, who.member = GNT_MEMBER_ANY;
+    who.definition = "default_AIUS", who.start = &start;
+    SC_P_Create(&who);
+    Frames(5);
+    const c_GNT_player* const made = GNT_main.client->players.front();
+    return made->info.side == side && made->character != GM_LocalCharacter() ? made->character : nullptr;
+  }
 
   const std::string saves = "profiles/hidden/saves/two/";
 };
@@ -63,6 +83,58 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   for (int i = 0; i < 4; i++) QuickSave();
   EXPECT_EQ(GM_manager.quick_saves_left, 0);
   EXPECT_TRUE(Has(saves + "qs2.k3g"));
+}
+
+TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
+  Begin(1);
+  constexpr u32 MARK = 900, FIRST_YEAR = 2002;
+  const std::string slots[] = {saves + "qs0.k3g", saves + "qs1.k3g", saves + "qs2.k3g"};
+  const auto save = [&](u32 mark) { GAM_script_globals[MARK] = mark, QuickSave(); };
+  for (u32 slot = 0; slot < 3; slot++) {
+    save(slot);
+    std::string bytes = Get(slots[slot]);
+    const u32 year = FIRST_YEAR + (slot + 2) % 3;  // the second is the oldest
+    ASSERT_GT(bytes.size(), sizeof(s_GAM_SAV_Header));
+    memcpy(&bytes[offsetof(s_GAM_SAV_Header, year)], &year, sizeof year);
+    Put(slots[slot], bytes);
+  }
+  const std::string before[] = {Get(slots[0]), Get(slots[1]), Get(slots[2])};
+  const auto load = [&] {
+    GAM_script_globals[MARK] = 99;
+    Press(CTL_QUICK_LOAD, "F9");
+    AwaitLevel();
+    return GAM_script_globals[MARK];
+  };
+  EXPECT_EQ(load(), 0u) << "the newest quick save is the one that is loaded";
+  save(7);
+  for (u32 slot = 0; slot < 3; slot++)
+    EXPECT_EQ(Get(slots[slot]) == before[slot], slot != 1) << "the oldest quick save gives way, not number " << slot;
+  EXPECT_EQ(load(), 7u) << "the newest quick save is the one that is loaded";
+}
+
+TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
+  Begin(1);
+  const struct {
+    const char* what;
+    u32 side;
+    std::vector<float> wounds;  // each of another man, in shares of his health
+    u32 end;
+  } cases[] = {{"one is wounded", 0, {0.6f}, GM_END_NONE},
+               {"several are wounded", 0, {0.6f, 0.6f}, GM_END_FAILED},
+               {"one is killed", 0, {2}, GM_END_FAILED},
+               {"enemies are killed", 1, {2, 2}, GM_END_NONE}};
+  for (const auto& c : cases) {
+    GM_manager.end_type = GM_END_NONE, GM_manager.friendly_fire = 0;
+    for (const float wound : c.wounds) {
+      c_GM_player* const man = AddSoldier(c.side);
+      ASSERT_TRUE(man);
+      s_GM_pl_hit hit;
+      hit.attacker = GM_LocalCharacter(), hit.part = PL_PART_LEG;
+      hit.damage = wound * man->health.Full();
+      man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+    }
+    EXPECT_EQ(GM_manager.end_type, c.end) << c.what;
+  }
 }
 
 TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {

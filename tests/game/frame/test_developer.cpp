@@ -2,16 +2,16 @@
 #include "engine/core/messages.h"
 #include "engine/files/folders.h"
 #include "engine/render/particles.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/player.h"
-#include "game/frame/developer/particle_editor.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/view_modes.h"
+#include "game/editor_tools/particle_editor.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
-#include "game/frame/frame.h"
-#include "game/frame/level_folder.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
-#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
 #include "game/script/functions/players.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -96,7 +96,7 @@ TEST_F(Tools, ALevelGoesOnAfterReloadingAndForgetsTheChosenPlayer) {
     desk::Click(dialog, IDOK);
   });
   GM_PLSINFO_SelectPlayerProps();
-  EXPECT_EQ(GM_debug_player, GNT_main.local_character);
+  EXPECT_EQ(GM_debug_player, GNT_players->local_character);
   EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_FREE);
   GAM_LeaveGame();
   EXPECT_EQ(GM_debug_player, nullptr);
@@ -107,7 +107,7 @@ TEST_F(Tools, ADriveIsNotLostUntilItIsSavedAndThenPlays) {
   ASSERT_TRUE(StartLevel("levels\\ford\\ford.sco"));
   Seconds(0.2f);
   c_GM_vehicle* const jeep = GM_vehicles.Get(0);
-  GNT_main.local_character->link.EnterVehicle(jeep, 0, 0);
+  GNT_players->local_character->link.EnterVehicle(jeep, 0, 0);
   GAM_VAR_Start();
   Seconds(0.5f);
   desk::PickFile({});
@@ -207,7 +207,7 @@ TEST_F(Tools, TheEdgeTestWantsOneAiAlone) {
   GAM_AiArrayTester();
   EXPECT_EQ(Told("Only 1 AI player"), 1);
 
-  SC_P_Release(GNT_main.GetLocalNetPlayer());
+  SC_P_Release(GNT_players->GetLocalNetPlayer());
   Seconds(0.2f);
   desk::OnDialog("IDD_GAM_WPTEST", [](s_WND* dialog) {
     desk::Click(dialog, 1036);

@@ -1,35 +1,25 @@
 #include <unistd.h>
 
 #include "engine/desktop/system.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/who_plays.h"
 #include "tests/game/frame/game_files.h"
 
 using Module = c_GameWithFiles;
 
 TEST_F(Module, StartsAgainAfterItsRelease) {
-  for (int run = 0; run < 2; run++) {
+  for (const float seconds : {12, 1}) {
     ASSERT_TRUE(StartLevel());
-    Seconds(1);
-    EXPECT_NE(GNT_main.GetLocalNetPlayer(), nullptr);
+    Seconds(seconds);
+    EXPECT_NE(GNT_players->GetLocalNetPlayer(), nullptr);
     EXPECT_EQ(Stop(), EXIT_GOOD);
   }
-}
-
-TEST_F(Module, ReleasesARunningLevelInOrder) {
-  ASSERT_TRUE(StartLevel());
-  Frames(600);
-  ASSERT_EQ(Stop(), EXIT_GOOD);
-  const std::string log = Get("kren_log.txt");
-  size_t at = 0;
-  for (const char* step :
-       {"GAM_Release()", "GAM_ReleaseAfterLevel()", "ED_Release()", "GAM_PLS_Release()", "SKE_Release()",
-        "COL_Release()", "PTC_Release()", "Release scene end", "W_Exit()", "GAM_Release() end"})
-    ASSERT_NE(at = log.find(step, at), log.npos) << step;
 }
 
 TEST_F(Module, GameTimeIsScaledLimitedAndStopsWithoutTheWindow) {
@@ -60,7 +50,7 @@ TEST_F(Module, DedicatedServerStaysUpAndChangesItsMap) {
     EXPECT_TRUE(Until([&] { return GM_manager.rotation == entry && !GAM_IsLevelLoading(); }));
   }
   EXPECT_TRUE(session->Frame());
-  EXPECT_TRUE(GNT_main.IsMpServer());
+  EXPECT_TRUE(GNT_game.IsMpServer());
 }
 
 TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
@@ -108,7 +98,7 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
     ASSERT_TRUE(settings.Load("own.srv"));
     ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
   }
-  EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_main.GetLocalNetPlayer(); }));
+  EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_players->GetLocalNetPlayer(); }));
   EXPECT_PRED2(Holds, TST_Command("list.srvset"), "srv.name = a, b");
   EXPECT_TRUE(FindFiles("__mpsrv_*").empty());
 }

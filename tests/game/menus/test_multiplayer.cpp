@@ -1,13 +1,14 @@
 #include "engine/net/winsock.h"
-#include "game/discovery/filters.h"
-#include "game/discovery/online/account_page.h"
 #include "game/discovery/online/profile.h"
 #include "game/frame/manager.h"
+#include "game/menus/multiplayer/account_page.h"
+#include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/join_page.h"
 #include "game/menus/score_window.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/classes.h"
+#include "game/players/who_plays.h"
 #include "tests/game/menus/menus.h"
 
 namespace {
@@ -260,7 +261,7 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   Use({"limbo_map"});
   Picture("limbo_map");
   Use({"limbo_confirm"});
-  const c_GNT_player* const own = GNT_main.GetLocalNetPlayer();
+  const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   ASSERT_TRUE(Until([&] { return own->info.side == 1; }));
   EXPECT_EQ(own->info.class_index, 4u);
 

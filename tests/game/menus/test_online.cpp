@@ -3,6 +3,8 @@
 
 #include "engine/online/local_service.h"
 #include "game/discovery/online/profile.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "tests/drive/machine.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/menus/menus.h"
@@ -83,7 +85,7 @@ TEST_F(OnlineMenus, APlayerSignsInFindsAServerAndEntersItsGameByMouse) {
   Tap("limbo_map");
   ASSERT_TRUE(PlayedUntil([] { return Find("limbo_groups"); }));
   Tap("limbo_confirm");
-  EXPECT_TRUE(PlayedUntil([] { return GNT_main.GetLocalNetPlayer()->IsInPlay(); }));
+  EXPECT_TRUE(PlayedUntil([] { return GNT_players->GetLocalNetPlayer()->IsInPlay(); }));
 }
 
 }  // namespace

@@ -1,17 +1,25 @@
 #include <set>
 
 #include "engine/render/i3d_driver.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/music.h"
+#include "engine/sound/sounds.h"
 #include "game/characters/player.h"
-#include "game/frame/frame.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/profile_store.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
-#include "game/frame/module.h"
-#include "game/frame/settings/profiles.h"
-#include "game/frame/settings/settings.h"
-#include "game/menus/file_system.h"
 #include "game/menus/options/stored.h"
-#include "game/menus/player_props.h"
-#include "game/net/core/network_game.h"
+#include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
+#include "game/players/player_props.h"
+#include "game/players/who_plays.h"
 #include "tests/game/menus/menus.h"
 
 namespace {
@@ -56,7 +64,8 @@ TEST_F(Menus, EveryScreenIsReachedAndLeftByKeyboard) {
 
 TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   const auto plays = [] {
-    return GNT_main.local_character && !GM_menus.IsAnyOpen() && GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
+    return GNT_players->local_character && !GM_menus.IsAnyOpen() &&
+           GAM_time.frames_of_level > GAM_FRAME_SCENE_SHOWN + 10;
   };
   EXPECT_FALSE(Find("sp_continue")->IsEnabled());
   Use({"sp_new"});
@@ -64,8 +73,8 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
-  EXPECT_STREQ(GM_manager.level_path, "levels\\training\\training.sco");
-  EXPECT_EQ(GM_manager.difficulty, 2u);
+  EXPECT_EQ(GAM_GetLevelPath(), "levels\\training\\training.sco");
+  EXPECT_EQ(GM_rules.difficulty, 2u);
   Picture("game");
   Do("key F5"), Seconds(1);
 
@@ -86,8 +95,8 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   ASSERT_TRUE(Until(plays));
   EXPECT_GT(GAM_ED_GetNumEntities(), 0u) << "the level that was left is loaded anew";
 
-  const c_Vector3 saved_at = GNT_main.local_character->pos;
-  const auto is_back = [&] { return plays() && GNT_main.local_character->pos.Dist(saved_at) < 0.1f; };
+  const c_Vector3 saved_at = GNT_players->local_character->pos;
+  const auto is_back = [&] { return plays() && GNT_players->local_character->pos.Dist(saved_at) < 0.1f; };
   for (const bool by_menu : {true, false}) {
     Do("key W 0.5"), Seconds(0.6f);
     ASSERT_FALSE(is_back());
@@ -119,7 +128,7 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   EXPECT_EQ(chosen.campaign->name, campaign.name);
   EXPECT_EQ(chosen.weapon[0], 0u);
   EXPECT_EQ(chosen.weapon[1], 255u);
-  ASSERT_TRUE(Until([] { return GNT_main.local_character != nullptr; }));
+  ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
   EXPECT_EQ(GM_manager.save_mode, GM_SAVE_SINGLE_MISSION);
   EXPECT_FALSE(GM_menus.IsAnyOpen());
 }
@@ -140,15 +149,71 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
     return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.texmanager", -1),
                     GAM_PROFILE_ReadPlayer(), GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
   };
+  const std::string before = state();
   change();
   Press(GUI_KEY_ESCAPE);
-  EXPECT_EQ(state(), "0 '' 0 80");
+  EXPECT_EQ(state(), before);
   change();
   Use({"opt_ok"});
   EXPECT_EQ(state(), "1 'Ann Lee' 1 0");
   Stop();
   SetUp();
   EXPECT_EQ(state(), "1 'Ann Lee' 1 0");
+}
+
+TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {
+  constexpr u32 SHOT = 4001, LINE = 12020;
+  constexpr std::pair<const char*, u32> sliders[] = {
+      {"audio_music", PLT_MUSIC}, {"audio_effects", PLT_SOUND}, {"audio_speech", PLT_VOICE_OVER}};
+  for (const auto& [off, silent] : sliders) {
+    Use({"options", "opt_audio"});
+    for (const auto& [slider, type] : sliders) GoTo(slider), Press(type == silent ? GUI_KEY_HOME : GUI_KEY_END);
+    Use({"opt_ok"});
+    SNDS_StopAllSounds();
+    SNDS_PlaySound(nullptr, SHOT, nullptr, SND_CTRL_GLOBAL, nullptr, 0, nullptr, 0);
+    SNDS_PlayVoiceOver(nullptr, LINE, nullptr, SND_CTRL_GLOBAL, 0, 0, nullptr);
+    COM_MusicMng_Play("ini\\sp\\failedmusic.ini", nullptr);
+    Frames(2);
+    std::set<u32> playing;
+    for (const s_PLT_Sound& sound : PLT_SND_Playing()) {
+      playing.insert(sound.type);
+      EXPECT_EQ(sound.gain == 0, sound.type == silent) << off << " is off: " << sound.name << sound.sound;
+    }
+    EXPECT_EQ(playing.size(), 3u);
+  }
+}
+
+TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
+  Stop();
+  ASSERT_TRUE(StartLevel());
+  c_GM_player& me = *GNT_players->local_character;
+  const auto look = [&] {
+    me.view.yaw = me.view.pitch = 0;
+    Frames(2);
+    TST_Look(20, 20), Frames(3);
+    return c_Vector3(me.view.yaw, me.view.pitch, 0);
+  };
+  const auto shows_speech = [&] {
+    s_SC_SpeechAdd line;
+    line.player = me.gntPlayer, line.text = u"Any news?!";
+    GM_Speech.AddItem(&line);
+    Seconds(0.5f);
+    return Screen().HasText("Any news?!") != 0;
+  };
+  const c_Vector3 before = look();
+  ASSERT_GT(before.x, 0);
+  EXPECT_TRUE(shows_speech());
+  Press(GUI_KEY_ESCAPE);
+  Use({"options", "opt_general", "opt.gen.subtitles", "opt_controls", "controls_invert"});
+  GoTo("controls_mouse_speed"), Press(GUI_KEY_END);
+  Use({"opt_ok"});
+  Press(GUI_KEY_ESCAPE);
+  ASSERT_FALSE(GM_menus.IsAnyOpen());
+  Seconds(3);
+  const c_Vector3 after = look();
+  EXPECT_GT(after.x, 1.3f * before.x) << "the mouse's sensitivity";
+  EXPECT_LT(after.y * before.y, 0) << "the inverted mouse";
+  EXPECT_FALSE(shows_speech()) << "subtitles are off";
 }
 
 TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
@@ -242,9 +307,8 @@ TEST_F(Menus, TheConsoleKeepsItsKeys) {
 
 TEST_F(Menus, TheMouseWorksThroughTheWindow) {
   const s_GUI_Rect place = Find("options")->GetCanvasRect();
-  POINT at{place.x + 4, place.y + 4};
-  ClientToScreen(I3D_driver->MainWindow(), &at);
-  for (const int buttons : {0, 1, 0}) desk::Mouse(at.x, at.y, buttons), Frames(1);
+  Do(FMT_Text("tap %d %d", place.x + 4, place.y + 4));
+  Frames(1);
   ASSERT_TRUE(Find("options_page"));
   Master().Click("back");
   Frames(1);

@@ -4,9 +4,9 @@
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
-#include "game/net/core/network_game.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/script/objects.h"
 #include "tests/drive/played_game.h"
 
 namespace {
@@ -64,7 +64,7 @@ TEST_F(Ford, PlaysItselfThroughAllPhasesAndAgainFromEachOfItsSaves) {
 TEST_F(Ford, IsLostWithThePlayer) {
   ASSERT_TRUE(StartCamp());
   ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
-  EXPECT_EQ(GNT_main.client->FindPlayerByName("player"), GM_LocalPlayer());  // by his place, not by the name he shows
+  EXPECT_EQ(GNT_players->FindPlayerByName("player"), GM_LocalPlayer());  // by his place, not by the name he shows
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
   EXPECT_TRUE(Ends(GM_END_FAILED));
 }

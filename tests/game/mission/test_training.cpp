@@ -2,7 +2,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
-#include "game/script/objects.h"
+#include "game/players/objects.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 

@@ -1,6 +1,7 @@
 // Messages that a short game does not bring by itself, about the things of the sample map. All on a machine.
 #pragma once
 
+#include "game/net/core/network_game.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
@@ -10,7 +11,7 @@
 
 typedef std::vector<u8> t_Bytes;
 
-inline c_GNT_Tesmor& Objects() { return GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor; }
+inline c_GNT_Tesmor& Objects() { return GNT_tesmor; }
 
 struct s_Names {
   u16 ann, ben, weapon;

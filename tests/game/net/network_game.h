@@ -7,11 +7,14 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
 #include "game/frame/frame.h"
-#include "game/frame/level_switch.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/module.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/multiplayer.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/bad_line.h"
@@ -38,8 +41,8 @@ inline void Hold(u32 control, int down) { INP_HostKey(GAM_controls.ctl[control].
 inline void Walk(int on) { Hold(CTL_FORWARD, on); }
 inline void Trigger(int down) { INP_HostButton(0, down); }
 
-inline c_GNT_player* Own() { return GNT_main.GetLocalNetPlayer(); }
-inline c_GM_player* Character(u32 player) { return GNT_main.client ? GNT_main.client->FindGMPlayer(player) : nullptr; }
+inline c_GNT_player* Own() { return GNT_players->GetLocalNetPlayer(); }
+inline c_GM_player* Character(u32 player) { return GNT_players->FindGMPlayer(player); }
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
   return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;

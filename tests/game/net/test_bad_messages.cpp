@@ -5,11 +5,16 @@
 #include "base/bytes.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/ladders.h"
+#include "game/core/running_game.h"
+#include "game/level/ladders.h"
+#include "game/level/level.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/glass.h"
+#include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
-#include "game/scene/level/level.h"
-#include "game/scene/physics/glass.h"
+#include "game/players/who_plays.h"
 #include "game/scene/scenes.h"
 #include "tests/game/net/message_samples.h"
 
@@ -26,7 +31,7 @@ struct s_Row {
 constexpr s_Row rows[] = {
 #define SRV_MSG(number, name, ...) {false, number, "SRV_" #name, ""},
 #define CLN_MSG(number, name, delivery, player, rule, handler) {true, number, "CLN_" #name, #rule},
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
@@ -39,11 +44,12 @@ void Note(s_ByteWriter& out, const T&... values) {
 }
 
 void NotePlayers(s_ByteWriter& out) {
-  for (const c_GNT_player* p : GNT_main.client->players) {
+  for (const c_GNT_player* p : GNT_players->players) {
     Note(out, p, p->id, p->ping, p->score.score, p->score.kills, p->score.deaths, p->info.side, p->respawn_group);
     if (p->remote) Note(out, p->remote->later.time, p->remote->later.position);
     if (const c_GM_player* c = p->character)
-      Note(out, c->health, c->pos, c->weapons, c->curSlot, c->link.type, c->anims.sysAnimCount, c->moveProps.speed);
+      Note(out, c->health.Now(), c->pos, c->inventory.weapons, c->inventory.held.slot, c->link.type,
+           c->anims.sysAnimCount, c->moveProps.speed);
   }
   if (!GNT_main.server) return;
   GNT_main.server->ForEachPlayer([&](const s_GNT_SrvClient* client, const s_GNT_SrvPlayer* p) {
@@ -58,13 +64,13 @@ void NoteLevel(s_ByteWriter& out) {
     Note(out, GM_items.Get(i)), out.Block(GM_items.Get(i)->data.data(), GM_items.Get(i)->data.size());
   for (u32 i = 0; i < GM_mwps.Count(); i++) Note(out, GM_mwps.Get(i)->user);
   for (u32 i = 0; i < GM_vehicles.Count(); i++) Note(out, GM_vehicles.Get(i)->health, GM_vehicles.Get(i)->controls);
-  for (const c_BES_Ladder* ladder : GNT_main.ladders) Note(out, ladder, ladder && ladder->enabled);
-  for (const c_GNT_Door& door : GNT_main.doors->doors) Note(out, door.state, door.latched, door.handle_state);
+  for (const c_BES_Ladder* ladder : GNT_ladders.list) Note(out, ladder, ladder && ladder->enabled);
+  for (const c_GNT_Door& door : GNT_doors.doors) Note(out, door.state, door.latched, door.handle_state);
   if (GM_level.destructibles) Note(out, GM_level.destructibles->GetState().panes.size());
 }
 
 void NoteRules(s_ByteWriter& out) {
-  Note(out, GM_manager.GetMap(), GNT_main.GetNetError(), GNT_main.client->results.on,
+  Note(out, GM_MP_running.GetMap(), GNT_main.GetNetError(), GNT_main.client->results.on,
        GNT_main.client->received_settings.get());
   Note(out, GM_MP_voting.kind, GM_MP_voting.cast, GM_MP_main.airstrike.runs.size());
   for (const auto& group : GM_MP_resp_groups.groups) Note(out, group.get(), group->side, group->is_default);
@@ -161,7 +167,7 @@ void InspectArrivals() {
       Inspect(SERVER, m);
       continue;
     }
-    GNT_main.client->client_id = reinterpret_cast<const s_NET_ClnEvent*>(buffer)->client;
+    GNT_game.client_id = reinterpret_cast<const s_NET_ClnEvent*>(buffer)->client;
     GM_manager.FinishJoinProgress(nullptr);
   }
 }
@@ -197,7 +203,7 @@ struct s_Stranger {
 };
 
 s_GNT_PlayerInfo ArmedWith(u32 weapon) {
-  s_GNT_PlayerInfo info = GNT_main.client->FindPlayer(known.ann)->info;
+  s_GNT_PlayerInfo info = GNT_players->FindPlayer(known.ann)->info;
   info.control = e_GM_pl_control::local_ai, info.weapons = {weapon};
   return info;
 }
@@ -207,7 +213,7 @@ u32 sent_before;
 float health_before;  // Ann's
 bool IsAnswered() { return CountSent() > sent_before; }
 bool IsKicked() { return GNT_main.GetNetError() == GNT_ERR_KICKED_ADMIN; }  // the first error stays
-bool IsAnnHurt() { return Character(known.ann)->health < health_before; }
+bool IsAnnHurt() { return Character(known.ann)->health.Now() < health_before; }
 
 const s_Stranger strange_requests[] = {
     {SAMPLE(CLN_CREATEPLAYER, s_MSG_NewPlayer{7, ArmedWith(NOBODY)})},
@@ -277,18 +283,18 @@ const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_CREATEPLAYER, s_MSG_Announced{200, 0, {}, ArmedWith(NOBODY)}),
      [] { return Character(200) != nullptr; }},
     {SAMPLE(SRV_GMPLAYER_STARTSTATUS, s_MSG_StartStatus{n.ann, 20, {{NOBODY, 0}, {RIFLE, 0}}}),
-     [] { return Character(known.ann)->HasWeapon(RIFLE) && Character(known.ann)->health == 20; }},
+     [] { return Character(known.ann)->HasWeapon(RIFLE) && Character(known.ann)->health.Now() == 20; }},
     {SAMPLE(SRV_DAMAGE, s_MSG_Damage{.player = n.ann, .killed = 1, .killer = NOBODY}), IsAnnHurt},
     {SAMPLE(SRV_TESMORSTATUS, s_MSG_ObjectStates{{StateOf(n.crate), StateOf(NOTHING)}}),
      [] { return Objects().FindById(known.crate)->play_frame == -TESMOR_DELAY; }},
     {SAMPLE(SRV_RESULTSMODE, s_MSG_Results{NOBODY}),
      [] { return GNT_main.client->results.on && !GNT_main.client->results.player; }},
-    {SAMPLE(SRV_LADDERS_INIT, s_MSG_Ladders{{{NOWHERE, 1}}}), [] { return GNT_main.ladders.size() == 1; }},
-    {SAMPLE(SRV_DOORS_INIT, s_MSG_Doors{{{NOWHERE, 0}}}), [] { return GNT_main.doors->doors.size() == 1; }},
+    {SAMPLE(SRV_LADDERS_INIT, s_MSG_Ladders{{{NOWHERE, 1}}}), [] { return GNT_ladders.list.size() == 1; }},
+    {SAMPLE(SRV_DOORS_INIT, s_MSG_Doors{{{NOWHERE, 0}}}), [] { return GNT_doors.doors.size() == 1; }},
     {SAMPLE(SRV_TESMOR_INGAMECREATED, s_MSG_ObjectCreated{.entry = {.id = 500, .nod = NOWHERE}}),
      [] { return !Objects().FindById(500)->current; }},
     {SAMPLE(SRV_TESMORLIST, s_MSG_Objects{{{.id = 1, .nod = NOWHERE}}}), [] { return Objects().objects.size() == 1; }},
-    {SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.client = GNT_main.client->client_id, .player = NOBODY}), IsKicked},
+    {SAMPLE(SRV_CLN_COMMAND, s_MSG_Command{.client = GNT_game.client_id, .player = NOBODY}), IsKicked},
     {SAMPLE(SRV_VEHICLES_STARTSTATUS, s_MSG_Seats{{{NOTHING, 0, n.ann}}})},
     {SAMPLE(SRV_LOADMAP, s_MSG_LoadMap{.path = "none.ini"})},
 };
@@ -304,7 +310,7 @@ void InspectStrangers(u32 sender, std::span<const s_Stranger> strangers) {
   for (const s_Stranger& stranger : strangers) {
     const t_Bytes m = Make(stranger.sample, known), before = GetState(m[0]);
     const s_Row* const row = FindRow(sender, m[0]);
-    sent_before = CountSent(), health_before = Character(known.ann)->health;
+    sent_before = CountSent(), health_before = Character(known.ann)->health.Now();
     const bool counted = IsDropped(sender, m), sound = stranger.holds ? stranger.holds() : GetState(m[0]) == before;
     if (!counted || !sound)
       faults += FMT_Text("%s, stranger %d: %s\n", row->name, &stranger - strangers.data(),
@@ -365,7 +371,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   ben.Do([] { GAM_SceneClock += 60; });  // who has just joined does not look at vehicles
   ben.Do([b] { FindNames(b, b), InspectStrangers(SERVER, strange_notices); });
   Type(server, "mrot.next");
-  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
 
   t_Rows all, about_nothing;
   for (s_Player* machine : {&server, &ann, &ben}) {

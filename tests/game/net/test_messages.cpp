@@ -4,16 +4,17 @@
 #include <cstring>
 #include <random>
 
+#include "game/level/ladders.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/player_hash.h"
-#include "game/net/events/tesmor.h"
 #include "game/net/records/all.h"
-#include "game/net/rules/classes.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
-#include "game/scene/physics/doors.h"
+#include "game/players/classes.h"
 
 TEST(BitStream, KeepsValuesAtAnyPlaceAndStopsAtItsEnd) {
   u8 bytes[9] = {};
@@ -124,7 +125,7 @@ void Check(R (C::*)(u32, const T&), const char* name) {
 TEST(Messages, RecordsAreReadAsTheyAreWritten) {
 #define SRV_MSG(number, name, delivery, handler) Check(&handler, "SRV_" #name);
 #define CLN_MSG(number, name, delivery, player, rule, handler) Check(&handler, "CLN_" #name);
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 }

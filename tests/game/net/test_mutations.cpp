@@ -3,7 +3,10 @@
 #include <map>
 #include <random>
 
+#include "game/level/ladders.h"
+#include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/players/who_plays.h"
 #include "tests/drive/network_client.h"
 #include "tests/game/net/message_samples.h"
 
@@ -12,14 +15,14 @@ namespace {
 constexpr u8 server_types[] = {
 #define SRV_MSG(number, ...) number,
 #define CLN_MSG(...)
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
 constexpr u8 client_types[] = {
 #define SRV_MSG(...)
 #define CLN_MSG(number, ...) number,
-#include "game/net/messages.def"
+#include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
@@ -72,7 +75,7 @@ std::unique_ptr<c_TestClient> listener;
 
 std::vector<u32> KnownPlayers() {
   std::vector<u32> ids;
-  for (const c_GNT_player* p : GNT_main.client->players) ids.push_back(p->id);
+  for (const c_GNT_player* p : GNT_players->players) ids.push_back(p->id);
   return ids;
 }
 

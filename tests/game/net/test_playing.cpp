@@ -1,5 +1,6 @@
 // Two players on a dedicated server.
 #include "game/characters/hud/hud.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
@@ -25,8 +26,7 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
   }
   for (s_Player* machine : {&server, &ann, &ben})
     Await(*machine, "Ben's death and its score", [a, b] {
-      const s_GNT_Score &killer = GNT_main.client->FindPlayer(a)->score,
-                        &victim = GNT_main.client->FindPlayer(b)->score;
+      const s_GNT_Score &killer = GNT_players->FindPlayer(a)->score, &victim = GNT_players->FindPlayer(b)->score;
       return !IsAlive(b) && killer.kills == 1 && killer.score == 1 && victim.deaths == 1;
     });
   EXPECT_EQ(ann.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u);
@@ -37,5 +37,5 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 
   ben.Do([] { GAM_LeaveGame(); });
-  Await(ann, "Ben leaving", [b] { return !GNT_main.client->FindPlayer(b); });
+  Await(ann, "Ben leaving", [b] { return !GNT_players->FindPlayer(b); });
 }

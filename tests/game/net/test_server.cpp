@@ -3,10 +3,11 @@
 #include <random>
 
 #include "engine/console/console.h"
-#include "game/frame/settings/settings.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -19,7 +20,8 @@ class Server : public c_TemporaryGame {
     Put(Data("ini/mp/settings/mp_server.ini"),
         "[srv.maxclns]\nparam0 = int, 1, 64, 2\n[srv.password]\nparam0 = str,\n[srv.name]\nparam0 = str, test\n");
     g_OPT_MpSettings.Get(0)->LoadDefinitions("ini\\mp\\settings\\mp_server.ini");
-    GNT_main.kind = GNT_KIND_MULTI;
+    GNT_game.kind = GNT_KIND_MULTI;
+    GNT_game.roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
     GNT_main.server = std::make_unique<c_GNT_srvmain>();
     GNT_main.server->owner = &GNT_main;
     GNT_main.client = std::make_unique<c_GNT_clnmain>();
@@ -30,8 +32,7 @@ class Server : public c_TemporaryGame {
     GNT_main.server->clients.clear();
     GNT_main.client.reset();
     GNT_main.server.reset();
-    GNT_main.kind = GNT_KIND_NONE;
-    g_OPT_MpSettings.Get(0)->Release();
+    GNT_main.Release();  // and the errors that bad messages have left
     CNS_Release();
   }
 

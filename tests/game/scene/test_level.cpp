@@ -1,8 +1,9 @@
 #include "engine/physics/doors.h"
-#include "game/scene/level/object_scripts.h"
-#include "game/scene/level/script_helpers.h"
-#include "game/scene/physics/line_collide.h"
-#include "game/scene/physics/physics_objects.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/line_collide.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/script_helpers.h"
 #include "tests/game/scene/yard.h"
 
 class Level : public c_Yard {
@@ -52,8 +53,8 @@ TEST_F(Level, DoorIsLatchedFromTheStart) {
 TEST_F(Level, DoorOpensLatchesAndStaysShutWhenLocked) {
   const c_Vector3 eye(4, 0.7f, 1.2f), look(2, 0, 0);
   EXPECT_EQ(Door().CanUse(eye, look), 1u);
-  EXPECT_EQ(GNT_main.doors->FindDoorOnSegment({4, 0.7f, 0}, {6, 0.7f, 0}), &Door());
-  EXPECT_EQ(GNT_main.doors->FindDoorOnSegment({4, 2, 0}, {6, 2, 0}), nullptr);
+  EXPECT_EQ(GNT_doors.FindDoorOnSegment({4, 0.7f, 0}, {6, 0.7f, 0}), &Door());
+  EXPECT_EQ(GNT_doors.FindDoorOnSegment({4, 2, 0}, {6, 2, 0}), nullptr);
   AskToOpenDoor();
   ASSERT_TRUE(Until([] { return Door().open > 0.5f; }));
   Seconds(2);

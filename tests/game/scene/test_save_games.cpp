@@ -1,5 +1,8 @@
 #include "game/characters/player.h"
-#include "game/scene/level/save_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/physics/doors.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
 #include "tests/game/scene/yard.h"
 
 class SaveGames : public c_Yard {
@@ -26,7 +29,7 @@ class SaveGames : public c_Yard {
   // To the same moment, by the level script's count: one that began again would take twice as long.
   s_Outcome PlayOn() {
     EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] >= 12; }, 3.5f));
-    const c_GNT_player* player = GNT_main.GetLocalNetPlayer();
+    const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
     return {State(Body("crate")).pos,
             player && player->character ? player->character->GetPos() : c_Vector3(99, 99, 99),
             Door().open,
@@ -39,7 +42,7 @@ class SaveGames : public c_Yard {
     EXPECT_NEAR(second.door, first.door, 0.02f);
     for (int i = 0; i < 3; i++) EXPECT_NEAR(second.ticks[i], first.ticks[i], 1) << i;
     EXPECT_EQ(Fragments(), "-HHHHHHH");
-    EXPECT_EQ(GNT_main.doors->FindDoor(Body("door")), &Door());
+    EXPECT_EQ(GNT_doors.FindDoor(Body("door")), &Door());
   }
   static size_t BlockAt(const t_Bytes& bytes, u32 id) {
     size_t at = FIRST_BLOCK;

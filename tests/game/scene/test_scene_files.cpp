@@ -1,5 +1,6 @@
-#include "game/frame/level_folder.h"
-#include "game/scene/scene_file.h"
+#include "game/core/level_folder.h"
+#include "game/editor/new_scene_wizard.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/scenes.h"
 #include "tests/game/scene/yard.h"
 

@@ -1,9 +1,9 @@
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
-#include "game/scene/level/level_info.h"
-#include "game/scene/level/light_switch.h"
-#include "game/scene/level/rain.h"
-#include "game/scene/level/vegetation.h"
+#include "game/level/light_switch.h"
+#include "game/level/rain.h"
+#include "game/scene/level_info.h"
+#include "game/scene/vegetation/vegetation.h"
 #include "tests/game/scene/yard.h"
 
 class Surroundings : public c_Yard {

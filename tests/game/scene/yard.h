@@ -12,12 +12,12 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/level_script.h"
-#include "game/scene/physics/doors.h"
-#include "game/scene/physics/glass.h"
 #include "tests/drive/played_game.h"
 
 using t_Bytes = std::vector<u8>;
@@ -27,9 +27,11 @@ class c_Yard : public c_PlayedGame {
   static constexpr const char* YARD = "levels\\test\\yard.sco";
   enum { LEVEL_TICKS = 900, CRATE_TICKS, WATCH_TICKS };  // shared variables of its scripts
 
+  c_Yard() { Events(); }  // those of earlier tests
+
   static s_NOD* Entity(const char* name) { return BES_GetNodEntity(ED_ent_list.root_nod, name); }
   static s_NOD* Body(const char* entity) { return Entity(entity)->children.at(0); }
-  static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }
+  static c_GNT_Door& Door() { return GNT_doors.doors.at(0); }
 
   static s_Tesmor_obj_state State(s_NOD* nod) {
     s_Tesmor_obj_state state;

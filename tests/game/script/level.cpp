@@ -3,9 +3,9 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
+#include "game/core/script/globals.h"
+#include "game/core/script/load.h"
 #include "game/script/api.h"
-#include "game/script/globals.h"
-#include "game/script/load.h"
 #include "tests/drive/played_game.h"
 
 namespace {

@@ -5,11 +5,13 @@
 
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
-#include "game/frame/module.h"
-#include "game/net/core/network_game.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/level/save_game.h"
-#include "game/script/objects.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
@@ -31,7 +33,7 @@ class c_Range : public c_PlayedGame {
   }
 
   static c_GM_player& Me() { return *GM_LocalCharacter(); }
-  static c_GM_player& Target() { return *GNT_main.FindNearestCharacter({}, &Me(), &s_distance); }
+  static c_GM_player& Target() { return *GNT_players->FindNearestPlayer({}, &Me(), &s_distance); }
   static s_NOD* Nod(const char* entity, const char* part = nullptr) {
     s_NOD* const root = BES_GetNodEntity(ED_ent_list.root_nod, entity);
     return part ? BES_GetNod(root, part) : root;
@@ -49,7 +51,7 @@ class c_Range : public c_PlayedGame {
       c_Vector3 eye;
       Me().GetWorldViewPos(&eye);
       const c_Vector3 way = point - eye;
-      Me().yaw = std::atan2(way.x, way.y), Me().pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
+      Me().view.yaw = std::atan2(way.x, way.y), Me().view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
       Frames(3);
     }
   }
@@ -62,8 +64,8 @@ class c_Range : public c_PlayedGame {
     ASSERT_TRUE(GAM_SAV_Save("range.k3g", nullptr));
     ASSERT_TRUE(GAM_SAV_LoadFresh("range.k3g"));
     ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_SAV_IsLoading(); }));
-    const float loaded = GNT_main.time;
-    ASSERT_TRUE(Until([loaded] { return GNT_main.time > loaded; }));  // it stands still while it settles
+    const float loaded = GNT_game.time;
+    ASSERT_TRUE(Until([loaded] { return GNT_game.time > loaded; }));  // it stands still while it settles
   }
 
  private:

@@ -1,6 +1,7 @@
 #include "engine/physics/bodies.h"
 #include "game/weapons/items.h"
 #include "tests/game/weapons/range.h"
+#include "game/core/bit_stream.h"
 
 namespace {
 

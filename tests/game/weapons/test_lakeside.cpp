@@ -1,7 +1,7 @@
 // Every kind of vehicle and item in the hands of a single player, and of scripts.
-#include "game/script/globals.h"
-#include "game/script/load.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/globals.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "tests/game/weapons/lakeside.h"
 #include "tests/game/weapons/range.h"
@@ -22,7 +22,7 @@ class Lakeside : public c_Range {
     COM_Tesmor_GetState(ItemOfType(item_type)->body, &lies, 1);
     StandAt({lies.pos.x + 0.6f, lies.pos.y, 0}, lies.pos);
     Hold(CTL_USE);
-    EXPECT_TRUE(Until([] { return !Me().changeState; }, 3));
+    EXPECT_TRUE(Until([] { return !Me().inventory.change; }, 3));
   }
   // Runs the statements once; the answer is the number of the first CHECK that fails, from 1, or 0.
   static int FirstFailure(const std::string& checks) {

@@ -22,7 +22,7 @@ TEST_F(MountedGun, IsServedFiredSavedAndLeft) {
   ASSERT_EQ(Gun().GetUser(), &Me());
   EXPECT_EQ(Gun().yaw, yaw);
   Hold(CTL_FIRE, 0.1f);
-  EXPECT_LT(Target().health, Target().TotalHP);
+  EXPECT_LT(Target().health.Now(), Target().health.Full());
   EXPECT_EQ(Me().GetWeapon(RIFLE)->rounds[0], 20u);
 
   Gun().heat_per_shot = 0.5f;

@@ -1,7 +1,8 @@
 #include "engine/desktop/steps.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/model_file.h"
-#include "game/script/sc_records.h"
+#include "game/core/bit_stream.h"
+#include "game/core/script/sc_records.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -32,7 +33,7 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
   Hold(CTL_FIRE_MODE), Seconds(1.5f);
   Hold(CTL_FIRE, 0.5f);
   EXPECT_NEAR(Loaded(), 14, 1);
-  EXPECT_LT(Me().pitch, -0.05f) << "the muzzle climbs";
+  EXPECT_LT(Me().view.pitch, -0.05f) << "the muzzle climbs";
   const u32 spent = 20 - Loaded();
   Seconds(0.2f), Hold(CTL_RELOAD), Hold(CTL_FIRE, 0.2f);
   EXPECT_EQ(Loaded(), 20 - spent);  // nothing leaves during a reload
@@ -44,14 +45,14 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
 }
 
 TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
-  const float whole = Target().health;
+  const float whole = Target().health.Now();
   StandAt({-4, 16, 0}, Chest());  // behind the wall
   Hold(CTL_FIRE), Seconds(0.5f);
   EXPECT_EQ(Loaded(), 19u);
-  EXPECT_EQ(Target().health, whole);
+  EXPECT_EQ(Target().health.Now(), whole);
   StandAt({-4, 6, 0}, Chest());
   Hold(CTL_FIRE), Seconds(0.5f);
-  EXPECT_LT(Target().health, whole);
+  EXPECT_LT(Target().health.Now(), whole);
 
   s_NOD* const gun = Nod("mgun", "item");
   ASSERT_TRUE(COM_Tesmor_IsSleeping(gun));
@@ -61,16 +62,32 @@ TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
   EXPECT_FALSE(COM_Tesmor_IsSleeping(gun));
 }
 
+TEST_F(Shooting, FromTheHipTheyScatter) {
+  Target().health.SetFull(1e5f);
+  const auto hits = [&](u32 shots, float distance) {
+    StandAt(Target().pos - c_Vector3(0, distance, 0), Chest());
+    u32 count = 0;
+    for (u32 shot = 0; shot < shots; shot++) {
+      Target().health.Restore();
+      Seconds(0.5f), LookAt(Chest()), Hold(CTL_FIRE);
+      count += Target().health.Now() < Target().health.Full();
+    }
+    return count;
+  };
+  EXPECT_EQ(hits(2, 20), 2u);
+  EXPECT_LE(hits(18, 100), 15u) << "shots from the hip scatter";
+}
+
 TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
-  const float whole = Target().health;
+  const float whole = Target().health.Now();
   const c_Vector3 clear{-4, 5, 1.2f};
   Report(clear, -50, PL_PART_BODY, SHOT_LAST_HIT);
   Report(clear, 10, 7, SHOT_LAST_HIT);
   const c_Vector3 crate = GM_PartPos(Nod("crate", "crate"));
   Report(crate + (crate - Chest()) * 0.1f, 10, PL_PART_BODY, SHOT_LAST_HIT);
-  EXPECT_EQ(Target().health, whole);
+  EXPECT_EQ(Target().health.Now(), whole);
   EXPECT_EQ(Report(clear, 10, PL_PART_BODY, SHOT_HIT), 0);  // closed without an end point
-  EXPECT_LT(Target().health, whole);
+  EXPECT_LT(Target().health.Now(), whole);
 }
 
 TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
@@ -86,7 +103,7 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   SaveAndLoad();
   EXPECT_TRUE(Until([&] { return GM_items.Count() == items; }, 1.5f));
   Frames(2);
-  EXPECT_LT(Target().health, Target().TotalHP);
+  EXPECT_LT(Target().health.Now(), Target().health.Full());
 }
 
 TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
@@ -97,9 +114,18 @@ TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
     Frames(1);
   };
   blast({-4, 14, 1});
-  EXPECT_EQ(Target().health, Target().TotalHP);
+  EXPECT_EQ(Target().health.Now(), Target().health.Full());
   blast({-4, 8, 1});
-  EXPECT_LT(Target().health, Target().TotalHP);
+  EXPECT_LT(Target().health.Now(), Target().health.Full());
+  const auto harm_at = [&](float distance) {
+    Target().health.Restore();
+    blast(Target().pos + c_Vector3(0, -distance, 1));
+    return Target().health.Full() - Target().health.Now();
+  };
+  const float far = harm_at(4.5f);
+  EXPECT_GT(far, 0);
+  EXPECT_GT(harm_at(2), 1.5f * far) << "a blast hurts less far away";
+
   s_NOD* const crate = Nod("crate", "crate");
   const float height = GM_PartPos(crate).z;
   blast(GM_PartPos(crate) + c_Vector3(0, -1, 2));  // from above

@@ -1,8 +1,8 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/characters/anim/cutscene.h"
-#include "game/net/records/objects.h"
-#include "game/script/sc_records.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/messages.h"
 #include "game/weapons/vehicles/recorder.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
@@ -53,7 +53,7 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
 TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   Target().link.EnterVehicle(&Car(), 1, 0);
   EXPECT_EQ(Car().GetEntryStatus(&Me()), VEH_ENTRY_HOSTILE);
-  Target().damageTakenMult = 0;
+  Target().health.SetTakenFactor(0);
   s_Tesmor_obj_state state;
   COM_Tesmor_GetState(Car().root, &state, 1);
   state.pos.z += 2;

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "game/characters/body/team_commands.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/ai/combat/village.h"
@@ -12,16 +13,16 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   const s_GM_pl_ai_shooting& shot = ai.battle.shooting;
   c_GM_player* const enemy = Target(BLUE, OPEN_GROUND);
   const c_Vector3 muzzle = enemy->ai->GetEye();
-  const auto is_hidden = [&] { return soldier->GetVisibility(muzzle, nullptr, nullptr, soldier->stance, 0) == 0; };
+  const auto is_hidden = [&] { return soldier->GetVisibility(muzzle, nullptr, nullptr, soldier->stance.now, 0) == 0; };
   ai.situation.UpdateEnemy(enemy->gntPlayer);
   ASSERT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && is_hidden(); }));
   EXPECT_TRUE(ai.move.hideout->Line());
 
-  enemy->health = enemy->TotalHP;
+  enemy->health.Restore();
   ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.firePhase == AI_FIRE_PAUSE; }, 20));
   EXPECT_FALSE(is_hidden());
   const c_Vector3 way = (AI_Raised(soldier->pos, 1.3f) - muzzle) * 2;
-  GNT_main.AlertNearShotLine(&muzzle, &way, enemy);
+  GNT_players->AlertNearShotLine(&muzzle, &way, enemy);
   Frames(2);
   EXPECT_EQ(shot.shootState, AI_SHOOT_CHOOSING);
   EXPECT_TRUE(Until(is_hidden, 1.5f));
@@ -103,7 +104,7 @@ TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {
   GM_level.SetSideAlly(0, RED, 1);
   c_GM_player* const human = GM_LocalCharacter();
   human->gntPlayer->info.flags |= GNT_INFO_WATCHED;
-  human->health = human->TotalHP = 1e5f;
+  human->health.SetFull(1e5f), human->health.Restore();
   human->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
   c_GM_pl_ai& ai = *Soldier(RED, {11, -46, 0}, WEST)->ai;
   ai.props.coverSearchMax = 0;

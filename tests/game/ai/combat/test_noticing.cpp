@@ -1,5 +1,6 @@
 // How soldiers come to know of enemies, and where they look.
 #include "game/characters/record/hit.h"
+#include "game/players/who_plays.h"
 #include "tests/game/ai/combat/village.h"
 
 TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
@@ -25,15 +26,37 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   EXPECT_EQ(guard->ai->situation.KnowsAbout(enemy->gntPlayer), 3u);
 
   const s_sphere noise{enemy->pos, 50};
-  GNT_main.AlertEnemiesInSphere(1, &noise, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
   EXPECT_TRUE(Knows(guard, enemy));
   EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
+}
+
+TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
+  c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
+  c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
+  lies->ai->scriptModeProps.stance = PL_PRONE;
+  ASSERT_TRUE(Until([&] { return lies->stance.now == PL_PRONE && !lies->stance.change; }));
+  c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
+  guard->ai->SetScriptMode(1);
+  ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
+  EXPECT_FALSE(Knows(guard, lies)) << "who lies is seen later";
+  EXPECT_TRUE(Until([&] { return Knows(guard, lies); }));
+
+  c_GM_player* const listener = Soldier(RED, {40, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
+  s_SC_P_AI_props props = listener->ai->props;
+  props.hearRange = 30;
+  listener->ai->SetProps(&props);
+  for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
+    const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
+    GNT_players->AlertEnemiesInSphere(1, &noise, stands, nullptr);
+    EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
+  }
 }
 
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;
-  ai.wantStance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
+  ai.wish.stance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, OPEN_GROUND);
   Seconds(1);
   ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));
@@ -41,8 +64,8 @@ TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   const s_GM_pl_ai_watchplace& place = ai.watchPlaces.places[0];
   ASSERT_TRUE(Until([&] { return place.kind == AI_PLACE_CHECK; }, 1));
   Seconds(0.5f);
-  EXPECT_EQ(guard->stance, PL_CROUCH);
-  EXPECT_TRUE(Until([&] { return place.kind == AI_PLACE_LOOK && guard->stance == PL_STAND; }, 4));
+  EXPECT_EQ(guard->stance.now, PL_CROUCH);
+  EXPECT_TRUE(Until([&] { return place.kind == AI_PLACE_LOOK && guard->stance.now == PL_STAND; }, 4));
   EXPECT_TRUE(Until([&] { return !ai.watchPlaces.places.count; }, 4));
 }
 
@@ -57,7 +80,7 @@ TEST_F(Village, AWoundTurnsItsVictimAndHisFallMakesThoseBesideHimSuspicious) {
   EXPECT_TRUE(Until([&] { return Faces(victim, enemy->pos, 0.35f); }, 3));
 
   enemy->ai->props.flags |= AI_PROP_UNNOTICEABLE;
-  GNT_main.AlertNearPlayerHit(victim, enemy, &enemy->pos);
+  GNT_players->AlertNearPlayerHit(victim, enemy, &enemy->pos);
   EXPECT_EQ(beside->ai->CountEnemies(), 0u);
   enemy->ai->props.flags &= ~AI_PROP_UNNOTICEABLE;
   hit.damage = 1000;
@@ -75,7 +98,7 @@ TEST_F(Village, TheHumanWhoBumpsIntoASoldierIsLookedAtAndKnownWhenHostile) {
     c_GM_player* const soldier = Soldier(RED, start + c_Vector3{0.2f, 1.5f, 0}, NORTH, AI_PROP_NO_SIGHT | AI_PROP_DEAF);
     human->SetPos_FromScript(&start, nullptr, nullptr, 0);
     Do("key W 0.8");
-    EXPECT_TRUE(Until([&] { return std::fabs(COM_hlp_GetAnglesDiff(soldier->yaw, NORTH)) > 0.5f; }, 2)) << hostile;
+    EXPECT_TRUE(Until([&] { return std::fabs(COM_hlp_GetAnglesDiff(soldier->view.yaw, NORTH)) > 0.5f; }, 2)) << hostile;
     EXPECT_EQ(Knows(soldier, human), hostile);
     Seconds(0.8f);
   }
@@ -107,5 +130,5 @@ TEST_F(Village, AnIdleSoldierGlancesAtThePointOfInterestNearHim) {
   };
   EXPECT_GT(glances_at_flag(near->ai), 30u);
   EXPECT_EQ(glances_at_flag(far->ai), 0u);
-  EXPECT_TRUE(Until([&] { return near->ai->peace.glanceTimer = 0, Faces(near, flag) && near->pitch < -0.2f; }));
+  EXPECT_TRUE(Until([&] { return near->ai->peace.glanceTimer = 0, Faces(near, flag) && near->view.pitch < -0.2f; }));
 }

@@ -13,11 +13,11 @@ class Village : public c_Field {
   void SetUp() override { Open("levels\\village\\village.sco"); }
 
   static bool Faces(const c_GM_player* who, const c_Vector3& point, float within = 0.1f) {
-    return std::fabs(COM_hlp_GetAnglesDiff(who->yaw, AI_Heading(point - who->pos))) < within;
+    return std::fabs(COM_hlp_GetAnglesDiff(who->view.yaw, AI_Heading(point - who->pos))) < within;
   }
   c_GM_player* Target(u32 side, c_Vector3 at) {  // a dummy that outlasts the test
     c_GM_player* const target = Dummy(side, at);
-    target->health = target->TotalHP = 1e5f;
+    target->health.SetFull(1e5f), target->health.Restore();
     return target;
   }
   static void Walk(c_GM_player* who, c_Vector3 to, i32 stance, i32 pace) {

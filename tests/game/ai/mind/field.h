@@ -4,11 +4,12 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
-#include "game/scene/level/level.h"
-#include "game/scene/level/save_game.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
-#include "game/script/objects.h"
 #include "tests/drive/played_game.h"
 
 class c_Field : public c_PlayedGame {
@@ -34,7 +35,7 @@ class c_Field : public c_PlayedGame {
     who.weapon_count = std::size(weapons), who.weapons = weapons, who.selected_weapon = RIFLE;
     who.ammo_count = std::size(ammo), who.ammo = ammo;
     EXPECT_TRUE(SC_P_Create(&who));
-    const c_GNT_player* const made = GNT_main.client->players.front();
+    const c_GNT_player* const made = GNT_players->players.front();
     EXPECT_TRUE(Until([&] { return made->IsInPlay(); }));
     made->character->ai->props.flags = props;
     return made->character;
@@ -47,7 +48,7 @@ class c_Field : public c_PlayedGame {
   }
 
   static bool Knows(const c_GM_player* who, const c_GM_player* whom) { return who->ai->situation.FindEntry(whom); }
-  static bool IsHurt(const c_GM_player* who) { return who->health < who->TotalHP; }
+  static bool IsHurt(const c_GM_player* who) { return who->health.Now() < who->health.Full(); }
   static bool IsDead(const c_GM_player* who) { return who->GetPhase() == e_GM_pl_phase::dead; }
   static void Send(c_GM_player* who, c_Vector3 to, float radius = 1) {
     const s_SC_P_Ai_MainTask task{.id = 7, .pos = to, .radius = radius, .percent = 100};

@@ -1,6 +1,9 @@
 #include <bit>
 
 #include "game/ai/level_services.h"
+#include "game/players/who_plays.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_system.h"
 #include "tests/game/ai/mind/field.h"
 
 TEST_F(Field, SeesWhatIsAheadAndInTheOpenTellsTheGroupAndForgets) {
@@ -26,22 +29,22 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   c_GM_pl_ai& guard = *Soldier(RED, {8, -4, 0}, NORTH, AI_PROP_NO_SIGHT)->ai;
   c_GM_player* const enemy = Dummy(BLUE, {8, -16, 0});
   const s_sphere noise{enemy->pos, 50};
-  GNT_main.AlertEnemiesInSphere(1, &noise, nullptr, nullptr);
-  GNT_main.AlertEnemiesInSphere(1, &noise, GM_LocalCharacter(), nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, nullptr, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, GM_LocalCharacter(), nullptr);
   EXPECT_EQ(guard.CountEnemies(), 0u);
 
-  GNT_main.AlertEnemiesInSphere(1, &noise, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gntPlayer), 2u);
   EXPECT_TRUE(Until([&] { return guard.mode == AI_ALERT; }, 5));
   const s_sphere underfoot{guard.player->pos, 5};
-  GNT_main.AlertEnemiesInSphere(1, &underfoot, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(1, &underfoot, enemy, nullptr);
   Frames(2);
   EXPECT_EQ(guard.situation.known.count, 1u);
   EXPECT_EQ(guard.situation.suspects.count, 0u);
 
   Group(RED).stealthMode = 1;
   const c_Vector3 from = guard.player->pos + c_Vector3{0.5f, -10, 1.2f}, way{0, 20, 0};
-  GNT_main.AlertNearShotLine(&from, &way, enemy);
+  GNT_players->AlertNearShotLine(&from, &way, enemy);
   EXPECT_NEAR(guard.situation.GetSuppression(), 4, 0.01);
   EXPECT_EQ(Group(RED).stealthMode, 0u);
 }
@@ -55,16 +58,20 @@ TEST_F(Field, HoldsFireInStealthAndPastAFriendThenKillsOneEnemyAfterTheOther) {
   EXPECT_FALSE(IsHurt(first));
 
   c_GM_player* const comrade = Dummy(RED, {12, -14, 0});
-  EXPECT_FALSE(shooter->ai->IsFireLineFree({16, -14, 1.2f}, {-8, 0, 0}, nullptr));
-  EXPECT_TRUE(shooter->ai->IsFireLineFree({16, -14, 1.2f}, {-8, 4, 0}, nullptr));
+  Group(RED).stealthMode = 0;
+  const u32 loaded = shooter->GetCurWeapon()->rounds[0];
+  Seconds(4);
+  EXPECT_EQ(shooter->GetCurWeapon()->rounds[0], loaded) << "a comrade is in the line of fire";
+  GM_weapons.SendShot({2, shooter, shooter->pos + c_Vector3(0, 0, 1.2f), {-1, 0, 0}});
+  EXPECT_FALSE(IsHurt(comrade)) << "a stray shot of his spares his comrade";
+  EXPECT_TRUE(IsHurt(first));
   comrade->gntPlayer->Derespawn();
 
-  Group(RED).stealthMode = 0;
   const c_GM_player* const second = Dummy(BLUE, {7, -12, 0});
   EXPECT_TRUE(Until([&] { return IsDead(first) && IsDead(second); }, 40));
   EXPECT_TRUE(Until([&] { return shooter->ai->mode == AI_PEACE; }, 20));
-  EXPECT_TRUE(Until([&] { return shooter->ai->specTask == AI_TASK_SEARCH_BODY; }, 20));
-  EXPECT_TRUE(Until([&] { return shooter->ai->specStage == AI_STAGE_PREPARING; }, 20));
+  EXPECT_TRUE(Until([&] { return shooter->ai->errand.task == AI_TASK_SEARCH_BODY; }, 20));
+  EXPECT_TRUE(Until([&] { return shooter->ai->errand.stage == AI_STAGE_PREPARING; }, 20));
 }
 
 TEST_F(Field, TakesCoverAtACornerPeeksAroundItAndHits) {
@@ -146,7 +153,7 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
   }
 
   ai.steadiness = {0, k_two_pi - 0.01f};
-  ai.player->yaw = 0.01f;
+  ai.player->view.yaw = 0.01f;
   ai.steadiness.DoTick(ai, 0);
   EXPECT_LT(ai.steadiness.value, ai.props.unsteadyFire);  // it has turned across north, not all the way round
 }

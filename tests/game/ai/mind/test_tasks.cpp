@@ -1,5 +1,7 @@
 #include "engine/files/save_blocks.h"
 #include "engine/scene/search.h"
+#include "game/frame/saved_game.h"
+#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -60,20 +62,20 @@ TEST_F(Field, FollowsTeamCommands) {
   EXPECT_TRUE(Until([&] { return soldier->pos.Dist(leader->pos) < 2; }, 20));
 
   command.SetTask(TEAMCMD_FOLLOW, nullptr, leader, 3, nullptr);
-  EXPECT_EQ(soldier->ai->taskPlayer, leader);
+  EXPECT_EQ(soldier->ai->mainTask.player, leader);
   const s_SC_P_AI_WatchShoot watch{.player = leader->gntPlayer, .time = 10};
   soldier->ai->SetWatchShoot(&watch);
   GNT_main.client->RemovePlayer(leader->gntPlayer, 0);
   Seconds(1);
-  EXPECT_TRUE(holds() && !soldier->ai->taskPlayer && !soldier->ai->watchShoot.player);
+  EXPECT_TRUE(holds() && !soldier->ai->mainTask.player && !soldier->ai->watchShoot.player);
 }
 
 TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
   c_GM_player *const medic = Soldier(RED, {10, -12, 0}, WEST), *const patient = Dummy(RED, {14, -8, 0});
   const c_weap* const rifle = medic->GetCurWeapon();
   const u32 kits = medic->GetAmmo(22);
-  patient->health = patient->TotalHP / 4;
-  EXPECT_TRUE(Until([&] { return patient->health > patient->TotalHP / 2; }, 30));
+  patient->health.Set(patient->health.Full() / 4);
+  EXPECT_TRUE(Until([&] { return patient->health.Now() > patient->health.Full() / 2; }, 30));
   EXPECT_EQ(medic->GetAmmo(22), kits - 1);
   EXPECT_TRUE(Until([&] { return !medic->ai->HasSpecialTask() && medic->GetCurWeapon() == rifle; }));
 }
@@ -82,8 +84,8 @@ TEST_F(Field, BringsAmmunition) {
   constexpr u32 BOX = 61, SUPPLIES = 23, RIFLE_ROUNDS = 2;
   c_GM_player *const carrier = Soldier(RED, {10, -12, 0}, WEST), *const receiver = Dummy(RED, {12, -10, 0});
   carrier->AddWeapon(BOX);
-  carrier->ammo[SUPPLIES] = 2;
-  receiver->ammo[RIFLE_ROUNDS] = 0;
+  carrier->inventory.ammo[SUPPLIES] = 2;
+  receiver->inventory.ammo[RIFLE_ROUNDS] = 0;
   carrier->ai->SpecTask_GiveAmmo(receiver);
   EXPECT_TRUE(Until([&] { return !carrier->ai->HasSpecialTask(); }));
   EXPECT_GT(receiver->GetAmmo(RIFLE_ROUNDS), 0u);
@@ -106,7 +108,7 @@ TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {
   ai.props.coverSearchMax = 0;
   Dummy(BLUE, {8, -14, 0});
   ai.teamCmd.SetMode(AI_TEAM_JOINED);
-  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.taskArea; }));
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.mainTask.area; }));
   const std::vector<u8> record = RecordOf(ai);
   const auto read = [&](const std::vector<u8>& bytes, auto reader) {
     u32 position = 0;

@@ -4,7 +4,8 @@
 #include "game/ai/agent.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
-#include "game/net/core/network_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
 #include "tests/drive/played_game.h"
 
@@ -36,7 +37,7 @@ class Outpost : public c_PlayedGame {
     who.flags = OTHERS_WALK_AROUND, who.member = NEXT_FREE_MEMBER;
     who.definition = "default_AIUS", who.start = &start;
     EXPECT_TRUE(SC_P_Create(&who));
-    const c_GNT_player* const made = GNT_main.client->players.front();
+    const c_GNT_player* const made = GNT_players->players.front();
     EXPECT_TRUE(Until([&] { return made->IsInPlay(); }));
     made->character->ai->SetScriptMode(1);
     return made->character;

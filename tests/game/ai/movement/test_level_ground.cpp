@@ -4,7 +4,7 @@
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/level_arrays.h"
-#include "game/editor_tools/ai_array_nodes.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/movement/outpost.h"
 

@@ -4,11 +4,12 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
+#include "game/level/physics/doors.h"
+#include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/physics/doors.h"
 #include "tests/game/ai/movement/outpost.h"
 
-static c_GNT_Door& Door() { return GNT_main.doors->doors.at(0); }
+static c_GNT_Door& Door() { return GNT_doors.doors.at(0); }
 
 static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   c_GM_pl_ai& ai = *soldier->ai;
@@ -162,7 +163,7 @@ TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
     EXPECT_EQ(soldier->specMove.anim, motion);
     EXPECT_EQ(Outcome(1, 5), "arrived");
     EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
-    EXPECT_EQ(soldier->stance, motion == DIVE ? PL_CROUCH : PL_STAND);
+    EXPECT_EQ(soldier->stance.now, motion == DIVE ? PL_CROUCH : PL_STAND);
   }
 }
 
@@ -174,13 +175,13 @@ TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
   } turns[] = {{90, 0}, {130, 137}, {-130, 134}, {170, 138}, {-170, 139}};
   for (const auto& turn : turns) {
     const c_Vector3 from = soldier->pos;
-    const float heading = soldier->yaw + turn.degrees * k_pi / 180;
+    const float heading = soldier->view.yaw + turn.degrees * k_pi / 180;
     Send(soldier, from + c_Vector3(std::sin(heading), std::cos(heading), 0) * 2);
     Frames(3);
     EXPECT_EQ(soldier->ai->GetTurnAnimId(), turn.animation);
     if (turn.animation) {
       ASSERT_TRUE(Until([&] { return !soldier->ai->GetTurnAnimId(); }, 1));
-      EXPECT_NEAR(std::remainder(soldier->yaw - heading, 2 * k_pi), 0, 0.05f);
+      EXPECT_NEAR(std::remainder(soldier->view.yaw - heading, 2 * k_pi), 0, 0.05f);
       EXPECT_LT(soldier->pos.Dist(from), 0.05f);
     }
     EXPECT_EQ(Outcome(), "arrived");
@@ -206,9 +207,9 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   Send(soldier, {5, 1, 0});
   EXPECT_EQ(Outcome(), "arrived");
   Send(soldier, {5, 9, 0});
-  EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance == PL_CROUCH; })) << soldier->pos.y;
+  EXPECT_TRUE(Until([&] { return soldier->pos.y > 5 && soldier->stance.now == PL_CROUCH; })) << soldier->pos.y;
   EXPECT_EQ(Outcome(), "arrived");
-  EXPECT_TRUE(Until([&] { return soldier->stance == PL_STAND; }));
+  EXPECT_TRUE(Until([&] { return soldier->stance.now == PL_STAND; }));
 }
 
 TEST_F(Outpost, OrderAtADoorReplacesTheMoveThatWaits) {

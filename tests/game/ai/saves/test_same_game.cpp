@@ -1,5 +1,6 @@
 // With one seed and one rate a fight goes the same way, whatever the program has played before.
 #include "base/random.h"
+#include "game/players/who_plays.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {
@@ -12,8 +13,8 @@ class SameGame : public Drill {
       for (const char* who : std::span(side, 3)) Mind(who).props.flags = 0;
     Wait(6);
     std::vector<float> state{GAM_FRand()};
-    GNT_main.client->ForEachGMPlayer([&](const c_GM_player* who) {
-      state.insert(state.end(), {who->pos.x, who->pos.y, who->yaw, who->health});
+    GNT_players->ForEachGMPlayer([&](const c_GM_player* who) {
+      state.insert(state.end(), {who->pos.x, who->pos.y, who->view.yaw, who->health.Now()});
     });
     return state;
   }

@@ -1,5 +1,6 @@
 // Every order and errand is saved halfway, and comes to its end in another program that has only the file.
 #include "base/format.h"
+#include "game/frame/saved_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/machine.h"
@@ -14,9 +15,9 @@ constexpr c_Vector3 BETWEEN_THE_BAGS{0, -9.5f, 0}, IN_THE_HUT{-12, -24, 0}, IN_T
 c_Vector3 Chest(const char* who) { return Person(who).pos + c_Vector3{0, 0, 1.2f}; }
 bool Walks(const char* who) { return Mind(who).IsFollowingWay() && Person(who).vel.Length() > 1; }
 bool HasErrand(const char* who, u32 task, u32 stage) {
-  return Mind(who).specTask == task && Mind(who).specStage == stage;
+  return Mind(who).errand.task == task && Mind(who).errand.stage == stage;
 }
-bool Suffers(const char* who) { return Person(who).health < Person(who).TotalHP; }
+bool Suffers(const char* who) { return Person(who).health.Now() < Person(who).health.Full(); }
 
 bool HoldsInCover() {
   return HasOrder(TEAMCMD_HOLD) &&
@@ -38,17 +39,19 @@ void SendToTheSeat(Drill& d) {
 bool HasFiredFromTheSeat() { return Suffers("enemy3") && Person("carrier").link.GetSeat(); }
 
 void CallTheMedic(Drill& d) {
-  Person("player").health = 50;
+  Person("player").health.Set(50);
   d.Press(CTL_MEDIC);
 }
-bool IsHealed() { return Person("player").health > 200 && Person("medic").GetAmmo(22) == 4 && !Mind("medic").specTask; }
+bool IsHealed() {
+  return Person("player").health.Now() > 200 && Person("medic").GetAmmo(22) == 4 && !Mind("medic").errand.task;
+}
 
 void LeaveABody(Drill& d) {
   d.Put("enemy1", {-6, -18, 0}), d.Wait(0.2f);
   Person("enemy1").Kill(nullptr, 0, 1000);
   Mind("medic").props.bodySearchRange = Mind("carrier").props.bodySearchRange = 0;
   d.Within(30, [] { return Mind("ben").HasSpecialTask(); });
-  Mind("ben").specAction = AI_BODY_SEARCH_AND_SHOOT;
+  Mind("ben").errand.action = AI_BODY_SEARCH_AND_SHOOT;
 }
 
 const struct s_Case {
@@ -79,7 +82,7 @@ const struct s_Case {
        Mind("ben").SetMainTask(&task);
      },
      [] { return Mind("ben").door.IsPushing(); },
-     [] { return !Mind("ben").taskId && Person("ben").pos.Dist(IN_THE_HUT) < 1; }},
+     [] { return !Mind("ben").mainTask.id && Person("ben").pos.Dist(IN_THE_HUT) < 1; }},
     {"OnTheWayToGunSeatAndPatient", [](Drill& d) { SendToTheGun(d), SendToTheSeat(d), CallTheMedic(d); },
      [] { return Walks("ben") && Walks("carrier") && Walks("medic"); },
      [] { return HasFiredTheGun() && HasFiredFromTheSeat() && IsHealed(); }},
@@ -94,10 +97,11 @@ const struct s_Case {
      },
      [] { return Mind("ben").vehicle.target != nullptr; },
      [] { return Suffers("enemy1") && Person("ben").link.GetSeat(); }},
-    {"KitAndAmmunition", [](Drill& d) { Person("player").ammo[RIFLE_ROUNDS] = 0, CallTheMedic(d), d.Press(CTL_AMMO); },
-     [] { return HasErrand("medic", AI_TASK_HEAL, AI_STAGE_PREPARING) && Mind("carrier").specTask; },
-     [] { return IsHealed() && Person("player").GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").specTask; }},
-    {"BodySearch", LeaveABody, [] { return Mind("ben").specTask == AI_TASK_SEARCH_BODY && Walks("ben"); },
+    {"KitAndAmmunition",
+     [](Drill& d) { Person("player").inventory.ammo[RIFLE_ROUNDS] = 0, CallTheMedic(d), d.Press(CTL_AMMO); },
+     [] { return HasErrand("medic", AI_TASK_HEAL, AI_STAGE_PREPARING) && Mind("carrier").errand.task; },
+     [] { return IsHealed() && Person("player").GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").errand.task; }},
+    {"BodySearch", LeaveABody, [] { return Mind("ben").errand.task == AI_TASK_SEARCH_BODY && Walks("ben"); },
      [] { return HasErrand("ben", AI_TASK_SEARCH_BODY, AI_STAGE_FINISHING); }},
 };
 
@@ -115,8 +119,8 @@ std::string Describe() {
                      ai.mode, ai.situation.known.count);
     text += FMT_Text("order %d %d %d %d %s %s, ", order.mode, order.type, order.serial, Id(order.target),
                      Point(order.pos), Place(order.hideout));
-    text += FMT_Text("task %d %d %d, ", ai.taskId, ai.taskState, Id(ai.taskPlayer));
-    if (ai.specTask) text += FMT_Text("errand %d %d %d, ", ai.specTask, ai.specStage, Id(ai.specTarget));
+    text += FMT_Text("task %d %d %d, ", ai.mainTask.id, ai.mainTask.state, Id(ai.mainTask.player));
+    if (ai.errand.task) text += FMT_Text("errand %d %d %d, ", ai.errand.task, ai.errand.stage, Id(ai.errand.target));
     text += FMT_Text("moves %d to %s %s, door %d, aims at %d\n", !ai.IsMoveIdle(), Point(ai.move.wayTarget),
                      Place(ai.move.hideout), ai.door.active, Id(ai.vehicle.target));
   }

@@ -3,11 +3,12 @@
 
 #include "engine/scene/search.h"
 #include "game/ai/agent/measures.h"
-#include "game/frame/module.h"
+#include "game/core/module.h"
+#include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/ai/mind/field.h"
 
-inline c_GM_player& Person(const char* place) { return *GNT_main.client->FindPlayerByName(place)->character; }
+inline c_GM_player& Person(const char* place) { return *GNT_players->FindPlayerByName(place)->character; }
 inline c_GM_pl_ai& Mind(const char* place) { return *Person(place).ai; }
 inline s_NOD* Thing(const char* name) { return BES_GetNodEntity(ED_ent_list.root_nod, name); }
 
@@ -40,7 +41,7 @@ class Drill : public c_Field {
     c_GM_player& me = Person("player");
     c_Vector3 eye;
     me.GetWorldViewPos(&eye);
-    me.yaw = me.bodyYaw = me.legYaw = AI_Heading(point - eye), me.pitch = AI_Pitch(point - eye);
+    me.view.yaw = me.gait.bodyYaw = me.gait.legYaw = AI_Heading(point - eye), me.view.pitch = AI_Pitch(point - eye);
   }
 
   static void Hold(u32 control, int down) {

@@ -3,6 +3,7 @@
 
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/net/core/network_game.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
@@ -15,7 +16,7 @@ u32 InHand() { return Person("player").GetCurWeapon() ? Person("player").GetCurW
 
 void Shoot(const char* victim) {
   s_GM_pl_hit hit;
-  hit.damage = Person(victim).health + 1;
+  hit.damage = Person(victim).health.Now() + 1;
   Person(victim).ApplyDamage(&hit, PL_DAMAGE_WEAPON);
 }
 
@@ -126,7 +127,7 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
   ben.SetWatchShoot(nullptr);
 
   Put("enemy1", {14, 10, 0}), Put("medic", {14, -2, 0}), Mind("medic").SetScriptMode(1);
-  Person("enemy1").health = Person("enemy1").TotalHP = 100000;
+  Person("enemy1").health.SetFull(100000), Person("enemy1").health.Restore();
   ben.props.flags = 0, ben.situation.UpdateEnemy(Person("enemy1").gntPlayer), Wait(0.5f);
   EXPECT_FALSE(fires());
   Put("medic", {8, -2, 0});
@@ -152,8 +153,8 @@ TEST_F(Drill, TheMedicWakesAComradeWhoThenFollowsAndHealsHimself) {
   EXPECT_EQ(ben.ai->teamCmd.type, TEAMCMD_FOLLOW);
   EXPECT_EQ(Group(0).members.size(), 4u);
 
-  medic.health = medic.TotalHP / 4;
-  EXPECT_TRUE(Within(20, [&] { return medic.health > medic.TotalHP / 2; }));
+  medic.health.Set(medic.health.Full() / 4);
+  EXPECT_TRUE(Within(20, [&] { return medic.health.Now() > medic.health.Full() / 2; }));
 }
 
 TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {

@@ -2,9 +2,9 @@
 #include "engine/files/folders.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/script.h"
-#include "game/frame/level_switch.h"
+#include "game/core/script/globals.h"
+#include "game/frame/level_start.h"
 #include "game/script/api.h"
-#include "game/script/globals.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {
@@ -37,7 +37,7 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
     s_SC_P_Ai_MainTask task = row.task;
     task.id = 7, task.radius = 1, task.percent = 100;
     ben.StopMove("next"), ben.SetMainTask(&task), ben._DoTick_MainTask(2);
-    EXPECT_EQ(ben.taskState == AI_MAIN_STEPPING, row.steps) << &row - cases;
+    EXPECT_EQ(ben.mainTask.state == AI_MAIN_STEPPING, row.steps) << &row - cases;
   }
 }
 
@@ -57,9 +57,9 @@ TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
   Stop(), SetUp();
 
   Send(&Person("ben"), {-3, -25, 0}), Send(&Person("medic"), {2, -18, 0});
-  ASSERT_TRUE(Within(5, [] { return !Mind("ben").taskId; }));
+  ASSERT_TRUE(Within(5, [] { return !Mind("ben").mainTask.id; }));
   EXPECT_EQ(SC_ggi(0), 0);
-  ASSERT_TRUE(Within(10, [] { return !Mind("medic").taskId; }));
+  ASSERT_TRUE(Within(10, [] { return !Mind("medic").mainTask.id; }));
   EXPECT_TRUE(SC_ggi(0) == 1 && SC_ggi(1) == 7);
 
   for (const float x : {-8.0f, 8.0f}) {

@@ -19,7 +19,7 @@ c_Vector3 GroundUnder(const char* thing) {
   const c_Vector3 at = GM_PartPos(Body(thing));
   return {at.x, at.y, 0};
 }
-bool IsUnhurt(const char* who) { return Person(who).health == Person(who).TotalHP; }
+bool IsUnhurt(const char* who) { return Person(who).health.Now() == Person(who).health.Full(); }
 
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   const struct {
@@ -52,7 +52,7 @@ TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
 
   Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 1.2f}), Wait(0.3f);
   Press(CTL_PRONE), Wait(1.5f);
-  ASSERT_EQ(me.stance, PL_PRONE);
+  ASSERT_EQ(me.stance.now, PL_PRONE);
   take_jeep({}), Wait(1);
   EXPECT_TRUE(IsUnhurt("player"));
 }

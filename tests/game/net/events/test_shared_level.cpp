@@ -2,9 +2,9 @@
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/tesmor.h"
 #include "game/net/events/replay.h"
-#include "game/net/events/tesmor.h"
-#include "game/scene/physics/doors.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
@@ -13,7 +13,7 @@ namespace {
 
 c_Vector3 PlaceOf(u32 object) {
   c_Vector3 place;
-  c_GNT_Tesmor& list = GNT_main.server ? *GNT_main.server->tesmor : *GNT_main.client->tesmor;
+  c_GNT_Tesmor& list = GNT_tesmor;
   list.FindById(object)->current->pos->GetWorldPos(&place);
   return place;
 }
@@ -29,10 +29,10 @@ TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
     const c_Vector3 before = server.Do([] { return PlaceOf(crate); });
     server.Do([before] {
       const c_Vector3 impulse(0, -150, 150);
-      COM_Tesmor_ApplyExternalImpulse(GNT_main.server->tesmor->FindById(crate)->current, &impulse, &before);
+      COM_Tesmor_ApplyExternalImpulse(GNT_tesmor.FindById(crate)->current, &impulse, &before);
     });
     Play(10);
-    Await(server, "rest", [] { return !(GNT_main.server->tesmor->FindById(crate)->flags & TESMOR_ACTIVE); });
+    Await(server, "rest", [] { return !(GNT_tesmor.FindById(crate)->flags & TESMOR_ACTIVE); });
     const c_Vector3 after = server.Do([] { return PlaceOf(crate); });
     EXPECT_GT(after.Dist(before), 1);
     Await(
@@ -49,7 +49,7 @@ TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
   Join(ann), Enter(ann, 0), Join(ben);
   const u32 rifle = server.Do([] { return GM_items.Create({.type = 1, .pos = {-25, 3, 0.3f}}, 1)->net_object->id; });
   Play(10);
-  Await(server, "rest", [=] { return !(GNT_main.server->tesmor->FindById(rifle)->flags & TESMOR_ACTIVE); });
+  Await(server, "rest", [=] { return !(GNT_tesmor.FindById(rifle)->flags & TESMOR_ACTIVE); });
   Play(20);
   const c_Vector3 before = ben.Do([=] { return PlaceOf(rifle); });
   ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before + c_Vector3(-0.96f, 0, 0.28f), {0.96f, 0, -0.28f}}); });
@@ -70,9 +70,8 @@ TEST_F(NetworkGame, AJeepDrivesForEverybody) {
   ann.Do([] { Walk(0); });
   Press(ann, CTL_USE);
   Await(ben, "Ann getting out", [a = ann.id] { return Character(a)->link.type != PL_LINK_VEHICLE; });
-  Await(server, "rest", [] {
-    return COM_Tesmor_IsSleeping(GNT_main.server->tesmor->FindById(GM_vehicles.Get(0)->net_object)->current);
-  });
+  Await(server, "rest",
+        [] { return COM_Tesmor_IsSleeping(GNT_tesmor.FindById(GM_vehicles.Get(0)->net_object)->current); });
   const c_Vector3 after = server.Do(jeep);
   Await(
       ben, "the jeep's place", [=] { return jeep().Dist(after) < 0.1f; }, 50);
@@ -84,16 +83,16 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, k_pi / 2);
   Play(20);
   Press(ann, CTL_USE);
-  Await(ann, "the open door", [] { return GNT_main.doors->doors.at(0).open > 0.3f; });
-  server.Do([] { GNT_main.doors->doors.at(0).SetState(DOOR_LOCKED); });
-  Await(ann, "the locked door", [] { return GNT_main.doors->doors[0].state == DOOR_LOCKED; });
+  Await(ann, "the open door", [] { return GNT_doors.doors.at(0).open > 0.3f; });
+  server.Do([] { GNT_doors.doors.at(0).SetState(DOOR_LOCKED); });
+  Await(ann, "the locked door", [] { return GNT_doors.doors[0].state == DOOR_LOCKED; });
 
   Put(ann, {-20, 0, 0}, 0);
   Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
   Await(ann, "the rifle on the ground", [] { return GM_items.Count() == 1 && !Own()->character->HasWeapon(rifle); });
   Join(ben);
   EXPECT_TRUE(ben.Do([a = ann.id] {
-    return GM_items.Count() == 1 && !Character(a)->HasWeapon(rifle) && GNT_main.doors->doors.at(0).state == DOOR_LOCKED;
+    return GM_items.Count() == 1 && !Character(a)->HasWeapon(rifle) && GNT_doors.doors.at(0).state == DOOR_LOCKED;
   }));
   ann.Do([] {
     GNT_main.client->Send(CLN_ITEM_PICKUP_REQUEST,

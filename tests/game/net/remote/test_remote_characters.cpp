@@ -1,6 +1,7 @@
 // What a player and the server see of another player's body.
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -12,7 +13,7 @@ struct s_Look {
 
 s_Look LookAt(u32 id) {
   c_GM_player& p = *Character(id);
-  s_Look look{p.pos, {}, {}, {}, p.colData->bound.center, p.anims.GetCurrentAnimId()};
+  s_Look look{p.pos, {}, {}, {}, p.collision.shape->bound.center, p.anims.GetCurrentAnimId()};
   p.GetWorldHeadPos(&look.head), p.GetWorldBonePos(SKE_R_HAND, &look.hand), p.GetWorldViewPos(&look.eye);
   for (c_Vector3* place : {&look.head, &look.hand, &look.eye, &look.obstacle}) *place -= p.pos;
   return look;
@@ -67,10 +68,10 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
   Join(ben);
   ben.Do([] { GM_hud_spectator.mode = WATCH_FROM_BEHIND; }), Play(2);
   ben.Do([] { GM_hud_spectator.mode = WATCH_THROUGH_EYES; }), Play(2);
-  ASSERT_EQ(ben.Do([] { return GNT_main.local_character->GetNetID(); }), ann.id);
+  ASSERT_EQ(ben.Do([] { return GNT_players->local_character->GetNetID(); }), ann.id);
   Enter(ben, 0, MEDIC);
   Play(2);
-  ASSERT_TRUE(ben.Do([] { return GNT_main.local_character == Own()->character; }));
+  ASSERT_TRUE(ben.Do([] { return GNT_players->local_character == Own()->character; }));
 
   server.Do([id = ann.id] {
     s_GM_pl_hit hit;

@@ -1,7 +1,7 @@
 // Two players use their keys and read their screens: talk, help, quarrels, rounds, accidents.
 #include "game/characters/camera/camera.h"
-#include "game/characters/camera/view_modes.h"
 #include "game/characters/hud/hud.h"
+#include "game/core/view_modes.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
 
@@ -74,9 +74,9 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Steps(ben, {"key 5"});
   Hurt(ann, TO_COMA), Hurt(ann, 1);
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
-  ben.Do([] { Own()->character->pitch = 0.9f; }), Play(35);
+  ben.Do([] { Own()->character->view.pitch = 0.9f; }), Play(35);
   Steps(ben, {"button 1"});
-  Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->standUpTime <= 0; });
+  Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->fallen.standUpTime <= 0; });
   EXPECT_EQ(ann.Do([b] { return Character(b)->GetAmmo(DRESSINGS); }), 5u);
   EXPECT_EQ(ben.Do([] { return Own()->score.score; }), 1);
 
@@ -114,7 +114,7 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   EXPECT_TRUE(
       ann.Do([b] { return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == b; }));
 
-  Await(ann, "the next map", [] { return GM_manager.GetMode() && GM_manager.GetMode()->name == "dm"; });
+  Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
   AwaitOwnPlayer(ann), Enter(ann, 0);
   EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
   for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));

@@ -78,7 +78,7 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   ann.Do([] { program.session->AddStep("key F1"); });
   Await(server, "her choice", [] { return GM_MP_voting.yes == 1; });
   server.Do([] { GM_MP_voting.End(); });
-  Await(ann, "the other mode", [] { return GM_manager.GetMode()->name == "dm"; });
+  Await(ann, "the other mode", [] { return GM_MP_running.GetMode()->name == "dm"; });
   AwaitOwnPlayer(ann);
   EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) ford - dm\n") << "an entry of the rotation is gone to";
 
@@ -88,7 +88,7 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Type(server, "pl.ban " + std::to_string(ann.id) + " 0");
   Await(server, "her leaving", [] { return GNT_main.server->CountClients() == 1; });
   Type(server, "mrot.changemap lakeside dm");
-  Await(server, "the other map", [] { return GM_manager.GetMap()->name == "lakeside"; });
+  Await(server, "the other map", [] { return GM_MP_running.GetMap()->name == "lakeside"; });
   EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\n")
       << "any other takes the running one's place";
   EXPECT_EQ(Ask(server, "ban.list"), "Ban List, items: 1\n0) Ann, permanently\n");

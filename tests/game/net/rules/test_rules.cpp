@@ -1,12 +1,14 @@
 // Rules of a server that show with several players, and files that it sends.
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
+#include "game/core/settings/settings.h"
 #include "game/frame/settings/console_commands.h"
-#include "game/frame/settings/settings.h"
+#include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
+#include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -48,7 +50,7 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
 
   Type(server, "mrot.next");
   for (s_Player* player : {&ann, &ben}) {
-    Await(*player, "the next map", [] { return GM_manager.GetMode()->name == "dm"; });
+    Await(*player, "the next map", [] { return GM_MP_running.GetMode()->name == "dm"; });
     AwaitOwnPlayer(*player), Enter(*player, 0);
   }
   Await(ann, "Ben on the next map", [b = ben.id] { return IsAlive(b); });
@@ -89,7 +91,7 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   Serve("flag", "srv.autobalance = 1");
   Join(ann), Enter(ann, 0), Join(ben);
   const u32 b = ben.id;
-  const auto class_of_ben = [b] { return GNT_main.client->FindPlayer(b)->info.class_index; };
+  const auto class_of_ben = [b] { return GNT_players->FindPlayer(b)->info.class_index; };
 
   ben.Do([] { Ask(0, blue_medic); });
   Await(ann, "Ben", [b] { return IsAlive(b); });
@@ -122,7 +124,7 @@ TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   Await(ben, "his point", [] { return Own()->score.rank_points == 1 && GM_MP_main.airstrike.runs.empty(); });
 
   ben.Do([] { GAM_LeaveGame(); });
-  Await(ann, "Ben leaving", [b = ben.id] { return !GNT_main.client->FindPlayer(b); });
+  Await(ann, "Ben leaving", [b = ben.id] { return !GNT_players->FindPlayer(b); });
   Join(ben);
   Await(
       ben, "his old point", [] { return Own()->score.rank_points == 1 && !Own()->score.score; }, 20);
@@ -160,7 +162,7 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   const auto receives = [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; };
   Await(ann, "the map", receives);
   AwaitOwnPlayer(ann), Enter(ann, 0);
-  EXPECT_EQ(ann.Do([] { return GM_manager.GetMap()->user_map_id; }), 17u);
+  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), 17u);
 
   Connect(ben);
   Await(ben, "the map", receives);
@@ -197,7 +199,7 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   ben.Do([] { Ask(1, red_radioman); });
   Await(ben, "his character", [b = ben.id] { return IsAlive(b); });
   ben.Do([] { Own()->character->SelectWeaponOfType(radio, 0); });
-  const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->pitch = pitch; }), Play(30); };
+  const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->view.pitch = pitch; }), Play(30); };
   const auto press = [&](int button) {
     for (const int down : {1, 0}) ben.Do([=] { INP_HostButton(button, down); }), Play(3);
     return ben.Do([] { return Own()->character->radioCall.state; });

@@ -6,10 +6,12 @@
 #include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
-#include "game/editor_tools/camera_file.h"
-#include "game/frame/module.h"
-#include "game/scene/level/save_game.h"
-#include "game/scene/sector_sounds.h"
+#include "game/core/module.h"
+#include "game/frame/saved_game.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
+#include "game/scene/camera_paths/camera_file.h"
+#include "game/scene/sound/sector_sounds.h"
 #include "game/script/functions/nodes.h"
 #include "game/script/functions/physics.h"
 #include "game/script/functions/players.h"
@@ -33,7 +35,7 @@ class Bunker : public c_Yard {
     Seconds(then);
   }
 
-  static c_GM_player& Me() { return *GNT_main.local_character; }
+  static c_GM_player& Me() { return *GNT_players->local_character; }
   static c_GM_player& Enemy() { return *SC_P_GetByEntityName("enemy")->character; }
   static s_NOD* Part(const char* entity, const char* name) { return BES_GetNod(Entity(entity), name); }
   static c_Vector3 PlaceOf(s_NOD* nod) { return nod->pos->GetWorldMatrixPtr()->Row(3); }
@@ -208,7 +210,7 @@ TEST_F(Bunker, BlockHangsUntilTheLeverIsPulledAndCrushesWhoIsBelow) {
 
   Stand({-10, -6, 0});
   SC_Tesmor_IkJoint_Remove(rope);
-  EXPECT_TRUE(Until([] { return !GNT_main.local_character; }, 1));
+  EXPECT_TRUE(Until([] { return !GNT_players->local_character; }, 1));
 }
 
 TEST_F(Bunker, BoardCreaksOnItsHingeAndFrictionStopsWhatSwings) {

@@ -1,8 +1,8 @@
 // The bunker in the editor.
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
-#include "game/editor_tools/special_objects.h"
 #include "game/exports.h"
+#include "game/scene/special_objects.h"
 #include "tests/game/editor/designer.h"
 
 class BunkerEditor : public c_Designer {

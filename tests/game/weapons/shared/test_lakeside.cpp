@@ -1,6 +1,6 @@
 // Crews, wrecks and the map's own items as a dedicated server and its clients see them.
-#include "game/scene/level/level.h"
-#include "game/script/globals.h"
+#include "game/core/script/globals.h"
+#include "game/level/level.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/net/network_game.h"
 #include "tests/game/weapons/lakeside.h"
@@ -90,7 +90,7 @@ TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
   constexpr u32 gun_item = 3, gun = 37;
   Put(ann, {-14, -6, 0}, 0), Play(40);
   ann.Do([] { Own()->character->RequestItem(ItemOfType(gun_item), PL_ITEM_WEAPON, 0); });
-  Await(ann, "the gun", [] { return Own()->character->HasWeapon(gun) && !Own()->character->changeState; });
+  Await(ann, "the gun", [] { return Own()->character->HasWeapon(gun) && !Own()->character->inventory.change; });
   Join(ben);
   AwaitEverywhere("its empty place", [] { return !ItemOfType(gun_item); });
   for (const bool carried : {false, true}) {

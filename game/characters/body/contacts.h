@@ -1,0 +1,58 @@
+// Pushes that a character takes, and the movable objects that it runs into.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+#include "game/characters/record/hit.h"
+
+class c_GM_pl_ai;
+class c_GM_player;
+struct s_COL_past_info;
+struct s_NOD;
+
+class c_GM_pl_contacts {
+ public:
+  void SetTouch(const s_GM_pl_hit& hit) { touch = hit; }  // of the contact that is being reported
+  void Reset() { push_count = 0, blows = {}; }
+
+  template <class IO, class T>
+  static void LayoutPause(const IO& io, T& contacts) {
+    io(contacts.push_pause);
+  }
+
+ private:
+  friend class c_GM_player;  // whose operations push, touch and report
+  void TickTouched(float dt, const s_COL_past_info& contacts);
+  void TickPushed(float dt, const s_COL_past_info& contacts);
+  void TickBlocked(const c_GM_pl_ai& ai, float dt, u32 blocked);
+
+  s_GM_pl_hit blows;  // by objects, collected until the next tick
+  s_GM_pl_hit touch;
+  float push_pause = 0;  // since another character pushed it
+
+  struct s_Push {
+    c_Vector3 vel;
+    float delay = 0;
+  };
+  u32 push_count = 0;
+  s_Push pushes[4];
+  struct s_Touched {
+    s_NOD* nod = nullptr;
+    float hold = 0, forget = 0;
+    u32 touched = 0;
+  };
+  u32 touched_count = 0;
+  s_Touched touched[8];  // AI: what stands in its way
+  struct s_Pushed {
+    s_NOD* nod = nullptr;
+    float time = 0;
+    c_Vector3 pos;
+  };
+  u32 pushed_count = 0;
+  s_Pushed pushed[8];
+  struct {
+    s_NOD* nodes[8] = {};
+    u32 count = 0;
+  } synchronised;          // touched ones, still to be reported
+  float blocked_time = 0;  // AI: below 0 it goes through what it can't push aside
+};

@@ -1,0 +1,22 @@
+// A character that is down: in coma, thrown by a blast, dead.
+#pragma once
+
+#include <memory>
+
+#include "base/math.h"
+#include "base/types.h"
+
+struct c_SNEAK2;
+struct s_COL_obj;
+
+struct s_GM_pl_fallen {
+  c_SNEAK2* body = nullptr;  // what others meet of it
+  c_Vector3 normal{0, 0, 1};
+  s_COL_obj* flying = nullptr;  // while a blast throws it
+  float flyTime = 0;
+  std::unique_ptr<c_Matrix> seatPlace;   // where a dead passenger sat
+  float twitchTime = 0, twitchNext = 0;  // in coma
+  u32 twitchKind = 0;
+  float wakeTime = 0;     // in coma, until it helps itself
+  float standUpTime = 0;  // after waking from coma; nothing else happens meanwhile
+};

@@ -1,0 +1,26 @@
+// How a body shows that it moves: legs, turns on the spot, leaning into a run.
+#pragma once
+
+#include "base/types.h"
+
+enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
+
+struct s_GM_pl_gait {
+  u32 keys = 0;  // e_GM_pl_key
+  float moving = 0, sprinting = 0;
+  float bodyYaw = 0, legYaw = 0;
+  float lean = 0;  // follows diagonal walking and bends the spine
+  struct {
+    u32 direction = 0;  // 0 none, 1 right, 2 left
+    float phase = 0;    // 0 to 1
+    float hold = 0;
+  } turn;              // on the spot
+  u32 remoteKeys = 0;  // of received moves
+  float remoteKeysTime = 0;
+  float wayBlend = 0;  // on a way object
+};
+
+struct s_GM_pl_netstate {  // what the hands of others and of this machine show
+  u32 aiming = 0, moving = 0, sprinting = 0, prone = 0;
+  u32 direction = 0;  // 0 forward, 1 back, 2 left, 3 right
+};

@@ -1,0 +1,31 @@
+// A weapon is lowered when something is right before its barrel.
+#pragma once
+
+#include "base/types.h"
+
+class c_GM_player;
+class c_weap;
+
+class c_GM_pl_gunblock {
+ public:
+  bool IsBlocked() const { return blocked != 0; }
+  float Blend() const { return blend; }  // 1 = lowered
+
+  template <class IO, class T>
+  static void LayoutBlend(const IO& io, T& block) {
+    io(block.blend);
+  }
+  template <class IO, class T>
+  static void Layout(const IO& io, T& block) {
+    io(block.timer, block.hold, block.blocked);
+  }
+
+ private:
+  friend class c_GM_player;
+  void Test(c_GM_player* owner, const c_weap& weapon);
+
+  i32 blocked = 0;
+  float timer = 0;  // until the next test
+  float hold = 0;   // it stays blocked that long
+  float blend = 0;
+};

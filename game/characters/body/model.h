@@ -1,0 +1,24 @@
+// What is drawn of a character. All of it is owned but the weapon.
+#pragma once
+
+#include "base/types.h"
+
+struct c_ISKE;
+struct s_GM_pl_shadows;
+struct s_I3D_Item;
+struct s_NOD;
+
+struct s_GM_pl_model {
+  s_NOD* body = nullptr;  // null when its file is missing, like `skel`
+  c_ISKE* skel = nullptr;
+  s_NOD* head = nullptr;
+  c_ISKE* headSkel = nullptr;
+  s_NOD* far[2] = {};            // shown from afar: standing, crouching
+  s_I3D_Item* handItem[2] = {};  // right, left; parts of the body that wear the skin of the head
+  u32 handTex[2] = {};
+  i32 hands = 0;  // number of the first-person hands
+  u32 icon = 0;
+  u32 iconAsked = 0;  // it was looked for
+  s_GM_pl_shadows* shadow = nullptr;
+  s_NOD* weapon = nullptr;  // carried by the skeleton, belongs to its weapon
+};

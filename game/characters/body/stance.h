@@ -1,0 +1,13 @@
+// Standing, crouching or lying, and the way from one to the other.
+#pragma once
+
+#include "base/types.h"
+#include "game/characters/player_kinds.h"
+
+struct s_GM_pl_stance {
+  u32 now = PL_STAND;
+  u32 wanted = PL_STAND;       // by the toggle keys
+  u32 change = 0;              // from | to << 16; 0 = none
+  float time = 0, length = 0;  // of the change
+  float proneBlend = 0;
+};

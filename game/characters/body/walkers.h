@@ -1,0 +1,16 @@
+// Where the level's sectors know a character to be: for drawing and for its sounds.
+#pragma once
+
+#include "base/math.h"
+
+class c_SNDEXT_SectorPtr;
+struct c_SPO_Walker;
+
+struct s_GM_pl_walkers {
+  c_SPO_Walker* seen = nullptr;
+  float seenTime = 0;  // since its last jump
+  c_Vector3 seenPos;   // where it goes back to after a test
+  c_SNDEXT_SectorPtr* heard = nullptr;
+  c_Vector3 heardPos;
+  float visibility = 0;  // on screen, 0 to 1
+};

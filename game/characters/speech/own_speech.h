@@ -1,0 +1,25 @@
+// What a character says by itself, and how long it still talks.
+#pragma once
+
+#include <string>
+
+#include "base/types.h"
+
+class c_GM_player;
+
+constexpr u32 PL_NO_VOICE = 255;
+
+struct s_GM_pl_genspeech {
+  std::string voiceName;
+  u32 voice = PL_NO_VOICE;  // number of the voice set
+  u32 mask = 0;             // classes of lines that it does not say
+  float busyTime = 0;       // it talks until then
+  u32 remarkGroup = 0;      // after a kill
+  float remarkTime = 0;
+  float followTime = 0;
+  u32 delayedGroup = 0;  // said when the delay is over
+  float delay = 0;
+  float idleTime = 0;  // since the local player did anything
+
+  void Tick(c_GM_player* player, float dt);
+};

@@ -1,0 +1,57 @@
+#include "game/core/movie.h"
+
+#include "engine/core/loader.h"
+#include "engine/core/text_helpers.h"
+#include "engine/input/input.h"
+#include "engine/render/movies.h"
+#include "engine/sound/players.h"
+#include "game/core/settings/settings.h"
+
+c_GM_BinkMovie GM_movie;
+
+int c_GM_BinkMovie::Play(const char* file) {
+  COM_LDR_Kill();
+  Stop();
+  if (!file || !*file) return 0;
+  video = COM_Video_Init(file, 1);
+  if (!video) return 0;
+  COM_SndExt_PausePlayers();
+  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.subtitles", 0)) return 1;
+  std::string texts = file;
+  COM_TXT_CutFilenameExtension(texts.data());
+  subtitles = COM_VideoBST_Init((std::string(texts.c_str()) + ".bst").c_str());
+  return 1;
+}
+
+int c_GM_BinkMovie::Tick(float real_dt) {
+  constexpr u32 ESCAPE = 1, ENTER = 28, SPACE = 57;
+  if (!video) return 0;
+  if (subtitles) COM_VideoBST_TimeStep(subtitles, real_dt);
+  bool ends = COM_Video_IsFinished(video);
+  for (const u32 key : {ESCAPE, ENTER, SPACE}) {
+    if (!INP_GetKeyJustPressed(key)) continue;
+    INP_ClearKey(key);  // it skips the movie and does nothing else
+    ends = true;
+  }
+  if (ends) Stop();
+  return !ends;
+}
+
+int c_GM_BinkMovie::Render() {
+  if (!video) return 0;
+  COM_Video_DoRender(video);
+  if (subtitles) COM_VideoBST_Render(subtitles);
+  return 1;
+}
+
+void c_GM_BinkMovie::Stop() {
+  if (!video) return;
+  COM_Video_Release(video);
+  video = nullptr;
+  COM_SndExt_PlayPlayers();
+  if (subtitles) COM_VideoBST_Release(subtitles);
+  subtitles = nullptr;
+}
+
+void GAM_PlayBinkMovie(const char* file) { GM_movie.Play(file); }
+int GAM_BinkMovie_IsPlayed() { return GM_movie.IsPlaying(); }

@@ -1,0 +1,14 @@
+// How the running game is played: what the menus, a server or a saved game chose.
+#pragma once
+
+#include "base/types.h"
+
+struct s_GM_PlayRules {
+  u32 difficulty = 0;  // 0..3
+  int god_mode = 0;    // the single player cannot die
+  u32 quick_saves_enabled = 1;
+  int rank_points = 0;  // srv.rpg: players earn their classes
+};
+inline s_GM_PlayRules GM_rules;
+
+inline u32 GAM_impact_explosions = 0;  // single-player cheat: non-zero = on

@@ -1,0 +1,3 @@
+#include "game/core/running_game.h"
+
+s_GNT_Game GNT_game;

@@ -1,0 +1,36 @@
+#include "game/core/script/globals.h"
+
+#include <bit>
+#include <bitset>
+
+#include "engine/core/messages.h"
+
+std::array<u32, SC_GLOBALS> GAM_script_globals;
+void (*GAM_SCRGLOB_on_change)(u32) = nullptr;
+static std::bitset<SC_GLOBALS> synchronised;  // not saved
+
+void GAM_SCRGLOB_Clear() {
+  GAM_script_globals.fill(0);
+  synchronised.reset();
+}
+
+static bool IsVariable(u32 id) {
+  if (id < SC_GLOBALS) return true;
+  COM_message("SC_sgi id out of range: %d", id);
+  return false;
+}
+
+static void Store(u32 id, u32 bits) {
+  if (!IsVariable(id)) return;
+  GAM_script_globals[id] = bits;
+  if (synchronised[id] && GAM_SCRGLOB_on_change) GAM_SCRGLOB_on_change(id);
+}
+
+void SC_sgi(u32 id, int value) { Store(id, static_cast<u32>(value)); }
+int SC_ggi(u32 id) { return IsVariable(id) ? static_cast<int>(GAM_script_globals[id]) : 0; }
+void SC_sgf(u32 id, float value) { Store(id, std::bit_cast<u32>(value)); }
+float SC_ggf(u32 id) { return IsVariable(id) ? std::bit_cast<float>(GAM_script_globals[id]) : 0; }
+
+void SC_MP_Gvar_SetSynchro(u32 id) {
+  if (id < SC_GLOBALS) synchronised.set(id);
+}

@@ -1,0 +1,28 @@
+#include "game/core/script/sc_records.h"
+
+// "a | type b" gives one word a second name.
+#define RECORD(name, words) "struct " #name " {"
+#define U32(name) "unsigned long " #name ";"
+#define I32(name) "int " #name ";"
+#define F32(name) "float " #name ";"
+#define U16(name) "unsigned short " #name ";"
+#define VEC(name) "c_Vector3 " #name ";"
+#define U32N(name, count) "unsigned long " #name "[" #count "];"
+#define F32N(name, count) "float " #name "[" #count "];"
+#define CHARS(name, count) "char " #name "[" #count "];"
+#define SC_TYPE_u32 "unsigned long "
+#define SC_TYPE_f32 "float "
+#define BOTH(type1, name1, type2, name2) SC_TYPE_##type1 #name1 " | " SC_TYPE_##type2 #name2 ";"
+#define OBJECT(type, name) "unsigned long " #name ";"
+#define ANYBODY(type, name) "unsigned long " #name ";"
+#define TEXT(name) "char *" #name ";"
+#define WIDE(name) "unsigned short *" #name ";"
+#define ONE(type, name) #type " *" #name ";"
+#define MANY(type, name, count) #type " *" #name ";"
+#define MANY_U32(name, count) "unsigned long *" #name ";"
+#define MANY_U8(name, count) "unsigned char *" #name ";"
+#define PART(type, name, count) #type " " #name "[" #count "];"
+#define END(name) "};\n"
+const char* const GAM_SCR_records =
+#include "game/core/script/sc_records.def"
+    ;

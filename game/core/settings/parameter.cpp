@@ -1,0 +1,185 @@
+#include <algorithm>
+
+#include "base/codepage.h"
+#include "base/numbers.h"
+#include "engine/core/texts.h"
+#include "game/core/bit_stream.h"
+#include "game/core/settings/ini_text.h"
+#include "game/core/settings/settings.h"
+
+namespace {
+
+constexpr char MASK[] = "\nSeC\n";  // stands for a secret text on machines that must not know it
+constexpr u32 STREAM_TEXT = 1024, CHOICE_BITS = 8;
+
+// How a definition names a kind, and which numbers follow the keyword.
+using t_Field = t_OPT_Value s_OPT_Param::*;
+constexpr struct {
+  const char* keyword;
+  e_OPT_ParamKind kind;
+  t_Field numbers[4];
+} kinds[] = {
+    {"int", OPT_INT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
+    {"float", OPT_FLOAT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
+    {"str", OPT_TEXT, {}},
+    {"combo", OPT_COMBO, {}},
+    {"checkbox", OPT_CHECKBOX, {&s_OPT_Param::initial}},
+    {"checkint",
+     OPT_CHECK_INT,
+     {&s_OPT_Param::disabled, &s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
+    {"sliderint", OPT_SLIDER_INT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
+    {"sliderfl", OPT_SLIDER_FLOAT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
+};
+
+t_OPT_Value ReadNumber(bool is_float, const char* text) {
+  t_OPT_Value value = {};
+  if (is_float)
+    FMT_ReadFloat(text, &value.f);
+  else
+    FMT_ReadInt(text, &value.i);
+  return value;
+}
+
+std::u16string Widen(const std::string& text) {
+  std::u16string wide;
+  for (const char c : text) wide += TXT_Widen(c);
+  return wide;
+}
+
+// "#123" is a number of the text table.
+std::u16string ReadChoice(const std::string& text) {
+  i32 number = 0;
+  if (text.size() > 1 && text[0] == '#' && FMT_ReadInt(text.c_str() + 1, &number))
+    return WTXT_Get(static_cast<u32>(number));
+  return Widen(text);
+}
+
+template <class T>
+T Limit(T v, T minimum, T maximum) {
+  if (!(v >= minimum)) return minimum;  // also what is no number
+  return v > maximum ? maximum : v;
+}
+
+}  // namespace
+
+int s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* key) {
+  std::string keyword, text_value;
+  *this = {};
+  if (!GAM_IniText(ini, group, key, 0, &keyword)) return 0;
+  const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](auto& k) { return keyword == k.keyword; });
+  if (found == std::end(kinds)) return 0;
+  kind = found->kind;
+  GAM_IniText(ini, group, (std::string(key) + "help").c_str(), 0, &help);
+
+  for (int i = 0; i < 4 && found->numbers[i]; i++) {
+    if (!GAM_IniText(ini, group, key, i + 1, &text_value)) return 0;
+    this->*found->numbers[i] = ReadNumber(IsFloat(), text_value.c_str());
+  }
+  if (kind == OPT_TEXT) {
+    if (!GAM_IniText(ini, group, key, 1, &initial_text)) return 0;
+    text = initial_text;
+  }
+  if (kind == OPT_COMBO) {
+    const int count = COM_IFB_GetGroupKeyNumParams(ini, group, key) - 2;
+    if (count < 2) return 0;
+    for (int i = 0; i < count; i++) {
+      GAM_IniText<127>(ini, group, key, i + 1, &text_value);
+      choices.push_back(ReadChoice(text_value));
+    }
+    GAM_IniText(ini, group, key, count + 1, &text_value);
+    initial = ReadNumber(false, text_value.c_str());
+  }
+  if (kind != OPT_TEXT) SetValue(initial);
+  return 1;
+}
+
+t_OPT_Value s_OPT_Param::GetValue() const {
+  t_OPT_Value v = value;
+  if (kind == OPT_TEXT) v.s = text.c_str();
+  return v;
+}
+
+void s_OPT_Param::SetValue(t_OPT_Value v) {
+  if (kind == OPT_TEXT) {
+    text = std::string(v.s ? v.s : "");  // the new text may be the old one
+    return;
+  }
+  value = {};
+  value.u = v.u;
+  Clamp();
+}
+
+void s_OPT_Param::SetFromText(const char* v) {
+  t_OPT_Value word = {};
+  if (kind == OPT_TEXT)
+    word.s = v;
+  else
+    word = ReadNumber(IsFloat(), v);
+  SetValue(word);
+}
+
+void s_OPT_Param::Clamp() {
+  switch (kind) {
+    case OPT_INT:
+    case OPT_SLIDER_INT:
+      value.i = Limit(value.i, minimum.i, maximum.i);
+      break;
+    case OPT_FLOAT:
+    case OPT_SLIDER_FLOAT:
+      value.f = Limit(value.f, minimum.f, maximum.f);
+      break;
+    case OPT_COMBO:
+      value.u = std::min(value.u, static_cast<u32>(choices.size()) - 1);
+      break;
+    case OPT_CHECKBOX:
+      value.u = value.u != 0;
+      break;
+    case OPT_CHECK_INT:
+      if (value.i != disabled.i) value.i = Limit(value.i, minimum.i, maximum.i);
+      break;
+    default:
+      break;
+  }
+}
+
+std::string s_OPT_Param::Format(int escape) const {
+  if (kind == OPT_NONE || kind > OPT_SLIDER_FLOAT) return "CmdError";
+  if (IsFloat()) return FMT_Text("%2.3f", value.f);
+  if (kind != OPT_TEXT) return FMT_Text("%d", value.i);
+  if (!escape) return text;
+  std::string escaped;
+  for (const char c : text) {
+    if (c == ',') escaped += '\\';
+    escaped += c;
+  }
+  if (escaped.ends_with('\\')) escaped += ' ';  // else it would belong to the comma that follows
+  return escaped;
+}
+
+void s_OPT_Param::Write(s_GNT_BitStream* out, int with_secrets) const {
+  if (kind == OPT_TEXT) return out->WriteString(with_secrets ? text.c_str() : MASK);
+  const u32 word = with_secrets ? value.u : 0;
+  if (kind == OPT_COMBO)
+    out->WriteBits(word & 0xFF, CHOICE_BITS);
+  else if (kind == OPT_CHECKBOX)
+    out->WriteBits(word & 1, 1);
+  else if (kind != OPT_NONE && kind <= OPT_SLIDER_FLOAT)
+    out->WriteBits(word, 32);
+}
+
+void s_OPT_Param::Read(s_GNT_BitStream* in) {
+  if (kind == OPT_TEXT) {
+    char room[STREAM_TEXT];
+    in->ReadString(room, sizeof room);
+    if (!in->failed) text = room;
+    return;
+  }
+  if (kind == OPT_NONE || kind > OPT_SLIDER_FLOAT) return;
+  t_OPT_Value word = {};
+  word.u = in->ReadBits(kind == OPT_COMBO ? CHOICE_BITS : kind == OPT_CHECKBOX ? 1 : 32);
+  if (!in->failed) SetValue(word);
+}
+
+int s_OPT_Setting::IsMasked() const {
+  return flags & OPT_SECRET && !params.empty() && params[0].kind == OPT_TEXT && params[0].text == MASK;
+}

@@ -1,0 +1,58 @@
+// The menus' store: small named files of a profile, kept in memory and in its cfg\menu.cbf.
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "game/core/system/config_tree.h"
+
+using s_GMENU_SaveFile = std::string;  // its bytes; a zero follows them
+
+class c_GMENU_FileSystem {
+ public:
+  // Writes the old store when it changed and loads the profile's. 0: the old one could not be written.
+  int SetDirectory(const char* profile_folder);
+  const std::string& GetDirectory() const { return folder; }
+  int Flush();  // 0: not written; the player was told
+
+  void Write(const char* dir, const char* name, std::string bytes);
+  std::optional<s_GMENU_SaveFile> Read(const char* dir, const char* name) const;
+
+ private:
+  std::string GetPath() const { return folder + "\\cfg\\menu.cbf"; }
+  void Load();
+
+  std::string folder;
+  std::map<std::string, std::string> files;  // "save\DIR\NAME"
+  bool changed = false;
+};
+
+c_GMENU_FileSystem* GMENU_GetFileSystem();  // of the current profile; never null
+void GMENU_ReleaseFileSystem();             // writes and forgets it
+
+int GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length);
+int GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text);
+int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value);
+std::optional<s_GMENU_SaveFile> GMENU_SaveDir_Open(const char* dir, const char* name);
+std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);        // "" when missing
+std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);  // of a file of exactly 4 bytes
+
+// Files that hold 32-bit words.
+std::vector<u32> GMENU_SaveDir_ReadWords(const char* dir, const char* name);
+void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vector<u32>& words);
+
+// Order of the weapon categories in the player's list. count: room in, number out; 0 = never stored.
+int GAM_OPT_GetInventorySettings(u32* categories, u32* count);
+void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
+
+// Base of those who keep values in one directory of the store.
+class c_GMENU_OPT_FileAccess {
+ public:
+  explicit c_GMENU_OPT_FileAccess(std::string store_directory) : directory(std::move(store_directory)) {}
+
+ protected:
+  std::string directory;
+};
+
+std::unique_ptr<s_W_CfgTree> GMENU_ReadConfigFile(const char* path);  // null: it cannot be read

@@ -1,0 +1,201 @@
+#include "base/codepage.h"
+#include "engine/core/texts.h"
+#include "engine/files/safe_file.h"
+#include "game/core/settings/ini_text.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
+
+namespace {
+
+constexpr i32 LAST_TEXT_NUMBER = 19999;
+constexpr u32 TEXT_CONSOLE_COMMAND = 599;
+constexpr u32 CONSOLE_TEXT_SECRET = 7;
+
+std::u16string Widen(const std::string& text) {
+  std::u16string wide;
+  for (const char c : text) wide += TXT_Widen(c);
+  return wide;
+}
+
+// A number of the text table, else the text itself.
+void ReadMenuText(const s_COM_IFB* ini, const char* group, const char* key, u32* number, std::u16string* text) {
+  std::string value;
+  i32 n = 0;
+  if (!GAM_IniText(ini, group, key, 0, &value)) return;
+  FMT_ReadInt(value.c_str(), &n);
+  if (n >= 1 && n <= LAST_TEXT_NUMBER)
+    *number = static_cast<u32>(n);
+  else
+    *text = Widen(value);
+}
+
+e_CNS_PARAM ConsoleKind(const s_OPT_Param& param) {
+  if (param.IsFloat()) return CNS_FLOAT;
+  if (param.kind == OPT_TEXT) return CNS_TEXT;
+  return param.kind == OPT_COMBO || param.kind == OPT_CHECKBOX ? CNS_NUMBER2 : CNS_NUMBER;
+}
+
+std::string ChoicesHelp(const s_OPT_Param& param) {
+  std::string help;
+  for (size_t i = 0; i < param.choices.size(); i++)
+    help += FMT_Text("%s%d:%s", i ? " " : "", static_cast<int>(i), param.choices[i]);
+  return help;
+}
+
+std::string ParamHelp(const s_OPT_Param& p) {
+  const std::string end = (p.help.empty() ? "" : " " + p.help) + ">";
+  switch (p.kind) {
+    case OPT_FLOAT:
+    case OPT_SLIDER_FLOAT:
+      return FMT_Text("<FLT %2.2f-%2.2f", p.minimum.f, p.maximum.f) + end;
+    case OPT_TEXT:
+      return "<STR" + end;
+    case OPT_COMBO:
+      return "<INT " + ChoicesHelp(p) + end;
+    case OPT_CHECKBOX:
+      return "<INT 0:disable 1:enable" + end;
+    case OPT_CHECK_INT:
+      return FMT_Text("<INT %d:disabled %d-%d", p.disabled.i, p.minimum.i, p.maximum.i) + end;
+    default:
+      return FMT_Text("<INT %d-%d", p.minimum.i, p.maximum.i) + end;
+  }
+}
+
+}  // namespace
+
+int s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
+  *this = {};
+  if (!COM_IFB_GroupExists(ini, group)) return 0;
+  for (int i = 0;; i++) {
+    const std::string key = FMT_Text("param%d", i);
+    if (!GAM_IniHas(ini, group, key.c_str())) break;
+    if (params.emplace_back().Define(ini, group, key.c_str())) continue;
+    COM_IFB_Complain(ini, group, key.c_str(), FMT_Text("unknown kind or too few values, [%s] is left out", group));
+    return 0;
+  }
+  if (params.empty()) return 0;
+  name = group;
+  GAM_IniText(ini, group, "helpset", 0, &set_help);
+  GAM_IniText(ini, group, "helpget", 0, &get_help);
+  flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |
+          (GAM_IniHas(ini, group, "secret") ? OPT_SECRET : 0u);
+  ReadMenuTexts(ini, group);
+  return 1;
+}
+
+void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
+  ReadMenuText(ini, group, "menuname", &menu_name_text, &menu_name);
+  if (!menu_name_text && menu_name.empty()) menu_name = Widen(name);
+  ReadMenuText(ini, group, "menuhint", &menu_hint_text, &menu_hint);
+  if (flags & OPT_STATIC) return;
+
+  // The hint also says how the console changes it.
+  std::u16string hint = GetMenuHint();
+  if (!hint.empty()) hint += hint.ends_with(u'.') ? u" " : u". ";
+  menu_hint = hint + WTXT_Get(TEXT_CONSOLE_COMMAND) + u" " + Widen(name);
+  menu_hint_text = 0;
+}
+
+std::string s_OPT_Setting::SetCommandHelp() const {
+  std::string help;
+  for (const s_OPT_Param& param : params) help += (help.empty() ? "" : " ") + ParamHelp(param);
+  return set_help.empty() ? help : help + " :: " + set_help;
+}
+
+void s_OPT_Setting::RegisterCommands(s_OPT_Table* table, int remove) {
+  if (!remove == !!has_commands) return;
+  const auto apply = [&](const s_CNS_command& command) {
+    remove ? CNS_DelCommand(&command) : CNS_AddCommand(&command);
+  };
+  const auto context = reinterpret_cast<uptr>(table);
+  if (!(flags & OPT_STATIC)) {
+    std::vector<s_CNS_param> kinds;
+    for (const s_OPT_Param& param : params) kinds.push_back({ConsoleKind(param)});
+    const std::string help = SetCommandHelp();
+    if (!remove) set_command = ++table->last_command;
+    apply({set_command, GAM_OPT_CommandCallback, context, name.c_str(), static_cast<u32>(kinds.size()), kinds.data(),
+           help.c_str(), flags & OPT_SECRET ? u32{CNS_SECRET} : 0});
+  }
+  const std::string help = ":: " + get_help;
+  if (!remove) get_command = ++table->last_command;
+  apply({get_command, GAM_OPT_CommandCallback, context, name.c_str(), 0, nullptr,
+         get_help.empty() ? nullptr : help.c_str(), 0});
+  has_commands = !remove;
+}
+
+const char16_t* s_OPT_Setting::GetMenuName() const {
+  return menu_name_text ? WTXT_Get(menu_name_text) : menu_name.c_str();
+}
+const char16_t* s_OPT_Setting::GetMenuHint() const {
+  return menu_hint_text ? WTXT_Get(menu_hint_text) : menu_hint.c_str();
+}
+
+void s_OPT_Setting::GetValues(t_OPT_Value* out) const {
+  for (const s_OPT_Param& param : params) *out++ = param.GetValue();
+}
+
+void s_OPT_Setting::SetValues(const t_OPT_Value* values) {
+  for (s_OPT_Param& param : params) param.SetValue(*values++);
+  changed = 1;
+}
+
+int s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
+  const int given = COM_IFB_GetGroupKeyNumParams(ini, group, name.c_str());
+  if (given != static_cast<int>(params.size())) {
+    if (given)
+      COM_IFB_Complain(ini, group, name.c_str(), FMT_Text("%s takes %d value(s), not %d", name, params.size(), given));
+    return 0;
+  }
+  std::string value;
+  for (size_t i = 0; i < params.size(); i++) {
+    GAM_IniText<1000>(ini, group, name.c_str(), static_cast<int>(i), &value);
+    params[i].SetFromText(value.c_str());
+  }
+  changed = 1;
+  return 1;
+}
+
+void s_OPT_Setting::LimitChoices(u32 param, u32 count) {
+  if (param >= params.size() || !count) return;
+  s_OPT_Param& p = params[param];
+  if (p.kind != OPT_COMBO || p.choices.size() <= count) return;
+  p.choices.resize(count);
+  p.SetValue(p.value);
+}
+
+int s_OPT_Setting::FormatLine(std::string* out, int escape) const {
+  if (IsMasked()) return 0;
+  *out = name + " = ";
+  for (size_t i = 0; i < params.size(); i++) *out += (i ? ", " : "") + params[i].Format(escape);
+  return 1;
+}
+
+int s_OPT_Setting::FormatMenuText(std::u16string* out) const {
+  if (IsMasked()) return 0;
+  *out = std::u16string(GetMenuName()) + u": ";
+  for (size_t i = 0; i < params.size(); i++) *out += (i ? u", " : u"") + Widen(params[i].Format(0));
+  return 1;
+}
+
+void s_OPT_Setting::WriteLine(FILE* file) const {
+  std::string line = name + " =";
+  for (size_t i = 0; i < params.size(); i++) line += (i ? ", " : " ") + params[i].Format(1);
+  line += "\n";
+  fwrite_safe(line.data(), static_cast<u32>(line.size()), file);
+}
+
+void s_OPT_Setting::PrintToConsole() const {
+  if (IsMasked()) return CNS_AddTxt("%s", GAM_CNS_GetText(CONSOLE_TEXT_SECRET));
+  std::string line = name + " =";
+  for (const s_OPT_Param& param : params) line += " " + param.Format(0);
+  CNS_AddTxt("%s", line);
+}
+
+void s_OPT_Setting::WriteStream(s_GNT_BitStream* out, int with_secrets) const {
+  for (const s_OPT_Param& param : params) param.Write(out, with_secrets || !(flags & OPT_SECRET));
+}
+
+void s_OPT_Setting::ReadStream(s_GNT_BitStream* in) {
+  changed = 1;
+  for (s_OPT_Param& param : params) param.Read(in);
+}

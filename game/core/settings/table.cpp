@@ -1,0 +1,137 @@
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/core/bit_stream.h"
+#include "game/core/settings/ini_text.h"
+#include "game/core/settings/settings.h"
+
+#include <utility>
+
+s_OPT_Table g_OPT_VideoSettings, g_OPT_GeneralSettings;
+
+namespace {
+
+constexpr u32 COUNT_BITS = 8, MOST_SETTINGS = 255;
+
+}  // namespace
+
+void s_OPT_Table::Release() {
+  for (s_OPT_Setting& setting : settings) setting.RegisterCommands(this, 1);
+  settings.clear();
+}
+
+void s_OPT_Table::LoadDefinitions(const char* path) {
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  for (const s_COM_IFB_Group& group : ini.groups) AddFromGroup(&ini, group.name.c_str());
+}
+
+int s_OPT_Table::AddFromGroup(const s_COM_IFB* ini, const char* group) {
+  s_OPT_Setting setting;
+  if (settings.size() >= MOST_SETTINGS || !setting.Define(ini, group)) return 0;
+  settings.push_back(std::move(setting));
+  return 1;
+}
+
+void s_OPT_Table::RegisterCommands() {
+  for (s_OPT_Setting& setting : settings) setting.RegisterCommands(this, 0);
+}
+
+const s_OPT_Setting* s_OPT_Table::Find(const char* name) const {
+  for (const s_OPT_Setting& setting : settings)
+    if (name && setting.name == name) return &setting;
+  return nullptr;
+}
+s_OPT_Setting* s_OPT_Table::Find(const char* name) {
+  return const_cast<s_OPT_Setting*>(std::as_const(*this).Find(name));
+}
+
+u32 s_OPT_Table::IndexOf(const char* name) const {
+  const s_OPT_Setting* const found = Find(name);
+  return found ? static_cast<u32>(found - settings.data()) : 0;
+}
+
+int s_OPT_Table::GetValues(const char* name, t_OPT_Value* out) const {
+  const s_OPT_Setting* const found = Find(name);
+  if (found) found->GetValues(out);
+  return found != nullptr;
+}
+
+float s_OPT_Table::GetFirstValue(const char* name, float otherwise) const {
+  const s_OPT_Setting* const found = Find(name);
+  if (!found) return otherwise;
+  const s_OPT_Param& param = found->params[0];
+  return param.IsFloat() ? param.value.f : static_cast<float>(param.value.i);
+}
+i32 s_OPT_Table::GetFirstValue(const char* name, i32 otherwise) const {
+  const s_OPT_Setting* const found = Find(name);
+  if (!found) return otherwise;
+  const s_OPT_Param& param = found->params[0];
+  return param.IsFloat() ? static_cast<i32>(param.value.f) : param.value.i;
+}
+const char* s_OPT_Table::GetFirstValue(const char* name, const char* otherwise) const {
+  const s_OPT_Setting* const found = Find(name);
+  return found && found->params[0].kind == OPT_TEXT ? found->params[0].text.c_str() : otherwise;
+}
+
+void s_OPT_Table::CopyFrom(const s_OPT_Table& other) {
+  changed = 1;
+  for (s_OPT_Setting& setting : settings) {
+    const s_OPT_Setting* const from = other.Find(setting.name.c_str());
+    for (size_t i = 0; from && i < std::min(setting.params.size(), from->params.size()); i++)
+      if (setting.params[i].kind == from->params[i].kind) setting.params[i].SetValue(from->params[i].GetValue());
+    if (from) setting.changed = 1;
+  }
+}
+
+void s_OPT_Table::ClearChanged() {
+  changed = 0;
+  for (s_OPT_Setting& setting : settings) setting.changed = 0;
+}
+
+void s_OPT_Table::WriteAll(FILE* file, const char* group) const {
+  if (group) {
+    const std::string head = FMT_Text("[%s]\n\n", group);
+    fwrite_safe(head.data(), static_cast<u32>(head.size()), file);
+  }
+  for (const s_OPT_Setting& setting : settings) setting.WriteLine(file);
+}
+
+int s_OPT_Table::SaveValues(const char* path, const char* group) const {
+  FS_SetWritable(path);
+  COM_CreateDirForFile(path);
+  FILE* const file = fopen_safe(path, "wt");
+  if (!file) return 0;
+  WriteAll(file, group);
+  return fclose_safe(file);
+}
+
+int s_OPT_Table::LoadValues(const char* path, const char* group) {
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  ReadValues(&ini, group);
+  return 1;
+}
+
+void s_OPT_Table::ReadValues(const s_COM_IFB* ini, const char* group) {
+  changed = 1;
+  for (s_OPT_Setting& setting : settings) setting.ReadValues(ini, group);
+}
+
+void s_OPT_Table::PrintAll() const {
+  std::string line;
+  for (const s_OPT_Setting& setting : settings)
+    if (setting.FormatLine(&line, 0)) CNS_AddTxt("%s", line);
+}
+
+void s_OPT_Table::WriteStream(s_GNT_BitStream* out, int with_secrets) const {
+  out->WriteBits(GetCount(), COUNT_BITS);
+  for (const s_OPT_Setting& setting : settings) setting.WriteStream(out, with_secrets);
+}
+
+int s_OPT_Table::ReadStream(s_GNT_BitStream* in) {
+  changed = 1;
+  if (in->ReadBits(COUNT_BITS) != GetCount()) return 0;
+  for (s_OPT_Setting& setting : settings) setting.ReadStream(in);
+  return 1;
+}

@@ -1,0 +1,9 @@
+// Views that the host's editor menus switch.
+#pragma once
+
+extern int GAM_camera_editor_open;
+
+void GAM_CameraAnimation();
+void GAM_SetUserCamera(int index);
+void GAM_SwitchToAnimEditor();
+void GAM_ResetCamera();

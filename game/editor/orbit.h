@@ -1,0 +1,6 @@
+// The view turns around a point of the scene while Alt and the second button are held.
+#pragma once
+
+struct I3D_CameraProp;
+
+int ED_OrbitView(I3D_CameraProp* out);  // 0 = it does not

@@ -1,3 +1,0 @@
-#include "game/editor_tools/water_types.h"
-
-std::vector<s_ED_WaterType> ED_water_types;

@@ -1,0 +1,66 @@
+// What the host asks of the module between frames: options, keys, how often it ran.
+#include <algorithm>
+#include <cstring>
+
+#include "engine/console/console.h"
+#include "engine/desktop/system.h"
+#include "engine/files/registry.h"
+#include "engine/input/input.h"
+#include "engine/render/scene_draw.h"
+#include "game/core/frame_time.h"
+#include "game/core/script/globals.h"
+#include "game/core/settings/settings.h"
+#include "game/core/system/registry.h"
+#include "game/frame/menu_slots.h"
+#include "game/net/rules/chat_line.h"
+
+void GAM_SetReleasing() { GAM_state = GAM_STATE_RELEASING; }
+
+int GAM_GetOptGenItemData(const char* name, u32* out) {
+  const s_OPT_Setting* const setting = g_OPT_GeneralSettings.Find(name);
+  if (!setting) return 0;
+  for (const s_OPT_Param& param : setting->params) *out++ = param.value.u;
+  return 1;
+}
+
+void GAM_KeyDown(int key) {
+  if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
+}
+
+// The key left of the 1 opens and closes the console over a menu; in the game it is read with the other keys.
+void GAM_WM_Char(int ch) {
+  constexpr int GRAVE = '`';
+  const bool toggles = ch == GRAVE && GM_menus.IsAnyOpen();
+  if (toggles)
+    CNS_IsOpen() ? CNS_Close(1, 0) : CNS_Open(1);
+  else if (CNS_IsOpen())
+    CNS_KeyPressed(static_cast<u32>(ch));
+  else
+    GM_MP_chat_line.OnChar(ch);
+}
+
+// The pause counts for nobody.
+void GAM_ReturnedFromPause() {
+  INP_Clear(1);
+  QueryPerformanceCounter(&GAM_time.reading);
+  GAM_time.dt = 0;
+}
+
+// Counts how often the program was started.
+u32 GAM_KSE_RUNS_Is() {
+  u32 runs = 0;
+  s_REGKEY* const key = W_REG_OpenKey(LOG_GetRegistryRoot());
+  if (key) W_REG_ReadValue(key, "runs", &runs, sizeof runs);
+  W_REG_CloseKey(key);
+  return runs;
+}
+void GAM_KSE_RUNS_Set(u32 value) {
+  s_REGKEY* const key = W_REG_CreateKey(LOG_GetRegistryRoot());
+  W_REG_WriteDword(key, "runs", value);
+  W_REG_CloseKey(key);
+}
+
+// Old commands of the host that have nothing left to do.
+void GAM_EnableCapture() {}
+void GAM_ProfileSounds() {}
+void GAM_CryptDefinitions() {}

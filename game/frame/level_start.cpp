@@ -1,0 +1,330 @@
+// The road into a level: its file becomes the scene, and the scene a running game.
+#include <algorithm>
+#include <bit>
+
+#include "engine/core/game_link.h"
+#include "engine/core/loader.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/folders.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/materials.h"
+#include "engine/render/particles.h"
+#include "engine/render/plants.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/barriers.h"
+#include "engine/scene/ladders.h"
+#include "engine/scene/node.h"
+#include "engine/scene/scene_events.h"
+#include "engine/scene/waypoints.h"
+#include "engine/sound/players.h"
+#include "engine/sound/sectors.h"
+#include "engine/sound/sounds.h"
+#include "game/ai/hideout.h"
+#include "game/ai/navigation/level_arrays.h"
+#include "game/characters/anim/state_machine.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player_script.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/heartbeat.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/view_modes.h"
+#include "game/editor/test_game.h"
+#include "game/frame/cursor.h"
+#include "game/frame/developer/testers.h"
+#include "game/frame/developer/tools.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_start.h"
+#include "game/frame/manager.h"
+#include "game/level/level.h"
+#include "game/level/light_switch.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/physics/start_states.h"
+#include "game/level/rain.h"
+#include "game/level/start_options.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level_info.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/preparation.h"
+#include "game/scene/scenes.h"
+#include "game/scene/vegetation/vegetation.h"
+#include "game/scene/water_types.h"
+
+namespace {
+
+constexpr u32 ALL_MAPS = LMAP_RAIN | LMAP_VISIBILITY | LMAP_AI;
+constexpr u32 MOST_GRASS = 50000;
+
+// Announces the next step to whoever waits, and to a crash report.
+void Step(const char* text) {
+  constexpr u32 FIRST_STEP = 920001;
+  static u32 step;
+  step = text ? step + 1 : FIRST_STEP;
+  GAM_Mark(step);
+  if (text) COM_INFW_SetText("%s", text);
+}
+
+void Silence() {
+  COM_SndExt_PlayerFade_ZeroAll();
+  COM_SndExt_StopPlayers();
+}
+
+void SilenceScene(int single) {
+  constexpr float SINGLE_PLAYER_RANGE = 200;
+  constexpr u32 RANGE = 5;
+  Step(nullptr);
+  COM_LDR_StartPart(0.1f, 7);
+  GAM_I3D_SuspendScene();
+  Silence();
+  ED_MPHELPERS_ToGame();
+  s_SNDS_WorldParams world;
+  SNDS_GetWorldParams(&world);
+  world.v[RANGE] = single ? SINGLE_PLAYER_RANGE : 0;
+  SNDS_SetWorldParams(&world);
+}
+
+void ResetForLevel(int from_save) {
+  if (!from_save) GM_level.SnapshotGlobals();
+  GAM_light_switch.SaveLevelLighting();
+  GAM_ResetSceneVisibility();
+  GAM_time.countdown = GAM_START_COUNTDOWN;
+  GAM_time.from_save = from_save;
+  GM_GenSpeech.Init();
+  COM_INFW_Create();
+  GAM_GROW_ReleaseAll();
+  GAM_options.player_view = 1;
+  GM_hud.LevelReset();
+  Step("Single game server");
+  PTC_Release(0);
+  Step("AiWiz init");
+  COM_SetGameMode(1);
+}
+
+void LoadLevelData() {
+  Step("Load level bitmap");
+  GAM_level_info.Load(ALL_MAPS);
+  Step("Init searchway");
+  COM_WAY_RecalculateLengths();
+  COM_WP_Build_WPH();
+  Step("Optimize hiearchy");
+  GAM_PREP_OptimizeHierarchy();
+  Step("Init barrier anims");
+  COM_BARANIM_Tree_Create(ED_ent_list.root_nod);
+  Step("Init event tree");
+  COM_EVENTS_Tree_Build(GAM_GetLevelSubDir());
+}
+
+// 0: the ground of the AI is impossible.
+int BuildAiGround() {
+  Step("Init AIGA_Manager");
+  return GM_AIGA_Init();
+}
+
+// 1: the level's faces are others than last time, so whatever was computed from them is out of date.
+int BuildCollisions() {
+  int rebuilt = 0;
+  GAM_PREP_BuildCollisionTree1();
+  COM_LDR_Update();
+  Step("Create collisions");
+  GAM_PREP_BuildCollisionTree2(static_cast<int>(GAM_start_options.collision_option), &rebuilt);
+  COM_LDR_Update();
+  if (rebuilt) TesmorStartState::DeleteFile();
+  return rebuilt;
+}
+
+void StartPhysics(int rebuilt) {
+  constexpr int GAME = 2;
+  GAM_PHS_Start(GAME, GAM_PhysicsTickCallback);
+  GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);
+  Step("Init effsph");
+  GAM_PREP_InitEffectSpheres();
+}
+
+void StartGameplay(int level_start, int single, int from_save) {
+  Step("Init gameplay");
+  GAM_FPSTEST_Load();
+  GM_level.Init(from_save, level_start);
+  if (single) {
+    Step("GNT_main.InitSingleGame");
+    GNT_main.InitSingleGame();
+  }
+  if (!from_save) {
+    Step("Init players");
+    GAM_InitScenePlayers(level_start);
+  }
+  Step("Init Scripts");
+  if (level_start || GAM_start_options.use_object_scripts || GNT_game.kind != GNT_KIND_SINGLE)
+    GAM_OBJSCR_BindScene(from_save);
+}
+
+void DressLevel() {
+  Step("Init grow");
+  GAM_GROW_InitLevel();
+  Step("Init grass");
+  GAM_level_grass = COM_GRASS_Create(GAM_GetLevelSubDir(), MOST_GRASS);
+  Step("Init rain");
+  GAM_rain.Init();
+  Step("Init Ladders");
+  COM_LADDER_Tree_Create(ED_ent_list.root_nod);
+}
+
+void StartObjects(int from_save) {
+  GNT_main.OnLevelStart(from_save);
+  GM_entities.BuildInterestTree();
+  if (!from_save) GAM_StartPhysicsObjects();
+  GM_Heartbeat.Reset();
+  GM_level.sound_sector_scene = SNDEXT_SC_LoadScene(GM_level.sound_sectors);
+  GM_level.OpenSoundPortals(ED_ent_list.root_nod);
+  GNT_doors.CreateSounds();
+}
+
+void ApplyWaterTypes() {
+  constexpr int DEPTH = 4;
+  for (const s_ED_WaterType& water : ED_water_types) {
+    GAM_LevelWaterDepth = std::max(GAM_LevelWaterDepth, water.values[DEPTH]);
+    c_COM_ColMat* const material = COM_COLMAT_GetFromName(water.material, 1);
+    if (!material) continue;
+    material->fogColour = u32{water.colour[0]} << 16 | u32{water.colour[1]} << 8 | water.colour[2];
+    std::copy(std::begin(water.values), std::end(water.values), material->water);
+    material->water6 = std::bit_cast<u32>(water.value6);
+    material->water7 = std::bit_cast<u32>(water.value7);
+    material->water8 = water.value8;
+  }
+}
+
+// The scripts of the level's characters say how much they still have to load.
+void StartPlayerScripts() {
+  constexpr float FIRST_TICK = 0.001f;
+  GM_manager.scripts_load = 1;
+  GM_manager.scripts_to_load = GM_PL_scripts.SendTimeTick(FIRST_TICK);
+  if (GM_manager.scripts_to_load)
+    COM_LDR_StartPart(0.15f, GM_manager.scripts_to_load);
+  else
+    GM_manager.scripts_load = 0;
+}
+
+void ShowGame() {
+  GAM_state = GAM_STATE_GAME;
+  COM_INFW_Release();
+  GAM_options.ReleaseWalker();
+  COM_ColMat_DoPreload(0, 0);
+  COM_LDR_Update();
+  c_GM_pl_anims::PreloadEventSounds();
+}
+
+void TellRenderer(u32 built) {
+  const s_COM_GAM_props progress = {built};
+  REN_Set_COM_GAM_props(&progress);
+  I3D_driver->SetCaption(GAM_GetAppWindowName());
+}
+
+template <class F>
+void ForEachBody(s_NOD* nod, F f) {
+  if (nod->phs && nod->phs->body) f(nod);
+  for (s_NOD* const child : nod->children) ForEachBody(child, f);
+}
+
+// Back to the scene, whatever stage the game has reached.
+void ReturnToScene(int keep_network) {
+  GAM_ReleaseAfterLevel(keep_network);
+  COM_LDR_Kill();
+  COM_INFW_Release();
+  GAM_state = GAM_STATE_EDITOR;
+  I3D_driver->ShowScene(1);
+  TellRenderer(0);
+}
+
+void BeginLoading() {
+  COM_LDR_Begin(0.001f);
+  GAM_SetCursor();
+  GAM_time.countdown = 0;
+  GAM_time.from_save = 0;
+}
+
+// A network game goes on; only its level has been released.
+void EndWhatRuns(int single) {
+  BeginLoading();
+  GAM_SceneClock = 0;
+  COM_RemoveDirectory("dev\\logs\\vehsrv");
+  COM_RemoveDirectory("dev\\logs\\vehcln");
+  GAM_Mark(910001);
+  COM_fpu_set();
+  Silence();
+  GAM_Mark(910002);
+  if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
+  BeginLoading();
+}
+
+}  // namespace
+
+void GAM_LeaveGame() {
+  if (GAM_state != GAM_STATE_GAME) return;
+  GAM_VAR_Destroy();
+  ReturnToScene(0);
+}
+
+// ---- the road into a level ----
+
+int ED_SCN_Init(const char* path, int single, int from_save) {
+  EndWhatRuns(single);
+  GAM_Mark(910003);
+  GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
+  if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), 0;
+  GAM_Mark(910007);
+  const int runs = GAM_StartGame(1, single, from_save);
+  GAM_Mark(910008);
+  return runs;
+}
+
+int GAM_StartGame(int level_start, int single, int from_save) {
+  if (!ED_ent_list.root_nod) return 0;
+  SilenceScene(single);
+  ResetForLevel(from_save);
+  LoadLevelData();
+  // A network game without a level may be at work on the message that names it. Its manager ends it.
+  if (!BuildAiGround()) return ReturnToScene(!single), 0;
+  StartPhysics(BuildCollisions());
+  StartGameplay(level_start, single, from_save);
+  DressLevel();
+  StartObjects(from_save);
+  ApplyWaterTypes();
+  ShowGame();
+  if (!from_save) StartPlayerScripts();
+  TellRenderer(1);
+  return 1;
+}
+
+void GAM_ChangeEditor_Game(int level_start, int single, int, int from_save) {
+  if (GAM_state != GAM_STATE_EDITOR) return GAM_LeaveGame();
+  if (!level_start) ED_TESTGAME_KeepScene();
+  GAM_StartGame(level_start, single, from_save);
+}
+
+int GAM_RestartForSave() {
+  COM_fpu_set();
+  Silence();
+  GAM_LeaveGame();
+  COM_LDR_Begin(0.02f);
+  return GAM_StartGame(1, 1, 1);
+}
+
+void GAM_StartPhysicsObjects() {
+  s_NOD* const root = ED_ent_list.root_nod;
+  if (!root) return;
+  ForEachBody(root, COM_Tesmor_MakeItStatic);
+  TesmorStartState::Init();
+  ForEachBody(root, [](s_NOD* nod) {
+    COM_Tesmor_MakeItDynamic(nod);
+    COM_Tesmor_GoSleep(nod);
+  });
+  for (const c_GNT_Door& door : GNT_doors.doors)
+    if (door.latched) COM_Tesmor_MakeItStatic(door.nod);  // else a locked door would swing when it is shot at
+  GAM_obj_events.Release();                               // nothing has moved for the scripts
+}

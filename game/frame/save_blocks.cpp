@@ -1,0 +1,190 @@
+#include "game/frame/save_blocks.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/files/save_blocks.h"
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "engine/script/script.h"
+#include "engine/sound/emitters.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player_script.h"
+#include "game/characters/speech/heartbeat.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/bit_stream.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/view_modes.h"
+#include "game/frame/manager.h"
+#include "game/level/inserted_objects.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/light_switch.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/destruction.h"
+#include "game/level/physics/doors.h"
+#include "game/level/physics/glass.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/player_detectors.h"
+#include "game/level/preloaded_models.h"
+#include "game/level/save_game.h"
+#include "game/level/saved_nodes.h"
+#include "game/level/script_helpers.h"
+#include "game/net/core/network_game.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+namespace {
+
+constexpr u32 GLASS_STATE = 1 << 20;  // bytes
+
+template <class T>
+void Put(const T& value) {
+  GAM_SAV_Extend(&value, sizeof value);
+}
+template <class T>
+T Get(const u8* data, u32* position) {
+  T value{};
+  GAM_SAV_Get(&value, data, position, sizeof value);
+  return value;
+}
+
+// ---- glass ----
+
+void SaveGlass() {
+  std::vector<u8> bytes(GLASS_STATE);
+  s_GNT_BitStream out(bytes.data(), GLASS_STATE);
+  if (GM_level.destructibles) GM_level.destructibles->Save(&out);
+  GAM_SAV_Extend(bytes.data(), out.GetByteLength());
+}
+
+// ---- small ones ----
+
+void SaveGlobals() {
+  Put(static_cast<u32>(sizeof GAM_script_globals));
+  Put(GAM_script_globals);
+}
+
+void LoadGlobals(const u8* data, u32* position) {
+  const u32 size = Get<u32>(data, position);
+  const u8* values = GAM_SAV_Take(data, position, size);
+  if (values) memcpy(GAM_script_globals.data(), values, std::min<size_t>(size, sizeof GAM_script_globals));
+}
+
+void SaveCamera() {
+  Put(GAM_options.view_mode), Put(GAM_options.free_camera_collides);
+  Put(GAM_free_camera.position), Put(GAM_free_camera.yaw), Put(GAM_free_camera.pitch);
+}
+
+void LoadCamera(const u8* data, u32* position) {
+  const i32 mode = Get<i32>(data, position);
+  GAM_options.free_camera_collides = Get<i32>(data, position);
+  GAM_free_camera.position = Get<c_Vector3>(data, position);
+  GAM_free_camera.yaw = Get<float>(data, position), GAM_free_camera.pitch = Get<float>(data, position);
+  GAM_options.SetViewMode(mode);
+  GAM_options.pause = 0;
+}
+
+void SaveSounds() {
+  std::vector<u8> bytes(SAV_SCRATCH);
+  GAM_SAV_Extend(bytes.data(), COM_SndExt_Save(bytes.data(), SAV_SCRATCH));
+}
+
+void SaveLevelPath() {
+  const std::string path = GAM_SAV_GetCurrentLevel();
+  GAM_SAV_Extend(path.data(), static_cast<u32>(path.size()));
+}
+
+// ---- the table ----
+
+struct s_Block {
+  u32 id;
+  void (*save)();
+  void (*load)(const u8* data, u32* position, u32 end);  // null: read by who reads the file
+};
+#define LOAD(call) [](const u8* data, u32* position, [[maybe_unused]] u32 end) { call; }
+
+const s_Block blocks[] = {
+    {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(data, position))},
+    {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
+    {SAV_GLOBALS, SaveGlobals, LOAD(LoadGlobals(data, position))},
+    {SAV_CAMERA, SaveCamera, LOAD(LoadCamera(data, position))},
+    {SAV_INSERTED, [] { GAM_inserted_objects.Save(); }, LOAD(GAM_inserted_objects.Load(data, position))},
+    {SAV_EMITTERS, COM_ScrEmitor_Save, LOAD(COM_ScrEmitor_Load(data, position))},
+    {SAV_LEVEL_SCRIPT, [] { GM_level_script.Save(); }, LOAD(GM_level_script.LoadSave(data, position))},
+    {SAV_GLASS, SaveGlass,
+     [](const u8* data, u32* position, u32 end) {
+       s_GNT_BitStream in(data + *position, end - *position);
+       if (GM_level.destructibles) GM_level.destructibles->Load(&in);
+       *position = end;
+     }},
+    {SAV_STAGES, GAM_SAV_SaveStages, LOAD(GAM_SAV_LoadStages(data, position))},
+    {SAV_BODIES, GAM_SaveTesmorObjectStates, LOAD(GAM_LoadTesmorObjectStates(data, position))},
+    {SAV_MOUNTED_WEAPONS, [] { GM_mwps.Save(); }, LOAD(GM_mwps.Load(data, position))},
+    {SAV_VEHICLES, [] { GM_vehicles.Save(); }, LOAD(GM_vehicles.Load(data, position))},
+    {SAV_EMPTY, [] {}, LOAD((void)data; (void)position)},
+    {SAV_AI_BLOCKERS, [] { GM_AI_SaveBlock(SAV_AI_BLOCKERS); }, LOAD(GM_AI_LoadBlock(SAV_AI_BLOCKERS, data, position))},
+    {SAV_LOUD_SHOTS, [] { GM_AI_SaveBlock(SAV_LOUD_SHOTS); }, LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOTS, data, position))},
+    {SAV_LEVEL, [] { GM_level.Save(); }, LOAD(GM_level.Load(data, position))},
+    {SAV_AI, [] { GM_AI_SaveBlock(SAV_AI); }, LOAD(GM_AI_LoadBlock(SAV_AI, data, position))},
+    {SAV_ITEMS, [] { GM_items.Save(); }, LOAD(GM_items.Load(data, position))},
+    {SAV_DOORS, [] { GNT_doors.Save(); }, LOAD(GNT_doors.Load(data, position))},
+    {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(data, position))},  // characters wear them
+    {SAV_NETWORK, [] { GNT_main.Save(); }, LOAD(GNT_main.Load(data + *position, end - *position); *position = end)},
+    {SAV_PLAYER_SCRIPTS, [] { GM_PL_scripts.Save(); }, LOAD(GM_PL_scripts.Load(data, position))},
+    {SAV_PLAYERS, [] { GNT_main.SaveAi(); }, LOAD(GNT_main.LoadAi(data + *position, end - *position); *position = end)},
+    {SAV_SPEECH, [] { GM_Speech.Save(); }, LOAD(GM_Speech.Load(data, position))},
+    {SAV_DETECTORS, [] { GM_player_detectors.Save(); }, LOAD(GM_player_detectors.Load(data, position))},
+    {SAV_OBJECT_SCRIPTS,
+     [] {
+       GAM_SAV_NOD_ScriptsSave(ED_ent_list.root_nod, 0);
+       Put(u32{0});
+     },
+     LOAD(GAM_SAV_EntScriptsLoad(data, position))},
+    {SAV_HEARTBEAT, [] { GM_Heartbeat.Save(); }, LOAD(GM_Heartbeat.Load(data, position))},
+    {SAV_HUD, [] { GM_hud.Save(); }, LOAD(GM_hud.Load(data, position))},
+    {SAV_SOUNDS, SaveSounds, LOAD(COM_SndExt_Load(data, position))},
+    {SAV_LIGHTING, [] { GAM_light_switch.Save(); }, LOAD(GAM_light_switch.Load(data, position))},
+    {SAV_GLOBALS_SNAPSHOT, [] { GM_level.SaveGlobalsSnapshot(); }, LOAD(GM_level.LoadGlobalsSnapshot(data, position))},
+    {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(data, position))},
+    {SAV_VISIBILITY, [] { Put(GAM_scene_visibility); },
+     LOAD(GAM_SAV_Get(GAM_scene_visibility, data, position, sizeof GAM_scene_visibility))},
+    {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(data, position))},
+    {SAV_MUSIC, COM_MusicMng_Save, LOAD(COM_MusicMng_Load(data, position))},
+};
+#undef LOAD
+
+}  // namespace
+
+int GAM_SAV_WriteBlocks(FILE* file) {
+  for (const s_Block& block : blocks) {
+    if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;
+    GAM_SAV_Begin(block.id);
+    block.save();
+    if (!GAM_SAV_End(file)) return 0;
+  }
+  return 1;
+}
+
+bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(blocks, id, &s_Block::id) != std::end(blocks); }
+
+int GAM_SAV_ReadBlock(u32 id, const u8* data, u32* position, u32 end) {
+  for (const s_Block& block : blocks) {
+    if (block.id != id || !block.load) continue;
+    block.load(data, position, end);
+    return 1;
+  }
+  return 0;
+}

@@ -1,0 +1,234 @@
+#include "game/frame/saved_game.h"
+
+#include <algorithm>
+#include <cstring>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "base/bytes.h"
+#include "engine/core/loader.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/choosers.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "engine/files/save_blocks.h"
+#include "engine/input/input.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/script/script.h"
+#include "engine/sound/music.h"
+#include "engine/sound/players.h"
+#include "game/ai/agent.h"
+#include "game/ai/navigation/level_arrays.h"
+#include "game/characters/player_script.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/play_rules.h"
+#include "game/core/system/time.h"
+#include "game/core/view_modes.h"
+#include "game/frame/cursor.h"
+#include "game/frame/level_start.h"
+#include "game/frame/save_blocks.h"
+#include "game/level/level_script.h"
+#include "game/level/save_game.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
+#include "game/scene/entity_list.h"
+
+constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with another
+constexpr u32 SETTLING_ROUNDS = 200;
+constexpr u32 BLOCK_HEAD = 8;
+
+static int loading;
+
+int GAM_SAV_IsLoading() { return loading; }
+
+// ---- saving ----
+
+// What is on its way arrives first: nothing in a saved game waits for a message.
+static void Flush() {
+  for (u32 pass = 0, quiet = 0; pass < MOST_FLUSHES && quiet < 3; pass++) {
+    int sent = GNT_main.Flush();
+    sent |= GM_level_script.DispatchMessages();
+    sent |= GM_PL_scripts.DeliverMessages();
+    for (size_t i = 0; GNT_main.client && i < GNT_players->players.size(); i++)
+      sent |= c_GM_pl_ai::DeliverAnswers(GNT_players->players[i]);
+    quiet = sent ? 0 : quiet + 1;
+  }
+}
+
+static std::string FirstFreeName() {
+  std::string name;
+  for (int i = 0; name.empty() || FS_FileExists(name.c_str()); i++) name = FMT_Text("%s\\save%d.k3g", "Saves", i);
+  return name;
+}
+
+static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
+  s_GAM_SAV_Header header;
+  s_W_Time now;
+  W_GetLocalTime(&now);
+  header.year = now.year, header.month = now.month, header.day = now.day;
+  header.hour = now.hour, header.minute = now.minute, header.second = now.second, header.ms = now.ms;
+  if (words) header.text1 = words[0], header.text2 = words[1];
+  header.difficulty = GM_rules.difficulty;
+  FMT_8(header.level, sizeof header.level, "%s", GAM_GetLevelPath());
+  return header;
+}
+
+int GAM_SAV_Save(const char* file_name, const u32 words[3]) {
+  if (GAM_loaded_file.empty()) return 0;
+  Flush();
+  const std::string name = file_name ? file_name : FirstFreeName();
+  COM_CreateDirForFile(name.c_str());
+  FS_SetWritable(name.c_str());
+  FILE* file = fopen_safe(name.c_str(), "wb");
+  int good = file != nullptr;
+  if (good) {
+    const s_GAM_SAV_Header header = MakeHeader(words);
+    std::vector<u8> picture(SAV_PICTURE_SIZE);
+    if (I3D_driver) I3D_driver->GrabPicture(SAV_PICTURE_W, SAV_PICTURE_H, picture.data());
+    good = fwrite_safe(&header, sizeof header, file) && fwrite_safe(picture.data(), SAV_PICTURE_SIZE, file);
+    good = good && GAM_SAV_WriteBlocks(file);
+    if (good)
+      good = fclose_safe(file);
+    else
+      fcancel_safe(file);
+    GAM_SAV_Release();
+  }
+  if (!good) COM_message("GAM_SAV_Save [ %s ] failed", name);
+  return good;
+}
+
+// ---- loading ----
+
+// The scene that is loaded already is only built anew.
+static int StartLevel(const std::string& path) {
+  if (!path.empty() && path == GAM_SAV_GetCurrentLevel()) return GAM_RestartForSave();
+  if (!FS_CheckForeign(path.c_str(), "")) return 0;
+  return ED_SCN_Init(path.c_str(), 1, 1);
+}
+
+// What was restored finds its place: characters are made, models loaded.
+static void Settle() {
+  for (u32 round = 0; round < SETTLING_ROUNDS; round++) {
+    GAM_options.teleport_frames = 4;
+    GM_PL_scripts.SendTimeTick(0);
+    GNT_main.DoTick(0, GNT_TICK_NO_CONTROLS | GNT_TICK_NO_AI_INPUT);
+    const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
+    if (player && player->character) break;
+  }
+}
+
+struct s_BlockPlace {
+  u32 id = 0, begin = 0, end = 0;  // of its data
+};
+
+// False: the blocks do not fill the file, or something of a level comes before the level is named, or comes twice.
+static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s_BlockPlace>* blocks) {
+  s_ByteReader in(bytes);
+  in.position = start;
+  std::set<u32> met;
+  while (in.Left()) {
+    const u32 id = in.U32(), length = in.U32(), begin = static_cast<u32>(in.position);
+    in.Skip(length - BLOCK_HEAD);
+    if (in.failed || length < BLOCK_HEAD) return false;
+    blocks->push_back({id, begin, static_cast<u32>(in.position)});
+    if (!GAM_SAV_IsKnownBlock(id)) continue;
+    if (!met.insert(id).second || (id != SAV_MANAGER && !met.contains(SAV_LEVEL_PATH))) return false;
+  }
+  return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
+}
+
+static int ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
+  if (block.id == SAV_LEVEL_PATH) {
+    const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
+    if (StartLevel(path)) return 1;
+    COM_message("GAM_SAV_Load(), level %s does not start", path);
+    return 0;
+  }
+  u32 position = block.begin;
+  GAM_SAV_SetReadData(bytes.data(), block.end);
+  if (!GAM_SAV_ReadBlock(block.id, bytes.data(), &position, block.end)) {
+    LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", block.id);
+    position = block.end;
+  }
+  const bool fits = position == block.end && !GAM_SAV_ReadFailed();
+  GAM_SAV_SetReadData(nullptr, 0);
+  if (fits) return 1;
+  LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, position, block.id);
+  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.end, position, file_name);
+  return 0;
+}
+
+static int Load(const char* file_name) {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(file_name, &bytes)) return 0;
+  s_GAM_SAV_Header header;
+  if (bytes.size() >= sizeof header) memcpy(&header, bytes.data(), sizeof header);
+  const u64 start = u64{header.size} + SAV_PICTURE_SIZE;
+  if (bytes.size() < sizeof header || header.version != SAV_VERSION || start > bytes.size()) {
+    COM_message("GAM_SAV_Load(), obsolete save version\n%s", file_name);
+    return 0;
+  }
+  LG(LOG_INFO, "Reading GameSave: %s", file_name);
+  LG(LOG_INFO, "datasize: %d", bytes.size());
+  std::vector<s_BlockPlace> blocks;
+  if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), 0;
+  for (const s_BlockPlace& block : blocks)
+    if (!ReadBlock(file_name, bytes, block)) return 0;
+  LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
+  GM_ai_dyn_obstacles.UpdateAll();
+  loading = 1;
+  Settle();
+  loading = 0;
+  INP_ClearAllDevices();
+  INP_Clear(1);
+  return 1;
+}
+
+int GAM_SAV_Load(const char* file_name) {
+  COM_LDR_Begin(0.001f);
+  GAM_SetCursor();
+  const int good = Load(file_name);
+  if (!good) COM_LDR_Kill();
+  return good;
+}
+
+int GAM_SAV_LoadFresh(const char* file_name) {
+  SNDS_Music_StopAll();
+  COM_SndExt_ResetPlayers();
+  return GAM_SAV_Load(file_name);
+}
+
+// ---- with choosers ----
+
+static bool Choose(int (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
+  char file[260] = {};
+  s_OPENFILE what;
+  what.owner = I3D_driver ? I3D_driver->MainWindow() : nullptr;
+  what.filter = "Kestr-Engine-3 GameSaves (*.k3g)\0*.k3g\0";
+  what.dir = "Saves";
+  what.def_ext = "k3g";
+  what.flags = flags;
+  what.file = file, what.file_size = sizeof file;
+  const int chosen = ask(&what);
+  INP_Clear(1);
+  *out = file;
+  return chosen != 0;
+}
+
+void GAM_SAV_DoSave() {
+  if (!GAM_IsGameMode()) return COM_message("Available in game mode only");
+  std::string file;
+  if (Choose(GetSaveFileName, 0, &file) && !GAM_SAV_Save(file.c_str(), nullptr)) COM_message("GAM_SAV_DoSave failed");
+}
+
+void GAM_SAV_DoLoad() {
+  std::string file;
+  if (!Choose(GetOpenFileName, OFN_FILEMUSTEXIST, &file)) return;
+  COM_SndExt_ResetPlayers();
+  GAM_SAV_Load(file.c_str());
+}

@@ -1,0 +1,172 @@
+#include "game/level/inserted_objects.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "base/hash.h"
+#include "base/numbers.h"
+#include "engine/core/log.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/save_blocks.h"
+#include "engine/render/lighting.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/scene/search.h"
+#include "game/core/script/load.h"
+#include "game/level/object_scripts.h"
+#include "game/scene/entity_list.h"
+
+c_GAM_InsertedBES_list GAM_inserted_objects;
+
+namespace {
+
+template <class T>
+void Write(const T& value) {
+  GAM_SAV_Extend(&value, sizeof value);
+}
+template <class T>
+T Read(const u8* data, u32* position) {
+  T value{};
+  GAM_SAV_Get(&value, data, position, sizeof value);
+  return value;
+}
+std::string ReadText(const u8* data, u32* position) {
+  char* const text = GAM_SAV_GetStrAlloc(data, position);
+  const std::string result = text ? text : "";
+  free(text);
+  return result;
+}
+
+// As a saved game holds it.
+struct s_SavedObject {
+  u32 parent_entity = 0;
+  u64 parent_id = 0;
+  std::string file;
+  u32 no_entity = 0;
+  u32 entity = 0;
+  s_POS_Transform transform;
+  u32 has_script = 0;
+  std::string name;
+
+  void Read(const u8* data, u32* position) {
+    parent_entity = ::Read<u32>(data, position);
+    parent_id = ::Read<u64>(data, position);
+    file = ReadText(data, position);
+    no_entity = ::Read<u32>(data, position);
+    if (!no_entity) {
+      entity = ::Read<u32>(data, position);
+      transform = ::Read<s_POS_Transform>(data, position);
+      has_script = ::Read<u32>(data, position);
+    }
+    if (::Read<u32>(data, position)) name = ReadText(data, position);
+  }
+  s_NOD* FindParent() const {
+    if (!parent_entity) return ED_ent_list.root_nod;
+    s_NOD* const root = ED_ent_list.GetNod(parent_entity);
+    return root ? BES_FindSubEntity(root, parent_id) : nullptr;
+  }
+};
+static_assert(sizeof(s_POS_Transform) == 36);
+
+void RestoreScript(s_NOD* nod, std::string file) {
+  COM_TXT_CutFilenameExtension(file.data());
+  if (const u32 script = GAM_SCR_Load(file.c_str(), "inserted")) GAM_OBJSCR_AddLink(nod, script, 0);
+}
+
+}  // namespace
+
+s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, int no_entity, const char* name, u32 entity) {
+  if (!parent || !BF_FileExist(file)) return nullptr;
+  s_NOD* const model = BES_Load(file, 0, nullptr);
+  if (!model) return nullptr;
+  s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, nullptr, 0, 0);
+  if (name && *name) {
+    strncpy(nod->dev_name, name, sizeof nod->dev_name - 1);
+    nod->id = COM_HashString(name);
+  }
+  BES_NOD_SetParent(nod, parent);
+  if (nod->pos) nod->pos->SetParent(parent->pos);
+  ED_ent_list.visitors.push_back(nod);
+  if (!no_entity && ED_ent_list.AddNodAsEntity(nod, entity)) ED_ent_list.Get(nod->entity)->bes = file;
+  items.push_back(
+      std::make_unique<s_GAM_InsertedBES>(s_GAM_InsertedBES{model, nod, file, no_entity, name && *name ? name : ""}));
+  return nod;
+}
+
+void c_GAM_InsertedBES_list::Free(s_GAM_InsertedBES* item) {
+  s_NOD* const nod = item->nod;
+  if (nod->flags & NF_ENTITY) {
+    ED_ent_list.RemoveEntityKeepNode(nod->entity);
+    nod->flags &= ~NF_ENTITY;
+  }
+  std::erase(ED_ent_list.visitors, nod);
+  BES_NOD_SetParent(nod, nullptr);
+  if (nod->pos) nod->pos->SetParent(nullptr);
+  BES_ReleaseNOD(nod);
+  BES_ReleaseNOD(item->model);
+}
+
+void c_GAM_InsertedBES_list::Remove(s_NOD* nod) {
+  const auto is_it = [&](const auto& item) { return item->nod == nod; };
+  if (std::none_of(items.begin(), items.end(), is_it)) return;
+  // What hangs below it would go with its node.
+  for (size_t i = items.size(); i-- > 0;) {
+    if (items[i]->nod != nod && !BES_NOD_Is_Child(nod, items[i]->nod)) continue;
+    const std::unique_ptr<s_GAM_InsertedBES> item = std::move(items[i]);
+    items.erase(items.begin() + static_cast<ptrdiff_t>(i));
+    Free(item.get());
+  }
+}
+
+void c_GAM_InsertedBES_list::Clear() {
+  while (!items.empty()) {
+    const std::unique_ptr<s_GAM_InsertedBES> item = std::move(items.back());
+    items.pop_back();
+    Free(item.get());
+  }
+}
+
+void c_GAM_InsertedBES_list::Save() const {
+  Write(static_cast<u32>(items.size()));
+  for (const auto& item : items) {
+    const s_NOD* const nod = item->nod;
+    Write(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0)));
+    Write(nod->parent->id);
+    GAM_SAV_ExtendStr(item->file.c_str());
+    Write(static_cast<u32>(item->no_entity));
+    if (!item->no_entity) {
+      Write(nod->entity);
+      Write(*nod->pos->transform);
+      Write(u32{nod->obj_script != nullptr});
+    }
+    Write(u32{!item->name.empty()});
+    if (!item->name.empty()) GAM_SAV_ExtendStr(item->name.c_str());
+  }
+}
+
+void c_GAM_InsertedBES_list::Load(const u8* data, u32* position) {
+  const u32 count = Read<u32>(data, position);
+  for (u32 i = 0; i < count; i++) {
+    s_SavedObject saved;
+    saved.Read(data, position);
+    if (GAM_SAV_ReadFailed()) return;
+    s_NOD* const nod = Insert(saved.FindParent(), saved.file.c_str(), static_cast<int>(saved.no_entity),
+                              saved.name.c_str(), saved.entity);
+    if (!nod) {
+      LG(LOG_WARNING, "Saved game: %s cannot be inserted again", saved.file);
+      continue;
+    }
+    const s_POS_Transform& t = saved.transform;
+    if (!saved.no_entity && nod->pos && nod->pos->transform && IsFinite(t.position) && IsFinite(t.rotation) &&
+        IsFinite(t.scale)) {
+      nod->pos->SetPos(t.position);
+      nod->pos->SetRot(t.rotation);
+      nod->pos->SetScale(t.scale.x, t.scale.y, t.scale.z);
+    }
+    if (saved.has_script) RestoreScript(nod, saved.file);
+    BES_UpdateSecList(nod);
+  }
+}

@@ -1,0 +1,450 @@
+// Life of the per-level object: start, one frame, end, saved games.
+#include "game/level/level.h"
+
+#include <algorithm>
+
+#include "engine/core/loader.h"
+#include "engine/core/log.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/save_blocks.h"
+#include "engine/input/input.h"
+#include "engine/physics/shapes.h"
+#include "engine/render/effects.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/script/script.h"
+#include "engine/sound/emitters.h"
+#include "engine/sound/sectors.h"
+#include "game/ai/groups.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/anim/cutscene.h"
+#include "game/characters/anim/manm.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/command_menu.h"
+#include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/breadcrumb.h"
+#include "game/core/forget.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
+#include "game/level/debug_weapon_key.h"
+#include "game/level/level_script.h"
+#include "game/level/object_scripts.h"
+#include "game/level/physics/glass.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/level/player_detectors.h"
+#include "game/level/save_game.h"
+#include "game/level/script_helpers.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/rules.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
+#include "game/scene/camera_paths/camera_paths.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/sound/sector_sounds.h"
+#include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+c_GM_Level GM_level;
+
+constexpr u32 FIRST_ID = 256;
+constexpr float REQUEST_RANGE = 40;  // metres, calls for medics and ammunition
+
+c_GM_Level::c_GM_Level()
+    : sides(GM_SIDES),
+      pc_control(std::make_unique<s_SC_PC_Control>()),
+      command_menu(std::make_unique<s_SC_PC_CmdMenu>()) {}
+c_GM_Level::~c_GM_Level() = default;
+
+// ---- start ----
+
+void c_GM_Level::Init(int from_save, int force_level_script) {
+  GM_OnForget([](e_GM_Gone kind, const void* gone) {
+    if (kind == e_GM_Gone::node) GM_level.Forget(static_cast<const s_NOD*>(gone));
+  });
+  blood_pause = 0;
+  COM_BLOODMNG_Init(0, 40, 60);
+  GM_AI_OnLevelStart();
+  GM_player_detectors.Reset();
+  GM_fpv.DetachWalkers();
+  FillPcControlAllOn(pc_control.get());
+  command_menu->flags = 0;
+  command_menu->medic_range = command_menu->ammo_range = REQUEST_RANGE;
+  command_menu->count = 0;
+  if (!from_save) {
+    for (u32 side = 0; side < 3; side++) {
+      const s_SC_InitSide record{side, GM_SIDE_GROUPS};
+      InitSide(&record);
+    }
+    SetSideAlly(0, 1, 1);
+    id_counter = FIRST_ID;
+    skip_enabled = 0;
+  }
+  if (ED_ent_list.root_nod) GAM_script_helpers.Init(ED_ent_list.root_nod);
+  GM_Speech.Reset();
+  COM_INFW_SetText("Init LevelScript");
+  GM_level_script.Load(force_level_script);
+  if (!from_save) {
+    COM_INFW_SetText("LevelScript - SceneInit");
+    GM_level_script.SceneInit();
+  }
+  InitDestructibles();
+  LoadSoundSectors();
+  LoadTeamCommandIcons();
+}
+
+void c_GM_Level::LoadSoundSectors() {
+  sound_sectors = COM_ISNDSEC_create();
+  if (!GAM_SNDSEC_BuildScene(sound_sectors)) {
+    LG(LOG_WARNING, "The level's sound sectors are broken, it goes without");
+    COM_ISNDSEC_release(sound_sectors);
+    sound_sectors = COM_ISNDSEC_create();
+  }
+  const std::string tree = std::string(GAM_GetLevelSubDir()) + "\\sndsectree.dat";
+  if (sound_sectors->sectorCount && BF_FileExist(tree.c_str()))
+    COM_ISNDSEC_load_teleporation_tree(sound_sectors, tree.c_str());
+}
+
+void c_GM_Level::LoadTeamCommandIcons() {
+  static constexpr const char* models[] = {"g\\hud\\teamcmd\\icon_move.bes", "g\\hud\\teamcmd\\icon_fire.bes"};
+  static constexpr const char* anims[] = {"g\\hud\\teamcmd\\icon_move.manm", "g\\hud\\teamcmd\\icon_move_select.manm",
+                                          "g\\hud\\teamcmd\\icon_fire.manm", "g\\hud\\teamcmd\\icon_fire_select.manm"};
+  for (u32 i = 0; i < std::size(models); i++) {
+    s_NOD* loaded = BES_Load(models[i], 0, nullptr);
+    if (loaded) icon_nodes[i] = BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0);
+    BES_ReleaseNOD(loaded);
+  }
+  for (u32 i = 0; i < std::size(anims); i++) icon_anims[i] = new c_MANM_Animation(anims[i]);
+}
+
+void c_GM_Level::ReleaseTeamCommandIcons() {
+  for (s_NOD*& nod : icon_nodes) BES_ReleaseNOD(std::exchange(nod, nullptr));
+  for (c_MANM_Animation*& anim : icon_anims) delete std::exchange(anim, nullptr);
+}
+
+// ---- panes ----
+
+static void AddPanes(s_NOD* nod, c_GAM_DSTR_SphTree* tree) {
+  if (nod->phs && nod->phs->design && !nod->phs->glass.empty() && nod->pos) {
+    s_sphere sphere;
+    nod->pos->LocalToWorld(&sphere.center, nod->phs->com);
+    c_Vector3 size;
+    COM_Tesmor_GetBboxSize(nod->phs->design, &size);
+    sphere.radius = size.Length() * 0.5f;
+    tree->Add(nod, sphere);
+  }
+  for (s_NOD* child : nod->children) AddPanes(child, tree);
+}
+
+void c_GM_Level::InitDestructibles() {
+  constexpr u32 MOST_LOOSE = 10;
+  constexpr float DROP_DELAY = 0.2f, LIFETIME = 25;
+  destructibles = std::make_unique<c_GAM_DSTR_Manager>(MOST_LOOSE, DROP_DELAY, LIFETIME);
+  pane_tree = std::make_unique<c_GAM_DSTR_SphTree>(destructibles.get());
+  if (ED_ent_list.root_nod) AddPanes(ED_ent_list.root_nod, pane_tree.get());
+  pane_tree->Build();
+}
+
+void c_GM_Level::ReleaseDestructibles() {
+  pane_tree = nullptr;
+  destructibles = nullptr;
+}
+
+template <class F>
+static void ForEachSoundPortal(s_NOD* nod, c_SNDEXT_SectorScene* scene, F f) {
+  if (nod->phs && nod->phs->design) {
+    s_sphere sphere{{}, 0.2f};
+    BES_compute_nod_center_point(nod, &sphere.center);
+    if (c_SNDEXT_Portal* portal = scene->FindPortal(sphere)) f(nod, portal);
+  }
+  for (s_NOD* child : nod->children) ForEachSoundPortal(child, scene, f);
+}
+
+void c_GM_Level::OpenSoundPortals(s_NOD* root) {
+  if (sound_sector_scene)
+    ForEachSoundPortal(root, sound_sector_scene, [](const s_NOD*, c_SNDEXT_Portal* portal) { portal->SetDefault(); });
+}
+
+void c_GM_Level::SyncSoundPortals(s_NOD* root) {
+  if (!sound_sector_scene) return;
+  ForEachSoundPortal(root, sound_sector_scene, [](const s_NOD* nod, c_SNDEXT_Portal* portal) {
+    nod->dstr ? portal->SetDefault() : portal->SetOpenness(1);
+  });
+}
+
+// ---- one frame ----
+
+void c_GM_Level::Tick(float dt) {
+  u32 done = 8465200;
+  const auto step = [&done](u32 section, auto f) {
+    GAM_Measured(section, f);
+    GAM_Mark(done++);
+  };
+  step(4277, [dt] { GM_GenSpeech.DoTick(dt); });
+  step(4278, [this, dt] {
+    blood_pause -= dt;
+    COM_BLOODMNG_DoTick(dt);
+  });
+  step(4279, [dt] { GM_MP_main.Tick(dt); });
+  step(4280, [dt] { GAM_CED_DoTick(dt); });
+  step(4281, [dt] { GAM_script_helpers.Tick(dt); });
+  step(4282, [dt] { GM_level_script.Tick(dt); });
+  step(4283, [dt] {
+    GM_Speech.DoTick(dt);
+    GM_MP_chat_line.Tick(dt);
+  });
+  step(4284, [dt] { GM_mwps.DoTick(dt); });
+  step(4286, [dt] { GM_player_detectors.Tick(dt); });
+  step(4287, [dt] { GM_items.Tick(dt); });
+  step(4288, [dt] { GAM_phs_objects.Tick(dt); });
+  step(4289, [this, dt] {
+    TickMovingPerils(dt);
+    for (s_GM_AiSide& side : sides)
+      for (size_t i = 0; i < side.groups.size(); i++) side.groups[i]->DoTick(dt);
+  });
+  GAM_Measured(4290, [this, dt] {
+    TickScriptedObjects(dt);
+    GM_debug_weapon_key.Tick();
+    if (destructibles) destructibles->Tick(dt);
+  });
+  TickSkipKey();
+}
+
+void c_GM_Level::TickMovingPerils(float dt) {
+  for (size_t i = 0; i < moving_perils.size();) {
+    moving_perils[i].life -= dt;
+    if (moving_perils[i].life > 0) {
+      i++;
+      continue;
+    }
+    moving_perils[i] = moving_perils.back();
+    moving_perils.pop_back();
+  }
+}
+
+void c_GM_Level::TickScriptedObjects(float dt) {
+  // Scripts take objects out of the list; the last one then stands in the place of the one just asked.
+  for (size_t i = 0; i < scripted_objects.size();) {
+    s_NOD* nod = scripted_objects[i];
+    ObjScr_Tick(nod, dt);
+    if (i < scripted_objects.size() && scripted_objects[i] == nod) i++;
+  }
+}
+
+void c_GM_Level::TickSkipKey() {
+  const s_INP_UniControl& use = GAM_controls.ctl[CTL_USE];
+  if (!skip_enabled || !(INP_GetKeyJustPressed(KEY_SPACE) || INP_UC_GetStatusJustPressed(&use))) return;
+  INP_UC_Clear(&use);
+  INP_ClearAllDevices();
+  skip_enabled = 0;
+  GM_level_script.OnSkip();
+}
+
+// ---- end ----
+
+void c_GM_Level::Release() {
+  ReleaseTeamCommandIcons();
+  COM_ISNDSEC_release(sound_sectors);
+  sound_sectors = nullptr;
+  COM_BLOODMNG_Release();
+  ReleaseDestructibles();
+  GM_debug_weapon_key.Reset();
+  g_OPT_MpSettings.Get(1)->Release();
+  GM_AI_OnLevelEnd();
+  GM_items.ReleaseLevel();
+  GM_GenSpeech.Reset();
+  GAM_obj_events.Release();
+  GM_fpv.DetachWalkers();
+  GM_player_detectors.ReleaseAll();
+  GM_Speech.RemoveAll(1, 1);
+  GAM_script_helpers.Release();
+  GM_level_script.Release();
+  for (s_GM_AiSide& side : sides) {
+    side.Release();
+    side = {};
+  }
+  GM_mwps.ReleaseAll();
+  while (!scripted_objects.empty()) {
+    s_NOD* nod = scripted_objects.front();
+    ObjScr_Release(nod);
+    RemoveScriptedObject(nod);
+  }
+  moving_perils.clear();
+  for (const auto& entry : anims) CAM_ANM_Free(entry->anim);  // the editor may change their files before the next start
+  anims.clear();
+  ReleaseActiveObjects();
+  GM_vehicles.ReleaseAll();
+  COM_ScrEmitor_ReleaseCheck();
+  current_menu = nullptr;
+  command_menu_path.clear();
+  for (auto& item : special_items) item = nullptr;
+  // What scripts made in their last events.
+  GM_player_detectors.ReleaseAll();
+  GAM_obj_events.Release();
+  GM_AI_OnLevelEnd();
+}
+
+void GAM_LEVEL_Release() { GM_level.Release(); }
+
+void c_GM_Level::Forget(const s_NOD* nod) {
+  if (nod->obj_script) GAM_OBJSCR_DeleteLink(const_cast<s_NOD*>(nod));
+  std::erase(scripted_objects, nod);
+  std::erase_if(active_objects, [nod](const s_GM_ActiveObject& object) { return object.nod == nod; });
+  for (s_GM_AiMovingPeril& peril : moving_perils)
+    if (peril.nod == nod) peril.nod = nullptr;
+  if (destructibles) destructibles->Forget(nod);
+  if (pane_tree) pane_tree->Forget(nod);
+}
+
+// ---- sides ----
+
+u32 c_GM_Level::NewUniqueId() { return ++id_counter; }
+
+u32 c_GM_Level::GetSideAlly(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES ? sides[a].ally[b] : 0; }
+
+void c_GM_Level::SetSideAlly(u32 a, u32 b, u32 value) {
+  if (a < GM_SIDES && b < GM_SIDES) sides[a].ally[b] = sides[b].ally[a] = value;
+}
+
+void c_GM_Level::InitSide(const s_SC_InitSide* record) {
+  constexpr u32 MOST_GROUPS = 4096;
+  if (record->side >= GM_SIDES || record->groups > MOST_GROUPS) return;
+  s_GM_AiSide& side = sides[record->side];
+  side.Release();
+  side.id = record->side;
+  std::fill(std::begin(side.ally), std::end(side.ally), 0);
+  for (u32 i = 0; i < record->groups; i++) {
+    side.groups.push_back(std::make_unique<c_GM_AiGroup>());
+    side.groups.back()->side = record->side, side.groups.back()->index = i;
+  }
+  if (!GNT_game.IsRunning()) return;
+  for (c_GNT_player* player : GNT_players->players)
+    if (player->info.side == record->side && player->IsInPlay() && player->character &&
+        player->character->GetPhase() == e_GM_pl_phase::alive)
+      AIGroup_AddPlayer(player);
+}
+
+c_GM_AiGroup* c_GM_Level::GetAIGroup(u32 side, u32 group) {
+  return side < GM_SIDES && group < sides[side].groups.size() ? sides[side].groups[group].get() : nullptr;
+}
+
+// ---- switches ----
+
+s_SC_PC_Control* c_GM_Level::FillPcControlAllOn(s_SC_PC_Control* control) {
+  std::fill(std::begin(control->allowed), std::end(control->allowed), 1);
+  return control;
+}
+void c_GM_Level::SetPcControl(const s_SC_PC_Control* control) { *pc_control = *control; }
+void c_GM_Level::GetCommandMenu(s_SC_PC_CmdMenu* out) const { *out = *command_menu; }
+void c_GM_Level::SetCommandMenu(const s_SC_PC_CmdMenu* menu) { *command_menu = *menu; }
+
+// ---- lists ----
+
+void c_GM_Level::AddScriptedObject(s_NOD* nod) { scripted_objects.push_back(nod); }
+
+u32 c_GM_Level::RemoveScriptedObject(s_NOD* nod) {
+  const auto at = std::find(scripted_objects.begin(), scripted_objects.end(), nod);
+  const u32 place = static_cast<u32>(at - scripted_objects.begin());
+  if (at == scripted_objects.end()) return place;
+  *at = scripted_objects.back();
+  scripted_objects.pop_back();
+  return place;
+}
+
+s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
+  for (auto& entry : anims)
+    if (COM_TXT_strings_same(entry->name.c_str(), name)) return entry.get();
+  anims.push_back(std::make_unique<s_GM_AnmEntry>());
+  *anims.back() = {name, CAM_ANM_Load(name)};
+  return anims.back().get();
+}
+
+// ---- saved games ----
+
+void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
+void c_GM_Level::SaveGlobalsSnapshot() { GAM_SAV_Extend(globals_snapshot.data(), sizeof globals_snapshot); }
+void c_GM_Level::LoadGlobalsSnapshot(const u8* data, u32* position) {
+  GAM_SAV_Get(globals_snapshot.data(), data, position, sizeof globals_snapshot);
+}
+
+template <class T>
+static void Put(const T& value) {
+  GAM_SAV_Extend(&value, sizeof value);
+}
+
+void c_GM_Level::Save() {
+  SaveGlobalsSnapshot();
+  for (const s_GM_AiSide& side : sides) {
+    Put(side.id);
+    Put(static_cast<u32>(side.groups.size()));
+    Put(side.ally);
+    for (const auto& group : side.groups) group->Save();
+  }
+  Put(id_counter);
+  Put(*pc_control);
+  Put(static_cast<u32>(active_objects.size()));
+  for (const s_GM_ActiveObject& object : active_objects) {
+    GAM_SAV_ExtendNod(object.nod);
+    Put(object.range), Put(object.text), Put(object.size);
+  }
+  Put(static_cast<u32>(moving_perils.size()));
+  Put(moving_peril_id);
+  for (const s_GM_AiMovingPeril& peril : moving_perils) {
+    Put(peril.id), Put(peril.flags), Put(peril.start), Put(peril.velocity), Put(peril.radius), Put(peril.path);
+    Put(peril.reach2), Put(peril.life), Put(peril.speech_group), Put(peril.speech_friendly), Put(peril.friendly);
+  }
+  Put(*command_menu);
+  Put(skip_enabled);
+}
+
+void c_GM_Level::Load(const u8* data, u32* position) {
+  const auto get = [&](auto& value) { GAM_SAV_Get(&value, data, position, sizeof value); };
+  LoadGlobalsSnapshot(data, position);
+  for (s_GM_AiSide& side : sides) side.Load(data, position);
+  get(id_counter);
+  get(*pc_control);
+  ReleaseActiveObjects();
+  u32 count = 0;
+  get(count);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    s_GM_ActiveObject object;
+    object.nod = GAM_SAV_GetNod(data, position);
+    get(object.range), get(object.text), get(object.size);
+    if (object.nod) active_objects.push_back(object);
+  }
+  moving_perils.clear();
+  get(count);
+  get(moving_peril_id);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    s_GM_AiMovingPeril peril;
+    get(peril.id), get(peril.flags), get(peril.start), get(peril.velocity), get(peril.radius), get(peril.path);
+    get(peril.reach2), get(peril.life), get(peril.speech_group), get(peril.speech_friendly), get(peril.friendly);
+    peril.side = GM_SIDES;  // nobody's friend
+    if (moving_perils.size() < GM_MOVING_PERILS) moving_perils.push_back(peril);
+  }
+  get(*command_menu);
+  get(skip_enabled);
+}
+
+int GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
+                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
+  if (factor) *factor = 1;
+  c_SNDEXT_SectorScene* scene = level->sound_sector_scene;
+  if (!scene) return 1;
+  c_SNDEXT_SectorPtr* made[2] = {};
+  if (!from_sector) from_sector = made[0] = SNDEXT_CreateSectorPtrStatic(&from);
+  if (!to_sector) to_sector = made[1] = SNDEXT_CreateSectorPtrStatic(&to);
+  scene->SetSource(from, from_sector);
+  const int heard = scene->TraceTo(to, to_sector, max_distance);
+  if (heard && factor) *factor = scene->GetAttenuation();
+  for (c_SNDEXT_SectorPtr* sector : made)
+    if (sector) sector->Release();
+  return heard;
+}

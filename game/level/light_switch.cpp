@@ -1,0 +1,82 @@
+#include "game/level/light_switch.h"
+
+#include "engine/core/packed_values.h"
+#include "engine/files/save_blocks.h"
+
+c_GAM_SceneLightSwitch GAM_light_switch;
+
+void c_GAM_SceneLightSwitch::SaveLevelLighting() {
+  Stop();
+  saved = ED_scene_light;
+  is_saved = 1;
+}
+
+void c_GAM_SceneLightSwitch::RestoreLevelLighting() {
+  Stop();
+  if (!is_saved) return;
+  ED_scene_light = saved;
+  ED_SCS_Apply();
+  is_saved = 0;
+}
+
+void c_GAM_SceneLightSwitch::Start(const s_ED_SceneLight& lighting, float seconds) {
+  if (!(seconds > 0)) {
+    Stop();
+    ED_scene_light = lighting;
+    return ED_SCS_Apply();
+  }
+  from = ED_scene_light;
+  to = lighting;
+  elapsed = 0;
+  duration = seconds;
+}
+
+static s_ED_SceneLight Blend(const s_ED_SceneLight& a, const s_ED_SceneLight& b, float t) {
+  const auto mix = [t](auto x, auto y) { return x * (1 - t) + y * t; };
+  s_ED_SceneLight out = ED_scene_light;
+  out.light.colour1 = mix(a.light.colour1, b.light.colour1);
+  out.light.dir = mix(a.light.dir, b.light.dir);
+  out.light.dir.Normalize();
+  out.light.colour2 = mix(a.light.colour2, b.light.colour2);
+  const s_ED_SceneLight& nearer = t < 0.5f ? a : b;
+  out.fog.on = nearer.fog.on, out.fog.switch2 = nearer.fog.switch2;
+  out.fog.colour = COM_InterpolateARGB(a.fog.colour, b.fog.colour, 1 - t, t);
+  out.fog.start = mix(a.fog.start, b.fog.start), out.fog.end = mix(a.fog.end, b.fog.end);
+  out.aux1 = mix(a.aux1, b.aux1), out.aux2 = mix(a.aux2, b.aux2);
+  out.aux_colour = COM_InterpolateARGB(a.aux_colour, b.aux_colour, 1 - t, t);
+  out.far_clip = mix(a.far_clip, b.far_clip);
+  return out;
+}
+
+void c_GAM_SceneLightSwitch::Tick(float dt) {
+  if (duration == 0) return;
+  elapsed += dt;
+  float t = elapsed / duration;
+  if (elapsed > duration) Stop(), t = 1;
+  ED_scene_light = Blend(from, to, t);
+  ED_SCS_Apply();
+}
+
+void c_GAM_SceneLightSwitch::Save() {
+  GAM_SAV_Extend(&duration, sizeof duration);
+  GAM_SAV_Extend(&is_saved, sizeof is_saved);
+  GAM_SAV_Extend(&saved, sizeof saved);
+  if (duration == 0) return GAM_SAV_Extend(&ED_scene_light, sizeof ED_scene_light);
+  GAM_SAV_Extend(&elapsed, sizeof elapsed);
+  GAM_SAV_Extend(&from, sizeof from);
+  GAM_SAV_Extend(&to, sizeof to);
+}
+
+void c_GAM_SceneLightSwitch::Load(const u8* data, u32* position) {
+  GAM_SAV_Get(&duration, data, position, sizeof duration);
+  GAM_SAV_Get(&is_saved, data, position, sizeof is_saved);
+  GAM_SAV_Get(&saved, data, position, sizeof saved);
+  if (duration == 0) {
+    GAM_SAV_Get(&ED_scene_light, data, position, sizeof ED_scene_light);
+    return ED_SCS_Apply();
+  }
+  GAM_SAV_Get(&elapsed, data, position, sizeof elapsed);
+  GAM_SAV_Get(&from, data, position, sizeof from);
+  GAM_SAV_Get(&to, data, position, sizeof to);
+  if (!(duration > 0)) Stop();
+}

@@ -1,0 +1,23 @@
+// Scripts change the scene's light and fog, at once or over some seconds; the level's own come back at its end.
+#pragma once
+
+#include "game/scene/lighting.h"
+
+class c_GAM_SceneLightSwitch {
+ public:
+  void SaveLevelLighting();
+  void RestoreLevelLighting();
+  void Start(const s_ED_SceneLight&, float seconds);
+  void Tick(float dt);
+  void Save();  // save block 29
+  void Load(const u8* data, u32* position);
+
+ private:
+  void Stop() { duration = 0; }
+
+  float elapsed = 0;
+  float duration = 0;  // 0 = nothing changes now
+  s_ED_SceneLight from, to, saved;
+  u32 is_saved = 0;
+};
+extern c_GAM_SceneLightSwitch GAM_light_switch;

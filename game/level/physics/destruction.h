@@ -1,0 +1,12 @@
+// Stages of destruction: a node shows and simulates another node in its place, or nothing at all.
+// The switch itself is exported: ED_BES_NOD_ChangeDSTR.
+#pragma once
+
+#include "base/types.h"
+
+struct s_NOD;
+
+void GAM_NOD_ResetDSTR(s_NOD* root, int clear_flags);  // everything is whole again
+int GAM_NOD_UpdateEventFlags(s_NOD*);                  // physics events as game and script want them
+
+void ED_BES_NOD_ChangeDSTR(s_NOD* node, s_NOD* stage, void* net, u32 a, u32 b);

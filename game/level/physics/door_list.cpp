@@ -1,0 +1,274 @@
+// The list of a level's doors: made by the server, told to its clients, used by players.
+#include "game/core/running_game.h"
+#include "game/level/physics/doors.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/game_link.h"
+#include "engine/core/messages.h"
+#include "engine/files/save_blocks.h"
+#include "engine/physics/bodies.h"
+#include "engine/physics/doors.h"
+#include "engine/physics/geometry.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/sound/sectors.h"
+#include "game/ai/hideout.h"
+#include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/save_game.h"
+#include "game/players/who_plays.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/sound/sector_sounds.h"
+
+c_GNT_Doors GNT_doors;
+
+namespace {
+
+constexpr u32 UPDATE_ONCE = 1;
+
+bool IsDoor(const s_NOD* nod) { return nod->phs && nod->phs->door; }
+
+template <class F>
+void ForEachDoor(s_NOD* nod, F f) {
+  if (!nod) return;
+  if (IsDoor(nod)) f(nod);
+  for (s_NOD* child : nod->children) ForEachDoor(child, f);
+}
+
+void Close(s_NOD* nod) {
+  COM_Tesmor_MakeDoorsClosed(nod);
+  COM_Tesmor_MakeItStatic(nod);
+}
+
+s_NOD* FindHandle(const s_NOD* door) {
+  const auto found = std::find_if(door->children.begin(), door->children.end(),
+                                  [](const s_NOD* child) { return child->dev_name[0] == '?'; });
+  return found == door->children.end() ? nullptr : *found;
+}
+
+c_Vector3 OnGround(c_Vector3 v) { return v.z = 0, v; }
+
+}  // namespace
+
+// ---- a door ----
+
+void c_GNT_Door::Latch() {
+  latched = 1;
+  Close(nod);
+}
+
+// A sphere around the leaf in all its positions.
+void c_GNT_Door::FindReach() {
+  s_bound box;
+  if (!COM_Tesmor_GetObjectWorldSpaceBBox(nod, &box)) return COM_message("c_GNT_Door::Init() error");
+  const c_Vector3 least(box.min_x, box.min_y, box.min_z), most(box.max_x, box.max_y, box.max_z);
+  sphere.center = (least + most) * 0.5f;
+  sphere.radius = least.Dist(most) / 2;
+  line_height = least.z;
+  const s_Tesmor_door& setup = *nod->phs->door;
+  if (setup.kind == DOOR_SLIDING) {
+    sphere.center += setup.axis * (setup.travel / 2);
+    sphere.radius += std::abs(setup.travel) / 2;
+  } else {
+    const c_Vector3 to_hinge = setup.hinge - sphere.center;
+    const c_Vector3 to_axis = to_hinge - setup.axis * to_hinge.Dot(setup.axis);
+    sphere.center += to_axis;
+    sphere.radius += to_axis.Length();
+  }
+}
+
+void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
+  constexpr float known_to_ai = 6, above_handle = 0.2f;
+  const s_Tesmor_door& setup = *new_nod->phs->door;
+  *this = {};
+  nod = new_nod, index = new_index;
+  sound = GAM_door_sounds.FindByName(setup.sound);
+  friction = setup.friction;
+  activity = UPDATE_ONCE;
+  handle = FindHandle(nod);
+  if (restoring) return;
+  Latch();
+  if (setup.portal) portal = COM_SPO_GetPortalForNOD(nod);
+  if (handle && handle->pos && handle->pos->transform) handle_base = handle->pos->transform->rotation.y;
+  FindReach();
+  line_start = OnGround(setup.hinge);
+  if (handle) line_end = OnGround(GetHandlePos());
+  line_direction = line_end - line_start;
+  UpdatePortal();
+  UpdateSound();
+  if (GNT_game.IsServer()) GM_entities.AddInterestPoint({GetHandlePos() + c_Vector3(0, 0, above_handle), known_to_ai});
+}
+
+void c_GNT_Door::SetState(u32 new_state) {
+  if (!nod) return;
+  state = new_state;
+  if (state == DOOR_LOCKED)
+    AddAIObstacle();
+  else
+    RemoveAIObstacle();
+  if (GNT_game.IsMpServer()) GNT_SendToClients(GNT_Others(), SRV_DOOR_STATE, s_MSG_DoorState{index, state});
+  if (state == DOOR_LOCKED || (state == DOOR_FREE && open < 0.01f)) {
+    if (!latched) Latch();
+  } else if (state != DOOR_FREE) {
+    Unlatch();
+  }
+}
+
+void c_GNT_Door::Load(const u8* data, u32* position) {
+  const auto get = [&](auto&... values) { (GAM_SAV_Get(&values, data, position, sizeof values), ...); };
+  get(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
+      line_direction, line_height, sphere);
+  portal = GAM_SAV_GetNod(data, position);
+  get(portal_closed);
+  if (!nod) return;
+  portal_closed = 0;  // as the level starts: it is shut anew when the door is
+  UpdatePortal();
+  UpdateSound();
+  sound = GAM_door_sounds.FindByName(nod->phs->door->sound);
+  if (state == DOOR_LOCKED)
+    AddAIObstacle();
+  else
+    RemoveAIObstacle();
+}
+
+// ---- the list ----
+
+void c_GNT_Doors::Build(int restoring) {
+  Release();
+  doors.reserve(GNT_MAX_DOORS);  // the tree and the sounds point at the records
+  ForEachDoor(ED_ent_list.root_nod, [&](s_NOD* nod) {
+    if (doors.size() < GNT_MAX_DOORS) doors.emplace_back().Init(nod, static_cast<u32>(doors.size()) - 1, restoring);
+  });
+  if (!restoring) BuildTree();
+}
+
+void c_GNT_Doors::CloseAll() {
+  doors.clear();
+  BuildTree();
+  ForEachDoor(ED_ent_list.root_nod, Close);
+}
+
+void c_GNT_Doors::CreateSounds() {
+  constexpr float radius = 0.2f;
+  for (c_GNT_Door& door : doors) {
+    if (!door.nod || !GM_level.sound_sector_scene) continue;
+    s_sphere place{{}, radius};
+    BES_compute_nod_center_point(door.nod, &place.center);
+    door.sound_portal = GM_level.sound_sector_scene->FindPortal(place);
+    door.UpdateSound();
+  }
+}
+
+void c_GNT_Doors::Tick(float dt) {
+  constexpr u32 door_sound_ended = 2;
+  s_COM_GM_Event event;
+  while (COM_GM_Event_GetAndRemove(door_sound_ended, &event))
+    if (event.index < doors.size()) doors[event.index].loop_started = 0;
+  for (c_GNT_Door& door : doors)
+    if (door.nod) door.DoTick(dt);
+}
+
+void c_GNT_Doors::ResetForRestart() {
+  for (c_GNT_Door& door : doors) {
+    if (!door.nod) continue;
+    door.state = DOOR_FREE;
+    door.RemoveAIObstacle();
+    door.activity = UPDATE_ONCE;
+    door.open = door.rate = door.speed = door.window_time = door.window_change = 0;
+    door.friction = door.nod->phs->door->friction;
+    door.Latch();
+    door.UpdatePortal();
+    door.UpdateSound();
+  }
+}
+
+void c_GNT_Doors::Release() {
+  for (c_GNT_Door& door : doors) {
+    if (!door.nod) continue;
+    door.open = 1;
+    door.UpdatePortal();
+    door.UpdateSound();
+    door.RemoveAIObstacle();
+  }
+  doors.clear();
+  BuildTree();
+}
+
+void c_GNT_Doors::Load(const u8* data, u32* position) {
+  u32 count = 0;
+  GAM_SAV_Get(&count, data, position, sizeof count);
+  for (u32 i = 0; i < std::min(count, GNT_MAX_DOORS); i++) {
+    c_GNT_Door gone;
+    c_GNT_Door* const door = FindDoor(GAM_SAV_GetNod(data, position));
+    (door ? door : &gone)->Load(data, position);
+  }
+  BuildTree();
+}
+
+// ---- messages ----
+
+void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
+  constexpr u32 settled = 100;  // updates until each door is looked at once more
+  if (GNT_game.IsServer()) return;
+  Release();
+  doors.resize(m.doors.size());
+  for (u32 i = 0; i < doors.size(); i++) {
+    const auto& [place, state] = m.doors[i];
+    s_NOD* const nod = ED_ent_list.GetSubEntity(place.entity, place.id);
+    doors[i].state = DOOR_PHYSICS;
+    if (!GNT_Named(nod && IsDoor(nod) ? nod : nullptr)) continue;  // its place stays empty
+    doors[i].Init(nod, i, 0);
+    doors[i].SetState(state);
+    doors[i].wake_countdown = settled;
+  }
+  BuildTree();
+  CreateSounds();
+}
+
+void c_GNT_Doors::ReceiveState(const s_MSG_DoorState& m) {
+  if (m.door >= doors.size() || !doors[m.door].nod) return GNT_DropMessage();
+  if (!GNT_game.IsServer()) doors[m.door].SetState(m.state);
+}
+
+void c_GNT_Doors::OnAction(const s_MSG_DoorAction& m) {
+  if (m.door >= doors.size() || !doors[m.door].nod) return GNT_DropMessage();
+  doors[m.door].ApplyAction(m);
+}
+
+// ---- players ----
+
+u32 c_GNT_Doors::FindUsable(const c_Vector3& position, const c_Vector3& direction, c_GNT_Door** out) {
+  constexpr float reach = 3, around_middle = 0.75f;
+  const c_Vector3 segment = direction * reach;
+  const s_sphere middle{position + segment * 0.5f, around_middle};
+  void* found[64];
+  u32 count = std::size(found);
+  *out = nullptr;
+  if (tree) COM_SphTree_Collide(tree, &middle, found, &count);
+  for (u32 i = 0; tree && i < count; i++) {
+    c_GNT_Door* const door = static_cast<c_GNT_Door*>(found[i]);
+    const u32 action = door->nod ? door->CanUse(position, segment) : 0;
+    if (action) return *out = door, action;
+  }
+  return 0;
+}
+
+u32 c_GNT_Doors::Use(const c_Vector3& position, const c_Vector3& direction, float strength, c_GM_player* user) {
+  constexpr u32 heard = 2;
+  constexpr float heard_within = 8;
+  c_GNT_Door* door = nullptr;
+  const u32 action = FindUsable(position, direction, &door);
+  if (!action) return 0;
+  door->SendAction(action, strength);
+  if (user && user->control == e_GM_pl_control::local_human) {
+    const s_sphere near{door->GetHandlePos(), heard_within};
+    GNT_players->AlertEnemiesInSphere(heard, &near, user, nullptr);
+  }
+  return action;
+}

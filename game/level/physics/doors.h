@@ -1,0 +1,119 @@
+// Doors of the level in play: server and clients keep the same ones by the same numbers.
+#pragma once
+
+#include <vector>
+
+#include "base/box.h"
+#include "base/math.h"
+#include "base/types.h"
+
+class c_GM_player;
+class c_SNDEXT_Portal;
+struct c_OctTree;
+struct s_GM_AiObstaclePoly;
+struct s_MSG_DoorAction;
+struct s_MSG_DoorState;
+struct s_MSG_Doors;
+struct s_NOD;
+
+enum e_GNT_DoorState : u32 {
+  DOOR_FREE = 0,  // latches when it swings shut
+  DOOR_LOCKED = 1,
+  DOOR_NO_LATCH = 2,
+  DOOR_PHYSICS = 3,  // moved by physics alone, nobody can use it
+};
+enum e_GNT_DoorAction : u32 { DOOR_PUSH = 1, DOOR_PULL = 2, DOOR_RATTLE = 3 };
+constexpr u32 GNT_MAX_DOORS = 255;
+
+class c_GNT_Door {
+ public:
+  s_NOD* nod = nullptr;     // null: a client lacks this one of the server's doors
+  s_NOD* handle = nullptr;  // child whose name begins with '?', or null
+  u32 index = 0;
+  u32 state = DOOR_FREE;
+  u32 activity = 0;    // 0 still, 1 came to rest: one more update follows, 2 moving
+  float friction = 0;  // last given to the hinge
+  u32 latched = 0;     // held shut as a static object
+  float open = 0;      // 0 closed .. 1 open
+  float rate = 0;      // change of `open` per second
+  float speed = 0;
+  float window_time = 0, window_change = 0;  // for the rate
+  u32 handle_state = 0;                      // 0 idle, 1 pressing, 2 releasing
+  float handle_amount = 0;
+  float handle_base = 0;  // its rotation about y when idle
+  s_NOD* portal = nullptr;
+  u32 portal_closed = 0;
+  c_Vector3 line_start, line_end, line_direction;  // hinge to handle, on the ground plane
+  float line_height = 0;
+  u32 wake_countdown = 0;  // updates until a still door is updated once more
+  s_GM_AiObstaclePoly* obstacle = nullptr;
+  c_Vector3 floor[4];
+  c_SNDEXT_Portal* sound_portal = nullptr;
+  u32 sound = 0;  // definition, see c_GAM_DoorSounds
+  u32 loop_started = 0;
+  u32 moving_group = 0;  // collides as a moving door
+  s_sphere sphere;       // reach of the leaf
+
+  // ---- set-up and state ----
+  void Init(s_NOD*, u32 index, int restoring);
+  void SetState(u32 state);
+  void Load(const u8* data, u32* position);
+
+  // ---- behaviour ----
+  void DoTick(float dt);
+  void SetOpenState(float amount);
+  int Impulse(float strength);
+  void PlayHandleSound();
+  void PlaySound(u32 event, float volume);
+  u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // 0 no, 1 open it, 2 close it, 3 locked
+  void SendAction(u32 action, float strength);
+  void ApplyAction(const s_MSG_DoorAction& m);
+  int IsNearSphere(const s_sphere&) const;
+  void AddAIObstacle();
+  void RemoveAIObstacle();
+  void UpdatePortal();
+  void UpdateSound();
+  int GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;
+  void Save();
+  int TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const;
+  c_Vector3 GetHandlePos() const;  // the door's own without a handle
+
+ private:
+  void ReadMotion(float dt);
+  void TickHandle(float dt);
+  void Unlatch();
+  void PressHandle();
+  void Latch();
+  void FindReach();
+  friend class c_GNT_Doors;
+};
+
+class c_GNT_Doors {
+ public:
+  // ---- the list ----
+  void Build(int restoring);
+  void CloseAll();
+  void CreateSounds();
+  void Tick(float dt);
+  u32 FindUsable(const c_Vector3& position, const c_Vector3& direction, c_GNT_Door** out);
+  u32 Use(const c_Vector3& position, const c_Vector3& direction, float strength, c_GM_player*);
+  void OnAction(const s_MSG_DoorAction& m);
+  void ReceiveInit(const s_MSG_Doors& m);
+  void ReceiveState(const s_MSG_DoorState& m);
+  void ResetForRestart();
+  void Release();
+  void Load(const u8* data, u32* position);
+
+  // ---- searches, physics events, saving ----
+  void BuildTree();
+  c_GNT_Door* FindDoor(const s_NOD*);
+  c_GNT_Door* FindDoorOnSegment(const c_Vector3& start, const c_Vector3& end);
+  void OnMoving(const s_NOD*);
+  void OnResting(const s_NOD*);
+  void Save();  // save block 23
+  void SaveNet(s_MSG_Doors* out) const;
+
+  std::vector<c_GNT_Door> doors;
+  c_OctTree* tree = nullptr;  // over the doors' spheres; null without doors
+};
+extern c_GNT_Doors GNT_doors;

@@ -1,0 +1,502 @@
+#include "game/level/physics/glass.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
+#include "base/random.h"
+#include "engine/core/log.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/input/input.h"
+#include "engine/physics/geometry.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/scene/search.h"
+#include "engine/sound/sectors.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/level/messages.h"
+#include "game/level/physics/destruction.h"
+#include "game/level/physics/physics_objects.h"
+#include "game/scene/entity_list.h"
+#include "game/weapons/weapon_system.h"
+
+constexpr u32 MOST_SAVED = 1023;  // panes in a stream
+constexpr u32 KEY_G = 34;         // shows how the fragments hang together
+constexpr u32 DRAW_FRAGMENT = 0x10000;
+
+c_GAM_DSTR_Manager::c_GAM_DSTR_Manager(u32 most, float delay, float life)
+    : max_loose(most), drop_delay(delay), lifetime(life) {}
+c_GAM_DSTR_Manager::~c_GAM_DSTR_Manager() { Release(); }
+
+// ---- small helpers ----
+
+static c_Vector3 CentreOf(const s_NOD* nod) {
+  c_Vector3 at;
+  nod->pos->LocalToWorld(&at, nod->phs->com);
+  return at;
+}
+
+static float Mass(const s_NOD* nod) { return nod->phs->mass; }
+
+static void Push(s_NOD* nod, const c_Vector3& impulse, const c_Vector3& at) {
+  COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
+  s_Tesmor_obj_state state;
+  if (!COM_Tesmor_GetState(nod, &state, 1)) return;
+  state.flags = TM_GRAVITY;
+  COM_Tesmor_SetState(nod, &state, 1);
+}
+
+static float SomeStrength() { return static_cast<float>(crt_rand() % 200) * 0.001f + 0.9f; }
+
+// ---- events ----
+
+void c_GAM_DSTR_Manager::AddEvent(const s_GAM_DSTR_Event& event) { events.push_back(event); }
+
+const s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
+  for (const auto& pieces : broken)
+    if (pieces->pane == pane) return pieces.get();
+  return nullptr;
+}
+
+s_GAM_DSTR_Fragment* c_GAM_DSTR_Manager::FindFragment(const s_NOD* nod) const {
+  for (const auto& fragment : fragments)
+    if (fragment->nod == nod) return fragment.get();
+  return nullptr;
+}
+
+// The distance from the fragment's plane does not matter.
+static bool Contains(const s_NOD* nod, const c_Vector3& point) {
+  if (!nod->mesh) return false;
+  const c_Matrix& world = *nod->pos->GetWorldMatrixPtr();
+  for (const s_I3D_Item& item : nod->mesh->items) {
+    for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
+      c_Vector3 v[3];
+      for (size_t k = 0; k < 3; k++) GAM_MAT_TransformPoint(&v[k], item.pos[item.idx[i + k]], world);
+      const c_Vector3 a = v[1] - v[0], b = v[2] - v[0], d = point - v[0], n = a.Cross(b);
+      const float n2 = n.Length2();
+      if (!(n2 > 0)) continue;
+      const float s = d.Cross(b).Dot(n) / n2, t = a.Cross(d).Dot(n) / n2;
+      if (s >= 0 && t >= 0 && s + t <= 1) return true;
+    }
+  }
+  return false;
+}
+
+void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
+  if (event.kind == DSTR_BREAK_PANE) {
+    s_NOD* pane = event.fragment;
+    if (!pane || !pane->obj || pane->dstr != pane || FindBroken(pane)) return;
+    if (!pane->phs || pane->phs->glass.empty()) return;
+    COM_Tesmor_SetState(pane, &event.state, 1);
+    if (s_GAM_DSTR_Broken* pieces = Break(pane)) {
+      MakeFragments(*pieces);
+      ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
+    }
+    return;
+  }
+  if (event.fragment) {
+    s_GAM_DSTR_Fragment* fragment = FindFragment(event.fragment);
+    if (!fragment) return;
+    if (event.kind != DSTR_RELEASE) return Hit(*fragment, event);
+    if (!fragment->loose) ReleaseFragment(*fragment->broken, IndexOf(*fragment), nullptr);
+    return;
+  }
+  const s_GAM_DSTR_Broken* pieces = FindBroken(event.pane);
+  if (!pieces) return;
+  const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
+  for (s_GAM_DSTR_Fragment* fragment : all)
+    if (fragment && Contains(fragment->nod, event.point)) return Hit(*fragment, event);
+  if (event.kind != DSTR_HIT_ALL) return;
+  for (s_GAM_DSTR_Fragment* fragment : all)
+    if (fragment && !fragment->loose) Hit(*fragment, event);
+}
+
+// ---- one frame ----
+
+void c_GAM_DSTR_Manager::Tick(float dt) {
+  for (const s_GAM_DSTR_Event& event : std::exchange(events, {})) Carry(event);
+  for (size_t i = 0; i < loose.size();) {
+    s_GAM_DSTR_Fragment* fragment = loose[i];
+    if (fragment->delay < 0) {
+      fragment->delay += dt;
+      if (fragment->delay >= 0) {
+        fragment->delay = 0;
+        const float push = 0.2f * Mass(fragment->nod);
+        const c_Vector3 impulse(GAM_FRandSym(1) * push, GAM_FRandSym(1) * push, 0);
+        Push(fragment->nod, impulse, CentreOf(fragment->nod) + c_Vector3(0, 0, 0.1f));
+      }
+    } else {
+      fragment->age += dt;
+      if (fragment->age >= lifetime) {
+        Remove(fragment);
+        continue;
+      }
+    }
+    i++;
+  }
+  while (loose.size() > max_loose) Remove(loose[static_cast<size_t>(crt_rand()) % loose.size()]);
+}
+
+// ---- breaking ----
+
+const s_BES_memory_buffer* c_GAM_DSTR_Manager::GetTemplate(const std::string& name) {
+  const std::string path = "g\\glass\\" + name;
+  for (const auto& known : templates)
+    if (COM_TXT_strings_same(known->name, path.c_str())) return known.get();
+  s_BF_File* file = BF_FileOpen(path.c_str());
+  if (!file) return nullptr;
+  auto buffer = std::make_unique<s_BES_memory_buffer>();
+  FMT_8(buffer->name, sizeof buffer->name, "%s", path);
+  const int read = BES_READ_into_memory_buffer(file, buffer.get());
+  BF_FileClose(file);
+  if (!read) return nullptr;
+  templates.push_back(std::move(buffer));
+  return templates.back().get();
+}
+
+static bool IsUsable(const s_NOD* parent) {
+  if (!parent || !parent->pos || !parent->extra || !parent->extra->fragments) return false;
+  const u32 n = parent->extra->fragments;
+  if (n != parent->children.size() || parent->extra->touch.size() != size_t{n} * n || parent->extra->held.size() != n)
+    return false;
+  return std::all_of(parent->children.begin(), parent->children.end(),
+                     [](const s_NOD* nod) { return nod->mesh && nod->pos && nod->phs && nod->phs->design; });
+}
+
+static bool IsPane(const s_NOD* nod) { return nod && nod->obj && nod->phs && nod->mesh && nod->pos; }
+
+u32 c_GAM_DSTR_Manager::CountFragments(const s_NOD* pane) {
+  const s_BES_memory_buffer* buffer = IsPane(pane) ? GetTemplate(pane->phs->glass) : nullptr;
+  s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
+  const s_NOD* parent = tpl && !tpl->children.empty() ? tpl->children.front() : nullptr;
+  const u32 count = IsUsable(parent) ? parent->extra->fragments : 0;
+  BES_ReleaseNOD(tpl);
+  return count;
+}
+
+s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
+  if (!IsPane(pane)) return nullptr;
+  const s_BES_memory_buffer* buffer = GetTemplate(pane->phs->glass);
+  s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
+  s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, nullptr, 0, 0) : nullptr;
+  s_NOD* parent = copy && !copy->children.empty() ? copy->children.front() : nullptr;
+  if (!IsUsable(parent)) {
+    LG(LOG_WARNING, "Pane %s can't break: its template '%s' is missing or damaged", pane->dev_name, pane->phs->glass);
+    BES_ReleaseNOD(copy);
+    BES_ReleaseNOD(tpl);
+    return nullptr;
+  }
+  if (GM_level.sound_sector_scene) {
+    s_sphere sphere{{}, 0.2f};
+    BES_compute_nod_center_point(pane, &sphere.center);
+    if (c_SNDEXT_Portal* portal = GM_level.sound_sector_scene->FindPortal(sphere)) portal->SetOpenness(1);
+  }
+  auto pieces = std::make_unique<s_GAM_DSTR_Broken>();
+  pieces->pane = pane, pieces->tpl = tpl, pieces->copy = parent;
+  pieces->touch = parent->extra->touch;
+  pieces->held = parent->extra->held;
+  GAM_DSTR_FitTemplate(pane, parent);
+  broken.insert(broken.begin(), std::move(pieces));
+  return broken.front().get();
+}
+
+void c_GAM_DSTR_Manager::MakeFragments(s_GAM_DSTR_Broken& pieces) {
+  if (!sound_id) sound_id = COM_Tesmor_GetFreeSoundID();
+  for (s_NOD* nod : pieces.copy->children) {
+    nod->phs->flags = (nod->phs->flags & ~(PHS_GROUP_2 | PHS_SYNC)) | PHS_FRAGMENT;
+    auto fragment = std::make_unique<s_GAM_DSTR_Fragment>();
+    fragment->nod = nod;
+    fragment->age = GAM_FRand() * 2;
+    fragment->broken = &pieces;
+    pieces.fragments.push_back(fragment.get());
+    fragments.insert(fragments.begin(), std::move(fragment));
+    const s_Tesmor_insert insert{
+        nod, nod, GAM_PHS_GroupFlagsToMask(PHS_GROUP_1), 0, nullptr, sound_id, TM_GRAVITY | TM_HELD};
+    COM_Tesmor_Add(&insert);
+    COM_Tesmor_GoSleep(nod);
+  }
+  pieces.left = pieces.Count();
+}
+
+// ---- fragments ----
+
+u32 c_GAM_DSTR_Manager::IndexOf(const s_GAM_DSTR_Fragment& fragment) {
+  const auto& all = fragment.broken->fragments;
+  return static_cast<u32>(std::find(all.begin(), all.end(), &fragment) - all.begin());
+}
+
+static std::vector<u32> Neighbours(const s_GAM_DSTR_Broken& pieces, u32 index) {
+  std::vector<u32> list;
+  for (u32 i = 0; i < pieces.Count(); i++)
+    if (pieces.touch[index * pieces.Count() + i] && pieces.fragments[i]) list.push_back(i);
+  return list;
+}
+
+// Breadth first over touching fragments; `visit` says whether the walk goes on behind one.
+template <class F>
+static void Walk(const s_GAM_DSTR_Broken& pieces, u32 start, F visit) {
+  std::vector<u8> seen(pieces.Count());
+  std::vector<u32> queue{start};
+  seen[start] = 1;
+  for (size_t i = 0; i < queue.size(); i++) {
+    const std::vector<u32> next = Neighbours(pieces, queue[i]);  // a released fragment touches nothing any more
+    if (!visit(queue[i])) continue;
+    for (u32 n : next)
+      if (!seen[n]) seen[n] = 1, queue.push_back(n);
+  }
+}
+
+bool c_GAM_DSTR_Manager::Hangs(const s_GAM_DSTR_Broken& pieces, u32 index) const {
+  bool hangs = false;
+  Walk(pieces, index, [&](u32 i) {
+    hangs |= pieces.held[i] != 0;
+    return !hangs;
+  });
+  return hangs;
+}
+
+void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& event) {
+  const auto force = [&event](const s_NOD* nod, bool is_hit) {
+    if (event.kind == DSTR_HIT) return is_hit ? event.hit_impulse : event.other_impulse;
+    return event.kind == DSTR_HIT_ALL ? SomeStrength() * Mass(nod) * event.hit_impulse : 0;
+  };
+  if (hit.loose) {
+    hit.delay = 0;
+    return Push(hit.nod, event.push * force(hit.nod, true), event.point);
+  }
+  s_GAM_DSTR_Broken& pieces = *hit.broken;
+  const u32 first = IndexOf(hit);
+  Walk(pieces, first, [&](u32 i) {
+    s_GAM_DSTR_Fragment* fragment = pieces.fragments[i];
+    if (fragment->loose) return false;
+    const float distance = CentreOf(fragment->nod).Dist(event.point);
+    if (!(i == first && event.kind == DSTR_HIT) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
+      return false;
+    ReleaseFragment(pieces, i, &event.push);
+    if (i != first && distance >= event.drop_radius) {
+      // Never 0: that counts as having dropped, and it would hang in the air.
+      fragment->delay = -static_cast<float>(std::max(crt_rand() % 100, 1)) * 0.01f * drop_delay;
+      return true;
+    }
+    c_Vector3 impulse = event.push * force(fragment->nod, i == first);
+    for (int axis = 0; axis < 3; axis++) impulse[axis] *= GAM_FRand();
+    Push(fragment->nod, impulse, event.point);
+    return true;
+  });
+}
+
+void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, const c_Vector3* direction) {
+  const u32 n = pieces.Count();
+  for (u32 i = 0; i < n; i++) pieces.touch[index * n + i] = pieces.touch[i * n + index] = 0;
+  s_GAM_DSTR_Fragment* fragment = pieces.fragments[index];
+  loose.push_back(fragment);
+  fragment->loose = 1;
+  fragment->delay = 0;
+  s_Tesmor_obj_state state;
+  if (!direction || !COM_Tesmor_GetState(fragment->nod, &state, 1)) return;
+  c_Vector3 unit = *direction;
+  unit.Normalize();
+  state.pos += unit * 0.07f;
+  COM_Tesmor_SetState(fragment->nod, &state, 1);
+}
+
+// The record of the pane stays: who joins later has to hear that it is broken.
+void c_GAM_DSTR_Manager::Remove(s_GAM_DSTR_Fragment* gone) {
+  if (gone->nod->gflags & NG_HIT_MARKS) GM_weapons.ReleaseNodMarks(gone->nod);
+  COM_Tesmor_Del(gone->nod);
+  s_GAM_DSTR_Broken& pieces = *gone->broken;
+  pieces.fragments[IndexOf(*gone)] = nullptr;
+  const auto at = std::find(loose.begin(), loose.end(), gone);
+  if (at != loose.end()) {
+    *at = loose.back();
+    loose.pop_back();
+  }
+  std::erase_if(fragments, [gone](const auto& fragment) { return fragment.get() == gone; });
+  if (--pieces.left == 0) FreeTemplate(&pieces);
+}
+
+void c_GAM_DSTR_Manager::FreeTemplate(s_GAM_DSTR_Broken* pieces) {
+  s_NOD* copy = std::exchange(pieces->copy, nullptr);
+  BES_ReleaseNOD(copy ? copy->parent : nullptr);
+  BES_ReleaseNOD(std::exchange(pieces->tpl, nullptr));
+}
+
+// ---- end ----
+
+void c_GAM_DSTR_Manager::Release() {
+  events.clear();
+  for (const auto& fragment : fragments) COM_Tesmor_Del(fragment->nod);
+  loose.clear();
+  fragments.clear();
+  for (const auto& pieces : std::exchange(broken, {})) FreeTemplate(pieces.get());
+  templates.clear();
+}
+
+void c_GAM_DSTR_Manager::Forget(const s_NOD* nod) {
+  std::erase_if(events, [nod](const s_GAM_DSTR_Event& e) { return e.pane == nod || e.fragment == nod; });
+  for (const auto& pieces : broken)
+    if (pieces->pane == nod) pieces->pane = nullptr;
+}
+
+// ---- drawing ----
+
+void c_GAM_DSTR_Manager::Render() {
+  for (const auto& fragment : fragments) {
+    const float left = lifetime - fragment->age;
+    if (left < 1) BES_NOD_SetObjsAlpha(fragment->nod, static_cast<u32>(std::max(left, 0.0f) * 255));
+    BES_RenderNOD(fragment->nod, DRAW_FRAGMENT);
+  }
+  if (INP_GetKey(KEY_G)) RenderLinks();
+}
+
+void c_GAM_DSTR_Manager::RenderLinks() const {
+  std::vector<s_I3D_VtxW> lines;
+  const auto end = [](const s_NOD* nod) {
+    c_Vector3 side = GAM_MAT_TransformVector({0, 1, 0}, *nod->pos->GetWorldMatrixPtr());
+    side.Normalize();
+    return s_I3D_VtxW{CentreOf(nod) - side * 0.01f, 0xFFFFFFFF};
+  };
+  for (const auto& pieces : broken) {
+    for (u32 i = 0; i < pieces->Count(); i++) {
+      if (!pieces->fragments[i]) continue;
+      const s_NOD* nod = pieces->fragments[i]->nod;
+      const s_sphere centre{CentreOf(nod), 0.025f};
+      COM_RenderSphere(&centre, 4, nullptr, pieces->held[i] ? 0x44ff0000 : 0x4400ff00, 0);
+      for (u32 k : Neighbours(*pieces, i))
+        if (k > i) lines.push_back(end(nod)), lines.push_back(end(pieces->fragments[k]->nod));
+    }
+  }
+  if (lines.empty() || !I3D_driver) return;
+  I3D_driver->SetWorld(nullptr);
+  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
+  I3D_driver->SetTexture(0);
+}
+
+// ---- saved games and joining clients ----
+
+bool GAM_DSTR_IsGlass(const s_NOD* object) {
+  return object->phs && (!object->phs->glass.empty() || (object->phs->flags & PHS_FRAGMENT));
+}
+
+bool GAM_DSTR_IsKeptByServer(const s_NOD* object) { return GNT_game.IsMpServer() && GAM_DSTR_IsGlass(object); }
+
+template <class IO>
+static void LayoutPanes(IO& io, s_MSG_Glass& m, c_GAM_DSTR_Manager* reader) {
+  LayoutCounted(io, m.panes, 10, [&](s_MSG_Glass::s_Pane& pane) {
+    Layout(io, pane.nod);
+    if (IO::reading && reader)
+      pane.in_place.resize(reader->CountFragments(ED_ent_list.GetSubEntity(pane.nod.entity, pane.nod.id)));
+    io.Require(!pane.in_place.empty());
+    for (u8& fragment : pane.in_place) io.Bits(fragment, 1);
+  });
+}
+
+template <class IO>
+void Layout(IO& io, s_MSG_Glass& m) {
+  LayoutPanes(io, m, std::to_address(GM_level.destructibles));
+}
+GNT_LAYOUT_OF(s_MSG_Glass);
+
+s_MSG_Glass c_GAM_DSTR_Manager::GetState() const {
+  s_MSG_Glass state;
+  for (const auto& pieces : broken) {
+    const i32 entity = pieces->pane ? ED_GetEntityIndexOfNod(pieces->pane) : 0;
+    if (entity <= 0 || state.panes.size() >= MOST_SAVED) continue;
+    s_MSG_Glass::s_Pane& pane = state.panes.emplace_back();
+    pane.nod = {static_cast<u32>(entity), pieces->pane->id};
+    for (const s_GAM_DSTR_Fragment* fragment : pieces->fragments) pane.in_place.push_back(fragment && !fragment->loose);
+  }
+  return state;
+}
+
+void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
+  Clear();
+  for (const auto& [place, in_place] : state.panes) {
+    s_NOD* pane = ED_ent_list.GetSubEntity(place.entity, place.id);
+    s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Break(pane);
+    if (!pieces) continue;
+    MakeFragments(*pieces);
+    ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
+    const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
+    const size_t n = all.size();
+    for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
+      if (in_place[k]) continue;
+      for (size_t other = 0; other < n; other++) pieces->touch[k * n + other] = pieces->touch[other * n + k] = 0;
+      Remove(all[k]);
+    }
+  }
+}
+
+void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }
+
+// Behind a pane that the level lacks nobody knows which bits belong to what: a saved game keeps those before it.
+void c_GAM_DSTR_Manager::Load(s_GNT_BitStream* in) {
+  s_MSG_Glass state;
+  s_GNT_Reader io{*in};
+  LayoutPanes(io, state, this);
+  if (in->failed && !state.panes.empty()) {
+    state.panes.pop_back();
+    LG(LOG_ERROR, "Broken panes: %d found, the rest stays whole", state.panes.size());
+  }
+  SetState(state);
+}
+
+// ---- panes that characters run through ----
+
+c_GAM_DSTR_SphTree::c_GAM_DSTR_SphTree(c_GAM_DSTR_Manager* owner) : manager(owner) {}
+c_GAM_DSTR_SphTree::~c_GAM_DSTR_SphTree() { Reset(); }
+
+void c_GAM_DSTR_SphTree::Add(s_NOD* nod, const s_sphere& sphere) { entries.push_back({nod, sphere}); }
+
+void c_GAM_DSTR_SphTree::Build() {
+  if (!tree) tree = COM_SphTree_New();
+  COM_SphTree_Build(tree, entries.data(), sizeof(s_Entry), offsetof(s_Entry, sphere), static_cast<u32>(entries.size()));
+}
+
+void c_GAM_DSTR_SphTree::Reset() {
+  COM_SphTree_Release(tree);
+  tree = nullptr;
+  entries.clear();
+}
+
+void c_GAM_DSTR_SphTree::Forget(const s_NOD* nod) {
+  for (s_Entry& entry : entries)
+    if (entry.nod == nod) entry.nod = nullptr;
+}
+
+void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out_radius, float radius,
+                                         const c_Vector3& sweep, float push) {
+  if (!tree || entries.empty()) return;
+  constexpr u32 PANES = 20;
+  float length = sweep.Length(), step = 1;
+  while (length > sphere.radius * 0.5f && step >= 0.2f) length *= 0.5f, step *= 0.5f;
+  c_Vector3 direction = sweep;
+  direction.Normalize();
+  for (float t = 0; t <= 1; t += step) {
+    const s_sphere moved{sphere.center + sweep * t, sphere.radius};
+    void* found[PANES];
+    u32 count = PANES;
+    COM_SphTree_Collide(tree, &moved, found, &count);
+    for (u32 i = 0; i < count; i++) {
+      s_NOD* pane = static_cast<s_Entry*>(found[i])->nod;
+      s_GAM_DSTR_Event event;
+      if (!pane || !COM_Tesmor_GetState(pane, &event.state, 1)) continue;
+      event.fragment = pane;
+      event.point = moved.center;
+      event.push = direction * push;
+      event.knock_out_radius = knock_out_radius;
+      event.drop_radius = radius;
+      event.hit_impulse = event.other_impulse = 0.05f;
+      manager->AddEvent(event);
+      event.kind = DSTR_HIT_ALL;
+      event.pane = pane;
+      event.fragment = nullptr;
+      manager->AddEvent(event);
+    }
+  }
+}

@@ -1,0 +1,35 @@
+#include "game/level/physics/level_archive.h"
+
+#include <string>
+
+#include "engine/core/messages.h"
+#include "engine/files/archive.h"
+#include "engine/render/i3d_driver.h"
+
+static std::string mounted;  // empty = none
+
+void GAM_TEXDB_Reload() {
+  if (!I3D_driver) return;
+  I3D_driver->TexDB_Clear();
+  I3D_driver->TexDB_Load("dev\\texdb.dat");
+  s_BF_FindFile find;
+  for (const char* file = BF_FindFirstFile("dev\\texdb_*.dat", 0, &find); file; file = BF_FindNextFile(&find))
+    I3D_driver->TexDB_Load(file);
+}
+
+int GAM_SwitchLevelBF(const char* archive) {
+  if (!mounted.empty()) {
+    if (const int error = BF_UnloadBF(mounted.c_str())) COM_message("BF_UnloadBF(%s) error %d", mounted, error);
+    mounted.clear();
+    GAM_TEXDB_Reload();
+  }
+  if (archive) {
+    if (const int error = BF_LoadBF(archive, BF_MOUNT_USER_MAP)) {
+      COM_message("BF_LoadBF(%s) error %d", archive, error);
+      return 0;
+    }
+    mounted = archive;
+  }
+  GAM_TEXDB_Reload();
+  return 1;
+}

@@ -1,0 +1,306 @@
+// What the server tells of its physics objects, and how often each client hears of them.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/bodies.h"
+#include "engine/physics/shapes.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/characters/player.h"
+#include "game/core/messages/sending.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
+#include "game/net/core/network_game.h"
+#include "game/weapons/items.h"
+#include "game/weapons/vehicles/vehicle.h"
+
+constexpr u32 HINGED = 64;  // most objects of a group
+
+// ---- an observer ----
+
+void s_GNT_TesmorObserver::Init(const s_GNT_SrvClient* observer, const c_GNT_TesmorObj* object) {
+  client = observer->id;
+  if (object->HasRunningVehicle() && COM_Tesmor_IsSleeping(object->current)) sleep = VEHICLE_REST_DUE;
+}
+
+float s_GNT_TesmorObserver::ObjectRate(float dt, const c_GNT_TesmorObj* object) {
+  constexpr float pause = 0.2f, unseen = 0.1f;
+  if ((rate_timer -= dt) > 0) return rate;
+  rate_timer = pause;
+  s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
+  c_Vector3 eye, view, way;
+  if (!c || !GNT_main.server->GetCamera(c, &eye, &view)) return rate = unseen;
+  const float distance = object->GetDistance(eye, &way);
+  const float ahead = distance > 0 ? (way.Dot(view) / distance + 1) / 2 : 1;
+  return rate = GNT_ObserverWeight(distance / (3 * object->size), ahead);
+}
+
+// The first state of a movement starts the client's clock for it, the last one stops the object there: both must
+// arrive.
+void s_GNT_TesmorObserver::Tick(float dt, c_GNT_TesmorObj* object) {
+  constexpr float price = 0.2f;  // of a state
+  if (!(object->flags & TESMOR_DYNAMIC)) {
+    if (rest_sent || object->rest_countdown) return;
+    SendState(GNT_DELIVERY_ORDERED, object);
+    rest_sent = 1;
+    return;
+  }
+  credit += ObjectRate(dt, object) * dt;
+  if (force) {
+    frame = 0, ticks = 0, force = 0;
+    SendState(GNT_DELIVERY_ORDERED, object);
+  } else if (credit > price && !object->HasRunningVehicle()) {
+    credit = 0;
+    SendState(GNT_DELIVERY_UNRELIABLE, object);
+  }
+}
+
+static int IsCrewWatchedBy(const s_GNT_SrvClient* client, const c_GM_vehicle* vehicle) {
+  return std::any_of(vehicle->seats.begin(), vehicle->seats.end(), [client](const s_GM_veh_seat& seat) {
+    return seat.occupant && GNT_main.server->IsWatchedBy(client, seat.GetOccupantId());
+  });
+}
+
+u32 s_GNT_TesmorObserver::VehicleInterval(const c_GNT_TesmorObj* object) const {
+  constexpr u32 shortest = 5, unseen = 100;
+  constexpr float near = 15;
+  s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
+  if (!c) return unseen;
+  if (IsCrewWatchedBy(c, object->vehicle)) return shortest;
+  c_Vector3 eye, view, way;
+  if (!GNT_main.server->GetCamera(c, &eye, &view)) return unseen;
+  const float distance = object->GetDistance(eye, &way);
+  if (distance <= near) return shortest;
+  const float ahead = way.Dot(view) / distance;
+  const float factor = ahead < -0.3f ? 3.f : ahead < 0.2f ? 2.f : 1.f;
+  return shortest + static_cast<u32>((distance - near) * factor / 3);
+}
+
+void s_GNT_TesmorObserver::VehicleStep(c_GNT_TesmorObj* object) {
+  constexpr i32 recheck_steps = 10;
+  frame++;
+  if (!object->HasRunningVehicle() || object->vehicle->IsAnimating()) return;
+  ticks++;
+  bool sent = false;
+  if (resend_countdown && !--resend_countdown) sent = true;
+  if (sleep == VEHICLE_REST_DUE && !--sleep_countdown) sent = true;
+  if (sent) SendState(GNT_DELIVERY_ORDERED, object);
+  if (sleep == VEHICLE_REST_DUE && !sleep_countdown) sleep = VEHICLE_REST_SENT;
+  if (--recheck <= 0) {
+    recheck = recheck_steps;
+    interval = VehicleInterval(object);
+  }
+  if (ticks < interval) return;
+  if (force) force = 0, frame = 0;
+  ticks = 0;
+  if (!sent) SendState(GNT_DELIVERY_UNRELIABLE, object);
+}
+
+void s_GNT_TesmorObserver::SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* object) {
+  s_NOD* group[HINGED];
+  u32 count = HINGED;
+  if (COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(object->current, group, &count) && count > 1)
+    return SendGroup(delivery, group, std::min(count, HINGED));
+  const s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
+  const int watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
+  s_GNT_TesmorObjState state;
+  if (object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched))
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
+}
+
+// Objects joined by hinges travel together, under the frame number of the one that moves the shortest.
+void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* nodes, u32 count) const {
+  struct s_Member {
+    c_GNT_TesmorObj* object;
+    s_GNT_TesmorObserver* observer;
+  };
+  static u32 number = 0;
+  const u32 receiver = client;
+  c_GNT_FixedList<s_Member, HINGED> members;
+  i32 first_frame = 0x0FFFFFFF;
+  for (u32 i = 0; i < count; i++) {
+    c_GNT_TesmorObj* const object = GNT_tesmor.FindActiveByNod(nodes[i]);
+    s_GNT_TesmorObserver* const observer = object ? object->FindObserver(receiver) : nullptr;
+    if (!observer) continue;
+    members.push_back({object, observer});
+    first_frame = std::min(first_frame, observer->frame);
+  }
+  for (const s_Member* m = members.begin(); m != members.end();) {
+    s_MSG_GroupStates group;
+    for (; m != members.end() && group.states.size() < TESMOR_GROUP; m++) {
+      s_GNT_TesmorObjState state;
+      if (!m->object->WriteState(&state, first_frame, 0, 0)) continue;
+      group.states.push_back(state);
+      m->observer->force = 0, m->observer->credit = 0;
+      m->observer->rest_sent = m->object->IsAtRest();
+    }
+    group.number = ++number;
+    if (!group.states.empty()) GNT_SendToClients(s_GNT_To::Client(receiver), SRV_TESMOROBJLISTSTATUS, group, delivery);
+  }
+}
+
+// ---- an object ----
+
+void c_GNT_TesmorObj::AddObserver(const s_GNT_SrvClient* client) {
+  if (client->local || FindObserver(client->id)) return;  // the server's own client sees the same scene
+  observers.emplace_back().Init(client, this);
+}
+
+s_GNT_TesmorObserver* c_GNT_TesmorObj::FindObserver(u32 client) {
+  for (s_GNT_TesmorObserver& o : observers)
+    if (o.client == client) return &o;
+  return nullptr;
+}
+
+void c_GNT_TesmorObj::SetVehicleResend(u32 steps) {
+  for (s_GNT_TesmorObserver& o : observers) o.resend_countdown = steps;
+}
+
+void c_GNT_TesmorObj::Tick(float dt) {
+  if (!current) {
+    flags &= ~u32{TESMOR_DYNAMIC}, rest_countdown = 0;
+    return observers.clear();
+  }
+  for (s_GNT_TesmorObserver& o : observers) o.Tick(dt, this);
+  if (IsAtRest()) observers.clear();
+}
+
+void c_GNT_TesmorObj::Step() {
+  if (rest_countdown > 0) rest_countdown--;
+  if (!current) return;
+  for (s_GNT_TesmorObserver& o : observers) o.VehicleStep(this);
+}
+
+void c_GNT_TesmorObj::WriteEntry(s_GNT_TesmorObjEntry* out) const {
+  out->id = id, out->is_item = item != nullptr;
+  if (item) {
+    item->WriteState(&out->item);
+  } else {
+    const s_NOD* const entity = BES_GetParentEntity(base);
+    out->nod = {entity ? entity->entity : 0, base->id};
+  }
+  out->stage_differs = current != base;
+  out->stage = current ? current->id : TESMOR_NO_STAGE;
+}
+
+int c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, int with_wheels) {
+  out->id = id, out->slot.frame = frame;
+  if (!current) return 1;
+  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, 1;
+  s_Tesmor_obj_state now;
+  if (!COM_Tesmor_GetState(current, &now, 1)) return 0;
+  out->has_nod = out->slot.has_pose = 1;
+  s_GNT_TesmorPose& pose = out->slot.pose;
+  pose.position = now.pos;
+  std::copy_n(now.rot, 4, pose.rotation);
+  pose.moving = (flags & TESMOR_DYNAMIC) != 0;
+  pose.linear = now.linVel, pose.angular = now.angVel;
+  return 1;
+}
+
+// ---- the list ----
+
+void c_GNT_Tesmor::MarkChanged(s_NOD* nod) {
+  c_GNT_TesmorObj* object = FindByCurrentNod(nod);
+  if (!object) object = FindByNod(nod);
+  if (!object) return;
+  if (object->HasRunningVehicle()) {
+    for (s_GNT_TesmorObserver& o : object->observers) o.sleep = VEHICLE_AWAKE;
+    return object->vehicle->SetPhysicsSync();
+  }
+  object->flags |= TESMOR_DYNAMIC;
+  object->observers.clear();
+  for (const auto& client : GNT_main.server->clients)
+    if (client->IsReady()) object->AddObserver(client.get());
+  Activate(object);
+}
+
+void c_GNT_Tesmor::OnSleep(s_NOD* nod) {
+  constexpr u32 steps_to_rest = 5;
+  c_GNT_TesmorObj* const object = FindActiveByNod(nod);
+  if (!object) return;
+  if (object->HasRunningVehicle()) {
+    for (s_GNT_TesmorObserver& o : object->observers) o.sleep = VEHICLE_REST_DUE, o.sleep_countdown = steps_to_rest;
+    return object->vehicle->ClearPhysicsSync();
+  }
+  object->flags &= ~u32{TESMOR_DYNAMIC};
+  object->rest_countdown = steps_to_rest - 1;
+}
+
+void c_GNT_Tesmor::RequestSendTo(s_NOD* nod, u32 client) {
+  constexpr float at_once = 1000;
+  c_GNT_TesmorObj* const object = FindActiveByNod(nod);
+  s_GNT_TesmorObserver* const observer = object ? object->FindObserver(client) : nullptr;
+  if (observer) observer->credit = at_once;
+}
+
+void c_GNT_Tesmor::AddObserver(const s_GNT_SrvClient* client) {
+  for (c_GNT_TesmorObj* o : active) o->AddObserver(client);
+}
+void c_GNT_Tesmor::RemoveObserver(u32 client) {
+  for (const auto& o : objects)
+    std::erase_if(o->observers, [client](const auto& seen) { return seen.client == client; });
+}
+
+void c_GNT_Tesmor::ServerTick(float dt) {
+  for (size_t i = 0; i < active.size(); i++) active[i]->Tick(dt);
+  std::erase_if(active, [](c_GNT_TesmorObj* o) {
+    if (o->IsAtRest()) o->flags &= ~u32{TESMOR_ACTIVE};
+    return o->IsAtRest();
+  });
+}
+
+void c_GNT_Tesmor::ServerPhysicsStep() {
+  for (size_t i = 0; i < active.size(); i++) active[i]->Step();
+}
+
+void c_GNT_Tesmor::SendList(u32 client) {
+  s_MSG_Objects list;
+  for (const auto& o : objects) o->WriteEntry(&list.entries.emplace_back());
+  GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORLIST, list);
+}
+
+void c_GNT_Tesmor::SendStatus(u32 client) {
+  constexpr size_t most = 2000;  // states that always fit into a message
+  for (size_t i = 0; i < objects.size();) {
+    s_MSG_ObjectStates all;
+    for (; i < objects.size() && all.states.size() < most; i++) {
+      s_GNT_TesmorObjState state;
+      if (!objects[i]->WriteState(&state, 0, 1, 1)) continue;
+      all.states.push_back(state);
+      if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client))
+        observer->force = 0, observer->frame = 0;
+    }
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, all);
+  }
+}
+
+void c_GNT_Tesmor::SendStatusOf(u32 client, c_GNT_TesmorObj* object) {
+  s_MSG_ObjectStates one;
+  if (object->WriteState(&one.states.emplace_back(), 0, 1, 1))
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, one);
+}
+
+// ---- pushes ----
+
+// Nearest distance of a place to a box.
+static float GetDistance(const c_Vector3& p, const s_bound& box) {
+  const auto outside = [](float v, float least, float most) { return std::max({least - v, v - most, 0.f}); };
+  return c_Vector3(outside(p.x, box.min_x, box.max_x), outside(p.y, box.min_y, box.max_y),
+                   outside(p.z, box.min_z, box.max_z))
+      .Length();
+}
+
+// A character pushes what it touches, and not harder than characters can.
+void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
+  constexpr float hardest = 1, beside = 1, reach = 4;
+  c_GNT_TesmorObj* const object = GNT_Named(FindById(m.object));
+  const s_GNT_SrvPlayer* const pusher = GNT_main.server->FindClient(client)->GetMainPlayer();
+  s_bound box;
+  if (!object || !object->current || !object->current->phs || !pusher || !pusher->replication) return;
+  if (!COM_Tesmor_GetObjectWorldSpaceBBox(object->current, &box)) return;
+  if (!(m.impulse.Length() <= hardest) || !(GetDistance(m.point, box) <= beside)) return;
+  if (!(GetDistance(pusher->replication->state.position, box) <= reach)) return;
+  const c_Vector3 impulse = m.impulse * (4 * object->current->phs->mass);
+  COM_Tesmor_ApplyExternalImpulse(object->current, &impulse, &m.point);
+}

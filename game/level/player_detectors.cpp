@@ -1,0 +1,98 @@
+#include "game/level/player_detectors.h"
+
+#include <algorithm>
+
+#include "engine/files/save_blocks.h"
+#include "engine/script/handles.h"
+#include "game/ai/area.h"
+#include "game/characters/player.h"
+#include "game/level/level_script.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
+
+c_GM_PlayerDetectors GM_player_detectors;
+
+constexpr float PERIOD = 0.51f;  // seconds between two tests
+
+void c_GM_PlayerDetectors::Reset() {
+  detectors.clear();
+  next_id = 1;
+  timer = 0;
+}
+
+u32 c_GM_PlayerDetectors::Create(c_GNT_player* player, const s_GM_area* area, u32 value) {
+  s_Detector detector;
+  detector.id = next_id++;
+  detector.player = SCR_H(player);
+  detector.area = std::make_shared<s_GM_area>(*area);
+  detector.value = value;
+  detectors.push_back(std::move(detector));
+  return detectors.back().id;
+}
+
+void c_GM_PlayerDetectors::Remove(u32 id) {
+  for (s_Detector& detector : detectors) {
+    if (detector.id != id) continue;
+    detector = std::move(detectors.back());
+    detectors.pop_back();
+    return;
+  }
+}
+
+void c_GM_PlayerDetectors::ReleaseAll() { detectors = {}; }
+
+void c_GM_PlayerDetectors::Tick(float dt) {
+  if (detectors.empty()) return;
+  timer -= dt;
+  if (timer >= 0) return;
+  timer = PERIOD;
+  std::vector<u32> ids;  // events add and remove detectors
+  for (const s_Detector& detector : detectors) ids.push_back(detector.id);
+  for (u32 id : ids) {
+    const auto at = std::find_if(detectors.begin(), detectors.end(), [id](const s_Detector& d) { return d.id == id; });
+    if (at == detectors.end()) continue;
+    c_GNT_player* player = SCR_P<c_GNT_player>(at->player);
+    if (!player) {
+      Remove(id);
+      continue;
+    }
+    if (!player->character || !at->area->IsInside(player->character->GetPos())) continue;
+    GM_level_script.OnDetector(at->value, player, id);
+    Remove(id);
+  }
+}
+
+void c_GM_PlayerDetectors::Save() {
+  GAM_SAV_Extend(&timer, sizeof timer);
+  GAM_SAV_Extend(&next_id, sizeof next_id);
+  const u32 count = static_cast<u32>(detectors.size());
+  GAM_SAV_Extend(&count, sizeof count);
+  for (const s_Detector& detector : detectors) {
+    GAM_SAV_Extend(&detector.id, sizeof detector.id);
+    GAM_SAV_Extend(&detector.value, sizeof detector.value);
+    const c_GNT_player* player = SCR_P<c_GNT_player>(detector.player);
+    const u32 number = player ? player->GetPlayerId() : 0;
+    GAM_SAV_Extend(&number, sizeof number);
+    detector.area->Save();
+  }
+}
+
+void c_GM_PlayerDetectors::Load(const u8* data, u32* position) {
+  detectors.clear();
+  GAM_SAV_Get(&timer, data, position, sizeof timer);
+  GAM_SAV_Get(&next_id, data, position, sizeof next_id);
+  u32 count = 0;
+  GAM_SAV_Get(&count, data, position, sizeof count);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    s_Detector detector;
+    GAM_SAV_Get(&detector.id, data, position, sizeof detector.id);
+    GAM_SAV_Get(&detector.value, data, position, sizeof detector.value);
+    u32 number = 0;
+    GAM_SAV_Get(&number, data, position, sizeof number);
+    detector.player = number ? SCR_H(GNT_players->FindPlayer(number)) : 0;
+    const auto area = std::make_shared<s_GM_area>();
+    area->Load(data, position);
+    detector.area = area;
+    detectors.push_back(std::move(detector));
+  }
+}

@@ -1,0 +1,46 @@
+#include "game/level/preloaded_models.h"
+
+#include <cstdlib>
+
+#include "engine/core/messages.h"
+#include "engine/files/archive.h"
+#include "engine/files/save_blocks.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+
+c_GAM_plb_db GAM_plb_db;
+
+void c_GAM_plb_db::Add(u32 slot, const char* path) {
+  if (!slot || slot >= SLOTS || slots[slot].nod || !BF_FileExist(path)) return;
+  s_NOD* nod = BES_Load(path, 0, nullptr);
+  if (!nod) return;
+  XBES_Add_Scene(nod);
+  slots[slot] = {path, nod};
+}
+
+void c_GAM_plb_db::Release() {
+  for (s_Slot& slot : slots) {
+    if (slot.nod) XBES_Remove_Scene(slot.nod);
+    BES_ReleaseNOD(slot.nod);
+    slot = {};
+  }
+}
+
+void c_GAM_plb_db::Save() {
+  const u32 last = SLOTS - 1;
+  GAM_SAV_Extend(&last, sizeof last);
+  for (const s_Slot& slot : slots) GAM_SAV_ExtendStr(slot.nod ? slot.name.c_str() : nullptr);
+}
+
+void c_GAM_plb_db::Load(const u8* data, u32* position) {
+  Release();
+  u32 last = 0;
+  GAM_SAV_Get(&last, data, position, sizeof last);
+  if (last != SLOTS - 1) COM_message("c_GAM_plb_db::Load() failed");
+  for (u32 i = 0; i < SLOTS; i++) {
+    char* name = GAM_SAV_GetStrAlloc(data, position);
+    if (name) Add(i, name);
+    free(name);
+  }
+}

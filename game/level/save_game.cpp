@@ -1,0 +1,66 @@
+#include "game/level/save_game.h"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "engine/core/messages.h"
+#include "engine/files/paths.h"
+#include "engine/files/save_blocks.h"
+#include "engine/script/script.h"
+#include "game/players/who_plays.h"
+#include "game/scene/entity_list.h"
+
+s_GM_SaveTimer GM_save_timer;
+
+int GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out) {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof *out) return 0;
+  memcpy(out, bytes.data(), sizeof *out);
+  out->level[sizeof out->level - 1] = 0;
+  return 1;
+}
+
+int GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
+  std::vector<u8> bytes;
+  s_GAM_SAV_Header header;
+  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof header) return 0;
+  memcpy(&header, bytes.data(), sizeof header);
+  if (header.version != SAV_VERSION || u64{header.size} + SAV_PICTURE_SIZE > bytes.size()) return 0;
+  const u8* from = bytes.data() + header.size;
+  for (u32 i = 0; i < SAV_PICTURE_W * SAV_PICTURE_H; i++, from += 3, pixels += 4) {
+    std::copy_n(from, 3, pixels);
+    pixels[3] = 255;
+  }
+  return 1;
+}
+
+// ---- nodes and scripts in blocks ----
+
+s_NOD* GAM_SAV_GetNod(const u8* data, u32* position) {
+  u32 entity = 0;
+  u64 id = 0;
+  GAM_SAV_Get(&entity, data, position, sizeof entity);
+  if (!entity) return nullptr;
+  GAM_SAV_Get(&id, data, position, sizeof id);
+  return ED_ent_list.GetSubEntity(entity, id);
+}
+
+int GAM_SAV_ExtendScript(u32 script) {
+  static std::vector<u8> scratch;
+  scratch.resize(SAV_SCRATCH);
+  u32 size = SAV_SCRATCH;
+  const int good = !script || SCR_SaveScriptGlobals(script, scratch.data(), &size);
+  if (!good || !script) size = 0;
+  GAM_SAV_Extend(&size, sizeof size);
+  GAM_SAV_Extend(scratch.data(), size);
+  if (!good) COM_message("A script has too many variables to be saved");
+  return good;
+}
+
+int GAM_SAV_GetScript(u32 script, const u8* data, u32* position, u32* size) {
+  GAM_SAV_Get(size, data, position, sizeof *size);
+  const u8* variables = GAM_SAV_Take(data, position, *size);
+  if (!variables || !*size || !script) return static_cast<int>(*size);
+  return SCR_LoadScriptGlobals(script, variables, *size);
+}

@@ -1,0 +1,15 @@
+// What the nodes of a scene bring into a saved game: stages of destruction, bodies, scripts. Each stands there under
+// the name by which another run finds its node again.
+#pragma once
+
+#include "base/types.h"
+
+struct s_NOD;
+
+// In a block that is being written, and out of one.
+void GAM_SAV_SaveStages();
+void GAM_SAV_LoadStages(const u8* data, u32* position);
+void GAM_SaveTesmorObjectStates();
+void GAM_LoadTesmorObjectStates(const u8* data, u32* position);  // replays keep them too
+void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
+void GAM_SAV_EntScriptsLoad(const u8* data, u32* position);

@@ -1,0 +1,29 @@
+// The camera that a script sets for one frame after the other.
+#pragma once
+
+#include "base/math.h"
+#include "base/types.h"
+
+struct I3D_CameraProp;
+
+struct c_GAM_ScriptCamera {
+  u32 frames = 0;  // how long others keep out of its way; 3 when it was set just now
+  u32 active = 0;
+  c_Vector3 position, forward, up;
+  float fov = 0;
+  // Set together with the camera, each taken once by its reader.
+  u32 told_fpv = 0, told_hud = 0, told_player = 0, told_controls = 0;
+
+  void SetFromMatrix(const c_Matrix&, float fov);
+};
+extern c_GAM_ScriptCamera GAM_script_camera;
+
+// As its readers take it.
+int GAM_TakeScriptCamera(I3D_CameraProp* out);  // 1: it is active, and `out` shows what it sees
+int GAM_TakeScriptCameraFrame();                // 1 in each of the frames that it was set for
+
+// 1 once after the script camera was set.
+int GAM_TakeFpvChangedFlag();
+int GAM_TakeHudChangedFlag();
+int GAM_TakeViewChangedFlag();  // network player
+int GAM_TakeControlsChangedFlag();

@@ -1,0 +1,127 @@
+#include "game/level/script_helpers.h"
+
+#include <bit>
+#include <string>
+#include <utility>
+
+#include "engine/core/loader.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/save_blocks.h"
+#include "engine/scene/node.h"
+#include "engine/script/script.h"
+#include "game/core/script/load.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/save_game.h"
+
+c_GAM_ScriptHelpers GAM_script_helpers;
+
+// ---- events ----
+
+void c_GAM_ScriptHelper::Raise(u32 code, u32 p1, u32 p2, u32 p3, const c_Vector3& vector) {
+  if (!script) return;
+  s_GAM_ScriptHelperEvent event;
+  event.code = code;
+  if (nod->pos) nod->pos->GetWorldPos(&event.pos);
+  event.value = std::bit_cast<u32>(static_cast<const s_BES_ScrHelper*>(nod->data)->radius);
+  event.nod = SCR_H(nod);
+  event.name = SCR_Share(nod->dev_name, sizeof nod->dev_name, 0);
+  event.elapsed = elapsed, event.interval = interval;
+  event.p1 = p1, event.p2 = p2, event.p3 = p3;
+  event.vec = vector;
+  SCR_ExecScript(script, &event);
+  elapsed = 0;
+  interval = event.interval;
+}
+
+void c_GAM_ScriptHelper::SendMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector) {
+  Raise(HEV_MESSAGE, p1, p2, p3, vector ? *vector : c_Vector3());
+}
+
+// ---- the list ----
+
+static void Collect(s_NOD* nod, std::vector<s_NOD*>* out) {
+  const auto* helper = nod->kind == NK_SCRIPT_HELPER ? static_cast<const s_BES_ScrHelper*>(nod->data) : nullptr;
+  if (helper && !helper->script.empty()) out->push_back(nod);
+  for (s_NOD* child : nod->children)
+    if (child->flags & NF_ENTITY) Collect(child, out);
+}
+
+void c_GAM_ScriptHelpers::Init(s_NOD* root) {
+  COM_INFW_SetText("Init ScriptHelpers");
+  Release();
+  std::vector<s_NOD*> nodes;
+  Collect(root, &nodes);
+  helpers.reserve(nodes.size());  // scripts send each other messages while the list fills
+  for (s_NOD* nod : nodes) Load(nod);
+}
+
+void c_GAM_ScriptHelpers::Load(s_NOD* nod) {
+  COM_INFW_SetText("Init ScriptHelper: %s", nod->dev_name);
+  const std::string file = static_cast<const s_BES_ScrHelper*>(nod->data)->script;
+  std::string path = file;
+  COM_TXT_CutFilenameExtension(path.data());
+  const u32 script = GAM_SCR_Load(path.c_str(), FMT_Text("ScriptHelper %s - %s", nod->dev_name, file).c_str());
+  if (!script) return;
+  helpers.emplace_back();
+  helpers.back().nod = nod;
+  helpers.back().script = script;
+  helpers.back().Raise(HEV_LOADED);
+}
+
+void c_GAM_ScriptHelpers::Tick(float dt) {
+  for (size_t i = 0; i < helpers.size(); i++) {
+    c_GAM_ScriptHelper& helper = helpers[i];
+    if (helper.interval < 0) continue;
+    helper.elapsed += dt;
+    if (helper.interval <= helper.elapsed) helper.Raise(HEV_TICK);
+  }
+}
+
+void c_GAM_ScriptHelpers::Release() {
+  for (size_t i = 0; i < helpers.size(); i++) {
+    helpers[i].Raise(HEV_RELEASE);
+    const u32 script = std::exchange(helpers[i].script, 0);
+    SCR_DeleteScript(script);
+    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
+  }
+  helpers.clear();
+}
+
+c_GAM_ScriptHelper* c_GAM_ScriptHelpers::Find(const char* name) {
+  for (c_GAM_ScriptHelper& helper : helpers)
+    if (COM_TXT_strings_same(helper.nod->dev_name, name)) return &helper;
+  return nullptr;
+}
+
+// ---- saved games ----
+
+void c_GAM_ScriptHelpers::Save() {
+  const u32 count = static_cast<u32>(helpers.size());
+  GAM_SAV_Extend(&count, sizeof count);
+  for (const c_GAM_ScriptHelper& helper : helpers) {
+    const std::string name = helper.nod->dev_name;
+    const u32 length = static_cast<u32>(name.size());
+    GAM_SAV_Extend(&length, sizeof length);
+    GAM_SAV_Extend(name.data(), length);
+    GAM_SAV_Extend(&helper.elapsed, sizeof helper.elapsed);
+    GAM_SAV_Extend(&helper.interval, sizeof helper.interval);
+    GAM_SAV_ExtendScript(helper.script);
+  }
+}
+
+void c_GAM_ScriptHelpers::LoadSave(const u8* data, u32* position) {
+  u32 count = 0;
+  GAM_SAV_Get(&count, data, position, sizeof count);
+  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+    const u32 length = GAM_SAV_GetCount(data, position, 1);
+    const u8* name = GAM_SAV_Take(data, position, length);
+    c_GAM_ScriptHelper unknown;
+    c_GAM_ScriptHelper* helper = name ? Find(std::string(name, name + length).c_str()) : nullptr;
+    if (!helper) helper = &unknown;
+    GAM_SAV_Get(&helper->elapsed, data, position, sizeof helper->elapsed);
+    GAM_SAV_Get(&helper->interval, data, position, sizeof helper->interval);
+    u32 size = 0;
+    GAM_SAV_GetScript(helper->script, data, position, &size);
+    helper->Raise(HEV_RESTORED);
+  }
+}

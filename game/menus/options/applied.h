@@ -1,0 +1,58 @@
+// Between the settings and those who live by them: options pages, renderer, sound, key bindings, host registry.
+#pragma once
+
+#include <string>
+
+#include "game/core/module.h"
+
+struct s_OPT_Table;
+struct s_SNDS_InitData;
+
+enum e_OPT_Page : u32 { OPT_PAGE_VIDEO = 0, OPT_PAGE_GENERAL = 1 };
+
+struct s_OPT_ItemState {
+  int enabled = 1;
+  int special = 0;  // others depend on it
+  int applied_at_once = 0;
+};
+
+// Other pages than the two give page - 1 and do nothing.
+int GAM_OPT_LoadPageDefinitions(u32 page, s_OPT_Table* table);
+int GAM_OPT_CopyPageValues(u32 page, s_OPT_Table* table);
+int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table);
+int GAM_OPT_GetItemState(u32 page, s_OPT_Table* table, u32 item, s_OPT_ItemState* out);
+int GAM_OPT_ApplyItemAtOnce(u32 page, s_OPT_Table* table, u32 item);
+// Both live tables and their files in a profile; its folder ends with a backslash. Loading applies the video settings.
+void GAM_OPT_LoadProfileValues(const std::string& folder);
+void GAM_OPT_SaveProfileValues(const std::string& folder);
+void GAM_OPT_LimitAnisotropy(s_OPT_Table* table);
+void GAM_OPT_ApplyVideo(s_OPT_Table* table);
+
+struct s_OPT_Item {  // a value of the controls page
+  u32 id = 0;
+  union {
+    s_INP_UniControl control;
+    i32 number;
+    float amount;
+  };
+  s_OPT_Item() : number(0) {}
+};
+constexpr u32 OPT_CONTROLS_ITEMS = 59;
+
+int GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // 0: `count` was too small
+const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
+void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
+void GAM_OPT_ApplyStoredControls();
+
+// The host's options in the registry. Each is read once.
+std::string GAM_REG_GetKeyPath(const char* section);
+void GAM_REG_ReadAudioSettings();
+void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio);  // the volumes hold at once
+void GAM_REG_ReadGraphicsSettings();
+void GAM_REG_ReadGeneralSettings();
+
+// As others ask for them; 1.
+int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
+int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
+int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
+int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);

@@ -1,0 +1,52 @@
+#include "game/menus/score_panel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <memory>
+#include <utility>
+
+#include "engine/render/i3d_driver.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/hud/quads.h"
+#include "game/core/module.h"
+#include "game/menus/icon_chars.h"
+#include "game/menus/score_window.h"
+
+namespace {
+
+std::unique_ptr<c_GMENU_ScoreWindow> window;
+I3D_TEX texture = 0;
+
+void CopyPixels(I3D_TEX texture, c_GMENU_ScoreWindow* window) {
+  const u32 width = window->GetWidth(), height = window->GetHeight();
+  s_I3D_Lock lock{texture, 0, 0, 0, 0, static_cast<i32>(width) + 1, static_cast<i32>(height) + 1};
+  u8* rows = static_cast<u8*>(I3D_driver->LockTexture(&lock));
+  if (!rows) return;
+  for (u32 y = 0; y < height; y++) memcpy(rows + y * lock.pitch, window->GetPixels() + y * width, width * 4);
+  I3D_driver->UnlockTexture(texture);
+}
+void Draw() {
+  if (!window) {
+    window =
+        std::make_unique<c_GMENU_ScoreWindow>(static_cast<u32>(std::clamp(GAM_screen_width - 20, 1.0f, 800.0f)), 511);
+    GMENU_icons.Attach(window.get());
+  }
+  if (!texture) texture = I3D_driver->CreateRenderTexture(1024, 512);
+  if (window->Render()) CopyPixels(texture, window.get());
+  const float width = static_cast<float>(window->GetWidth()), height = static_cast<float>(window->GetHeight());
+  const float x = std::floor((GAM_screen_width - width) / 2 + 2), y = std::floor((GAM_screen_height - height) * 0.3f);
+  c_HUD_Quads(texture, 1024, 512, c_HUD_Quads::PLAIN)
+      .Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, 0xC5FFFFFF);
+}
+
+// The window is made anew when it is shown again; its texture stays until the end.
+void Release(int at_end) {
+  if (window) GMENU_icons.Attach(nullptr);
+  window.reset();
+  if (at_end && texture) I3D_driver->ReleaseRenderTexture(std::exchange(texture, 0));
+}
+
+}  // namespace
+
+void GMENU_ScorePanel_Init() { GM_hud.scorePanel = {Draw, Release}; }

@@ -1,0 +1,182 @@
+#include "game/menus/single/campaign.h"
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "engine/files/archive.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/core/game_flow.h"
+#include "game/core/settings/ini_text.h"
+#include "game/gui/bitmap.h"
+#include "game/level/save_game.h"
+
+namespace {
+
+constexpr const char* GROUP = "Campaign";
+constexpr int LAST_NUMBER = 255, LEVEL_VALUES = 5;
+constexpr size_t LONGEST_SAVE_NAME = 31;
+
+const char* ProgressFile(int highest) { return highest ? "pm.dat" : "p.dat"; }
+
+bool WriteProgressFile(const std::string& path, u32 number, u32 difficulty) {
+  FS_SetWritable(path.c_str());
+  COM_CreateDirForFile(path.c_str());
+  FILE* const file = fopen_safe(path.c_str(), "wb");
+  if (!file) return false;
+  const u32 words[] = {number, difficulty};
+  fwrite_safe(words, sizeof words, file);
+  return fclose_safe(file);
+}
+
+u32 Number(const std::string& text) {
+  i32 number = 0;
+  FMT_ReadInt(text.c_str(), &number);
+  return static_cast<u32>(number);
+}
+
+bool ReadLevel(const s_COM_IFB* ini, int number, s_GM_CampaignLevel* out) {
+  const std::string key = FMT_Text("%d", number);
+  std::string value[LEVEL_VALUES];
+  const int given = COM_IFB_GetGroupKeyNumParams(ini, GROUP, key.c_str());
+  if (given != LEVEL_VALUES) {
+    if (given)
+      COM_IFB_Complain(ini, GROUP, key.c_str(), FMT_Text("a level takes %d values, not %d", LEVEL_VALUES, given));
+    return false;
+  }
+  for (int i = 0; i < LEVEL_VALUES; i++) GAM_IniText(ini, GROUP, key.c_str(), i, &value[i]);
+  *out = {Number(value[0]), Number(value[1]), static_cast<u32>(number), value[2], Number(value[3]) != 0, value[4]};
+  return true;
+}
+
+}  // namespace
+
+int c_GM_Campaign::Load(const char* path) {
+  const std::string kept = path;  // it may be `definition` itself
+  const char* const file = kept.c_str();
+  Release();
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
+  std::string value;
+  GAM_IniText<127>(&ini, GROUP, "name", 0, &value);
+  if (!FS_IsSafeName(value.c_str())) {
+    COM_message("Error reading '%s'\n\"%s\" cannot be the name of a campaign", file, value);
+    return 0;
+  }
+  for (int number = 0; number <= LAST_NUMBER; number++) {
+    s_GM_CampaignLevel level;
+    if (ReadLevel(&ini, number, &level)) levels.push_back(std::move(level));
+  }
+  if (levels.empty()) {
+    COM_message("Error reading '%s'\nThe campaign has no levels", file);
+    return 0;
+  }
+  name = value;
+  definition = file;
+  if (GAM_IniText(&ini, GROUP, "forcesubtitles", 0, &value)) force_subtitles = Number(value) != 0;
+  return 1;
+}
+
+int c_GM_Campaign::Init(const char* file) {
+  if (!Load(file)) return 0;
+  BuildSaveList();
+  return 1;
+}
+
+void c_GM_Campaign::Release() { *this = {}; }
+
+std::string c_GM_Campaign::GetSaveFolder() const {
+  return GM_flow->GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
+}
+
+u32 c_GM_Campaign::ReadProgress(int highest, u32* difficulty) const {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll((GetSaveFolder() + ProgressFile(highest)).c_str(), &bytes)) return 0;
+  s_ByteReader in(bytes);
+  const u32 number = in.U32(), stored_difficulty = in.U32();
+  if (in.failed) return 0;
+  if (difficulty) *difficulty = std::min(stored_difficulty, 3u);
+  return number;
+}
+
+void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
+  for (const int highest : {0, 1})
+    if (ReadProgress(highest) < number) WriteProgressFile(GetSaveFolder() + ProgressFile(highest), number, difficulty);
+}
+
+int c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
+
+void c_GM_Campaign::DeleteProgress() const {
+  const std::string path = GetSaveFolder() + ProgressFile(0);
+  FS_SetWritable(path.c_str());
+  FS_Delete(path.c_str());
+}
+
+void c_GM_Campaign::UnlockAll() const { WriteProgressFile(GetSaveFolder() + ProgressFile(1), ALL_LEVELS, 1); }
+
+u32 c_GM_Campaign::CountUnlocked() const {
+  const u32 reached = ReadProgress(1);
+  return static_cast<u32>(
+      std::count_if(levels.begin(), levels.end(), [&](auto& l) { return l.visible && l.number < reached; }));
+}
+
+void c_GM_Campaign::GetVisibleLevel(u32 index, const char16_t** title, const char16_t** description,
+                                    const char** picture) const {
+  *title = *description = u"err";
+  *picture = "";
+  for (const s_GM_CampaignLevel& level : levels) {
+    if (!level.visible || index--) continue;
+    *title = WTXT_Get(level.name_text);
+    *description = WTXT_Get(level.description_text);
+    *picture = level.picture.c_str();
+    return;
+  }
+}
+
+const s_GM_CampaignLevel* c_GM_Campaign::FindLevel(u32 number, u32* index) const {
+  for (size_t i = levels.size(); i-- > 0;) {
+    if (levels[i].number > number) continue;
+    if (index) *index = static_cast<u32>(i);
+    return &levels[i];
+  }
+  return nullptr;
+}
+
+void c_GM_Campaign::BuildSaveList() {
+  saves.clear();
+  s_BF_FindFile find;
+  const std::string mask = GetSaveFolder() + "*.k3g";
+  for (const char* path = BF_FindFirstFile(mask.c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
+    const std::string file = strrchr(path, '\\') ? strrchr(path, '\\') + 1 : path;
+    s_GAM_SAV_Header h;
+    if (file.size() >= LONGEST_SAVE_NAME || !GAM_SAV_ReadHeader(path, &h) || h.version != SAV_VERSION) continue;
+    saves.push_back(
+        {file, {h.text1, h.text2}, h.difficulty, {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}});
+  }
+  std::stable_sort(saves.begin(), saves.end(), [](auto& a, auto& b) { return W_TIME_Compare(a.time, b.time) > 0; });
+}
+
+const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {
+  return index < saves.size() ? &saves[index] : nullptr;
+}
+
+int c_GM_Campaign::ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const {
+  const s_GM_CampaignSave* const save = GetSave(index);
+  if (!save || picture->GetWidth() != SAV_PICTURE_W || picture->GetHeight() != SAV_PICTURE_H) return 0;
+  return GAM_SAV_ReadThumbnail((GetSaveFolder() + save->file).c_str(), reinterpret_cast<u8*>(picture->GetPixels()));
+}
+
+void c_GM_Campaign::DeleteSaves(const u32* indices, u32 count) {
+  for (u32 i = 0; i < count; i++) {
+    const s_GM_CampaignSave* const save = GetSave(indices[i]);
+    if (!save) continue;
+    const std::string path = GetSaveFolder() + save->file;
+    FS_SetWritable(path.c_str());
+    FS_Delete(path.c_str());
+  }
+  BuildSaveList();
+}

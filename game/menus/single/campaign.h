@@ -1,0 +1,57 @@
+// A campaign: its levels, the player's progress through them and its saved games.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "game/core/system/time.h"
+
+class c_GUIB_Bitmap;
+
+struct s_GM_CampaignLevel {
+  u32 name_text = 0, description_text = 0;  // text numbers
+  u32 number = 0;                           // 0..255, as progress counts
+  std::string file;                         // scene
+  int visible = 0;                          // in the menus
+  std::string picture;
+};
+
+struct s_GM_CampaignSave {
+  std::string file;  // without folder
+  u32 text[2] = {};
+  u32 difficulty = 0;
+  s_W_Time time;
+};
+
+class c_GM_Campaign {
+ public:
+  static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
+
+  int Load(const char* file);  // 0: no valid level in it; the campaign is empty then
+  int Init(const char* file);  // with its saved games
+  void Release();
+
+  // highest 0: the running campaign, 1: the best ever, which unlocks levels. 0 without a file.
+  u32 ReadProgress(int highest, u32* difficulty = nullptr) const;
+  void WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
+  int HasProgress() const;
+  void DeleteProgress() const;
+  void UnlockAll() const;
+  u32 CountUnlocked() const;
+
+  // "err" twice when there is no such visible level.
+  void GetVisibleLevel(u32 index, const char16_t** name, const char16_t** description, const char** picture) const;
+  const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;  // the last one up to that number
+
+  void BuildSaveList();  // newest first
+  const s_GM_CampaignSave* GetSave(u32 index) const;
+  int ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const;
+  void DeleteSaves(const u32* indices, u32 count);
+  std::string GetSaveFolder() const;  // ends with a backslash
+
+  std::string name;  // of its folder of saved games
+  std::string definition;
+  int force_subtitles = 0;
+  std::vector<s_GM_CampaignLevel> levels;
+  std::vector<s_GM_CampaignSave> saves;
+};

@@ -1,0 +1,333 @@
+// Console commands for those who run a multiplayer server. On a client they travel to the server and run there.
+#include <algorithm>
+#include <map>
+
+#include "engine/core/profiler.h"
+#include "engine/core/text_helpers.h"
+#include "game/core/game_flow.h"
+#include "game/core/messages/sending.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
+#include "game/core/settings/text_table.h"
+#include "game/net/core/network_game.h"
+#include "game/net/records/system.h"
+#include "game/net/rules/maps.h"
+#include "game/net/rules/remote_console.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/net/rules/server_commands.h"
+#include "game/net/rules/server_settings.h"
+#include "game/net/rules/upload.h"
+#include "game/net/rules/voting.h"
+#include "game/players/classes.h"
+#include "game/players/who_plays.h"
+
+namespace {
+
+enum e_Text : u32 {  // of the console's text file
+  TEXT_IS_ADMIN = 1,
+  TEXT_NO_ATTEMPTS = 2,
+  TEXT_ACCEPTED = 3,
+  TEXT_WRONG_PASSWORD = 4,
+  TEXT_TYPED_ON_SERVER = 6,
+  TEXT_NO_PLAYER = 8,
+  TEXT_PROTECTED_PLAYER = 9,
+  TEXT_NO_MAP = 25,
+  TEXT_NO_MODE = 26,
+};
+
+constexpr u32 LOGIN_ATTEMPTS = 3;
+std::map<u32, u32> failed_logins;  // by address: joining again gives no new attempts
+
+template <class... A>
+void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
+  if (GNT_game.IsServer())
+    GNT_main.server->SendConsoleText(c->client, FMT_Text(format, args...).c_str());
+  else
+    CNS_AddTxt(format, args...);
+}
+template <class... A>
+void AnswerNumber(const s_CNS_exec* c, u32 number, const A&... args) {
+  if (const char* const format = GAM_CNS_GetText(number)) Answer(c, format, args...);
+}
+
+bool IsAdmin(u32 client) {  // also the server's own console
+  const s_GNT_SrvClient* const found = client ? GNT_main.server->FindClient(client) : nullptr;
+  return !found || found->admin || found->local;
+}
+
+// True: players vote on it, since the issuer may not decide alone.
+bool StartVote(const s_CNS_exec* c, u32 kind, const void* data, size_t size) {
+  if (IsAdmin(c->client)) return false;
+  s_GNT_SrvPlayer* const player = GNT_main.server->FindClient(c->client)->GetMainPlayer();
+  GM_MP_voting.Start(c->client, player ? player->id : 0, kind, data, static_cast<u32>(size));
+  return true;
+}
+
+bool HasTeams() { return GNT_game.mp_props.team_game && GM_MP_classes.HasTwoTeams(); }
+
+// ---- maps ----
+
+void NextMap(const s_CNS_exec* c) {
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_NEXT_MAP, nullptr, 0))
+    GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
+}
+void RestartMap(const s_CNS_exec* c) {
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(0);
+}
+void RestartRound(const s_CNS_exec*) {
+  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(1);
+}
+
+void ChangeMap(const s_CNS_exec* c) {
+  if (!GNT_game.IsMpServer()) return;
+  const char *const typed_map = c->arg[0].s, *const typed_mode = c->arg[1].s;
+  i32 map_index = -1, mode_index = -1;
+  if (!GM_MP_maps.FindMapAndMode(typed_map, typed_mode, &map_index, &mode_index)) {
+    const auto is_named = [&](const auto& map) { return COM_TXT_strings_same(map->name.c_str(), typed_map); };
+    if (std::ranges::none_of(GM_MP_maps.maps, is_named)) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
+    return AnswerNumber(c, TEXT_NO_MODE, typed_mode, typed_map);
+  }
+  // In the map's own spelling, by which the rotation knows it.
+  const s_GM_MP_Map& found = *GM_MP_maps.Get(static_cast<u32>(map_index));
+  const std::string &map = found.name, &mode = found.modes[static_cast<size_t>(mode_index)].name;
+  std::string data(1, static_cast<char>(map.size() + 2));  // where the mode's name begins
+  data += map + '\0' + mode + '\0';
+  if (!StartVote(c, VOTE_CHANGE_MAP, data.data(), data.size()))
+    GM_flow->MpSrv_RequestMapChange(map.c_str(), mode.c_str());
+}
+
+void ListRotation(const s_CNS_exec* c) {
+  const c_GM_MP_ServerSettings* const settings = GNT_main.server ? GNT_main.server->settings : nullptr;
+  for (u32 i = 0; GNT_game.IsMpServer() && settings && i < settings->rotation.size(); i++)
+    Answer(c, "%d) %s - %s", i, settings->rotation[i].map_name, settings->rotation[i].mode_name);
+}
+
+void ListMaps(const s_CNS_exec* c) {
+  if (!GNT_game.IsMpServer()) return;
+  Answer(c, "Maps on the server: %d", GM_MP_maps.GetCount());
+  for (const auto& map : GM_MP_maps.maps) {
+    std::string modes;
+    for (const s_GM_MP_MapMode& mode : map->modes) modes += (modes.empty() ? "" : ", ") + mode.name;
+    Answer(c, "%s - %s", map->name, modes);
+  }
+}
+
+// ---- players ----
+
+void ListPlayers(const s_CNS_exec*) {
+  constexpr u32 MOST = 128;
+  c_GNT_player* players[MOST];
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  u32 count = GNT_players->GetSidePlayers(players, MOST, 0, GNT_ANY, GNT_ANY, nullptr);
+  CNS_AddTxt("Players: %d", count);
+  while (count--)
+    CNS_AddTxt("%s, id: %d, rank: %d", players[count]->GetName(), players[count]->id, players[count]->rank);
+}
+
+// Null, and the issuer is told, when nobody has that id or the player may not be sent away.
+s_GNT_SrvPlayer* FindRemovable(const s_CNS_exec* c, s_GNT_SrvClient** client) {
+  s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(c->arg[0].u, client);
+  if (!player) return AnswerNumber(c, TEXT_NO_PLAYER, c->arg[0].i), nullptr;
+  if (!(*client)->admin && !(*client)->local) return player;
+  AnswerNumber(c, TEXT_PROTECTED_PLAYER, player->info.name, player->id);
+  return nullptr;
+}
+
+void Kick(const s_CNS_exec* c) {
+  s_GNT_SrvClient* client = nullptr;
+  if (!GNT_game.IsMpServer() || !FindRemovable(c, &client)) return;
+  const u32 player = c->arg[0].u;
+  if (!StartVote(c, VOTE_KICK, &player, sizeof player)) GNT_main.server->SendKick(client->id, player, GNT_KICK_ADMIN);
+}
+
+void Ban(const s_CNS_exec* c) {
+  s_GNT_SrvClient* client = nullptr;
+  if (!GNT_game.IsMpServer() || !FindRemovable(c, &client)) return;
+  const u32 data[] = {c->arg[0].u, c->arg[1].u};  // player, hours
+  if (!StartVote(c, VOTE_BAN, data, sizeof data))
+    GNT_main.server->BanClient(client->id, data[0], data[1], GNT_BAN_ADMIN);
+}
+
+void ChangeSide(const s_CNS_exec* c) {
+  if (!GNT_game.IsMpServer()) return;
+  const u32 id = c->arg[0].u, side = c->arg[1].u;
+  if (!HasTeams()) return Answer(c, "Cannot swap players in non-team modes");
+  if (side > 1) return Answer(c, "Incorrect side ID");
+  s_GNT_SrvClient* client = nullptr;
+  s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(id, &client);
+  if (!player) return AnswerNumber(c, TEXT_NO_PLAYER, id);
+  if (player->info.side == side) return Answer(c, "Player %d is already side %d", id, side);
+  u32 class_index = 0;
+  if (!GNT_main.server->FindClassWithRoom(side, &class_index, player)) return;
+
+  GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM,
+                    s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});
+  GNT_SendToClients(s_GNT_To::Client(client->id), SRV_SYSTEM, s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::CLOSE_LIMBO});
+
+  s_MSG_SideClassRequest request;
+  request.side = static_cast<u8>(side);
+  request.class_index = static_cast<u8>(class_index);
+  request.group = static_cast<u8>(GM_MP_resp_groups.GetDefaultForSide(side));
+  request.player = static_cast<u16>(id);
+  request.equipment = GM_MP_classes.GetClass(class_index)->GetSlotWeapons();
+  GNT_main.server->Msg_SideClassChange(client->id, request);
+}
+
+void ListClients(const s_CNS_exec*) {
+  if (!GNT_game.IsMpServer()) return CNS_AddTxt("valid on server only");
+  for (const auto& client : GNT_main.server->clients) {
+    u32 ip = 0, port = 0;
+    GNT_main.server->GetClientAddress(client.get(), &ip, &port);
+    CNS_AddTxt("#%d %s %08x %d", client->id, client->name, ip, port);
+  }
+}
+
+void LockSide(const s_CNS_exec* c) {
+  if (!GNT_game.IsMpServer()) return;
+  if (!HasTeams()) return Answer(c, "Cannot lock side in non-team modes");
+  const u32 side = c->arg[0].u;
+  const bool unlocks = side > 1;
+  if (!unlocks && GM_MP_classes.sides[side].locked) return Answer(c, "Side %d is already locked", side);
+  if (unlocks && !GM_MP_classes.sides[0].locked && !GM_MP_classes.sides[1].locked)
+    return Answer(c, "No side is locked - nothing to unlock");
+  const s_MSG_SrvSystem lock{.kind = s_MSG_SrvSystem::SIDE_LOCK, .side = unlocks ? s_MSG_SrvSystem::UNLOCK : side};
+  GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM, lock);
+}
+
+// ---- lists ----
+
+void ListBans(const s_CNS_exec* c) {
+  if (GNT_game.IsMpServer()) GNT_main.server->bans.Print(c->client);
+}
+void ClearBans(const s_CNS_exec* c) {
+  if (GNT_game.IsMpServer()) GNT_main.server->bans.ClearAll(c->client);
+}
+void ClearBan(const s_CNS_exec* c) {
+  if (GNT_game.IsMpServer()) GNT_main.server->bans.RemoveAt(c->arg[0].u, c->client);
+}
+
+void ListMutators(const s_CNS_exec*) {
+  if (!GNT_game.IsMultiplayer()) return;
+  const c_GM_MP_ServerSettings* settings = GNT_main.server ? GNT_main.server->settings : nullptr;
+  if (GNT_game.IsMpClient()) settings = GNT_main.client ? GNT_main.client->received_settings.get() : nullptr;
+  if (settings) settings->PrintMutators();
+}
+
+void ListUploads(const s_CNS_exec*) {
+  if (!GNT_game.IsMpServer()) return CNS_AddTxtSysTime("Valid on MP server only");
+  u32 count = 0;
+  for (const c_GNT_UploadManager& manager : GNT_uploads)
+    for (const auto& transfer : manager.transfers) {
+      CNS_AddTxt("%s", transfer->FormatStatus());
+      count++;
+    }
+  CNS_AddTxt("Upload tasks: %d", count);
+}
+
+void ListRemoteLogins(const s_CNS_exec*) {
+  if (!GNT_game.IsMpServer()) return CNS_AddTxt("Valid on MP server only");
+  if (!GNT_main.server->remote_console) return CNS_AddTxt("Remote console access is not enabled");
+  for (const s_GNT_RemconLogin& l : GNT_main.server->remote_console->logins)
+    CNS_AddTxt("ip: %08x v:%d f:%d cf:%d", l.party, l.good, l.failed, l.failed_in_row);
+}
+
+void Login(const s_CNS_exec* c) {
+  if (GNT_game.IsMultiplayer()) GAM_CNS_AdminLogin(c->client, c->arg[0].s);
+}
+
+constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
+constexpr s_GAM_Command commands[] = {
+    {110, "mrot.next", SERVER, "", NextMap},
+    {111, "mrot.restartmap", SERVER, "", RestartMap},
+    {112, "mrot.restartround", ADMIN, "", RestartRound},
+    {119, "mrot.listavailable", SERVER, "", ListMaps},
+    {118, "mrot.list", SERVER, "", ListRotation},
+    {113, "mrot.changemap", SERVER, "tt", ChangeMap},
+    {120, "admin.start", SERVER, "t", Login, CNS_SECRET},
+    {203, "remcon.joinlist", LOCAL, "", ListRemoteLogins},
+    {136, "cln.list", LOCAL, "", ListClients},
+    {130, "pl.list", LOCAL, "", ListPlayers},
+    {131, "pl.kick", SERVER, "n", Kick},
+    {132, "pl.ban", SERVER, "nn", Ban},
+    {134, "pl.changeside", ADMIN, "nn", ChangeSide},
+    {139, "side.lock", ADMIN, "n", LockSide},
+    {140, "ban.list", ADMIN, "", ListBans},
+    {141, "ban.clearall", ADMIN, "", ClearBans},
+    {142, "ban.clear", ADMIN, "n", ClearBan},
+    {143, "mut.list", LOCAL, "", ListMutators},
+    {145, "upld.list", LOCAL, "", ListUploads},
+};
+
+}  // namespace
+
+const std::span<const s_GAM_Command> GAM_server_commands = commands;
+
+void GAM_CNS_ForgetLogins() { failed_logins.clear(); }
+
+void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
+  s_CNS_exec issuer;
+  issuer.client = client_id;
+  if (!client_id) return AnswerNumber(&issuer, TEXT_TYPED_ON_SERVER);
+  s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
+  if (!client) return;
+  u32 address = 0, port = 0;
+  GNT_main.server->GetClientAddress(client, &address, &port);
+  u32& failed = failed_logins[address];
+  client->login_attempts = LOGIN_ATTEMPTS - std::min(failed, LOGIN_ATTEMPTS);
+  if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
+  if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
+
+  const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "");
+  if (wanted.empty()) return;
+  if (wanted != password) {
+    failed++;
+    client->login_attempts--;
+    return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);
+  }
+  failed = 0;
+  client->admin = 1;
+  g_OPT_MpSettings.SendSecretsToClient(client_id);
+  AnswerNumber(&issuer, TEXT_ACCEPTED);
+  GNT_SendToClients(s_GNT_To::Client(client_id), SRV_BECAME_ADMIN);
+}
+
+// ---- pings ----
+
+static i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
+
+static int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
+
+void GAM_CNS_PingServer(const s_CNS_exec*) {
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
+  GNT_SendToServer(CLN_PING);
+  server_asked = COM_TIMER_Get();
+}
+
+void GAM_CNS_PingClients(const s_CNS_exec*) {
+  if (!GNT_game.IsMultiplayer()) return;
+  if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
+  GNT_SendToClients(s_GNT_To::All(), SRV_PING);
+  clients_asked = COM_TIMER_Get();
+}
+
+constexpr u32 UNKNOWN_PING = 6666;
+
+void GAM_CNS_OnServerPingAnswer() {
+  if (!server_asked || !GNT_game.IsRunning()) return;
+  s_NET_Stats s;
+  const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
+  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
+  server_asked = 0;
+}
+
+void GAM_CNS_OnClientPingAnswer(u32 client) {
+  if (!clients_asked || !GNT_game.IsServer()) return;
+  s_NET_Stats s;
+  const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
+  const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
+  CNS_AddTxt("Ping (%s - %d): %dms, rp: %dms", found ? found->name : "not found", client, ping,
+             Milliseconds(clients_asked));
+}
+
+void GAM_CNS_ForgetPings() { server_asked = clients_asked = 0; }

@@ -1,0 +1,224 @@
+#include "game/players/player.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/core/breadcrumbs.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
+#include "game/ai/agent.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/characters/record/creation.h"
+#include "game/core/forget.h"
+#include "game/core/retire.h"
+#include "game/core/running_game.h"
+#include "game/level/level.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/respawn_groups.h"
+#include "game/players/who_plays.h"
+#include "game/weapons/weapon.h"
+
+c_GNT_player::c_GNT_player() = default;
+c_GNT_player::~c_GNT_player() = default;
+
+// ---- names ----
+
+// The two forms of the name, each from the other, or both from the table of texts.
+static void CompleteNames(s_GNT_PlayerInfo* info) {
+  constexpr u32 most = 64;
+  char narrow[most];
+  if (info->name_text && info->name.empty()) info->name = UNI_UniToAnsi(WTXT_Get(info->name_text), narrow, most);
+  if (info->name_text && info->wide_name.empty()) info->wide_name = WTXT_Get(info->name_text);
+  if (info->name.empty()) info->name = UNI_UniToAnsi(info->wide_name.c_str(), narrow, most);
+  if (!info->wide_name.empty()) return;
+  std::u16string wide(info->name.size() + 1, 0);
+  info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
+}
+
+void c_GNT_player::SetRank(u32 new_rank) {
+  constexpr u32 first_rank_text = 2450;
+  rank = new_rank;
+  if (rank >= 1 && rank <= GNT_ONLINE_RANKS)
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(first_rank_text + rank), info.wide_name);
+  else if (GNT_game.IsMultiplayer() && IsHuman())
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", info.wide_name);
+  else
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s", info.wide_name);
+  UNI_UniToAnsi(shown_wide_name, shown_name, std::size(shown_name));
+}
+
+// ---- life ----
+
+int c_GNT_player::Init(const s_GNT_PlayerInfo& source) {
+  info = source;
+  info.FillDefaults();
+  if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
+  CompleteNames(&info);
+  if (info.script) info.script->player = this;
+  state = GNT_PL_CREATED;
+  respawn_group = wanted_respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
+  SetRank(0);
+  return 1;
+}
+
+int c_GNT_player::InitGMplayer() {
+  ReleaseCharacter();
+  if (info.side == GNT_SIDE_NONE) return 1;
+  if (info.control < e_GM_pl_control::local_human || info.control > e_GM_pl_control::remote_ai) {
+    COM_message("c_GNT_player::InitGMplayer() undef type %d", info.control);
+    return 0;
+  }
+  const std::string path = FMT_Text("ini\\players\\%s.ini", info.definition);
+  s_GM_pl_init record;
+  record.player = this;
+  record.client = GNT_game.IsMpServer() ? GNT_main.server->FindClientOfPlayer(id) : nullptr;
+  record.control = info.control;
+  record.path = path.c_str();
+  character = new c_GM_player;
+  if (character->Init(&record)) return 1;
+  delete character;
+  character = nullptr;
+  return 0;
+}
+
+void c_GNT_player::ForgetCharacter(c_GM_player* gone) {
+  GM_Forget(e_GM_Gone::character, gone);
+  GNT_players->ForEachGMPlayer([&](c_GM_player* other) { other->ForgetCharacter(gone); });
+}
+
+void c_GNT_player::ReleaseCharacter() {
+  if (!character) return;
+  ForgetCharacter(character);
+  if (GNT_players->local_character == character) GNT_players->local_character = nullptr;
+  c_GM_player* const gone = character;
+  character = nullptr;
+  gone->ReleaseAlive(0, 0);
+  GM_Retire(gone, [](void* object) {
+    auto* const released = static_cast<c_GM_player*>(object);
+    released->gntPlayer = nullptr;
+    released->Release();  // sounds may still hold it
+  });
+}
+
+void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
+  if (IsInPlay()) Derespawn();
+  if (!character) return;  // spectators stay outside
+  state = GNT_PL_IN_PLAY;
+  s_GM_pl_spawn request;
+  request.place = {point.position, point.yaw, point.flags};
+  request.exact = exact;
+  character->Respawn(&request);
+  if (info.script) info.script->_Call_PlRespawned();
+  if (!GNT_game.IsMultiplayer() || !IsInPlay()) return;
+  if (IsLocal()) {
+    sender = std::make_unique<s_GNT_LocalStatusSender>(this);
+  } else {
+    remote = std::make_unique<s_GNT_RemoteState>();
+    // The first state may overtake the respawn and be lost; those after it tell only what has changed.
+    remote->later.position = character->pos, remote->later.yaw = character->view.yaw;
+    remote->later.stance = character->stance.now;
+    remote->life.Respawn(last_remote_time);
+  }
+}
+
+void c_GNT_player::Derespawn() {
+  if (!IsInPlay()) return;
+  last_remote_time = remote && remote->received ? remote->later.time : -1;
+  sender.reset();
+  remote.reset();
+  state = GNT_PL_CREATED;
+  if (!character) return;
+  character->ReleaseAlive(0, 0);
+  ForgetCharacter(character);
+  if (info.script) info.script->_Call_PlDerespawned();
+}
+
+void c_GNT_player::Delete() {
+  if (!GM_Retire(this)) return;
+  Derespawn();
+  ReleaseCharacter();
+  GM_Forget(e_GM_Gone::player, this);
+  if (c_GM_PL_script* const script = std::exchange(info.script, nullptr)) {
+    script->player = nullptr;
+    script->OnPlayerDeleted();
+  }
+}
+
+// ---- each frame ----
+
+void c_GNT_player::DoTick(float dt, u32 flags) {
+  if (!IsInPlay() || !character) return;
+  COM_EXCP_SetTxtPtrProc(3, "gntpldt0");
+  if (IsLocal())
+    TickLocal(dt, flags);
+  else
+    TickRemote(dt, flags);
+  c_GM_pl_ai::DeliverAnswers(this);
+  if (!IsInPlay() || !character) return;  // scripts may end it in its own tick
+  COM_EXCP_SetTxtPtrProc(3, "gntpldt_links");
+  character->UpdateSkeleton();
+  COM_EXCP_SetTxtPtrProc(3, "gntpldt_walker");
+  character->UpdateSpoWalker(0);
+  COM_EXCP_SetTxtPtrProc(3, "gntpldt_effects");
+  character->TickVisibilityWeight(dt);
+  COM_EXCP_SetTxtPtrProc(3, "gntpldte_end");
+}
+
+void c_GNT_player::TickLocal(float dt, u32 flags) {
+  if (sender) sender->Tick(dt);
+  character->SetHealthPending();
+  COM_EXCP_SetTxtPtrProc(3, "gntpldt1");
+  switch (character->GetPhase()) {
+    case e_GM_pl_phase::alive:
+      return character->DoTick(dt, flags);
+    case e_GM_pl_phase::coma:
+      if (character->DoTick_Coma(dt)) return;  // woke up
+      break;
+    case e_GM_pl_phase::dead:
+      break;
+  }
+  if (character) character->DoTick_Dead(dt, flags);
+}
+
+void c_GNT_player::TickRemote(float dt, u32 flags) {
+  COM_EXCP_SetTxtPtrProc(3, "gntpldt2");
+  switch (character->GetPhase()) {
+    case e_GM_pl_phase::alive:
+      if (!remote) return;  // read from a saved game
+      remote->life.Tick(dt);
+      remote->elapsed = std::min(remote->elapsed + dt, remote->length);
+      return character->DoTick_Remote(remote.get(), dt);
+    case e_GM_pl_phase::coma:
+      if (character->DoTick_Coma(dt)) return;  // woke up
+      break;
+    case e_GM_pl_phase::dead:
+      break;
+  }
+  if (character) character->DoTick_Dead(dt, flags);
+}
+
+void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream, local_id); }
+
+// ---- changes of what it is ----
+
+void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
+  const int in_group = character && (character->plFlags & PL_IN_AI_GROUP);
+  if (in_group) GM_level.AIGroup_RemovePlayer(this);
+  if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
+  info.side = side, info.group = group;
+  info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
+  if (in_group) GM_level.AIGroup_AddPlayer(this);
+}
+
+u32 c_GNT_player::GetSelectedWeapon() const {
+  if (!IsInPlay() || !character) return info.preferred_weapon;
+  const c_weap* const weapon = character->GetCurWeapon();
+  return weapon ? weapon->type->id : 0;
+}
+
+int c_GNT_player::SelectWeapon(u32 type, int at_once) {
+  info.preferred_weapon = type;
+  return IsInPlay() && character ? character->SelectWeaponOfType(type, at_once) : 0;
+}

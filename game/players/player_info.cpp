@@ -1,0 +1,143 @@
+#include "game/players/player_info.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/files/save_blocks.h"
+#include "game/core/messages/messages.h"
+#include "game/players/messages.h"
+
+constexpr u32 TEXT_ROOM = 1024;
+
+// ---- in messages ----
+
+template <class IO, class T>
+static void Count(IO& io, std::vector<T>& list, u32 bits) {
+  u32 count = std::min(static_cast<u32>(list.size()), (1u << bits) - 1);
+  io.Bits(count, bits);
+  if constexpr (IO::reading) list.resize(count);
+}
+
+template <class IO>
+static void LayoutAppearance(IO& io, s_GNT_Appearance (&sides)[2]) {
+  u32 chosen = sides[0] != s_GNT_Appearance{} || sides[1] != s_GNT_Appearance{};
+  io.Bits(chosen, 1);
+  if (!chosen) return;
+  for (s_GNT_Appearance& a : sides) io.Bits(a.head, 5), io.Bits(a.hat, 5), io.Bits(a.equipment, 5), io.Bits(a.voice, 4);
+}
+
+template <class IO>
+static void Layout(IO& io, s_GNT_PlayerInfo& p) {
+  io.Bits(p.control, 3), io.Bits(p.flags, 32), io.Bits(p.side, 4);
+  LayoutText<TEXT_ROOM>(io, p.name), io.Bits(p.name_text, 16);
+  LayoutAppearance(io, p.appearance);
+  if (p.side == GNT_SIDE_NONE) return;
+  io.Bits(p.class_index, 4), io.Bits(p.group, 4), io.Bits(p.member, 16);
+  for (std::string* text : {&p.definition, &p.equipment, &p.head, &p.head_equipment, &p.voice})
+    LayoutText<TEXT_ROOM>(io, *text);
+  Count(io, p.weapons, 6);
+  for (size_t i = 0; i < std::min<size_t>(p.weapons.size(), 63); i++) io.Bits(p.weapons[i], 8);
+  Count(io, p.ammo, 8);
+  for (size_t i = 0; i < std::min<size_t>(p.ammo.size(), 255); i++)
+    io.Bits(p.ammo[i].type, 6), io.Bits(p.ammo[i].amount, 12);
+  io.Value(p.stamina), io.Value(p.sprint_cost), io.Value(p.speed), io.Value(p.health);
+}
+
+template <class IO>
+void Layout(IO& io, s_MSG_NewPlayer& m) {
+  io.Bits(m.local_id, 12), Layout(io, m.info);
+}
+GNT_LAYOUT_OF(s_MSG_NewPlayer);
+
+void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
+  GNT_Write(stream, s_MSG_NewPlayer{local_id, *this});
+}
+
+int s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
+  s_MSG_NewPlayer read;
+  const bool whole = GNT_Read(stream, &read);
+  *this = read.info, *local_id = read.local_id;
+  return whole && MakeRemote();
+}
+
+int s_GNT_PlayerInfo::MakeRemote() {
+  if (control == e_GM_pl_control::local_human) control = e_GM_pl_control::remote_human;
+  if (control == e_GM_pl_control::local_ai) control = e_GM_pl_control::remote_ai;
+  if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return 0;
+  if (side != GNT_SIDE_NONE) FillDefaults();
+  return 1;
+}
+
+void s_GNT_PlayerInfo::FillDefaults() {
+  if (stamina < 0.01f) stamina = 100;
+  if (sprint_cost < 0.01f) sprint_cost = 1;
+  if (speed < 0.01f) speed = 1;
+  if (health < 0.1f) health = 0;
+}
+
+// ---- in saved games: words of 32 bits; texts with their length, terminating zero included ----
+
+static void Put(u32 v) { GAM_SAV_Extend(&v, 4); }
+static u32 Get(const u8* data, u32* position) {
+  u32 v = 0;
+  GAM_SAV_Get(&v, data, position, 4);
+  return v;
+}
+static void PutText(const std::string& text) { GAM_SAV_ExtendStr(text.empty() ? nullptr : text.c_str()); }
+static std::string GetText(const u8* data, u32* position) {
+  char* const text = GAM_SAV_GetStrAlloc(data, position);
+  const std::string out = text ? text : "";
+  free(text);
+  return out;
+}
+
+void s_GNT_PlayerInfo::Save() const {
+  for (const u32 word : {static_cast<u32>(control), flags, side, group, member, name_text}) Put(word);
+  GAM_SAV_ExtendStr(name.c_str());
+  const u32 wide_bytes = wide_name.empty() ? 0 : static_cast<u32>(wide_name.size() + 1) * 2;
+  Put(wide_bytes);
+  if (wide_bytes) GAM_SAV_Extend(wide_name.c_str(), wide_bytes);
+  GAM_SAV_ExtendStr(definition.c_str());
+  for (const std::string* text : {&equipment, &head, &head_equipment, &voice}) PutText(*text);
+  Put(respawn_point.has_value());
+  if (respawn_point) GAM_SAV_Extend(&*respawn_point, sizeof *respawn_point);
+  Put(static_cast<u32>(weapons.size()));
+  if (!weapons.empty()) GAM_SAV_Extend(weapons.data(), static_cast<u32>(weapons.size()) * 4);
+  Put(preferred_weapon);
+  Put(static_cast<u32>(ammo.size()));
+  if (!ammo.empty()) GAM_SAV_Extend(ammo.data(), static_cast<u32>(ammo.size()) * 4);
+  for (const float* v : {&stamina, &sprint_cost, &speed}) GAM_SAV_Extend(v, 4);
+  Put(title_text);
+}
+
+template <class T>
+static void GetList(std::vector<T>* out, u32 most, const u8* data, u32* position) {
+  static_assert(sizeof(T) == 4);
+  const u32 count = Get(data, position);
+  out->clear();
+  for (u32 i = 0; i < count && i < most && !GAM_SAV_ReadFailed(); i++) {
+    out->emplace_back();
+    GAM_SAV_Get(&out->back(), data, position, 4);
+  }
+}
+
+void s_GNT_PlayerInfo::Load(const u8* data, u32* position) {
+  constexpr u32 most_entries = 4096;
+  *this = {};
+  control = static_cast<e_GM_pl_control>(Get(data, position));
+  for (u32* word : {&flags, &side, &group, &member, &name_text}) *word = Get(data, position);
+  name = GetText(data, position);
+  const u32 wide_bytes = Get(data, position);
+  for (u32 i = 0; i < wide_bytes / 2 && !GAM_SAV_ReadFailed(); i++) {
+    char16_t c = 0;
+    GAM_SAV_Get(&c, data, position, 2);
+    if (c) wide_name += c;
+  }
+  for (std::string* text : {&definition, &equipment, &head, &head_equipment, &voice}) *text = GetText(data, position);
+  if (Get(data, position)) GAM_SAV_Get(&respawn_point.emplace(), data, position, sizeof(s_GM_MP_RespPoint));
+  GetList(&weapons, most_entries, data, position);
+  preferred_weapon = Get(data, position);
+  GetList(&ammo, most_entries, data, position);
+  for (float* v : {&stamina, &sprint_cost, &speed}) GAM_SAV_Get(v, data, position, 4);
+  title_text = Get(data, position);
+}

@@ -1,0 +1,87 @@
+// How the characters of other machines are followed, and how this machine tells of its own.
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/core/log.h"
+#include "game/characters/player.h"
+#include "game/core/messages/messages.h"
+#include "game/core/messages/sending.h"
+#include "game/players/messages.h"
+#include "game/players/player.h"
+#include "game/players/remote_state.h"
+#include "game/weapons/weapon.h"
+
+// ---- own players ----
+
+s_GNT_LocalStatusSender::s_GNT_LocalStatusSender(c_GNT_player* owner) : player(owner) {
+  constexpr float nowhere = 987654.3125f;  // so that the first state tells the position
+  sent.position = {nowhere, nowhere, nowhere};
+}
+
+void s_GNT_LocalStatusSender::Tick(float dt) {
+  constexpr float interval = 0.1f;
+  time += dt;
+  countdown -= dt;
+  if (countdown > 0) return;
+  countdown = interval;
+  s_GNT_PlayerSnapshot now;
+  now.Capture(player->character);
+  sent.Diff(now, 0);
+  if (!sent.mask) return;
+  sent.time = time;
+  GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, sent});
+}
+
+// ---- players of other machines ----
+
+void c_GNT_player::ResetRemoteState() {
+  if (!remote || !character) return;
+  remote->earlier.Capture(character);
+  remote->later = remote->earlier;
+  remote->elapsed = remote->length = 1;
+  remote->speed = 1;
+}
+
+void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
+  // Nothing to show a player: states keep no order with respawns, and are still on their way when somebody leaves.
+  if (!remote || !character) return LG(LOG_INFO, "c_GNT_player::ReceiveExtStatus() - not respawned");
+  s_GNT_RemoteState& r = *remote;
+  s_GNT_PlayerSnapshot now = m.state;
+  const float time_jump = m.time_jump;
+  if (!now.IsPossible(character)) return GNT_DropMessage();
+  if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
+  const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
+  r.earlier.Capture(character);
+  r.elapsed = 0, r.length = passed * 1.2f;
+  if (!r.received || !(r.length > 0) || r.length > 2) r.elapsed = r.length = 1;  // too far apart to glide
+  r.speed = 1, r.running = 0;
+  r.received = 1;
+  if (now.mode == PL_MODE_BARRIER && !character->barMove.active)
+    now.barrier.start = character->pos, now.barrier.startHeading = character->view.yaw;
+  r.later = now;
+  if (now.mode == PL_MODE_PRONE) character->physBody.Update(&now.position, PL_PRONE, &now);
+  if (now.mode == PL_MODE_FOOT) FollowRemoteWalk(time_jump <= 0);
+}
+
+// The walking animation keeps step with the way that the body makes.
+void c_GNT_player::FollowRemoteWalk(int may_run) {
+  s_GNT_RemoteState& r = *remote;
+  character->physBody.Update(&r.later.position, r.later.stance);
+  c_Vector3 way = r.later.position - r.earlier.position;
+  way.z = 0;
+  const float distance = way.Length();
+  if (r.elapsed >= r.length || distance <= 0.001f) return;
+  way.Normalize();
+  const u32 keys = c_GM_player::GetDirectionCode(way, r.later.yaw, 0);
+  const float needed = distance / r.length;
+  const c_weap* const weapon = character->GetCurWeapon();
+  const auto factor = [&](int running) {
+    const c_tweap* const type = weapon ? weapon->type : nullptr;
+    return Ratio(needed, character->moveProps.GetSpeed(std::min(r.later.stance, 2u), running, r.later.aim, keys, type),
+                 1);
+  };
+  r.speed = factor(0);
+  if (may_run && keys == PL_KEY_FORWARD && r.later.stance == PL_STAND && r.speed > 1.2f && factor(1) > 0.9f)
+    r.speed = factor(1), r.running = 1;
+  r.speed = std::clamp(r.speed, 0.55f, 1.3f);
+}

@@ -1,0 +1,38 @@
+// How one machine follows the characters of another: their owner tells their states, the others move between them.
+#pragma once
+
+#include "game/players/snapshot.h"
+
+class c_GNT_player;
+
+// Tells a state that belongs to a life that has ended. Times start at 0 with each life, and for a while states of the
+// last one still arrive.
+struct s_GNT_LifeTimes {
+  float last_of_old_life = -1;  // below 0: there was none
+  float since_respawn = 0;
+
+  void Respawn(float last_time) { last_of_old_life = last_time, since_respawn = 0; }
+  void Tick(float dt) { since_respawn += dt; }
+  bool IsOfOldLife(float time) const { return last_of_old_life >= 0 && since_respawn < 1 && time >= last_of_old_life; }
+};
+
+// On the owner's machine, while the player is in play.
+struct s_GNT_LocalStatusSender {
+  c_GNT_player* player = nullptr;
+  float time = 0;       // in play
+  float countdown = 0;  // to the next look at the character
+  s_GNT_PlayerSnapshot sent;
+
+  explicit s_GNT_LocalStatusSender(c_GNT_player* owner);
+  void Tick(float dt);
+};
+
+// On every other machine, while the player is in play: the character moves from the earlier state to the later one.
+struct s_GNT_RemoteState {
+  float elapsed = 0, length = 0;  // seconds
+  s_GNT_PlayerSnapshot earlier, later;
+  float speed = 1;  // of the walking animation
+  u32 running = 0;
+  u32 received = 0;  // something has arrived
+  s_GNT_LifeTimes life;
+};

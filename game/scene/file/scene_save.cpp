@@ -1,0 +1,140 @@
+// Saving scenes, with the generations before them as backups.
+#include <cmath>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/system.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/files/registry.h"
+#include "engine/files/safe_file.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
+#include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/scene_watcher.h"
+#include "game/scene/scenes.h"
+
+constexpr int BACKUPS = 3;
+constexpr u32 SCN_VERSION = 2;
+
+// ---- header ----
+
+// Turning the editor's angles into a direction and back loses the last bits: a view that nobody moved stays the same.
+static float Keep(float opened, float now) { return std::fabs(opened - now) < 1e-5f ? opened : now; }
+
+static s_SCO_Header MakeHeader() {
+  s_SCO_Header header;
+  GetSystemTime(&header.saved);
+  if (!I3D_driver) return header;
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const c_Vector3 d = camera.dir;
+  header.camera = camera.pos;
+  header.yaw = Keep(ED_scene_state.yaw, -std::atan2(d.x, d.y));
+  header.pitch = Keep(ED_scene_state.pitch, -std::atan2(d.z, std::sqrt(d.x * d.x + d.y * d.y)));
+  return header;
+}
+
+static void WriteHeader(const s_SCO_Header& header, FILE* file) {
+  s_ByteWriter out;
+  Layout(out, header);
+  out.bytes.resize(SCO_HEADER_SIZE);
+  SCO_Write(out, file);
+}
+
+// ---- the file ----
+
+static FILE* Create(const char* path) {
+  FS_SetWritable(path);
+  COM_CreateDirForFile(path);
+  FILE* file = fopen_safe(path, "wb");
+  if (!file) COM_message("Cannot save scene");
+  return file;
+}
+
+int ED_SCN2_Save(const char* path, int old_groups) {
+  s_SCO_Header header = MakeHeader();
+  u32 option = 0;
+  COM_REG_GetDword("KSE_ED_PROP_SAVELOAD_OPT", &option, 0);
+  header.flags = SCO_PATHS_ROOTED | (option ? u32{SCO_SAVELOAD_OPTION} : 0);
+  FILE* file = Create(path);
+  if (!file) return 0;
+  const int in_game = GAM_IsGameMode();
+  if (in_game) ED_MPHELPERS_RemoveGameObjects();
+  WriteHeader(header, file);
+  ED_SCN2_Save_Entities(file);
+  ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
+  s_ByteWriter end;
+  end.U32(CH_END);
+  SCO_Write(end, file);
+  ED_SCS_Write(file);
+  ED_SCN2_Save_LevelBlock(file);
+  ED_SCN2_Save_ShowSwitches(file);
+  ED_SCN2_Save_SelGroups(file, old_groups);
+  ED_SCN2_Save_SoundAreas(file);
+  ED_SCN2_Save_MpGameTypes(ED_mp_game_types.get(), file);
+  ED_SCN2_Save_RespawnGroups(file);
+  ED_SCN2_Save_Water(file);
+  ED_SCN2_Save_Info(path, file);
+  if (in_game) ED_MPHELPERS_ToGame();
+  if (!fclose_safe(file)) {
+    COM_message("Cannot save scene");
+    return 0;
+  }
+  ED_scene_watcher->OnSaved();
+  return 1;
+}
+
+// Light and settings alone: whoever keeps a scene under this name must not think that its objects are in it.
+static int SaveScn(const char* path) {
+  s_SCO_Header header = MakeHeader();
+  header.version = SCN_VERSION;
+  FILE* file = Create(path);
+  if (!file) return 0;
+  WriteHeader(header, file);
+  ED_SCS_Write(file);
+  ED_SCN2_Save_LevelBlock(file);
+  if (fclose_safe(file)) return 1;
+  COM_message("Cannot save scene");
+  return 0;
+}
+
+// ---- backups ----
+
+static std::string BackupPath(int number, const char* extension) {
+  return FMT_Text("%s\\backup\\%s\\ks2_save_backup%d.%s", GAM_level_dir, GAM_sub_level, number, extension);
+}
+
+static bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
+  return fwriteall_safe(path.c_str(), bytes.data(), bytes.size());
+}
+
+static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension) {
+  COM_CreateDirectory(FMT_Text("%s\\backup\\%s", GAM_level_dir, GAM_sub_level).c_str());
+  bool written = true;
+  std::vector<u8> bytes;
+  for (int k = BACKUPS - 1; k > 0; k--)
+    if (FS_ReadAll(BackupPath(k, extension).c_str(), &bytes)) written &= WriteFile(BackupPath(k + 1, extension), bytes);
+  written &= WriteFile(BackupPath(1, extension), old_scene);
+  if (!written) COM_message("Save backuping failed");
+}
+
+void ED_SCN_Save(const char* path, int old_groups) {
+  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode");
+  const int format = ED_SCN_GetFormat(path);
+  if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path);
+  GAM_LF_Add(path);
+  ED_SCN_SetLevelDirFromFile(path);
+  std::vector<u8> old_scene;
+  const bool replaces = FS_ReadAll(path, &old_scene);
+  if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) return;
+  if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
+  OSI_Set(format == SCENE_SCO ? "Scene saved ..."
+                              : "Scene saved without its entities: this form has no place for them");
+}

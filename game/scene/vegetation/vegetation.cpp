@@ -1,0 +1,174 @@
+#include "game/scene/vegetation/vegetation.h"
+
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "engine/physics/geometry.h"
+#include "engine/render/scene_draw.h"
+#include "game/core/level_folder.h"
+#include "game/scene/vegetation/grow_type.h"
+
+s_GRASS* GAM_level_grass;
+u32 GAM_grow_shadows = 1;
+
+constexpr u32 FILE_VERSION = 1;
+constexpr float SPHERES_PERIOD = 0.15f;  // seconds
+constexpr u32 TYPE_DRAW_FLAG = 1;
+
+static std::vector<c_GAM_GROW_type> types;
+static std::vector<s_COM_EffSph> near_spheres;
+static float spheres_timer;
+static bool refresh_spheres;  // in this frame
+
+// ---- "grow.dat" ----
+
+static std::string FilePath() { return FMT_Text("%s\\grow.dat", GAM_GetLevelSubDir()); }
+
+static void TakeEngineTypes() {
+  s_COM_GROW_type* records = nullptr;
+  const u32 count = COM_GROW_GetTypes(&records);
+  if (count > GROW_TYPES) LG(LOG_ERROR, "The level has %d kinds of plants, only %d are used", count, GROW_TYPES);
+  types.resize(std::min(count, GROW_TYPES));
+  for (size_t i = 0; i < types.size(); i++) types[i].type = records[i];
+}
+
+static int GAM_GROW_WriteFile(const char* path, int compute_light) {
+  s_ByteWriter out;
+  out.U32(FILE_VERSION);
+  out.U32(static_cast<u32>(types.size()));
+  for (const c_GAM_GROW_type& kind : types) out.Block(&kind.type, sizeof kind.type);
+  for (const c_GAM_GROW_type& kind : types) kind.Write(out, compute_light);
+  return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
+}
+
+static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path) {
+  using enum e_GAM_GROW_Read;
+  std::vector<u8> bytes;
+  if (!FS_ReadAll(path, &bytes)) return build_anew;
+  s_ByteReader in(bytes);
+  if (const u32 version = in.U32(); version != FILE_VERSION) {
+    LG(LOG_INFO, "Grow.dat different version: %d ( current: %d)", version, FILE_VERSION);
+    return build_anew;
+  }
+  const u32 count = in.Count(sizeof(s_COM_GROW_type));
+  if (in.failed || count > GROW_TYPES) return build_anew;
+  u32 position = static_cast<u32>(in.position);
+  COM_GROW_LoadTypes(count, bytes.data(), &position);
+  in.position = position;
+  TakeEngineTypes();
+  for (c_GAM_GROW_type& kind : types) {
+    const e_GAM_GROW_Read result = kind.Read(in);
+    if (result != loaded) return GAM_GROW_ReleaseAll(), result;
+  }
+  if (in.Left()) COM_message("Grow Load error");
+  return loaded;
+}
+
+// ---- life ----
+
+void GAM_GROW_ReleaseAll() {
+  types.clear();
+  near_spheres.clear();
+  spheres_timer = 0;
+}
+
+void GAM_GROW_InitLevel() {
+  GAM_GROW_ReleaseAll();
+  if (GAM_GROW_ReadFile(FilePath().c_str()) != e_GAM_GROW_Read::build_anew) return;
+  COM_GROW_Init(FMT_Text("%s\\grow", GAM_GetLevelSubDir()).c_str());
+  TakeEngineTypes();
+  for (c_GAM_GROW_type& kind : types) kind.InitFromFiles();
+  GAM_GROW_WriteFile(FilePath().c_str(), 0);
+}
+
+void GAM_GROW_UpdateFile() {
+  GAM_GROW_ReleaseAll();
+  const std::string path = FilePath();
+  const bool done = GAM_GROW_ReadFile(path.c_str()) == e_GAM_GROW_Read::loaded && GAM_GROW_WriteFile(path.c_str(), 1);
+  COM_message(done ? "Grow.dat updated" : "Grow.dat update failed");
+  GAM_GROW_ReleaseAll();
+}
+
+// ---- each frame ----
+
+static void ResetFrame(s_NOD* nod) {
+  if (nod->kind == NK_OBJECT && nod->obj) nod->obj->Prop(I3D_PROP_RESET_FRAME, nullptr);
+  for (s_NOD* child : nod->children) ResetFrame(child);
+}
+
+void GAM_GROW_Tick(float dt) {
+  for (const c_GAM_GROW_type& kind : types)
+    for (const s_GAM_GROW_model& model : kind.models) ResetFrame(model.nod.get());
+  spheres_timer -= dt;
+  refresh_spheres = spheres_timer < 0;
+  if (refresh_spheres) spheres_timer = SPHERES_PERIOD;
+}
+
+static void AddSpheres(const s_GAM_GROW_model& model, const s_GAM_GROW_instance& instance) {
+  if (model.spheres.empty() || near_spheres.size() >= GROW_SPHERES) return;
+  c_Matrix place;
+  GAM_MAT_FromEulerPos(&place, 0, 0, instance.angle, instance.pos.x, instance.pos.y, instance.pos.z);
+  for (const s_COM_EffSph& sphere : model.spheres) {
+    if (near_spheres.size() >= GROW_SPHERES) return;
+    GAM_MAT_TransformPoint(&near_spheres.emplace_back(sphere).pos, sphere.pos, place);
+  }
+}
+
+// Whole up to three quarters of the way, gone at its end.
+static u32 Alpha(float distance, float reach) {
+  return static_cast<u32>(std::clamp(255 - (distance - 0.75f * reach) * 1020 / reach, 0.0f, 255.0f));
+}
+
+static void RenderSquare(const c_GAM_GROW_type& kind, const c_GAM_GROW_sq& square, const c_Vector3& camera) {
+  const float reach = kind.type.square;
+  for (const s_GAM_GROW_instance& instance : square.instances) {
+    const float distance = instance.pos.Dist(camera);
+    if (!(distance <= reach)) continue;
+    const s_GAM_GROW_model& model = kind.models[instance.model];
+    if (refresh_spheres) AddSpheres(model, instance);
+    const s_sphere sphere{instance.pos, model.radius};
+    if (!REN_sphere_visible(&sphere)) continue;
+    const s_REN_Special special{.nod = model.nod.get(),
+                                .inst = &instance,
+                                .dist = distance,
+                                .angle = instance.angle,
+                                .light = instance.light,
+                                .flag = kind.type.flags & TYPE_DRAW_FLAG,
+                                .alpha = Alpha(distance, reach)};
+    COM_REN_AddSpecial(&special);
+  }
+}
+
+void GAM_GROW_Render() {
+  // The camera's own square first: its spheres matter most when the list gets full.
+  static constexpr float around[9][2] = {{0, 0}, {-1, -1}, {-1, 0}, {-1, 1}, {0, -1}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
+  if (refresh_spheres) near_spheres.clear();
+  const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  for (const c_GAM_GROW_type& kind : types) {
+    for (const auto& [dx, dy] : around) {
+      const i64 square = kind.FindSquare(camera.x + dx * kind.type.square, camera.y + dy * kind.type.square);
+      if (square >= 0) RenderSquare(kind, kind.squares[static_cast<size_t>(square)], camera);
+    }
+  }
+}
+
+void GAM_GROW_DrawInstance(const s_REN_Special* special) {
+  static_cast<const s_GAM_GROW_instance*>(special->inst)->Place(special->nod);
+  BES_RenderGrow(special->nod, special->alpha, special->light);
+}
+
+u32 GAM_GROW_CollectSpheres(const c_Vector3& origin, const c_Vector3& vector, s_COM_EffSph** out, u32 cap) {
+  const float length = vector.Length();
+  c_Vector3 direction = vector;
+  direction.Normalize();
+  u32 count = 0;
+  for (s_COM_EffSph& near : near_spheres) {
+    const s_sphere sphere{near.pos, near.radius};
+    float t = 0;
+    if (count < cap && CALC_InterLineGlobeOpt(&origin, &direction, length, &sphere, &t)) out[count++] = &near;
+  }
+  return count;
+}

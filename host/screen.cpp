@@ -1,0 +1,217 @@
+#include "host/screen.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <thread>
+#include <utility>
+
+#include "base/format.h"
+#include "engine/console/console.h"
+#include "engine/core/utf8.h"
+#include "engine/desktop/driver.h"
+#include "engine/desktop/loop.h"
+#include "engine/input/input.h"
+#include "engine/input/key_names.h"
+#include "engine/render/soft_driver.h"
+#include "game/core/settings/settings.h"
+
+namespace {
+
+constexpr u32 VK_BACKSPACE = 8, VK_PAGE_UP = 0x21, VK_DOWN = 0x28, VK_DELETE = 0x2E;
+
+// Keys that go on working while they are held, in a line of text or a list. Letters repeat by themselves.
+bool Repeats(u32 vk) { return vk == VK_BACKSPACE || vk == VK_DELETE || (vk >= VK_PAGE_UP && vk <= VK_DOWN); }
+
+struct s_Size {
+  u32 width = 0, height = 0;
+};
+
+// The chosen one of "1280x720, 1920x1080, ..."
+s_Size ChosenResolution() {
+  const s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.resolution");
+  if (!setting || setting->params.empty()) return {};
+  const s_OPT_Param& param = setting->params[0];
+  if (param.value.u >= param.choices.size()) return {};
+  const std::string text = TXT_ToUtf8(param.choices[param.value.u]);
+  const size_t x = std::min(text.find('x'), text.size());
+  i32 width = 0, height = 0;
+  if (x == text.size() || !FMT_ReadInt(text.substr(0, x).c_str(), &width) ||
+      !FMT_ReadInt(text.substr(x + 1).c_str(), &height) || width < 64 || height < 64)
+    return {};
+  return {static_cast<u32>(width), static_cast<u32>(height)};
+}
+
+// A texture file's pixels as long as it lives.
+class c_Texture {
+ public:
+  c_Texture(c_SoftDriver* d, const char* file) : driver(d), texture(d->LoadTexture(file, 0)) {
+    s_I3D_Lock lock;
+    lock.tex = texture;
+    picture.pixels = static_cast<const u32*>(driver->LockTexture(&lock));
+    driver->TextureSize(texture, &picture.width, &picture.height);
+  }
+  ~c_Texture() { driver->ReleaseTexture(texture); }
+  c_Texture(const c_Texture&) = delete;
+  s_WindowPicture picture;
+
+ private:
+  c_SoftDriver* driver;
+  I3D_TEX texture;
+};
+
+}  // namespace
+
+float ChooseUnit(u32 width, u32 height, bool as_editor) {
+  constexpr float LEAST_WIDTH = 800, LEAST_HEIGHT = 600;  // what the game's menus need
+  if (as_editor) return 1;
+  return std::min(static_cast<float>(width) / LEAST_WIDTH, static_cast<float>(height) / LEAST_HEIGHT);
+}
+
+c_Screen::~c_Screen() {
+  window.reset();
+  if (library_handle) dlclose(library_handle);
+}
+
+bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::string* why) {
+  library_handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
+  const auto open = library_handle ? reinterpret_cast<t_OpenWindow>(dlsym(library_handle, "OpenWindow")) : nullptr;
+  if (!open) return *why = FMT_Text("its library does not load: %s", dlerror()), false;
+  char reason[512] = "";
+  s_WindowWish wanted = wish;
+  const s_Size chosen = ChosenResolution();
+  if (!wanted.width) wanted.width = chosen.width, wanted.height = chosen.height;
+  wanted.full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
+  window.reset(open(wanted, reason, sizeof reason));
+  if (!window) return *why = reason, false;
+  seen_resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
+  seen_full_screen = wanted.full_screen;
+  const c_Texture icon(driver, "g\\textures\\icon.tga");
+  window->SetIcon(icon.picture);
+  FitPicture(false);
+  return true;
+}
+
+bool c_Screen::WaitForUser() {
+  if (std::exchange(caught, false)) window->CatchMouse(false);
+  const bool open = TakeEvents();
+  window->Show({});
+  std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  return open;
+}
+
+void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->Height()}); }
+
+// --- sizes and looks ---
+
+void c_Screen::FitPicture(bool as_editor) {
+  ApplySettings();
+  DressWindow();
+  if (as_editor || edits) window->ShowDesktop(as_editor);
+  edits |= as_editor;
+  window->GetSize(&width, &height);
+  if (!width || !height) return;
+  // A full screen is as large as it is; the resolution says how finely it is painted.
+  u32 lines = height;
+  if (const s_Size chosen = ChosenResolution(); window->IsFullScreen() && chosen.height)
+    lines = std::min(lines, chosen.height);
+  const u32 across = std::max(static_cast<u32>(std::lround(double(width) * lines / height)), 1u);
+  const float unit = ChooseUnit(across, lines, as_editor);
+  if (across == driver->Width() && lines == driver->Height() && unit == shown_unit) return;
+  shown_unit = unit;
+  driver->Resize(across, lines, unit);
+  RECT client, whole;
+  s_WND* const main = driver->MainWindow();
+  GetClientRect(main, &client);
+  GetWindowRect(main, &whole);
+  MoveWindow(main, whole.left, whole.top,
+             static_cast<int>(driver->ScreenWidth()) + whole.right - whole.left - client.right,
+             static_cast<int>(driver->ScreenHeight()) + whole.bottom - whole.top - client.bottom);
+}
+
+// A change on the options page, from one frame to the next.
+void c_Screen::ApplySettings() {
+  const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
+  const i32 full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0);
+  if (std::exchange(seen_full_screen, full_screen) != full_screen) window->SetFullScreen(full_screen);
+  if (std::exchange(seen_resolution, resolution) == resolution) return;
+  if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
+}
+
+void c_Screen::DressWindow() {
+  if (title != driver->Caption()) window->SetTitle((title = driver->Caption()).c_str());
+  // The game has the mouse while it is played, and the editor's camera while it turns.
+  const bool arrow = desk::SeesCursor(), typing = CNS_IsOpen();
+  const bool plays = INP_GetMouseExclusive() && !arrow && !typing && driver->Cursor().empty();
+  const bool catches = focused && (plays || desk::IsCursorHeld());
+  if (std::exchange(caught, catches) != catches) window->CatchMouse(catches);
+
+  const e_WindowCursor kind = !driver->Cursor().empty() ? e_WindowCursor::picture
+                              : arrow || typing         ? e_WindowCursor::arrow
+                                                        : e_WindowCursor::none;
+  if (kind == cursor_kind && cursor == driver->Cursor()) return;
+  cursor_kind = kind, cursor = driver->Cursor();
+  const c_Texture texture(driver, cursor.c_str());
+  window->SetCursor(kind, texture.picture);
+}
+
+// --- what the user does ---
+
+bool c_Screen::TakeEvents() {
+  bool open = true;
+  for (s_WindowEvent event; window->TakeEvent(&event);)
+    event.kind == s_WindowEvent::e_Kind::close ? void(open = false) : Take(event);
+  return open;
+}
+
+void c_Screen::Take(const s_WindowEvent& e) {
+  switch (e.kind) {
+    case s_WindowEvent::e_Kind::key:
+      if (!e.repeated || Repeats(e.vk)) desk::KeyAt(e.code, static_cast<int>(e.vk), e.down);
+      return;
+    case s_WindowEvent::e_Kind::text:
+      return desk::Char(static_cast<char16_t>(e.code));
+    case s_WindowEvent::e_Kind::named:
+      return INP_HostKeyName(e.code, static_cast<char>(e.vk));
+    case s_WindowEvent::e_Kind::move:
+      return caught ? INP_HostMouse(e.dx, e.dy) : MoveCursor(e.x, e.y);
+    case s_WindowEvent::e_Kind::button:
+      return TakeButton(e);
+    case s_WindowEvent::e_Kind::wheel:
+      return desk::Wheel(e.dy);
+    case s_WindowEvent::e_Kind::focus:
+      focused = e.down;
+      if (!focused) LoseFocus();
+      return;
+    case s_WindowEvent::e_Kind::close:
+      return;
+  }
+}
+
+void c_Screen::MoveCursor(i32 x, i32 y) {
+  if (!width || !height) return;
+  POINT at = {static_cast<i32>(u32(std::max(x, 0)) * driver->ScreenWidth() / width),
+              static_cast<i32>(u32(std::max(y, 0)) * driver->ScreenHeight() / height)};
+  ClientToScreen(driver->MainWindow(), &at);
+  desk::Mouse(at.x, at.y, buttons);
+}
+
+// What went down on the desktop also goes up there, although the game may have taken the mouse meanwhile.
+void c_Screen::TakeButton(const s_WindowEvent& e) {
+  const int bit = e.code < 3 ? 1 << e.code : 0;
+  if (!bit || (e.down ? caught : !(buttons & bit))) return INP_HostButton(e.code, e.down);
+  if (!caught) MoveCursor(e.x, e.y);
+  buttons = e.down ? buttons | bit : buttons & ~bit;
+  POINT at;
+  GetCursorPos(&at);
+  desk::Mouse(at.x, at.y, buttons);
+}
+
+void c_Screen::LoseFocus() {
+  POINT at;
+  GetCursorPos(&at);
+  if (std::exchange(buttons, 0)) desk::Mouse(at.x, at.y, 0);
+  INP_HostFocus(0);
+}

@@ -1,0 +1,49 @@
+// Between the user's window and the game: brings the game keys, mouse and sizes, and the window its pictures.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "host/window/window.h"
+
+class c_SoftDriver;
+
+// Pixels of the game's units: everything it draws over the scene grows with the picture. An editor counts pixels.
+float ChooseUnit(u32 width, u32 height, bool as_editor);
+
+class c_Screen {
+ public:
+  explicit c_Screen(c_SoftDriver* shown) : driver(shown) {}
+  ~c_Screen();
+  c_Screen(const c_Screen&) = delete;
+  // False: `why` says what is missing. `lost` runs when the display is gone; the program ends after it.
+  bool Open(const std::string& library, const s_WindowWish& wish, std::string* why);
+
+  // A question stands open and the game's frame with it. False: the window was closed.
+  bool WaitForUser();
+  void Show();                      // what the game has painted
+  bool TakeEvents();                // before each frame; false: the window was closed
+  void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
+  bool HasFocus() const { return focused; }
+  u32 GetRefreshRate() const { return window->GetRefreshRate(); }
+
+ private:
+  void Take(const s_WindowEvent&);
+  void TakeButton(const s_WindowEvent&);
+  void MoveCursor(i32 x, i32 y);
+  void LoseFocus();
+  void ApplySettings();
+  void DressWindow();
+
+  void* library_handle = nullptr;
+  std::unique_ptr<c_Window> window;
+  c_SoftDriver* driver;
+  bool focused = true, caught = false;  // the keys, the mouse
+  bool edits = false;                   // the editor has been seen
+  float shown_unit = 0;
+  u32 width = 0, height = 0;                      // of the window
+  int buttons = 0;                                // held on the desktop: 1 left, 2 right, 4 middle
+  i32 seen_resolution = 0, seen_full_screen = 0;  // in the settings
+  std::string title, cursor;
+  e_WindowCursor cursor_kind = e_WindowCursor::arrow;
+};

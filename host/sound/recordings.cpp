@@ -1,0 +1,137 @@
+#include "host/sound/recordings.h"
+
+#include <sndfile.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "engine/files/paths.h"
+
+namespace {
+
+struct s_Bytes {
+  std::vector<u8> data;
+  size_t at = 0;
+};
+
+sf_count_t Size(void* user) { return static_cast<sf_count_t>(static_cast<s_Bytes*>(user)->data.size()); }
+sf_count_t Tell(void* user) { return static_cast<sf_count_t>(static_cast<s_Bytes*>(user)->at); }
+sf_count_t Write(const void*, sf_count_t, void*) { return 0; }
+sf_count_t Read(void* out, sf_count_t count, void* user) {
+  s_Bytes& bytes = *static_cast<s_Bytes*>(user);
+  const size_t n = std::min(static_cast<size_t>(std::max<sf_count_t>(count, 0)), bytes.data.size() - bytes.at);
+  memcpy(out, bytes.data.data() + bytes.at, n);
+  bytes.at += n;
+  return static_cast<sf_count_t>(n);
+}
+sf_count_t Seek(sf_count_t offset, int from, void* user) {
+  s_Bytes& bytes = *static_cast<s_Bytes*>(user);
+  const sf_count_t base = from == SEEK_SET ? 0 : from == SEEK_CUR ? Tell(user) : Size(user);
+  bytes.at = static_cast<size_t>(std::clamp<sf_count_t>(base + offset, 0, Size(user)));
+  return Tell(user);
+}
+
+// What has a place comes from one point.
+void MixToOne(s_Samples* s) {
+  if (s->channels < 2) return;
+  const size_t frames = s->values.size() / s->channels;
+  for (size_t i = 0; i < frames; i++) {
+    int sum = 0;
+    for (u32 c = 0; c < s->channels; c++) sum += s->values[i * s->channels + c];
+    s->values[i] = static_cast<i16>(sum / static_cast<int>(s->channels));
+  }
+  s->values.resize(frames);
+  s->channels = 1;
+}
+
+s_Samples Decode(std::vector<u8> data, bool is_placed, bool is_loop) {
+  constexpr sf_count_t LONGEST = 30 * 60 * 48000;
+  s_Bytes bytes = {std::move(data)};
+  SF_VIRTUAL_IO reads = {Size, Seek, Read, Write, Tell};
+  SF_INFO form = {};
+  SNDFILE* const file = sf_open_virtual(&reads, SFM_READ, &form, &bytes);
+  if (!file) return {};
+  s_Samples samples;
+  samples.channels = static_cast<u32>(form.channels), samples.rate = static_cast<u32>(form.samplerate);
+  // The header's length may be a lie, so it is read piece by piece.
+  std::vector<i16> piece(4096 * samples.channels);
+  for (sf_count_t all = 0, n; all < LONGEST && (n = sf_readf_short(file, piece.data(), 4096)) > 0; all += n)
+    samples.values.insert(samples.values.end(), piece.begin(), piece.begin() + n * form.channels);
+  sf_close(file);
+  if (is_placed || samples.channels > 2) MixToOne(&samples);
+  SmoothEnds(&samples, is_loop);
+  return samples;
+}
+
+i16 ToSample(float value) { return static_cast<i16>(std::lround(std::clamp(value, -32768.0f, 32767.0f))); }
+
+// How much one sample usually differs from the next around the seam.
+float GetRoughness(const s_Samples& s, u32 channel, size_t frames, size_t around) {
+  float sum = 0;
+  const auto at = [&](size_t i) { return static_cast<float>(s.values[i * s.channels + channel]); };
+  for (size_t i = 1; i < around; i++)
+    sum += std::fabs(at(i) - at(i - 1)) + std::fabs(at(frames - i) - at(frames - i - 1));
+  return sum / static_cast<float>(2 * (around - 1));
+}
+
+}  // namespace
+
+void SmoothEnds(s_Samples* s, bool is_loop) {
+  const size_t frames = s->values.size() / s->channels;
+  const size_t rise = s->rate / 2000, fall = s->rate / 200;  // half a millisecond keeps a shot sharp
+  if (frames < 2 * fall || !rise) return;
+  for (u32 c = 0; c < s->channels; c++) {
+    const auto at = [&](size_t i) -> i16& { return s->values[i * s->channels + c]; };
+    if (!is_loop) {
+      for (size_t i = 0; i < rise; i++) at(i) = ToSample(at(i) * static_cast<float>(i) / static_cast<float>(rise));
+      for (size_t i = 0; i < fall; i++)
+        at(frames - 1 - i) = ToSample(at(frames - 1 - i) * static_cast<float>(i) / static_cast<float>(fall));
+      continue;
+    }
+    const float step = static_cast<float>(at(0)) - static_cast<float>(at(frames - 1));
+    if (std::fabs(step) <= 4 * GetRoughness(*s, c, frames, rise)) continue;
+    for (size_t i = 0; i < fall; i++) {  // both sides meet half-way
+      const float share = (1 + std::cos(static_cast<float>(i) * 3.14159265f / static_cast<float>(fall))) / 4;
+      at(i) = ToSample(at(i) - step * share);
+      at(frames - 1 - i) = ToSample(at(frames - 1 - i) + step * share);
+    }
+  }
+}
+
+c_Recording::~c_Recording() {
+  if (buffer) alDeleteBuffers(1, &buffer);
+}
+
+ALuint c_Recording::GetBuffer(bool waits) {
+  if (!coming.valid()) return buffer;
+  if (!waits && coming.wait_for(std::chrono::seconds(0)) == std::future_status::timeout) return 0;
+  const s_Samples samples = coming.get();
+  if (samples.values.empty()) return 0;
+  seconds = samples.Seconds();
+  bytes = samples.values.size() * sizeof(i16);
+  alGenBuffers(1, &buffer);
+  alBufferData(buffer, samples.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.values.data(),
+               static_cast<ALsizei>(bytes), static_cast<ALsizei>(samples.rate));
+  return buffer;
+}
+
+std::shared_ptr<c_Recording> c_Recordings::Get(const std::string& file, bool is_placed, bool is_loop) {
+  const std::string key = file + (is_placed ? "|placed" : "|") + (is_loop ? "|loop" : "");
+  if (const auto found = known.find(key); found != known.end()) return found->second;
+  DropUnused();
+  std::vector<u8> data;
+  if (!file.empty()) FS_ReadAll(file.c_str(), &data);
+  const auto how = data.empty() ? std::launch::deferred : std::launch::async;
+  auto decoded = std::async(how, Decode, std::move(data), is_placed, is_loop);
+  return known.emplace(key, std::make_shared<c_Recording>(std::move(decoded))).first->second;
+}
+
+void c_Recordings::DropUnused() {
+  constexpr size_t MOST_BYTES = 200 << 20;
+  size_t bytes = 0;
+  for (const auto& [key, recording] : known) bytes += recording->GetBytes();
+  if (bytes > MOST_BYTES) std::erase_if(known, [](const auto& entry) { return entry.second.use_count() == 1; });
+}

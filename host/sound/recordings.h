@@ -1,0 +1,47 @@
+// The recordings that are heard, decoded as a whole: WAV, OGG and what else libsndfile reads.
+#pragma once
+
+#include <AL/al.h>
+
+#include <future>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "base/types.h"
+
+struct s_Samples {
+  std::vector<i16> values;
+  u32 channels = 1, rate = 0;
+  double Seconds() const { return rate ? static_cast<double>(values.size() / channels) / rate : 0; }
+};
+
+// Takes what would click out of it: a start or an end that is cut off, and a step from the end of a loop to its start.
+void SmoothEnds(s_Samples* samples, bool is_loop);
+
+class c_Recording {
+ public:
+  explicit c_Recording(std::future<s_Samples> decoded) : coming(std::move(decoded)) {}
+  ~c_Recording();
+  c_Recording(const c_Recording&) = delete;
+  ALuint GetBuffer(bool waits);  // 0: there is nothing to hear, at least not yet
+  double GetSeconds() const { return seconds; }
+  size_t GetBytes() const { return bytes; }
+
+ private:
+  std::future<s_Samples> coming;
+  ALuint buffer = 0;
+  size_t bytes = 0;
+  double seconds = 0;
+};
+
+class c_Recordings {
+ public:
+  std::shared_ptr<c_Recording> Get(const std::string& file, bool is_placed, bool is_loop);
+
+ private:
+  void DropUnused();
+
+  std::map<std::string, std::shared_ptr<c_Recording>> known;
+};

@@ -1,0 +1,301 @@
+#include "host/window/screen_window.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+#include "engine/core/utf8.h"
+#include "engine/input/input.h"
+#include "host/window/desktop_view.h"
+#include "host/window/drawing.h"
+#include "host/window/keys.h"
+
+namespace {
+
+bool HasDisplay() { return getenv("DISPLAY") || getenv("WAYLAND_DISPLAY") || getenv("SDL_VIDEODRIVER"); }
+
+s_WindowWish wish;  // whom to tell when the display is gone
+
+int OnLost(void*) {
+  if (wish.lost) std::exchange(wish.lost, nullptr)(wish.user);
+  return 0;
+}
+
+// The X library ends the program when its server is gone, but asks this first.
+void WatchDisplay() {
+  void* const x11 = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+  using t_Set = void* (*)(int (*)(void*));
+  if (!x11) return;
+  if (const auto set = reinterpret_cast<t_Set>(dlsym(x11, "XSetIOErrorHandler"))) set(OnLost);
+  dlclose(x11);
+}
+
+SDL_Surface* MakeSurface(const s_WindowPicture& p) {
+  if (!p.pixels) return nullptr;
+  return SDL_CreateRGBSurfaceWithFormatFrom(const_cast<u32*>(p.pixels), static_cast<int>(p.width),
+                                            static_cast<int>(p.height), 32, static_cast<int>(p.width * 4),
+                                            SDL_PIXELFORMAT_ARGB8888);
+}
+
+}  // namespace
+
+c_ScreenWindow::c_ScreenWindow() = default;
+
+c_ScreenWindow::~c_ScreenWindow() {
+  desktop_view.reset();
+  shown = {};
+  SDL_FreeCursor(cursor);
+  if (context) SDL_GL_DeleteContext(context);
+  if (window) SDL_DestroyWindow(window);
+  SDL_Quit();
+}
+
+bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
+  const auto fail = [&](const char* what) {
+    *why = std::string(what) + ": " + SDL_GetError();
+    return false;
+  };
+  if (!HasDisplay()) return *why = "there is no display", false;
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  if (SDL_Init(SDL_INIT_VIDEO)) return fail("there is no display");
+  constexpr u32 FLAGS = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+  window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wanted.width),
+                            static_cast<int>(wanted.height),
+                            FLAGS | (wanted.full_screen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0));
+  if (!window) return fail("the display has no OpenGL");
+  context = SDL_GL_CreateContext(window);
+  if (!context) return fail("the display has no OpenGL");
+  if (!FindDrawing()) return *why = "the display's OpenGL is not complete", false;
+  SDL_SetWindowMinimumSize(window, 320, 240);
+  // With the display's rhythm, but late pictures at once instead of a whole turn later.
+  if (SDL_GL_SetSwapInterval(-1)) SDL_GL_SetSwapInterval(1);
+  wish = wanted;
+  WatchDisplay();
+  NameKeys();
+  Show({});
+  return true;
+}
+
+// --- the picture ---
+
+// Pixels of the window for each place that the mouse can be at: a dense display has several.
+int c_ScreenWindow::ToPixels(int places) const {
+  int across = 1, pixels = 1;
+  SDL_GetWindowSize(window, &across, nullptr);
+  SDL_GL_GetDrawableSize(window, &pixels, nullptr);
+  return across > 0 ? places * pixels / across : places;
+}
+
+void c_ScreenWindow::Show(const s_WindowPicture& picture) {
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(window, &width, &height);
+  if (IsHidden() || width <= 0 || height <= 0) return;
+  shown.Take(picture);
+  gl.Viewport(0, 0, width, height);
+  gl.Clear(GL_COLOR_BUFFER_BIT);
+  const s_ViewPlace view = GetView();
+  gl.Viewport(view.x, height - view.y - view.height, view.width, view.height);
+  if (shown.Width()) DrawPicture(static_cast<u32>(view.width), static_cast<u32>(view.height));
+  gl.Viewport(0, 0, width, height);
+  if (desktop_view) desktop_view->Draw();
+  SDL_GL_SwapWindow(window);
+  gl.Finish();       // else the driver gathers pictures, and each one waits for those before it
+  SDL_PumpEvents();  // while a level loads, nobody else tells the desktop that the program lives
+}
+
+void c_ScreenWindow::ShowDesktop(bool on) {
+  if (on && !desktop_view) desktop_view = std::make_unique<c_DesktopView>(window, context);
+  if (desktop_view) desktop_view->ShowFrame(on);
+}
+
+void c_ScreenWindow::DrawPicture(u32 width, u32 height) {
+  const int filter = width == shown.Width() && height == shown.Height() ? GL_NEAREST : GL_LINEAR;
+  for (const u32 way : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) gl.TexParameteri(GL_TEXTURE_2D, way, filter);
+  gl.Enable(GL_TEXTURE_2D);
+  gl.Begin(GL_QUADS);
+  for (const auto& [u, v] : {std::pair{0.0f, 0.0f}, {1.0f, 0.0f}, {1.0f, 1.0f}, {0.0f, 1.0f}}) {
+    gl.TexCoord2f(u, v);
+    gl.Vertex2f(u * 2 - 1, 1 - v * 2);
+  }
+  gl.End();
+}
+
+bool c_ScreenWindow::IsHidden() const {
+  return SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN);
+}
+
+s_ViewPlace c_ScreenWindow::GetView() const {
+  s_ViewPlace view;
+  SDL_GL_GetDrawableSize(window, &view.width, &view.height);
+  if (!desktop_view) return view;
+  const s_ViewPlace inner = desktop_view->GetView();
+  return {ToPixels(inner.x), ToPixels(inner.y), ToPixels(inner.width), ToPixels(inner.height)};
+}
+
+void c_ScreenWindow::GetSize(u32* width, u32* height) const {
+  const s_ViewPlace view = IsHidden() ? s_ViewPlace() : GetView();
+  *width = static_cast<u32>(std::max(view.width, 0)), *height = static_cast<u32>(std::max(view.height, 0));
+}
+
+u32 c_ScreenWindow::GetRefreshRate() const {
+  constexpr int USUAL = 60;
+  SDL_DisplayMode mode;
+  const bool known = !SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(window), 0), &mode);
+  return static_cast<u32>(known && mode.refresh_rate > 0 ? mode.refresh_rate : USUAL);
+}
+
+void c_ScreenWindow::SetSize(u32 width, u32 height) {
+  SDL_SetWindowSize(window, static_cast<int>(width), static_cast<int>(height));
+}
+
+// Never a mode of the display: whatever becomes of the program, the desktop is as it was.
+void c_ScreenWindow::SetFullScreen(bool on) {
+  if (on == IsFullScreen()) return;
+  SDL_Rect all;
+  if (on) {
+    SDL_GetWindowPosition(window, &windowed_x, &windowed_y);
+    // Where no window manager does it.
+    if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
+  }
+  SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+  if (!on) SDL_SetWindowPosition(window, windowed_x, windowed_y);
+}
+bool c_ScreenWindow::IsFullScreen() const { return SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP; }
+
+void c_ScreenWindow::SetTitle(const char* title) { SDL_SetWindowTitle(window, title); }
+
+void c_ScreenWindow::SetIcon(const s_WindowPicture& picture) {
+  SDL_Surface* const surface = MakeSurface(picture);
+  if (surface) SDL_SetWindowIcon(window, surface);
+  SDL_FreeSurface(surface);
+}
+
+// --- the mouse ---
+
+void c_ScreenWindow::CatchMouse(bool on) {
+  if (on == static_cast<bool>(SDL_GetRelativeMouseMode())) return;
+  SDL_SetRelativeMouseMode(on ? SDL_TRUE : SDL_FALSE);
+  if (on) return;
+  s_WindowEvent back = {.kind = s_WindowEvent::e_Kind::move};
+  SDL_GetMouseState(&back.x, &back.y);
+  const s_ViewPlace view = GetView();
+  back.x = ToPixels(back.x) - view.x, back.y = ToPixels(back.y) - view.y;
+  events.push_back(back);
+}
+
+void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& picture) {
+  SDL_Cursor* const old = std::exchange(cursor, nullptr);
+  if (kind == e_WindowCursor::picture) {
+    SDL_Surface* const surface = MakeSurface(picture);
+    if (surface) cursor = SDL_CreateColorCursor(surface, 0, 0);
+    SDL_FreeSurface(surface);
+  }
+  SDL_SetCursor(cursor ? cursor : SDL_GetDefaultCursor());
+  SDL_FreeCursor(old);
+  SDL_ShowCursor(kind != e_WindowCursor::none);
+}
+
+// --- what the user does ---
+
+bool c_ScreenWindow::TakeEvent(s_WindowEvent* out) {
+  if (desktop_view) desktop_view->Act();
+  SDL_Event event;
+  while (events.empty() && SDL_PollEvent(&event))
+    if (!desktop_view || !desktop_view->Take(event)) Translate(event);
+  if (events.empty()) return false;
+  *out = events.front();
+  events.pop_front();
+  return true;
+}
+
+void c_ScreenWindow::Translate(const SDL_Event& e) {
+  using enum s_WindowEvent::e_Kind;
+  const s_ViewPlace view = GetView();
+  switch (e.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      return TranslateKey(e.key);
+    case SDL_TEXTINPUT:
+      return TranslateText(e.text.text);
+    case SDL_KEYMAPCHANGED:
+      return NameKeys();
+    case SDL_MOUSEMOTION:
+      events.push_back({.kind = move,
+                        .x = ToPixels(e.motion.x) - view.x,
+                        .y = ToPixels(e.motion.y) - view.y,
+                        .dx = e.motion.xrel,
+                        .dy = e.motion.yrel});
+      return;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+      static constexpr u32 NUMBERS[] = {0, 2, 1, 3, 4};  // SDL counts the middle one second
+      if (e.button.button < 1 || e.button.button > std::size(NUMBERS)) return;
+      events.push_back({.kind = button,
+                        .down = e.type == SDL_MOUSEBUTTONDOWN,
+                        .code = NUMBERS[e.button.button - 1],
+                        .x = ToPixels(e.button.x) - view.x,
+                        .y = ToPixels(e.button.y) - view.y});
+      return;
+    }
+    case SDL_MOUSEWHEEL:
+      events.push_back({.kind = wheel, .dy = static_cast<i32>(e.wheel.preciseY * 120)});
+      return;
+    case SDL_WINDOWEVENT:
+      if (e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED || e.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+        events.push_back({.kind = focus, .down = e.window.event == SDL_WINDOWEVENT_FOCUS_GAINED});
+      return;
+    case SDL_QUIT:
+      events.push_back({.kind = close});
+      return;
+  }
+}
+
+void c_ScreenWindow::TranslateKey(const SDL_KeyboardEvent& key) {
+  const bool down = key.state == SDL_PRESSED;
+  const u32 place = KeyPlace(key.keysym.scancode);
+  if (down) last_key = place;
+  if (down && place == KEY_ENTER && key.keysym.mod & KMOD_ALT) {
+    if (!key.repeat) SetFullScreen(!IsFullScreen());
+    return;
+  }
+  if (place)
+    events.push_back({.kind = s_WindowEvent::e_Kind::key,
+                      .down = down,
+                      .repeated = key.repeat != 0,
+                      .code = place,
+                      .vk = KeyName(key.keysym.sym, place)});
+}
+
+void c_ScreenWindow::NameKeys() {
+  for (int code = SDL_SCANCODE_A; code <= SDL_SCANCODE_NONUSBACKSLASH; code++) {
+    const auto place = static_cast<SDL_Scancode>(code);
+    const SDL_Keycode letter = SDL_GetKeyFromScancode(place);
+    const bool is_small = (letter >= 'a' && letter <= 'z') || (letter >= 0xE0 && letter <= 0xFE && letter != 0xF7);
+    if (letter > ' ' && letter < 0x100 && letter != 0x7F)
+      events.push_back({.kind = s_WindowEvent::e_Kind::named,
+                        .code = KeyPlace(place),
+                        .vk = static_cast<u32>(is_small ? letter - 0x20 : letter)});
+  }
+}
+
+// The key that opens the console writes nothing, whatever the layout has on it.
+void c_ScreenWindow::TranslateText(const char* text) {
+  if (last_key == KEY_GRAVE) return;
+  for (const char16_t letter : TXT_FromUtf8(text))
+    events.push_back({.kind = s_WindowEvent::e_Kind::text, .code = letter});
+}
+
+c_Window* OpenWindow(const s_WindowWish& wanted, char* why, u32 size) {
+  auto opened = std::make_unique<c_ScreenWindow>();
+  std::string reason;
+  if (opened->Open(wanted, &reason)) return opened.release();
+  snprintf(why, size, "%s", reason.c_str());
+  return nullptr;
+}

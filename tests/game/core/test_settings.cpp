@@ -1,0 +1,135 @@
+// Settings, profiles and the console.
+#include "engine/files/ini.h"
+#include "engine/render/scene_draw.h"
+#include "game/core/module.h"
+#include "game/core/running_game.h"
+#include "game/core/settings/profiles.h"
+#include "game/core/settings/settings.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/net/core/network_game.h"
+#include "tests/game/frame/game_files.h"
+
+using Settings = c_GameWithFiles;
+
+static float Effects() { return g_OPT_VideoSettings.GetFirstValue("opt.gfx.effects", -1.0f); }
+
+static s_OPT_Table Define(const std::string& parameter) {
+  const std::string text = "[s]\nparam0 = " + parameter + "\n";
+  s_COM_IFB ini;
+  COM_IFB_InitText(&ini, text.data(), text.size());
+  s_OPT_Table table;
+  table.AddFromGroup(&ini, "s");
+  return table;
+}
+
+static void SwitchProfile(const char* name) {
+  s_OPT_ProfileList& list = GAM_PROFILES_CurrentProfile()->list;
+  const s_OPT_Profile* const profile = list.FindByName(name) ? list.FindByName(name) : list.Create(name);
+  ASSERT_TRUE(profile) << name;
+  GAM_PROFILES_SwitchTo(*profile);
+  GAM_Manager_InitProfileFolder();
+}
+
+TEST(Setting, KeepsValuesInsideItsLimits) {
+  const struct {
+    const char *parameter, *typed, *stored;  // null: no setting
+  } cases[] = {{"int, 0, 100, 5", "150", "100"},     {"int, 0, 100, 5", "99999999999999", "100"},
+               {"float, 1, 2, 1.5", "nan", "1.000"}, {"combo, a, b, c, 0", "-1", "2"},
+               {"checkbox, 0", "-1", "1"},           {"checkint, -1, 1, 8, 2", "-1", "-1"},
+               {"checkint, -1, 1, 8, 2", "20", "8"}, {"str, x", "a,b", "a\\,b"},
+               {"combo, a, 0", "", nullptr},         {"int, 0, 100", "", nullptr},
+               {"INT, 0, 1, 0", "", nullptr}};
+  for (const auto& c : cases) {
+    s_OPT_Table table = Define(c.parameter);
+    ASSERT_EQ(table.GetCount(), c.stored ? 1u : 0u) << c.parameter;
+    if (!c.stored) continue;
+    table.GetAt(0)->params[0].SetFromText(c.typed);
+    EXPECT_EQ(table.GetAt(0)->params[0].Format(1), c.stored) << c.parameter;
+  }
+}
+
+TEST(Setting, CopiesKeepAccents) {
+  s_OPT_Table copy = Define("str, x");
+  copy.CopyFrom(Define("str, caf\xE9"));
+  EXPECT_STREQ(copy.GetFirstValue("s", ""), "caf\xE9");
+}
+
+TEST_F(Settings, TypedCommandsAct) {
+  ASSERT_TRUE(StartLevel());
+  Seconds(0.2f);
+  Do("key F12");
+  ASSERT_TRUE(Until(CNS_IsOpen));
+  TST_Type("dbg.showfps 1");
+  TST_Press(KEY_ENTER);
+  Frames(2);
+  EXPECT_TRUE(Screen().HasText("fps: "));
+  GAM_show_fps = 0;
+
+  const std::pair<std::string, const char*> answers[] = {
+      {"opt.ctrl.mousesens 29", "set to: 29"},  {"opt.ctrl.mousesens -1", "set failed"},
+      {"opt.ctrl.mousesens", "mousesens = 29"}, {"opt.gfx.gamma 7", ""},
+      {"opt.gfx.gamma", "gamma = 1.000"},       {"?", "mrot.changemap"},
+      {"no.such.thing 1", "no.such.thing"},     {std::string(5000, 'x'), ""},
+      {"cln.list", "valid on server only"},     {"dbg.statelog", "saved to: dev\\logs\\statelog-"}};
+  for (const auto& [line, answer] : answers) EXPECT_PRED2(Holds, TST_Command(line.c_str()), answer);
+}
+
+TEST_F(Settings, AClientReachesNothingThatBelongsToThisMachine) {
+  ASSERT_TRUE(StartLevel());
+  const float effects = Effects(), sensitivity = GAM_controls.mouse_sens;
+  for (const char* line : {"opt.gfx.effects 0.125", "opt.ctrl.mousesens 7"})
+    CNS_AddCmdTxt(line, GNT_game.client_id, "[x]=> ");
+  Frames(1);
+  EXPECT_EQ(Effects(), effects);
+  EXPECT_EQ(GAM_controls.mouse_sens, sensitivity);
+}
+
+TEST_F(Settings, BelongToTheirProfileAndSurviveARestart) {
+  ASSERT_TRUE(Start());
+  TST_Command("opt.gfx.effects 0.9");
+  SwitchProfile("Tom, Jr");
+  TST_Command("opt.gfx.effects 0.25");
+  Stop();
+  Put("profiles/tom,-jr/cfg/gfx.ini.tmp", "[opt]\nopt.gfx.eff");  // a later run was killed while it saved
+
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GAM_PROFILES_CurrentProfile()->name, "Tom, Jr");
+  EXPECT_EQ(Effects(), 0.25f);
+  EXPECT_FALSE(REN_GetVideoOpt()->effects_on) << "the renderer must get what was stored";
+  SwitchProfile("hidden");
+  EXPECT_EQ(Effects(), 0.9f);
+}
+
+TEST_F(Settings, BrokenFilesGiveDefaultsAndStay) {
+  const std::string broken = "[opt\nopt.gfx.effects = 0.1\n";
+  Put("profiles/hidden/cfg/gfx.ini", broken);
+  Put("profiles/odd/profile.ini", "[PROFILE]\nName = " + std::string(300, 'x'));
+  Put("cfg/current-profile.ini", "..");
+  desk::TakeLog();
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GAM_PROFILES_CurrentProfile()->name, "hidden");
+  EXPECT_EQ(Effects(), 0.7f);
+  Stop();
+  const std::string log = Get("kren_log.txt");
+  EXPECT_PRED2(Holds, log, "Error reading 'profiles\\hidden\\cfg\\gfx.ini'");
+  EXPECT_EQ(log.find("Error reading"), log.rfind("Error reading"));
+  EXPECT_EQ(Get("profiles/hidden/cfg/gfx.ini.broken"), broken);
+  EXPECT_TRUE(Has("profiles/odd/profile.ini"));
+}
+
+TEST_F(Settings, ProfilesNeverLeaveOrShareAFolder) {
+  ASSERT_TRUE(Start());
+  c_OPT_CurrentProfile* const current = GAM_PROFILES_CurrentProfile();
+  const std::string long_name(25, 'n');
+  SwitchProfile("Who?");
+  ASSERT_TRUE(current->list.Create(long_name.c_str()));
+  for (const std::string& name :
+       std::vector<std::string>{"..", ".", "", "a\"b", "who2", long_name, std::string(900, 'x')})
+    EXPECT_FALSE(current->list.Create(name.c_str())) << name;
+
+  current->Delete(current->list.FindByName("Who?"));
+  EXPECT_EQ(current->name, "hidden");
+  Stop();
+  EXPECT_FALSE(Has("profiles/who2"));
+}

@@ -1,0 +1,233 @@
+// The game in a window, played from a real keyboard and mouse.
+#include "engine/desktop/driver.h"
+#include "engine/desktop/window_data.h"
+#include "game/characters/camera/camera.h"
+#include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/module.h"
+#include "game/editor/panel.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
+#include "game/exports.h"
+#include "game/frame/frame.h"
+#include "game/frame/menu_slots.h"
+#include "game/menus/master_menu.h"
+#include "game/menus/page.h"
+#include "game/players/objects.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/weapons/weapon.h"
+#include "tests/drive/played_game.h"
+#include "tests/window/display.h"
+
+class Windowed : public c_PlayedGame {
+ protected:
+  void SetUp() override { ASSERT_TRUE(display.Open()) << "is Xvfb installed?"; }
+  void TearDown() override { EXPECT_EQ(Stop(), EXIT_GOOD); }  // while there is a display
+
+  bool Open(std::vector<std::string> args, const char* size = "800x600") {
+    args.insert(args.end(), {"--window", "--size", size});
+    const bool opened = Start(args);
+    if (opened) Screen().SetRaster(1);
+    return opened;
+  }
+  void Click(const char* name) {
+    const auto find = [=] { return GMENU_GetMasterMenu()->Find(name); };
+    ASSERT_TRUE(Until([=] { return find() != nullptr; })) << name;
+    Frames(2);
+    const s_GUI_Rect middle = find()->GetCanvasRect().Centred(0, 0);
+    display.MoveTo(middle.x, middle.y);
+    display.Click();
+  }
+  bool ShowsWhatWasPainted() {
+    for (const auto& [x, y] : {std::pair{10, 10}, {400, 300}, {790, 590}, {200, 450}})
+      if (display.Pixel(x, y) != (Screen().Pixel(x, y) & 0xFFFFFF)) return false;
+    return true;
+  }
+  static bool Plays() { return GM_CharacterInPlay(GM_LocalPlayer()) && !GAM_IsLevelLoading(); }
+
+  c_Display display;
+};
+
+TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
+  ASSERT_TRUE(Open({}));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  Frames(3);
+  EXPECT_TRUE(ShowsWhatWasPainted());
+  Click("sp_new");
+  Click("sp_start");
+  ASSERT_TRUE(Until(Plays, 120));
+  const c_GM_player& me = *GM_LocalCharacter();
+
+  const c_Vector3 start = me.pos;
+  display.Key(XK_w, true);
+  EXPECT_TRUE(Until([&] { return me.pos.Dist(start) > 1; }));
+  display.Key(XK_w, false);
+
+  const float yaw = me.view.yaw;
+  display.MoveBy(250, 0);
+  EXPECT_TRUE(Until([&] { return std::fabs(me.view.yaw - yaw) > 0.25f; }));
+  EXPECT_NEAR(std::fabs(me.view.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
+
+  const u32 loaded = me.GetCurWeapon()->rounds[0];
+  display.Button(1, true);
+  EXPECT_TRUE(Until([&] { return me.GetCurWeapon()->rounds[0] < loaded; }));
+  display.Button(1, false);
+  Frames(2);
+  EXPECT_TRUE(ShowsWhatWasPainted());
+
+  display.Press(XK_Escape);
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  Click("quit");
+  Click("box_yes");
+  bool goes_on = true;
+  for (int i = 0; i < 100 && goes_on; i++) goes_on = session->Frame();
+  EXPECT_FALSE(goes_on);
+}
+
+TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const c_GM_player& me = *GM_LocalCharacter();
+  const auto moves = [&] {
+    const c_Vector3 before = me.pos;
+    return Until([&] { return me.pos.Dist(before) > 0.3f; }, 2);
+  };
+  display.Key(XK_w, true);
+  EXPECT_TRUE(moves());
+  display.Focus(false);
+  Frames(3);
+  EXPECT_FALSE(moves());
+  EXPECT_EQ(GAM_time.dt, 0);
+  display.Key(XK_w, false);  // which only the other window hears
+  display.Focus(true);
+  EXPECT_TRUE(Until([] { return GAM_time.dt > 0; }));
+  EXPECT_FALSE(moves());
+}
+
+// As on a keyboard whose layout has A where others have Q.
+TEST_F(Windowed, KeysGoByPlaceAndLettersByLayout) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const KeyCode place = XKeysymToKeycode(display.x, XK_w);
+  display.Rename(place, XK_z);
+  char16_t name[8];
+  const auto forward_is = [&](const std::u16string& wanted) {
+    return INP_UC_GetNameW(&GAM_controls.ctl[CTL_FORWARD], name, 8) && name == wanted;
+  };
+  EXPECT_TRUE(Until([&] { return forward_is(u"Z"); }));
+  const c_Vector3 before = GM_LocalCharacter()->pos;
+  display.Key(XK_z, true);
+  EXPECT_TRUE(Until([&] { return GM_LocalCharacter()->pos.Dist(before) > 0.3f; }));
+  display.Key(XK_z, false);
+  display.Press(XK_grave);
+  ASSERT_TRUE(Until([] { return CNS_IsOpen(); }));
+  for (const KeySym letter : {XK_z, XK_z, XK_Return}) display.Press(letter);
+  const u32 printed = CNS_GetHistoryEnd();
+  char line[CNS_LINE_SIZE];
+  EXPECT_TRUE(Until([&] { return CNS_GetHistoryline(printed, line, sizeof line) == 1; }));
+  EXPECT_NE(std::string(line).find("zz"), std::string::npos) << line;
+}
+
+TEST_F(Windowed, ThePictureTakesTheWindowsShape) {
+  ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
+  ASSERT_TRUE(Until(Plays));
+  const c_Vector3 above = GAM_last_camera.pos + GAM_last_camera.dir * 10 + GAM_last_camera.up * 2;
+  float x = 0, y = 0, old_y = 0;
+  ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &old_y));
+  XResizeWindow(display.x, display.Shown(), 1200, 600);
+  XSync(display.x, False);
+  ASSERT_TRUE(Until([&] { return Screen().Width() == 1200; }));
+  Frames(2);
+  EXPECT_TRUE(ShowsWhatWasPainted());
+  ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &y));
+  EXPECT_NEAR(x, 600, 1);
+  EXPECT_NEAR(y, old_y, 1) << "a wider picture shows more at its sides and nothing smaller";
+}
+
+class EditedByHand : public Windowed {
+ protected:
+  static constexpr const char* CRATE = "supply01";
+
+  static s_NOD* Find(const char* name) {
+    for (u32 i = 1; i < ED_ent_list.count; i++)
+      if (s_NOD* nod = ED_ent_list.GetNod(i); nod && !strcmp(nod->dev_name, name)) return nod;
+    return nullptr;
+  }
+  static float CrateX() { return Find(CRATE) ? Find(CRATE)->pos->transform->position.x : 0; }
+  // The view lies below the menu bar and the toolbar: where the window shows what was painted.
+  int ViewTop() {
+    constexpr int LINE = 300;
+    for (int top = 0; top < 200; top++) {
+      bool same = true;
+      for (int x = 0; x < 400 && same; x += 40)
+        same = display.Pixel(x, top + LINE) == (Screen().Pixel(x, LINE) & 0xFFFFFF);
+      if (same) return top;
+    }
+    ADD_FAILURE() << "the view is not in the window";
+    return 0;
+  }
+  void ClickOn(s_NOD* nod) {
+    s_bound box;
+    float x = 0, y = 0;
+    ASSERT_TRUE(ED_SEL_GetBox(ED_SEL_EntryOf(nod), &box));
+    c_Vector3 middle = c_Vector3(box.min_x + box.max_x, box.min_y + box.max_y, box.min_z + box.max_z) * 0.5f;
+    nod->pos->LocalToWorld(&middle, c_Vector3(middle));
+    ASSERT_TRUE(I3D_driver->ProjectPoint(middle, &x, &y));
+    display.MoveTo(static_cast<int>(x), static_cast<int>(y) + ViewTop());
+    display.Click();
+  }
+  void Type(s_WND* field, std::initializer_list<KeySym> text) {
+    ASSERT_TRUE(field);
+    display.MoveTo((field->seen.left + field->seen.right) / 2, (field->seen.top + field->seen.bottom) / 2);
+    display.Click();
+    Frames(5);
+    for (const KeySym key : text) display.Press(key), Frames(2);
+  }
+  void Command(KeySym letter) {
+    display.Key(XK_Control_L, true);
+    display.Press(letter);
+    display.Key(XK_Control_L, false);
+  }
+};
+
+TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  const float before = CrateX();
+  ClickOn(Find(CRATE));
+  ASSERT_TRUE(Until([] { return ED_selection.GetFirstNode() == Find(CRATE); }));
+  Frames(2);
+  constexpr int POSITION_X = 1037;
+  Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_minus, XK_6, XK_0, XK_period, XK_5, XK_Return});
+  EXPECT_TRUE(Until([] { return CrateX() == -60.5f; })) << CrateX();
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return CrateX() == before; })) << "the keys are the view's again";
+  Command(XK_y);
+  EXPECT_TRUE(Until([] { return CrateX() == -60.5f; }));
+  Command(XK_s);
+  ASSERT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
+
+  // The chooser waits for the hands; what they do comes while it does.
+  desk::OnDialog("file chooser", [&](s_WND*) {
+    for (const KeySym key : {XK_c, XK_a, XK_m, XK_p, XK_slash, XK_c, XK_a, XK_m, XK_p, XK_Return}) display.Press(key);
+  });
+  ED_selection.DeselectAll();
+  Command(XK_o);
+  ASSERT_TRUE(Until([] { return !desk::Find("file chooser") && Find(CRATE) && ED_selection.entries.empty(); }));
+  EXPECT_EQ(CrateX(), -60.5f);
+}
+
+TEST(WithoutDisplay, TheGameSaysSo) {
+  unsetenv("DISPLAY");
+  unsetenv("WAYLAND_DISPLAY");
+  s_OPTIONS options;
+  std::string error;
+  char folder[] = "/tmp/game_test_XXXXXX";
+  ASSERT_TRUE(ReadOptions({"--window", "--write", mkdtemp(folder)}, &options, &error));
+  c_Session session(options);
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(session.Run(), EXIT_START);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "game: no window: there is no display\n");
+  std::filesystem::remove_all(folder);
+}
