@@ -113,7 +113,7 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
       {"int a = 1 +; int OnEvent(event *e) { }", "t.c(2,12): a value is missing here"},
       {"char a[4]; char b[4] = a; int OnEvent(event *e) { }", "t.c(2,24): a start value must be known"},
       {"#include \"gone.h\"\nint OnEvent(event *e) { }", "t.c(2,10): file 'gone.h' not found"},
-      {"int OnEvent(event *e) { ", "'}' is missing here"},
+      {"int OnEvent(event *e) { ", "t.c(2,23): the block that begins here has no end"},
       {"int Event(event *e) { }", "the entry 'int OnEvent(record *event)' is missing"},
       {"int OnEvent(event *e) { char t = '\\q'; }", "unknown '\\q' in a text"},
       {"int OnEvent(event *e) { goto x; }", "there is no goto"},
