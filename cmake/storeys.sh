@@ -10,7 +10,6 @@ grep -rnoE '^#include "[^"]+"' --include='*.h' --include='*.cpp' --include='*.de
   }
   FILENAME != "-" {
     if (/^#/ || !NF) next
-    if (/^at most/) { most = $3; next }
     if ($2 ~ /[.]h$/) { excepted[$1 " " $2] = 1; next }
     floors++
     for (i = 1; i <= NF; i++) floor[$i] = floors
@@ -26,5 +25,5 @@ grep -rnoE '^#include "[^"]+"' --include='*.h' --include='*.cpp' --include='*.de
     if (pairs) for (p in pair) print pair[p], p
     for (e in excepted) if (!(e in used)) { print "storeys.txt: nobody needs the exception " e; count++ }
     if (count) print count, "includes run against the order in cmake/storeys.txt"
-    exit count > most + 0 }
+    exit count > 0 }
 ' cmake/storeys.txt -

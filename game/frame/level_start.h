@@ -1,23 +1,24 @@
-// Entering and leaving the running game.
+// The road into a level, and out of the running game.
 #pragma once
 
 #include "base/types.h"
 
-// Builds the game from the loaded scene; 1 when it runs. A start that fails leaves everything as outside the game.
-//   level_start: a level starts, not the editor's test game; single: with the local single-player network game;
-//   from_save: a saved game is being restored.
+// Ends what runs, opens the level's file and starts it; 1 when it runs. single: with the local single-player network
+// game, else in the one that runs; from_save: a saved game fills it next.
+int ED_SCN_Init(const char* path, int single, int from_save);
+
+// The last stretch: makes the running game of the loaded scene. A start that fails leaves everything as outside the
+// game. level_start: 0 for the editor's test game.
 int GAM_StartGame(int level_start, int single, int from_save);
-void GAM_LeaveGame();  // does nothing outside the game
+int GAM_RestartForSave();  // of the level that is loaded already
+
+void GAM_LeaveGame();                                                                // does nothing outside the game
+void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_save);  // from the editor's scene and back
 
 // Releases the running level; with keep_network the network game stays for the next map.
 void GAM_ReleaseAfterLevel(int keep_network);
 void GAM_ReleaseNetworkGame();  // also clears its error
-// Builds the loaded level anew for a saved game that is being read; 1 when it runs.
-int GAM_RestartForSave();
 
 void GAM_StartPhysicsObjects();  // places all bodies as the level starts with them, asleep
-
-void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_save);
-int ED_SCN_Init(const char* path, int single, int from_save);
 
 void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in host order

@@ -4,7 +4,7 @@
 #include "engine/input/input.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -34,7 +34,7 @@ template <class... A>
 void Show(u32 text, float seconds, const A&... args) {
   char16_t line[512];
   WTXT_Format(line, std::size(line), text, args...);
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, line, seconds, 0xFFFFFFFF);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, line, seconds, 0xFFFFFFFF);
 }
 
 bool IsPlayerAlive() {

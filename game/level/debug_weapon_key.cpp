@@ -4,7 +4,7 @@
 
 #include "base/format.h"
 #include "engine/input/input.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/players/player.h"
@@ -15,7 +15,7 @@ c_GM_DebugWeaponKey GM_debug_weapon_key;
 
 constexpr u32 LONGEST = 1000000;
 
-static void Show(const std::u16string& text) { GM_hud.AddMessage(HUD_LIST_PICKUPS, text.c_str(), 5, 0xFFFF0000); }
+static void Show(const std::u16string& text) { GM_notices.AddMessage(HUD_LIST_PICKUPS, text.c_str(), 5, 0xFFFF0000); }
 
 template <class... A>
 static std::u16string Text(const char16_t* format, const A&... args) {

@@ -145,17 +145,12 @@ class c_GM_Level {
 
   s_GM_AnmEntry* GetAnm(const char* name);  // a camera path, loaded once for the whole run
 
-  std::array<u32, SC_GLOBALS> globals_snapshot{};
+  // ---- what others look at ----
   std::vector<s_GM_AiSide> sides;  // always GM_SIDES
-  u32 id_counter = 256;
-  u32 damage_settings[4] = {};  // of the developer's dialog
-  std::vector<s_GM_ActiveObject> active_objects;
   std::vector<s_GM_AiMovingPeril> moving_perils;
-  u32 moving_peril_id = 0;
   std::unique_ptr<c_GAM_DSTR_Manager> destructibles;
   std::unique_ptr<c_GAM_DSTR_SphTree> pane_tree;
   u32 skip_enabled = 0;  // the skip key raises one event for the level script
-  std::vector<s_NOD*> scripted_objects;
   s_ISNDSEC_scene* sound_sectors = nullptr;
   c_SNDEXT_SectorScene* sound_sector_scene = nullptr;  // the engine's; made by the game's start
   float blood_pause = 0;                               // seconds until the next blood mark may be made
@@ -171,6 +166,11 @@ class c_GM_Level {
   void TickSkipKey();
   s_GM_cmdmenu_item* GetSpecialItem(u32 special);
 
+  std::array<u32, SC_GLOBALS> globals_snapshot{};
+  u32 id_counter = 256;
+  u32 moving_peril_id = 0;
+  std::vector<s_GM_ActiveObject> active_objects;
+  std::vector<s_NOD*> scripted_objects;
   std::unique_ptr<s_SC_PC_Control> pc_control;
   std::unique_ptr<s_SC_PC_CmdMenu> command_menu;
   std::vector<std::unique_ptr<s_GM_AnmEntry>> anims;

@@ -8,7 +8,7 @@
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/characters/first_person_hands.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
@@ -214,7 +214,8 @@ void c_weap::SwitchBatch(u32 keys) {
   }
   if ((flags & WF_NO_MODE_CHANGE) || reload_left > 0 || IsAnimating() || type->batches.size() < 2) return;
   wanted_batch = (wanted_batch + 1) % static_cast<u32>(type->batches.size());
-  if (const u32 name = type->batches[wanted_batch].name_text) GM_hud.AddMessage(1, WTXT_Get(name), 4, MODE_TEXT_COLOUR);
+  if (const u32 name = type->batches[wanted_batch].name_text)
+    GM_notices.AddMessage(1, WTXT_Get(name), 4, MODE_TEXT_COLOUR);
   switch_time = owner ? GM_fpv.SetAction(owner, wanted_batch ? FPV_MODE1 : FPV_MODE2, nullptr, 0) : 0;
 }
 

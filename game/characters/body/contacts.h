@@ -1,8 +1,6 @@
 // Pushes that a character takes, and the movable objects that it runs into.
 #pragma once
 
-#include <utility>
-
 #include "base/math.h"
 #include "base/types.h"
 #include "game/characters/record/hit.h"
@@ -15,7 +13,6 @@ struct s_NOD;
 class c_GM_pl_contacts {
  public:
   void SetTouch(const s_GM_pl_hit& hit) { touch = hit; }  // of the contact that is being reported
-  s_GM_pl_hit TakeBlows() { return std::exchange(blows, {}); }
   void Reset() { push_count = 0, blows = {}; }
 
   template <class IO, class T>

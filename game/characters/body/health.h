@@ -29,7 +29,7 @@ class c_GM_pl_health {
     wounds[part] += damage;
     return damage * part_factors[part];
   }
-  void CloseWounds() { std::fill(std::begin(wounds), std::end(wounds), 0.0f); }
+  void CloseWounds() { std::fill_n(wounds, u32{PL_PARTS}, 0.0f); }
   void Heal() { now = full - kept; }
   void Restore() { now = full, kept = 0, CloseWounds(); }
 

@@ -2,7 +2,7 @@
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/core/texts.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -81,7 +81,7 @@ void c_GM_player::ReportKill(u32 killer, u32 weapon, int no_teamkill, int headsh
   const bool concerns_own = own && (own->id == killer || own->id == GetNetID());
   const i32 shown = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudkills", i32{ALL});
   if (shown == OWN ? concerns_own : shown != NONE)
-    GM_hud.AddMessage(HUD_LIST_KILLS, text.c_str(), SECONDS, r.colour | 0xFF000000);
+    GM_notices.AddMessage(HUD_LIST_KILLS, text.c_str(), SECONDS, r.colour | 0xFF000000);
   const i32 written = g_OPT_GeneralSettings.GetFirstValue("opt.gen.mpcnskills", i32{NONE});
   if (written == ALL || (written == OWN && concerns_own)) CNS_AddTxtSysTime("%s", r.console);
 }

@@ -5,7 +5,7 @@
 
 #include "engine/core/texts.h"
 #include "engine/script/handles.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -23,7 +23,7 @@ void ShowTaken(const c_GM_player& p, const char16_t* name) {
   if (!p.IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
   char16_t text[256];
   FMT_16(text, std::size(text), WTXT_Get(TEXT_TAKEN), name);
-  GM_hud.AddMessage(1, text, 4, COLOUR_TAKEN);
+  GM_notices.AddMessage(1, text, 4, COLOUR_TAKEN);
 }
 void ShowAmmoTaken(const c_GM_player& p, u32 type) {
   if (const s_GM_AmmoType* const kind = GM_weapons.GetAmmoType(type)) ShowTaken(p, WTXT_Get(kind->name_text));

@@ -23,6 +23,7 @@
 #include "game/players/who_plays.h"
 
 c_GM_hud GM_hud;
+c_GM_hud_notices& GM_notices = GM_hud;
 
 namespace {
 constexpr float k_fade_per_second = 1.5f, k_dead_fade_per_second = 0.4f;

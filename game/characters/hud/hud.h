@@ -9,7 +9,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hit_marks.h"
 #include "game/characters/hud/menu.h"
-#include "game/characters/hud/message_list.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/hud/radar.h"
 #include "game/characters/hud/screen_info.h"
 #include "game/characters/hud/squad.h"
@@ -43,9 +43,9 @@ enum e_GM_hud_value : u32 {  // numbers whose panel flashes when they change
   HUD_VALUES
 };
 
-class c_GM_hud {
+class c_GM_hud : public c_GM_hud_notices {
  public:
-  static constexpr u32 INFO_ICONS = 8, LEFT_TOP_ICONS = 8, STATE_TEXTS = 8, LIST_WEAPONS = 16, NO_ICON = 255;
+  static constexpr u32 LEFT_TOP_ICONS = 8, LIST_WEAPONS = 16, NO_ICON = 255;
   struct s_Value {
     float last = 0;
     float flash = 0;                            // 1 to 0
@@ -59,26 +59,11 @@ class c_GM_hud {
     u32 number = 0;
     std::u16string text;  // with number 0
   };
-  struct s_InfoIcon {
-    u32 id = 0;
-    u32 colour = 0;
-    float time = 0;  // 0 = stays
-    u32 hasValue = 0;
-    i32 value = 0;
-  };
   struct s_LeftTopIcon {
     u32 icon = 0;  // + 1; 0 = empty
     std::u16string text;
     u32 blink = 0;
     float phase = 0;
-  };
-  struct s_StateText {
-    std::u16string text;
-    float queuedTime = 0;  // seconds that it shows while others wait
-    float aloneTime = 0;
-    float shown = 0;
-    u32 colour = 0;
-    u32 sound = 0;
   };
 
   I3D_TEX textures[HUD_TEXTURES] = {};
@@ -106,9 +91,7 @@ class c_GM_hud {
   float objectivesPause = 0;
   std::vector<s_Objective> objectives;
   c_GM_hud_radar radar;
-  c_GM_hud_msglist lists[HUD_LISTS];
   c_GM_hud_menu menus[HUD_MENUS];
-  std::vector<s_InfoIcon> infoIcons;
   struct {
     float time = 0;
     std::u16string name;
@@ -125,7 +108,6 @@ class c_GM_hud {
   c_GM_hud_squad squad;
   u32 squadDrawn = 0;
   c_GM_hud_screeninfo screenInfo;
-  std::vector<s_StateText> stateTexts;
   s_LeftTopIcon leftTopIcons[LEFT_TOP_ICONS];
   std::u16string scriptHint;
   struct {
@@ -156,8 +138,6 @@ class c_GM_hud {
   void DrawScreenFlash(float x, float y, float scale_x, float scale_y, u32 argb) const;
 
   // --- texts: texts.cpp ---
-  void AddMessage(u32 list, const char16_t* text, float seconds, u32 argb);
-  void AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound);
   void SetActionHint(u32 icon, const char16_t* text);  // null hides it
   void SetUseHint(const char16_t* text);
   void SetScriptHint(const char16_t* text);
@@ -184,9 +164,6 @@ class c_GM_hud {
   c_GM_vehicle* GetWatchedVehicle(float* value) const;  // null = none
 
   // --- icons: icons.cpp ---
-  void InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value);
-  void InfoIcon_Remove(u32 id);
-  int InfoIcon_Has(u32 id) const;
   void SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink);  // icon -1 empties the slot
   float LeftTopIcons_Bottom() const;
   void LeftTopIcons_Clear();
@@ -247,5 +224,4 @@ class c_GM_hud {
 };
 extern c_GM_hud GM_hud;
 
-void GAM_HUD_PlaySound(u32 sound);
 void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 chars);  // "[name]" or "[nodef]"

@@ -15,18 +15,18 @@ s_HUD_Rect GetCell(u32 number, float top) {
 }
 }  // namespace
 
-void c_GM_hud::InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value) {
+void c_GM_hud_notices::InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value) {
   const s_InfoIcon icon{id, colour, seconds, value != nullptr, value ? *value : 0};
   for (s_InfoIcon& present : infoIcons)
     if (present.id == id) return void(present = icon);
   if (infoIcons.size() < INFO_ICONS) infoIcons.push_back(icon);
 }
 
-void c_GM_hud::InfoIcon_Remove(u32 id) {
+void c_GM_hud_notices::InfoIcon_Remove(u32 id) {
   std::erase_if(infoIcons, [&](const s_InfoIcon& icon) { return icon.id == id; });
 }
 
-int c_GM_hud::InfoIcon_Has(u32 id) const {
+int c_GM_hud_notices::InfoIcon_Has(u32 id) const {
   return std::any_of(infoIcons.begin(), infoIcons.end(), [&](const s_InfoIcon& icon) { return icon.id == id; });
 }
 

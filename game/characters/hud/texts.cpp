@@ -36,11 +36,11 @@ size_t FindLineEnd(const std::u16string& text, size_t start, u32 font, float wid
 }
 }  // namespace
 
-void c_GM_hud::AddMessage(u32 list, const char16_t* text, float seconds, u32 argb) {
+void c_GM_hud_notices::AddMessage(u32 list, const char16_t* text, float seconds, u32 argb) {
   if (list < HUD_LISTS && text) lists[list].Add(text, seconds, argb);
 }
 
-void c_GM_hud::AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound) {
+void c_GM_hud_notices::AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound) {
   if (stateTexts.size() >= STATE_TEXTS || !text) return;
   if (stateTexts.empty() && sound) GAM_HUD_PlaySound(sound);
   stateTexts.push_back({text, queued, alone, 0, colour, sound});

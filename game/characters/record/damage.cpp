@@ -101,7 +101,7 @@ void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
 void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
   if (victim->GetPhase() != e_GM_pl_phase::coma) return;
   const bool severe =
-      hit.force > 300 || victim->health.Now() / victim->health.Full() < -0.45f || hit.part == PL_PART_HEAD;
+      hit.force > 300 || victim->health.Share() < -0.45f || hit.part == PL_PART_HEAD;
   if (victim->link.type != PL_LINK_NONE || (severe && !(victim->plFlags & PL_NO_BLEEDING)))
     victim->health.Set(-(victim->health.Full() + 1));
 }

@@ -1,7 +1,5 @@
 #include "game/core/messages/messages.h"
 
-#include <utility>
-
 #include "engine/net/connections.h"
 #include "game/core/running_game.h"
 
@@ -42,7 +40,4 @@ s_GNT_BitStream GNT_BeginMessage(e_GNT_MsgType type) {
   return message;
 }
 
-static bool dropped = false;
-
-void GNT_DropMessage() { dropped = true; }
-bool GNT_TakeDropped() { return std::exchange(dropped, false); }
+u32 GNT_unknown_names = 0;

@@ -3,7 +3,7 @@
 
 #include "engine/core/texts.h"
 #include "engine/online/service_hosts.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
 #include "game/discovery/online/account.h"
@@ -53,7 +53,7 @@ void c_GNT_GsStats::ShowLoginNews() {
   constexpr float seconds = 15;
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (login_news.empty() || !player || !player->id || GM_flow->IsMenuOpen()) return;
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
   login_news.clear();
 }
 

@@ -11,7 +11,7 @@
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/messages.h"
@@ -285,7 +285,7 @@ void c_GNT_Tesmor::TestVehicles(const s_MSG_VehicleTest& m) {
     if (fault.empty()) continue;
     test.WriteLog(fault);
     test.Answer(1, fault);
-    GM_hud.AddMessage(1, u"Vehicle respawn tester: sending log to server", 3, 0xFFFFFFFF);
+    GM_notices.AddMessage(1, u"Vehicle respawn tester: sending log to server", 3, 0xFFFFFFFF);
     return test.SendLog();
   }
   s_VehicleTest{m.test}.Answer(0, "ok");

@@ -78,9 +78,9 @@ int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
   if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) return dropped_messages++, 0;
-  GNT_TakeDropped();
+  const u32 before = GNT_unknown_names;
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);
-  if (result == e_Result::done && !GNT_TakeDropped()) return 1;
+  if (result == e_Result::done && GNT_unknown_names == before) return 1;
   return dropped_messages++, 0;
 }

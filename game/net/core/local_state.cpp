@@ -2,7 +2,7 @@
 // of a promotion.
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/core/frame_time.h"
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
@@ -57,9 +57,9 @@ void s_GNT_LocalState::ShowPromotion(float dt) {
   last_rank = rank;
   if (promotion_time <= 0) return;
   promotion_time -= dt;
-  if (promotion_time <= 0) return GM_hud.InfoIcon_Remove(icon);
-  if (!GM_rules.rank_points || GM_hud.InfoIcon_Has(icon)) return;
+  if (promotion_time <= 0) return GM_notices.InfoIcon_Remove(icon);
+  if (!GM_rules.rank_points || GM_notices.InfoIcon_Has(icon)) return;
   GAM_HUD_PlaySound(sound);
-  GM_hud.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);
+  GM_notices.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);
 }

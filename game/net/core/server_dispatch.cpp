@@ -123,8 +123,8 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {
-    GNT_TakeDropped();
-    if (Handle(type, client, &m) && !GNT_TakeDropped()) return 1;
+    const u32 before = GNT_unknown_names;
+    if (Handle(type, client, &m) && GNT_unknown_names == before) return 1;
     dropped_messages++;
   } catch (const std::exception& fault) {
     LG(LOG_ERROR, "Message %d of client %d: %s", type, client, fault.what());

@@ -3,7 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
@@ -29,7 +29,7 @@ template <class... A>
 static void ShowMessage(float seconds, u32 text, const A&... args) {
   char16_t line[512];
   WTXT_Format(line, std::size(line), text, args...);
-  GM_hud.AddMessage(HUD_LIST_MESSAGES, line, seconds, COLOUR);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, line, seconds, COLOUR);
 }
 
 static const char16_t* NameOf(u32 player) {
@@ -151,7 +151,7 @@ static const char16_t* NameOfSide(u32 side) {
 static void ShowState(float queued, float alone, u32 sound, u32 text, const char16_t* name) {
   char16_t line[256];
   WTXT_Format(line, std::size(line), text, name);
-  GM_hud.AddStateText(line, queued, alone, RED, sound);
+  GM_notices.AddStateText(line, queued, alone, RED, sound);
 }
 
 static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {

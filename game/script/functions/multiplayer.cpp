@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/script/script.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"
@@ -281,7 +281,7 @@ void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {
   u32 colour = 0x728952;
   if (const c_GM_player* character = player ? GM_CharacterById(player) : nullptr)
     colour = GM_MP_classes.GetSideColour(character->GetSide());
-  GM_hud.AddMessage(HUD_LIST_KILLS, text, seconds > 0 ? seconds : 6, 0xFF000000 | colour);
+  GM_notices.AddMessage(HUD_LIST_KILLS, text, seconds > 0 ? seconds : 6, 0xFF000000 | colour);
 }
 
 // ---- the map ----

@@ -5,7 +5,7 @@
 #include "engine/core/texts.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/script/script.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -90,7 +90,7 @@ static void ShowPickup(const c_GM_player* character, const char16_t* name) {
   if (!character->IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
   char16_t line[192];
   WTXT_Format(line, std::size(line), k_text, name);
-  GM_hud.AddMessage(HUD_LIST_PICKUPS, line, 4, k_colour);
+  GM_notices.AddMessage(HUD_LIST_PICKUPS, line, 4, k_colour);
 }
 
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take) {

@@ -5,7 +5,7 @@
 #include "engine/core/texts.h"
 #include "engine/script/script.h"
 #include "game/characters/first_person_hands.h"
-#include "game/characters/hud/hud.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -103,7 +103,7 @@ void SC_WEAP_SetSelectedBatch(c_weap* weapon, u32 batch) {
   const s_GM_WeapBatch* const chosen = weapon ? weapon->type->GetBatch(batch) : nullptr;
   if (!chosen) return;
   weapon->batch = weapon->wanted_batch = batch;
-  if (chosen->name_text) GM_hud.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, k_colour);
+  if (chosen->name_text) GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, k_colour);
 }
 void SC_WEAP_SetNextShotValForHud(c_weap* weapon, float value) {
   if (weapon) weapon->hud_next_shot = value;
