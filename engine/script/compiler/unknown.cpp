@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr std::string_view k_words[] = {"if",   "else",    "while",  "do",    "for",      "switch",
-                                        "case", "default", "return", "break", "continue", "sizeof"};
+constexpr std::string_view k_words[] = {"if",      "else",   "while", "do",       "for",    "switch", "case",
+                                        "default", "return", "break", "continue", "sizeof", "goto"};
 
 bool IsPart(char c) { return isalnum(static_cast<u8>(c)) || c == '_'; }
 
