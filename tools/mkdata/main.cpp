@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "tools/mkdata/make.h"
+#include "tools/mkdata/references.h"
 
 namespace fs = std::filesystem;
 
@@ -111,6 +112,8 @@ class c_Builder {
     const t_Records before = ReadRecords(list);
     FindSources();
     for (const std::string& source : found_) Make(source, before);
+    if (good_)
+      for (const std::string& lost : FindLostNames(sources_.string(), found_, kept_)) Tell(lost);
     if (good_) RemoveStrangers();
     if (level_changed_) RemoveCaches();
     if (changed_ || removed_) WriteRecords(list, records_);
