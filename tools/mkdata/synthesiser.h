@@ -37,6 +37,7 @@ struct s_Sketch {
   bool is_loop = false, is_stereo = false;
   float press = 0;           // how much its peaks are pressed together: what is loud is also dense
   float echo = 0, back = 0;  // seconds, share that comes back
+  u32 take = 0;              // each sounds a little different
   std::vector<s_Layer> layers;
 };
 
