@@ -24,12 +24,13 @@ constexpr const char* k_families[] = {"mission", "players", "player_control", "p
 
 // Each kind of script with the shortest one of the sample.
 constexpr const char* k_examples[][3] = {
-    {"A level", "beside the level's other data: `data/NAME/scripts/level.c`",
-     "levels/lakeside/data/lakeside/scripts/level.c"},
-    {"An object", "beside its model, with the model's name, or in a model's `text`",
+    {"A level", "`data/NAME/scripts/level.c` in the level's folder", "levels/lakeside/data/lakeside/scripts/level.c"},
+    {"An object", "beside its model, with the model's name; or as `text \"CurLev:SCRIPT\"` of one model in the scene",
      "levels/bunker/data/bunker/scripts/door.c"},
-    {"A person", "named by `player NAME script SCRIPT` in the scene", "levels/range/data/range/scripts/trainee.c"},
-    {"An area", "named by `area NAME ... script SCRIPT` in the scene", "levels/test/data/yard/scripts/watch.c"},
+    {"A person", "beside `level.c`; the scene says `player NAME script SCRIPT`",
+     "levels/range/data/range/scripts/trainee.c"},
+    {"An area", "beside `level.c`; the scene says `area NAME SX SY SZ script SCRIPT`",
+     "levels/test/data/yard/scripts/watch.c"},
     {"A weapon", "beside its model", "g/weapons/rifle/rifle_script_3pv.c"},
     {"A game mode", "in `ini/mp/modes/`", "ini/mp/modes/dm.c"},
 };
@@ -142,8 +143,8 @@ the record. `e->interval` is the time in seconds until the next tick. Objects, p
 
 )";
   for (const auto& [kind, place, file] : k_examples)
-    page += std::string("### ") + kind + "\n\n" + "It lies " + place + ".\n\n```c\n" + Read(project / "data" / file) +
-            "```\n\n";
+    page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
+            Read(project / "data" / file) + "```\n\n";
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
           "```\n\n## Functions\n\n";
   for (const char* family : k_families) page += Family(project, family);
