@@ -2,6 +2,7 @@
 #include "engine/input/input.h"
 #include "engine/render/sectors.h"
 #include "engine/sound/sectors.h"
+#include "engine/sound/sound_tables.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/agent.h"
 #include "game/characters/hud/hud.h"
@@ -61,7 +62,9 @@ class Bunker : public c_Yard {
       if (playing.sound == sound && playing.state == PLT_SOUND_PLAYING) return playing;
     return {};
   }
-  static float Gain(u32 sound) { return Playing(sound) ? Playing(sound)->gain : 0; }
+  static float Gain(u32 sound) {  // of the sound's own loudness
+    return Playing(sound) ? Playing(sound)->gain / TAB_Find(sound)->volume : 0;
+  }
   static float Passes(const c_Vector3& from, const c_Vector3& to) {
     float share = 0;
     return GAM_SNDSEC_Occlusion(&GM_level, from, nullptr, to, nullptr, 1000, &share) ? share : 0;
