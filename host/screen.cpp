@@ -146,7 +146,10 @@ void c_Screen::DressWindow() {
   const bool arrow = desk::SeesCursor(), typing = CNS_IsOpen();
   const bool plays = INP_GetMouseExclusive() && !arrow && !typing && driver->Cursor().empty();
   const bool catches = focused && (plays || desk::IsCursorHeld());
-  if (std::exchange(caught, catches) != catches) window->CatchMouse(catches);
+  if (std::exchange(caught, catches) != catches) {
+    window->CatchMouse(catches);
+    if (catches) INP_HostFocus(1);
+  }
 
   const e_WindowCursor kind = !driver->Cursor().empty() ? e_WindowCursor::picture
                               : arrow || typing         ? e_WindowCursor::arrow

@@ -180,7 +180,10 @@ bool c_Session::DrawFrame() {
   in_module = true;
   const bool drawn = GAM_DoTick(!waits, nullptr);
   in_module = false;
-  if (!drawn) return true;
+  if (!drawn) {
+    if (waits) Present();  // so that its silence is heard
+    return true;
+  }
   drawn_frames++;
   RunEditorTools();
   SaveWantedScreenshot();

@@ -244,7 +244,7 @@ void INP_HostWheel(i32 delta) {
 }
 
 void INP_HostFocus(int on) {
-  if (on) return;
+  if (on) return DropMovement();  // the mouse has moved for others
   ForAll([](s_Switch& s) { s.fed = s.pressed = false; });
 }
 

@@ -59,6 +59,7 @@ bool c_Output::OpenFile(const std::string& path, std::string* why) {
   form.samplerate = RATE, form.channels = CHANNELS, form.format = SF_FORMAT_WAV | SF_FORMAT_PCM_16;
   file = sf_open(path.c_str(), SFM_WRITE, &form);
   if (!file) return *why = "cannot write " + path, false;
+  sf_command(file, SFC_SET_UPDATE_HEADER_AUTO, nullptr, SF_TRUE);  // whole also after a crash
   device = alcLoopbackOpenDeviceSOFT(nullptr);
   return true;
 }

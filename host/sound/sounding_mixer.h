@@ -27,7 +27,6 @@ class c_SoundingMixer final : public c_Mixer {
     bool is_wanted = false, is_over = false, has_sounded = false;
     double silent = 0;                                    // seconds since it was turned down
     float gain = -1, passed = -1, treble = -1, freq = 0;  // as given to OpenAL
-    c_Vector3 pos;
   };
 
   bool OpenDevice(std::string* why);

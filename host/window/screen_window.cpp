@@ -64,6 +64,7 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // none that shows nothing
   if (SDL_Init(SDL_INIT_VIDEO)) return fail("there is no display");
   constexpr u32 FLAGS = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
   window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wanted.width),
@@ -160,7 +161,10 @@ void c_ScreenWindow::SetFullScreen(bool on) {
   if (on == IsFullScreen()) return;
   SDL_Rect all;
   if (on) {
+    int top = 0, left = 0;  // of its frame, which the window manager adds again
     SDL_GetWindowPosition(window, &windowed_x, &windowed_y);
+    SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
+    windowed_x -= left, windowed_y -= top;
     // Where no window manager does it.
     if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
   }
