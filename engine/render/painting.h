@@ -10,12 +10,20 @@ struct s_Canvas {
 };
 constexpr u32 k_lanes = 8;  // the most that are painted at a time: whole groups are read and written
 
-// `area` lies inside one tile and the state's clip.
-using t_PaintTriangle = void (*)(const s_Canvas&, const s_Area& area, const s_RasterState&, const s_RasterVtx& a,
-                                 const s_RasterVtx& b, const s_RasterVtx& c);
+// What stands farthest in each block of a tile: what lies behind it needs no look at the pixels.
+constexpr u32 k_block = 8;  // pixels, each way
+struct s_TileDepth {
+  s_Area tile;
+  u64 changed = ~u64{0};  // bits of the blocks to be looked through again, row by row
+  float farthest[k_tile / k_block * k_tile / k_block];
+};
+
+// `area` lies inside the tile and the state's clip.
+using t_PaintTriangle = void (*)(const s_Canvas&, s_TileDepth*, const s_Area& area, const s_RasterState&,
+                                 const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c);
 t_PaintTriangle PNT_BestForThisMachine();
 
-void PNT_TriangleSse2(const s_Canvas&, const s_Area&, const s_RasterState&, const s_RasterVtx&, const s_RasterVtx&,
-                      const s_RasterVtx&);
-void PNT_TriangleAvx2(const s_Canvas&, const s_Area&, const s_RasterState&, const s_RasterVtx&, const s_RasterVtx&,
-                      const s_RasterVtx&);
+void PNT_TriangleSse2(const s_Canvas&, s_TileDepth*, const s_Area&, const s_RasterState&, const s_RasterVtx&,
+                      const s_RasterVtx&, const s_RasterVtx&);
+void PNT_TriangleAvx2(const s_Canvas&, s_TileDepth*, const s_Area&, const s_RasterState&, const s_RasterVtx&,
+                      const s_RasterVtx&, const s_RasterVtx&);

@@ -8,8 +8,8 @@
 #define LANES 8
 #include "engine/render/painting_lanes.h"
 
-void PNT_TriangleAvx2(const s_Canvas& canvas, const s_Area& area, const s_RasterState& state, const s_RasterVtx& a,
-                      const s_RasterVtx& b, const s_RasterVtx& c) {
-  PaintTriangle(canvas, area, state, a, b, c);
+void PNT_TriangleAvx2(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& area, const s_RasterState& state,
+                      const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c) {
+  PaintTriangle(canvas, depth, area, state, a, b, c);
 }
 #pragma GCC pop_options

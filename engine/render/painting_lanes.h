@@ -141,6 +141,10 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
           todo &= (u >= 0.0f) & (v >= 0.0f) & (u <= 1.0f) & (v <= 1.0f);
         }
         texel = Sample(state, s, w, u_w, v_w);
+        if (state.cutout) {
+          todo &= (t_Int)((t_Word)texel.ga >> 16) >= 112;
+          if (!Any(todo)) continue;
+        }
       }
       // 16 bits of texel by 16 of light, so that plain colours come out exactly.
       const t_Float steps = w * All(k_light_steps);
@@ -152,7 +156,6 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
       };
       s_Colours p{lit(texel.br, light(BLUE), light(RED)), lit(texel.ga, light(GREEN), alpha_light)};
       const t_Int alpha = (t_Int)((t_Word)p.ga >> 16);
-      if (state.cutout) todo &= alpha >= 112;
       if (state.fog_scale > 0) {
         t_Float f = (w - All(state.fog_start)) * All(state.fog_scale * 128);
         const t_Int share = Whole(Min(Max(f, All(0.0f)), All(128.0f)));
@@ -195,6 +198,21 @@ struct s_Edge {  // from the upper end to the lower one: both triangles beside i
   t_Float At(t_Float row) const { return Min(Max(All(x) + (row - y) * slope, All(low)), All(high)); }
 };
 
+// The pixels around the triangle.
+bool FindBox(const s_Area& area, const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c, s_Area* out) {
+  const auto limits = [](float p, float q, float r, i32 low, i32 high, i32* first, i32* last) {
+    float least = p < q ? p : q, most = p < q ? q : p;
+    least = r < least ? r : least, most = r < most ? most : r;
+    const float from = static_cast<float>(low), to = static_cast<float>(high);
+    const t_Float ends = {least > from ? least : from, most < to ? most : to};
+    const t_Int pixels = FirstPixel(ends);
+    *first = pixels[0], *last = pixels[1];
+    return pixels[0] < pixels[1];
+  };
+  return limits(a.x, b.x, c.x, area.left, area.right, &out->left, &out->right) &&
+         limits(a.y, b.y, c.y, area.top, area.bottom, &out->top, &out->bottom);
+}
+
 bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mid, const s_RasterVtx* low,
                s_Spans* out) {
   const auto order = [](const s_RasterVtx*& upper, const s_RasterVtx*& lower) {
@@ -202,9 +220,7 @@ bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mi
     if (lower->y < was->y) upper = lower, lower = was;
   };
   order(top, mid), order(mid, low), order(top, mid);
-  out->first = FirstPixel(Max(All(top->y), All(static_cast<float>(area.top))))[0];
-  out->last = FirstPixel(Min(All(low->y), All(static_cast<float>(area.bottom))))[0];
-  if (out->first >= out->last) return false;
+  out->first = area.top, out->last = area.bottom;
   const s_Edge whole(*top, *low), upper(*top, *mid), lower(*mid, *low);
   const t_Float area_left = All(static_cast<float>(area.left)), area_right = All(static_cast<float>(area.right));
   t_Int any = All(0);
@@ -219,10 +235,54 @@ bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mi
   return Any(any);
 }
 
-void PaintTriangle(const s_Canvas& canvas, const s_Area& area, const s_RasterState& state, const s_RasterVtx& a,
-                   const s_RasterVtx& b, const s_RasterVtx& c) {
+float FindFarthest(const s_Canvas& canvas, const s_Area& tile, u32 column, u32 row) {
+  const i32 top = tile.top + static_cast<i32>(row * k_block);
+  const i32 bottom = top + static_cast<i32>(k_block) < tile.bottom ? top + static_cast<i32>(k_block) : tile.bottom;
+  const float* const first = canvas.depth + tile.left + column * k_block;
+  t_Float least = All(3e38f);
+  for (i32 y = top; y < bottom; y++)
+    for (u32 x = 0; x < k_block; x += LANES)
+      least = Min(least, *reinterpret_cast<const t_Float*>(first + static_cast<size_t>(y) * canvas.pitch + x));
+  float out = least[0];
+  for (int i = 1; i < LANES; i++) out = least[i] < out ? least[i] : out;
+  return out;
+}
+
+// Whether all of the triangle's blocks are full of nearer things. Also says which blocks these are.
+bool IsHidden(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& box, float nearest, u64* blocks) {
+  constexpr u32 ACROSS = k_tile / k_block;
+  bool hidden = true;
+  *blocks = 0;
+  const auto block = [](i32 pixel, i32 from) { return static_cast<u32>(pixel - from) / k_block; };
+  const u32 left = block(box.left, depth->tile.left), right = block(box.right - 1, depth->tile.left);
+  const u32 bottom = block(box.bottom - 1, depth->tile.top);
+  for (u32 row = block(box.top, depth->tile.top); row <= bottom; row++)
+    for (u32 column = left; column <= right; column++) {
+      const u32 place = row * ACROSS + column;
+      *blocks |= u64{1} << place;
+      if (!hidden) continue;
+      if (depth->changed >> place & 1) {
+        depth->farthest[place] = FindFarthest(canvas, depth->tile, column, row);
+        depth->changed &= ~(u64{1} << place);
+      }
+      hidden = nearest < depth->farthest[place];
+    }
+  return hidden;
+}
+
+void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& area, const s_RasterState& state,
+                   const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c) {
+  s_Area box;
+  if (!FindBox(area, a, b, c, &box)) return;
+  if (state.ztest || state.zwrite) {
+    const float most = a.iw > b.iw ? a.iw > c.iw ? a.iw : c.iw : b.iw > c.iw ? b.iw : c.iw;
+    u64 blocks;
+    constexpr float k_rounding = 1.0001f;
+    if (IsHidden(canvas, depth, box, state.ztest ? most * state.pull * k_rounding : 3e38f, &blocks)) return;
+    if (state.zwrite) depth->changed |= blocks;
+  }
   s_Spans spans;
-  if (!FindSpans(area, &a, &b, &c, &spans)) return;
+  if (!FindSpans(box, &a, &b, &c, &spans)) return;
   const float bx = b.x - a.x, by = b.y - a.y, cx = c.x - a.x, cy = c.y - a.y;
   const float inverse = 1 / (bx * cy - cx * by);
   t_Values va, vb, vc;

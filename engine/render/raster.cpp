@@ -75,7 +75,7 @@ void PaintClear(const s_Canvas& canvas, const s_Area& tile, const s_ClearArea& c
 
 }  // namespace
 
-c_Raster::c_Raster(u32 w, u32 h) : paint_triangle(PNT_BestForThisMachine()) { Resize(w, h); }
+c_Raster::c_Raster(u32 w, u32 h, t_PaintTriangle painter) : paint_triangle(painter) { Resize(w, h); }
 
 void c_Raster::Resize(u32 w, u32 h) {
   if (w == width && h == height) return;
@@ -138,7 +138,10 @@ void c_Raster::MakeShapes(u32 lists, const std::function<void(u32, c_Shapes&)>& 
   const u32 first = ncollected;
   for (u32 i = 0; i < lists; i++) NewList();
   list_open = false;
-  workers.ForEach(lists, [&](u32 i) { make(i, *collected[first + i]); });
+  workers.ForEach(lists, [&](u32 i) {
+    make(i, *collected[first + i]);
+    collected[first + i]->SortIntoTiles();
+  });
 }
 
 void c_Raster::Clear(u32 x, u32 y, u32 w, u32 h, bool with_colour, u32 argb, bool with_depth) {
@@ -162,12 +165,15 @@ void c_Raster::PaintTile(u32 tile) {
   const i32 left = static_cast<i32>(tile % tile_columns * k_tile), top = static_cast<i32>(tile / tile_columns * k_tile);
   const s_Area whole{left, top, std::min(left + static_cast<i32>(k_tile), static_cast<i32>(width)),
                      std::min(top + static_cast<i32>(k_tile), static_cast<i32>(height))};
+  s_TileDepth depth_of_tile;
+  depth_of_tile.tile = whole;
   for (u32 n = 0; n < npainted; n++) {
     const c_Shapes& list = *painted[n];
     for (u32 i = list.tile_start[tile]; i < list.tile_start[tile + 1]; i++) {
       const s_Shape& shape = list.shapes[list.tile_shape[i]];
       if (shape.kind == s_Shape::clear) {
         PaintClear(canvas, whole, list.clears[shape.corner[0]]);
+        depth_of_tile.changed = ~u64{0};
       } else if (shape.kind == s_Shape::letter) {
         PaintLetter(canvas, whole, list.letters[shape.corner[0]]);
       } else {
@@ -177,7 +183,7 @@ void c_Raster::PaintTile(u32 tile) {
         if (shape.kind == s_Shape::line)
           PaintLine(canvas, area, state, a, b);
         else
-          paint_triangle(canvas, area, state, a, b, list.corners[shape.corner[2]]);
+          paint_triangle(canvas, &depth_of_tile, area, state, a, b, list.corners[shape.corner[2]]);
       }
     }
   }
@@ -189,7 +195,7 @@ void c_Raster::Start() {
   triangles = Triangles();
   std::swap(collected, painted);
   npainted = ncollected, ncollected = 0, list_open = false;
-  workers.ForEach(npainted, [this](u32 i) { painted[i]->SortIntoTiles(); });
+  for (u32 i = 0; i < npainted; i++) painted[i]->SortIntoTiles();
   workers.Start(tile_columns * tile_rows, [this](u32 tile) { PaintTile(tile); });
 }
 

@@ -13,7 +13,7 @@
 
 class c_Raster {
  public:
-  c_Raster(u32 w, u32 h);
+  c_Raster(u32 w, u32 h, t_PaintTriangle = PNT_BestForThisMachine());
   void Resize(u32 w, u32 h);  // a new size begins black
 
   void SetViewport(u32 x, u32 y, u32 w, u32 h);
@@ -28,6 +28,7 @@ class c_Raster {
   void Finish();  // waits until everything is painted
   u32 Cores() { return workers.Count(); }
   void ForRows(const std::function<void(u32 first, u32 last)>&);  // by all cores
+  void ForEach(u32 count, const std::function<void(u32)>& f) { workers.ForEach(count, f); }
 
   u32 Triangles() const;  // since the last Clear
   u32* Row(u32 y) { return canvas.colour + size_t{y} * canvas.pitch; }

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr float k_lie_on_top = 1.004f;  // how much nearer than the face below a mark or line counts
-constexpr float k_before_all = 64;
+constexpr float k_before_all = 64, k_behind_all = 0;
 constexpr float k_full = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
 
 void SetColour(float bgra[4], u32 argb) {
@@ -223,9 +223,9 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   s.cutout = picture && picture->has_alpha && !see_through;
   s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
   s.zwrite = !see_through && !draw.background;
-  s.ztest = !draw.background;
   if (draw.background || draw.in_front) s.fog_scale = 0;
   if (draw.in_front) s.pull = k_before_all;
+  if (draw.background) s.ztest = true, s.pull = k_behind_all;
   out->Use(s);
 
   const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;

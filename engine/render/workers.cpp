@@ -1,5 +1,7 @@
 #include "engine/render/workers.h"
 
+#include <sched.h>
+
 #include <algorithm>
 
 c_Workers::~c_Workers() {
@@ -16,8 +18,10 @@ c_Workers::~c_Workers() {
 void c_Workers::Open() {
   if (opened) return;
   opened = true;
-  const u32 others = std::clamp(std::thread::hardware_concurrency(), 1u, 32u) - 1;
-  for (u32 i = 0; i < others; i++) threads.emplace_back([this] { Serve(); });
+  cpu_set_t ours;
+  const int cores = sched_getaffinity(0, sizeof ours, &ours) == 0 ? CPU_COUNT(&ours) : 1;
+  const int others = std::clamp(cores, 1, 32) - 1;
+  for (int i = 0; i < others; i++) threads.emplace_back([this] { Serve(); });
 }
 
 u32 c_Workers::Count() {

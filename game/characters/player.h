@@ -292,6 +292,7 @@ class c_GM_player {
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
+  int ReadLook(s_GM_pl_input* input) const;  // alone what turns the view; 0: it can't turn, or not without the body
   void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
   void FilterInput(s_GM_pl_input* input);
   void ResetIdleKick(const s_GM_pl_input* input);
@@ -314,6 +315,7 @@ class c_GM_player {
 
   // --- looking, aiming, leaning ---
   void TickLook(float dt, const s_GM_pl_input& input);
+  float Turn(const s_GM_pl_input& input);  // answers by how much to the right
   void TickAimAndLean(float dt, const s_GM_pl_input& input);
   void TickSprintWeights(float dt, int moving, int sprinting);
   void FollowViewYaw(float dt, int moving);

@@ -138,10 +138,13 @@ void DrawScene() {
   GAM_Mark("GAM_DoTick 20");
   I3D_driver->Switch(1);
   const bool menu = GM_menus.IsAnyOpen();
-  if (!menu && !GNT_game.dedicated)
+  if (!menu && !GNT_game.dedicated) {
+    GAM_Camera_TurnAhead();
     GAM_Render_DoTick();
-  else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME))
+    GAM_Camera_TurnBack();
+  } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
     GAM_Measured(SECTION_PLAYERS, [] { GNT_main.client->UpdatePlayerVisibility(1); });
+  }
   GAM_Mark("GAM_DoTick 21");
   if (GAM_show_fps) ShowFrameRate();
 }

@@ -133,6 +133,7 @@ void c_ScreenWindow::Show(const s_WindowPicture& picture) {
   if (draw_over) draw_over();
   SDL_GL_SwapWindow(window);
   gl.Finish();  // else the driver gathers pictures, and each one waits for those before it
+  SDL_PumpEvents();  // while a level loads, nobody else tells the desktop that the program lives
 }
 
 void c_ScreenWindow::DrawPicture(u32 width, u32 height) {

@@ -47,7 +47,7 @@ const s_GM_BatchAccuracy& GetAccuracy(const s_GM_WeapBatch& batch, const c_GM_pl
 }
 }  // namespace
 
-void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
+float c_GM_player::Turn(const s_GM_pl_input& input) {
   const float rate = stun.speedFactor * stun.speedFactor * input.lookRate * k_look_unit;
   if (input.centreView)
     view.pitch = 0;
@@ -55,6 +55,11 @@ void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
     ClampPitch(view.pitch + rate * (input.lookDown - input.lookUp));
   const float turned = rate * (input.turnRight - input.turnLeft);
   view.yaw += turned;
+  return turned;
+}
+
+void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
+  const float turned = Turn(input);
   view.turnSway = std::clamp(std::pow(0.05f, dt) * view.turnSway + 0.5f * turned, -1.0f, 1.0f);
   FollowViewYaw(dt, gait.keys != 0);
 }

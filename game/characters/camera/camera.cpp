@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
@@ -14,6 +15,7 @@
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/characters/record/input.h"
 #include "game/core/frame_time.h"
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
@@ -274,4 +276,24 @@ void GAM_Camera_Update(float dt) {
   SetWater(&camera);
   GAM_Camera_UnderwaterSound(camera.water, dt);
   Show(camera);
+}
+
+static std::optional<s_GM_pl_view> view_before;
+
+void GAM_Camera_TurnAhead() {
+  c_GM_player* const me = GNT_players->local_character;
+  s_GM_pl_input input;
+  if (!GAM_options.first_person || GAM_script_camera_used || !(GAM_time.dt > 0) || !me) return;
+  if (me->GetPhase() != e_GM_pl_phase::alive || !me->ReadLook(&input)) return;
+  view_before = me->view;
+  me->Turn(input);
+  I3D_CameraProp camera = *REN_Get_REN_camera(), turned = camera;
+  me->GetViewCamera(&turned, 1);
+  camera.dir = turned.dir, camera.up = turned.up;
+  REN_SetCamera(&camera);
+}
+
+void GAM_Camera_TurnBack() {
+  if (view_before) GNT_players->local_character->view = *view_before;
+  view_before.reset();
 }

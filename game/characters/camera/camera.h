@@ -24,6 +24,10 @@ struct s_GAM_EditorView {
 extern s_GAM_EditorView GAM_editor_view;
 
 void GAM_Camera_Update(float dt);
+// A picture is painted before the game takes over what the mouse did. Between these two the player looks where this
+// frame is about to turn him, so that the view answers a frame earlier.
+void GAM_Camera_TurnAhead();
+void GAM_Camera_TurnBack();
 void GAM_FreeCam_LookAlong(const c_Vector3& dir);  // yaw and pitch of that direction
 
 enum e_GAM_FreeCamStep : u32 { FREECAM_FORWARD, FREECAM_BACK, FREECAM_LEFT, FREECAM_RIGHT, FREECAM_UP, FREECAM_DOWN };

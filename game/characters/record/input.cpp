@@ -127,6 +127,15 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   input->lookRate = GetLookRate(*this);
 }
 
+int c_GM_player::ReadLook(s_GM_pl_input* input) const {
+  const s_SC_PC_Control* const switches = GM_level.GetPcControl();
+  const bool held = (switches && !switches->allowed[2]) || plFlags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
+  if (held || lying.body || fallen.standUpTime > 0 || !IsFreeToMove()) return 0;
+  FillLook(input, 0);
+  input->lookRate = GetLookRate(*this);
+  return 1;
+}
+
 void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches) {
   const u32* allowed = switches->allowed;
   if (!allowed[0]) ClearMovement(input), ClearJumps(input);

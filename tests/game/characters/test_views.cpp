@@ -1,8 +1,8 @@
-#include <algorithm>
-
 #include "engine/physics/materials.h"
+#include "engine/render/scene_draw.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
+#include <algorithm>
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
@@ -45,6 +45,20 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   Do("button 2 1");
   Seconds(0.5f);
   EXPECT_LT(Camera().fov, fov);
+}
+
+TEST_F(Views, ThePictureTurnsInTheFrameOfTheMouse) {
+  const float yaw = Me().view.yaw;
+  INP_HostMouse(300, 100);
+  INP_Check(0.02f, INP_MODE_GAME);
+  GAM_Camera_TurnAhead();
+  const c_Vector3 painted = REN_Get_REN_camera()->dir;
+  GAM_Camera_TurnBack();
+  EXPECT_EQ(Me().view.yaw, yaw);
+  INP_HostMouse(300, 100);
+  Frames(1);
+  EXPECT_GT(Camera().dir.x, 0.3f);
+  EXPECT_LT(Camera().dir.Dist(painted), 0.003f) << "he looks where the picture did";
 }
 
 TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {

@@ -1,0 +1,81 @@
+#include <sched.h>
+
+#include <algorithm>
+
+#include "base/random.h"
+#include "engine/render/painting.h"
+#include "engine/render/raster.h"
+#include "tests/engine/render/render_fixture.h"
+
+namespace {
+
+constexpr u32 W = 200, H = 136;  // no whole tiles
+
+s_TexLevels Leaves() {
+  s_TexLevels t{.w = 64, .h = 32};
+  s_CRT_Rand dice{7};
+  for (u32 w = t.w, h = t.h; t.count < k_tex_levels; w = std::max(w / 2, 1u), h = std::max(h / 2, 1u)) {
+    t.start[t.count++] = static_cast<u32>(t.pix.size());
+    for (u32 i = 0; i < (w + 1) * h; i++) t.pix.push_back(static_cast<u32>(dice.Next()) * 0x30021 + i * 0x1030507);
+  }
+  return t;
+}
+
+// Large and small, near and far, before and behind each other, in every way of painting.
+void DrawEverything(c_Raster* raster, const s_TexLevels& leaves) {
+  s_CRT_Rand dice{3};
+  const auto roll = [&](float most) { return static_cast<float>(dice.Next()) / 32767 * most; };
+  raster->Clear(0, 0, W, H, true, 0x204060, true);
+  for (u32 i = 0; i < 3000; i++) {
+    s_RasterState s;
+    s.picture = i % 4 ? &leaves : nullptr;
+    s.blend = static_cast<e_Blend>(i % 5 < 3 ? 0 : i % 5 - 2);
+    s.zwrite = s.blend == e_Blend::none;
+    s.ztest = i % 7 != 0;
+    s.cutout = i % 3 == 0 && s.blend == e_Blend::none;
+    s.filtered = i % 11 != 0;
+    s.once = i % 13 == 0;
+    s.fog_argb = 0x8090A0, s.fog_start = 5, s.fog_scale = i % 2 ? 0.02f : 0;
+    c_Shapes& shapes = raster->Shapes();
+    shapes.Use(s);
+    const float size = i % 50 ? 20 : 400, x = roll(W), y = roll(H);
+    u32 corner[3];
+    for (u32& c : corner) {
+      const float iw = 1 / (1 + roll(60));
+      s_RasterVtx v{x + roll(size) - size / 2, y + roll(size) - size / 2, iw, roll(9) * iw, roll(9) * iw};
+      for (float& colour : v.bgra) colour = roll(255) * iw;
+      c = shapes.Add(v);
+    }
+    shapes.ScreenTriangle(corner[0], corner[1], corner[2]);
+  }
+  raster->Finish();
+}
+
+std::vector<u32> Picture(c_Raster* raster) {
+  std::vector<u32> out;
+  for (u32 y = 0; y < H; y++) out.insert(out.end(), raster->Row(y), raster->Row(y) + W);
+  return out;
+}
+
+TEST(PaintingTest, EveryMachinePaintsTheSamePicture) {
+  const s_TexLevels leaves = Leaves();
+  c_Raster all(W, H);
+  DrawEverything(&all, leaves);
+  const std::vector<u32> picture = Picture(&all);
+  EXPECT_GT(std::count_if(picture.begin(), picture.end(), [](u32 p) { return p != 0xFF204060; }), W * H * 9 / 10);
+
+  cpu_set_t before, one;
+  ASSERT_EQ(sched_getaffinity(0, sizeof before, &before), 0);
+  CPU_ZERO(&one);
+  CPU_SET(sched_getcpu(), &one);
+  sched_setaffinity(0, sizeof one, &one);
+  c_Raster alone(W, H, PNT_TriangleSse2);
+  DrawEverything(&alone, leaves);
+  const u32 cores = alone.Cores();
+  sched_setaffinity(0, sizeof before, &before);
+  EXPECT_EQ(cores, 1u);
+  const std::vector<u32> by_one = Picture(&alone);
+  for (u32 i = 0; i < W * H; i++) ASSERT_EQ(by_one[i], picture[i]) << i % W << " " << i / W;
+}
+
+}  // namespace
