@@ -135,6 +135,8 @@ void ReadLine(c_ModelText* t, s_Sketch* sketch) {
     if (t->Take(word)) return ReadLayer(t, wave, sketch);
   if (t->Take("press")) {
     sketch->press = Between(t, 0.1f, 100);
+  } else if (t->Take("level")) {
+    sketch->level = Between(t, 0.01f, 1);
   } else if (t->Take("echo")) {
     sketch->echo = Between(t, 0.001f, 10);
     sketch->back = Between(t, 0, 0.95f);

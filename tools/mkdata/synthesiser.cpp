@@ -159,7 +159,7 @@ class c_Rendering {
       for (std::vector<float>& side : sides)
         for (float& value : side) value = std::tanh(value * up);
     }
-    const float up = LOUDEST / peak();
+    const float up = sketch.level * LOUDEST / peak();
     std::vector<i16> samples;
     samples.reserve(count * sides.size());
     for (u32 i = 0; i < count; i++)
