@@ -136,6 +136,11 @@ void c_Screen::ApplySettings() {
   const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
   const i32 full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0);
   if (std::exchange(seen_full_screen, full_screen) != full_screen) window->SetFullScreen(full_screen);
+  if (const i32 now = window->IsFullScreen(); now != seen_full_screen) {  // Alt+Enter has changed it
+    t_OPT_Value value{};
+    value.i = seen_full_screen = now;
+    if (s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.fullscreen")) setting->SetValues(&value);
+  }
   if (std::exchange(seen_resolution, resolution) == resolution) return;
   if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
 }

@@ -190,7 +190,7 @@ void CNS_Render(float dt) {
   console.slid = std::clamp(console.slid + (console.open ? step : -step), 0.0f, height);
   if (console.slid <= 0) return;
 
-  const float width = console.info.width, bottom = console.slid;
+  const float width = static_cast<float>(I3D_driver->ScreenWidth()), bottom = console.slid;
   const u32 dark = 0xC0101810;
   const s_I3D_VtxSC quad[4] = {
       {0, 0, 0, 1, dark}, {width, 0, 0, 1, dark}, {0, bottom, 0, 1, dark}, {width, bottom, 0, 1, dark}};
