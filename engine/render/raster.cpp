@@ -138,7 +138,10 @@ void c_Raster::MakeShapes(u32 lists, const std::function<void(u32, c_Shapes&)>& 
   const u32 first = ncollected;
   for (u32 i = 0; i < lists; i++) NewList();
   list_open = false;
-  workers.ForEach(lists, [&](u32 i) { make(i, *collected[first + i]); });
+  workers.ForEach(lists, [&](u32 i) {
+    make(i, *collected[first + i]);
+    collected[first + i]->SortIntoTiles();
+  });
 }
 
 void c_Raster::Clear(u32 x, u32 y, u32 w, u32 h, bool with_colour, u32 argb, bool with_depth) {
@@ -192,7 +195,7 @@ void c_Raster::Start() {
   triangles = Triangles();
   std::swap(collected, painted);
   npainted = ncollected, ncollected = 0, list_open = false;
-  workers.ForEach(npainted, [this](u32 i) { painted[i]->SortIntoTiles(); });
+  for (u32 i = 0; i < npainted; i++) painted[i]->SortIntoTiles();
   workers.Start(tile_columns * tile_rows, [this](u32 tile) { PaintTile(tile); });
 }
 

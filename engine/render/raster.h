@@ -28,6 +28,7 @@ class c_Raster {
   void Finish();  // waits until everything is painted
   u32 Cores() { return workers.Count(); }
   void ForRows(const std::function<void(u32 first, u32 last)>&);  // by all cores
+  void ForEach(u32 count, const std::function<void(u32)>& f) { workers.ForEach(count, f); }
 
   u32 Triangles() const;  // since the last Clear
   u32* Row(u32 y) { return canvas.colour + size_t{y} * canvas.pitch; }

@@ -211,27 +211,18 @@ void Measured(e_Section section, void (*step)()) {
   PROF3_End(section);
 }
 
-void Together(e_Section section, void (*step)()) {
-  PROF3_Begin(section);
-  REN_CollectObjects();
-  step();
-  REN_DrawCollected();
-  PROF3_End(section);
-}
-
 void DrawObjects() {
-  Together(SECTION_SOLID, [] {
+  Measured(SECTION_SOLID, [] {
     for (const s_Visible& v : visible)
       if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   });
-  Together(SECTION_CHARACTERS, SKN_DrawQueued);
-  Together(SECTION_BACKGROUND, [] {  // last, so that no hidden part of it is painted
+  Measured(SECTION_CHARACTERS, SKN_DrawQueued);
+  Measured(SECTION_BACKGROUND, [] {  // last, so that no hidden part of it is painted
     for (const s_Visible& v : background) DrawOne(v);
   });
 }
 
 void DrawSpecials() {
-  REN_CollectObjects();
   for (size_t i = 0; i < specials.size(); i++) {
     s_Placed& s = specials[i];
     if (s.special.kind == 22)
@@ -240,7 +231,6 @@ void DrawSpecials() {
       BES_Hook(nullptr, UD_DRAW, &s.special);
     stats.specials++;
   }
-  REN_DrawCollected();
 }
 
 // From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
@@ -316,11 +306,13 @@ void BES_REN_Render() {
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
   Measured(SECTION_SORT, CollectVisible);
+  REN_CollectObjects();
   DrawObjects();
   DrawSpecials();
-  Together(SECTION_GRASS,
+  Measured(SECTION_GRASS,
            [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GET_GRASS, nullptr))); });
-  Together(SECTION_SEE_THROUGH, DrawSeeThrough);
+  Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
+  Measured(SECTION_SOLID, REN_DrawCollected);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

@@ -64,6 +64,7 @@ void c_Shapes::Begin(const s_RasterView& from, u32 width, u32 height) {
   columns = (width + k_tile - 1) / k_tile, rows = (height + k_tile - 1) / k_tile;
   states.clear(), corners.clear(), letters.clear(), clears.clear(), shapes.clear(), places.clear();
   triangles = 0;
+  sorted = false;
 }
 
 void c_Shapes::Use(const s_RasterState& state) {
@@ -175,6 +176,8 @@ void c_Shapes::Clear(const s_ClearArea& clear) {
 }
 
 void c_Shapes::SortIntoTiles() {
+  if (sorted) return;
+  sorted = true;
   tile_start.assign(size_t{columns} * rows + 1, 0);
   const auto for_tiles = [&](const s_Tiles& t, auto f) {
     for (u32 y = t.top; y <= t.bottom; y++)

@@ -117,6 +117,7 @@ class c_Shapes {
   void Put(s_Shape::e_Kind, const s_Area& clip, const s_Box&, u32 a, u32 b = 0, u32 c = 0);
 
   s_Area screen;
-  u32 columns = 0, rows = 0;    // of tiles
+  u32 columns = 0, rows = 0;  // of tiles
+  bool sorted = false;
   std::vector<s_Tiles> places;  // of each shape
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numeric>
 
 #include "base/codepage.h"
 #include "engine/desktop/pictures.h"
@@ -125,9 +126,15 @@ void c_SoftDriver::UpdateView() {
 }
 
 void c_SoftDriver::UpdateResources(int a, int b) {
-  if (a || b || !raster_on) return;
-  for (I3D_TEX t = 1; t < textures.Count(); t++)
-    if (s_SoftTexture* texture = textures.Get(t)) textures.SceneLevels(texture);
+  if (!raster_on) return;
+  std::vector<I3D_TEX> wanted = textures.TakeFresh();
+  if (!a && !b) {
+    wanted.resize(textures.Count());
+    std::iota(wanted.begin(), wanted.end(), 0u);
+  }
+  raster.ForEach(static_cast<u32>(wanted.size()), [&](u32 i) {
+    if (s_SoftTexture* texture = textures.Get(wanted[i])) textures.SceneLevels(texture);
+  });
 }
 
 void c_SoftDriver::Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float) {

@@ -55,10 +55,27 @@ struct s_Size {
   std::vector<u32> pix;
 };
 
+u32 MeanOfFour(u32 a, u32 b, u32 c, u32 d) {
+  constexpr u32 EVEN = 0xFF00FF;
+  const u32 even = (a & EVEN) + (b & EVEN) + (c & EVEN) + (d & EVEN);
+  const u32 odd = (a >> 8 & EVEN) + (b >> 8 & EVEN) + (c >> 8 & EVEN) + (d >> 8 & EVEN);
+  return (even >> 2 & EVEN) | (odd >> 2 & EVEN) << 8;
+}
+
 s_Size Scaled(const std::vector<u32>& pixels, u32 from_w, u32 from_h, u32 w, u32 h) {
+  if (w == from_w && h == from_h) return {w, h, pixels};
   s_Size size{w, h, std::vector<u32>(size_t{w} * h)};
+  const bool halves = w * 2 == from_w && h * 2 == from_h;
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
+      if (halves) {
+        const u32* p = &pixels[size_t{y} * 2 * from_w + size_t{x} * 2];
+        const u32 a = p[0], b = p[1], c = p[from_w], d = p[from_w + 1];
+        if (((a ^ b) | (a ^ c) | (a ^ d)) < 1u << 24) {  // equally dense
+          size.pix[size_t{y} * w + x] = MeanOfFour(a, b, c, d);
+          continue;
+        }
+      }
       const u32 x0 = x * from_w / w, y0 = y * from_h / h;
       const u32 x1 = std::max(x0 + 1, (x + 1) * from_w / w), y1 = std::max(y0 + 1, (y + 1) * from_h / h);
       size.pix[size_t{y} * w + x] = Mean(pixels, from_w, x0, x1, y0, y1);
@@ -108,7 +125,10 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
 }
 
 int c_TextureTable::HasPixels(s_SoftTexture* t) {
-  if (t->pixels.empty()) ReadPixels(t);
+  if (t->pixels.empty()) {
+    const std::lock_guard lock(reading);
+    ReadPixels(t);
+  }
   return !t->pixels.empty();
 }
 
@@ -139,6 +159,7 @@ I3D_TEX c_TextureTable::Load(const char* name, int seen) {
     table.push_back(std::move(t));
   else
     place = free_places.back(), free_places.pop_back(), table[place] = std::move(t);
+  if (seen) fresh.push_back(place);
   return by_name[key] = place;
 }
 
@@ -172,7 +193,7 @@ void c_TextureTable::Changed(I3D_TEX t) {
 const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   const std::atomic_ref ready(t->scene_ready);
   if (const s_TexLevels* made = ready.load(std::memory_order_acquire)) return *made;
-  const std::lock_guard lock(making);
+  const std::lock_guard lock(making[reinterpret_cast<uptr>(t) / sizeof *t % making.size()]);
   if (t->scene_ready) return *t->scene_ready;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto levels = std::make_unique<s_TexLevels>();

@@ -1,12 +1,14 @@
 // The renderer's texture table: finding picture files, their pixels, and what the raster needs of them.
 #pragma once
 
+#include <array>
 #include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "engine/render/i3d_driver.h"
@@ -38,6 +40,7 @@ class c_TextureTable {
   int HasPixels(s_SoftTexture*);
   const s_TexLevels& SceneLevels(s_SoftTexture*);  // by any thread; afterwards the texture knows its alpha
   const s_TexLevels& ScreenLevel(s_SoftTexture*);
+  std::vector<I3D_TEX> TakeFresh() { return std::exchange(fresh, {}); }  // loaded to be seen since the last call
   void DropOld() { old.clear(); }  // what was replaced is kept until then: it may still be painted
 
   // The file for a path or bare name with or without extension: as given, then in the level's folders, then below "g".
@@ -61,5 +64,7 @@ class c_TextureTable {
   t_Index level_index, game_index, listed;
   u8 level_indexed = 0, game_indexed = 0;
   std::vector<std::unique_ptr<s_TexLevels>> old;
-  std::mutex making;
+  std::vector<I3D_TEX> fresh;
+  std::mutex reading;
+  std::array<std::mutex, 16> making;  // each for every sixteenth texture
 };

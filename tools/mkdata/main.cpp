@@ -42,6 +42,7 @@ constexpr s_Rule RULES[] = {
     {".keys", MAKE_Keys},
     {".moves", MAKE_Moves},
     {"pictures.txt", MAKE_Pictures},
+    {"recordings.txt", MAKE_Recordings},
     {"lengths.txt", MAKE_Lengths},
     {".scene", MAKE_Scene},
     {".calibration", MAKE_Calibration},

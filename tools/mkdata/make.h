@@ -45,6 +45,7 @@ bool MAKE_Model(c_Making*);        // .bes: models
 bool MAKE_Keys(c_Making*);         // .keys: key frames of a model, or a cutscene
 bool MAKE_Moves(c_Making*);        // .moves: animations of people
 bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, described by what is painted
+bool MAKE_Recordings(c_Making*);   // recordings.txt: sounds and music, described by their layers
 bool MAKE_Lengths(c_Making*);      // lengths.txt: how long recordings would take that the sample does not have
 bool MAKE_Scene(c_Making*);        // .scene: a level
 bool MAKE_Script(c_Making*);       // .c: scripts
