@@ -214,4 +214,7 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
     EXPECT_FLOAT_EQ(harm(comrade), whole * share) << "friendly fire of " << percent << " %";
     EXPECT_FLOAT_EQ(harm(enemy), whole) << "friendly fire of " << percent << " %";
   }
+  TST_Command("srv.friendlyfire 0");
+  victim->Kill(comrade, 0, 3 * victim->health.Full());
+  EXPECT_EQ(victim->GetPhase(), e_GM_pl_phase::dead) << "no setting saves from a death that is decided";
 }
