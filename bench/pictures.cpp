@@ -13,10 +13,10 @@
 #include "game/script/functions/players.h"
 #include "host/session.h"
 
-static void AddSoldier(u32 side, const c_Vector3& at) {
+static void AddSoldier(u32 side, const c_Vector3& at, float turn) {
   constexpr u32 RIFLE = 22;
   const s_SC_P_AmmoRedefine rounds{2, 5000};
-  const s_SC_P_RespawnPos start{at, 0};
+  const s_SC_P_RespawnPos start{at, turn};
   s_SC_P_Create who{};
   who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
   who.flags = GNT_INFO_OBSTACLE, who.side = side, who.member = GNT_MEMBER_ANY;
@@ -30,14 +30,14 @@ static void AddSoldier(u32 side, const c_Vector3& at) {
 // Two lines of soldiers before the player's eyes, who only watches.
 static void StartFight() {
   enum : u32 { WATCHER, SOUTH, NORTH };
-  GM_level.SetSideAlly(WATCHER, SOUTH, 1);
-  GM_level.SetSideAlly(WATCHER, NORTH, 1);
-  GM_level.SetSideAlly(SOUTH, NORTH, 0);
+  GM_level.SetSideAlly(WATCHER, SOUTH, 0);
+  GM_level.SetSideAlly(WATCHER, NORTH, 0);
+  GM_level.SetSideAlly(SOUTH, NORTH, 1);
   const c_Vector3 at = GNT_players->local_character->pos;
   for (u32 i = 0; i < 12; i++) {
     const float x = at.x + 2.5f * static_cast<float>(i) - 14;
-    AddSoldier(SOUTH, {x, at.y + 8, at.z});
-    AddSoldier(NORTH, {x, at.y + 32, at.z});
+    AddSoldier(SOUTH, {x, at.y + 8, at.z}, 0);
+    AddSoldier(NORTH, {x, at.y + 32, at.z}, k_pi);
   }
 }
 

@@ -1,6 +1,7 @@
 // How long frames of 20,000 triangles in view take, and how long Mesa's software OpenGL needs for the same triangles
 // with their light worked out already. Arguments: the size (1920x1080 unless told) and a folder for the pictures.
 #ifdef COMPARE_OSMESA
+#define GL_GLEXT_PROTOTYPES
 #include <GL/osmesa.h>
 #endif
 #include <chrono>
@@ -111,6 +112,7 @@ class c_RecordingDriver : public c_SoftDriver {
   using c_SoftDriver::c_SoftDriver;
   struct s_Drawn {
     s_I3D_MeshDraw draw;
+    I3D_mesh mesh;
     c_Matrix world;
     std::vector<u32> light;
   };
@@ -122,13 +124,14 @@ class c_RecordingDriver : public c_SoftDriver {
       const s_I3D_MeshDraw draw = get(i);
       size_t corners = 0;
       for (const s_I3D_Item& item : draw.mesh->items) corners += item.pos.size();
-      drawn.push_back({draw, *draw.world, {draw.light, draw.light + (draw.light ? corners : 0)}});
+      drawn.push_back({draw, *draw.mesh, *draw.world, {draw.light, draw.light + (draw.light ? corners : 0)}});
     }
     c_SoftDriver::DrawMeshes(count, get);
   }
   void DrawAgain() {
     c_SoftDriver::DrawMeshes(static_cast<u32>(drawn.size()), [&](u32 i) {
       s_I3D_MeshDraw draw = drawn[i].draw;
+      draw.mesh = &drawn[i].mesh;
       draw.world = &drawn[i].world;
       draw.light = drawn[i].light.data();
       return draw;
@@ -165,21 +168,52 @@ static void UploadTextures(c_SoftDriver* driver) {
   }
 }
 
-static void DrawItem(const c_RecordingDriver::s_Drawn& d, const s_I3D_Item& item, const u32* light) {
-  const I3D_TEX t = item.mat ? item.mat->tex[0] : 0;
-  glBindTexture(GL_TEXTURE_2D, t);
-  glBegin(GL_TRIANGLES);
-  for (const u16 i : item.idx) {
-    c_Vector3 p;
-    GAM_MAT_TransformPoint(&p, item.pos[i], d.world);
-    glColor4ub(static_cast<u8>(light[i] >> 16), static_cast<u8>(light[i] >> 8), static_cast<u8>(light[i]), 255);
-    if (!item.uv[0].empty()) glTexCoord2f(item.uv[0][i * 2u], item.uv[0][i * 2u + 1]);
-    glVertex3f(p.x, p.y, p.z);
+struct s_Corner {
+  c_Vector3 pos;
+  float u, v;
+  u8 rgba[4];
+};
+struct s_Piece {
+  I3D_TEX texture;
+  GLsizei count;
+  size_t first;  // byte in the buffer of numbers
+};
+
+// All corners and their numbers lie in two buffers of the library, as a game for graphics cards would keep them.
+static std::vector<s_Piece> UploadScene(const c_RecordingDriver& driver) {
+  std::vector<s_Corner> corners;
+  std::vector<u32> numbers;
+  std::vector<s_Piece> pieces;
+  for (const auto& d : driver.drawn) {
+    const u32* light = d.light.data();
+    for (const s_I3D_Item& item : d.mesh.items) {
+      const u32 first = static_cast<u32>(corners.size());
+      pieces.push_back({item.mat ? item.mat->tex[0] : 0, static_cast<GLsizei>(item.idx.size()), numbers.size() * 4});
+      for (const u16 i : item.idx) numbers.push_back(first + i);
+      for (size_t i = 0; i < item.pos.size(); i++, light++) {
+        s_Corner c{
+            {}, 0, 0, {static_cast<u8>(*light >> 16), static_cast<u8>(*light >> 8), static_cast<u8>(*light), 255}};
+        GAM_MAT_TransformPoint(&c.pos, item.pos[i], d.world);
+        if (!item.uv[0].empty()) c.u = item.uv[0][i * 2], c.v = item.uv[0][i * 2 + 1];
+        corners.push_back(c);
+      }
+    }
   }
-  glEnd();
+  GLuint buffers[2];
+  glGenBuffers(2, buffers);
+  glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
+  glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof(s_Corner)), corners.data(),
+               GL_STATIC_DRAW);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers[1]);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(numbers.size() * 4), numbers.data(), GL_STATIC_DRAW);
+  glEnableClientState(GL_VERTEX_ARRAY), glEnableClientState(GL_TEXTURE_COORD_ARRAY),
+      glEnableClientState(GL_COLOR_ARRAY);
+  glVertexPointer(3, GL_FLOAT, sizeof(s_Corner), nullptr);
+  glTexCoordPointer(2, GL_FLOAT, sizeof(s_Corner), reinterpret_cast<void*>(offsetof(s_Corner, u)));
+  glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(s_Corner), reinterpret_cast<void*>(offsetof(s_Corner, rgba)));
+  return pieces;
 }
 
-// The whole scene as one list that the library keeps in its own way.
 static std::vector<u32> MeasureMesa(c_RecordingDriver* driver, const s_COM_SceneLightFog& fog) {
   const u32 w = driver->ScreenWidth(), h = driver->ScreenHeight();
   std::vector<u32> picture(size_t{w} * h);
@@ -224,18 +258,13 @@ static std::vector<u32> MeasureMesa(c_RecordingDriver* driver, const s_COM_Scene
   glFogi(GL_FOG_MODE, GL_LINEAR), glFogf(GL_FOG_START, fog.start), glFogf(GL_FOG_END, fog.end),
       glFogfv(GL_FOG_COLOR, colour);
   glClearColor(colour[0], colour[1], colour[2], 1);
-  glNewList(1, GL_COMPILE);
-  for (const auto& d : driver->drawn) {
-    const u32* light = d.light.data();
-    for (const s_I3D_Item& item : d.draw.mesh->items) {
-      DrawItem(d, item, light);
-      light += item.pos.size();
-    }
-  }
-  glEndList();
-  const double best = Best([] {
+  const std::vector<s_Piece> pieces = UploadScene(*driver);
+  const double best = Best([&] {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    glCallList(1);
+    for (const s_Piece& p : pieces) {
+      glBindTexture(GL_TEXTURE_2D, p.texture);
+      glDrawElements(GL_TRIANGLES, p.count, GL_UNSIGNED_INT, reinterpret_cast<void*>(p.first));
+    }
     glFinish();
   });
   printf("the same by %s: %.1f ms\n", reinterpret_cast<const char*>(glGetString(GL_RENDERER)), best);

@@ -39,6 +39,7 @@ build_preset() {
   fi
 }
 
-window=(/usr/include/SDL2/SDL.h=libsdl2-dev)
+window=(/usr/include/SDL2/SDL.h=libsdl2-dev /usr/include/imgui/imgui.h=libimgui-dev
+  /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf=fonts-dejavu-core)
 sound=(/usr/include/AL/efx-presets.h=libopenal-dev /usr/include/sndfile.h=libsndfile1-dev)
 tools=(cmake=cmake ninja=ninja-build g++=g++ ccache=ccache mold=mold)

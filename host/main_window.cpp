@@ -1,6 +1,7 @@
 #include "host/main_window.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <string>
 #include <utility>
@@ -22,6 +23,7 @@
 #include "game/editor/insertable.h"
 #include "game/editor/modes.h"
 #include "game/editor/new_scene_wizard.h"
+#include "game/editor/selection_properties.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/export_table.h"
 #include "game/exports.h"
@@ -316,24 +318,35 @@ bool InEditor() {
   return edits && !GAM_IsGameMode() && !tool_has_keys && !GM_menus.IsAnyOpen();
 }
 
-// Esc calls off what a tool has begun; only otherwise does it open the game's menu.
-bool CallOffTool() {
+// Esc calls off what a tool has begun, then the mode, then the selection. The game's menu belongs to the test game.
+void StepBack() {
   if (ED_mode.mode == MODE_AI_MODIFIER)
     GAM_ED_AIARRAY_Manager(AIA_COMMAND_CANCEL_POLY, nullptr, nullptr);
   else if (ED_mode.mode == MODE_ALIGN)
     ED_ALIGN_Run(ALIGN_FINISH, nullptr);
   else if (ED_mode.mode == MODE_PIPETA)
     ED_PICK_Cancel();
+  else if (ED_mode.mode != MODE_SELECT)
+    ED_ChangeMode(MODE_SELECT, 1);
   else
-    return false;
+    ED_selection.DeselectAll();
   INP_ClearKey(KEY_ESCAPE);
-  return true;
+}
+
+// Of the camera that the right button turns.
+void ChangeSpeed(int wheel) {
+  constexpr float STEP = 1.25f, SLOWEST = 0.5f, FASTEST = 500;
+  const float faster = std::pow(STEP, static_cast<float>(wheel) / 120);
+  GAM_free_camera.speed = std::clamp(GAM_free_camera.speed * faster, SLOWEST, FASTEST);
+  OSI_Set("Speed: %.1f m/s", GAM_free_camera.speed);
 }
 
 bool EditorKey(u32 vk) {
   if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
   if (!InEditor()) return false;
-  if (vk == ESC) return CallOffTool();
+  if (vk == ESC) return StepBack(), true;
+  constexpr int VK_RBUTTON = 2;
+  if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;
   return false;
@@ -383,6 +396,9 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
     case WM_LBUTTONUP:
       ReleaseCapture();
       MouseEvent(2, l);
+      break;
+    case WM_MOUSEWHEEL:
+      if (InEditor()) ChangeSpeed(static_cast<i16>(HiWord(w)));
       break;
     case WM_CLOSE:
       PostQuitMessage(0);

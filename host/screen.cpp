@@ -3,7 +3,9 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <thread>
 #include <utility>
 
 #include "base/format.h"
@@ -92,6 +94,14 @@ bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::s
   return true;
 }
 
+bool c_Screen::WaitForUser() {
+  if (std::exchange(caught, false)) window->CatchMouse(false);
+  const bool open = TakeEvents();
+  window->Show({});
+  std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  return open;
+}
+
 void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->Height()}); }
 
 // --- sizes and looks ---
@@ -99,6 +109,8 @@ void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->
 void c_Screen::FitPicture(bool as_editor) {
   ApplySettings();
   DressWindow();
+  if (as_editor || edits) window->ShowDesktop(as_editor);
+  edits |= as_editor;
   window->GetSize(&width, &height);
   if (!width || !height) return;
   // A full screen is as large as it is; the resolution says how finely it is painted.

@@ -19,6 +19,8 @@ class c_Screen {
   // False: `why` says what is missing. `lost` runs when the display is gone; the program ends after it.
   bool Open(const std::string& library, const s_WindowWish& wish, std::string* why);
 
+  // A question stands open and the game's frame with it. False: the window was closed.
+  bool WaitForUser();
   void Show();                      // what the game has painted
   bool TakeEvents();                // before each frame; false: the window was closed
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
@@ -37,6 +39,7 @@ class c_Screen {
   std::unique_ptr<c_Window> window;
   c_SoftDriver* driver;
   bool focused = true, caught = false;  // the keys, the mouse
+  bool edits = false;                   // the editor has been seen
   float shown_unit = 0;
   u32 width = 0, height = 0;                      // of the window
   int buttons = 0;                                // held on the desktop: 1 left, 2 right, 4 middle

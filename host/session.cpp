@@ -299,6 +299,9 @@ int c_Session::IdleStep() {
       if (track->steps->RunNext()) return 1;
     }
   }
+  if (!screen || options.task != e_TASK::editor || SignalsCaught()) return 0;
+  if (screen->WaitForUser()) return 1;
+  stopping = true;
   return 0;
 }
 
@@ -400,6 +403,7 @@ void c_Session::EndWithoutDisplay() {
 }
 
 void c_Session::End() {
+  if (screen) COM_SetMessageBox(nullptr);
   driver->OnPresent({});
   screen.reset();
   sound.reset();

@@ -10,6 +10,8 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/archive.h"
@@ -179,6 +181,12 @@ bool c_Session::OpenScreen() {
   return false;
 }
 
+// A designer reads in his view what others find in the log.
+static int ShowMessage(const char* text, int question) {
+  if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
+  return OSI_Set("%s", text), 0;
+}
+
 // Whoever wants to see the game may do without its sound, a file that was asked for must be written.
 bool c_Session::OpenSound() {
   if (options.silent || (!options.window && options.sound.empty())) return true;
@@ -192,6 +200,7 @@ bool c_Session::OpenSound() {
 }
 
 void c_Session::ShowEditorWindows() {
+  if (screen) COM_SetMessageBox(ShowMessage);
   GAM_ED_ReadProps();
   GAM_ED_TB_ReadProps();
   GAM_ED_LoadSysmemTexScaler();

@@ -80,7 +80,7 @@ void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
 
 int COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
-  const int yes = g_message_box ? g_message_box(text.c_str(), 1) : desk::TakeAnswer(text.c_str(), IDNO) == IDYES;
+  const int yes = g_message_box ? g_message_box(text.c_str(), 1) : desk::TakeAnswer("", text, {IDYES, IDNO}) == IDYES;
   LG(LOG_INFO, "%s - %s", text, yes ? "yes" : "no");
   return yes;
 }

@@ -1,10 +1,15 @@
-// Files and colours that the driver has ready for the choosers.
+// What answers the program's questions and choosers: the driver's queues, else the hands of a person who looks on.
 #pragma once
 
 #include <string>
 #include <vector>
 
-#include "base/types.h"
+#include "engine/desktop/choosers.h"
 
-std::vector<std::string> TakeFiles(const std::string& title);  // empty: cancelled
-int TakeColour(u32* colour);
+bool TakeFiles(const std::string& title, std::vector<std::string>* paths);  // false: nobody has prepared them
+bool TakeColour(u32* colour);
+
+// Dialogs that wait for a person.
+int AskByHand(const std::string& caption, const std::string& text, const std::vector<int>& offered);
+std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::string& title, bool open);
+int ChooseColourByHand(u32* colour);

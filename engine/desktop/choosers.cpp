@@ -92,7 +92,9 @@ int ChooseFiles(s_OPENFILE* what, bool open) {
   if (!what) return 0;
   const std::string title = what->title ? what->title : open ? "Open" : "Save";
   desk::Log("choose a file: " + title);
-  const std::vector<std::string> paths = TakeFiles(title);
+  std::vector<std::string> paths;
+  const bool by_hand = !TakeFiles(title, &paths) && desktop.find;
+  if (by_hand) paths = ChooseFilesByHand(*what, title, open);
   std::vector<s_Chosen> chosen;
   for (const std::string& path : paths) {
     s_Chosen c;
@@ -104,19 +106,18 @@ int ChooseFiles(s_OPENFILE* what, bool open) {
     if (chosen.empty() || ((what->flags & OFN_ALLOWMULTISELECT) && c.folder == chosen[0].folder)) chosen.push_back(c);
   }
   if (chosen.empty()) return 0;
-  if (what->templ && what->hook) RunHook(*what, chosen[0]);
+  if (what->templ && what->hook && !by_hand) RunHook(*what, chosen[0]);
   return WriteChosen(what, chosen);
 }
 
 }  // namespace
 
 int MessageBox(s_WND*, const char* text, const char* caption, u32 type) {
-  const std::string shown = std::string(caption ? caption : "") + ": " + (text ? text : "");
-  desk::Log(shown);
+  const std::string title = caption ? caption : "", words = text ? text : "";
+  desk::Log(title + ": " + words);
   const std::vector<int>& offered = Offered(type);
-  if (offered.size() == 1) return offered[0];
-  const int answer = desk::TakeAnswer(shown.c_str(), offered.back());
-  return std::find(offered.begin(), offered.end(), answer) == offered.end() ? offered.back() : answer;
+  if (offered.size() > 1) return desk::TakeAnswer(title, words, offered);
+  return desktop.find ? AskByHand(title, words, offered) : offered[0];
 }
 
 int GetOpenFileName(s_OPENFILE* what) { return ChooseFiles(what, true); }
@@ -124,5 +125,5 @@ int GetSaveFileName(s_OPENFILE* what) { return ChooseFiles(what, false); }
 
 int ChooseColor(s_WND*, u32* colour, u32*) {
   desk::Log("choose a colour");
-  return colour && TakeColour(colour);
+  return colour && (TakeColour(colour) || (desktop.find && ChooseColourByHand(colour)));
 }

@@ -381,15 +381,22 @@ int TB_IsChecked(s_WND* c, int cmd) {
 
 // Image lists.
 
-struct s_IMGLIST {
-  int w = 0, h = 0, count = 0;
-};
+s_IMGLIST* ImageList_Create(int w, int h, int) { return w > 0 && h > 0 ? new s_IMGLIST{w, h, 0, {}} : nullptr; }
 
-s_IMGLIST* ImageList_Create(int w, int h, int) { return w > 0 && h > 0 ? new s_IMGLIST{w, h, 0} : nullptr; }
-
-int ImageList_Add(s_IMGLIST* list, s_BMP* image, s_BMP*) {
+// Black in a mask shows the picture.
+int ImageList_Add(s_IMGLIST* list, s_BMP* image, s_BMP* mask) {
   if (!list || !image || image->h < list->h || image->w < list->w) return -1;
+  const auto pixel = [](const s_BMP* from, int x, int y) {
+    const u8* bgr = from->bits + iptr(y) * from->pitch + x * (from->bpp / 8);
+    return u32(bgr[2]) << 16 | u32(bgr[1]) << 8 | bgr[0];
+  };
   const int first = list->count;
+  for (int left = 0; left + list->w <= image->w; left += list->w)
+    for (int y = 0; y < list->h; y++)
+      for (int x = left; x < left + list->w; x++) {
+        const u32 hidden = mask && x < mask->w && y < mask->h ? pixel(mask, x, y) & 0xFF : 0;
+        list->pixels.push_back((255 - hidden) << 24 | pixel(image, x, y));
+      }
   list->count += image->w / list->w;
   return first;
 }

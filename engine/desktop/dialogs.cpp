@@ -36,6 +36,11 @@ void MakeControls(s_WND* dlg, const char* controls) {
   constexpr i32 GAP = 4;
   i32 y = GAP, width = 0;
   for (const s_CTL_DEF& def : ParseTemplate(controls)) {
+    if (def.kind == e_CTL::title || def.kind == e_CTL::panel) {
+      dlg->text = def.purpose;
+      dlg->beside_view = def.kind == e_CTL::panel;
+      continue;
+    }
     const POINT size = ControlSize(def);
     NewWindow(dlg, def, {GAP, y, GAP + size.x, y + size.y}, ControlProc);
     y += size.y + GAP;

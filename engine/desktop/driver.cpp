@@ -99,16 +99,16 @@ int RunDialogStep(s_WND* dlg) {
 
 int RunIdleStep() { return driver.idle && driver.idle(); }
 
-std::vector<std::string> TakeFiles(const std::string& title) {
-  std::vector<std::string> paths;
-  if (!Take(driver.files, &paths)) ReportUnanswered(title);
-  return paths;
+bool TakeFiles(const std::string& title, std::vector<std::string>* paths) {
+  if (Take(driver.files, paths)) return true;
+  if (!desktop.find) ReportUnanswered(title);
+  return false;
 }
 
-int TakeColour(u32* colour) {
-  if (Take(driver.colours, colour)) return 1;
-  ReportUnanswered("choose a colour");
-  return 0;
+bool TakeColour(u32* colour) {
+  if (Take(driver.colours, colour)) return true;
+  if (!desktop.find) ReportUnanswered("choose a colour");
+  return false;
 }
 
 // Shared with the engine's input: one state of keys. A procedure that runs for an input message sees the modifiers as
@@ -303,9 +303,11 @@ void Answer(int id) { driver.answers.push_back(id); }
 void PickFile(std::vector<std::string> paths) { driver.files.push_back(std::move(paths)); }
 void PickColour(u32 bgr) { driver.colours.push_back(bgr); }
 
-int TakeAnswer(const char* text, int unanswered) {
-  int answer = unanswered;
-  if (!Take(driver.answers, &answer)) ReportUnanswered(text ? text : "");
+int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered) {
+  int answer = offered.back();
+  if (Take(driver.answers, &answer)) return std::ranges::count(offered, answer) ? answer : offered.back();
+  if (desktop.find) return AskByHand(caption, text, offered);
+  ReportUnanswered(caption.empty() ? text : caption + ": " + text);
   return answer;
 }
 
@@ -314,6 +316,8 @@ void Log(const std::string& line) {
 }
 std::vector<std::string> TakeLog() { return std::exchange(driver.log, {}); }
 
+void Watch(std::function<s_WND*(POINT)> find) { desktop.find = std::move(find); }
+
 void Strict(int on) { driver.strict = on; }
 void OnUnanswered(std::function<void(const std::string&)> handler) { driver.unanswered = std::move(handler); }
 
@@ -321,6 +325,7 @@ void Reset() {
   while (!desktop.order.empty()) DestroyWindow(desktop.order.front());
   desktop.posted.clear();
   desktop.quit = 0;
+  desktop.popup = {};
   driver = {};
   hands = {};
   INP_Clear(1);

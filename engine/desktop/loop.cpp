@@ -22,6 +22,7 @@ constexpr uptr VK_RETURN = 13, VK_ESCAPE = 27;
 bool IsKey(u32 msg) { return msg == WM_KEYDOWN || msg == WM_CHAR; }
 
 s_WND* WindowAt(POINT screen) {
+  if (desktop.find) return desktop.find(screen);
   for (size_t i = desktop.order.size(); i-- > 0;) {
     s_WND* wnd = desktop.order[i];
     if (wnd->is_child) continue;

@@ -80,30 +80,24 @@ void DeleteMenuItem(s_MENU* menu, int pos) {
 s_MENU* CreatePopupMenu() { return new s_MENU; }
 void DestroyMenu(s_MENU* menu) { delete menu; }
 
-// An open pop-up menu: its commands stay at hand until one is chosen or the next menu opens, though its owner may
-// destroy it at once.
-static struct {
-  s_WND* owner = nullptr;
-  std::vector<u32> commands;
-} popup;
-
-static void CollectCommands(const s_MENU* menu, std::vector<u32>* out) {
+static std::unique_ptr<s_MENU> Copy(const s_MENU* menu) {
+  auto copy = std::make_unique<s_MENU>();
   for (const s_MENUITEM& item : menu->items) {
-    if (item.sub) CollectCommands(item.sub, out);
-    if (item.enabled && item.id != MENU_SEPARATOR && item.id != MENU_POPUP) out->push_back(item.id);
+    copy->items.push_back(item);
+    if (item.sub) copy->items.back().sub = Copy(item.sub).release();
   }
+  return copy;
 }
 
-void TrackPopupMenu(s_MENU* menu, int, int, s_WND* owner) {
-  popup = {owner, {}};
-  if (menu) CollectCommands(menu, &popup.commands);
+void TrackPopupMenu(s_MENU* menu, int x, int y, s_WND* owner) {
+  desktop.popup = {owner, menu ? Copy(menu) : nullptr, {x, y}, desktop.popup.number + 1};
 }
 
 int PickFromMenus(u32 command) {
-  const auto offered = std::find(popup.commands.begin(), popup.commands.end(), command);
-  if (offered != popup.commands.end() && IsWindow(popup.owner)) {
-    PostMessage(popup.owner, WM_COMMAND, command, 0);
-    popup = {};
+  const s_MENUITEM* offered = FindItem(desktop.popup.menu.get(), command);
+  if (offered && offered->enabled && IsWindow(desktop.popup.owner)) {
+    PostMessage(desktop.popup.owner, WM_COMMAND, command, 0);
+    desktop.popup.menu.reset();
     return 1;
   }
   SendMessage(desktop.main, WM_INITMENU, 0, 0);

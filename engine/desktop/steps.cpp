@@ -200,7 +200,7 @@ std::vector<s_VERB> DesktopVerbs() {
 const char* KindName(e_CTL kind) {
   static constexpr const char* NAMES[] = {"window", "text", "group",     "edit",    "button", "check",
                                           "radio",  "list", "combo",     "picture", "track",  "updown",
-                                          "tree",   "tabs", "frame bar", "toolbar", "status"};
+                                          "tree",   "tabs", "frame bar", "toolbar", "status", "colour"};
   return NAMES[static_cast<size_t>(kind)];
 }
 

@@ -13,8 +13,10 @@ struct s_KIND {
 };
 constexpr s_KIND KINDS[] = {
     {"text", {.kind = e_CTL::text}},
+    {"value", {.kind = e_CTL::text, .number = true}},
     {"group", {.kind = e_CTL::group}},
     {"edit", {.kind = e_CTL::edit}},
+    {"number", {.kind = e_CTL::edit, .number = true}},
     {"edit-lines", {.kind = e_CTL::edit, .lines = true}},
     {"button", {.kind = e_CTL::button}},
     {"check", {.kind = e_CTL::check}},
@@ -33,6 +35,9 @@ constexpr s_KIND KINDS[] = {
     {"tree", {.kind = e_CTL::tree}},
     {"tabs", {.kind = e_CTL::tab}},
     {"frame-bar", {.kind = e_CTL::frame_bar}},
+    {"colour", {.kind = e_CTL::colour}},
+    {"title", {.kind = e_CTL::title}},
+    {"panel", {.kind = e_CTL::panel}},
 };
 
 // Takes from `text` what stands before the next `end`, without the blanks in front.
@@ -43,17 +48,53 @@ std::string_view TakeUntil(std::string_view& text, char end) {
   return taken;
 }
 
+int ToNumber(std::string_view text) {
+  int number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
 s_CTL_DEF ParseControl(std::string_view line) {
-  const std::string_view kind = TakeUntil(line, ' '), id = TakeUntil(line, ' ');
+  const bool beside = line.starts_with('+');
+  line.remove_prefix(beside);
+  const std::string_view kind = TakeUntil(line, ' ');
   s_CTL_DEF def;
   for (const s_KIND& k : KINDS)
     if (kind == k.word) def = k.def;
-  std::from_chars(id.data(), id.data() + id.size(), def.id);
+  def.beside = beside;
+  if (def.kind != e_CTL::title && def.kind != e_CTL::panel) def.id = ToNumber(TakeUntil(line, ' '));
+  line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
+  const std::string_view range = line.substr(0, line.find(' '));
+  if (const size_t dots = range.find(".."); def.number && dots != std::string_view::npos) {
+    def.lo = ToNumber(range), def.hi = ToNumber(range.substr(dots + 2));
+    TakeUntil(line, ' ');
+  }
   def.purpose = line;
   return def;
 }
 
 }  // namespace
+
+static std::string_view Trim(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
+static size_t RowNameEnd(std::string_view words) {
+  const size_t end = words.substr(0, words.find("; ")).find(": ");
+  return end == std::string_view::npos ? 0 : end;
+}
+
+std::string_view s_CTL_DEF::RowName() const { return Trim(purpose.substr(0, RowNameEnd(purpose))); }
+std::string_view s_CTL_DEF::Name() const {
+  const size_t end = RowNameEnd(purpose), begin = end ? end + 2 : 0;
+  const size_t hint = std::min(purpose.find("; "), purpose.size());
+  return Trim(purpose.substr(begin, hint - begin));
+}
+std::string_view s_CTL_DEF::Hint() const {
+  const size_t hint = purpose.find("; ");
+  return hint == std::string_view::npos ? std::string_view() : Trim(purpose.substr(hint + 2));
+}
 
 static std::deque<s_TEMPLATE>& Dialogs() {  // made by the first static object that adds some
   static std::deque<s_TEMPLATE> dialogs;

@@ -26,6 +26,9 @@ enum class e_CTL : u8 {
   frame_bar,
   toolbar,
   status,
+  colour,
+  title,  // what the dialog is called; no control
+  panel,  // the same, of one that stands at the side of the view
 };
 
 struct s_CTL_DEF {
@@ -37,12 +40,22 @@ struct s_CTL_DEF {
   bool lines = false;             // edits with several lines
   bool three = false;             // check boxes with an indeterminate state
   bool is_button = false;         // pictures that can be clicked
+  bool number = false;            // edits: takes nothing else
+  bool beside = false;            // stands in the row of the control before it
+  int lo = 0, hi = 0;             // numbers: their range, where one is known
   std::string_view purpose = {};  // a few words for whoever operates the dialog; part of the template's text
+
+  // "Place: x; in metres": what a row is called by its first control, the control's own name and what else one may want
+  // to know.
+  std::string_view RowName() const;
+  std::string_view Name() const;
+  std::string_view Hint() const;
 };
 
 // A static object of this type makes its rows known. A row has the dialog's name and one line for each control, in the
 // order in which they stand: its kind (see KINDS in templates.cpp), its id and what it is for. Plain labels, and
-// controls that nothing gives a meaning, have no words.
+// controls that nothing gives a meaning, have no words. "+" before the kind puts a control into the row of the one
+// before it, "0..255" after the id gives a number's range. A group holds all that follows up to the next one.
 struct s_DialogRows {
   s_DialogRows(std::initializer_list<s_TEMPLATE> rows);
 };

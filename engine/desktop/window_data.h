@@ -1,7 +1,9 @@
-// What a window is made of and the state of the whole desktop. Only the desktop's own sources look in here.
+// What a window is made of and the state of the whole desktop. Only the desktop's own sources look in here, and what
+// draws it for a person.
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -49,6 +51,12 @@ struct s_MENU {
   ~s_MENU();
 };
 
+// Pictures of one size below each other, 0xAARRGGBB.
+struct s_IMGLIST {
+  int w = 0, h = 0, count = 0;
+  std::vector<u32> pixels;
+};
+
 struct s_WND {
   s_CTL_DEF def;
   std::string text;
@@ -57,8 +65,9 @@ struct s_WND {
   std::vector<s_WND*> children;
   std::unordered_map<int, s_WND*> by_id;
 
-  RECT rc;  // with its frame; of a child in the parent's client pixels, else on the screen
-  bool is_dialog = false, is_child = false, framed = false;
+  RECT rc;    // with its frame; of a child in the parent's client pixels, else on the screen
+  RECT seen;  // where a person sees it in the program's window
+  bool is_dialog = false, is_child = false, framed = false, beside_view = false;
   bool shown = true, enabled = true, minimised = false, stale = false, ending = false;
   WNDPROC proc = nullptr;
   DLGPROC dlg_proc = nullptr;
@@ -96,6 +105,14 @@ struct s_TIMER {
   u64 period, due;
 };
 
+// The pop-up menu that was opened last; its owner may destroy the original at once.
+struct s_POPUP {
+  s_WND* owner = nullptr;
+  std::unique_ptr<s_MENU> menu;  // null: one has been chosen from it
+  POINT place;
+  u32 number = 0;  // counts them
+};
+
 struct s_DESKTOP {
   std::unordered_map<const s_WND*, std::unique_ptr<s_WND>> windows;
   std::vector<s_WND*> order;                 // the newest last
@@ -106,6 +123,8 @@ struct s_DESKTOP {
   std::vector<s_TIMER> timers;
   std::vector<s_WND*> stale;
   int quit = 0;
+  s_POPUP popup;
+  std::function<s_WND*(POINT)> find;  // null: nobody looks
 };
 extern s_DESKTOP desktop;
 

@@ -11,7 +11,8 @@ typedef float t_Float __attribute__((vector_size(LANES * 4), may_alias));
 typedef i32 t_Int __attribute__((vector_size(LANES * 4), may_alias));
 typedef u32 t_Word __attribute__((vector_size(LANES * 4), may_alias));  // pixels
 typedef i16 t_Half __attribute__((vector_size(LANES * 4), may_alias));  // two channels of each pixel
-typedef float t_Values __attribute__((vector_size(32), may_alias));     // the eight values of a corner
+typedef u16 t_Bits __attribute__((vector_size(LANES * 4), may_alias));
+typedef float t_Values __attribute__((vector_size(32), may_alias));  // the eight values of a corner
 
 constexpr float k_light_steps = 16320.25f / 128;  // of once the texture's brightness
 
@@ -81,7 +82,7 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
 [[gnu::always_inline]] inline s_Colours Sample(const s_RasterState& state, const s_Slopes& s, t_Float w, t_Float u_w,
                                                t_Float v_w) {
   const s_TexLevels& t = *state.picture;
-  const i32 half = state.filtered ? 64 : 0;
+  const u32 half = state.filtered ? 64 : 0;
   t_Int u = Whole(u_w * w * All(static_cast<float>(t.w * 128))),
         v = Whole(v_w * w * All(static_cast<float>(t.h * 128)));
   t_Int mask_x = All(static_cast<i32>(t.w - 1)), mask_y = All(static_cast<i32>(t.h - 1)), start = All(0);
@@ -94,7 +95,7 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
     u >>= level, v >>= level;
     mask_x >>= level, mask_y >>= level;
   }
-  u -= half, v -= half;
+  u = (t_Int)((t_Word)u - half), v = (t_Int)((t_Word)v - half);  // also where there is no triangle
   const t_Int x = u >> 7 & mask_x, y = v >> 7 & mask_y, pitch = mask_x + 2;
   t_Word top_left, top_right, low_left, low_right;
   Fetch(t.pix.data(), start + y * pitch + x, &top_left, &top_right);
@@ -151,7 +152,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
       const auto light = [&](u32 which) { return Round(Min(Max(along(which, at) * steps, All(0.0f)), All(32700.0f))); };
       const t_Int alpha_light = kBlend == e_Blend::none ? All(16320) : light(ALPHA);
       const auto lit = [&](t_Half colours, t_Int first, t_Int second) {
-        const t_Half full = MulHigh(colours * 257, (t_Half)(first | second << 16));
+        const t_Half full = MulHigh((t_Half)((t_Bits)colours * 257), (t_Half)(first | second << 16));
         return Least((full + 32) >> 6, white);
       };
       s_Colours p{lit(texel.br, light(BLUE), light(RED)), lit(texel.ga, light(GREEN), alpha_light)};

@@ -9,7 +9,9 @@
 #include "engine/scene/kind_data.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node_internal.h"
+#include "engine/scene/released_nodes.h"
 #include "engine/scene/search.h"
+#include "engine/script/handles.h"
 
 static t_UDfn hook;
 
@@ -105,6 +107,22 @@ static void ReleasePhysics(s_NOD* nod) {
   delete phs;
 }
 
+static void Free(s_NOD* nod) {
+  SCR_Drop(nod);
+  ReleasePhysics(nod);
+  delete nod->stat_bound;
+  if (nod->pos) nod->pos->ReleaseChild(nullptr);
+  delete nod;
+}
+
+static std::vector<s_NOD*>* kept = nullptr;
+
+void BES_FreeReleasedNodes() {
+  if (!kept) kept = new std::vector<s_NOD*>;
+  for (s_NOD* nod : *kept) Free(nod);
+  kept->clear();
+}
+
 static void ReleaseTree(s_NOD* nod) {
   const auto& listeners = Listeners();
   for (size_t i = 0; i < listeners.size(); i++) listeners[i](nod);
@@ -117,10 +135,7 @@ static void ReleaseTree(s_NOD* nod) {
   if (nod->dstr_owner && nod->dstr_owner->dstr == nod) nod->dstr_owner->dstr = nullptr;
   BES_ReleaseObject(nod->obj);
   NOD_ReleaseData(nod);
-  ReleasePhysics(nod);
-  delete nod->stat_bound;
-  if (nod->pos) nod->pos->ReleaseChild(nullptr);
-  delete nod;
+  kept ? kept->push_back(nod) : Free(nod);
   changes++;  // listeners may have looked it up
 }
 

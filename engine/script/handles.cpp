@@ -1,4 +1,5 @@
 #include "engine/script/handles.h"
+#include "engine/script/gone_objects.h"
 
 #include <deque>
 #include <random>
@@ -10,6 +11,7 @@ namespace {
 // 0x80000000 | uses (11 bits) << 20 | slot (20 bits)
 constexpr u32 k_slots = 0xfffff;  // the last number stays free: SCR_NOBODY must name nothing
 constexpr u32 k_uses = 0x7ff;
+constexpr u32 k_refused = ~0u;  // stands for a slot
 
 struct s_Slot {
   const void* p = nullptr;
@@ -40,6 +42,7 @@ u32 SCR_HandleOf(const void* p, u32 kind) {
   s_Table& t = Table();
   const auto [first, last] = t.places.equal_range(p);
   for (auto i = first; i != last; ++i) {
+    if (i->second == k_refused) return 0;
     if (t.slots[i->second].kind == kind) return Number(t.slots[i->second], i->second);
   }
   u32 index = static_cast<u32>(t.slots.size());
@@ -69,8 +72,14 @@ void SCR_Drop(const void* p) {
   s_Table& t = Table();
   const auto [first, last] = t.places.equal_range(p);
   for (auto i = first; i != last; ++i) {
+    if (i->second == k_refused) continue;
     t.slots[i->second].p = nullptr;
     t.free.push_back(i->second);
   }
   t.places.erase(first, last);
+}
+
+void SCR_Refuse(const void* p) {
+  SCR_Drop(p);
+  Table().places.emplace(p, k_refused);
 }

@@ -8,6 +8,7 @@
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/player.h"
 #include "game/core/breadcrumb.h"
+#include "game/core/retire.h"
 #include "game/core/view_modes.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
@@ -92,9 +93,8 @@ float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, 
   }
   float length = weapon->GetFpvAnimLength(slot);
   if (!shown) return length;
-  const c_GM_Using use(weapon);
   givenTime = static_cast<u32>(weapon->SCR_ValidateAnim(slot, &length, stream->data->frameRate));
-  if (use.IsGone()) return 0;
+  if (GM_IsRetired(weapon)) return 0;
   if (given_time) *given_time = givenTime;
   action = new_action;
   actionTime = actionLength = length;
@@ -273,12 +273,11 @@ void c_GM_fpv::DoTick(float dt) {
     if (action == FPV_STREAM) Animate(dt, nullptr);
     return;
   }
-  const c_GM_Using use(weapon);  // its script may take it away
   GAM_Mark(4580652u);
   if (!FollowWeapon(*weapon) || !character) return;
   Animate(dt, weapon);
   GAM_Mark(4580656u);
-  if (character && !use.IsGone())
+  if (character && !GM_IsRetired(weapon))
     weapon->type->SCR_DoTick(dt, weapon,
                              character->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON);
   GAM_Mark(4580657u);

@@ -4,264 +4,293 @@
 // clang-format off
 static const s_DialogRows rows{
     {"IDD_ED_MAIN", R"(
-      tabs   1034 pages
+      panel       Editor
       text   1046 what is selected
+      tabs   1034 pages; the right mouse button closes one, the menu Window brings it back
       button    1 OK
       button    2 cancel)"},
 
     {"IDD_ED_TAB_TRANSFORM", R"(
-      edit  1037 position x
-      edit  1038 position y
-      edit  1039 position z
-      edit  1040 rotation x
-      edit  1041 rotation y
-      edit  1042 rotation z
-      edit  1043 scale x
-      edit  1045 scale y
-      edit  1046 scale z
-      edit  1050 scale of all axes
-      text  1044 whether values are absolute or relative
-      radio 1047
-      radio 1048
-      check 1049 scale all axes alike)"},
+      text    1044 whether values are absolute or relative
+      number  1037 position: x; metres
+     +number  1038 y
+     +number  1039 z
+      number  1040 rotation: x; degrees
+     +number  1041 y
+     +number  1042 z
+      number  1043 scale: x; percent
+     +number  1045 y
+     +number  1046 z
+      check   1049 all axes alike; scales by the one factor below
+      number  1050 factor; percent
+      group      0 without effect here; closed
+      radio   1047 first choice
+     +radio   1048 second choice)"},
 
     {"IDD_ED_TAB_HISTORY", R"(
-      list 1050 steps to undo and redo)"},
+      list 1050 steps to undo and redo; a click goes back or forth to that step)"},
 
     {"IDD_ED_TAB_LIB", R"(
       combo      1065 library
-      combo      1312 selection group
-      list-multi 1066 models of the library
-      picture    1072 preview
       button     1036 new library
+     +button     1044 delete library
+      list-multi 1066 models; the marked ones are placed by clicks while the mode Placeator is on
       button     1037 add models
-      button     1038 remove marked models
-      button     1039 mark all
-      button     1040 mark none
-      button     1041 invert marks
-      button     1042 default object properties
-      button     1043 object properties from the selection
-      button     1044 delete library
-      button     1073 reset angles
-      button     1074 reset sizes
-      button     1075 reset distance
+     +button     1038 remove marked
+     +button     1039 mark all
+     +button     1040 none
+     +button     1041 invert
+      picture    1072 preview
+      group         0 kept, but without effect here; closed
       text       1154 which object properties are used
-      edit       1052 angle 1
-      edit       1053 angle 2
-      edit       1054 angle 3
-      edit       1055 size 1 in percent
-      edit       1057 size 2 in percent
-      edit       1059 size 3 in percent
-      edit       1061 distance in metres
-      edit       1064 size 4 in percent
-      edit       1122
-      edit       1123
-      edit       1124
-      edit       1125
-      edit       1126
-      check      1049 use angle 1
-      check      1050 use angle 2
-      check      1051 use angle 3
-      check      1056 use size 1
-      check      1058 use size 2
-      check      1060 use size 3
-      check      1062 use distance
-      check      1063
-      check      1068 use size 4
-      radio      1067
-      radio      1069)"},
+      button     1042 default properties
+     +button     1043 from the selection
+      check      1049 turn: x
+     +edit       1052 angle about x
+      check      1050 turn: y
+     +edit       1053 angle about y
+      check      1051 turn: z
+     +edit       1054 angle about z
+      button     1073 reset angles
+      check      1056 size: x
+     +edit       1055 size along x in percent
+      check      1058 size: y
+     +edit       1057 size along y in percent
+      check      1060 size: z
+     +edit       1059 size along z in percent
+      check      1068 size: all
+     +edit       1064 size along all axes in percent
+      button     1074 reset sizes
+      check      1062 distance: on
+     +edit       1061 distance in metres
+      button     1075 reset distance
+      radio      1067 first way of placing
+      radio      1069 second way of placing
+      combo      1312 selection group
+      check      1063 scene switch
+      edit       1124 scene values: first
+     +edit       1123 second
+     +edit       1125 third
+     +edit       1126 fourth
+     +edit       1122 fifth)"},
 
     {"IDD_ED_TAB_HELP", R"(
-      list   1155 selection groups
-      combo  1362 detail level of the group
-      check  1049
-      text   1156 ruler: distance from the pin
-      text   1157 ruler: distance along x
-      text   1158 ruler: distance along y
-      text   1159 ruler: distance along z
-      text   1160 ruler: measured x
-      text   1161 ruler: measured y
-      text   1162 ruler: measured z
-      text   1163 ruler: sum of distances
-      text   1250 most static lights on a selected object
-      text   1251 most dynamic lights on a selected object
+      group     0 selection groups
+      list   1155 groups; a double click selects one
       button 1036 new group
-      button 1037 delete group
-      button 1038 select group
-      button 1039 add group to the selection
-      button 1040 update group from the selection
-      button 1041 ruler: clear the sum
-      button 1042 select lights)"},
+     +button 1037 delete
+     +button 1038 select
+     +button 1039 select as well
+     +button 1040 update; to what is selected now
+      combo  1362 detail level
+      group     0 ruler
+      value  1156 distance from the pin
+      value  1157 along x
+      value  1158 along y
+      value  1159 along z
+      value  1160 measured x
+      value  1161 measured y
+      value  1162 measured z
+      value  1163 sum of distances
+      button 1041 clear the sum
+      group     0 lights
+      value  1250 most static lights on a selected object
+      value  1251 most dynamic ones
+      button 1042 select lights; those that shine on the selection
+      group     0 without effect here; closed
+      check  1049 switch of this page)"},
 
     {"IDD_ED_TAB_LOG", R"(
-      list  1244 log lines
+      radio 1053 all
+     +radio 1054 errors
+     +radio 1055 warnings
+     +radio 1056 information
+      list  1244 log
       check 1049 follow new lines
-      edit  1052 refresh period in milliseconds
-      radio 1053 show all
-      radio 1054 show errors
-      radio 1055 show warnings
-      radio 1056 show information)"},
+      number 1052 look every; milliseconds)"},
 
     {"IDD_ED_TAB_BES_DATABASE", R"(
+      edit    1122 text to find
+     +button  1039 find
       tree    1270 models
       picture 1037 preview
-      text    1052 model information 3
       text    1329 model information 1
       text    1330 model information 2
-      edit    1122 text to find
+      text    1052 model information 3
       button  1036 scan again
-      button  1038 texture database
-      button  1039 find)"},
+     +button  1038 texture database)"},
 
     // Its toolbar is made when it opens.
     {"IDD_ED_TOOLBAR", ""},
 
     {"IDD_SELECT", R"(
+      title           Select
       edit       1052 only names that hold this
       list-multi 1244 entities, or the nodes in them while those are selected
       button     1039 mark all
-      button     1040 mark none
-      button     1041 invert marks
-      button        1 select the marked ones
-      button        2 cancel)"},
+     +button     1040 mark none
+     +button     1041 invert marks
+      button        1 select
+     +button        2 cancel)"},
 
     {"IDD_HIDE", R"(
+      title           Hide and show
       list-multi 1244 kinds that show
       list-multi 1245 entities that are hidden
       button        1 OK
-      button        2 cancel)"},
+     +button        2 cancel)"},
 
     {"IDD_ED_NEWLIB", R"(
       edit   1052 name
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_ED_CREATELIGHT", R"(
+      title       New light
       radio  1053 point light
       radio  1054 spot light
-      check  1049
+      group     0 without effect here; closed
+      check  1049 switch
+      group     0
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_ED_OPENBES", R"(
       picture 1036 preview)"},
 
     {"IDD_ED_PROPS", R"(
-      check          1049 may edit scenery
-      check          1050 may edit gameplay objects
-      check          1051 may edit sounds
-      check          1052 test game creates players
-      check          1053 low detail
-      check          1054 test game runs scripts
-      check          1055 collision option
-      check          1056
-      check          1057
-      check          1058 may edit scripts
-      check          1059 all rights
-      check          1060
-      edit           1003 grid unit
-      edit           1013 grid block
-      edit           1122
-      edit           1124
-      edit           1129 grid field
-      edit           1130 grid level
+      title               Editor properties
+      group             0 what may be changed
+      check          1059 everything
+      check          1049 scenery
+     +check          1050 gameplay objects
+     +check          1051 sounds
+     +check          1058 scripts
+      group             0 test game (F8)
+      check          1052 creates players
+      check          1054 runs scripts
       combo          1189 difficulty
-      picture-button 1036 choose grid colour
-      picture-button 1038 choose background colour
+      group             0 grid
+      number         1003 unit; metres
+      number         1013 units in a block
+      number         1129 blocks in the field
+      number         1130 level above the ground
+      picture-button 1036 colour
+      group             0 view
+      picture-button 1038 background colour
+      check          1053 low detail; only while the scene is empty
+      group             0 without effect here; closed
+      check          1055 collision option
+      check          1056 third start switch
+      check          1060 level option
+      check          1057 switch that is kept with two numbers
+      number         1122 minutes
+      number         1124 count
+      group             0
       button            1 OK
-      button            2 cancel)"},
+     +button            2 cancel)"},
 
     // Aligning the selection to a target.
     {"#115", R"(
-      check        1003 position x
-      check        1004 position y
-      check        1005 position z
-      check        1006 rotation x
-      check        1007 rotation y
-      check        1008 rotation z
-      check        1009 scale x
-      check        1010 scale y
-      check        1011 scale z
-      radio        1083 selection: low corner
-      radio        1084 selection: centre
-      radio        1085 selection: pivot
-      radio        1086 selection: high corner
-      radio-second 1087 target: low corner
-      radio-second 1088 target: centre
-      radio-second 1089 target: pivot
-      radio-second 1090 target: high corner
+      title             Align
+      check        1003 position: x
+     +check        1004 y
+     +check        1005 z
+      check        1006 rotation: x
+     +check        1007 y
+     +check        1008 z
+      check        1009 scale: x
+     +check        1010 y
+     +check        1011 z
+      radio        1083 selection by its: low corner
+     +radio        1084 centre
+     +radio        1085 pivot
+     +radio        1086 high corner
+      radio-second 1087 to the target's: low corner
+     +radio-second 1088 centre
+     +radio-second 1089 pivot
+     +radio-second 1090 high corner
       button          3 keep this and go on
-      button          1 OK
-      button          2 cancel)"},
+     +button          1 OK
+     +button          2 cancel)"},
 
     // Choosing fauna types.
     {"#172", R"(
-      list-multi 1201 types
+      title           Animals
+      list-multi 1201 kinds
       button        1 OK
-      button        2 cancel)"},
+     +button        2 cancel)"},
 
     // Choosing sectors to link.
     {"#175", R"(
+      title           Sectors
       list-multi 1219 sectors
-      button        3 link these as well
-      button        5 cancel
-      button     1218 link only these)"},
+      button        3 these as well
+     +button     1218 only these
+     +button        5 cancel)"},
 
     // Dropping the selection.
     {"#196", R"(
-      combo  1313 selection group
-      edit   1052 offset
+      title       Drop to the ground
+      combo  1313 onto the selection group
+      number 1052 metres above it
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     // Browsing the model database.
     {"#197", R"(
+      title        Models
       tree    1276 models
-      list    1244 chosen files
       picture 1334 preview
       text    1331 model information 1
       text    1332 model information 2
       text    1333 model information 3
+      list    1244 chosen files
       button     3 scan again
-      button  1328 done
-      button     2 cancel)"},
+     +button  1328 done
+     +button     2 cancel)"},
 
     // New scene, page 1.
     {"#215", R"(
-      list    1203 scenes of the level
-      list    1244 levels
-      edit    1344 name
+      title        New scene
       picture 1343 picture
+      list    1244 level
+      list    1203 scenes that it has
+      edit    1344 name
       button     1 OK
-      button     2 cancel)"},
+     +button     2 cancel)"},
 
     // New scene, page 2.
     {"#216", R"(
-      list    1203 skies
-      list    1204 terrains
+      title        New scene
       picture 1343 picture
+      list    1203 sky
+      list    1204 ground
       button     1 OK
-      button     2 cancel)"},
+     +button     2 cancel)"},
 
     // New scene, progress.
     {"#217", R"(
+      title        New scene
       picture 1343 picture
       text    1346 current step)"},
 
     // Asking for a number.
     {"#228", R"(
-      edit   1363 number
+      title       Number
+      number 1363 number
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     // Snapping.
     {"#229", R"(
-      picture-button 1004 snap to the grid
-      picture-button 1006 snap to vertices
-      picture-button 1007 snap to edges
-      picture-button 1008 snap to faces
+      title               Snap
+      picture-button 1004 to: the grid
+     +picture-button 1006 vertices
+     +picture-button 1007 edges
+     +picture-button 1008 faces
+      number         1001 distance; pixels within which it is drawn there
       check          1010 axis keys
-      edit           1001 snap distance
-      button            2 cancel)"},
+      button            2 close)"},
 };
 // clang-format on

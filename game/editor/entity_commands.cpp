@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
+#include <utility>
 
 #include "base/format.h"
 #include "engine/core/log.h"
@@ -95,6 +97,20 @@ void ED_ENT_Create(u32 kind) {
   }
 }
 
+// Where the view's middle meets the ground, if that is near enough to be seen well.
+static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
+  constexpr float FARTHEST = 100;
+  const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);  // it must not stand on itself
+  c_Vector3 point;
+  const int met = ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
+                                               static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr,
+                                               PICK_UNSELECTED);
+  placed->flags = flags;
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  return met && point.Dist(camera.pos) <= FARTHEST ? std::optional(point) : std::nullopt;
+}
+
 void ED_ENT_PlaceAheadOfCamera(u32 index) {
   constexpr float DISTANCE = 1.5f;  // in half diagonals
   c_ED_entity* entity = ED_ent_list.Get(index);
@@ -107,6 +123,9 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   } else {
     LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
   }
+  const bool hangs = entity->nod->kind == NK_LIGHT;
+  if (const std::optional<c_Vector3> ground = hangs ? std::nullopt : GroundInView(entity->nod))
+    return void(entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, origin.z - low.z)));
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   entity->Command(EC_SET_POS, nullptr, camera.pos + camera.dir * (DISTANCE * centre.Dist(low)) + origin - centre);
@@ -125,13 +144,11 @@ static void LeaveFullGroup(u32 index) {
 }
 
 std::vector<u32> c_ED_Selection::CopySelectedEntities() {
-  constexpr size_t MOST_COPIES = 1000;
   ED_SEL_DropUnplaceable();
   if (std::erase_if(entries, [](const s_ED_SelItem& e) { return !e.nod && e.Root()->kind == UDK_AIA_VERTEX; }))
     SelectionChanged();
   std::vector<u32> copies;
   for (const s_ED_SelItem& entry : std::vector(entries)) {
-    if (copies.size() == MOST_COPIES) break;
     if (entry.nod || !ED_NOD_MayEdit(entry.Root())) continue;
     const u32 copy = ED_ent_list.Get(entry.entity)->Duplicate(0);
     if (!copy) continue;

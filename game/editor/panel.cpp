@@ -261,6 +261,12 @@ void ED_WIN_FollowScene() {
 
 s_WND* ED_MainWindow() { return I3D_driver ? I3D_driver->MainWindow() : nullptr; }
 
+bool ED_IsCursorInView() {
+  POINT cursor;
+  GetCursorPos(&cursor);
+  return WindowFromPoint(cursor) == ED_MainWindow();
+}
+
 void ED_FocusView() {
   if (ED_MainWindow()) SetFocus(ED_MainWindow());
 }

@@ -31,7 +31,7 @@ s_NOD* ShownFor(s_NOD* nod) {
 template <class Visit>
 void ForPickable(s_NOD* nod, const Visit& visit) {
   nod = ShownFor(nod);
-  if (!nod) return;
+  if (!nod || nod->flags & NF_BACKGROUND) return;
   if (nod->kind != NK_SECTOR_HELPER && !(nod->flags & (NF_LOCKED | NF_INACTIVE_SHAPE)) && !ED_IsNodeKindHidden(nod))
     visit(nod);
   for (s_NOD* child : nod->children)

@@ -69,13 +69,17 @@ static int BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
   return 1;
 }
 
-static void RunWizard() {
-  s_ED_NewSceneChoice choice;
+// False: the designer has thought better of it, and the open scene stays.
+static bool AskWizard(s_ED_NewSceneChoice* choice) {
   if (DialogBoxParam(GAM_instance, WIZARD_DIALOG, MainWindow(), ED_WIZARD_Page1DlgProc,
-                     reinterpret_cast<iptr>(&choice)) != IDOK)
-    return;
-  if (!FS_IsSafeName(choice.level) || !FS_IsSafeName(choice.sub_level))
-    return COM_message("'%s' and '%s' cannot be names of folders", choice.level, choice.sub_level);
+                     reinterpret_cast<iptr>(choice)) != IDOK)
+    return false;
+  if (FS_IsSafeName(choice->level) && FS_IsSafeName(choice->sub_level)) return true;
+  COM_message("'%s' and '%s' cannot be names of folders", choice->level, choice->sub_level);
+  return false;
+}
+
+static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
   s_WND* progress = CreateDialogParam(GAM_instance, PROGRESS_DIALOG, MainWindow(), ED_WIZARD_ProgressDlgProc, 0);
   ShowWindow(progress, SW_SHOW);
   if (BuildScene(choice, progress)) {
@@ -97,7 +101,9 @@ static void RunWizard() {
 }
 
 void ED_SCN_New(int wizard) {
+  s_ED_NewSceneChoice choice;
+  if (wizard && !AskWizard(&choice)) return;
   ED_LIB_ResetSceneValues();
   ED_SCN_Begin();
-  if (wizard) RunWizard();
+  if (wizard) MakeChosenScene(choice);
 }

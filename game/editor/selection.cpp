@@ -1,6 +1,7 @@
 #include "game/editor/selection.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "engine/scene/node.h"
 #include "game/editor/entity_commands.h"
@@ -45,6 +46,14 @@ std::vector<s_ED_SelItem> ED_SEL_GetMovable() {
   std::vector<s_ED_SelItem> entries = ED_selection.entries;
   std::erase_if(entries, [](const s_ED_SelItem& entry) {
     return !ED_NOD_MayEdit(entry.Root()) || ED_ent_list.Get(entry.entity)->IsLocked(entry.nod);
+  });
+  // What hangs on another one of them goes along with it.
+  std::unordered_set<const s_NOD*> nodes;
+  for (const s_ED_SelItem& entry : entries) nodes.insert(entry.Node());
+  std::erase_if(entries, [&](const s_ED_SelItem& entry) {
+    const s_NOD* above = entry.Node()->parent;
+    while (above && !nodes.contains(above)) above = above->parent;
+    return above != nullptr;
   });
   return entries;
 }

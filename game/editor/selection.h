@@ -87,7 +87,7 @@ class c_ED_KeepSelection {
   std::vector<s_NodRef> names;
 };
 std::vector<s_NodRef> ED_SEL_Names();
-std::vector<s_ED_SelItem> ED_SEL_GetMovable();  // the entries that rights and locks let a command change
+std::vector<s_ED_SelItem> ED_SEL_GetMovable();  // what rights and locks let a command change, each once
 
 // These deselect what an operation must not touch.
 void ED_SEL_DropPortalEntries();

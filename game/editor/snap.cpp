@@ -1,5 +1,6 @@
 // Snap mode: the selection follows the cursor and catches on grid points, faces, edges and vertices.
 #include <algorithm>
+#include <utility>
 
 #include "engine/input/input.h"
 #include "game/core/module.h"
@@ -20,6 +21,7 @@ constexpr u32 GRID_COLOUR = 0xFF44AAFF, VERTEX_COLOUR = 0xFFFFAA44, EDGE_COLOUR 
 
 struct s_ED_SnapState {
   bool grid = true, vertex = false, edge = false, face = false, axis_keys = false;
+  bool held = false;                // the mouse, in the frame before
   float distance = 10;              // pixels
   std::optional<c_Vector3> source;  // the point by which the selection is held
   c_Vector3 grab;                   // where the cursor pointed in the frame before
@@ -163,9 +165,9 @@ void Tick() {
   ED_grid.CheckCamera();
   ED_TB_UpdateAxisButtons();
   const float threshold = snap.grid ? snap.distance : 0;
-  const s_INP_MouseState& mouse = *INP_GetMouseState();
-  if (mouse.click && ED_MOUSE_IsHeldInView()) return Press();
-  if (mouse.hold && snap.source) return Drag(threshold);
+  const bool held = ED_MOUSE_IsHeldInView();
+  if (!std::exchange(snap.held, held) && held) return Press();
+  if (held && snap.source) return Drag(threshold);
   snap.source.reset();
   if (const std::optional<s_Caught> caught = Catch(ED_grid.SnapToGrid(threshold), PICK_ALL))
     ED_SNAP_DrawMarker(*caught);

@@ -146,7 +146,7 @@ struct s_Pointed {
 s_Pointed UnderCursor() {
   POINT cursor;
   GetCursorPos(&cursor);
-  if (WindowFromPoint(cursor) != ED_MainWindow()) return {};  // the panel or the toolbar lies over the view
+  if (!ED_IsCursorInView()) return {};
   ScreenToClient(ED_MainWindow(), &cursor);
   const float x = static_cast<float>(cursor.x), y = static_cast<float>(cursor.y);
   s_ED_SelItem item;

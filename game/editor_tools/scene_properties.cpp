@@ -5,6 +5,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/scene_draw.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/dialog.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialog_fields.h"
 #include "game/editor/journal.h"
@@ -12,7 +13,6 @@
 #include "game/editor/panel_pages.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/property_page.h"
-#include "game/core/dialog.h"
 #include "game/scene/lighting.h"
 #include "game/scene/scenes.h"
 #include "game/scene/vegetation/vegetation.h"
@@ -24,7 +24,10 @@ enum : int {
   EDIT_SUB_LEVEL = 1053,
   EDIT_TEXT = 1054,
   EDIT_MAP_SCALE = 1055,
-  COMBO_DETAIL = 1373
+  COMBO_DETAIL = 1373,
+  CHECK_GROW_SHADOWS = 1049,
+  EDIT_IML_RED = 1129,  // green and blue follow
+  EDIT_IML_VALUE = 1132
 };
 constexpr int EDIT_NAME = 1052;  // of the dialog
 
@@ -48,6 +51,18 @@ void Fill() {
   page.Show(EDIT_TEXT, ED_scene_state.description);
   page.Show(EDIT_MAP_SCALE, FMT_Text("%f", ED_scene_state.bitmap_scale));
   LST_SetSel(page.Control(COMBO_DETAIL), static_cast<int>(ED_scene_state.detail_level));
+  CheckDlgButton(page.window, CHECK_GROW_SHADOWS, GAM_grow_shadows != 0);
+  for (int i = 0; i < 3; i++) page.Show(EDIT_IML_RED + i, std::to_string(ED_scene_iml.colour >> (16 - 8 * i) & 0xFF));
+  page.Show(EDIT_IML_VALUE, FMT_Text("%.2f", ED_scene_iml.value));
+}
+
+// Of the editor, not of the scene.
+void TakeEditorValues() {
+  GAM_grow_shadows = IsDlgButtonChecked(page.window, CHECK_GROW_SHADOWS) != 0;
+  u32 colour = 0;
+  for (int i = 0; i < 3; i++)
+    colour = colour << 8 | (static_cast<u32>(ED_GetItemInt(page.window, EDIT_IML_RED + i)) & 0xFF);
+  ED_scene_iml = {colour, ED_GetItemFloat(page.window, EDIT_IML_VALUE)};
 }
 
 void Start(s_WND* window) {
@@ -81,6 +96,8 @@ void OnCommand(int id) {
   constexpr size_t LONGEST_TEXT = 1023;
   if (id == IDOK) return OnEnter();
   if (id == IDCANCEL) return ED_FocusView();
+  if (id == CHECK_GROW_SHADOWS || (id >= EDIT_IML_RED && id <= EDIT_IML_VALUE && page.IsChanged(id)))
+    return TakeEditorValues();
   const int detail = LST_Sel(page.Control(COMBO_DETAIL));
   if (id == COMBO_DETAIL && detail >= 0)
     ED_scene_state.detail_level = static_cast<u32>(detail);

@@ -20,6 +20,7 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
@@ -206,6 +207,7 @@ void GAM_CNS_Process() {
 
 int GAM_DoTick(int active, int*) {
   GAM_Mark("GAM_DoTick 1");
+  GM_FreeRetired();
   GAM_time.frame++;
   if (GNT_game.frames) GNT_game.frames++;  // 0 outside a game
   GAM_time.advances = Advances(active);

@@ -27,6 +27,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
+#include "game/core/retire.h"
 #include "game/core/view_modes.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/level_start.h"
@@ -152,6 +153,7 @@ void GAM_ReleaseAfterLevel(int keep_network) {
   StopSounds();
   CloseScreens();
   EndNetworkGame(keep_network);
+  GM_FreeRetired();  // characters, before what their bodies are made of
   ReleaseThings();
   ReleasePhysics();
   ReleaseLandscape();

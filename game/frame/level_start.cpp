@@ -234,8 +234,8 @@ void ForEachBody(s_NOD* nod, F f) {
 }
 
 // Back to the scene, whatever stage the game has reached.
-void ReturnToScene() {
-  GAM_ReleaseAfterLevel(0);
+void ReturnToScene(int keep_network) {
+  GAM_ReleaseAfterLevel(keep_network);
   COM_LDR_Kill();
   COM_INFW_Release();
   GAM_state = GAM_STATE_EDITOR;
@@ -269,7 +269,7 @@ void EndWhatRuns(int single) {
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
   GAM_VAR_Destroy();
-  ReturnToScene();
+  ReturnToScene(0);
 }
 
 // ---- the road into a level ----
@@ -291,7 +291,8 @@ int GAM_StartGame(int level_start, int single, int from_save) {
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();
-  if (!BuildAiGround()) return ReturnToScene(), 0;
+  // A network game without a level may be at work on the message that names it. Its manager ends it.
+  if (!BuildAiGround()) return ReturnToScene(!single), 0;
   StartPhysics(BuildCollisions());
   StartGameplay(level_start, single, from_save);
   DressLevel();

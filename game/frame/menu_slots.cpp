@@ -8,6 +8,7 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/core/frame_time.h"
+#include "game/core/running_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/menu_results.h"
 #include "game/menus/icon_chars.h"
@@ -37,6 +38,9 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
   Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra}));
+  if (GNT_game.IsRunning()) return;
+  COM_MusicMng_Stop(music, 0);
+  music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);  // until a level is opened
 }
 
 void c_GM_MenuSlots::OpenProfiles() {

@@ -43,6 +43,7 @@ class c_GM_MenuSlots {
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
+  u32 music = 0;  // of the main menu
   int paused = 0;
 };
 extern c_GM_MenuSlots GM_menus;

@@ -10,6 +10,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
+#include "engine/script/script.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -107,10 +108,13 @@ void BuildAfterRestart() {
 
 // ---- server ----
 
+static bool new_round_wanted = false;  // by a script
+
 void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   mode = GM_MODE_SERVER;
   state = MPSRV_START;
   map_request = {};
+  new_round_wanted = false;
   dedicated = start->dedicated;
   rotation = start->rotation;
   server_settings = std::move(start->settings);
@@ -121,6 +125,8 @@ void c_GM_Manager::MpSrv_Tick() {
     StartServer();
   else if (map_request.wanted)
     ChangeMap();
+  else if (std::exchange(new_round_wanted, false))
+    MpSrv_Restart(1);
 }
 
 void c_GM_Manager::StartServer() {
@@ -239,6 +245,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
   c_GNT_srvmain* const server = GNT_main.server.get();
   if (!server) return 0;
+  if (round && SCR_Current()) return new_round_wanted = true;  // once the scripts of this one don't run any more
   EndResults();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;

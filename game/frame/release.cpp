@@ -28,6 +28,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/retire.h"
 #include "game/core/settings/settings.h"
 #include "game/core/system/start.h"
 #include "game/core/view_modes.h"
@@ -166,6 +167,7 @@ int GAM_Release() {
   if (!PTC_Release(1)) return 0;
   ReleaseScene();
   GMENU_MasterMenu_Release();
+  GM_FreeRetired();
   SaveSettings();
   Note("W_Exit()");
   W_Exit();

@@ -4,8 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "engine/sound/controls.h"
-#include "engine/sound/sounds.h"
+#include "engine/sound/players.h"
 #include "game/gui/text.h"
 
 void c_GUI_StaticText::Paint(const c_GUI_Painter& painter) {
@@ -61,10 +60,17 @@ void c_GUI_Button::OnMouse(const s_GUI_Mouse& mouse) {
   if (mouse.action == s_GUI_Mouse::UP && GetArea().Contains(mouse.x, mouse.y)) Activate();
 }
 
+// The game's own players stand still while a menu pauses it.
+static void PlayClick(u32 sound) {
+  constexpr s_SNDS_PlayerInit ALWAYS{4, 0, [](u32, void*, uintptr_t, s_SNDS_CBOut*) { return 1; }, 0};
+  static c_SNDS_Player* const player = SNDS_Player_Create(&ALWAYS, 0);
+  SNDS_Player_RenderFrame(player);  // forgets the last click
+  SNDS_PlaySound(player, sound, nullptr, 0, nullptr, 0, nullptr, 0);
+  SNDS_Player_RenderFrame(player);  // begins at once: the button may close the menu
+}
+
 void c_GUI_Button::Activate() {
-  if (const u32 sound = static_cast<u32>(style.Get(GUI_ST_SOUND)))
-    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, nullptr, 0,
-                   nullptr, 0);
+  if (const u32 sound = static_cast<u32>(style.Get(GUI_ST_SOUND))) PlayClick(sound);
   Report(GUI_APP_BUTTON);
 }
 

@@ -17,6 +17,7 @@
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "game/core/level_folder.h"
+#include "game/core/retire.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
@@ -85,9 +86,9 @@ s_GAM_ObjScript* GAM_OBJSCR_AddLink(s_NOD* nod, u32 script, u32 owner) {
 
 void GAM_OBJSCR_DeleteLink(s_NOD* nod) {
   if (!nod->obj_script) return;
-  const u32 script = nod->obj_script->script;
-  delete nod->obj_script;
-  nod->obj_script = nullptr;
+  s_GAM_ObjScript* const link = std::exchange(nod->obj_script, nullptr);
+  const u32 script = link->script;
+  GM_Retire(link);
   GM_level.RemoveScriptedObject(nod);
   SCR_DeleteScript(script);
   SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
@@ -128,20 +129,18 @@ void GAM_OBJSCR_ReleaseScene() {
 
 // ---- events ----
 
-// Scripts may remove or replace themselves, or their whole object: what comes back goes to the same script only.
+// Scripts may remove or replace themselves, or their whole object: what comes back goes to the link that was asked.
 int c_GM_Level::ObjScr_Raise(s_NOD* nod, s_GAM_ObjScriptEvent& event) {
-  if (!nod || !nod->obj_script || !nod->obj_script->script) return 0;
-  const u32 script = nod->obj_script->script;
-  const u32 handle = event.nod = SCR_H(nod);
-  event.owner = event.code == OEV_REPAIR ? 0 : nod->obj_script->owner;
-  event.elapsed = nod->obj_script->elapsed;
-  event.interval = nod->obj_script->interval;
+  s_GAM_ObjScript* const link = nod ? nod->obj_script : nullptr;
+  if (!link || !link->script) return 0;
+  event.nod = SCR_H(nod);
+  event.owner = event.code == OEV_REPAIR ? 0 : link->owner;
+  event.elapsed = link->elapsed;
+  event.interval = link->interval;
   COM_EXCP_SetProc(7, event.code);
-  const int result = SCR_ExecScript(script, &event);
+  const int result = SCR_ExecScript(link->script, &event);
   COM_EXCP_SetProc(7, 0);
-  event.nod = handle;  // the script may have written there
-  nod = SCR_P<s_NOD>(handle);
-  if (nod && nod->obj_script && nod->obj_script->script == script) nod->obj_script->interval = event.interval;
+  link->interval = event.interval;
   return result;
 }
 
@@ -152,11 +151,6 @@ static s_GAM_ObjScriptEvent Event(u32 code, const s_NOD* param = nullptr) {
   event.code = code;
   event.param = SCR_H(param);
   return event;
-}
-
-static void ResetTimer(u32 nod, u32 script) {
-  s_NOD* now = SCR_P<s_NOD>(nod);
-  if (now && now->obj_script && now->obj_script->script == script) now->obj_script->elapsed = 0;
 }
 
 void c_GM_Level::ObjScr_Init(s_NOD* nod) {
@@ -182,10 +176,9 @@ void c_GM_Level::ObjScr_Tick(s_NOD* nod, float dt) {
   if (!link || link->interval < 0) return;
   link->elapsed += dt;
   if (link->elapsed < link->interval) return;
-  const u32 script = link->script;
   s_GAM_ObjScriptEvent event = Event(OEV_TICK);
   Raise(nod, event);
-  ResetTimer(event.nod, script);
+  link->elapsed = 0;
 }
 
 void c_GM_Level::ObjScr_Message(s_NOD* nod, u32 p1, u32 p2, u32 p3, const c_Vector3* vector) {

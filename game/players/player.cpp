@@ -1,6 +1,7 @@
 #include "game/players/player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
@@ -11,6 +12,7 @@
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
 #include "game/core/forget.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
@@ -92,10 +94,12 @@ void c_GNT_player::ReleaseCharacter() {
   if (GNT_players->local_character == character) GNT_players->local_character = nullptr;
   c_GM_player* const gone = character;
   character = nullptr;
-  // Others may still hold it.
   gone->ReleaseAlive(0, 0);
-  gone->gntPlayer = nullptr;
-  gone->Release();
+  GM_Retire(gone, [](void* object) {
+    auto* const released = static_cast<c_GM_player*>(object);
+    released->gntPlayer = nullptr;
+    released->Release();  // sounds may still hold it
+  });
 }
 
 void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
@@ -132,32 +136,27 @@ void c_GNT_player::Derespawn() {
 }
 
 void c_GNT_player::Delete() {
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  GM_Forget(e_GM_Gone::player, this);
+  if (!GM_Retire(this)) return;
   Derespawn();
   ReleaseCharacter();
-  if (info.script) {
-    info.script->player = nullptr;
-    info.script->OnPlayerDeleted();
+  GM_Forget(e_GM_Gone::player, this);
+  if (c_GM_PL_script* const script = std::exchange(info.script, nullptr)) {
+    script->player = nullptr;
+    script->OnPlayerDeleted();
   }
-  delete this;
 }
 
 // ---- each frame ----
 
 void c_GNT_player::DoTick(float dt, u32 flags) {
   if (!IsInPlay() || !character) return;
-  const c_GM_Using<c_GNT_player> guard(this);
   COM_EXCP_SetTxtPtrProc(3, "gntpldt0");
   if (IsLocal())
     TickLocal(dt, flags);
   else
     TickRemote(dt, flags);
-  if (!guard.IsGone()) c_GM_pl_ai::DeliverAnswers(this);
-  if (guard.IsGone() || !IsInPlay() || !character) return;  // scripts may end it in its own tick
+  c_GM_pl_ai::DeliverAnswers(this);
+  if (!IsInPlay() || !character) return;  // scripts may end it in its own tick
   COM_EXCP_SetTxtPtrProc(3, "gntpldt_links");
   character->UpdateSkeleton();
   COM_EXCP_SetTxtPtrProc(3, "gntpldt_walker");

@@ -39,6 +39,7 @@
 #include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
 #include "game/scene/sound/sound_database.h"
+#include "game/scene/water_types.h"
 
 s_ED_SceneState ED_scene_state;
 float GAM_SceneClock;
@@ -361,6 +362,9 @@ void ED_SCN_Begin() {
   ED_SCN_Empty();
   PTC_Release(0);
   ED_scene_state.detail_level = 0;
+  ED_scene_state.bitmap_scale = s_ED_SceneState().bitmap_scale;
+  ED_respawn_groups.clear();
+  ED_water_types.clear();
   if (I3D_driver) I3D_driver->SetCaption(GAM_GetAppWindowName());
   ED_SCN_CreateBackground();
   ED_scene_state.description.clear();

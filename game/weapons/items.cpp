@@ -11,6 +11,7 @@
 #include "game/ai/area.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
@@ -113,7 +114,7 @@ void c_GM_items::Remove(s_GM_item* item, int release_only, int announce) {
   *place = items.back();
   items.pop_back();
   item->Release();
-  delete item;
+  GM_Retire(item);
 }
 
 void c_GM_items::QueueRemoval(s_GM_item* item) {

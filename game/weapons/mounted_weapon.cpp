@@ -18,6 +18,7 @@
 #include "game/core/breadcrumb.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/save_io.h"
 #include "game/players/objects.h"
@@ -79,17 +80,12 @@ void c_GM_mwp::MakeWeapon() {
 
 void c_GM_mwp::Release() {
   GM_mwps.Forget(this);
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  in_use.depth++;  // its weapon's last event can't end it once more
+  if (!GM_Retire(this)) return;
   GM_Forget(e_GM_Gone::gun, this);
   ReleaseSound();
   GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot), GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
   for (c_ske_stream*& stream : anims) GM_ReleaseLinkAnim(&stream);
   if (weapon) weapon->Release();
-  delete this;
 }
 
 void c_GM_mwp::Forget(const s_NOD* part) {
@@ -160,7 +156,6 @@ void c_GM_mwp::RequestFire() {
   if (overheated) return;
   fires = 1;
   if (!weapon) return;
-  const c_GM_Using guard(this);
   weapon->Fire(WKEY_HELD | WKEY_PRESSED);
   if (weapon->readiness == 0) switches_barrel = 1;
 }
@@ -182,13 +177,12 @@ void c_GM_mwp::NextBarrel() { barrel = (barrel + 1) % static_cast<u32>(barrels.s
 // ---- each frame ----
 
 void c_GM_mwp::DoTick(float dt) {
-  const c_GM_Using guard(this);
   death_time -= dt;
   TickHeat(dt);
   idle_time = user ? 0 : idle_time + dt;
   TickFlashes(dt);
   if (weapon) TickWeapon(dt);
-  if (guard.IsGone()) return;
+  if (GM_IsRetired(this)) return;
   if (turn_sound) TickSound(dt);
   if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, 1);
 }

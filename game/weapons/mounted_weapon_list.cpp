@@ -10,6 +10,7 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
@@ -86,9 +87,8 @@ c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
   record->barrel_count = std::min(record->barrel_count, MWP_BARRELS);
   if (!record->nod) return nullptr;
   c_GM_mwp* const gun = Add();
-  const c_GM_Using guard(gun);
   gun->Init(*record);
-  return guard.IsGone() ? nullptr : gun;
+  return GM_IsRetired(gun) ? nullptr : gun;
 }
 
 int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity,
@@ -121,12 +121,9 @@ void c_GM_mwp_list::Remove(u32 id, int send) {
   if (send && GNT_game.IsMpClient()) return GNT_SendToServer(CLN_MWP_REMOVE, s_MSG_Number{id});
   c_GM_mwp* const gun = FindById(id);
   if (!gun) return;
-  {
-    const c_GM_Using guard(gun);
-    TakeUserOff(*gun);
-    GM_level.ObjScr_Release(ED_ent_list.GetNod(id));
-    gun->Forget(gun->nod);  // whether or not its script has removed it
-  }
+  TakeUserOff(*gun);
+  GM_level.ObjScr_Release(ED_ent_list.GetNod(id));
+  gun->Forget(gun->nod);  // whether or not its script has removed it
   if (s_NOD* const entity = ED_ent_list.GetNod(id)) {
     GAM_OBJSCR_DeleteLink(entity);
     GAM_inserted_objects.Remove(entity);
@@ -255,7 +252,6 @@ void c_GM_mwp_list::Load(const u8* data, u32* position) {
   ReleaseAll();
   for (u32 left = GAM_SAV_GetCount(data, position, least_bytes); left && !GAM_SAV_ReadFailed(); left--) {
     c_GM_mwp* const gun = Add();
-    const c_GM_Using guard(gun);
     gun->Load(data, position);
     if (!gun->nod || GAM_SAV_ReadFailed()) gun->Release();
   }

@@ -12,6 +12,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
+#include "game/core/retire.h"
 #include "game/core/view_modes.h"
 #include "game/level/save_game.h"
 #include "game/level/save_io.h"
@@ -68,15 +69,11 @@ void c_weap::MakeInstances(u32 script_flag) {
 }
 
 void c_weap::Release() {
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  in_use.depth++;  // its last scripts can't end it once more
+  if (!GM_Retire(this, [](void* gone) { delete static_cast<c_weap*>(gone); })) return;
   GM_fpv.ForgetWeapon(this);
-  if (script_3pv) {
-    SCR_DeleteScript(script_3pv);
-    SCR_MakeException(0, SCR_EXC_CLEAR, script_3pv, nullptr);
+  if (const u32 script = std::exchange(script_3pv, 0)) {
+    SCR_DeleteScript(script);
+    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
   }
   for (u32* script : {&weap_script, &mwp_script}) {
     if (!*script) continue;
@@ -85,8 +82,7 @@ void c_weap::Release() {
     *script = 0;
   }
   GM_Forget(e_GM_Gone::weapon, this);
-  if (model) BES_ReleaseNOD(model);
-  delete this;
+  BES_ReleaseNOD(model);
 }
 
 // ---- questions ----

@@ -92,7 +92,6 @@ void c_weap::FillFpvInfo(s_SC_Fpvscr_info* out) const {
 
 void c_tweap::SCR_Shot(c_weap* weapon) {
   if (!fpv_script) return;
-  c_GM_Using use(weapon);
   s_SC_Fpvscr_info info;
   weapon->FillFpvInfo(&info);
   info.code = FPV_SHOT;
@@ -101,7 +100,6 @@ void c_tweap::SCR_Shot(c_weap* weapon) {
 
 void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
   if (!fpv_script) return;
-  c_GM_Using use(weapon);
   c_GM_fpv::s_ScriptInfo hands;
   GM_fpv.GetScriptInfo(&hands);
   s_SC_Fpvscr_info info;
@@ -114,7 +112,6 @@ void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
 
 int c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
   if (!type->fpv_script) return 0;
-  c_GM_Using use(this);
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
   info.code = FPV_VALIDATE_ANIM, info.anim = static_cast<i32>(slot), info.anim_value = std::bit_cast<u32>(frame_rate);
@@ -125,7 +122,6 @@ int c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
 
 int c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
   if (!type->fpv_script) return 0;
-  c_GM_Using use(this);
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
   info.code = FPV_GET_ANIM_TIME, info.anim = static_cast<i32>(slot), info.time = *time;
@@ -139,7 +135,6 @@ int c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
 
 int c_weap::Run3pv(u32 code, const char* name, float dt) {
   if (!script_3pv) return 0;
-  c_GM_Using use(this);
   s_SC_3pvscr_info info;
   info.code = code, info.nod = SCR_H(model), info.weapon = type->id, info.weap = SCR_H(this);
   info.player = PlayerHandle(owner);
@@ -199,7 +194,6 @@ void c_tweap::ReleaseScripts() {
 int c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
   const u32 script = mwp_script ? mwp_script : weap_script;
   if (!script) return 0;
-  c_GM_Using use(this);
   const c_GM_player* const user = GetUser();
   info->code = code, info->weap = SCR_H(this), info->weapon = type->id, info->player = PlayerHandle(user);
   info->is_local = user && !user->IsRemote();
@@ -248,7 +242,6 @@ void c_weap::ScrWeap_MpChange(u32 value) {
 }
 
 int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
-  c_GM_Using use(this);
   s_SC_Weapscr_info info;
   RunWeap(W_USE_MENU, &info, "c_weap::ScrWeap_GetInfo_UseMenu");
   if (!info.menu) return 0;
@@ -275,10 +268,9 @@ int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
 }
 
 const char16_t* c_weap::ScrWeap_GetInfo_Use() {
-  c_GM_Using use(this);
   s_SC_Weapscr_info info;
   RunWeap(W_USE_TEXT, &info, "c_weap::ScrWeap_GetInfo_Use");
-  return info.text && !use.IsGone() ? SCR_Text16(mwp_script ? mwp_script : weap_script, info.text) : nullptr;
+  return info.text ? SCR_Text16(mwp_script ? mwp_script : weap_script, info.text) : nullptr;
 }
 
 u32 c_weap::ScrWeap_UsePressed(u32 key) {

@@ -14,6 +14,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/core/game_flow.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
@@ -43,11 +44,10 @@ float RandomShare() { return GAM_FRandSym(1); }
 }  // namespace
 
 void c_weap::DoTick(float dt, int in_hand, const s_GM_pl_input* input) {
-  c_GM_Using use(this);
   if (burst_time > 0) burst_time -= dt;
   TickCamShock(dt);
   TickScripts(dt, in_hand, input);
-  if (use.IsGone() || TickPutAway(dt)) return;
+  if (GM_IsRetired(this) || TickPutAway(dt)) return;
   TickSway(dt);
   const c_GM_player* const shooter = GetUser();
   if (!shooter) return;
@@ -60,7 +60,6 @@ void c_weap::DoTick(float dt, int in_hand, const s_GM_pl_input* input) {
     return;
   }
   TickBayonet(dt);
-  if (use.IsGone()) return;
   int special = 0;
   if (const s_GM_WeapBatch* const fired = ChooseFireBatch(dt, shooter, &special)) TickFireCycle(dt, *fired, special);
 }
@@ -89,7 +88,7 @@ void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
     ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlock.IsBlocked() : 0);
   if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, 0);
-  if (in_hand && !in_use.gone && !IsInOwnView()) Scr3pv_Tick(dt);
+  if (in_hand && !IsInOwnView()) Scr3pv_Tick(dt);
 }
 
 int c_weap::TickPutAway(float dt) {
@@ -195,7 +194,7 @@ void c_weap::TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special) {
   s_Aim aim;
   for (const s_GM_ShotEvent& event : fired.shots) {
     if (before <= event.time && event.time < readiness) FireEvent(event, fired, special, &aim);
-    if (in_use.gone) return;
+    if (GM_IsRetired(this)) return;
   }
   readiness = std::min(readiness, 1.0f);
 }
@@ -214,7 +213,6 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
   if (first) {
     if (!Aim(shooter, aim)) return;
     if (!special) IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot();
-    if (in_use.gone) return;
     const s_sphere heard{aim->start, fired.hear_distance};
     GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
   }
@@ -346,7 +344,6 @@ void c_weap::Play3pvShotAnim() {
 int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound) {
   const s_GM_ShotEvent* const event = type->FindShotEvent(missile, has_sound);
   if (!event) return 0;
-  c_GM_Using use(this);
   if (mwp) {
     mwp->OnShot(shooter, event->flash_time);
     mwp->NextBarrel();
@@ -364,7 +361,7 @@ int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& s
     type->SCR_Shot(this);
   } else {
     Scr3pv_Shot();
-    if (owner && !use.IsGone()) Play3pvShotAnim();
+    if (owner) Play3pvShotAnim();
   }
   return 1;
 }

@@ -13,6 +13,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
+#include "game/core/retire.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -63,7 +64,6 @@ void c_weap::Fire(u32 keys) {
   if (readiness < 1) return;
   batch = wanted_batch;
   if (!(keys & WKEY_PRESSED) && !(wanted->flags & WBF_AUTOMATIC)) return;
-  c_GM_Using use(this);
   if (!owner) return Shoot(0);
   if (type->magazines[wanted->magazine].capacity) {
     FireFromMagazine(*wanted, keys);
@@ -96,13 +96,13 @@ void c_weap::FireFromReserve(const s_GM_WeapBatch& fired) {
   const bool enough = owner->GetAmmo(ammo) >= fired.rounds;
   if (!enough && GM_weapons.GetAmmoMax(ammo, owner->gntPlayer)) return;
   Shoot(0);
-  if (enough && fired.rounds && !in_use.gone) owner->TakeAmmo(ammo, fired.rounds, 1);
+  if (enough && fired.rounds) owner->TakeAmmo(ammo, fired.rounds, 1);
 }
 
 void c_weap::Shoot(int remote) {
   if (!remote) {
     ScrWeap_DefaultShoot();
-    if (in_use.gone) return;
+    if (GM_IsRetired(this)) return;
     readiness = 0;
   }
   const s_GM_WeapBatch* const fired = GetCurBatch();
@@ -156,12 +156,10 @@ void c_weap::Reload(int by_key, int send) {
     return;
   }
   if (rounds[index] >= magazine.capacity) return;
-  c_GM_Using use(this);
   if (by_key) {
     if ((type->flags & WTF_RELOAD_EMPTY) && rounds[index]) return;
     if (!owner->GetAmmo(magazine.ammo)) return;
     StartReload3pv();
-    if (use.IsGone()) return;
     const bool shown = GM_fpv.GetAction(owner) == FPV_RELOAD;
     reload_left = std::max(shown ? GM_fpv.actionLength : magazine.reload_time, SHORTEST_RELOAD);
     reload_time = 0;

@@ -1,6 +1,5 @@
 #include "host/window/screen_window.h"
 
-#include <SDL_opengl.h>
 #include <dlfcn.h>
 
 #include <algorithm>
@@ -12,41 +11,11 @@
 
 #include "engine/core/utf8.h"
 #include "engine/input/input.h"
+#include "host/window/desktop_view.h"
+#include "host/window/drawing.h"
 #include "host/window/keys.h"
 
 namespace {
-
-// What is used of OpenGL; it is looked up, so that the library also loads where there is none.
-struct s_GL {
-  decltype(&glGenTextures) GenTextures;
-  decltype(&glBindTexture) BindTexture;
-  decltype(&glTexParameteri) TexParameteri;
-  decltype(&glTexImage2D) TexImage2D;
-  decltype(&glTexSubImage2D) TexSubImage2D;
-  decltype(&glViewport) Viewport;
-  decltype(&glClear) Clear;
-  decltype(&glEnable) Enable;
-  decltype(&glBegin) Begin;
-  decltype(&glTexCoord2f) TexCoord2f;
-  decltype(&glVertex2f) Vertex2f;
-  decltype(&glEnd) End;
-  decltype(&glFinish) Finish;
-};
-s_GL gl;
-
-template <class F>
-bool Find(F* function, const char* name) {
-  *function = reinterpret_cast<F>(SDL_GL_GetProcAddress(name));
-  return *function;
-}
-
-bool FindDrawing() {
-  return Find(&gl.GenTextures, "glGenTextures") && Find(&gl.BindTexture, "glBindTexture") &&
-         Find(&gl.TexParameteri, "glTexParameteri") && Find(&gl.TexImage2D, "glTexImage2D") &&
-         Find(&gl.TexSubImage2D, "glTexSubImage2D") && Find(&gl.Viewport, "glViewport") && Find(&gl.Clear, "glClear") &&
-         Find(&gl.Enable, "glEnable") && Find(&gl.Begin, "glBegin") && Find(&gl.TexCoord2f, "glTexCoord2f") &&
-         Find(&gl.Vertex2f, "glVertex2f") && Find(&gl.End, "glEnd") && Find(&gl.Finish, "glFinish");
-}
 
 bool HasDisplay() { return getenv("DISPLAY") || getenv("WAYLAND_DISPLAY") || getenv("SDL_VIDEODRIVER"); }
 
@@ -75,7 +44,11 @@ SDL_Surface* MakeSurface(const s_WindowPicture& p) {
 
 }  // namespace
 
+c_ScreenWindow::c_ScreenWindow() = default;
+
 c_ScreenWindow::~c_ScreenWindow() {
+  desktop_view.reset();
+  shown = {};
   SDL_FreeCursor(cursor);
   if (context) SDL_GL_DeleteContext(context);
   if (window) SDL_DestroyWindow(window);
@@ -103,9 +76,6 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   SDL_SetWindowMinimumSize(window, 320, 240);
   // With the display's rhythm, but late pictures at once instead of a whole turn later.
   if (SDL_GL_SetSwapInterval(-1)) SDL_GL_SetSwapInterval(1);
-  gl.GenTextures(1, &texture);
-  gl.BindTexture(GL_TEXTURE_2D, texture);
-  for (const u32 side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) gl.TexParameteri(GL_TEXTURE_2D, side, GL_CLAMP_TO_EDGE);
   wish = wanted;
   WatchDisplay();
   NameKeys();
@@ -115,29 +85,38 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
 
 // --- the picture ---
 
+// Pixels of the window for each place that the mouse can be at: a dense display has several.
+int c_ScreenWindow::ToPixels(int places) const {
+  int across = 1, pixels = 1;
+  SDL_GetWindowSize(window, &across, nullptr);
+  SDL_GL_GetDrawableSize(window, &pixels, nullptr);
+  return across > 0 ? places * pixels / across : places;
+}
+
 void c_ScreenWindow::Show(const s_WindowPicture& picture) {
-  u32 width = 0, height = 0;
-  GetSize(&width, &height);
-  if (!width || !height) return;
-  gl.BindTexture(GL_TEXTURE_2D, texture);
-  if (picture.pixels) {
-    const auto w = static_cast<int>(picture.width), h = static_cast<int>(picture.height);
-    if (picture.width != texture_width || picture.height != texture_height)
-      gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, w, h, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, picture.pixels);
-    else
-      gl.TexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, w, h, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, picture.pixels);
-    texture_width = picture.width, texture_height = picture.height;
-  }
-  gl.Viewport(0, 0, static_cast<int>(width), static_cast<int>(height));
-  texture_width ? DrawPicture(width, height) : gl.Clear(GL_COLOR_BUFFER_BIT);
-  if (draw_over) draw_over();
+  int width = 0, height = 0;
+  SDL_GL_GetDrawableSize(window, &width, &height);
+  if (IsHidden() || width <= 0 || height <= 0) return;
+  shown.Take(picture);
+  gl.Viewport(0, 0, width, height);
+  gl.Clear(GL_COLOR_BUFFER_BIT);
+  const s_ViewPlace view = GetView();
+  gl.Viewport(view.x, height - view.y - view.height, view.width, view.height);
+  if (shown.Width()) DrawPicture(static_cast<u32>(view.width), static_cast<u32>(view.height));
+  gl.Viewport(0, 0, width, height);
+  if (desktop_view) desktop_view->Draw();
   SDL_GL_SwapWindow(window);
-  gl.Finish();  // else the driver gathers pictures, and each one waits for those before it
+  gl.Finish();       // else the driver gathers pictures, and each one waits for those before it
   SDL_PumpEvents();  // while a level loads, nobody else tells the desktop that the program lives
 }
 
+void c_ScreenWindow::ShowDesktop(bool on) {
+  if (on && !desktop_view) desktop_view = std::make_unique<c_DesktopView>(window, context);
+  if (desktop_view) desktop_view->ShowFrame(on);
+}
+
 void c_ScreenWindow::DrawPicture(u32 width, u32 height) {
-  const int filter = width == texture_width && height == texture_height ? GL_NEAREST : GL_LINEAR;
+  const int filter = width == shown.Width() && height == shown.Height() ? GL_NEAREST : GL_LINEAR;
   for (const u32 way : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) gl.TexParameteri(GL_TEXTURE_2D, way, filter);
   gl.Enable(GL_TEXTURE_2D);
   gl.Begin(GL_QUADS);
@@ -148,11 +127,21 @@ void c_ScreenWindow::DrawPicture(u32 width, u32 height) {
   gl.End();
 }
 
+bool c_ScreenWindow::IsHidden() const {
+  return SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN);
+}
+
+s_ViewPlace c_ScreenWindow::GetView() const {
+  s_ViewPlace view;
+  SDL_GL_GetDrawableSize(window, &view.width, &view.height);
+  if (!desktop_view) return view;
+  const s_ViewPlace inner = desktop_view->GetView();
+  return {ToPixels(inner.x), ToPixels(inner.y), ToPixels(inner.width), ToPixels(inner.height)};
+}
+
 void c_ScreenWindow::GetSize(u32* width, u32* height) const {
-  int w = 0, h = 0;
-  if (!(SDL_GetWindowFlags(window) & (SDL_WINDOW_MINIMIZED | SDL_WINDOW_HIDDEN)))
-    SDL_GL_GetDrawableSize(window, &w, &h);
-  *width = static_cast<u32>(std::max(w, 0)), *height = static_cast<u32>(std::max(h, 0));
+  const s_ViewPlace view = IsHidden() ? s_ViewPlace() : GetView();
+  *width = static_cast<u32>(std::max(view.width, 0)), *height = static_cast<u32>(std::max(view.height, 0));
 }
 
 u32 c_ScreenWindow::GetRefreshRate() const {
@@ -196,6 +185,8 @@ void c_ScreenWindow::CatchMouse(bool on) {
   if (on) return;
   s_WindowEvent back = {.kind = s_WindowEvent::e_Kind::move};
   SDL_GetMouseState(&back.x, &back.y);
+  const s_ViewPlace view = GetView();
+  back.x = ToPixels(back.x) - view.x, back.y = ToPixels(back.y) - view.y;
   events.push_back(back);
 }
 
@@ -214,9 +205,10 @@ void c_ScreenWindow::SetCursor(e_WindowCursor kind, const s_WindowPicture& pictu
 // --- what the user does ---
 
 bool c_ScreenWindow::TakeEvent(s_WindowEvent* out) {
+  if (desktop_view) desktop_view->Act();
   SDL_Event event;
   while (events.empty() && SDL_PollEvent(&event))
-    if (!take_event || !take_event(event)) Translate(event);
+    if (!desktop_view || !desktop_view->Take(event)) Translate(event);
   if (events.empty()) return false;
   *out = events.front();
   events.pop_front();
@@ -225,11 +217,7 @@ bool c_ScreenWindow::TakeEvent(s_WindowEvent* out) {
 
 void c_ScreenWindow::Translate(const SDL_Event& e) {
   using enum s_WindowEvent::e_Kind;
-  // A dense display has more pixels than places for the mouse.
-  int places = 1, pixels = 1;
-  SDL_GetWindowSize(window, &places, nullptr);
-  SDL_GL_GetDrawableSize(window, &pixels, nullptr);
-  const auto pixel = [&](i32 place) { return places > 0 ? place * pixels / places : place; };
+  const s_ViewPlace view = GetView();
   switch (e.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
@@ -239,8 +227,11 @@ void c_ScreenWindow::Translate(const SDL_Event& e) {
     case SDL_KEYMAPCHANGED:
       return NameKeys();
     case SDL_MOUSEMOTION:
-      events.push_back(
-          {.kind = move, .x = pixel(e.motion.x), .y = pixel(e.motion.y), .dx = e.motion.xrel, .dy = e.motion.yrel});
+      events.push_back({.kind = move,
+                        .x = ToPixels(e.motion.x) - view.x,
+                        .y = ToPixels(e.motion.y) - view.y,
+                        .dx = e.motion.xrel,
+                        .dy = e.motion.yrel});
       return;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
@@ -249,8 +240,8 @@ void c_ScreenWindow::Translate(const SDL_Event& e) {
       events.push_back({.kind = button,
                         .down = e.type == SDL_MOUSEBUTTONDOWN,
                         .code = NUMBERS[e.button.button - 1],
-                        .x = pixel(e.button.x),
-                        .y = pixel(e.button.y)});
+                        .x = ToPixels(e.button.x) - view.x,
+                        .y = ToPixels(e.button.y) - view.y});
       return;
     }
     case SDL_MOUSEWHEEL:

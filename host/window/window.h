@@ -4,7 +4,7 @@
 
 #include "base/types.h"
 
-// What the user did. Places are pixels of the window, from its upper left corner.
+// What the user did. Places are pixels of the picture, from its upper left corner.
 struct s_WindowEvent {
   enum class e_Kind : u8 {
     key,     // code: its place on the keyboard as e_INP_KEY, vk: what the layout calls it, 0 = nothing
@@ -32,15 +32,18 @@ class c_Window {
  public:
   virtual ~c_Window() = default;
   virtual bool TakeEvent(s_WindowEvent* out) = 0;  // false: no more
-  virtual void Show(const s_WindowPicture&) = 0;   // fills the window; waits for the display as it is set
-  virtual void CatchMouse(bool on) = 0;            // moves come as distances alone, and no cursor is seen
+  virtual void Show(const s_WindowPicture&) = 0;   // fills its place; null: the last one; waits for the display
+  // The desktop's windows: a menu bar, a toolbar and a panel around the picture, dialogs over it. Without them only a
+  // dialog that waits for an answer is seen. Once they were shown, questions wait for the user.
+  virtual void ShowDesktop(bool on) = 0;
+  virtual void CatchMouse(bool on) = 0;  // moves come as distances alone, and no cursor is seen
   virtual void SetCursor(e_WindowCursor, const s_WindowPicture& picture) = 0;
   virtual void SetIcon(const s_WindowPicture&) = 0;
   virtual void SetTitle(const char*) = 0;
   virtual void SetSize(u32 width, u32 height) = 0;  // of the window, once it does not fill the screen
   virtual void SetFullScreen(bool on) = 0;
   virtual bool IsFullScreen() const = 0;
-  virtual void GetSize(u32* width, u32* height) const = 0;  // pixels; 0 while it is minimised
+  virtual void GetSize(u32* width, u32* height) const = 0;  // of the picture in pixels; 0 while it is minimised
   virtual u32 GetRefreshRate() const = 0;                   // pictures a second that the display takes
 };
 

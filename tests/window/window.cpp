@@ -1,13 +1,21 @@
 // The game in a window, played from a real keyboard and mouse.
+#include "engine/desktop/driver.h"
+#include "engine/desktop/window_data.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/editor/panel.h"
+#include "game/editor/selection.h"
+#include "game/editor/selection_properties.h"
+#include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/page.h"
 #include "game/players/objects.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
 #include "tests/window/display.h"
@@ -17,8 +25,8 @@ class Windowed : public c_PlayedGame {
   void SetUp() override { ASSERT_TRUE(display.Open()) << "is Xvfb installed?"; }
   void TearDown() override { EXPECT_EQ(Stop(), EXIT_GOOD); }  // while there is a display
 
-  bool Open(std::vector<std::string> args) {
-    args.insert(args.end(), {"--window", "--size", "800x600"});
+  bool Open(std::vector<std::string> args, const char* size = "800x600") {
+    args.insert(args.end(), {"--window", "--size", size});
     const bool opened = Start(args);
     if (opened) Screen().SetRaster(1);
     return opened;
@@ -135,6 +143,79 @@ TEST_F(Windowed, ThePictureTakesTheWindowsShape) {
   ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &y));
   EXPECT_NEAR(x, 600, 1);
   EXPECT_NEAR(y, old_y, 1) << "a wider picture shows more at its sides and nothing smaller";
+}
+
+class EditedByHand : public Windowed {
+ protected:
+  static constexpr const char* CRATE = "supply01";
+
+  static s_NOD* Find(const char* name) {
+    for (u32 i = 1; i < ED_ent_list.count; i++)
+      if (s_NOD* nod = ED_ent_list.GetNod(i); nod && !strcmp(nod->dev_name, name)) return nod;
+    return nullptr;
+  }
+  static float CrateX() { return Find(CRATE) ? Find(CRATE)->pos->transform->position.x : 0; }
+  // The view lies below the menu bar and the toolbar: where the window shows what was painted.
+  int ViewTop() {
+    constexpr int LINE = 300;
+    for (int top = 0; top < 200; top++) {
+      bool same = true;
+      for (int x = 0; x < 400 && same; x += 40)
+        same = display.Pixel(x, top + LINE) == (Screen().Pixel(x, LINE) & 0xFFFFFF);
+      if (same) return top;
+    }
+    ADD_FAILURE() << "the view is not in the window";
+    return 0;
+  }
+  void ClickOn(s_NOD* nod) {
+    s_bound box;
+    float x = 0, y = 0;
+    ASSERT_TRUE(ED_SEL_GetBox(ED_SEL_EntryOf(nod), &box));
+    c_Vector3 middle = c_Vector3(box.min_x + box.max_x, box.min_y + box.max_y, box.min_z + box.max_z) * 0.5f;
+    nod->pos->LocalToWorld(&middle, c_Vector3(middle));
+    ASSERT_TRUE(I3D_driver->ProjectPoint(middle, &x, &y));
+    display.MoveTo(static_cast<int>(x), static_cast<int>(y) + ViewTop());
+    display.Click();
+  }
+  void Type(s_WND* field, std::initializer_list<KeySym> text) {
+    ASSERT_TRUE(field);
+    display.MoveTo((field->seen.left + field->seen.right) / 2, (field->seen.top + field->seen.bottom) / 2);
+    display.Click();
+    Frames(5);
+    for (const KeySym key : text) display.Press(key), Frames(2);
+  }
+  void Command(KeySym letter) {
+    display.Key(XK_Control_L, true);
+    display.Press(letter);
+    display.Key(XK_Control_L, false);
+  }
+};
+
+TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  const float before = CrateX();
+  ClickOn(Find(CRATE));
+  ASSERT_TRUE(Until([] { return ED_selection.GetFirstNode() == Find(CRATE); }));
+  Frames(2);
+  constexpr int POSITION_X = 1037;
+  Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_minus, XK_6, XK_0, XK_period, XK_5, XK_Return});
+  EXPECT_TRUE(Until([] { return CrateX() == -60.5f; })) << CrateX();
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return CrateX() == before; })) << "the keys are the view's again";
+  Command(XK_y);
+  EXPECT_TRUE(Until([] { return CrateX() == -60.5f; }));
+  Command(XK_s);
+  ASSERT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
+
+  // The chooser waits for the hands; what they do comes while it does.
+  desk::OnDialog("file chooser", [&](s_WND*) {
+    for (const KeySym key : {XK_c, XK_a, XK_m, XK_p, XK_slash, XK_c, XK_a, XK_m, XK_p, XK_Return}) display.Press(key);
+  });
+  ED_selection.DeselectAll();
+  Command(XK_o);
+  ASSERT_TRUE(Until([] { return !desk::Find("file chooser") && Find(CRATE) && ED_selection.entries.empty(); }));
+  EXPECT_EQ(CrateX(), -60.5f);
 }
 
 TEST(WithoutDisplay, TheGameSaysSo) {

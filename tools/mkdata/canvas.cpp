@@ -94,7 +94,30 @@ void s_Canvas::Haze(u32 rgb, float clear, float thick) {
       Blend(x, y, ToColour(rgb, At(x, y).a > 0.9f), (static_cast<float>(y) - clear) / (thick - clear));
 }
 
-void s_Canvas::Shape(u32 rgb, const std::vector<float>& corners, float alpha) {
+void s_Canvas::Shrink(const s_Canvas& other) {
+  constexpr u32 fine = 4;  // points of a pixel's side that are looked at
+  for (u32 y = 0; y < h; y++)
+    for (u32 x = 0; x < w; x++) {
+      s_Colour sum = {0, 0, 0, 0};
+      for (u32 i = 0; i < fine * fine; i++) {
+        const s_Colour& p = other.pixels[(y * fine + i / fine) * other.h / (h * fine) * other.w +
+                                         (x * fine + i % fine) * other.w / (w * fine)];
+        sum.r += p.r * p.a, sum.g += p.g * p.a, sum.b += p.b * p.a, sum.a += p.a;
+      }
+      if (sum.a > 0) At(x, y) = {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a / (fine * fine)};
+    }
+}
+
+void s_Canvas::Mask(const s_Canvas& other) {
+  for (size_t i = 0; i < pixels.size(); i++) {
+    const float light = 1 - other.pixels[i].a;
+    pixels[i] = {light, light, light, 1};
+  }
+}
+
+void s_Canvas::Shape(u32 rgb, const std::vector<float>& wanted, float alpha) {
+  std::vector<float> corners = wanted;
+  for (size_t i = 0; i < corners.size(); i++) corners[i] = corners[i] * size + (i % 2 ? place_y : place_x);
   constexpr int FINE = 4;  // points of a pixel's side that are looked at
   const size_t n = corners.size() / 2;
   float top = 1e9f, low = -1e9f, left = 1e9f, right = -1e9f;
@@ -124,6 +147,7 @@ void s_Canvas::Shape(u32 rgb, const std::vector<float>& corners, float alpha) {
 }
 
 void s_Canvas::Disc(u32 rgb, float cx, float cy, float radius, float softness, float alpha) {
+  cx = cx * size + place_x, cy = cy * size + place_y, radius *= size;
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
       const float away = std::hypot(static_cast<float>(x) + 0.5f - cx, static_cast<float>(y) + 0.5f - cy);

@@ -43,6 +43,11 @@ struct s_Canvas {
   void Disc(u32 rgb, float x, float y, float radius, float softness, float alpha = 1);
   void Line(u32 rgb, float x0, float y0, float x1, float y1, float width);
   void Leaf(u32 rgb, float x, float y, float angle, float length, float width);
+  // Where shapes, discs, lines and leaves stand, and how many times as large as said.
+  float place_x = 0, place_y = 0, size = 1;
+  // Another picture of any size as a whole; what that one has painted is black here, all else white.
+  void Shrink(const s_Canvas& other);
+  void Mask(const s_Canvas& other);
   void Text(u32 rgb, u32 x, u32 y, u32 height, const std::string& text);
   bool wrap = false;
 

@@ -115,6 +115,7 @@ class c_Builder {
     if (level_changed_) RemoveCaches();
     if (changed_ || removed_) WriteRecords(list, records_);
     if (changed_) printf("game data: %u of %zu files made\n", changed_, kept_.size());
+    TellHiddenScenes();
     return good_;
   }
 
@@ -202,6 +203,18 @@ class c_Builder {
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(written_ / "levels"))
       if (names.contains(entry.path().filename().string())) caches.push_back(entry.path());
     for (const fs::path& file : caches) fs::remove(file, error);
+  }
+
+  // What the editor has saved comes before what is made here, whatever its source says by now.
+  void TellHiddenScenes() const {
+    std::error_code error;
+    if (written_.empty() || !fs::is_directory(written_ / "levels", error)) return;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(written_ / "levels")) {
+      const std::string path = entry.path().lexically_relative(written_).generic_string();
+      if (path.ends_with(".sco") && kept_.contains(path))
+        printf("%s: the game takes what the editor has saved, not the level's text. To go back to that, delete %s\n",
+               path.c_str(), entry.path().c_str());
+    }
   }
 
   fs::path sources_, game_, written_;

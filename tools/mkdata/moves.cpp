@@ -37,10 +37,11 @@ struct s_Moment {
   float time;
   s_Pose pose;
 };
-struct s_Step {  // a foot comes down
+struct s_Step {  // a foot comes down, or something else is heard
   u32 bone;
   float time;
   u32 event;  // of the surface, in ini\colmat.ini
+  u32 sound;  // in snd2\core.txt
 };
 struct s_Move {
   std::vector<std::string> names;
@@ -223,10 +224,11 @@ std::string Write(const s_Move& move) {
 
 // The events of an animation, and a sum by which the editor knows that they belong to it.
 std::vector<u8> WriteSteps(const s_Move& move, const std::string& animation) {
-  constexpr u32 VERSION = 1, NO_SOUND = 0;
+  constexpr u32 VERSION = 1;
   s_ByteWriter out;
   out.U32(VERSION), out.U32(static_cast<u32>(move.steps.size()));
-  for (const s_Step& step : move.steps) out.U32(step.bone), out.F32(step.time), out.U32(step.event), out.U32(NO_SOUND);
+  for (const s_Step& step : move.steps)
+    out.U32(step.bone), out.F32(step.time), out.U32(step.event), out.U32(step.sound);
   out.U32(std::accumulate(animation.begin(), animation.end(), 0u));
   return std::move(out.bytes);
 }
@@ -245,6 +247,7 @@ class c_Reader {
     if (word == "only" && !moves.empty() && !pose_) return ReadOnly();
     if (word == "at" && !moves.empty() && !pose_) return ReadMoment();
     if (word == "steps" && !moves.empty() && !pose_) return ReadSteps();
+    if (word == "sound" && !moves.empty() && !pose_) return ReadSound();
     if (!pose_) return text_->Fail("\"%s\" has no place here", word);
     if (word == "root") return void(pose_->root = text_->Vector());
     if (word == "hand") return ReadLimb(pose_->hand, "elbow");
@@ -298,7 +301,11 @@ class c_Reader {
   }
   void ReadSteps() {
     const u32 event = static_cast<u32>(text_->Whole(255));
-    for (const u32 foot : {SKE_R_FOOT, SKE_L_FOOT}) moves.back().steps.push_back({foot, text_->Number(), event});
+    for (const u32 foot : {SKE_R_FOOT, SKE_L_FOOT}) moves.back().steps.push_back({foot, text_->Number(), event, 0});
+  }
+  void ReadSound() {
+    const u32 sound = static_cast<u32>(text_->Whole(0x7FFFFFFF));
+    while (text_->More() && !text_->Failed()) moves.back().steps.push_back({SKE_R_HAND, text_->Number(), 0, sound});
   }
   e_Side Side() {
     if (text_->Take("left")) return LEFT;

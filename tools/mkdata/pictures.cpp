@@ -92,6 +92,11 @@ const s_Brush BRUSHES[] = {
          c->Light(left, 0, left + 1.01f, high, 0.45f);
        }
      }},
+    {"at",  // X Y [SIZE]: there, and so large, stand the shapes that follow
+     [](s_Canvas* c, c_ModelText* t) {
+       c->place_x = t->Number(), c->place_y = t->Number();
+       c->size = Optional(t, 1);
+     }},
     {"frame",  // RRGGBB WIDTH
      [](s_Canvas* c, c_ModelText* t) {
        const u32 rgb = Rgb(t);
@@ -178,12 +183,19 @@ bool MAKE_Pictures(c_Making* making) {
     if (!w || !h) return text->Fail("a picture has a width and a height");
     pictures.emplace_back(name, s_Canvas(w, h));
   };
-  const auto above = [&](c_ModelText* text) -> const s_Canvas* {
+  const auto above = [&](c_ModelText* text, bool any_size = false) -> const s_Canvas* {
     const std::string name(text->Word());
+    const s_Canvas& here = pictures.back().second;
     for (const auto& [other, canvas] : pictures)
-      if (other == name && canvas.w == pictures.back().second.w && canvas.h == pictures.back().second.h) return &canvas;
+      if (other == name && (any_size || (canvas.w == here.w && canvas.h == here.h))) return &canvas;
     text->Fail("there is no picture \"%s\" of this size above", name);
     return nullptr;
+  };
+  const auto shrink = [&](c_ModelText* text) {  // "shrink NAME": all of that one in this size
+    if (const s_Canvas* other = above(text, true)) pictures.back().second.Shrink(*other);
+  };
+  const auto mask = [&](c_ModelText* text) {  // "mask NAME": black where that one is painted
+    if (const s_Canvas* other = above(text)) pictures.back().second.Mask(*other);
   };
   const auto same = [&](c_ModelText* text) {  // "like NAME": begin with what that one shows
     if (const s_Canvas* other = above(text)) pictures.back().second = s_Canvas(*other);
@@ -200,6 +212,8 @@ bool MAKE_Pictures(c_Making* making) {
     if (pictures.empty()) return text->Fail("first comes a \"picture\" line");
     if (word == "like") return same(text);
     if (word == "blot") return blot(text);
+    if (word == "shrink") return shrink(text);
+    if (word == "mask") return mask(text);
     for (const s_Brush& brush : BRUSHES)
       if (word == brush.word) return brush.paint(&pictures.back().second, text);
     text->Fail("unknown word \"%s\"", word);

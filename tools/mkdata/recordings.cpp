@@ -135,6 +135,8 @@ void ReadLine(c_ModelText* t, s_Sketch* sketch) {
     if (t->Take(word)) return ReadLayer(t, wave, sketch);
   if (t->Take("press")) {
     sketch->press = Between(t, 0.1f, 100);
+  } else if (t->Take("level")) {
+    sketch->level = Between(t, 0.01f, 1);
   } else if (t->Take("echo")) {
     sketch->echo = Between(t, 0.001f, 10);
     sketch->back = Between(t, 0, 0.95f);
@@ -148,9 +150,13 @@ void ReadLine(c_ModelText* t, s_Sketch* sketch) {
 bool MAKE_Recordings(c_Making* making) {
   std::optional<s_Sketch> sketch;
   std::string name;
+  u32 takes = 1;
   const auto finish = [&] {
     if (!sketch) return;
-    making->Add(making->Folder() + name + ".wav", SYN_ToWav(SYN_Render(*sketch), sketch->is_stereo ? 2 : 1));
+    for (; sketch->take < takes; sketch->take++) {
+      const std::string number = sketch->take ? std::to_string(sketch->take + 1) : "";
+      making->Add(making->Folder() + name + number + ".wav", SYN_ToWav(SYN_Render(*sketch), sketch->is_stereo ? 2 : 1));
+    }
   };
   const bool read = ReadLines(making, [&](c_ModelText* t) {
     if (!t->Take("sound")) {
@@ -163,6 +169,7 @@ bool MAKE_Recordings(c_Making* making) {
     sketch->seconds = Between(t, 0.02f, 60);
     sketch->is_loop = t->Take("loop");
     sketch->is_stereo = t->Take("stereo");
+    takes = t->Take("takes") ? std::max(static_cast<u32>(t->Whole(5)), 1u) : 1;
   });
   if (read) finish();
   return read;

@@ -76,7 +76,7 @@ class c_Rendering {
   std::vector<i16> Run() {
     for (u32 i = 0; i < sketch.layers.size(); i++) {
       const s_Layer& layer = sketch.layers[i];
-      const u32 seed = (i + 1) * 7919;
+      const u32 seed = (i + 1) * 7919 + sketch.take * 15485863;
       if (layer.hits.empty()) AddSteady(layer, seed);
       for (u32 hit = 0; hit < layer.hits.size(); hit++) AddHit(layer, layer.hits[hit], seed + hit * 104729);
     }
@@ -108,7 +108,9 @@ class c_Rendering {
     }
   }
 
-  void AddHit(const s_Layer& layer, const s_Hit& hit, u32 seed) {
+  void AddHit(const s_Layer& layer, s_Hit hit, u32 seed) {
+    constexpr std::array TAKES = {1.0f, 1.07f, 0.94f, 1.03f, 0.9f};
+    hit.pitch *= TAKES[sketch.take % TAKES.size()];
     const u32 start = static_cast<u32>(std::max(hit.at, 0.0f) * RATE);
     const u32 length = std::max(static_cast<u32>(layer.length * RATE), 1u);
     const float fall = std::min(0.01f, layer.length / 4);  // seconds: no end clicks
@@ -157,7 +159,7 @@ class c_Rendering {
       for (std::vector<float>& side : sides)
         for (float& value : side) value = std::tanh(value * up);
     }
-    const float up = LOUDEST / peak();
+    const float up = sketch.level * LOUDEST / peak();
     std::vector<i16> samples;
     samples.reserve(count * sides.size());
     for (u32 i = 0; i < count; i++)

@@ -35,11 +35,14 @@ struct s_Layer {
 struct s_Sketch {
   float seconds = 0;
   bool is_loop = false, is_stereo = false;
+  float level = 1;           // of what is as loud as a recording may be
   float press = 0;           // how much its peaks are pressed together: what is loud is also dense
   float echo = 0, back = 0;  // seconds, share that comes back
+  u32 take = 0;              // each sounds a little different
   std::vector<s_Layer> layers;
 };
 
-// Sixteen bits a sample, channels in turn, the loudest sample 3 dB below the limit. The same sketch sounds the same.
+// Sixteen bits a sample, channels in turn, the loudest sample 3 dB below the limit or lower. The same sketch sounds the
+// same.
 std::vector<i16> SYN_Render(const s_Sketch& sketch);
 std::vector<u8> SYN_ToWav(const std::vector<i16>& samples, u32 channels);

@@ -74,10 +74,19 @@ enum e_OwnViewEvent {  // s_SC_Fpvscr_info: a weapon in the hands that the playe
   OWN_VIEW_TIME = 5,    // then, in each frame: make the time in the animation of the seconds in `time`, and answer 1
   OWN_VIEW_SHOT = 6
 };
-enum e_HandsAnimation { HANDS_RELOAD = 22, HANDS_BAYONET_ON = 25, HANDS_BAYONET_OFF = 28 };  // + 1 lying, + 2 at a wall
+enum e_HandsAnimation {  // + 1 lying, + 2 at a wall
+  HANDS_TAKE = 16,
+  HANDS_HIDE = 19,
+  HANDS_RELOAD = 22,
+  HANDS_BAYONET_ON = 25,
+  HANDS_BAYONET_OFF = 28,
+  HANDS_MODE1 = 34,
+  HANDS_MODE2 = 37
+};
 enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
   OTHER_VIEW_INIT = 0,
   OTHER_VIEW_SHOT = 1,
+  OTHER_VIEW_RELOAD = 2,
   OTHER_VIEW_BAYONET = 3,
   OTHER_VIEW_TICK = 4
 };

@@ -1,4 +1,7 @@
 // What the scripts of firearms share, in either view.
+#include "hands.h"
+
+enum { CARTRIDGE_FALLS = 4007, RELOAD_PISTOL = 4020, RELOAD_RIFLE = 4021, RELOAD_MGUN = 4022, LOAD_SHELL = 4023 };
 
 #define HANDS_RELOAD_SECONDS 2.4f  // of the animation that all weapons use
 
@@ -12,21 +15,23 @@ void ThrowCartridge(unsigned long weapon, unsigned long model) {
   cartridge.pos.x = Scatter(1.6f), cartridge.pos.y = Scatter(0.6f), cartridge.pos.z = Scatter(1.6f);  // m/s
   cartridge.spin[0] = Scatter(8), cartridge.spin[2] = Scatter(20);
   SC_FPV_FlyOffCartridge(&cartridge);
+  SC_SND_PlaySound3Dlink(CARTRIDGE_FALLS, model);
 }
 
 void ShowBayonet(unsigned long model, int shown) { SC_NOD_Hide(SC_NOD_GetNoMessage(model, "bayonet"), !shown); }
 
-int IsAnimation(s_SC_Fpvscr_info *e, int first) { return e->anim >= first && e->anim <= first + 2; }
-
-// Throws cartridges, and makes the hands take `reload_seconds` for a new magazine.
-int OwnViewEvent(s_SC_Fpvscr_info *e, float reload_seconds) {
+// Throws cartridges, and makes the hands take `reload_seconds` for a new magazine, which sounds as `reload_sound`.
+int OwnViewEvent(s_SC_Fpvscr_info *e, float reload_seconds, int reload_sound) {
+  if (Begins(e, HANDS_RELOAD) && reload_sound) SC_SND_PlaySound2D(reload_sound);
+  HearHands(e);
   if (e->code == OWN_VIEW_SHOT) ThrowCartridge(e->weapon, e->nod);
   if (e->code != OWN_VIEW_LENGTH && e->code != OWN_VIEW_TIME || !IsAnimation(e, HANDS_RELOAD)) return 0;
   e->time = e->code == OWN_VIEW_LENGTH ? reload_seconds : e->time * HANDS_RELOAD_SECONDS / reload_seconds;
   return 1;
 }
 
-int OtherViewEvent(s_SC_3pvscr_info *e) {
+int OtherViewEvent(s_SC_3pvscr_info *e, int reload_sound) {
   if (e->code == OTHER_VIEW_SHOT) ThrowCartridge(e->weapon, e->nod);
+  if (e->code == OTHER_VIEW_RELOAD) SC_SND_PlaySound3Dlink(reload_sound, e->nod);
   return 0;
 }

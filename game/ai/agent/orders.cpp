@@ -134,9 +134,8 @@ int c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
 bool c_GM_pl_ai::DeliverAnswers(c_GNT_player* to) {
   c_GM_pl_ai* const ai = to->character ? to->character->ai : nullptr;
   if (!ai || ai->answers.empty()) return false;
-  const c_GM_Using<c_GNT_player> guard(to);
   for (const s_GM_pl_ai_answer& answer : std::exchange(ai->answers, {}))
-    if (!guard.IsGone() && to->info.script) to->info.script->_Call_AI_MoveAt_Callback(answer.number, answer.result);
+    if (to->info.script) to->info.script->_Call_AI_MoveAt_Callback(answer.number, answer.result);
   return true;
 }
 

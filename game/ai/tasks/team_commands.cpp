@@ -24,9 +24,8 @@ void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
 bool c_GM_pl_ai_teamcmd::Join(c_GNT_player* member) {
   c_GM_pl_ai* const ai = GM_AiOf(member);
   if (!ai || ai->teamCmd.mode != AI_TEAM_ASKS) return ai && ai->teamCmd.mode != AI_TEAM_NONE;
-  const c_GM_Using<c_GNT_player> guard(member);
   c_GM_PL_script* const script = member->info.script;
-  if (!script || !script->_Call_AI_TeamCmd_Validate() || guard.IsGone() || GM_AiOf(member) != ai) return false;
+  if (!script || !script->_Call_AI_TeamCmd_Validate() || GM_AiOf(member) != ai) return false;
   ai->teamCmd.SetMode(AI_TEAM_JOINED);
   return true;
 }

@@ -8,6 +8,7 @@
 #include "engine/files/archive.h"
 #include "engine/skeleton/animation_file.h"
 #include "game/characters/anim/events.h"
+#include "game/core/retire.h"
 
 c_ED_ANM_stg* GAM_ANM_LoadEvents(const char* animation) {
   std::string path = animation;
@@ -19,11 +20,15 @@ c_ED_ANM_stg* GAM_ANM_LoadEvents(const char* animation) {
   return events.release();
 }
 
-void GAM_ANM_Release(c_ske_stream* stream) {
-  if (!stream) return;
+static void Free(void* gone) {
+  auto* const stream = static_cast<c_ske_stream*>(gone);
   COM_EXCP_SetTxtPtrProc(0, "GMRAD");
   if (stream->events) c_ED_ANM_stg::Release(static_cast<c_ED_ANM_stg*>(stream->events), 1);
   stream->events = nullptr;
   COM_EXCP_SetTxtPtrProc(0, "GMRAD end");
   ISKE_ReleaseAnimData(stream);
+}
+
+void GAM_ANM_Release(c_ske_stream* stream) {
+  if (stream) GM_Retire(stream, Free);
 }

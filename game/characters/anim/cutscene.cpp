@@ -16,6 +16,7 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/play_rules.h"
+#include "game/core/retire.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/script_camera.h"
@@ -83,10 +84,7 @@ c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
   if (!stopped) BeginMovie();
 }
 
-void c_GM_CedMovie::Release() {
-  if (in_use.depth) return void(in_use.gone = true);
-  delete this;
-}
+void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
   GM_rules.quick_saves_enabled = 0;
@@ -114,7 +112,6 @@ void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
 
 int c_GM_CedMovie::DoTick(float dt) {
   if (stopped) return 1;
-  const c_GM_Using guard(this);
   elapsed += dt;
   const i32 tick = time.GetTick(elapsed), frame = tick / time.ticksPerFrame;
   if (frame > time.lastTick / time.ticksPerFrame) return Stop(frame, 0, 1);
@@ -229,7 +226,6 @@ void c_GM_CedMovie::ReleaseActors() {
 
 int c_GM_CedMovie::Stop(i32 frame, int recompute, int raise_event) {
   if (std::exchange(stopped, 1)) return 1;
-  const c_GM_Using guard(this);
   if (recompute) frame = time.GetTick(elapsed) / time.ticksPerFrame;
   for (const s_GM_CedActor& actor : actors) {
     c_GM_player* const character = FindCharacter(actor);

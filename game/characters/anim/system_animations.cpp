@@ -7,6 +7,7 @@
 #include "engine/files/paths.h"
 #include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/state_machine.h"
+#include "game/characters/player.h"
 #include "game/players/messages.h"
 
 constexpr size_t LONGEST_NAME = 127;
@@ -24,6 +25,7 @@ static void RemoveAnim(c_GM_pl_anims* anims, u32 index) {
   drop(anims->curState);
   std::for_each(anims->blendStack, anims->blendStack + anims->stackCount, drop);
   anims->StopOverlayLoop(gone);
+  if (anims->owner->specMove.stream == gone) anims->owner->specMove.stream = nullptr;
   GAM_ANM_Release(gone);
 }
 

@@ -4,12 +4,14 @@
 #include "base/numbers.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/players/classes.h"
 #include "game/players/messages.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/items.h"
+#include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -47,14 +49,29 @@ int c_GM_player::RemoveWeapon(u32 type) {
   return 1;
 }
 
+// For whoever runs their scripts, which may change what is carried.
+static std::vector<c_weap*> List(const s_GM_pl_inventory& inventory) {
+  std::vector<c_weap*> all;
+  for (u32 slot = 0; slot < PL_SLOTS; slot++)
+    all.insert(all.end(), inventory.weapons[slot], inventory.weapons[slot] + inventory.count[slot]);
+  return all;
+}
+
 void c_GM_player::RemoveAllWeapons() {
+  const std::vector<c_weap*> leaving = List(inventory);
+  std::fill_n(&inventory.weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
+  std::fill_n(inventory.count, PL_SLOTS, 0);
   inventory.held.slot = inventory.held.index = 0;
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    while (inventory.count[slot]) {
-      c_weap* weapon = inventory.weapons[slot][--inventory.count[slot]];
-      inventory.weapons[slot][inventory.count[slot]] = nullptr;
-      weapon->Release();
-    }
+  for (c_weap* const weapon : leaving) weapon->Release();
+}
+
+void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
+  const s_GM_veh_seat* seat = link.GetSeat();
+  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
+  for (c_weap* const weapon : List(inventory)) {
+    if (GM_IsRetired(weapon)) continue;
+    const int in_hand = !other_gun && weapon == GetCurWeapon();
+    weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
   }
 }
 
@@ -87,9 +104,8 @@ u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
 
 u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
-  for (u32 s = 0; s < PL_SLOTS; s++)
-    for (u32 i = 0; i < inventory.count[s] && count < max; i++)
-      if (inventory.weapons[s][i]->ScrWeap_CanSelect()) out[count++] = inventory.weapons[s][i]->type->id;
+  for (c_weap* const weapon : List(inventory))
+    if (count < max && weapon->ScrWeap_CanSelect()) out[count++] = weapon->type->id;
   return count;
 }
 

@@ -17,10 +17,12 @@
 namespace {
 
 constexpr float REACH = 0.45f, STEP2 = 0.05f * 0.05f;
-constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952;
+constexpr u32 TEXT_TAKEN = 3128, COLOUR_TAKEN = 0xFF728952, SOUND_TAKEN = 507;
 
 void ShowTaken(const c_GM_player& p, const char16_t* name) {
-  if (!p.IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
+  if (!p.IsLocalPlayer()) return;
+  GAM_HUD_PlaySound(SOUND_TAKEN);
+  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
   char16_t text[256];
   FMT_16(text, std::size(text), WTXT_Get(TEXT_TAKEN), name);
   GM_notices.AddMessage(1, text, 4, COLOUR_TAKEN);

@@ -79,20 +79,6 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(1, 1);
 }
 
-void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
-  const s_GM_veh_seat* seat = link.GetSeat();
-  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
-  // A weapon's script may take weapons away.
-  for (u32 slot = 0; slot < PL_SLOTS; slot++) {
-    for (u32 i = 0; i < inventory.count[slot];) {
-      c_weap* weapon = inventory.weapons[slot][i];
-      const int in_hand = !other_gun && weapon == GetCurWeapon();
-      weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
-      if (i < inventory.count[slot] && inventory.weapons[slot][i] == weapon) i++;
-    }
-  }
-}
-
 void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {
   anims.ResetIdleTimers();
   const s_GM_veh_seat* seat = link.GetSeat();

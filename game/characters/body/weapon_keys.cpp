@@ -50,7 +50,9 @@ bool FindSelectable(const c_GM_player& p, u32 slot, u32 first, s_GM_pl_weapsel* 
   for (u32 i = 0; i < count; i++) {
     const u32 index = (first + i) % count;
     if (slot == p.inventory.held.slot && index == p.inventory.held.index) return false;
-    if (!p.inventory.weapons[slot][index]->ScrWeap_CanSelect()) continue;
+    c_weap* const weapon = p.inventory.weapons[slot][index];
+    if (!weapon) return false;  // one of the scripts has taken it away
+    if (!weapon->ScrWeap_CanSelect()) continue;
     *out = {u8(slot), u8(index)};
     return true;
   }

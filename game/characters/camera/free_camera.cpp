@@ -25,6 +25,7 @@ namespace {
 constexpr float k_mouse_turn = 0.01f;
 constexpr float k_steepest = 1.5079645f;
 constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
+constexpr u32 k_w = 17, k_s = 31, k_a = 30, k_d = 32, k_e = 18, k_q = 16;  // places
 
 struct {
   int captured = 0, hidden = 0;
@@ -96,8 +97,11 @@ void GAM_FreeCam_DoTick() {
 
   static constexpr u32 keys[] = {k_up, k_down, k_left, k_right, k_num_1, k_num_0};
   c_Vector3 way;
+  // In the editor letters are commands, but not while the view is turned.
+  static constexpr u32 letters[] = {k_w, k_s, k_a, k_d, k_e, k_q};
+  const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
   for (u32 direction = 0; direction < std::size(keys); direction++)
-    if (INP_GetKey(keys[direction])) GAM_FreeCam_Step(direction, &way);
+    if (INP_GetKey(keys[direction]) || (turns && INP_GetKey(letters[direction]))) GAM_FreeCam_Step(direction, &way);
   if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
     static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
     s_COL_past_info contacts;

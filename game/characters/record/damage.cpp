@@ -211,22 +211,18 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
 }  // namespace
 
 void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
-  AddRef();  // scripts may take the character out of the game
   s_Blow blow;
   blow.hit = *hit, blow.kind = kind;
   lastAttacker = hit->attacker;
   Strike(this, &blow);
-  Release();
 }
 
 void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
-  AddRef();
   s_Blow blow;
   blow.forced = true;
   blow.kind = PL_DAMAGE_FORCED;
   blow.hit.attacker = attacker, blow.hit.weapon = weapon, blow.hit.damage = damage;
   Strike(this, &blow);
-  Release();
 }
 
 void c_GM_player::FlushPendingHit(u32 indirect) {
@@ -281,7 +277,6 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !model.skel ||
       !model.skel->col)
     return;
-  AddRef();
   const u32 marked = explosion->flags & EXPL_MARKED;
   bool struck = false;
   for (const auto& point : points) {
@@ -314,7 +309,6 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     }
     FlushPendingHit(marked);
   }
-  Release();
 }
 
 void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
@@ -341,10 +335,8 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 
 void c_GM_player::SetHealthPending() {
   if (!health.TakeRequest() || health.Now() > 0) return;
-  AddRef();
   Die(nullptr, 0);
   if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
-  Release();
 }
 
 // On harder levels a part of what is healed stays lost.

@@ -23,18 +23,6 @@ constexpr float COMA_BLEEDING = 5;    // health per second
 constexpr float SELF_HEAL_TIME = 18;  // seconds in coma until an AI with a medical kit helps itself
 constexpr u32 SPEECH_COMA = 5;
 
-// Scripts run inside a tick and may release the very character.
-class c_Held {
- public:
-  explicit c_Held(c_GM_player* player) : held(player) { held->AddRef(); }
-  ~c_Held() { held->Release(); }
-  c_Held(const c_Held&) = delete;
-  c_Held& operator=(const c_Held&) = delete;
-
- private:
-  c_GM_player* held;
-};
-
 bool IsLiving(const c_GM_player& p) {
   return p.gntPlayer && p.gntPlayer->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
 }
@@ -244,7 +232,6 @@ bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
 }  // namespace
 
 void c_GM_player::DoTick(float dt, u32 flags) {
-  const c_Held held(this);
   if (!TakeObjectHits(this, &contacts.blows)) return;
   ReleaseExtraColObject();
   if (!GM_IsLocal(control)) return;
@@ -291,7 +278,6 @@ void c_GM_player::DoTick_Timers(float dt) {
 }
 
 int c_GM_player::DoTick_Coma(float dt) {
-  const c_Held held(this);
   PROF3_Begin(4260);
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
@@ -320,7 +306,6 @@ int c_GM_player::DoTick_Coma(float dt) {
 }
 
 void c_GM_player::DoTick_Dead(float dt, u32) {
-  const c_Held held(this);
   PROF3_Begin(4261);
   DoTick_FlyAway(dt);
   SettlePhysicsSkeleton();
@@ -333,7 +318,6 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
 }
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
-  const c_Held held(this);
   // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
   if (!TakeObjectHits(this, &contacts.blows) || !gntPlayer || gntPlayer->remote.get() != state) return;
   speech.Tick(this, dt);

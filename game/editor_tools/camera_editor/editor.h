@@ -46,7 +46,8 @@ struct s_CAM_EditorState {
   bool spaceAddsKey = true, showPaths = true, showKeys = true;
   bool animate = true;  // the mouse changes keys, else the whole animation
   bool viewThrough = false;
-  bool follow = false;  // keys come from the view, the frame from the distance flown
+  bool heldInView = false;  // the mouse was pressed there, not in a window
+  bool follow = false;      // keys come from the view, the frame from the distance flown
   bool playing = false;
   e_CAM_EditMode editMode = CAM_EDIT_NONE;
   float mouseSpeed = 100;

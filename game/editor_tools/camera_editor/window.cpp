@@ -6,6 +6,7 @@
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/editor/panel.h"
 #include "game/editor/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
@@ -208,7 +209,7 @@ s_CAM_TickInput TickInput(bool is_current) {
   s_CAM_TickInput input{editor.showPaths, editor.showKeys, is_current, editor.animate, !editor.viewThrough};
   if (!is_current) return input;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
-  input.button = mouse.hold;
+  input.button = mouse.hold && CAM_editor.heldInView;
   input.dx = mouse.dx, input.dy = mouse.dy;
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) input.modifiers |= CAM_SHIFT;
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) input.modifiers |= CAM_CTRL;
@@ -250,8 +251,9 @@ s_WND* CAM_GetHwnd() { return CAM_editor.window ? GetParent(GetFocus()) : nullpt
 void GAM_CAM_DoTick(float dt) {
   if (!CAM_editor.window) return;
   if (CAM_editor.playing) Play(dt);
-  if (INP_GetMouseState()->click) CAM_Pick();
-  if (CAM_editor.spaceAddsKey && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
+  if (INP_GetMouseState()->click && (CAM_editor.heldInView = ED_IsCursorInView())) CAM_Pick();
+  const bool names_one = CAM_editor.window && GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
+  if (CAM_editor.spaceAddsKey && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
   int number = 0;
   for (const s_CAM_Line& line : CAM_editor.lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());

@@ -197,7 +197,6 @@ t_Controls MarkerControls() {
       Check(1065, AllAreCircles, [](bool on) { ChangeWaypointFlags(WPF_CIRCLE, on ? u32{WPF_CIRCLE} : 0); }),
       Real(1122, "%2.2f", NotNegative(&S::ComSel_GetWP_Radius), SetWaypointRadius).Live().EnabledIf(AllAreCircles),
       Combo(1138, Names({"All types", "Crouch only", "Prone only"}), CommonStance, SetStance),
-      Disabled(1278),
 
       List(LIST_FAUNA, FaunaRows),
       Button(1040, AddFauna),

@@ -90,9 +90,6 @@ t_Controls VolumeControls() {
       Side(1184, 0),
       Side(1185, 1),
       Side(1186, 2),
-      s_Control{1275}.EnabledIf(IsBox),
-      s_Control{1276}.EnabledIf(IsBox),
-      s_Control{1277}.EnabledIf(IsBox),
       Edit(
           EDIT_SCRIPT, [] { return Volume().script; }, SetScript),
       Button(1348, ChooseScript),

@@ -4,35 +4,40 @@
 // clang-format off
 static const s_DialogRows rows{
     {"IDD_CHOOSETEFF", R"(
+      title       Effect
       list   1014 effects
       list   1015 sub-effects
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_RELOAD_WIZARD", R"(
+      title       Reload files
       check  1033 reload sounds
       check  1034 reload weapons
       check  1035 reload materials
       check  1036 reload animations
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_GAM_TEXOPTIM", R"(
+      title       Textures
       check  1185 delete sources
       check  1186 delete misplaced textures
       button 1187 run
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_PATCHER", R"(
+      title       Patch
       edit   1057 folder for the patch
       edit   1193 folder of the new version
       text   1191 file in work
       text   1192 number of files
       text   1194 number of bytes
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_GAM_WPTEST", R"(
+      title       Ways of the AI
       check  1051
       check  1053
       check  1054
@@ -42,44 +47,49 @@ static const s_DialogRows rows{
       text   1181 status
       text   1182 counts
       text   1183 hint
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_GAM_FPSTEST", R"(
-      edit   1122 metres between points
-      edit   1123 critical frame rate
-      edit   1124 good frame rate
-      edit   1125 optimal frame rate
+      title       Frame rates
+      number 1122 metres between points
+      number 1123 critical frame rate
+      number 1124 good frame rate
+      number 1125 optimal frame rate
       edit   1126
       check  1049 draw the results
       button 1465 measure
       button 1466 keep the settings
       button 1467 show the report
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     {"IDD_GAM_FPSRESULT", R"(
+      title       Frame rates
       edit-lines 1468 report
       button     1467 close
-      button        2 cancel)"},
+     +button        2 cancel)"},
 
     {"IDD_WEAPONS", R"(
+      title       Weapon
       list   1013 weapons
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     // Player information.
     {"#184", R"(
+      title       Players
       list   1244 players
       list   1265 about the player
       button 1036 view the player
       button 1038 debug the player
       button 1264 view and debug the player
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 
     // Choosing a vehicle.
     {"#240", R"(
+      title       Vehicle
       list   1432 vehicles
       button    1 OK
-      button    2 cancel)"},
+     +button    2 cancel)"},
 };
 // clang-format on

@@ -15,6 +15,7 @@
 #include "game/core/system/time.h"
 #include "game/core/view_modes.h"
 #include "game/level/physics/tesmor.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -186,6 +187,7 @@ void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
 }
 
 int c_GNT_clnmain::ReceiveMessages() {
+  const c_GNT_Delivery delivery;
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
   while (owner && !owner->GetNetError()) {

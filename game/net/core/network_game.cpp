@@ -9,6 +9,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
+#include "game/net/core/delivery.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/maps.h"
@@ -97,6 +98,7 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
   PROF3_Begin(PROF_NETWORK);
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 1");
   stats->DoTick(dt);
+  c_GNT_Delivery::SendAnswers();
   GNT_game.time += dt;
   GNT_doors.Tick(dt);
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 2");
@@ -125,6 +127,7 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
 }
 
 int c_GNT_main::Flush() {
+  c_GNT_Delivery::SendAnswers();
   const int at_server = server && server->Flush();
   const int at_client = client && client->ReceiveMessages();
   return at_server || at_client;
@@ -133,6 +136,7 @@ int c_GNT_main::Flush() {
 // ---- the end ----
 
 void c_GNT_main::Release() {
+  c_GNT_Delivery::Forget();
   stats->EndGame();
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
   GNT_ladders.Release();

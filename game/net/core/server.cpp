@@ -13,6 +13,7 @@
 #include "game/core/settings/settings.h"
 #include "game/discovery/server_info.h"
 #include "game/level/physics/tesmor.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
@@ -157,6 +158,7 @@ void c_GNT_srvmain::DoTick(float dt) {
 void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 
 int c_GNT_srvmain::Flush() {
+  const c_GNT_Delivery delivery;
   alignas(8) static u8 buffer[k_NET_max_message + 64];
   int received = 0;
   while (connection) {

@@ -12,6 +12,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
+#include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
@@ -192,14 +193,17 @@ static bool FillMessage(u32 player, const void* data, u32 bytes, s_MSG_Script* o
 void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
   if (GNT_game.IsMultiplayer() && GNT_main.client && FillMessage(player, data, bytes, &message))
-    GNT_SendToServer(CLN_SCRIPTMSG, message);
+    c_GNT_Delivery::Send([message] { GNT_SendToServer(CLN_SCRIPTMSG, message); });
 }
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes) {
   s_MSG_Script message;
   if (!Server() || !FillMessage(player, data, bytes, &message)) return;
-  if (player == GNT_EVERYBODY) return Server()->Send(s_GNT_To::All(), SRV_SCRIPTMSG, message);
-  if (const s_GNT_SrvClient* client = Server()->FindClientOfPlayer(player))
-    Server()->Send(s_GNT_To::Client(client->id), SRV_SCRIPTMSG, message);
+  c_GNT_Delivery::Send([player, message] {
+    if (!Server()) return;
+    if (player == GNT_EVERYBODY) return Server()->Send(s_GNT_To::All(), SRV_SCRIPTMSG, message);
+    if (const s_GNT_SrvClient* client = Server()->FindClientOfPlayer(player))
+      Server()->Send(s_GNT_To::Client(client->id), SRV_SCRIPTMSG, message);
+  });
 }
 void SC_MP_ModeScriptLocalMsg(u32 p1, u32 p2, u32 p3, u32 p4) { GM_MP_main.mode_script._Call_LocalMsg(p1, p2, p3, p4); }
 

@@ -11,6 +11,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
@@ -44,12 +45,11 @@ void KeepAwake(s_NOD* root, bool driven) {
 }  // namespace
 
 void c_GM_vehicle::DoTick(float dt) {
-  const c_GM_Using guard(this);
   state_known = 0;
   start_delay -= dt, horn_time -= dt;
   MoveSoundWalker();
   CheckOverturn(dt);
-  if (guard.IsGone()) return;
+  if (GM_IsRetired(this)) return;
   UpdateSideFlag();
   if (anim) return TickAnim(dt);
   if (GNT_game.IsMpServer() && TickAbandoned(dt)) return;
@@ -73,9 +73,9 @@ void c_GM_vehicle::TickDrive(float dt) {
     if (scripted_physics) RunScriptedPhysics();
   }
   Steer(dt);
-  if (!wheels.empty() && !in_use.gone) {
+  if (!wheels.empty()) {
     const float wheel_rpm = scripted_control ? DriveWheelsScripted() : DriveWheels();
-    if (in_use.gone) return;
+    if (GM_IsRetired(this)) return;
     if (!scripted_physics) engine.Gearbox(dt, controls, wheel_rpm);
     engine.FollowWithSounds(dt);
     if (engine.level > 0.1f) StartEngineSounds();
@@ -166,7 +166,7 @@ float c_GM_vehicle::DriveWheelsScripted() {
   FillScriptInput(&input);
   float shares = 0, speeds = 0;
   const bool asked = input.speed != 0 || input.angular_speed != 0 || GetControlBits();
-  for (u32 i = 0; asked && i < wheels.size() && !in_use.gone; i++) {
+  for (u32 i = 0; asked && i < wheels.size(); i++) {
     float share = 0, brake = 0, speed_limit = 0;
     GM_level.ObjScr_VehicleWheel(script_nod, i, input, &share, &brake, &speed_limit);
     SetWheel(root, i, engine.GetTorque() * share, brake, speed_limit);

@@ -11,6 +11,7 @@
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
+#include "game/core/retire.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
@@ -162,7 +163,6 @@ void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
   engine.level = 0;  // a wreck has no ticks in which its engine could run down
   RemoveSideFlag();
   COM_Tesmor_DelVehicle(root);
-  const c_GM_Using guard(this);
   for (u32 i = 0; i < seats.size(); i++) KillOccupant(i, GM_CharacterById(killer), weapon);
 }
 
@@ -194,18 +194,13 @@ int c_GM_vehicle::Remove(s_NOD* script_nod) {
 void c_GM_vehicle::Release() {
   GM_vehicles.Forget(this);
   if (c_GNT_TesmorObj* const object = FindNetObject(); object && object->vehicle == this) object->SetVehicle(nullptr);
-  if (in_use.depth) {
-    in_use.gone = true;
-    return;
-  }
-  in_use.depth++;
+  if (!GM_Retire(this)) return;
   GM_Forget(e_GM_Gone::vehicle, this);
   RemoveSideFlag();
   ReleaseSoundWalker();
   ReleaseWheels();
   if (!GM_vehicles.FindByNod(root)) COM_Tesmor_DelVehicle(root);  // a script may have made the next one by now
   for (s_GM_veh_seat& seat : seats) seat.Release();
-  delete this;
 }
 
 void c_GM_vehicle::ReleaseWheels() {
@@ -229,7 +224,6 @@ void c_GM_vehicle::ForEachPart(F visit) {
 void c_GM_vehicle::Forget(const s_NOD* part) {
   const bool is_whole = part == root || part == script_nod;
   if (!is_whole) return ForEachPart([part](s_NOD*& kept) { kept = kept == part ? nullptr : kept; });
-  const c_GM_Using guard(this);
   Release();
   ReleaseWheels();
   COM_Tesmor_DelVehicle(root);

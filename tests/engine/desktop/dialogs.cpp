@@ -52,6 +52,8 @@ TEST_F(Desktop, TemplatesHaveTheirControlsOnce) {
   for (const s_TEMPLATE& t : AllDialogs()) {
     std::vector<int> ids;
     for (const s_CTL_DEF& def : ParseTemplate(t.controls)) {
+      const bool only_lays_out = def.kind == e_CTL::title || def.kind == e_CTL::panel || def.kind == e_CTL::group;
+      if (only_lays_out && !def.id) continue;
       EXPECT_TRUE(def.kind != e_CTL::none && def.id > 0) << t.name << ": a misspelt line, control " << ids.size();
       ids.push_back(def.id);
     }

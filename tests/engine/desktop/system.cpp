@@ -130,7 +130,7 @@ TEST(Steps, LinesDriveDialogs) {
   EXPECT_EQ(result, 5);
   EXPECT_EQ(typed, "two words");
   EXPECT_EQ(failures.size(), 1u);
-  EXPECT_EQ(desk::TakeAnswer("", 0), IDYES);
+  EXPECT_EQ(desk::TakeAnswer("", "", {IDYES, IDNO}), IDYES);
   desk::Reset();
 }
 

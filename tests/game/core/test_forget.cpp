@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "engine/script/handles.h"
 #include "game/core/forget.h"
-#include "game/core/in_use.h"
+#include "game/core/retire.h"
 
 namespace {
 
@@ -21,28 +22,29 @@ TEST(Forget, KeepersLoseTheObject) {
 }
 
 struct s_Door {
-  s_GM_InUse in_use;
-  int* releases;
-  void Release() {
-    if (in_use.depth) return void(in_use.gone = true);
-    ++*releases;
-    delete this;
+  int* freed = nullptr;
+  s_Door* next = nullptr;
+  ~s_Door() {
+    ++*freed;
+    if (next) GM_Retire(next);
   }
 };
 
-TEST(InUse, ReleaseWaitsForTheOutermostOperation) {
-  int releases = 0;
-  auto* door = new s_Door{{}, &releases};
-  {
-    const c_GM_Using outer(door);
-    {
-      const c_GM_Using inner(door);
-      door->Release();
-    }
-    EXPECT_EQ(releases, 0);
-    EXPECT_TRUE(outer.IsGone());
-  }
-  EXPECT_EQ(releases, 1);
+TEST(Retire, MemoryStaysUntilTheFrameIsOverAndHandlesGoAtOnce) {
+  int freed = 0;
+  auto* const second = new s_Door{&freed};
+  auto* const first = new s_Door{&freed, second};
+  const u32 handle = SCR_H(first);
+  EXPECT_TRUE(GM_Retire(first));
+  EXPECT_FALSE(GM_Retire(first)) << "its last script orders it once more";
+  EXPECT_EQ(SCR_P<s_Door>(handle), first) << "that script may still use it";
+  GM_Forget(e_GM_Gone::item, first);
+  EXPECT_EQ(SCR_P<s_Door>(handle), nullptr);
+  EXPECT_EQ(SCR_H(first), 0u);
+  EXPECT_EQ(freed, 0);
+  GM_FreeRetired();
+  EXPECT_EQ(freed, 2);
+  EXPECT_FALSE(GM_IsRetired(first));
 }
 
 }  // namespace

@@ -2,4 +2,4 @@
 #include "events.h"
 #include "firearm.h"
 
-int OnEvent(s_SC_Fpvscr_info *e) { return OwnViewEvent(e, 5); }
+int OnEvent(s_SC_Fpvscr_info *e) { return OwnViewEvent(e, 5, RELOAD_MGUN); }

@@ -2,4 +2,4 @@
 #include "events.h"
 #include "firearm.h"
 
-int OnEvent(s_SC_3pvscr_info *e) { return OtherViewEvent(e); }
+int OnEvent(s_SC_3pvscr_info *e) { return OtherViewEvent(e, RELOAD_MGUN); }

@@ -9,5 +9,5 @@ int OnEvent(s_SC_Fpvscr_info *e) {
     int changes = IsAnimation(e, HANDS_BAYONET_ON) || IsAnimation(e, HANDS_BAYONET_OFF);
     ShowBayonet(e->nod, changes && e->time < HAND_AT_MUZZLE ? !e->bayonet : e->bayonet);
   }
-  return OwnViewEvent(e, 2.4f);
+  return OwnViewEvent(e, 2.4f, RELOAD_RIFLE);
 }

@@ -7,5 +7,5 @@ int g_ticked;  // a loaded game and a joining player hear of no fitting: the fir
 int OnEvent(s_SC_3pvscr_info *e) {
   if (e->code == OTHER_VIEW_BAYONET || e->code == OTHER_VIEW_TICK && !g_ticked) ShowBayonet(e->nod, e->bayonet);
   if (e->code == OTHER_VIEW_TICK) g_ticked = 1;
-  return OtherViewEvent(e);
+  return OtherViewEvent(e, RELOAD_RIFLE);
 }

@@ -13,7 +13,7 @@ enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1 };
 // These come back with a saved game.
 int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_greeted, g_ending_shown;
 float g_clock;  // seconds in this phase
-unsigned long g_door, g_radio;
+unsigned long g_door, g_radio, g_music;
 
 void FindObjects(void) {
   g_door = SC_NOD_Get(0, "door01");
@@ -136,10 +136,16 @@ void AtTheRiver(void) {
   if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
 }
 
+void PlayMusic(char *list) {  // NULL: none any more
+  SC_Music_Stop(g_music, 4);
+  g_music = list ? SC_Music_Play(list, NULL) : 0;
+}
+
 void WakeCamp(void) {
   s_SC_AI_FakeDanger danger;
   int i;
   if (!Enter(BATTLE, "the camp is awake")) return;
+  PlayMusic("ini/sp/dangermusic.ini");
   danger.name = "crossing";
   danger.time = 20;
   SC_AI_FakeDanger_Add(THEIR_SIDE, GUARDS, &danger);
@@ -151,6 +157,7 @@ void GuardDied(void) {
   WakeCamp();
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
+  PlayMusic(NULL);
   SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 1.5f, 12070);
@@ -169,6 +176,7 @@ void RadioUsed(void) {
 void SendWave(void) {
   int i;
   Enter(COUNTER_ATTACK, "six come from the north");
+  PlayMusic("ini/sp/dangermusic.ini");
   for (i = 1; i <= WAVE_SIZE; i++) {
     s_SC_P_RespawnPos place;
     char name[16];
@@ -181,6 +189,7 @@ void SendWave(void) {
 void WaveDied(void) {
   if (++g_dead_wave < WAVE_SIZE) return;
   Enter(END, "nobody is left");
+  PlayMusic("ini/sp/victorymusic.ini");
   ShowObjectives(3, 3);
   MarkOnRadar(NULL);
 }

@@ -1,0 +1,630 @@
+#include "host/window/controls_view.h"
+
+#include <imgui.h>
+#include <imgui_stdlib.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "base/codepage.h"
+#include "base/format.h"
+#include "engine/core/utf8.h"
+#include "engine/desktop/driver.h"
+
+namespace {
+
+constexpr float LEAST_SHARE = 40;     // of a control in a row
+constexpr size_t SEARCHED_ROWS = 16;  // longer lists can be searched
+constexpr float LIST_ROWS = 8, TREE_ROWS = 16;
+
+bool IsNumberText(const std::string& text, float* value) {
+  return !text.empty() && FMT_ReadFloat(text.c_str(), value) && std::isfinite(*value);
+}
+
+int Decimals(const std::string& text) {
+  const size_t dot = text.find('.');
+  return dot == std::string::npos ? 0 : static_cast<int>(std::min<size_t>(text.size() - dot - 1, 6));
+}
+
+// As many as say something.
+int ShownDecimals(std::string text) {
+  while (Decimals(text) > 2 && text.back() == '0') text.pop_back();
+  return std::min(Decimals(text), 3);
+}
+
+void HintOn(const s_WND* c) {
+  const bool rests = ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) && !ImGui::IsAnyItemActive();
+  static const s_WND* resting_on = nullptr;
+  static double since = 0;
+  if (!rests || c->def.Hint().empty()) return void(resting_on = resting_on == c ? nullptr : resting_on);
+  if (std::exchange(resting_on, c) != c) since = ImGui::GetTime();
+  constexpr double PAUSE = 0.6;
+  if (ImGui::GetTime() - since < PAUSE) return;
+  ImGui::BeginTooltip();
+  ImGui::PushTextWrapPos(ImGui::GetFontSize() * 25);
+  ImGui::TextUnformatted(Caption(c->def.Hint()).c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::EndTooltip();
+}
+
+bool WasEntered() {
+  const ImGuiIO& io = ImGui::GetIO();
+  return ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_Enter], false) ||
+         ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_KeyPadEnter], false);
+}
+
+// Nobody has said what these are for.
+bool SaysNothing(const s_WND* c) {
+  return c->def.purpose.empty() && c->text.empty() && c->rows.empty() && c->def.kind != e_CTL::group;
+}
+
+bool StandsAlone(e_CTL kind) {
+  return kind == e_CTL::list || kind == e_CTL::tree || kind == e_CTL::tab || kind == e_CTL::frame_bar ||
+         kind == e_CTL::colour;
+}
+
+bool HasOwnCaption(e_CTL kind) { return kind == e_CTL::button || kind == e_CTL::check || kind == e_CTL::radio; }
+
+void SendKey(s_WND* dialog, int id) {
+  s_WND* const button = GetDlgItem(dialog, id);
+  if (!button || button->enabled)
+    SendMessage(dialog, WM_COMMAND, static_cast<uptr>(id), reinterpret_cast<iptr>(button));
+}
+
+}  // namespace
+
+std::string ToShow(std::string_view text) {
+  if (std::ranges::none_of(text, [](char c) { return c < 0; })) return std::string(text);
+  std::u16string wide;
+  for (const char c : text) wide += TXT_Widen(c);
+  return TXT_ToUtf8(wide);
+}
+
+std::string FromShown(std::string_view utf8) {
+  std::string text;
+  for (const char16_t letter : TXT_FromUtf8(utf8)) text += TXT_Narrow(letter);
+  return text;
+}
+
+std::string Caption(std::string_view words) {
+  std::string text = ToShow(words);
+  if (!text.empty() && text[0] >= 'a' && text[0] <= 'z' && !(text.size() == 1)) text[0] -= 'a' - 'A';
+  return text;
+}
+
+// Pages take what was typed into them when the keys go elsewhere; there they belong to the view again.
+void c_ControlsView::DoInView(s_WND* c, std::function<void()> action) {
+  Do([c, action = std::move(action)] {
+    action();
+    if (IsWindow(c) && !DialogOf(c)->modal && desktop.focus == c) SetFocus(desktop.main);
+  });
+}
+
+// ---- a dialog ----
+
+void c_ControlsView::Draw(s_WND* dialog) {
+  bool open = true;  // the group
+  group.clear();
+  std::vector<t_Row> rows;
+  std::vector<s_WND*> pages;
+  const std::vector<s_WND*> children = dialog->children;
+  for (s_WND* c : children) {
+    if (c->is_dialog) {
+      if (c->is_child) pages.push_back(c);
+      continue;
+    }
+    const bool closes_panel = dialog->beside_view && c->def.kind == e_CTL::button;
+    if (!c->shown || SaysNothing(c) || closes_panel || c->def.kind == e_CTL::status) continue;
+    const bool beside = (c->def.beside || c->def.kind == e_CTL::updown) && !rows.empty() &&
+                        rows.back().back()->def.kind != e_CTL::group;
+    if (!beside) rows.emplace_back();
+    rows.back().push_back(c);
+  }
+  for (const t_Row& row : rows) {
+    s_WND* const first = row.front();
+    ImGui::PushID(first);
+    if (first->def.kind == e_CTL::group) {
+      const std::string name = Caption(first->text.empty() ? first->def.Name() : std::string_view(first->text));
+      const bool closed = first->def.Hint() == "closed";
+      group = name;
+      open = name.empty() || ImGui::CollapsingHeader(name.c_str(), closed ? 0 : ImGuiTreeNodeFlags_DefaultOpen);
+    } else if (open) {
+      DrawRow(row);
+    }
+    ImGui::PopID();
+  }
+  for (s_WND* page : pages)
+    if (page->shown && IsWindow(page)) {
+      ImGui::PushID(page);
+      ImGui::BeginDisabled(!page->enabled);
+      Draw(page);
+      ImGui::EndDisabled();
+      ImGui::PopID();
+    }
+}
+
+float c_ControlsView::NaturalWidth(const s_WND* c) const {
+  const ImGuiStyle& style = ImGui::GetStyle();
+  const float text =
+      ImGui::CalcTextSize(Caption(c->text.empty() ? c->def.Name() : std::string_view(c->text)).c_str()).x;
+  switch (c->def.kind) {
+    case e_CTL::button:
+      return std::max(text + style.FramePadding.x * 2, 60.0f);
+    case e_CTL::check:
+    case e_CTL::radio:
+      return text + ImGui::GetFrameHeight() + style.ItemInnerSpacing.x;
+    case e_CTL::picture:
+      return c->def.is_button ? ImGui::GetFrameHeight() * 2 : 0;
+    case e_CTL::updown:
+      return ImGui::GetFrameHeight() * 2 + 1;
+    case e_CTL::text:
+      return text;
+    default:
+      return 0;
+  }
+}
+
+// A name on the left, then the row's controls, which share what is left.
+void c_ControlsView::DrawRow(const t_Row& row) {
+  s_WND* const first = row.front();
+  const e_CTL kind = first->def.kind;
+  const float spacing = ImGui::GetStyle().ItemSpacing.x, all = ImGui::GetContentRegionAvail().x;
+  const bool shares_name = !first->def.RowName().empty();
+  std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
+  if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
+    name.clear();
+  if (name == group) name.clear();  // it stands right above
+  const float begin = ImGui::GetCursorPosX();
+  float left = all;
+  if (!name.empty()) {
+    const float column = std::min(std::max(all * 0.38f, 90.0f), 200.0f);
+    ImGui::AlignTextToFramePadding();
+    ImGui::TextUnformatted(name.c_str());
+    HintOn(first);
+    const bool fits = ImGui::CalcTextSize(name.c_str()).x + spacing <= column;
+    if (fits && !StandsAlone(kind) && !(kind == e_CTL::picture && !first->def.is_button)) {
+      ImGui::SameLine(begin + column);
+      left = all - column;
+    }
+  }
+  float fixed = spacing * static_cast<float>(row.size() - 1);
+  int sharing = 0;
+  for (const s_WND* c : row) NaturalWidth(c) > 0 ? void(fixed += NaturalWidth(c)) : void(sharing++);
+  const float share = std::max((left - fixed) / static_cast<float>(std::max(sharing, 1)), LEAST_SHARE);
+  const float from = ImGui::GetCursorPosX(), to = begin + all + 1;
+  float x = from;
+  for (s_WND* c : row) {
+    const float width = NaturalWidth(c) > 0 ? NaturalWidth(c) : share;
+    if (c != first && x + width <= to) ImGui::SameLine();
+    if (c != first && x + width > to) x = from, ImGui::SetCursorPosX(from);
+    x += width + spacing;
+    ImGui::PushID(c);
+    ImGui::BeginDisabled(!c->enabled);
+    DrawControl(c, width, shares_name || c != first);
+    const ImVec2 corner = ImGui::GetItemRectMin(), end = ImGui::GetItemRectMax();
+    c->seen = {static_cast<i32>(corner.x), static_cast<i32>(corner.y), static_cast<i32>(end.x),
+               static_cast<i32>(end.y)};
+    ImGui::EndDisabled();
+    ImGui::PopID();
+  }
+}
+
+void c_ControlsView::DrawControl(s_WND* c, float width, bool named) {
+  switch (c->def.kind) {
+    case e_CTL::text:
+      return Text(c);
+    case e_CTL::edit:
+      return c->def.number ? Number(c, width, named) : Edit(c, width, named);
+    case e_CTL::button:
+      return Button(c, width);
+    case e_CTL::check:
+    case e_CTL::radio:
+      return Check(c);
+    case e_CTL::list:
+      return List(c, width);
+    case e_CTL::combo:
+      return Combo(c, width);
+    case e_CTL::picture:
+      return Picture(c, width);
+    case e_CTL::track:
+      return Track(c, width);
+    case e_CTL::updown:
+      return Steps(c);
+    case e_CTL::tree:
+      return Tree(c, width);
+    case e_CTL::tab:
+      return Tabs(c);
+    case e_CTL::frame_bar:
+      return FrameBar(c, width);
+    case e_CTL::colour:
+      return Colour(c);
+    case e_CTL::toolbar:
+      return DrawTools(c);
+    default:
+      return;
+  }
+}
+
+// ---- texts and numbers ----
+
+void c_ControlsView::Text(s_WND* c) {
+  const std::string text = ToShow(c->text);
+  ImGui::AlignTextToFramePadding();
+  ImGui::PushTextWrapPos(0);
+  ImGui::TextUnformatted(text.c_str());
+  ImGui::PopTextWrapPos();
+  HintOn(c);
+}
+
+// A dialog that asks says where the answer goes.
+void c_ControlsView::TakeFocus(const s_WND* c) {
+  if (desktop.focus == c && focus != c && typing.edit != c && DialogOf(desktop.focus)->modal)
+    ImGui::SetKeyboardFocusHere();
+}
+
+void c_ControlsView::Edit(s_WND* c, float width, bool named) {
+  const bool typed_here = typing.edit == c;
+  std::string text = typed_here ? typing.text : ToShow(c->text);
+  TakeFocus(c);
+  ImGui::SetNextItemWidth(width);
+  if (c->def.lines) {
+    const ImVec2 size(width, ImGui::GetTextLineHeight() * 20);
+    ImGui::InputTextMultiline("##text", &text, size, ImGuiInputTextFlags_ReadOnly);
+    return;
+  }
+  const std::string hint = named ? Caption(c->def.Name()) : "";
+  const ImGuiInputTextFlags letters = c->def.number ? ImGuiInputTextFlags_CharsScientific : 0;
+  if (ImGui::InputTextWithHint("##text", hint.c_str(), &text, letters | ImGuiInputTextFlags_AutoSelectAll)) {
+    typing = {.edit = c, .text = text, .changed = true};
+    // A search follows each letter; a number would be half a number.
+    if (!c->def.number) Do([c, typed = FromShown(text)] { UserType(c, typed.c_str()); });
+  }
+  HintOn(c);
+  EndEdit(c);
+}
+
+// Dragged to the side or clicked and typed.
+void c_ControlsView::Number(s_WND* c, float width, bool named) {
+  float value = 0;
+  if (!IsNumberText(c->text, &value)) return Edit(c, width, named);  // empty, or a text where there is no number
+  if (typing.edit == c) value = typing.number;
+  const int decimals = Decimals(c->text);
+  const std::string name = named ? ToShow(c->def.Name()) : "";
+  const std::string format =
+      (name.empty() || name.size() > 5 ? "%." : name + "  %.") + std::to_string(ShownDecimals(c->text)) + "f";
+  const bool has_range = c->def.lo < c->def.hi;
+  const float lo = static_cast<float>(c->def.lo), hi = static_cast<float>(c->def.hi);
+  const float speed = has_range ? (hi - lo) / 400 : decimals ? std::max(std::fabs(value) * 0.002f, 0.01f) : 0.2f;
+  TakeFocus(c);
+  ImGui::SetNextItemWidth(width);
+  if (ImGui::DragFloat("##number", &value, speed, lo, has_range ? hi : lo, format.c_str())) {
+    const std::string text = FMT_Text(("%1." + std::to_string(decimals) + "f").c_str(), value);
+    typing = {.edit = c, .text = text, .number = value, .changed = true};
+  }
+  HintOn(c);
+  EndEdit(c);
+}
+
+void c_ControlsView::EndEdit(s_WND* c) {
+  if (!ImGui::IsItemDeactivated()) return;
+  const bool entered = WasEntered();
+  const bool changed = typing.edit == c && typing.changed;
+  const std::string text = changed ? FromShown(typing.text) : c->text;
+  typing = {};
+  if (!changed && !entered) return;
+  Do([=] {
+    s_WND* const dialog = DialogOf(c);
+    if (!IsWindow(c) || !dialog) return;
+    if (c->text != text) UserType(c, text.c_str());
+    // On a page Enter sets the value; whoever goes on elsewhere means the same. A dialog is answered by Enter alone.
+    if (IsWindow(c) && (entered || dialog->is_child)) {
+      SetFocus(c);
+      SendKey(dialog, IDOK);
+    }
+    if (IsWindow(c) && !DialogOf(c)->modal && desktop.focus == c) SetFocus(desktop.main);
+  });
+}
+
+void c_ControlsView::FinishTyping() {
+  const s_Typing last = std::exchange(typing, {});
+  if (!last.changed || !IsWindow(last.edit)) return;
+  s_WND* const dialog = DialogOf(last.edit);
+  UserType(last.edit, FromShown(last.text).c_str());
+  if (IsWindow(last.edit) && dialog && dialog->is_child) SendKey(dialog, IDOK);
+}
+
+// ---- buttons ----
+
+void c_ControlsView::Button(s_WND* c, float width) {
+  const std::string name = Caption(c->text.empty() ? c->def.Name() : std::string_view(c->text));
+  const float room = ImGui::GetContentRegionAvail().x;
+  if (ImGui::Button(name.c_str(), ImVec2(std::min(width, std::max(room, LEAST_SHARE)), 0)))
+    DoInView(c, [c] { UserClick(c); });
+  HintOn(c);
+}
+
+void c_ControlsView::Check(s_WND* c) {
+  const std::string name = Caption(c->text.empty() ? c->def.Name() : std::string_view(c->text));
+  bool clicked;
+  if (c->def.kind == e_CTL::radio) {
+    clicked = ImGui::RadioButton(name.c_str(), c->check != 0);
+  } else {
+    int flags = c->check == 2 ? 1 : c->check ? 3 : 0;  // some of two bits: the mark of "partly"
+    clicked = ImGui::CheckboxFlags(name.c_str(), &flags, 3);
+  }
+  if (clicked) DoInView(c, [c] { UserClick(c); });
+  HintOn(c);
+}
+
+// ---- lists ----
+
+void c_ControlsView::List(s_WND* c, float width) {
+  s_ListState& state = lists[c];
+  if (c->rows.size() >= SEARCHED_ROWS || !state.wanted.empty()) {
+    ImGui::SetNextItemWidth(width);
+    ImGui::InputTextWithHint("##search", "Search", &state.wanted);
+  }
+  const float rows = std::clamp(static_cast<float>(c->rows.size()), 3.0f, LIST_ROWS);
+  if (!ImGui::BeginListBox("##rows", ImVec2(width, ImGui::GetTextLineHeightWithSpacing() * (rows + 0.5f)))) return;
+  ListRows(c, &state);
+  ImGui::EndListBox();
+}
+
+void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
+  std::vector<int> found;
+  const bool searched = !state->wanted.empty();
+  const std::string wanted = FromShown(state->wanted);
+  for (int row = 0; searched && row < static_cast<int>(c->rows.size()); row++)
+    if (strcasestr(c->rows[row].text.c_str(), wanted.c_str())) found.push_back(row);
+  const bool follows = !c->def.multiple && std::exchange(state->seen, c->sel) != c->sel && c->sel >= 0;
+  if (follows && !searched) {
+    const float line = ImGui::GetTextLineHeightWithSpacing();
+    ImGui::SetScrollY(std::max(line * static_cast<float>(c->sel) - ImGui::GetWindowHeight() / 2, 0.0f));
+  }
+  ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
+  ImGui::PushStyleColor(ImGuiCol_FrameBg, ImGui::GetStyleColorVec4(ImGuiCol_FrameBgActive));
+  ImGuiListClipper clipper;
+  clipper.Begin(static_cast<int>(searched ? found.size() : c->rows.size()));
+  while (clipper.Step())
+    for (int at = clipper.DisplayStart; at < clipper.DisplayEnd; at++) {
+      const int row = searched ? found[at] : at;
+      const s_LISTROW& shown = c->rows[row];
+      const std::string text = ToShow(shown.text);
+      ImGui::PushID(row);
+      if (c->def.multiple) {
+        bool marked = shown.marked;
+        if (ImGui::Checkbox(text.c_str(), &marked)) DoInView(c, [=] { UserChoose(c, row, marked); });
+      } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
+        const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
+        state->seen = row;
+        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, 1); });
+      }
+      ImGui::PopID();
+    }
+  ImGui::PopStyleColor(2);
+}
+
+void c_ControlsView::Combo(s_WND* c, float width) {
+  ImGui::SetNextItemWidth(width);
+  if (!ImGui::BeginCombo("##rows", ToShow(ListText(c, c->sel)).c_str(), ImGuiComboFlags_HeightLarge)) return HintOn(c);
+  s_ListState& state = lists[c];
+  if (ImGui::IsWindowAppearing()) state = {};
+  if (c->rows.size() >= SEARCHED_ROWS) ImGui::InputTextWithHint("##search", "Search", &state.wanted);
+  const std::string wanted = FromShown(state.wanted);
+  for (int row = 0; row < static_cast<int>(c->rows.size()); row++) {
+    if (!strcasestr(c->rows[row].text.c_str(), wanted.c_str())) continue;
+    ImGui::PushID(row);
+    if (ImGui::Selectable(ToShow(c->rows[row].text).c_str(), row == c->sel))
+      DoInView(c, [=] { UserChoose(c, row, 1); });
+    if (row == c->sel && ImGui::IsWindowAppearing()) ImGui::SetScrollHereY();
+    ImGui::PopID();
+  }
+  ImGui::EndCombo();
+}
+
+// ---- trees ----
+
+void c_ControlsView::Tree(s_WND* c, float width) {
+  s_ListState& state = lists[c];
+  ImGui::SetNextItemWidth(width);
+  ImGui::InputTextWithHint("##search", "Search", &state.wanted);
+  if (!ImGui::BeginListBox("##items", ImVec2(width, ImGui::GetTextLineHeightWithSpacing() * TREE_ROWS))) return;
+  TreeItems(c, c->root, "", FromShown(state.wanted));
+  ImGui::EndListBox();
+}
+
+void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::string& path, const std::string& wanted) {
+  for (const auto& child : parent.children) {
+    s_TVITEM* const item = child.get();
+    const std::string here = path + item->text;
+    const bool is_leaf = item->children.empty();
+    if (!wanted.empty() && is_leaf && !strcasestr(item->text.c_str(), wanted.c_str())) continue;
+    const auto act = [&](int how) {
+      Do([c, here, how] { desk::Tree(GetParent(c), GetDlgCtrlID(c), here.c_str(), how); });
+    };
+    ImGui::PushID(item);
+    ImGui::SetNextItemOpen(!wanted.empty() || item->expanded);
+    const bool open = ImGui::TreeNodeEx(
+        "##item",
+        ImGuiTreeNodeFlags_OpenOnArrow | ImGuiTreeNodeFlags_OpenOnDoubleClick | ImGuiTreeNodeFlags_SpanAvailWidth |
+            (is_leaf ? ImGuiTreeNodeFlags_Leaf : 0) | (item == c->item ? ImGuiTreeNodeFlags_Selected : 0),
+        "%s", ToShow(item->text).c_str());
+    if (wanted.empty()) item->expanded = open;
+    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) act(desk::TREE_RIGHT);
+    if (ImGui::IsItemClicked(ImGuiMouseButton_Left) && !ImGui::IsItemToggledOpen())
+      act(is_leaf && ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left) ? desk::TREE_DOUBLE : desk::TREE_SELECT);
+    if (open) {
+      TreeItems(c, *item, here + "\\", wanted);
+      ImGui::TreePop();
+    }
+    ImGui::PopID();
+  }
+}
+
+// ---- ranges ----
+
+void c_ControlsView::Track(s_WND* c, float width) {
+  int pos = c->pos;
+  ImGui::SetNextItemWidth(width);
+  if (ImGui::SliderInt("##pos", &pos, c->lo, c->hi)) Do([=] { UserSlide(c, pos); });
+  HintOn(c);
+}
+
+void c_ControlsView::Steps(s_WND* c) {
+  const ImVec2 size(ImGui::GetFrameHeight(), 0);
+  ImGui::PushButtonRepeat(true);
+  if (ImGui::Button("-", size)) Do([c] { UserStep(c, -1); });
+  ImGui::SameLine(0, 1);
+  if (ImGui::Button("+", size)) Do([c] { UserStep(c, 1); });
+  ImGui::PopButtonRepeat();
+}
+
+// Frames from left to right; marks are keys, which a click chooses and a drag moves.
+void c_ControlsView::FrameBar(s_WND* c, float width) {
+  const float height = ImGui::GetFrameHeight() * 1.6f, frames = static_cast<float>(std::max(c->hi - c->lo, 1));
+  const ImVec2 at = ImGui::GetCursorScreenPos();
+  ImGui::InvisibleButton("##frames", ImVec2(width, height));
+  const auto x_of = [&](int frame) { return at.x + static_cast<float>(frame - c->lo) / frames * (width - 1); };
+  const float mouse_x = ImGui::GetIO().MousePos.x;
+  const int under =
+      std::clamp(c->lo + static_cast<int>(std::lround((mouse_x - at.x) / (width - 1) * frames)), c->lo, c->hi);
+  ImDrawList& draw = *ImGui::GetWindowDrawList();
+  const auto colour = [](ImGuiCol which) { return ImGui::GetColorU32(which); };
+  draw.AddRectFilled(at, ImVec2(at.x + width, at.y + height), colour(ImGuiCol_FrameBg), 3);
+  int step = 1;
+  for (int times = 0; static_cast<float>(step) * width / frames < 50; times++) step *= times % 3 == 1 ? 5 : 2;
+  for (int frame = c->lo; frame <= c->hi; frame += step) {
+    draw.AddLine(ImVec2(x_of(frame), at.y), ImVec2(x_of(frame), at.y + 5), colour(ImGuiCol_TextDisabled));
+    draw.AddText(ImVec2(x_of(frame) + 2, at.y), colour(ImGuiCol_TextDisabled), std::to_string(frame).c_str());
+  }
+  constexpr float HALF_MARK = 5;
+  const s_FRAMEMARK* hit = nullptr;
+  for (const s_FRAMEMARK& mark : c->marks) {
+    const ImVec2 middle(x_of(mark.frame), at.y + height - HALF_MARK - 2);
+    draw.AddNgonFilled(middle, HALF_MARK, colour(mark.selected ? ImGuiCol_CheckMark : ImGuiCol_Text), 4);
+    if (std::fabs(mouse_x - middle.x) <= HALF_MARK) hit = &mark;
+  }
+  draw.AddLine(ImVec2(x_of(c->pos), at.y), ImVec2(x_of(c->pos), at.y + height), colour(ImGuiCol_PlotLinesHovered), 2);
+  const bool on_mark = hit && ImGui::GetIO().MousePos.y > at.y + height / 2;
+  if (ImGui::IsItemActivated()) {
+    dragged_from = on_mark ? under : -1;
+    if (on_mark) {
+      const bool adds = ImGui::GetIO().KeyCtrl;
+      std::vector<int> others;
+      for (const s_FRAMEMARK& mark : c->marks)
+        if (!adds && !hit->selected && mark.selected) others.push_back(mark.frame);
+      Do([c, others, frame = hit->frame] {
+        for (const int other : others) UserChoose(c, other, 0);
+        UserChoose(c, frame, 1);
+      });
+    }
+  }
+  if (!ImGui::IsItemActive()) return;
+  if (dragged_from < 0) {
+    if (under != c->pos) Do([=] { UserSlide(c, under); });
+  } else if (const int moved = under - dragged_from) {
+    dragged_from = under;
+    Do([=] { UserStep(c, moved); });
+  }
+}
+
+// ---- pages, pictures, colours ----
+
+// All of them are in sight: they take as many lines as they need.
+void c_ControlsView::Tabs(s_WND* c) {
+  const float end = ImGui::GetCursorPosX() + ImGui::GetContentRegionAvail().x;
+  float x = ImGui::GetCursorPosX();
+  const ImGuiStyle& style = ImGui::GetStyle();
+  for (int i = 0; i < static_cast<int>(c->rows.size()); i++) {
+    const std::string name = ToShow(c->rows[i].text);
+    const float width = ImGui::CalcTextSize(name.c_str()).x + style.FramePadding.x * 2;
+    if (i && x + width <= end) ImGui::SameLine(0, 2);
+    if (i && x + width > end) x = end - ImGui::GetContentRegionAvail().x;
+    x += width + 2;
+    ImGui::PushID(i);
+    ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(i == c->sel ? ImGuiCol_TabActive : ImGuiCol_Tab));
+    if (ImGui::Button(name.c_str()) && i != c->sel) DoInView(c, [=] { UserTab(c, i); });
+    ImGui::PopStyleColor();
+    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, 1); });
+    ImGui::PopID();
+  }
+  ImGui::Separator();
+  const std::vector<s_WND*> pages = c->children;
+  for (s_WND* page : pages)
+    if (page->is_dialog && page->shown) Draw(page);
+}
+
+c_ControlsView::s_Picture& c_ControlsView::Shown(const void* key, const s_WindowPicture& picture) {
+  s_Picture& kept = pictures[key];
+  kept.shown.Take(picture);
+  kept.seen = true;
+  return kept;
+}
+
+void c_ControlsView::Picture(s_WND* c, float width) {
+  // Previews are small squares or photographs; they get room to be recognised.
+  const float side = std::min(width, 256.0f);
+  const ImVec2 size = c->def.is_button ? ImVec2(width, ImGui::GetFrameHeight()) : ImVec2(side, side * 0.75f);
+  RECT client;
+  GetClientRect(c, &client);
+  if (client.right != static_cast<int>(size.x) || client.bottom != static_cast<int>(size.y))
+    MoveWindow(c, c->rc.left, c->rc.top, static_cast<int>(size.x), static_cast<int>(size.y));
+  UpdateWindow(c);
+  if (!c->picture) return ImGui::Dummy(size);
+  const s_WindowPicture painted = {reinterpret_cast<const u32*>(c->picture->bits), static_cast<u32>(c->picture->w),
+                                   static_cast<u32>(c->picture->h)};
+  const auto texture = reinterpret_cast<ImTextureID>(uptr{Shown(c, painted).shown.Texture()});
+  if (!c->def.is_button) return ImGui::Image(texture, size);
+  if (ImGui::ImageButton(texture, size, {}, {1, 1}, 0)) DoInView(c, [c] { UserClick(c); });
+  HintOn(c);
+}
+
+void c_ControlsView::Colour(s_WND* c) {
+  const u32 bgr = static_cast<u32>(c->pos);
+  float part[3];
+  for (int i = 0; i < 3; i++) part[i] = static_cast<float>(bgr >> (8 * i) & 0xFF) / 255;
+  ImGui::SetNextItemWidth(280);
+  if (!ImGui::ColorPicker3("##colour", part)) return;
+  u32 chosen = 0;
+  for (int i = 0; i < 3; i++) chosen |= static_cast<u32>(std::lround(part[i] * 255)) << (8 * i);
+  c->pos = static_cast<int>(chosen);
+}
+
+void c_ControlsView::DrawTools(s_WND* c) {
+  if (!c->images || c->images->pixels.empty()) return;
+  const s_IMGLIST& images = *c->images;
+  const u32 lines = static_cast<u32>(images.h * images.count);
+  const u32 texture = Shown(c, {images.pixels.data(), static_cast<u32>(images.w), lines}).shown.Texture();
+  const ImVec2 size(static_cast<float>(images.w), static_cast<float>(images.h));
+  for (const s_TOOLBUTTON& b : c->buttons) {
+    if (&b != &c->buttons.front()) ImGui::SameLine(0, b.def.style == TB_SEPARATOR ? 8 : 2);
+    if (b.def.style == TB_SEPARATOR) {
+      ImGui::Dummy(ImVec2(1, size.y));
+      continue;
+    }
+    const int command = b.def.command;
+    const float part = 1 / static_cast<float>(images.count), at = static_cast<float>(b.def.image) * part;
+    ImGui::PushID(command);
+    ImGui::BeginDisabled(!b.enabled);
+    ImGui::PushStyleColor(ImGuiCol_Button,
+                          ImGui::GetStyleColorVec4(b.checked ? ImGuiCol_ButtonActive : ImGuiCol_Button));
+    if (ImGui::ImageButton(reinterpret_cast<ImTextureID>(uptr{texture}), size, {0, at}, {1, at + part}, 2))
+      Do([=] { UserTool(c, command); });
+    ImGui::PopStyleColor();
+    ImGui::EndDisabled();
+    if (ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled))
+      ImGui::SetTooltip("%s", ToShow(desk::Text(c->parent, command)).c_str());
+    ImGui::PopID();
+  }
+}
+
+void c_ControlsView::DropUnseen() {
+  for (auto kept = pictures.begin(); kept != pictures.end();)
+    kept = std::exchange(kept->second.seen, false) ? std::next(kept) : pictures.erase(kept);
+  std::erase_if(lists, [](const auto& state) { return !IsWindow(const_cast<s_WND*>(state.first)); });
+  if (!IsWindow(typing.edit)) typing = {};
+  focus = desktop.focus;
+}

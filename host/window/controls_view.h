@@ -1,0 +1,79 @@
+// The one place that knows how each kind of control looks and works by hand.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/desktop/window_data.h"
+#include "host/window/drawing.h"
+
+using t_Actions = std::deque<std::function<void()>>;
+
+class c_ControlsView {
+ public:
+  explicit c_ControlsView(t_Actions* a) : actions(a) {}
+
+  void Draw(s_WND* dialog);  // all that lies in it, into the window that is being drawn
+  void DrawTools(s_WND* toolbar);
+  // What is being typed now counts; for whoever is about to do something that relies on it.
+  void FinishTyping();
+  void DropUnseen();  // after each frame
+
+ private:
+  struct s_Typing {
+    s_WND* edit = nullptr;
+    std::string text;  // UTF-8
+    float number = 0;
+    bool changed = false;
+  };
+  struct s_ListState {
+    std::string wanted;  // only rows that hold this are shown
+    int seen = -1;       // the chosen row when it was drawn last
+  };
+  struct s_Picture {
+    c_ShownPicture shown;
+    bool seen = false;
+  };
+  using t_Row = std::vector<s_WND*>;
+
+  void DrawRow(const t_Row& row);
+  float NaturalWidth(const s_WND* c) const;  // 0: takes what is left
+  void DrawControl(s_WND* c, float width, bool named);
+  void Text(s_WND* c);
+  void TakeFocus(const s_WND* c);
+  void Edit(s_WND* c, float width, bool named);
+  void Number(s_WND* c, float width, bool named);
+  void EndEdit(s_WND* c);
+  void Button(s_WND* c, float width);
+  void Check(s_WND* c);
+  void List(s_WND* c, float width);
+  void ListRows(s_WND* c, s_ListState* state);
+  void Combo(s_WND* c, float width);
+  void Tree(s_WND* c, float width);
+  void TreeItems(s_WND* c, const s_TVITEM& parent, const std::string& path, const std::string& wanted);
+  void Track(s_WND* c, float width);
+  void Steps(s_WND* c);
+  void Tabs(s_WND* c);
+  void FrameBar(s_WND* c, float width);
+  void Colour(s_WND* c);
+  void Picture(s_WND* c, float width);
+  s_Picture& Shown(const void* key, const s_WindowPicture& picture);
+
+  void Do(std::function<void()> action) { actions->push_back(std::move(action)); }
+  void DoInView(s_WND* c, std::function<void()> action);
+
+  t_Actions* actions;
+  s_Typing typing;
+  const s_WND* focus = nullptr;  // of the desktop, when it was drawn last
+  std::unordered_map<const s_WND*, s_ListState> lists;
+  std::unordered_map<const void*, s_Picture> pictures;
+  std::string group;  // whose controls are being drawn
+  int dragged_from = 0;  // frame bar
+};
+
+std::string ToShow(std::string_view text);     // from the desktop's code page
+std::string FromShown(std::string_view utf8);  // and back
+std::string Caption(std::string_view words);   // with a capital

@@ -1,0 +1,424 @@
+#include "host/window/desktop_view.h"
+
+#include <backends/imgui_impl_opengl3.h>
+#include <backends/imgui_impl_sdl.h>
+#include <imgui.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <utility>
+
+#include "engine/core/messages.h"
+#include "engine/desktop/driver.h"
+#include "engine/desktop/loop.h"
+#include "engine/desktop/menus.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+
+namespace {
+
+constexpr char LAYOUT_FILE[] = "cfg\\editor_windows.ini";
+constexpr char LAYOUT_HEAD[] = "[Desktop][Panel]\nWidth=%f Left=%d\n";
+constexpr char FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+constexpr float FONT_SIZE = 15, EDGE = 5;
+constexpr float LEAST_PANEL = 220, LEAST_VIEW = 200;
+constexpr float DIALOG_WIDTH = 460, BELOW = 24;  // the view's upper edge
+
+void SetStyle() {
+  ImGui::StyleColorsDark();
+  ImGuiStyle& style = ImGui::GetStyle();
+  style.FrameRounding = style.GrabRounding = 3;
+  style.WindowRounding = 5;
+  style.FramePadding = ImVec2(6, 3);
+  style.ItemSpacing = ImVec2(6, 5);
+  style.WindowBorderSize = style.PopupBorderSize = 1;
+  const auto grey = [](float light, float alpha = 1) { return ImVec4(light, light * 1.01f, light * 1.04f, alpha); };
+  const auto green = [](float light, float alpha = 1) { return ImVec4(light * 0.62f, light, light * 0.58f, alpha); };
+  const std::pair<ImGuiCol, ImVec4> colours[] = {
+      {ImGuiCol_WindowBg, grey(0.15f)},
+      {ImGuiCol_PopupBg, grey(0.13f)},
+      {ImGuiCol_MenuBarBg, grey(0.19f)},
+      {ImGuiCol_TitleBg, grey(0.19f)},
+      {ImGuiCol_TitleBgActive, green(0.36f)},
+      {ImGuiCol_FrameBg, grey(0.25f)},
+      {ImGuiCol_FrameBgHovered, grey(0.32f)},
+      {ImGuiCol_FrameBgActive, grey(0.36f)},
+      {ImGuiCol_Button, grey(0.30f)},
+      {ImGuiCol_ButtonHovered, green(0.50f)},
+      {ImGuiCol_ButtonActive, green(0.60f)},
+      {ImGuiCol_Header, grey(0.24f)},
+      {ImGuiCol_HeaderHovered, green(0.42f)},
+      {ImGuiCol_HeaderActive, green(0.50f)},
+      {ImGuiCol_Tab, grey(0.22f)},
+      {ImGuiCol_TabActive, green(0.45f)},
+      {ImGuiCol_CheckMark, green(0.95f)},
+      {ImGuiCol_SliderGrab, green(0.60f)},
+      {ImGuiCol_SliderGrabActive, green(0.8f)},
+      {ImGuiCol_TextSelectedBg, green(0.55f, 0.6f)},
+  };
+  for (const auto& [which, colour] : colours) style.Colors[which] = colour;
+}
+
+// Questions come before all else.
+s_WND* ModalDialog() {
+  for (size_t i = desktop.order.size(); i-- > 0;)
+    if (desktop.order[i]->is_dialog && desktop.order[i]->modal && !desktop.order[i]->ended) return desktop.order[i];
+  return nullptr;
+}
+
+s_WND* ToolbarIn(const s_WND* dialog) {
+  for (s_WND* child : dialog->children)
+    if (child->def.kind == e_CTL::toolbar) return child;
+  return nullptr;
+}
+
+// Keys of a text field itself; with Ctrl all others are commands.
+bool IsForText(const SDL_Keysym& key) {
+  static constexpr SDL_Keycode OWN[] = {SDLK_a, SDLK_c, SDLK_v, SDLK_x, SDLK_y, SDLK_z};
+  const bool is_letter = key.sym >= SDLK_SPACE && key.sym < SDLK_DELETE;
+  return !(key.mod & KMOD_CTRL) || !is_letter || std::ranges::count(OWN, key.sym);
+}
+
+bool IsFunctionKey(SDL_Keycode key) { return key >= SDLK_F1 && key <= SDLK_F12; }
+
+// The toolkit itself notices the end of it a frame late.
+bool IsTyping() { return ImGui::GetIO().WantTextInput && ImGui::IsAnyItemActive(); }
+
+bool IsModifier(SDL_Keycode key) { return key >= SDLK_LCTRL && key <= SDLK_RGUI; }
+
+void DrawMenu(const s_MENU& menu, t_Actions* actions) {
+  for (const s_MENUITEM& item : menu.items) {
+    const std::string text = ToShow(item.text);
+    const size_t tab = std::min(text.find('\t'), text.size());
+    const std::string name = text.substr(0, tab), key = text.substr(std::min(tab + 1, text.size()));
+    if (item.id == MENU_SEPARATOR) {
+      ImGui::Separator();
+    } else if (item.sub) {
+      if (!ImGui::BeginMenu(name.c_str(), item.enabled && !item.sub->items.empty())) continue;
+      DrawMenu(*item.sub, actions);
+      ImGui::EndMenu();
+    } else {
+      ImGui::PushID(static_cast<int>(item.id));
+      if (ImGui::MenuItem(name.c_str(), key.c_str(), item.checked, item.enabled))
+        actions->push_back([id = item.id] { desk::MenuPick(id); });
+      ImGui::PopID();
+    }
+  }
+}
+
+}  // namespace
+
+c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
+    : window(w), controls(std::make_unique<c_ControlsView>(&actions)) {
+  ImGui::CreateContext();
+  ImGuiIO& io = ImGui::GetIO();
+  io.IniFilename = nullptr;
+  io.ConfigWindowsMoveFromTitleBarOnly = true;
+  io.ConfigDragClickToInputText = true;
+  SetStyle();
+  struct stat file;
+  if (!stat(FONT, &file)) io.Fonts->AddFontFromFileTTF(FONT, FONT_SIZE, nullptr, io.Fonts->GetGlyphRangesDefault());
+  ImGui_ImplSDL2_InitForOpenGL(window, context);
+  ImGui_ImplOpenGL3_Init(nullptr);
+  ReadLayout();
+  desk::Watch([this](POINT at) { return Find(at); });
+}
+
+c_DesktopView::~c_DesktopView() {
+  desk::Watch(nullptr);
+  WriteLayout();
+  controls.reset();
+  ImGui_ImplOpenGL3_Shutdown();
+  ImGui_ImplSDL2_Shutdown();
+  ImGui::DestroyContext();
+}
+
+// ---- where everything is ----
+
+void c_DesktopView::ReadLayout() {
+  std::vector<u8> bytes;
+  if (!FS_FileExists(LAYOUT_FILE) || !FS_ReadAll(LAYOUT_FILE, &bytes)) return;
+  const std::string text(bytes.begin(), bytes.end());
+  float width = 0;
+  int left = 0;
+  if (sscanf(text.c_str(), LAYOUT_HEAD, &width, &left) == 2 && width >= LEAST_PANEL && width < SCREEN_W)
+    panel_width = width, panel_left = left != 0;
+  ImGui::LoadIniSettingsFromMemory(text.data(), text.size());
+}
+
+void c_DesktopView::WriteLayout() {
+  char head[128];
+  snprintf(head, sizeof head, LAYOUT_HEAD, double(panel_width), int{panel_left});
+  const std::string text = head + std::string(ImGui::SaveIniSettingsToMemory());
+  fwriteall_safe(LAYOUT_FILE, text.data(), text.size());
+}
+
+s_ViewPlace c_DesktopView::GetView() const {
+  int width = 0, height = 0;
+  SDL_GetWindowSize(window, &width, &height);
+  if (!has_frame) return {0, 0, width, height};
+  const int panel = static_cast<int>(shown_panel_width), upper = static_cast<int>(top);
+  return {panel_left ? panel : 0, upper, std::max(width - panel, 1),
+          std::max(height - upper - static_cast<int>(bottom), 1)};
+}
+
+// The editor asks this for the cursor, and steps click by places.
+s_WND* c_DesktopView::Find(POINT at) const {
+  ScreenToClient(desktop.main, &at);
+  const s_ViewPlace view = GetView();
+  at.x += view.x, at.y += view.y;
+  if (IsView(at.x, at.y)) return desktop.main;
+  const auto holds = [&](const s_WND* wnd) {
+    const RECT& rc = wnd->seen;
+    return wnd->shown && at.x >= rc.left && at.y >= rc.top && at.x < rc.right && at.y < rc.bottom;
+  };
+  const auto found = std::find_if(desktop.order.rbegin(), desktop.order.rend(), holds);
+  return found == desktop.order.rend() ? nullptr : *found;
+}
+
+// By what was drawn: a quick hand has moved since.
+bool c_DesktopView::IsView(int x, int y) const {
+  const auto holds = [&](const s_ViewPlace& place) {
+    return x >= place.x && y >= place.y && x < place.x + place.width && y < place.y + place.height;
+  };
+  return !ModalDialog() && holds(GetView()) && std::ranges::none_of(covers, holds);
+}
+
+bool c_DesktopView::HasMouse(int x, int y) const {
+  const bool holds_it = has_frame && (ImGui::IsAnyItemActive() || has_popup);
+  return holds_it || !IsView(x, y);
+}
+
+void c_DesktopView::Remember() {
+  const ImVec2 at = ImGui::GetWindowPos(), size = ImGui::GetWindowSize();
+  covers.push_back(
+      {static_cast<int>(at.x), static_cast<int>(at.y), static_cast<int>(size.x), static_cast<int>(size.y)});
+}
+
+// ---- what the hands do ----
+
+void c_DesktopView::Act() {
+  if (actions.empty()) return;
+  const std::function<void()> action = std::move(actions.front());
+  actions.pop_front();
+  action();
+}
+
+bool c_DesktopView::Take(const SDL_Event& event) {
+  const ImGuiIO& io = ImGui::GetIO();
+  const bool is_drawn = has_frame || ModalDialog();
+  if (!is_drawn) return false;
+  // A key that goes down and up between two frames would never have been down.
+  if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
+  const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
+  is_quick ? released.push_back(event) : void(ImGui_ImplSDL2_ProcessEvent(&event));
+  switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+      return TakeKey(event.key);
+    case SDL_TEXTINPUT:
+      return IsTyping();
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      return TakeButton(event.button);
+    case SDL_MOUSEMOTION:
+      return !buttons_in_view && HasMouse(event.motion.x, event.motion.y);
+    case SDL_MOUSEWHEEL:
+      return HasMouse(static_cast<int>(io.MousePos.x), static_cast<int>(io.MousePos.y));
+    default:
+      return false;
+  }
+}
+
+bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
+  const int bit = 1 << event.button;
+  if (event.type == SDL_MOUSEBUTTONUP) {
+    const bool from_view = buttons_in_view & bit;
+    buttons_in_view &= ~bit;
+    return !from_view;
+  }
+  if (HasMouse(event.x, event.y)) return true;
+  buttons_in_view |= bit;
+  controls->FinishTyping();  // before the click selects something else
+  return false;
+}
+
+// Letters go into the field that is being typed into, all else to the view or to the dialog that asks.
+bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
+  if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
+  s_WND* const asking = ModalDialog();
+  if (IsTyping()) {
+    if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;
+    controls->FinishTyping();
+  }
+  s_WND* const wanted = asking ? asking : desktop.main;
+  s_WND* const dialog = desktop.focus ? DialogOf(desktop.focus) : nullptr;
+  const bool is_there = asking ? dialog == asking : !dialog;
+  // Del in a list or among keys means what is chosen there.
+  const bool deletes_row = event.keysym.sym == SDLK_DELETE && dialog && desktop.focus->def.kind != e_CTL::edit &&
+                           (desktop.focus->def.kind == e_CTL::list || desktop.focus->def.kind == e_CTL::frame_bar);
+  if (!is_there && !deletes_row) SetFocus(wanted);
+  return false;
+}
+
+// ---- drawing ----
+
+void c_DesktopView::Draw() {
+  if (!has_frame && !ModalDialog()) return covers.clear();
+  const c_Running running;  // no window goes while it is drawn
+  ImGui_ImplOpenGL3_NewFrame();
+  ImGui_ImplSDL2_NewFrame();
+  ImGui::NewFrame();
+  ImGuiIO& io = ImGui::GetIO();
+  const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
+  io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
+  covers.clear();
+  s_WND* const asking = ModalDialog();
+  const std::vector<s_WND*> windows = desktop.order;
+  if (has_frame) {
+    ImGui::BeginDisabled(asking);
+    DrawMenuBar();
+    for (s_WND* wnd : windows)
+      if (wnd->is_dialog && !wnd->is_child && wnd->shown && ToolbarIn(wnd)) DrawToolbar(wnd);
+    DrawStatus();
+    shown_panel_width = 0;
+    for (s_WND* wnd : windows)
+      if (wnd->is_dialog && wnd->beside_view && wnd->shown) DrawPanel(wnd);
+    DrawPopup();
+    ImGui::EndDisabled();
+  }
+  for (s_WND* wnd : windows) {
+    const bool is_window = wnd->is_dialog && !wnd->is_child && wnd->shown && !wnd->minimised && !wnd->beside_view;
+    if (is_window && !ToolbarIn(wnd) && (has_frame || wnd->modal)) DrawDialog(wnd, !asking || wnd == asking);
+  }
+  has_popup = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
+  controls->DropUnseen();
+  ImGui::Render();
+  ImGui_ImplOpenGL3_RenderDrawData(ImGui::GetDrawData());
+  pressed.clear();
+  for (const SDL_Event& event : std::exchange(released, {})) ImGui_ImplSDL2_ProcessEvent(&event);
+}
+
+void c_DesktopView::DrawMenuBar() {
+  s_MENU* const menu = GetMenu(desktop.main);
+  if (!menu || !ImGui::BeginMainMenuBar()) return;
+  static int was_open = -1;  // its items say what is on now
+  int open = -1;
+  for (size_t i = 0; i < menu->items.size(); i++) {
+    const s_MENUITEM& item = menu->items[i];
+    if (!item.sub || !ImGui::BeginMenu(ToShow(item.text).c_str(), item.enabled)) continue;
+    open = static_cast<int>(i);
+    if (open != was_open) SendMessage(desktop.main, WM_INITMENU, 0, 0);
+    DrawMenu(*item.sub, &actions);
+    ImGui::EndMenu();
+  }
+  was_open = open;
+  top = ImGui::GetWindowHeight();
+  ImGui::EndMainMenuBar();
+}
+
+void c_DesktopView::DrawPopup() {
+  const s_POPUP& popup = desktop.popup;
+  if (std::exchange(seen_popup, popup.number) != popup.number && popup.menu) ImGui::OpenPopup("##popup");
+  if (!ImGui::BeginPopup("##popup")) return;
+  if (popup.menu) DrawMenu(*popup.menu, &actions);
+  ImGui::EndPopup();
+}
+
+static constexpr ImGuiWindowFlags FIXED = ImGuiWindowFlags_NoTitleBar | ImGuiWindowFlags_NoMove |
+                                          ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings |
+                                          ImGuiWindowFlags_NoBringToFrontOnFocus;
+
+void c_DesktopView::DrawToolbar(s_WND* frame) {
+  ImGui::SetNextWindowPos(ImVec2(0, top));
+  ImGui::SetNextWindowSize(ImVec2(ImGui::GetIO().DisplaySize.x, 0));
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2(4, 3));
+  if (ImGui::Begin("##toolbar", nullptr, FIXED | ImGuiWindowFlags_NoScrollbar)) controls->DrawTools(ToolbarIn(frame));
+  top += ImGui::GetWindowHeight();
+  ImGui::End();
+  ImGui::PopStyleVar(2);
+}
+
+void c_DesktopView::DrawStatus() {
+  const ImVec2 all = ImGui::GetIO().DisplaySize;
+  bottom = ImGui::GetFrameHeight();
+  ImGui::SetNextWindowPos(ImVec2(0, all.y - bottom));
+  ImGui::SetNextWindowSize(ImVec2(all.x, bottom));
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2(8, 3));
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowMinSize, ImVec2(1, 1));
+  if (ImGui::Begin("##status", nullptr, FIXED | ImGuiWindowFlags_NoScrollbar)) {
+    const std::vector<s_WND*> children = desktop.main ? desktop.main->children : std::vector<s_WND*>();
+    float x = 8;
+    for (const s_WND* child : children)
+      for (const s_LISTROW& part : child->rows) {
+        if (child->def.kind != e_CTL::status || part.text.empty()) continue;
+        const std::string text = ToShow(part.text);
+        ImGui::SameLine(x);
+        ImGui::TextUnformatted(text.c_str());
+        x = std::max(x + 260, x + ImGui::CalcTextSize(text.c_str()).x + 20);
+      }
+  }
+  ImGui::End();
+  ImGui::PopStyleVar(3);
+}
+
+// At the side of the view, which gets what is left.
+void c_DesktopView::DrawPanel(s_WND* panel) {
+  const ImVec2 all = ImGui::GetIO().DisplaySize;
+  panel_width = std::clamp(panel_width, LEAST_PANEL, std::max(all.x - LEAST_VIEW, LEAST_PANEL));
+  shown_panel_width = panel_width;
+  const float height = all.y - top - bottom, left = panel_left ? 0 : all.x - panel_width;
+  ImGui::SetNextWindowPos(ImVec2(left, top));
+  ImGui::SetNextWindowSize(ImVec2(panel_width, height));
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
+  if (ImGui::Begin("##panel", nullptr, FIXED)) {
+    controls->Draw(panel);
+    ImGui::Separator();
+    if (ImGui::SmallButton(panel_left ? "To the right side" : "To the left side")) panel_left = !panel_left;
+    ImGui::SameLine();
+    if (ImGui::SmallButton("Close")) actions.push_back([panel] { PostMessage(panel, WM_CLOSE, 0, 0); });
+  }
+  Remember();
+  ImGui::End();
+
+  // Its inner edge is dragged to make room.
+  ImGui::SetNextWindowPos(ImVec2(panel_left ? panel_width - EDGE : left, top));
+  ImGui::SetNextWindowSize(ImVec2(EDGE, height));
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2());
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowMinSize, ImVec2(1, 1));
+  ImGui::Begin("##edge", nullptr, (FIXED & ~ImGuiWindowFlags_NoBringToFrontOnFocus) | ImGuiWindowFlags_NoBackground);
+  ImGui::InvisibleButton("##drag", ImVec2(EDGE, height));
+  if (ImGui::IsItemHovered() || ImGui::IsItemActive()) ImGui::SetMouseCursor(ImGuiMouseCursor_ResizeEW);
+  if (ImGui::IsItemActive()) panel_width += panel_left ? ImGui::GetIO().MouseDelta.x : -ImGui::GetIO().MouseDelta.x;
+  ImGui::End();
+  ImGui::PopStyleVar(3);
+}
+
+void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
+  const s_ViewPlace view = GetView();
+  const auto x = static_cast<float>(view.x), y = static_cast<float>(view.y);
+  const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
+  // The first time over the view's middle, each a little below the one before.
+  const float shift = static_cast<float>(covers.size() % 5) * BELOW;
+  ImGui::SetNextWindowPos(ImVec2(x + std::max(width - DIALOG_WIDTH, 0.0f) / 2 + shift, y + BELOW + shift),
+                          ImGuiCond_FirstUseEver);
+  ImGui::SetNextWindowSizeConstraints(ImVec2(DIALOG_WIDTH, 0),
+                                      ImVec2(DIALOG_WIDTH, std::max(height - 2 * BELOW, BELOW)));
+  if (dialog->modal) ImGui::SetNextWindowFocus();
+  const std::string title = (dialog->text.empty() ? dialog->templ : ToShow(dialog->text)) + "###" + dialog->templ;
+  bool open = true;
+  const ImGuiWindowFlags flags =
+      ImGuiWindowFlags_AlwaysAutoResize | ImGuiWindowFlags_NoCollapse | (usable ? 0 : ImGuiWindowFlags_NoInputs);
+  if (ImGui::Begin(title.c_str(), &open, flags)) {
+    ImGui::BeginDisabled(!usable || !dialog->enabled);
+    controls->Draw(dialog);
+    ImGui::EndDisabled();
+  }
+  Remember();
+  ImGui::End();
+  if (!open) actions.push_back([dialog] { SendMessage(dialog, WM_CLOSE, 0, 0); });
+}

@@ -1,0 +1,57 @@
+// The desktop as a person sees it: everything that the game's editor has opened, drawn with Dear ImGui around and over
+// the picture. What he does there becomes the same calls that steps make, between two frames.
+#pragma once
+
+#include <SDL.h>
+
+#include <deque>
+#include <functional>
+#include <memory>
+
+#include "host/window/controls_view.h"
+
+// In the mouse's places.
+struct s_ViewPlace {
+  int x = 0, y = 0, width = 0, height = 0;
+};
+
+class c_DesktopView {
+ public:
+  c_DesktopView(SDL_Window* window, SDL_GLContext context);
+  ~c_DesktopView();
+  c_DesktopView(const c_DesktopView&) = delete;
+
+  void ShowFrame(bool on) { has_frame = on; }
+  s_ViewPlace GetView() const;  // what is left for the picture
+  bool Take(const SDL_Event&);  // true: the event was for the desktop
+  void Act();                   // does the next thing that was asked for while it was drawn
+  void Draw();
+
+ private:
+  bool TakeKey(const SDL_KeyboardEvent&);
+  bool TakeButton(const SDL_MouseButtonEvent&);
+  s_WND* Find(POINT screen) const;
+  bool IsView(int x, int y) const;
+  bool HasMouse(int x, int y) const;
+  void DrawMenuBar();
+  void DrawPopup();
+  void DrawToolbar(s_WND* frame);
+  void DrawStatus();
+  void DrawPanel(s_WND* panel);
+  void DrawDialog(s_WND* dialog, bool usable);
+  void Remember();
+  void ReadLayout();
+  void WriteLayout();
+
+  SDL_Window* window;
+  t_Actions actions;
+  std::unique_ptr<c_ControlsView> controls;
+  bool has_frame = false, has_popup = false;
+  std::vector<SDL_Scancode> pressed;  // since the last frame
+  std::vector<SDL_Event> released;    // of those
+  int buttons_in_view = 0;            // held since they went down there
+  float top = 0, bottom = 0, panel_width = 380, shown_panel_width = 0;
+  bool panel_left = false;
+  u32 seen_popup = 0;
+  std::vector<s_ViewPlace> covers;  // what lay over the view in the last frame
+};

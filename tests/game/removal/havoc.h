@@ -1,0 +1,130 @@
+// The sample game with scripts that tell the test of each of their events, which may then do what a script may.
+#pragma once
+
+#include <fstream>
+#include <functional>
+#include <map>
+#include <regex>
+#include <sstream>
+
+#include "engine/scene/search.h"
+#include "engine/script/script.h"
+#include "game/characters/player.h"
+#include "game/core/script/globals.h"
+#include "game/frame/frame.h"
+#include "game/frame/level_start.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/level/level.h"
+#include "game/net/rules/server_settings.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
+#include "game/script/api.h"
+#include "game/script/functions/players.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+#include "tests/drive/multiplayer.h"
+#include "tests/drive/played_game.h"
+
+enum e_Script : u32 { LEVEL, PERSON, OBJECT, HELPER, OWN_VIEW, OTHER_VIEW, WEAPON, MODE, SCRIPTS };
+struct s_Event {
+  u32 script = 0, code = 0;
+  bool operator<(const s_Event& o) const { return std::pair(script, code) < std::pair(o.script, o.code); }
+  bool operator==(const s_Event&) const = default;
+};
+
+class c_Havoc : public c_PlayedGame {
+ protected:
+  // `answer` runs inside each event, before the script's own answer and after it.
+  void Begin(std::function<void(s_Event)> answer) {
+    ASSERT_TRUE(Start());
+    on_event = std::move(answer);
+    GAM_SCRGLOB_on_change = [](u32 id) {
+      if (id != TOLD || !on_event) return;
+      const u32 told = GAM_script_globals[TOLD];
+      on_event({told / 1000, told % 1000});
+    };
+    GAM_SCR_DeclareApi();
+    for (const auto& file : std::filesystem::recursive_directory_iterator("data"))
+      if (file.path().extension() == ".h" || file.path().extension() == ".c") Copy(file.path());
+    for (const std::string& script : scripts) {
+      const char* const wrong = SCR_CompileScript("dev\\compiler", (script + ".c").c_str(), (script + ".scr").c_str());
+      ASSERT_EQ(wrong, nullptr) << wrong;
+    }
+  }
+  void TearDown() override {
+    on_event = nullptr;
+    GAM_SCRGLOB_on_change = nullptr;
+  }
+
+  void Enter(const std::string& level) {
+    Leave();
+    SC_MP_Gvar_SetSynchro(TOLD);
+    ASSERT_TRUE(ED_SCN_Init(("levels\\" + level + "\\" + level + ".sco").c_str(), 1, 0));
+    SC_MP_Gvar_SetSynchro(TOLD);
+    Until([] { return GM_LocalCharacter() != nullptr; }, 5);
+    Frames(10);
+  }
+
+  // On a server of this very program, as one of its players.
+  void Serve(const std::string& map, const std::string& mode) {
+    std::ofstream(written + "/test.srv") << "[ServerSettings]\nsrv.ip = " << ws::inet_ntoa(ws::htonl(TST_OwnAddress()))
+                                         << "\nsrv.respinvulner = 0\n[Map 1]\nmap = " << map << ".ini, " << mode
+                                         << "\n";
+    s_GM_ServerStart start;
+    start.settings = std::make_unique<c_GM_MP_ServerSettings>();
+    ASSERT_TRUE(start.settings->Load("test.srv"));
+    Leave();
+    GM_manager.StartMpServer(&start);
+    ASSERT_TRUE(Until([] { return GM_LocalPlayer() && GM_LocalPlayer()->id && !GAM_IsLevelLoading(); }));
+    SC_MP_Gvar_SetSynchro(TOLD);
+    GM_menus.CloseLimbo();
+    const s_MSG_SideClassRequest r = TST_SideRequest(GM_LocalPlayer()->id, 0);
+    GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
+    Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) != nullptr; });
+  }
+  void Leave() {
+    GAM_LeaveGame();
+    GM_manager.Stop();
+  }
+
+  // As the game's own scripts, with the words of the sample game.
+  void Write(const std::string& script, const std::string& text) {
+    std::filesystem::create_directories(std::filesystem::path(written + "/" + script).parent_path());
+    std::ofstream(written + "/" + script + ".c") << Telling(text);
+    std::string name = script;
+    std::replace(name.begin(), name.end(), '/', '\\');
+    scripts.push_back(name);
+  }
+
+ private:
+  static constexpr u32 TOLD = 4000;  // the variable that they write
+  static inline std::function<void(s_Event)> on_event;
+
+  void Copy(const std::filesystem::path& path) {
+    std::stringstream text;
+    text << std::ifstream(path).rdbuf();
+    const std::string name = std::filesystem::relative(path, "data").string();
+    if (path.extension() == ".c") return Write(name.substr(0, name.size() - 2), text.str());
+    std::filesystem::create_directories(std::filesystem::path(written + "/" + name).parent_path());
+    std::ofstream(written + "/" + name) << text.str();
+  }
+
+  static std::string Telling(const std::string& text) {
+    static const std::map<std::string, e_Script> kinds = {
+        {"s_GAM_LevelScriptEvent", LEVEL},   {"s_GAM_PlScriptEvent", PERSON}, {"s_GAM_ObjScriptEvent", OBJECT},
+        {"s_GAM_ScriptHelperEvent", HELPER}, {"s_SC_Fpvscr_info", OWN_VIEW},  {"s_SC_3pvscr_info", OTHER_VIEW},
+        {"s_SC_Weapscr_info", WEAPON},       {"s_GM_MP_ModeEvent", MODE},
+    };
+    std::smatch entry;
+    if (!std::regex_search(text, entry, std::regex("int OnEvent\\((\\w+) \\*"))) return text;
+    const std::string record = entry[1], kind = std::to_string(kinds.at(record) * 1000);
+    return std::regex_replace(text, std::regex("int OnEvent\\("), "int OwnAnswer(") + "\nint OnEvent(" + record +
+           " *e) {\n  int answer, told = " + kind +
+           " + e->code;\n  SC_sgi(4000, told);\n  answer = OwnAnswer(e);\n  SC_sgi(4000, told);\n  return answer;\n}\n";
+  }
+
+  std::vector<std::string> scripts;
+};

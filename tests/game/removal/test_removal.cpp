@@ -1,0 +1,321 @@
+// Scripts may remove, replace and restart whatever is at work, from every event that any of them gets.
+#include "base/random.h"
+#include "engine/scene/node.h"
+#include "game/ai/level_ai.h"
+#include "game/characters/player_script.h"
+#include "game/net/core/dispatch.h"
+#include "game/players/player.h"
+#include "game/scene/entity_list.h"
+#include "game/script/functions/display.h"
+#include "game/script/functions/mission.h"
+#include "game/script/functions/multiplayer.h"
+#include "game/script/functions/objects.h"
+#include "game/script/functions/physics.h"
+#include "game/script/functions/player_control.h"
+#include "game/script/functions/player_weapons.h"
+#include "game/script/functions/world.h"
+#include "tests/game/removal/havoc.h"
+
+namespace {
+
+// ---- what a script may do to others ----
+
+template <class T>
+T* AnyOf(const std::vector<T*>& all) {
+  return all.empty() ? nullptr : all[static_cast<u32>(crt_rand()) % all.size()];
+}
+c_GNT_player* Anybody() { return crt_rand() % 3 ? AnyOf(GNT_players->players) : GM_LocalPlayer(); }
+void Collect(s_NOD* below, std::vector<s_NOD*>* scripted) {
+  if (below->obj_script) scripted->push_back(below);
+  for (s_NOD* const child : below->children) Collect(child, scripted);
+}
+s_NOD* AnyObject() {
+  std::vector<s_NOD*> scripted;
+  if (ED_ent_list.root_nod) Collect(ED_ent_list.root_nod, &scripted);
+  return AnyOf(scripted);
+}
+c_GM_vehicle* AnyVehicle() { return GM_vehicles.Count() ? GM_vehicles.Get(crt_rand() % GM_vehicles.Count()) : nullptr; }
+c_GM_mwp* AnyGun() { return GM_mwps.Count() ? GM_mwps.Get(crt_rand() % GM_mwps.Count()) : nullptr; }
+c_Vector3 AnyPlace() {
+  const c_GM_player* const somebody = GM_CharacterOf(Anybody());
+  return (somebody ? somebody->pos : c_Vector3()) + c_Vector3{GAM_FRandSym(2), GAM_FRandSym(2), 0.5f};
+}
+void Explode(const c_Vector3& at, float damage) {
+  s_SC_Expl_CreateInfo blast{};
+  blast.pos = at, blast.radius = 4, blast.damage = damage, blast.impulse = 200;
+  if (const c_GNT_player* const causer = Anybody()) blast.player_id = causer->id;
+  SC_Explosion_Make(&blast);
+}
+
+struct s_Deed {
+  const char* name;
+  void (*run)();
+};
+constexpr u32 WEAPONS[] = {2, 22, 59};
+const s_Deed removals[] = {
+    {"other weapons", [] { SC_P_SetWeapons(Anybody(), WEAPONS, 3, 22); }},
+    {"no weapons", [] { SC_P_SetWeapons(Anybody(), nullptr, 0, 0); }},
+    {"the weapon in hand", [] { SC_P_CurWeapon_Release(Anybody()); }},
+    {"a player", [] { SC_P_Release(Anybody()); }},
+    {"a character", [] { SC_P_Derespawn(Anybody()); }},
+    {"a new life",
+     [] {
+       const s_SC_P_RespawnPos place{AnyPlace()};
+       SC_P_Respawn(Anybody(), &place);
+     }},
+    {"a life", [] { SC_P_MakeDamage(Anybody(), 1000); }},
+    {"a blast", [] { Explode(AnyPlace(), 300); }},
+    {"a vehicle",
+     [] {
+       if (c_GM_vehicle* const v = AnyVehicle()) SC_VEH_Remove(v->script_nod);
+     }},
+    {"a gun",
+     [] {
+       if (c_GM_mwp* const gun = AnyGun()) SC_MWP_Remove(gun->nod);
+     }},
+    {"a placed gun",
+     [] {
+       if (c_GM_mwp* const gun = AnyGun()) GM_mwps.Remove(gun->id, 1);
+     }},
+    {"items",
+     [] {
+       const s_sphere everywhere{{}, 1000};
+       s_SC_Area area{};
+       area.nSpheres = 1, area.spheres = &everywhere;
+       SC_Items_RemoveAll(0, &area);
+     }},
+    {"a script", [] { SC_SetObjectScript(AnyObject(), nullptr); }},
+    {"a body", [] { SC_Tesmor_Delete(AnyObject()); }},
+    {"a cutscene", [] { SC_CedMovie_Stop(); }},
+    {"speech", [] { SC_Speech_RemoveAll(1); }},
+    {"detectors", [] { SP_PlDet_ReleaseAll(), SC_LoudShot_ReleaseAll(); }},
+    {"a seat", [] { SC_P_Vehicle_Unlink(Anybody()), SC_P_Mwp_Unlink(Anybody()); }},
+    {"another seat",
+     [] {
+       if (c_GM_vehicle* const v = AnyVehicle()) SC_P_Vehicle_Link(Anybody(), v->script_nod, crt_rand() % 3);
+     }},
+    {"the round", [] { SC_MP_RestartRound(); }},
+};
+
+// ---- what makes events come ----
+
+constexpr const char* KEYS[] = {"W", "S",     "A", "D", "R", "F", "E", "G", "Q",
+                                "B", "Space", "C", "X", "1", "2", "3", "4", "5"};
+
+class Removal : public c_Havoc {
+ protected:
+  void Stir() {
+    const auto me = [](auto f) {
+      if (c_GM_player* const own = GM_LocalCharacter()) f(*own);
+    };
+    const auto weapon = [&](auto f) {
+      me([&](c_GM_player& own) {
+        if (c_weap* const w = own.GetCurWeapon()) f(*w);
+      });
+    };
+    switch (crt_rand() % 16) {
+      case 0:
+        return me([](c_GM_player& own) { own.NextWeaponInSlot(crt_rand() % 4); });
+      case 1:
+        return weapon([](c_weap& w) { w.rounds[0] = 1, w.Reload(1, 1); });
+      case 2:
+        return weapon([](c_weap& w) { w.ToggleBayonet(1); });
+      case 3:
+        return weapon([](c_weap& w) { w.BayonetAttack(1), w.ButtStroke(1); });
+      case 4:
+        return weapon([](c_weap& w) { w.SwitchBatch(WKEY_PRESSED); });
+      case 5:
+        return me([](c_GM_player& own) { own.DropWeapon(0); });
+      case 6:
+        return Explode(AnyPlace(), 60);
+      case 7:
+        return SC_ObjectScriptMessage(AnyObject(), crt_rand() % 400, 1);
+      case 8:
+        return SC_P_ScriptMessage(Anybody(), crt_rand() % 20, 1);
+      case 9:
+        return SC_P_MakeDamage(Anybody(), 30);
+      case 10:
+        return SC_P_Healing(Anybody(), Anybody(), 0);
+      case 11:
+        if (c_GM_vehicle* const v = AnyVehicle()) SC_P_Vehicle_Link(GM_LocalPlayer(), v->script_nod, crt_rand() % 3);
+        return;
+      case 12:
+        if (c_GM_mwp* const gun = AnyGun()) SC_P_Mwp_Link(GM_LocalPlayer(), gun->nod);
+        return;
+      case 13:
+        return SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 3, 22), SC_P_AddAllAmmo(GM_LocalPlayer(), 1);
+      case 14:
+        return Do("button 1 0.3");
+      default:
+        return Do(std::string("key ") + KEYS[crt_rand() % std::size(KEYS)] + " 0.3");
+    }
+  }
+
+  // Answers the first events of each kind with one removal after the other, later ones now and then.
+  void Answer(s_Event event) {
+    u32& answered = answers[event];
+    if (depth > 1 || frame < next || (answered >= std::size(removals) * 2 && crt_rand() % 200)) return;
+    next = frame + static_cast<u32>(crt_rand()) % 10;
+    const s_Deed& deed = removals[(answered++ * 7 + event.code) % std::size(removals)];
+    if (getenv("REMOVAL_LOG")) fprintf(stderr, "%u.%u: %s\n", event.script, event.code, deed.name);
+    depth++;
+    deed.run();
+    depth--;
+  }
+
+  void Play(u32 frames) {
+    for (u32 i = 0; i < frames; i++, frame++) {
+      if (i % 5 == 0) Stir();
+      Frames(1);
+    }
+  }
+
+  std::map<s_Event, u32> answers;
+  u32 frame = 0, next = 0, depth = 0;
+};
+
+// ---- one after the other, on the range ----
+
+c_GM_player& Me() { return *GM_LocalCharacter(); }
+c_GM_player* Target() {
+  for (const c_GNT_player* const p : GNT_players->players)
+    if (p != GM_LocalPlayer()) return p->character;
+  return nullptr;
+}
+c_GNT_player* TargetPlayer() { return Target() ? Target()->gntPlayer : nullptr; }
+void Disarm() { SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 1, 2); }
+void ReleaseMe() { SC_P_Release(GM_LocalPlayer()); }
+void ReleaseTarget() { SC_P_Release(TargetPlayer()); }
+void Take(u32 weapon) {
+  Me().AddWeapon(weapon), Me().AddAllAmmo(1);
+  Me().SelectWeaponOfType(weapon, 1);
+}
+void HurtTarget(float damage) {
+  s_GM_pl_hit hit;
+  hit.attacker = &Me(), hit.damage = damage;
+  Target()->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+}
+void ListenEverywhere() {
+  const s_sphere everywhere{{}, 100};
+  s_SC_Area area{};
+  area.nSpheres = 1, area.spheres = &everywhere;
+  for (u32 value = 1; value < 3; value++) SC_LoudShot_Add(&area, value);
+}
+
+enum : u32 { RIFLE = 22, MACHINE_GUN = 37 };
+struct s_Case {
+  const char* name;
+  s_Event event;
+  void (*cause)();
+  void (*answer)();
+};
+const s_Case cases[] = {
+    {"may the next weapon be taken?", {WEAPON, 6}, [] { Take(RIFLE), Me().NextWeaponInSlot(3); }, Disarm},
+    {"which weapons may be taken?",
+     {WEAPON, 6},
+     [] {
+       u32 types[9];
+       Me().ListSelectableWeaponIds(types, std::size(types));
+     },
+     Disarm},
+    {"it fires", {WEAPON, 13}, [] { Take(MACHINE_GUN), Me().GetCurWeapon()->Fire(WKEY_PRESSED); }, Disarm},
+    {"what is dropped?", {WEAPON, 14}, [] { Take(MACHINE_GUN), Me().DropWeapon(0); }, Disarm},
+    {"a new weapon", {WEAPON, 3}, [] { Me().RemoveWeapon(MACHINE_GUN), Take(MACHINE_GUN); }, Disarm},
+    {"the end of a weapon", {WEAPON, 4}, [] { Me().RemoveWeapon(MACHINE_GUN); }, Disarm},
+    {"the hands reload",
+     {OWN_VIEW, 4},
+     [] { Take(RIFLE), Me().GetCurWeapon()->rounds[0] = 1, Me().GetCurWeapon()->Reload(1, 1); },
+     Disarm},
+    {"the hands take the bayonet", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().GetCurWeapon()->ToggleBayonet(1); }, Disarm},
+    {"the hands stab",
+     {OWN_VIEW, 4},
+     [] { Take(RIFLE), Me().GetCurWeapon()->bayonet = 1, Me().GetCurWeapon()->BayonetAttack(1); },
+     Disarm},
+    {"the hands switch", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().GetCurWeapon()->SwitchBatch(WKEY_PRESSED); }, Disarm},
+    {"the hands drop", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().ChangeWeapon(nullptr, 0, 1, 0); }, Disarm},
+    {"the hands change", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().HolsterWeapon(0, 1); }, Disarm},
+    {"the rifle shoots", {OWN_VIEW, 6}, [] { Take(RIFLE), Me().GetCurWeapon()->Fire(WKEY_PRESSED); }, ReleaseMe},
+    {"others see his weapon", {OTHER_VIEW, 0}, [] { Target()->AddWeapon(RIFLE); }, ReleaseTarget},
+    {"a shot is heard", {LEVEL, 4}, [] { ListenEverywhere(), GM_AI_OnLoudShot(Me().pos, &Me(), 0); }, ReleaseMe},
+    {"a blast is heard",
+     {LEVEL, 4},
+     [] {
+       ListenEverywhere(), Explode(Me().pos + c_Vector3{0, 9, 0}, 5);
+     },
+     ReleaseMe},
+    {"a hit: the attacker", {PERSON, 7}, [] { HurtTarget(10); }, ReleaseMe},
+    {"a hit: the victim", {PERSON, 7}, [] { HurtTarget(10); }, ReleaseTarget},
+    {"a death: the attacker", {PERSON, 8}, [] { HurtTarget(1000); }, ReleaseMe},
+    {"a death: the victim", {PERSON, 8}, [] { HurtTarget(1000); }, ReleaseTarget},
+    {"made", {PERSON, 3}, [] { GM_PL_scripts.Restart(); }, ReleaseTarget},
+    {"in play", {PERSON, 5}, [] { Target()->gntPlayer->Respawn({Target()->pos}, 0); }, ReleaseTarget},
+    {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
+    {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},
+    {"a message", {PERSON, 11}, [] { SC_P_ScriptMessage(TargetPlayer(), 1, 1); }, ReleaseTarget},
+    {"the jeep is told",
+     {OBJECT, 6},
+     [] { SC_ObjectScriptMessage(GM_vehicles.Get(0)->script_nod, 1, 1); },
+     [] { SC_VEH_Remove(GM_vehicles.Get(0)->script_nod); }},
+    {"a gun's end", {OBJECT, 2}, [] { GM_mwps.Remove(GM_mwps.Get(0)->id, 1); }, [] { SC_MWP_Remove(AnyGun()->nod); }},
+};
+
+TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
+  const s_Case* current = nullptr;
+  bool answered = false;
+  Write("levels/range/data/range/scripts/level", "int OnEvent(s_GAM_LevelScriptEvent *e) { return 1; }\n");
+  Begin([&](s_Event event) {
+    if (!current || answered || !(event == current->event)) return;
+    answered = true;
+    const u32 handles[] = {SCR_H(GM_LocalPlayer()), SCR_H(TargetPlayer())};
+    current->answer();
+    for (const u32 handle : handles)
+      if (const c_GNT_player* const left = SCR_P<c_GNT_player>(handle)) {
+        EXPECT_TRUE(std::ranges::count(GNT_players->players, left)) << "a handle of somebody who has gone";
+      }
+  });
+  for (const s_Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    Enter("range");
+    ASSERT_TRUE(GM_LocalCharacter() && Target());
+    Me().AddWeapon(MACHINE_GUN);
+    answered = false, current = &c;
+    c.cause();
+    EXPECT_TRUE(Until([&] { return answered; }, 2));
+    current = nullptr;
+    Frames(20);
+  }
+}
+
+TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {
+  u32 to_server = 0, to_clients = 0, rounds = 0, ticks = 0;
+  Write("visitor", "int OnEvent(s_GAM_PlScriptEvent *e) { e->interval = 0; return 1; }\n");
+  Begin([&](s_Event event) {
+    if (event == s_Event{MODE, 5} && ++to_server % 2) SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0);
+    if (event == s_Event{MODE, 6} && ++to_clients % 2) SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
+    if (event == s_Event{MODE, 18}) rounds++;
+    if (event == s_Event{PERSON, 10} && ++ticks == 3) SC_MP_RestartRound();
+  });
+  Serve("ford", "rounds");
+  SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0), SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
+  Frames(20);
+  EXPECT_TRUE(to_server > 5 && to_server < 100) << to_server;
+  EXPECT_TRUE(to_clients > 5 && to_clients < 100) << to_clients;
+
+  GM_PL_scripts.Add("visitor", nullptr), GM_PL_scripts.ActivateAll();
+  Seconds(1);
+  EXPECT_EQ(rounds, 2) << "told once, before and after the script's own answer";
+}
+
+TEST_F(Removal, FromEveryEventOfEveryScript) {
+  const char* const longer = getenv("REMOVAL_MINUTES");  // of the machine's time
+  const u64 end = clk::Real() + static_cast<u64>(longer ? atof(longer) * 60e9 : 0);
+  Begin([this](s_Event event) { Answer(event); });
+  for (u32 round = 0; !HasFatalFailure() && (round < 4 || clk::Real() < end); round++) {
+    const char* const levels[] = {"lakeside", "drill", "bunker", "", "camp", "range", "training"};
+    const char* const level = levels[round % std::size(levels)];
+    *level ? Enter(level) : Serve("ford", round & 8 ? "flag" : "rounds");
+    Play(200);
+  }
+}
+
+}  // namespace
