@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/format.h"
+#include "base/nearest.h"
 
 namespace {
 
@@ -141,25 +142,11 @@ const std::vector<s_ROW>& Rows() {
   return rows;
 }
 
-size_t Distance(const std::string& a, const std::string& b) {
-  std::vector<size_t> row(b.size() + 1);
-  for (size_t j = 0; j <= b.size(); j++) row[j] = j;
-  for (size_t i = 1; i <= a.size(); i++) {
-    size_t corner = std::exchange(row[0], i);
-    for (size_t j = 1; j <= b.size(); j++) {
-      const size_t replaced = corner + (a[i - 1] != b[j - 1]);
-      corner = row[j];
-      row[j] = std::min({replaced, row[j] + 1, row[j - 1] + 1});
-    }
-  }
-  return row[b.size()];
-}
-
 std::string Nearest(const std::string& name) {
-  const s_ROW* best = nullptr;
+  c_Nearest nearest(name);
   for (const s_ROW& row : Rows())
-    if (row.take && (!best || Distance(name, row.name) < Distance(name, best->name))) best = &row;
-  return Distance(name, best->name) <= 2 ? std::string("; did you mean --") + best->name + "?" : "; --help lists them";
+    if (row.take) nearest.Look(row.name);
+  return nearest.Found().empty() ? "; --help lists them" : "; did you mean --" + nearest.Found() + "?";
 }
 
 std::string Form(const s_ROW& row) {

@@ -4,6 +4,7 @@
 #include <cfloat>
 
 #include "base/hash.h"
+#include "base/nearest.h"
 #include "engine/physics/materials.h"
 #include "engine/scene/kind_data.h"
 #include "engine/scene/node_geometry.h"
@@ -131,7 +132,9 @@ void c_ModelReader::Statement() {
     if (text_.More()) text_.Fail("\"%s\" is one word too many", std::string(text_.Word()));
     return;
   }
-  text_.Fail("unknown word \"%s\"", std::string(word));
+  c_Nearest nearest(word);
+  for (const s_Statement& s : statements) nearest.Look(s.word);
+  text_.Fail("unknown word \"%s\"%s", std::string(word), nearest.Question());
 }
 
 bool c_ModelReader::Has(std::string_view word) { return text_.Take(word); }

@@ -319,6 +319,7 @@ do_NATV:
   steps = left - k_native_steps;
   register_top = &RA;
   frame_top = frame;
+  calling = pc - 1;
   s.top = sp;
   failure = static_cast<u8>(w) == OP_NAT ? Native(s, CONSTANT, 1) : Native(s, static_cast<u16>(w >> 16), CONSTANT);
   left = steps;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/script/place.h"
+
 c_SCR_Machine& SCR_Machine() {
   static c_SCR_Machine* machine = new c_SCR_Machine;  // outlives whatever still drops handles at the end
   return *machine;
@@ -17,6 +19,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   const u32 outer_top = s.top;
   u32* const first_register = register_top;
   s_Frame* const first_frame = frame_top;
+  const s_SCR_Op* const outer_call = calling;
   if (!depth) steps = budget;
   ++depth;
   current = &s;
@@ -34,6 +37,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   TakeBack(depth);
   register_top = clean = first_register;
   frame_top = first_frame;
+  calling = outer_call;
   s.top = outer_top;
   current = outer;
   --depth;
@@ -59,6 +63,15 @@ const char* c_SCR_Machine::BadAddress(const s_SCR_Instance& s, u32 adr, bool wri
   if (write && Memory(s, adr).left) return "write to constant";
   return Fail("bad address %08x", adr);
 }
+
+std::string c_SCR_Machine::Place() const {
+  if (!current || !calling) return {};
+  const s_SCR_Program& p = current->loaded->program;
+  const s_SCR_Line* line = p.LineAt(static_cast<u32>(calling - p.code.data()));
+  return line ? FMT_Text("%s(%d)", p.Name(p.sources[line->file].name), line->line) : current->name;
+}
+
+std::string SCR_Place() { return SCR_Machine().Place(); }
 
 std::string c_SCR_Machine::Where(const s_SCR_Program& p, const s_SCR_Op* pc, const s_Frame* first,
                                  const s_Frame* last) const {

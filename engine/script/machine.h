@@ -63,6 +63,7 @@ class c_SCR_Machine {
   void Spend(u32 bytes) { steps -= bytes / 16; }
 
   s_SCR_Instance* current = nullptr;
+  std::string Place() const;  // "FILE(LINE)" where it calls the game
   u32 budget = k_budget;
 
  private:
@@ -99,6 +100,7 @@ class c_SCR_Machine {
   u32* register_top = registers.get();
   u32* clean = registers.get();  // registers before it hold nothing of other runs
   s_Frame* frame_top = frames.get();
+  const s_SCR_Op* calling = nullptr;
   i64 steps = 0;
   u32 depth = 0;
   std::string error;

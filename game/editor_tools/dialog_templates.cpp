@@ -580,11 +580,11 @@ static const s_DialogRows rows{
     // Camera editor: settings.
     {"#168", R"(
       title       Settings of the camera paths
-      number 1052 frames: first
+      number 1052 first frame
      +updown 1003 step it
-      number 1122 frames: last
+      number 1122 last frame
      +updown 1006 step it
-      number 1124 frames: how many
+      number 1124 number of frames
      +updown 1007 step it
       number 1123 frames per second
       number 1129 metres for each frame; flown while it follows the view
@@ -743,16 +743,16 @@ static const s_DialogRows rows{
       combo  1342 choose its script
       edit   1136 its script
       group     0 it ends; by lowest, highest and usual values
-      check  1049 first condition: on
-     +number 1127 from
+      check  1049 first condition
+      number 1127 its value: from
      +number 1128 to
      +number 1129 usual
-      check  1050 second condition: on
-     +number 1130 from
+      check  1050 second condition
+      number 1130 its value: from
      +number 1131 to
      +number 1132 usual
-      check  1051 third condition: on
-     +number 1133 from
+      check  1051 third condition
+      number 1133 its value: from
      +number 1134 to
      +number 1135 usual
       group     0

@@ -10,6 +10,7 @@
 #include "game/characters/player.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/save_game.h"
@@ -76,6 +77,7 @@ void c_GM_LevelScript::Raise(s_GAM_LevelScriptEvent& event) {
   const u32 running = script;
   COM_EXCP_SetProc(7, event.code);
   SCR_ExecScript(running, &event);
+  GAM_SCR_TellFailure(running);
   COM_EXCP_SetProc(7, 0);
   if (script == running) interval = event.interval;
 }

@@ -18,6 +18,7 @@
 #include "engine/script/script.h"
 #include "game/core/level_folder.h"
 #include "game/core/retire.h"
+#include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
@@ -138,7 +139,9 @@ int c_GM_Level::ObjScr_Raise(s_NOD* nod, s_GAM_ObjScriptEvent& event) {
   event.elapsed = link->elapsed;
   event.interval = link->interval;
   COM_EXCP_SetProc(7, event.code);
-  const int result = SCR_ExecScript(link->script, &event);
+  const u32 script = link->script;
+  const int result = SCR_ExecScript(script, &event);
+  GAM_SCR_TellFailure(script);
   COM_EXCP_SetProc(7, 0);
   link->interval = event.interval;
   return result;
@@ -254,7 +257,10 @@ void c_GM_Level::ObjScr_VehicleWheel(s_NOD* nod, u32 wheel, const s_GM_VehicleIn
                                      float* brake, float* speed_limit) {
   s_GAM_ObjScriptEvent event = VehicleEvent(OEV_VEHICLE_WHEEL, nod, input);
   event.wheel = wheel;
-  if (nod && nod->obj_script) SCR_ExecScript(nod->obj_script->script, &event);
+  if (const u32 script = nod && nod->obj_script ? nod->obj_script->script : 0) {
+    SCR_ExecScript(script, &event);
+    GAM_SCR_TellFailure(script);
+  }
   *torque_share = event.answer[0], *brake = event.answer[1], *speed_limit = event.answer[2];
 }
 
@@ -271,6 +277,7 @@ void c_GM_Level::ObjScr_VehiclePhysics(s_NOD* nod, s_NOD* root, const s_GM_Vehic
   event.state[1] = *motor_drives;
   event.vec_count = room;
   SCR_ExecScript(script, &event);
+  GAM_SCR_TellFailure(script);
   *engine_ratio = std::bit_cast<float>(event.state[0]);
   *motor_drives = event.state[1];
   const u32 answered = std::min(event.vec_count, room), bytes = answered * static_cast<u32>(sizeof(c_Vector3));

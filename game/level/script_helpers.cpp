@@ -9,6 +9,7 @@
 #include "engine/files/save_blocks.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
+#include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/save_game.h"
@@ -29,6 +30,7 @@ void c_GAM_ScriptHelper::Raise(u32 code, u32 p1, u32 p2, u32 p3, const c_Vector3
   event.p1 = p1, event.p2 = p2, event.p3 = p3;
   event.vec = vector;
   SCR_ExecScript(script, &event);
+  GAM_SCR_TellFailure(script);
   elapsed = 0;
   interval = event.interval;
 }

@@ -61,8 +61,9 @@ bool SaysNothing(const s_WND* c) {
   return c->def.purpose.empty() && c->text.empty() && c->rows.empty() && c->def.kind != e_CTL::group;
 }
 
-bool StandsAlone(e_CTL kind) {
-  return kind == e_CTL::list || kind == e_CTL::tree || kind == e_CTL::tab || kind == e_CTL::frame_bar ||
+bool StandsAlone(const s_CTL_DEF& def) {
+  const e_CTL kind = def.kind;
+  return def.lines || kind == e_CTL::list || kind == e_CTL::tree || kind == e_CTL::tab || kind == e_CTL::frame_bar ||
          kind == e_CTL::colour;
 }
 
@@ -176,7 +177,7 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
   if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
     name.clear();
-  if (name == group) name.clear();  // it stands right above
+  if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // it is seen
   const float begin = ImGui::GetCursorPosX();
   float left = all;
   if (!name.empty()) {
@@ -185,7 +186,7 @@ void c_ControlsView::DrawRow(const t_Row& row) {
     ImGui::TextUnformatted(name.c_str());
     HintOn(first);
     const bool fits = ImGui::CalcTextSize(name.c_str()).x + spacing <= column;
-    if (fits && !StandsAlone(kind) && !(kind == e_CTL::picture && !first->def.is_button)) {
+    if (fits && !StandsAlone(first->def)) {
       ImGui::SameLine(begin + column);
       left = all - column;
     }

@@ -12,7 +12,7 @@ class c_TST_BadLine {
  public:
   // `delay` frames each way, and up to as many again as `jitter`. Both addresses in host order.
   c_TST_BadLine(const s_NET_Peer& from, const s_NET_Peer& to, u32 delay, u32 jitter, u32 loss_percent)
-      : server(to), delay(delay), jitter(jitter), loss_percent(loss_percent), random(from.port) {
+      : loss_percent(loss_percent), server(to), delay(delay), jitter(jitter), random(from.port) {
     ends[0] = NET_UdpOpen(from.ip, from.port), ends[1] = NET_UdpOpen(from.ip, 0);
     if (ends[0] < 0 || ends[1] < 0) throw std::runtime_error("no line");
   }
@@ -21,6 +21,8 @@ class c_TST_BadLine {
   }
   c_TST_BadLine(const c_TST_BadLine&) = delete;
   c_TST_BadLine& operator=(const c_TST_BadLine&) = delete;
+
+  u32 loss_percent;
 
   void PlayFrame() {
     frame++;
@@ -50,7 +52,7 @@ class c_TST_BadLine {
   }
 
   s_NET_Peer server, player;
-  u32 delay, jitter, loss_percent, frame = 0;
+  u32 delay, jitter, frame = 0;
   std::minstd_rand random;
   int ends[2];  // towards the player, towards the server
   std::vector<s_Packet> packets;

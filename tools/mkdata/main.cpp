@@ -10,6 +10,7 @@
 #include <sstream>
 
 #include "tools/mkdata/make.h"
+#include "tools/mkdata/references.h"
 
 namespace fs = std::filesystem;
 
@@ -32,6 +33,7 @@ struct s_Rule {
 constexpr s_Rule RULES[] = {
     {".md", nullptr},
     {".inc", nullptr},
+    {".scr", nullptr},  // compiled by hand, beside its source
     {"dev/compiler/events.h", MAKE_Copy},  // for scripts that are compiled in the editor
     {".h", nullptr},
     {".c", MAKE_Script, ".h"},
@@ -111,6 +113,8 @@ class c_Builder {
     const t_Records before = ReadRecords(list);
     FindSources();
     for (const std::string& source : found_) Make(source, before);
+    if (good_)
+      for (const std::string& lost : FindLostNames(sources_.string(), found_, kept_)) Tell(lost);
     if (good_) RemoveStrangers();
     if (level_changed_) RemoveCaches();
     if (changed_ || removed_) WriteRecords(list, records_);

@@ -3,13 +3,20 @@
 #include <cstdio>
 #include <fstream>
 #include <iterator>
+#include <set>
 
+#include "engine/scene/model_reader.h"
 #include "tools/mkdata/lines.h"
 #include "tools/mkdata/shapes.h"
 
 namespace {
 
-using t_Line = std::vector<std::string>;
+// Words, and the line of which file they come from.
+struct t_Line : std::vector<std::string> {
+  using vector::vector;
+  const std::string* file = nullptr;
+  u32 number = 0;
+};
 
 std::string Number(float v) {
   char text[32];
@@ -51,6 +58,17 @@ class c_ModelSource {
     return open_.size() == depth || making_.Fail("a node has no end");
   }
 
+  // Reads the result as the game will, so that nobody finds out only there.
+  bool Check(const std::string& written) {
+    c_ModelReader reader(making_.path.c_str(), written, false);
+    if (s_NOD* const model = reader.Read()) return BES_ReleaseNOD(model), true;
+    const std::vector<t_Line>& lines = open_.front().lines;
+    if (!reader.Line() || reader.Line() > lines.size()) return making_.Fail(reader.Error());
+    const t_Line& line = lines[reader.Line() - 1];
+    if (*line.file == making_.path) return making_.Fail(reader.Error(), line.number);
+    return making_.Fail(*line.file + "(" + std::to_string(line.number) + "): " + reader.Error());
+  }
+
   std::string Written() const {
     std::string out;
     for (const t_Line& line : open_.front().lines) {
@@ -65,7 +83,13 @@ class c_ModelSource {
 
  private:
   s_Node& Top() { return open_.back(); }
-  void Copy(const t_Line& line) { Top().lines.push_back(line); }
+  void Copy(const t_Line& line) { Keep(&Top(), line); }
+  void Keep(s_Node* node, const t_Line& line) {
+    node->lines.push_back(line);
+    if (line.file) return;
+    node->lines.back().file = file_;
+    node->lines.back().number = text_->Line();
+  }
 
   float At(const t_Line& line, size_t i, float otherwise = 0) {
     float v = otherwise;
@@ -80,7 +104,7 @@ class c_ModelSource {
     const std::string& word = line[0];
     if (word == "node") return Begin(line);
     if (word == "part") return Part(line);
-    if (word == "material") return open_.front().lines.push_back(line);  // they stand before all nodes
+    if (word == "material") return Keep(&open_.front(), line);  // they stand before all nodes
     if (word == "end") return End(line);
     if (word == "mirrored") return Mirrored(line);
     if (open_.size() == 1) return Copy(line);
@@ -122,10 +146,13 @@ class c_ModelSource {
     const std::string text{std::istreambuf_iterator<char>(file), {}};
     c_ModelText* const outer = text_;
     const std::string folder = folder_;
+    const std::string* const file_outside = file_;
+    file_ = &*files_.insert(path.substr(making_.root.size() + 1)).first;
     folder_ = path.substr(making_.root.size() + 1, path.rfind('/') - making_.root.size());
     if (!Read(text)) outer->Fail("in %s", path);
     text_ = outer;
     folder_ = folder;
+    file_ = file_outside;
   }
 
   void Use(const t_Line& line) {
@@ -297,7 +324,9 @@ class c_ModelSource {
   c_Making& making_;
   c_ModelText* text_ = nullptr;
   std::string folder_ = making_.Folder();  // of the file that is read
-  std::vector<s_Node> open_;               // the file itself, then the nodes inside of each other
+  std::set<std::string> files_ = {making_.path};
+  const std::string* file_ = &*files_.begin();
+  std::vector<s_Node> open_;  // the file itself, then the nodes inside of each other
   std::vector<t_Line> last_node_;
 };
 
@@ -306,6 +335,8 @@ class c_ModelSource {
 bool MAKE_Model(c_Making* making) {
   c_ModelSource source(making);
   if (!source.Read(making->text)) return false;
-  making->Add(making->path, source.Written());
+  const std::string written = source.Written();
+  if (!source.Check(written)) return false;
+  making->Add(making->path, written);
   return true;
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/nearest.h"
 #include "base/random.h"
 #include "tools/mkdata/lines.h"
 
@@ -190,6 +191,10 @@ class c_SceneReader {
     const c_Vector3 size = text_->Vector();
     std::string script;
     Rest(&e, [&] { return text_->Take("script") && (script = text_->Word(), true); });
+    if (!script.empty() && script.find('\\') == script.npos) {  // one of the level's own, as people name them
+      script = making_.Folder() + "data/" + scene_.level + "/scripts/" + script + ".c";
+      std::replace(script.begin(), script.end(), '/', '\\');
+    }
     AddChunk(&e, 30, [&](s_ByteWriter* out) {
       out->F32(size.Length() / 2), out->Vec3(size * 0.5f), out->U32(1);
       out->U32(script.empty() ? 0 : static_cast<u32>(script.size()) + 1);
@@ -623,7 +628,9 @@ void c_SceneReader::Statement(c_ModelText* text) {
   const std::string word(text->Word());
   for (const s_Statement& s : statements)
     if (word == s.word) return (this->*s.read)(std::string(text->Word()));
-  text->Fail("unknown word \"%s\"", word);
+  c_Nearest nearest(word);
+  for (const s_Statement& s : statements) nearest.Look(s.word);
+  text->Fail("unknown word \"%s\"%s", word, nearest.Question());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Scripts (.c): compiled for the game, next to where their source lies.
 #include <unistd.h>
 
+#include <cstdio>
 #include <filesystem>
 
 #include "engine/files/paths.h"
@@ -37,7 +38,7 @@ bool MAKE_Script(c_Making* making) {
   const std::string target = making->WithExtension(".scr");
   const char* errors = SCR_CompileScript("dev\\compiler", making->path.c_str(), target.c_str());
   if (errors) return making->Fail(std::string("\n") + errors);
-  SCR_ReturnWarnings();
+  if (const char* warnings = SCR_ReturnWarnings()) fputs(warnings, stderr);
   if (!FS_ReadAll(target.c_str(), &program)) return making->Fail("its program is gone");
   making->Add(target, std::move(program));
   return true;

@@ -1,6 +1,7 @@
 // Compiles scripts of the game: every .c file that is named, or lies below a named folder, becomes a .scr file.
 #include <cstdio>
 #include <cstring>
+#include <sstream>
 #include <string>
 
 #include "engine/files/paths.h"
@@ -18,7 +19,7 @@ constexpr const char* k_help =
   --to FOLDER       where the .scr files go, in the same subfolders (like --from)
   --include FOLDER  second place for #include files, below --from (dev\compiler)
   --force           compiles also what has not changed
-  --functions WORD  lists the game's functions whose name holds WORD, then ends
+  --functions WORD  tells which functions of the game have WORD in their name, else in parameters and remarks
 
 A script is C with one entry that the game calls for each event:
 
@@ -31,8 +32,10 @@ A script is C with one entry that the game calls for each event:
     return 1;
   }
 
-Numbers have at most 32 bits. There is no goto, no union and no function pointer. Global variables are
-saved with the game unless they are const. Answers 0 when every script could be compiled.
+Of C these are missing: goto, union, bit fields, pointers to functions, static variables inside of functions,
+#if and macros with arguments. Numbers have at most 32 bits, so double is float. Global variables are saved
+with the game unless they are const. docs/scripts.md has all functions, records, events and an example of each
+kind of script. Answers 0 when every script could be compiled.
 )";
 
 struct s_Options {
@@ -43,15 +46,33 @@ struct s_Options {
   std::vector<std::string> scripts;
 };
 
+constexpr char k_page[] =
+#include "scripts_page.inc"
+    ;
+
+std::string Small(std::string_view text) {
+  std::string small(text);
+  for (char& c : small) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+  return small;
+}
+
+// Lines of the page for authors whose function has the word in its name; none: lines that hold it anywhere.
 int ListFunctions(const char* word) {
-  u32 count = 0;
-  const s_SCR_Row* rows = GAM_SCR_GetRows(&count);
-  for (u32 i = 0; i < count; ++i) {
-    const std::string_view sig = rows[i].sig;
-    const std::string_view name = sig.substr(0, sig.find('('));
-    if (name.find(word) != name.npos) printf("%s\n", rows[i].sig);
+  const std::string wanted = Small(word);
+  std::string named, others;
+  std::istringstream lines(std::string(strstr(k_page, "\n## Functions")));
+  for (std::string line; std::getline(lines, line);) {
+    const std::string small = Small(line);
+    if (small.find(wanted) == small.npos) continue;
+    const size_t open = small.find('(');
+    const bool function = open != small.npos && small.rfind(' ', open) != small.npos && small.back() != '.';
+    const bool in_name = function && small.substr(0, open).find(wanted, small.rfind(' ', open)) != small.npos;
+    (in_name ? named : others) += line + "\n";
   }
-  return 0;
+  const std::string& found = named.empty() ? others : named;
+  fputs(found.empty() ? "nothing has this word in its name or description\n" : found.c_str(),
+        found.empty() ? stderr : stdout);
+  return found.empty();
 }
 
 bool EndsWithC(const std::string& name) {

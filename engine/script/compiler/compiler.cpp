@@ -3,7 +3,9 @@
 #include "base/format.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/script/compiler/brackets.h"
 #include "engine/script/compiler/generator.h"
+#include "engine/script/compiler/unknown.h"
 #include "engine/script/script.h"
 
 namespace {
@@ -47,8 +49,8 @@ void Generate(c_Report& report, c_Parser& parser, s_SCR_Program* p) {
   p->functions.resize(parser.functions.size());
   c_Generator generator(report, *p);
   for (s_Callable* f : parser.functions) {
-    if (report.count > c_Report::k_most) return;
-    if (!f->has_body) report.Error(f->token, "'" + f->name + "' has no body");
+    if (report.IsFull()) return;
+    if (!f->has_body && !report.count) report.Error(f->token, "'" + f->name + "' has no body");
     const auto body = f->has_body ? parser.ReadBody(*f) : nullptr;
     generator.Function(*f, body.get());
     p->functions[f->index].name = AddName(p, f->name);
@@ -64,6 +66,22 @@ void AddSources(const c_Tokens& tokens, s_SCR_Program* p) {
   }
 }
 
+// The file beside the script or among those for all scripts that knows a word.
+std::string FileWith(const std::string& word, const std::string& script, const char* common) {
+  const size_t slash = script.find_last_of("\\/");
+  for (const std::string& folder :
+       {slash == script.npos ? "" : script.substr(0, slash), std::string(common ? common : "")}) {
+    std::vector<s_FS_Entry> entries;
+    if (folder.empty() || !FS_List(folder.c_str(), &entries)) continue;
+    for (const s_FS_Entry& entry : entries) {
+      std::string text;
+      if (entry.name.ends_with(".h") && ReadSource(folder + "\\" + entry.name, &text) && SCR_Declares(text, word))
+        return entry.name;
+    }
+  }
+  return {};
+}
+
 const char* Compile(const std::string& name, const std::string& text, const char* folder, std::vector<u8>* out) {
   c_Report report;
   c_Tokens tokens(report, ReadSource, folder ? folder : "");
@@ -73,7 +91,8 @@ const char* Compile(const std::string& name, const std::string& text, const char
     tokens.Add("<types>", k_own_types);
     tokens.Add("<records>", api_records);
     tokens.Add(name, text);
-    c_Parser parser(report, tokens.list, program);
+    SCR_MendBrackets(report, &tokens.list);
+    c_Parser parser(report, tokens, program, [&](const std::string& word) { return FileWith(word, name, folder); });
     for (u32 i = 0; i < api_count; ++i) parser.AddNative(api_rows[i].sig);
     parser.Declarations();
     if (tokens.stack) program.stack = tokens.stack;

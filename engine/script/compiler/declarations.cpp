@@ -19,29 +19,71 @@ bool c_Parser::TakeWord(std::string_view word) {
 }
 
 const s_Token& c_Parser::Need(std::string_view sign) {
-  if (!IsSign(sign)) report.Stop(Now(), "'" + std::string(sign) + "' is missing here");
+  if (!IsSign(sign)) report.Stop(Gap(), "'" + std::string(sign) + "' is missing here");
   return Take();
 }
 
 const s_Token& c_Parser::NeedName() {
-  if (Now().what != e_Token::name) report.Stop(Now(), "a name is missing here");
+  if (Now().what != e_Token::name) {
+    names_lost = true;
+    report.Stop(Now(), "a name is missing here");
+  }
   return Take();
 }
 
-// Behind the next semicolon, or before the bracket that closes the block around it.
-void c_Parser::SkipStatement() {
+bool c_Parser::OnNewLine() const {
+  const s_Token& last = list[at ? at - 1 : 0];
+  return last.line != Now().line || last.file != Now().file;
+}
+
+// Where something is missing between the last token and this one: what a line lacks is told in that line.
+s_Token c_Parser::Gap() const {
+  if (!OnNewLine()) return Now();
+  s_Token place = list[at - 1];
+  const bool ended = place.what == e_Token::sign && std::string_view(";:{}").find(static_cast<char>(place.value)) < 4;
+  if (ended) return Now();
+  place.column = place.behind;
+  return place;
+}
+
+// A semicolon that is missing at the end of a line, or was mistyped there, hides nothing behind it.
+void c_Parser::EndStatement() {
+  if (TakeSign(";")) return;
+  report.Error(Gap(), "';' is missing here");
+  if (OnNewLine() || IsSign("}")) return;
+  const bool mistyped = (IsSign(":") || IsSign(",") || IsSign(".")) && After(1).line != Now().line;
+  if (!mistyped) throw s_CompileError{};
+  Take();
+}
+
+// Whether a declaration goes on with another name. A comma before a new type was meant to end it.
+bool c_Parser::NextName() {
+  if (!TakeSign(",")) return false;
+  if (!OnNewLine() || !IsType()) return true;
+  report.Error(list[at - 1], "';' belongs here");
+  list[--at].value = ';';
+  return false;
+}
+
+// Behind the next semicolon, or before the bracket that closes the block around it. What the statement from `from` on
+// may have declared is no error later.
+void c_Parser::SkipStatement(u32 from) {
   for (u32 open = 0; Now().what != e_Token::end; Take()) {
     if (!open && IsSign(";")) {
       Take();
-      return;
+      break;
     }
     if (IsSign("{")) ++open;
     if (!IsSign("}")) continue;
-    if (!open) return;
+    if (!open) break;
     if (--open == 0) {
       Take();
-      return;
+      TakeSign(";");
+      break;
     }
+  }
+  for (u32 i = from; i < at; ++i) {
+    if (list[i].what == e_Token::name) doubtful.insert(list[i].text);
   }
 }
 
@@ -127,6 +169,18 @@ const s_Type* c_Parser::ReadNumberType() {
   return is_signed ? types.i_32 : types.u_32;
 }
 
+// Reads on as if the type existed, unless this looks like no declaration.
+const s_Type* c_Parser::UnknownType() {
+  if (Now().what != e_Token::name) report.Stop(Now(), "a type is missing here");
+  const s_Token& next = After(1);
+  const bool forgotten = next.what == e_Token::sign && next.value != '*';
+  if (forgotten)
+    report.Error(Now(), "the type of '" + Now().text + "' is missing here");
+  else
+    Unknown(Take(), "type");
+  return types.unknown;
+}
+
 const s_Type* c_Parser::ReadType() {
   bool constant = false;
   while (IsWord("const") || IsWord("static")) constant |= Take().text == "const";
@@ -156,7 +210,7 @@ const s_Type* c_Parser::ReadType() {
   } else if (IsType()) {
     type = ReadNumberType();
   } else {
-    report.Stop(Now(), Now().what == e_Token::name ? "unknown type '" + Now().text + "'" : "a type is missing here");
+    type = UnknownType();
   }
   while (TakeWord("const")) constant = true;
   return constant ? types.Constant(type) : type;
@@ -170,10 +224,22 @@ const s_Type* c_Parser::ReadPointers(const s_Type* type) {
   return type;
 }
 
+// Of two names the first is a word too many, or a misspelt part of the type.
+const s_Token& c_Parser::OnlyName() {
+  const s_Token* name = &NeedName();
+  for (; Now().what == e_Token::name && Now().line == name->line; name = &Take()) {
+    doubtful.insert(name->text);
+    c_Nearest nearest(name->text);
+    for (const char* word : {"long", "int", "short", "char", "const", "float"}) nearest.Look(word);
+    report.Error(*name, "one name too many" + nearest.Question());
+  }
+  return *name;
+}
+
 c_Parser::s_Declared c_Parser::ReadDeclarator(const s_Type* base) {
   s_Declared d;
   d.type = ReadPointers(base);
-  d.name = &NeedName();
+  d.name = &OnlyName();
   std::vector<u32> counts;
   while (IsSign("[")) {
     const s_Token& open = Take();
@@ -219,7 +285,7 @@ void c_Parser::ReadRecord(const s_Token& name) {
         fields.push_back({second.name->text, second.type, 0, true});
       }
     } while (TakeSign(","));
-    Need(";");
+    EndStatement();
   }
   if (fields.empty()) report.Stop(name, "'" + name.text + "' has no fields");
   types.Complete(type, std::move(fields));
@@ -254,18 +320,21 @@ void c_Parser::Declarations() {
     try {
       TopLevel();
     } catch (const s_CompileError&) {
-      if (report.count > c_Report::k_most) return;
-      SkipStatement();
-      if (at == before || IsSign("}")) Take();
+      if (report.IsFull()) return;
+      SkipStatement(before);
+      if (IsSign("}")) Take();
     }
+    if (at == before) Take();
   }
 }
 
 void c_Parser::TopLevel() {
   if (TakeSign(";")) return;
   const bool names_type = TakeWord("typedef");
+  const u32 first = at;
   const s_Type* base = ReadType();
-  if (!names_type && TakeSign(";")) return;
+  const bool has_fields = at > first && list[at - 1].what == e_Token::sign;  // ends with a bracket
+  if (!names_type && (IsSign(";") || (has_fields && OnNewLine()))) return EndStatement();
   do {
     const s_Declared d = ReadDeclarator(base);
     if (names_type) {
@@ -278,8 +347,8 @@ void c_Parser::TopLevel() {
     } else {
       ReadGlobal(d);
     }
-  } while (TakeSign(","));
-  Need(";");
+  } while (NextName());
+  EndStatement();
 }
 
 void c_Parser::ReadFunction(const s_Declared& d) {
@@ -293,7 +362,7 @@ void c_Parser::ReadFunction(const s_Declared& d) {
   while (!TakeSign(")")) {
     const s_Type* type = ReadPointers(ReadType());
     std::string name;
-    if (Now().what == e_Token::name) name = Take().text;
+    if (Now().what == e_Token::name) name = OnlyName().text;
     while (TakeSign("[")) {
       if (!IsSign("]")) ConstantNumber("the size of an array");
       Need("]");

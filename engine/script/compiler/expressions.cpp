@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 
 #include "base/codepage.h"
 #include "base/format.h"
@@ -127,6 +128,7 @@ s_Expr* c_Parser::Prefix() {
 }
 
 s_Expr* c_Parser::Postfix() {
+  const bool address = at && list[at - 1].what == e_Token::sign && list[at - 1].value == '&';
   s_Expr* e = Primary();
   for (u32 length = 0;; ++length) {
     const s_Token& sign = Now();
@@ -134,6 +136,7 @@ s_Expr* c_Parser::Postfix() {
     if (TakeSign("[")) {
       s_Expr* index = Expression();
       Need("]");
+      CheckIndex(e, index, address);
       e = build.Behind(build.Binary('+', e, index, &sign), &sign);
     } else if (TakeSign(".")) {
       e = build.Member(e, NeedName());
@@ -145,6 +148,41 @@ s_Expr* c_Parser::Postfix() {
       return e;
     }
   }
+}
+
+// An address may lie behind the last entry.
+void c_Parser::CheckIndex(const s_Expr* array, const s_Expr* index, bool address_only) {
+  if (array->type->kind != e_Kind::array || index->what != e_Expr::constant) return;
+  const u32 count = array->type->count;
+  if (index->value < count + address_only) return;
+  report.Warn(*index->at, FMT_Text("entry %d of an array that has 0 to %u", static_cast<i32>(index->value), count - 1));
+}
+
+// Texts with % and what they are filled with: sprintf, SC_Log and the like.
+void c_Parser::CheckFormat(const s_Expr* call) {
+  const s_Callable& f = *call->function;
+  if (!f.native || !f.further || f.arguments.empty()) return;
+  const s_Expr* text = call->list[f.arguments.size() - 1];
+  const u32 unit = text->type->kind == e_Kind::pointer ? text->type->to->size : 0;
+  const u32 place = text->value - SCR_ADR_LITERALS;
+  if (text->what != e_Expr::constant || !unit || unit > 2 || place >= program.literals.size()) return;
+  size_t given = f.arguments.size();
+  const u8* end = program.literals.data() + program.literals.size();
+  for (const u8* c = program.literals.data() + place; c < end && *c; c += unit) {
+    if (*c != '%') continue;
+    do c += unit;
+    while (c < end && *c && strchr("0123456789.-+ #lh", *c));
+    if (c >= end || !*c) break;
+    if (*c == '%') continue;
+    if (given >= call->list.size()) return report.Warn(*text->at, "a value is missing for a '%' of this text");
+    const s_Expr* value = call->list[given++];
+    const char* const kind = *c == 's' || *c == 'S' ? "text" : strchr("fgeFGE", *c) ? "float" : "whole number";
+    const char* const is = value->type->kind == e_Kind::pointer ? "text"
+                           : value->type->kind == e_Kind::real  ? "float"
+                                                                : "whole number";
+    if (strcmp(kind, is) != 0) report.Warn(*value->at, FMT_Text("'%%%c' needs a %s, not a %s", *c, kind, is));
+  }
+  if (given < call->list.size()) report.Warn(*call->list[given]->at, "the text has no '%' for this value");
 }
 
 std::vector<s_Expr*> c_Parser::Arguments() {
@@ -177,16 +215,27 @@ s_Expr* c_Parser::Name(const s_Token& name) {
   if (s_Variable* var = Find(name.text)) {
     if (IsSign("(")) report.Stop(name, "'" + name.text + "' is a variable, no function");
     var->used = true;
+    if (types.IsUnknown(var->type)) report.StopQuietly();
     return build.Variable(var, &name);
   }
   if (const auto value = constants.find(name.text); value != constants.end())
     return build.Constant(value->second, types.i_32, &name);
   const auto forms = callables.find(name.text);
-  if (forms == callables.end())
-    report.Stop(name, (IsSign("(") ? "unknown function '" : "unknown name '") + name.text + "'");
+  if (forms == callables.end()) {
+    Unknown(name, IsSign("(") ? "function" : "name");
+    throw s_CompileError{};
+  }
   if (!IsSign("(")) report.Stop(name, "'" + name.text + "' is a function: write () to call it");
   if (!current) report.Stop(name, "functions cannot be called here");
-  return build.Call(forms->second, Arguments(), &name);
+  const std::vector<s_Expr*> arguments = Arguments();
+  for (const s_Callable* form : forms->second) {
+    const auto unknown = [&](const s_Type* type) { return types.IsUnknown(type); };
+    if (unknown(form->result) || std::any_of(form->arguments.begin(), form->arguments.end(), unknown))
+      report.StopQuietly();
+  }
+  s_Expr* call = build.Call(forms->second, arguments, &name);
+  CheckFormat(call);
+  return call;
 }
 
 s_Expr* c_Parser::Primary() {
@@ -206,7 +255,7 @@ s_Expr* c_Parser::Primary() {
     default:
       break;
   }
-  if (!TakeSign("(")) report.Stop(token, "a value is missing here");
+  if (!TakeSign("(")) report.Stop(Gap(), "a value is missing here");
   s_Expr* e = Expression();
   Need(")");
   return e;

@@ -4,13 +4,22 @@
 #include <functional>
 #include <memory>
 
+#include "base/nearest.h"
 #include "engine/script/byte_code.h"
 #include "engine/script/compiler/builder.h"
 
 class c_Parser {
  public:
-  c_Parser(c_Report& r, const std::vector<s_Token>& tokens, s_SCR_Program& p)
-      : report(r), list(tokens), program(p), build(r, types) {}
+  // Names the file that has to be included for a name, or answers nothing.
+  using t_WhereKnown = std::function<std::string(const std::string& name)>;
+
+  c_Parser(c_Report& r, c_Tokens& tokens, s_SCR_Program& p, t_WhereKnown where)
+      : report(r),
+        list(tokens.list),
+        program(p),
+        build(r, types),
+        where_known(std::move(where)),
+        names_lost(tokens.file_missing) {}
 
   void AddNative(const char* sig);
   void Declarations();
@@ -42,10 +51,13 @@ class c_Parser {
   using t_Scope = std::map<std::string, s_Variable*>;
 
   c_Report& report;
-  const std::vector<s_Token>& list;
+  std::vector<s_Token>& list;
   s_SCR_Program& program;
   c_Types types;
   c_Builder build;
+  t_WhereKnown where_known;
+  std::set<std::string> doubtful;  // names that an error has been told of, or that stood beside one
+  bool names_lost;                 // with a declaration or a file that could not be read
   u32 at = 0;
 
   std::map<std::string, const s_Type*> type_names;
@@ -72,8 +84,18 @@ class c_Parser {
   bool TakeWord(std::string_view word);
   const s_Token& Need(std::string_view sign);
   const s_Token& NeedName();
-  void SkipStatement();
+  bool OnNewLine() const;
+  s_Token Gap() const;
+  bool NextName();
+  void EndStatement();
+  void SkipStatement(u32 from);
   void SkipBody();
+
+  // names that don't exist
+  void Unknown(const s_Token& name, const char* what);  // told once
+  void LookAtNames(c_Nearest* nearest) const;
+  bool IsKnown(const std::string& name) const;
+  void MendWord(std::string_view only = {});
 
   // declarations (declarations.cpp)
   void TopLevel();
@@ -82,6 +104,8 @@ class c_Parser {
   bool IsType() const;
   const s_Type* ReadType();
   const s_Type* ReadNumberType();
+  const s_Type* UnknownType();
+  const s_Token& OnlyName();
   const s_Type* ReadPointers(const s_Type* type);
   s_Declared ReadDeclarator(const s_Type* base);
   void ReadFunction(const s_Declared& d);
@@ -98,6 +122,7 @@ class c_Parser {
   s_Stmt* NewStmt(e_Stmt what);
   s_Stmt* Block();
   s_Stmt* Statement();
+  s_Stmt* Body();
   s_Stmt* PlainStatement();
   s_Stmt* Local();
   void LocalStart(s_Variable* var, const s_Start& start, s_Stmt* out);
@@ -108,6 +133,10 @@ class c_Parser {
   s_Stmt* Switch();
   s_Stmt* Case();
   s_Stmt* Return();
+  template <class T>
+  void InBrackets(T&& read);
+  s_Expr* Test();
+  s_Expr* Always() { return build.Constant(1, types.i_32, &Now()); }
   void OpenScope() { scopes.emplace_back(); }
   void CloseScope();
 
@@ -123,6 +152,8 @@ class c_Parser {
   s_Expr* TextLiteral();
   s_Expr* SizeOf();
   std::vector<s_Expr*> Arguments();
+  void CheckIndex(const s_Expr* array, const s_Expr* index, bool address_only);
+  void CheckFormat(const s_Expr* call);
   u32 ConstantNumber(const char* what);
   const s_Type* TypeInBrackets();
   s_Variable* Find(const std::string& name) const;

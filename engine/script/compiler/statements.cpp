@@ -64,8 +64,12 @@ void c_Parser::CloseScope() {
 s_Callable* c_Parser::Entry() {
   const auto found = callables.find("OnEvent");
   s_Callable* entry = found == callables.end() ? nullptr : found->second[0];
+  if (report.count) return nullptr;  // it may be among what could not be read
   if (!entry || entry->native || !entry->has_body) {
-    report.Error(list.back(), "the entry 'int OnEvent(record *event)' is missing");
+    c_Nearest nearest("OnEvent");
+    for (const s_Callable* f : functions) nearest.Look(f->name);
+    const s_Token& place = nearest.Found().empty() ? list.back() : callables[nearest.Found()][0]->token;
+    report.Error(place, "the entry 'int OnEvent(record *event)' is missing");
     return nullptr;
   }
   const bool fits =
@@ -90,9 +94,11 @@ std::unique_ptr<c_Parser::s_Body> c_Parser::ReadBody(s_Callable& function) {
     var.token = function.token;
     var.parameter = true;
     body->parameters.push_back(&var);
-    if (var.name.empty())
+    if (var.name.empty()) {
+      names_lost = true;
       report.Error(function.token, "a parameter of '" + function.name + "' has no name");
-    else if (!scopes.back().emplace(var.name, &var).second)
+    }
+    if (!var.name.empty() && !scopes.back().emplace(var.name, &var).second)
       report.Error(function.token, "two parameters are called '" + var.name + "'");
   }
   try {
@@ -115,13 +121,17 @@ s_Stmt* c_Parser::Block() {
   const size_t open = scopes.size();
   while (!TakeSign("}")) {
     if (Now().what == e_Token::end) report.Stop(Now(), "'}' is missing here");
+    const u32 before = at;
     try {
-      block->list.push_back(IsType() ? Local() : Statement());
+      MendWord();
+      const bool unknown_type = Now().what == e_Token::name && After(1).what == e_Token::name && !IsKnown(Now().text);
+      block->list.push_back(IsType() || unknown_type ? Local() : Statement());
     } catch (const s_CompileError&) {
-      if (report.count > c_Report::k_most || Now().what == e_Token::end) throw;
+      if (report.IsFull() || Now().what == e_Token::end) throw;
       scopes.resize(open);
-      SkipStatement();
+      SkipStatement(before);
     }
+    if (at == before) Take();
   }
   return block;
 }
@@ -130,6 +140,21 @@ s_Stmt* c_Parser::Statement() {
   const s_Deeper deeper(nesting, report, Now());
   if (IsType()) report.Stop(Now(), "a variable needs a block around it");
   return PlainStatement();
+}
+
+// What belongs to an `if` or a loop. An error in it leaves the `else` behind it in place.
+s_Stmt* c_Parser::Body() {
+  const u32 before = at;
+  const size_t open = scopes.size();
+  try {
+    MendWord();
+    return Statement();
+  } catch (const s_CompileError&) {
+    if (report.IsFull() || Now().what == e_Token::end) throw;
+    scopes.resize(open);
+    SkipStatement(before);
+    return NewStmt(e_Stmt::nothing);
+  }
 }
 
 s_Stmt* c_Parser::PlainStatement() {
@@ -148,12 +173,17 @@ s_Stmt* c_Parser::PlainStatement() {
   if (IsWord("case") || IsWord("default")) return Case();
   if (IsWord("return")) return Return();
   if (IsWord("goto")) report.Stop(Now(), "there is no goto");
+  if (IsWord("else")) {
+    report.Error(Now(), "this 'else' has no 'if'");
+    Take();
+    return Statement();
+  }
   if (IsWord("break") || IsWord("continue")) {
     const bool again = IsWord("continue");
     if (again ? !loops : !loops && !selects) report.Stop(Now(), "'" + Now().text + "' outside of a loop");
     s_Stmt* s = NewStmt(again ? e_Stmt::again : e_Stmt::leave);
     Take();
-    Need(";");
+    EndStatement();
     return s;
   }
   s_Stmt* s = NewStmt(e_Stmt::nothing);
@@ -161,7 +191,7 @@ s_Stmt* c_Parser::PlainStatement() {
   s->a = Expression();
   s->what = e_Stmt::expression;
   if (!DoesSomething(s->a)) report.Warn(*s->a->at, "this does nothing");
-  Need(";");
+  EndStatement();
   return s;
 }
 
@@ -195,8 +225,8 @@ s_Stmt* c_Parser::Local() {
     s->var = &var;
     all->list.push_back(s);
     if (has_start) LocalStart(&var, start, s);
-  } while (TakeSign(","));
-  Need(";");
+  } while (NextName());
+  EndStatement();
   return all;
 }
 
@@ -221,6 +251,40 @@ void c_Parser::LocalStart(s_Variable* var, const s_Start& start, s_Stmt* out) {
   out->whole = start.value && var->type->kind != e_Kind::array;
 }
 
+// What stands in brackets behind `if` and the like. After an error there the statement itself still counts.
+template <class T>
+void c_Parser::InBrackets(T&& read) {
+  const u32 start = at;
+  const size_t scope = scopes.size();
+  try {
+    Need("(");
+    read();
+    Need(")");
+  } catch (const s_CompileError&) {
+    if (report.IsFull()) throw;
+    scopes.resize(scope);
+    at = start;
+    if (IsSign("(")) {
+      i32 open = 0;
+      do {
+        open += IsSign("(") - IsSign(")");
+        Take();
+      } while (open && Now().what != e_Token::end);
+    } else {  // only the first line is certain
+      while (Now().line == list[start].line && !IsSign("{") && !IsSign(";") && Now().what != e_Token::end) Take();
+    }
+  }
+}
+
+s_Expr* c_Parser::Test() {
+  s_Expr* test = Always();
+  InBrackets([&] {
+    test = build.Condition(Expression());
+    if (test->what == e_Expr::assign) report.Warn(*test->at, "'=' changes the variable; '==' compares");
+  });
+  return test;
+}
+
 // A row of else-ifs is read in one loop, so it may be longer than blocks may be nested.
 s_Stmt* c_Parser::If() {
   s_Stmt* all = nullptr;
@@ -230,14 +294,12 @@ s_Stmt* c_Parser::If() {
     s_Stmt* s = *next = NewStmt(e_Stmt::choice);
     next = &s->other;
     Take();
-    Need("(");
-    s->a = build.Condition(Expression());
-    if (s->a->what == e_Expr::assign) report.Warn(*s->a->at, "'=' changes the variable; '==' compares");
-    Need(")");
-    s->first = Statement();
+    s->a = Test();
+    s->first = Body();
+    MendWord("else");
     if (!TakeWord("else")) return all;
     if (IsWord("if")) continue;
-    s->other = Statement();
+    s->other = Body();
     return all;
   }
 }
@@ -245,11 +307,9 @@ s_Stmt* c_Parser::If() {
 s_Stmt* c_Parser::While() {
   s_Stmt* s = NewStmt(e_Stmt::loop);
   Take();
-  Need("(");
-  s->a = build.Condition(Expression());
-  Need(")");
+  s->a = Test();
   ++loops;
-  s->other = Statement();
+  s->other = Body();
   --loops;
   return s;
 }
@@ -258,28 +318,27 @@ s_Stmt* c_Parser::Do() {
   s_Stmt* s = NewStmt(e_Stmt::loop_after);
   Take();
   ++loops;
-  s->other = Statement();
+  s->other = Body();
   --loops;
+  MendWord("while");
   if (!TakeWord("while")) report.Stop(Now(), "'while' is missing here");
-  Need("(");
-  s->a = build.Condition(Expression());
-  Need(")");
-  Need(";");
+  s->a = Test();
+  EndStatement();
   return s;
 }
 
 s_Stmt* c_Parser::For() {
   s_Stmt* s = NewStmt(e_Stmt::loop);
   Take();
-  Need("(");
   OpenScope();
-  s->first = IsType() ? Local() : PlainStatement();
-  if (!IsSign(";")) s->a = build.Condition(Expression());
-  Need(";");
-  if (!IsSign(")")) s->step = Expression();
-  Need(")");
+  InBrackets([&] {
+    s->first = IsType() ? Local() : PlainStatement();
+    if (!IsSign(";")) s->a = build.Condition(Expression());
+    Need(";");
+    if (!IsSign(")")) s->step = Expression();
+  });
   ++loops;
-  s->other = Statement();
+  s->other = Body();
   --loops;
   CloseScope();
   return s;
@@ -288,11 +347,12 @@ s_Stmt* c_Parser::For() {
 s_Stmt* c_Parser::Switch() {
   s_Stmt* s = NewStmt(e_Stmt::select);
   Take();
-  Need("(");
-  s->a = build.Value(Expression());
-  if (s->a->type->kind != e_Kind::whole) report.Stop(*s->a->at, "switch needs a whole number");
-  s->a = build.Cast(s->a, types.i_32, s->a->at);
-  Need(")");
+  s->a = Always();
+  InBrackets([&] {
+    s_Expr* value = build.Value(Expression());
+    if (value->type->kind != e_Kind::whole) report.Stop(*value->at, "switch needs a whole number");
+    s->a = build.Cast(value, types.i_32, value->at);
+  });
   s_Stmt* const outer = select;
   select = s;
   ++selects;
@@ -324,7 +384,9 @@ s_Stmt* c_Parser::Case() {
         report.Stop(word, "this case exists already");
       s->cases.push_back(value);
     }
-    Need(":");
+    if (TakeSign(":")) continue;
+    report.Error(Gap(), "':' is missing here");
+    TakeSign(";");
   }
   select->list.push_back(s);
   return s;
@@ -341,6 +403,6 @@ s_Stmt* c_Parser::Return() {
   s->a = Expression();
   if (current->result->kind == e_Kind::nothing) report.Stop(word, "'" + current->name + "' answers nothing");
   s->a = build.Convert(s->a, current->result, s->a->at, "return");
-  Need(";");
+  EndStatement();
   return s;
 }

@@ -40,7 +40,10 @@ std::string c_Report::Place(const s_Token& at, const std::string& text) const {
 }
 
 void c_Report::Error(const s_Token& at, const std::string& text) {
-  if (count++ < k_most) errors += Place(at, text);
+  ++count;
+  if (told >= 20 || !lines.insert({at.file, at.line}).second) return;
+  ++told;
+  errors += Place(at, text);
 }
 
 void c_Report::Warn(const s_Token& at, const std::string& text) { warnings += Place(at, text); }
@@ -53,12 +56,13 @@ void c_Tokens::Stop(const s_Token& at, const std::string& text) {
 
 void c_Tokens::Add(const std::string& name, const std::string& text) {
   if (!list.empty()) list.pop_back();  // the end of the text before
+  const auto file = static_cast<u16>(sources.size());
   sources.push_back({name, text});
-  File(static_cast<u16>(sources.size() - 1));
+  File(file);
   if (!conditions.empty()) report.Error(conditions.back().at, "#endif is missing");
   conditions.clear();
   s_Token end;
-  end.file = static_cast<u16>(sources.size() - 1);
+  end.file = file;
   end.line = static_cast<u32>(std::count(text.begin(), text.end(), '\n')) + 1;
   end.column = 1;
   list.push_back(end);
@@ -68,6 +72,7 @@ void c_Tokens::File(u16 file) {
   s_Cursor c;
   c.text = &sources[file].text;
   c.file = file;
+  if (c.text->starts_with("\xef\xbb\xbf")) c.at = c.line_start = 3;  // a byte order mark
   for (;;) {
     try {
       const s_Token token = Next(c, false);
@@ -78,7 +83,7 @@ void c_Tokens::File(u16 file) {
         Put(token);
       }
     } catch (const s_CompileError&) {
-      if (report.count > c_Report::k_most) return;
+      if (report.IsFull()) return;
     }
   }
 }
@@ -96,6 +101,7 @@ void c_Tokens::Put(const s_Token& token) {
     part.file = token.file;
     part.line = token.line;
     part.column = token.column;
+    part.behind = token.behind;
     Put(part);
   }
   replacing.erase(token.text);
@@ -149,7 +155,10 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
   std::string text;
   if (!read(path, &text)) {
     path = include_folder.empty() ? file : include_folder + "\\" + file;
-    if (!read(path, &text)) Stop(name, "file '" + file + "' not found");
+    if (!read(path, &text)) {
+      file_missing = true;
+      Stop(name, "file '" + file + "' not found");
+    }
   }
   if (depth >= 32) Stop(at, "files include each other");
   ++depth;
@@ -248,6 +257,7 @@ s_Token c_Tokens::Next(s_Cursor& c, bool same_line) {
   } else {
     OperatorSign(c, token);
   }
+  token.behind = static_cast<u32>(c.at - c.line_start + 1);
   return token;
 }
 
@@ -303,13 +313,18 @@ u8 c_Tokens::Escape(s_Cursor& c, const s_Token& token) {
 
 void c_Tokens::Quoted(s_Cursor& c, s_Token& token, char quote) {
   const std::string& t = *c.text;
-  ++c.at;
+  const size_t start = ++c.at;
   while (c.at < t.size() && t[c.at] != quote && t[c.at] != '\n') {
     const char ch = t[c.at++];
     token.text += ch == '\\' ? static_cast<char>(Escape(c, token)) : ch;
   }
-  if (c.at >= t.size() || t[c.at] != quote) Stop(token, "text without its closing quote");
-  ++c.at;
+  if (c.at < t.size() && t[c.at] == quote) {
+    ++c.at;
+  } else {  // the signs at the line's end are taken for the script's own
+    if (Active()) report.Error(token, "text without its closing quote");
+    while (c.at > start && strchr(" \t\r);,:{}", t[c.at - 1])) --c.at;
+    token.text.resize(1);
+  }
   token.what = quote == '"' ? e_Token::text : e_Token::character;
   if (quote == '"') return;
   if (token.text.size() != 1) Stop(token, "one character belongs between single quotes");

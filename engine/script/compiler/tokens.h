@@ -26,6 +26,7 @@ struct s_Token {
   u16 file = 0;
   u32 line = 0;
   u32 column = 0;
+  u32 behind = 0;    // the column after it
   u32 value = 0;     // number, bits of a real one, or sign
   std::string text;  // name, or the bytes of a text
 };
@@ -38,14 +39,13 @@ struct s_SourceText {
 // Thrown after an error has been noted; whoever can go on behind it catches it.
 struct s_CompileError {};
 
+// One mistake is told once: a line has one error, and a name that is unknown is so only the first time.
 class c_Report {
  public:
-  static constexpr u32 k_most = 20;
-
   const std::deque<s_SourceText>* sources = nullptr;
   std::string errors;
   std::string warnings;
-  u32 count = 0;
+  u32 count = 0;  // also of those that are not told
 
   void Error(const s_Token& at, const std::string& text);
   void Warn(const s_Token& at, const std::string& text);
@@ -53,8 +53,16 @@ class c_Report {
     Error(at, text);
     throw s_CompileError{};
   }
+  // For what only follows from an error that has been told.
+  [[noreturn]] void StopQuietly() {
+    ++count;
+    throw s_CompileError{};
+  }
+  bool IsFull() const { return told >= 20 || count > 10000; }
 
  private:
+  u32 told = 0;
+  std::set<std::pair<u16, u32>> lines;
   std::string Place(const s_Token& at, const std::string& text) const;
 };
 
@@ -69,7 +77,8 @@ class c_Tokens {
   void Add(const std::string& name, const std::string& text);
   std::vector<s_Token> list;
   std::deque<s_SourceText> sources;
-  u32 stack = 0;  // from #pragma stack, 0 without
+  u32 stack = 0;              // from #pragma stack, 0 without
+  bool file_missing = false;  // an included one
 
  private:
   struct s_Condition {

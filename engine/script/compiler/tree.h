@@ -63,6 +63,11 @@ class c_Types {
   void Complete(s_Type* type, std::vector<s_Field> fields);
 
   const s_Type *nothing, *i_8, *u_8, *i_16, *u_16, *i_32, *u_32, *real;
+  const s_Type* unknown;  // of a variable whose type does not exist; whoever uses it has no error of his own
+  bool IsUnknown(const s_Type* type) const {
+    while (type->to) type = type->to;
+    return type->plain == unknown;
+  }
 };
 
 enum class e_Place : u8 { in_register, in_frame, in_variables, in_literals, behind_register };

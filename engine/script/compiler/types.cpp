@@ -11,7 +11,8 @@ c_Types::c_Types()
       u_16(Number("unsigned short", e_Kind::whole, 2, false)),
       i_32(Number("int", e_Kind::whole, 4, true)),
       u_32(Number("unsigned long", e_Kind::whole, 4, false)),
-      real(Number("float", e_Kind::real, 4, true)) {}
+      real(Number("float", e_Kind::real, 4, true)),
+      unknown(Number("unknown", e_Kind::whole, 4, true)) {}
 
 s_Type* c_Types::New(const s_Type& type) {
   all.push_back(type);

@@ -8,6 +8,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/core/script/failures.h"
 #include "game/level/level.h"
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/physics_objects.h"
@@ -21,7 +22,9 @@
 const char* SC_NOD_GetName(s_NOD* nod) { return nod ? nod->dev_name : nullptr; }
 
 s_NOD* SC_NOD_Get(s_NOD* below, const char* name) {
-  return below ? BES_GetNodNoEntity(below, name) : BES_GetNod(ED_ent_list.root_nod, name);
+  s_NOD* const found = below ? BES_GetNodNoEntity(below, name) : BES_GetNod(ED_ent_list.root_nod, name);
+  if (!found && name) GAM_SCR_TellLost("node", name);
+  return found;
 }
 s_NOD* SC_NOD_GetNoMessage(s_NOD* below, const char* name) {
   return BES_GetNod(below ? below : ED_ent_list.root_nod, name);

@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "engine/script/place.h"
 #include "tests/engine/script/helpers.h"
 
 namespace {
@@ -77,6 +78,12 @@ int Raise(u32 script, u32 code) {
   s_TestEvent event{code, 0, 0, 0};
   return SCR_ExecScript(script, &event);
 }
+std::string places;
+int RaiseAndTell(u32 script, u32 code) {
+  const int answer = script ? Raise(script, code) : 0;
+  places += SCR_Place() + " ";
+  return answer;
+}
 int DeleteMe() { return SCR_DeleteScript(SCR_Current()); }
 int Lasts(void* p, u32 bytes) { return SCR_IsLasting(p, bytes); }
 
@@ -97,6 +104,7 @@ const s_SCR_Row k_rows[] = {
     SCR_ROW("Note(*s_SC_Note)int", Note),
     SCR_ROW("Notes(*s_SC_Note,unsignedlong)int", Notes),
     SCR_ROW("Raise(unsignedlong,unsignedlong)int", Raise),
+    SCR_ROW("RaiseAndTell(unsignedlong,unsignedlong)int", RaiseAndTell),
     SCR_ROW("DeleteMe(void)int", DeleteMe),
     SCR_ROW("Lasts(*void,unsignedlong)int", Lasts),
 };
@@ -206,6 +214,13 @@ TEST_F(ScriptBinding, ScriptsRunInsideOfScripts) {
   s_TestEvent event{0, h, 0, 0};
   EXPECT_EQ(SCR_ExecScript(h, &event), 32);
   SCR_DeleteScript(h);
+}
+
+TEST_F(ScriptBinding, KnowsWhereAScriptCallsTheGameAlsoAfterAnotherRanInside) {
+  places.clear();
+  Run("if (e->code) return RaiseAndTell(0, 0);\nreturn RaiseAndTell(e->a, 1);");
+  EXPECT_EQ(places, "t.c(4) t.c(5) ");
+  EXPECT_EQ(SCR_Place(), "");
 }
 
 TEST_F(ScriptBinding, AScriptMayDeleteItself) {

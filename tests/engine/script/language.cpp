@@ -113,7 +113,7 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
       {"int a = 1 +; int OnEvent(event *e) { }", "t.c(2,12): a value is missing here"},
       {"char a[4]; char b[4] = a; int OnEvent(event *e) { }", "t.c(2,24): a start value must be known"},
       {"#include \"gone.h\"\nint OnEvent(event *e) { }", "t.c(2,10): file 'gone.h' not found"},
-      {"int OnEvent(event *e) { ", "'}' is missing here"},
+      {"int OnEvent(event *e) { ", "t.c(2,23): the block that begins here has no end"},
       {"int Event(event *e) { }", "the entry 'int OnEvent(record *event)' is missing"},
       {"int OnEvent(event *e) { char t = '\\q'; }", "unknown '\\q' in a text"},
       {"int OnEvent(event *e) { goto x; }", "there is no goto"},
@@ -125,6 +125,57 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
     const char* errors = SCR_CompileText("t.c", (k_event + std::string(c.text)).c_str(), &code);
     ASSERT_NE(errors, nullptr) << c.text;
     EXPECT_NE(std::string(errors).find(c.error), std::string::npos) << errors;
+  }
+}
+
+// One mistake each in a script that is right otherwise: nothing else may be told, and that in the line of the mistake.
+TEST(ScriptLanguage, AnswersOneMistakeWithOneError) {
+  const std::string right =
+      "enum { OPEN = 1, SHUT };\n"
+      "int g_state, g_times;\n"
+      "void Set(int state) {\n"
+      "  int i;\n"
+      "  for (i = 0; i < 2; i++) {\n"
+      "    if (state == OPEN)\n"
+      "      g_times++;\n"
+      "    else\n"
+      "      g_times = 0;\n"
+      "  }\n"
+      "  g_state = state;\n"
+      "}\n"
+      "int OnEvent(event *e) {\n"
+      "  switch (e->code) {\n"
+      "    case 1: Set(OPEN); break;\n"
+      "    case 2: Set(SHUT); break;\n"
+      "  }\n"
+      "  return g_state + g_times;\n"
+      "}\n";
+  struct s_Case {
+    const char *part, *wrong, *error;
+  };
+  const s_Case cases[] = {
+      {"i++) {", "i++)", "t.c(6,26): '{' is missing here"},
+      {"  }\n  g_state =", "  g_state =", "t.c(6,27): the block that begins here has no end"},
+      {"g_times;\n}\n", "g_times;\n", "t.c(14,23): the block that begins here has no end"},
+      {"state == OPEN", "stat == OPEN", "t.c(7,9): unknown name 'stat'; did you mean 'state'?"},
+      {"int g_state, g_times", "int g_times", "t.c(12,3): unknown name 'g_state'"},
+      {"g_times = 0;", "g_times = 0", "t.c(10,18): ';' is missing here"},
+      {"    else", "    esle", "t.c(9,5): unknown word 'esle'; did you mean 'else'?"},
+      {"  int i;", "  itn i;", "t.c(5,3): unknown type 'itn'; did you mean 'int'?"},
+      {"void Set(int state)", "void Set(int state", "')' is missing here"},
+      {"Set(SHUT)", "Set(SHUT))", "t.c(17,22): this ')' closes nothing"},
+      {"e->code)", "e->cod)", "t.c(15,14): 'event' has no field 'cod'"},
+      {"int OnEvent", "int OnEvnt", "t.c(14,5): the entry 'int OnEvent(record *event)' is missing"},
+  };
+  for (const s_Case& c : cases) {
+    std::string text = right;
+    text.replace(text.find(c.part), strlen(c.part), c.wrong);
+    std::vector<u8> code;
+    const char* found = SCR_CompileText("t.c", (k_event + text).c_str(), &code);
+    ASSERT_NE(found, nullptr) << c.wrong;
+    const std::string errors = found;
+    EXPECT_NE(errors.find(c.error), errors.npos) << errors;
+    EXPECT_EQ(errors.find("t.c(", 1), errors.npos) << errors;
   }
 }
 
@@ -150,6 +201,30 @@ TEST(ScriptLanguage, WarnsOnce) {
   EXPECT_NE(text.find("this does nothing"), text.npos) << text;
   EXPECT_NE(text.find("'Half' can end without return"), text.npos) << text;
   EXPECT_EQ(SCR_ReturnWarnings(), nullptr);
+}
+
+TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
+  static const s_SCR_Row rows[] = {{"Log(unsignedlong,*char,...)void", nullptr, nullptr}};
+  SCR_SetApi(rows, 1, "");
+  const std::pair<const char*, const char*> cases[] = {
+      {"while (e->a = 5) break;", "'==' compares"},
+      {"int list[4]; list[0] = 1; list[4] = list[0];", "entry 4 of an array that has 0 to 3"},
+      {"Log(1, \"%d of %d\", 5);", "a value is missing for a '%'"},
+      {"Log(1, \"%s\", 5);", "'%s' needs a text, not a whole number"},
+      {"Log(1, \"100 %% of %.1f\", 5.0f, 6);", "the text has no '%' for this value"},
+      {"int list[4], *end = &list[4]; Log(1, \"%s %5.2f %u %%\", \"a\", 1.5f, end - list);", nullptr},
+  };
+  for (const auto& [body, warning] : cases) {
+    SCR_ReturnWarnings();
+    Compiled("\xef\xbb\xbf" + std::string(k_event) + "int OnEvent(event *e) { " + body + " return e->a; }");
+    const char* found = SCR_ReturnWarnings();
+    const std::string text = found ? found : "";
+    if (warning)
+      EXPECT_NE(text.find(warning), text.npos) << body << text;
+    else
+      EXPECT_EQ(text, "") << body;
+  }
+  SCR_SetApi(nullptr, 0, nullptr);
 }
 
 TEST(ScriptLanguage, DeepTextsAreRefused) {

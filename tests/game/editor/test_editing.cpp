@@ -6,6 +6,7 @@
 #include "game/editor/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/scene/lighting.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
 #include "game/scene/selection_groups.h"
@@ -205,6 +206,24 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
   ED_ENT_Create(ENT_HIERARCHY_DUMMY);
   EXPECT_EQ(Root("door")->parent, ED_selection.GetFirstNode());
   EXPECT_EQ(Root("bed")->parent, ED_ent_list.root_nod);
+}
+
+TEST_F(Editing, WhatHangsOnAnotherSelectedThingMovesOnce) {
+  Select({"door"});
+  ED_selection.SetParentOfSelected(static_cast<i32>(Index("crate")));
+  Select({"crate", "door"});
+  const c_Vector3 before = ED_NOD_WorldPos(Root("door"));
+  ED_selection.SelMoveBy({1, 0, 0});
+  EXPECT_TRUE(IsNear(ED_NOD_WorldPos(Root("door")), before + c_Vector3(1, 0, 0)));
+}
+
+TEST_F(Editing, ANewSceneBeginsEmptyAndOneThatIsCalledOffChangesNothing) {
+  ED_respawn_groups.Add("west", 0, 9);
+  desk::OnDialog("#215", [](s_WND* dlg) { desk::Click(dlg, IDCANCEL); });
+  ED_SCN_New(1);
+  EXPECT_TRUE(Root("crate") && !ED_respawn_groups.empty());
+  ED_SCN_New(0);
+  EXPECT_TRUE(!Root("crate") && ED_respawn_groups.empty());
 }
 
 TEST_F(Editing, NamesTakeTheFirstFreeNumber) {

@@ -2,6 +2,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/controls.h"
+#include "engine/sound/heard.h"
 #include "engine/sound/music.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/player.h"
@@ -205,6 +206,11 @@ TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
   EXPECT_TRUE(shows_speech());
   Press(GUI_KEY_ESCAPE);
   Use({"options", "opt_general", "opt.gen.subtitles", "opt_controls", "controls_invert"});
+  std::vector<s_SND_Heard> heard;
+  PLT_SND_Hear(&heard);
+  std::erase_if(heard, [](const s_SND_Heard& sound) { return !sound.is_running; });
+  EXPECT_FALSE(heard.empty()) << "the game stands still, the menu's buttons click";
+  for (const s_SND_Heard& sound : heard) EXPECT_EQ(*sound.file, "snd2\\menu_press.wav");
   GoTo("controls_mouse_speed"), Press(GUI_KEY_END);
   Use({"opt_ok"});
   Press(GUI_KEY_ESCAPE);

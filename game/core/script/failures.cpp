@@ -1,0 +1,24 @@
+#include "game/core/script/failures.h"
+
+#include <set>
+#include <string>
+
+#include "base/format.h"
+#include "engine/core/messages.h"
+#include "engine/script/place.h"
+#include "engine/script/script.h"
+
+static void TellOnce(const std::string& text) {
+  static std::set<std::string> told;
+  if (told.size() > 1000) told.clear();
+  if (told.insert(text).second) COM_message("%s", text);
+}
+
+void GAM_SCR_TellFailure(u32 script) {
+  if (const char* const error = script ? SCR_GetExecError(script) : ""; *error) TellOnce(error);
+}
+
+void GAM_SCR_TellLost(const char* kind, const char* name) {
+  if (const std::string place = SCR_Place(); !place.empty())
+    TellOnce(FMT_Text("%s: there is no %s '%s'", place, kind, name));
+}

@@ -1,0 +1,271 @@
+// Ben's game has been changed by its owner: it says what no honest one says. Each row is one attack and the harm that
+// it must not do. One alone: ATTACK="200 hits". Servers still believe him: --gtest_also_run_disabled_tests shows it.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "game/frame/settings/console_commands.h"
+#include "game/net/records/all.h"
+#include "game/net/rules/chat_line.h"
+#include "game/net/rules/maps.h"
+#include "game/weapons/mounted_weapon.h"
+#include "tests/drive/network_client.h"
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+// ---- on all machines ----
+
+u32 ann_id, ben_id;
+const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
+constexpr u32 RIFLE = 22, MACHINE_GUN = 37, BULLET = 2, LEG = 4;
+
+c_GM_player& Victim() { return *Character(ann_id); }
+bool IsHurt() { return Victim().health.Now() < Victim().health.Full(); }
+bool IsDead() { return !IsAlive(ann_id); }
+
+// ---- on Ben's machine ----
+
+template <class T>
+void Say(e_GNT_MsgType type, const T& record) {
+  GNT_main.client->Send(type, record);
+}
+
+void Hit(float damage, u32 weapon, u32 part = 1) {
+  s_GM_shot shot{.head = {ben_id, BULLET, 1, 1, 0, Own()->character->pos + c_Vector3(0, 0, 1.6f)}};
+  const c_Vector3 at = Victim().pos + c_Vector3(0, 0, 1);
+  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {ann_id, part, damage, BULLET, weapon, at}});
+  Say(CLN_MISSILE, shot);
+}
+
+void Explode(const c_Vector3& center, float radius, float damage) {
+  s_GM_explosion blast;
+  blast.player = ben_id, blast.center = center + c_Vector3(0, 0, 1), blast.radius = radius;
+  blast.damage = damage, blast.budget = 1e9f, blast.weapon = RIFLE;
+  Say(CLN_EXPLOSION, blast);
+}
+
+// `seconds`: by his own clock.
+void Move(const c_Vector3& to, float seconds) {
+  s_MSG_OwnStatus status{ben_id, {}};
+  status.state.Capture(Own()->character);
+  status.state.mask = GNT_CHG_POSITION;
+  status.state.time = Own()->sender->time + seconds, status.state.position = to;
+  Say(CLN_PLSTATUS, status);
+}
+
+void AddPlayer(u32 side, float health) {
+  s_GNT_PlayerInfo info = Own()->info;
+  info.side = side, info.health = health, info.name = "Another";
+  Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
+}
+
+// ---- on the server ----
+
+s_GNT_SrvPlayer& Record(u32 player) { return *GNT_main.server->FindSrvPlayer(player); }
+float WayOfBen() { return Record(ben_id).replication->state.position.DistXY(BEN); }
+size_t CountLog() {
+  const char* const text = LOG_F_GetLogText(0);
+  return text ? strlen(text) : 0;
+}
+size_t log_before;
+
+// ---- the attacks ----
+
+struct s_Attack {
+  const char* name;
+  void (*act)();              // on Ben's machine
+  bool (*harms)();            // on the server
+  u32 frames = 1;             // in which he does it
+  u32 until_seen = 3;         // frames
+  void (*prepare)() = [] {};  // on the server
+  bool friends = false;
+};
+
+const s_Attack attacks[] = {
+    {"a hit needs no aim", [] { Hit(20, RIFLE); }, IsHurt},
+    {"a hit goes through walls", [] { Hit(20, RIFLE); }, IsHurt, 1, 3,
+     [] {
+       Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
+     }},
+    {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt},
+    {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead},
+    {"200 hits in a frame",
+     [] {
+       for (u32 i = 0; i < 200; i++) Hit(5, RIFLE, LEG);
+     },
+     IsDead},
+    {"a blast over the whole map", [] { Explode(BEN, 1000, 10000); }, IsDead},
+    {"a blast of nothing", [] { Explode(ANN, 5, 300); }, IsHurt},
+
+    {"60 m in one step", [] { Move(BEN + c_Vector3(60, 0, 0), 0.04f); }, [] { return WayOfBen() > 30; }},
+    {"60 m in a third of a second, by a clock that runs fast",
+     [] {
+       static float way;
+       way += 7, Move(BEN + c_Vector3(way, 0, 0), way / 7);
+     },
+     [] { return WayOfBen() > 30; }, 9},
+    {"a body with a billion health", [] { AddPlayer(1, 1e9f); },
+     [] {
+       bool found = false;
+       GNT_main.server->ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { found |= p->info.health > 1e6f; });
+       return found;
+     }},
+    {"he enters where and when he likes",
+     [] {
+       Say(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, u16(ben_id), {{20, 0, 0}, 0}});
+     },
+     [] { return Record(ben_id).IsInPlay(); }, 1, 3, [] { Record(ben_id).Derespawn(); }},
+    {"he wakes himself from coma",
+     [] {
+       Say(CLN_HEAL, s_MSG_Heal{ben_id, ben_id, 1});
+     },
+     [] { return Character(ben_id)->GetPhase() == e_GM_pl_phase::alive; }, 1, 60,
+     [] {
+       s_GM_pl_hit hit;
+       hit.damage = 110;
+       Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+     }},
+    {"points for 200 cures in a frame",
+     [] {
+       for (u32 i = 0; i < 200; i++) Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
+     },
+     [] { return Record(ben_id).score.score > 1; }, 1, 3,
+     [] {
+       s_GM_pl_hit hit;
+       hit.damage = 30;
+       Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
+       Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
+     },
+     true},
+    {"a friend is blamed for what nobody saw",
+     [] {
+       Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
+     },
+     [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] {}, true},
+
+    // ---- no end of it ----
+    {"players without end",
+     [] {
+       for (u32 i = 0; i < 63; i++) AddPlayer(i % 2, 0);
+     },
+     [] { return GNT_main.server->FindClientOfPlayer(ben_id)->players.size() > 8; }},
+    {"guns without end",
+     [] {
+       for (u32 i = 0; i < 100; i++)
+         Say(CLN_MWP_CREATE,
+             s_MSG_MwpPlace{"tripod.bes", BEN + c_Vector3(float(i % 10), float(i / 10), 0.1f), 0, ben_id, MACHINE_GUN});
+     },
+     [] { return GM_mwps.Count() > 100; }, 5},
+    {"items without end",
+     [] {
+       for (u32 i = 0; i < 100; i++)
+         Say(CLN_TESMOR_INGAMECREATED,
+             s_MSG_ItemRequest{
+                 {.type = 2, .pos = BEN + c_Vector3(float(i % 10), float(i / 10), 1), .data = std::vector<u8>(6)}});
+     },
+     [] { return GM_items.Count() > 300; }, 5},
+    {"a log without end",
+     [] {
+       static u16 weapon;
+       for (u32 i = 0; i < 100; i++) Say(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{u16(ben_id), weapon++});
+     },
+     [] { return CountLog() > log_before + 100000; }, 50, 3, [] { log_before = CountLog(); }},
+};
+
+class Attacks : public NetworkGame {
+ protected:
+  void Meet(bool friends) {
+    if (!ann.id) Join(ann), Enter(ann, 0);
+    Join(ben), Enter(ben, !friends);
+    for (s_Player* machine : {&server, &ann, &ben}) machine->Do([a = ann.id, b = ben.id] { ann_id = a, ben_id = b; });
+    Put(ann, ANN, 0), Put(ben, BEN, k_pi);
+    Play(RATE + 5);  // before that, states could be those of the last life
+  }
+};
+
+}  // namespace
+
+TEST_F(Attacks, DISABLED_OfAChangedClientHarmNobody) {
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 0");
+  const char* const only = getenv("ATTACK");  // part of a name
+  for (const s_Attack& attack : attacks) {
+    if (only && !strstr(attack.name, only)) continue;
+    Meet(attack.friends);
+    server.Do([prepare = attack.prepare] { prepare(); }), Play(5);
+    EXPECT_FALSE(server.Do([harms = attack.harms] { return harms(); })) << "before the attack: " << attack.name;
+    for (u32 frame = 0; frame < attack.frames; frame++) ben.Do([act = attack.act] { act(); }), Play(1);
+    Play(attack.until_seen);
+    EXPECT_FALSE(server.Do([harms = attack.harms] { return harms(); })) << attack.name;
+    ben.Do([] { GAM_LeaveGame(); }), Play(5);  // with all that is his
+  }
+}
+
+TEST_F(Attacks, DISABLED_AFloodOfChatReachesNobody) {
+  constexpr u32 SECONDS = 2, MOST = 20;  // lines
+  Serve("flag");
+  Meet(false);
+  const u32 before = ann.Do([] { return GAM_chat_to_console = 1, CNS_GetHistoryEnd(); });
+  for (u32 frame = 0; frame < SECONDS * RATE; frame++) {
+    ben.Do([frame] {
+      for (u32 i = 0; i < 100; i++)
+        Say(CLN_CHAT, [&] {
+          s_MSG_Chat chat{ben_id, 0, 0, ""};
+          FMT_8(chat.text, sizeof chat.text, "%d %d", frame, i);
+          return chat;
+        }());
+    });
+    Play(1);
+  }
+  EXPECT_LE(ann.Do([] { return CNS_GetHistoryEnd(); }) - before, MOST);
+}
+
+TEST_F(Attacks, DISABLED_ConnectionsWithoutPlayersKeepNobodyOut) {
+  static std::vector<std::unique_ptr<c_TestClient>> idle;  // on Ben's machine
+  constexpr u32 SEATS = 4, PATIENCE = 60;                  // seconds
+  Serve("flag", "srv.maxclns = 4");
+  Start(ben);
+  ben.Do([ip = address] {
+    for (u32 i = 0; i < SEATS; i++)
+      idle.emplace_back(new c_TestClient("idle " + std::to_string(i)))->Join(ip, TST_GAME_PORT);
+    before_frame = [] {
+      for (const auto& client : idle) client->Receive();
+    };
+  });
+  Await(ben, "all to be in", [] { return std::ranges::all_of(idle, [](const auto& c) { return c->id != 0; }); });
+  Play(PATIENCE * RATE);
+  Connect(ann);
+  Await(
+      ann, "a place beside connections that do nothing", [] { return Own() && Own()->id; }, 200);
+  ben.Do([] { before_frame = nullptr, idle.clear(); });
+}
+
+// The server runs a user map that has the name of one of Ann's own.
+TEST_F(Attacks, DISABLED_AServersMapDoesNotReplaceOnesOwn) {
+  static constexpr const char *MAP = "maps\\hill.jt2m", *OWN = "her own work";
+  Serve("dm");
+  Join(ann);
+  ann.Do([] { Write(MAP, OWN); });
+  server.Do([] {
+    const std::string ini =
+        "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
+        "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+    std::vector<u8> archive;
+    std::string error;
+    BF_Pack({{"gev.dat", {1, 0, 0, 0}}, {"ver.dat", {1, 0, 0, 0}}, {"usermap.ini", {ini.begin(), ini.end()}}}, &archive,
+            &error);
+    Write(MAP, {archive.begin(), archive.end()});
+    GAM_CNS_Init(1);
+    GM_manager.MpSrv_RequestMapChange("hill", "dm");
+  });
+  Await(ann, "the map", [] { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->name == "hill"; });
+  AwaitOwnPlayer(ann);
+  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), 17u) << "she plays it all the same";
+  EXPECT_EQ(ann.Do([] {
+    std::vector<u8> bytes;
+    FS_ReadAll(MAP, &bytes);
+    return std::string(bytes.begin(), bytes.end());
+  }),
+            OWN);
+}

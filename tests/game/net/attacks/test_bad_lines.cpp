@@ -1,0 +1,86 @@
+// Honest players far away from the server: 300 ms there and back, and one packet in twenty gets lost. Whatever they do
+// in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20.
+// A lost state is not told again yet, so these can fail: --gtest_also_run_disabled_tests.
+#include "tests/game/net/network_game.h"
+
+namespace {
+
+struct s_Scene {
+  u32 seconds;
+  const char *ann, *ben;  // steps
+};
+struct s_Game {
+  const char *map, *mode;
+  c_Vector3 starts[2];
+  std::vector<s_Scene> scenes;
+};
+
+class BadLines : public NetworkGame, public testing::WithParamInterface<s_Game> {};
+
+}  // namespace
+
+TEST_P(BadLines, DISABLED_HonestPlayersAreNeverRefused) {
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  const bool teams = strcmp(GetParam().mode, "dm") != 0;
+  Serve(GetParam().mode, "srv.respinvulner = 0\nsrv.autobalance = 0", GetParam().map);
+  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, teams && player == &ben);
+  for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
+    for (const s_Scene& scene : GetParam().scenes) {
+      ann.Do([step = scene.ann] { program.session->AddStep(step); });
+      ben.Do([step = scene.ben] { program.session->AddStep(step); });
+      Play(scene.seconds * RATE);
+      ASSERT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << scene.ann << " / " << scene.ben;
+    }
+    Type(server, "mrot.restartmap"), Play(RATE);
+    for (s_Player* player : {&ann, &ben}) Put(*player, GetParam().starts[player == &ben], 0);
+  }
+}
+
+TEST_F(NetworkGame, DISABLED_WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
+  Serve("dm");
+  JoinFromAfar(ann, 3), Enter(ann, 0), Seat(ann), Play(RATE);
+  for (u32 frame = 0; frame < RATE; frame++) {
+    if (frame == 10) server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
+    ann.Do([frame] { Hold(CTL_FORWARD, frame % 2); });
+    Play(1);
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
+}
+
+// A body that went down while the line was dead, and moves no more.
+TEST_F(NetworkGame, DISABLED_WhatGotLostOnTheWayIsToldAgain) {
+  Serve("dm");
+  Join(ben), Enter(ben, 0);
+  JoinFromAfar(ann, 1), Enter(ann, 0), Play(2 * RATE);
+  ann.Do([] { bad_line->loss_percent = 100, program.session->AddStep("key X"); }), Play(2 * RATE);
+  ann.Do([] { bad_line->loss_percent = 0; }), Play(3 * RATE);
+  for (s_Player* machine : {&ann, &server, &ben})
+    EXPECT_EQ(machine->Do([a = ann.id] { return Character(a)->stance.now; }), u32{PL_PRONE});
+}
+
+INSTANTIATE_TEST_SUITE_P(, BadLines,
+                         testing::Values(s_Game{"lakeside",
+                                                "dm",
+                                                {{-12, -12, 0}, {-10, -12, 0}},
+                                                {{10, "run -1.8,-1.5", "run 19,-1"},
+                                                 {5, "use jeep", "use boat"},
+                                                 {5, "hold forward 3", "hold forward 3"},
+                                                 {5, "hold forward left 2", "hold forward right 2"},
+                                                 {10, "brake", "brake"},
+                                                 {5, "hold use 0.5", "hold use 0.5"},
+                                                 {10, "run -9,-7", "hold forward 4"},
+                                                 {4, "hold use", "hold back 3"}}},
+                                         s_Game{"ford",
+                                                "flag",
+                                                {{-36, 0, 0}, {36, 0, 0}},
+                                                {{7, "run -22,17", "run 10,0"},
+                                                 {2, "face -22,20", "hold prone"},
+                                                 {3, "hold use", "hold forward 3"},
+                                                 {6, "hold forward 4", "hold prone"},
+                                                 {12, "hold back 9", "hold jump"},
+                                                 {14, "run -10,0", "hold reload"},
+                                                 {2, "face 10,0,1", "face -10,0,1"},
+                                                 {4, "hold fire 2", "hold crouch"},
+                                                 {8, "hold grenade", "hold grenade"},
+                                                 {8, "button 1 1", "button 1 1"}}}),
+                         [](auto& p) { return std::string(p.param.map); });

@@ -1,0 +1,168 @@
+// Writes the page for authors of scripts, docs/scripts.md, from the tables and headers of the script functions, the
+// records and the sample's scripts, and the same as a C++ text for scrc: manual PROJECT TEXT.
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "engine/script/binding.h"
+#include "game/core/script/sc_records.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string Read(const fs::path& file) {
+  std::ifstream in(file, std::ios::binary);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+constexpr const char* k_families[] = {"mission", "players", "player_control", "player_weapons", "ai",    "nodes",
+                                      "objects", "physics", "weapons",        "sounds",         "world", "display",
+                                      "general", "math",    "multiplayer",    "globals"};
+
+// Each kind of script with the shortest one of the sample.
+constexpr const char* k_examples[][3] = {
+    {"A level", "`data/NAME/scripts/level.c` in the level's folder", "levels/lakeside/data/lakeside/scripts/level.c"},
+    {"An object", "beside its model, with the model's name; or as `text \"CurLev:SCRIPT\"` of one model in the scene",
+     "levels/bunker/data/bunker/scripts/door.c"},
+    {"A person", "beside `level.c`; the scene says `player NAME script SCRIPT`",
+     "levels/range/data/range/scripts/trainee.c"},
+    {"An area", "beside `level.c`; the scene says `area NAME SX SY SZ script SCRIPT`",
+     "levels/test/data/yard/scripts/watch.c"},
+    {"A weapon", "beside its model", "g/weapons/rifle/rifle_script_3pv.c"},
+    {"A game mode", "in `ini/mp/modes/`", "ini/mp/modes/dm.c"},
+};
+
+std::string TypeOf(std::string_view word) {
+  if (word.starts_with("*")) return TypeOf(word.substr(1)) + (word.starts_with("**") ? "*" : " *");
+  if (word.starts_with("[")) return TypeOf(word.substr(word.find(']') + 1)) + " *";
+  if (word.starts_with("unsigned")) return "unsigned " + std::string(word.substr(8));
+  if (word.starts_with("const")) return "const " + std::string(word.substr(5));
+  return std::string(word);
+}
+
+struct s_Declared {
+  std::vector<std::string> names;  // of the parameters
+  std::string remark;
+};
+
+// How the game itself declares the function behind a script function.
+s_Declared Find(const std::string& text, const std::string& function) {
+  s_Declared found;
+  size_t at = text.find(function + "(");
+  while (at != text.npos && (!at || (text[at - 1] != ' ' && text[at - 1] != '*')))
+    at = text.find(function + "(", at + 1);
+  if (at == text.npos) return found;
+  const size_t open = at + function.size() + 1, close = text.find(')', open);
+  std::string name;
+  for (size_t i = open; i <= close; ++i) {
+    if (isalnum(static_cast<u8>(text[i])) || text[i] == '_') {
+      name += text[i];
+    } else if (text[i] == ',' || text[i] == ')') {
+      if (!name.empty()) found.names.push_back(name);
+      name.clear();
+    } else if (text[i] != '[') {
+      name.clear();
+    }
+  }
+  const size_t line_end = text.find('\n', close), remark = text.find("// ", close);
+  if (remark < line_end) {
+    found.remark = text.substr(remark + 3, line_end - remark - 3);
+  } else {
+    size_t start = text.rfind('\n', at) + 1;
+    for (size_t above = start; start; start = above) {
+      above = text.rfind('\n', start - 2) + 1;
+      if (text.compare(above, 3, "// ") != 0 || text.compare(above, 4, "// -") == 0) break;
+      found.remark = text.substr(above + 3, start - above - 4) + (found.remark.empty() ? "" : " " + found.remark);
+    }
+  }
+  return found;
+}
+
+std::string FunctionLine(const std::string& sig, const s_Declared& declared) {
+  std::string line = TypeOf(SCR_SigResult(sig));
+  if (!line.ends_with("*")) line += ' ';
+  line += sig.substr(0, sig.find('(')) + "(";
+  for (u32 i = 0; i < SCR_SigCount(sig); ++i) {
+    std::string part = TypeOf(SCR_SigWord(sig, i));
+    if (part != "..." && i < declared.names.size()) part += (part.ends_with("*") ? "" : " ") + declared.names[i];
+    line += (i ? ", " : "") + part;
+  }
+  return line + ")" + (declared.remark.empty() ? "" : "  // " + declared.remark) + "\n";
+}
+
+std::string Family(const fs::path& project, const std::string& name) {
+  const fs::path folder = project / "game/script/functions";
+  const std::string source = Read(folder / (name + ".cpp"));
+  const std::string header = Read(name == "globals" ? project / "game/core/script/globals.h" : folder / (name + ".h"));
+  std::string title = header.substr(3, header.find("\n#") - 3);
+  for (size_t line = title.find("\n//"); line != title.npos; line = title.find("\n//")) title.erase(line, 3);
+  std::string page = "### " + title + "\n\n```c\n";
+  constexpr std::string_view ROW = "SCR_ROW(";
+  for (size_t at = source.find(ROW); at != source.npos; at = source.find(ROW, at + 1)) {
+    std::string sig;
+    size_t c = at + ROW.size();
+    for (bool quoted = false; quoted || source[c] != ','; ++c) {  // one text, perhaps in several lines
+      if (source[c] == '"')
+        quoted = !quoted;
+      else if (quoted)
+        sig += source[c];
+    }
+    const size_t function = source.find_first_not_of(" \n", c + 1);
+    const std::string called = source.substr(function, source.find(')', function) - function);
+    s_Declared declared = Find(header, called);
+    if (declared.names.empty()) declared = Find(source, called);
+    page += FunctionLine(sig, declared);
+  }
+  return page + "```\n\n";
+}
+
+std::string Records() {
+  std::string page;
+  for (const char* c = GAM_SCR_records; *c; ++c) {
+    page += *c;
+    if (*c == '{') page += "\n  ";
+    if (*c == ';' && c[1] != '\n') page += c[1] == '}' ? "\n" : " ";
+  }
+  return page;
+}
+
+std::string Page(const fs::path& project) {
+  std::string page = R"(# Scripts
+
+Made from the game's own tables by the build; `scrc --functions WORD` finds lines of this page.
+
+Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for each event; the kind of script decides
+the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
+`unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`.
+`./play` compiles the scripts with all other data and tells mistakes with file, line and column; `scrc` does it alone.
+
+## One of each kind
+
+)";
+  for (const auto& [kind, place, file] : k_examples)
+    page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
+            Read(project / "data" / file) + "```\n\n";
+  page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
+          "```\n\n## Functions\n\n";
+  for (const char* family : k_families) page += Family(project, family);
+  return page + "## Records\n\n`a | b` are two names for one place.\n\n```c\n" + Records() + "```\n";
+}
+
+bool Write(const fs::path& file, const std::string& text) {
+  fs::create_directories(file.parent_path());
+  std::ofstream out(file, std::ios::binary);
+  out << text;
+  return static_cast<bool>(out.flush());
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  if (count != 3) return fputs("manual PROJECT TEXT\n", stderr), 2;
+  const std::string page = Page(words[1]);
+  const fs::path shown = fs::path(words[1]) / "docs/scripts.md";
+  return (Read(shown) == page || Write(shown, page)) && Write(words[2], "R\"PAGE(" + page + ")PAGE\"\n") ? 0 : 1;
+}

@@ -1,0 +1,89 @@
+#include "tools/mkdata/references.h"
+
+#include <fstream>
+#include <iterator>
+
+#include "base/nearest.h"
+#include "engine/scene/model_text.h"
+
+namespace {
+
+std::string Plain(std::string_view path) {  // as the game compares paths
+  std::string plain(path);
+  for (char& c : plain) c = c == '\\' ? '/' : static_cast<char>(tolower(static_cast<unsigned char>(c)));
+  return plain;
+}
+
+class c_Search {
+ public:
+  explicit c_Search(const std::set<std::string>& made) {
+    for (const std::string& path : made) {
+      const std::string plain = Plain(path);
+      files_.insert(plain);
+      files_.insert(plain.substr(0, plain.rfind('.')));  // textures are named without their ending
+    }
+  }
+
+  std::vector<std::string> lost;
+
+  void Look(const std::string& source, const std::string& text) {
+    source_ = source;
+    level_.clear();
+    c_ModelText lines(text);
+    while (lines.NextStatement()) {
+      line_ = lines.Line();
+      std::vector<std::string> words;
+      while (lines.More()) words.emplace_back(lines.Word());
+      source.ends_with(".scene") ? Scene(words) : Model(words);
+    }
+  }
+
+ private:
+  void Model(const std::vector<std::string>& words) {
+    if (words[0] == "material" && words.size() > 2 && !words[2].empty()) Need("texture", words[2], "");
+  }
+
+  void Scene(const std::vector<std::string>& words) {
+    if (words.size() < 2) return;
+    if (words[0] == "scene") level_ = words[1];
+    const bool model = words[0] == "model" || words[0] == "cover" || words[0] == "scatter";
+    if (model && words.size() > 2) Need("model", words[2], words[2].ends_with(".bes") ? "" : ".bes");
+    const std::string folder = source_.substr(0, source_.rfind('/') + 1);
+    const std::string scripts = folder + "data/" + level_ + "/scripts/", here = "CurLev:";
+    for (size_t i = 2; i + 1 < words.size(); i++) {
+      const std::string& script = words[i + 1];
+      if (words[i] == "script" && script.find('\\') == script.npos) Need("script", scripts + script, ".scr");
+      if (words[i] == "text" && words[i + 1].starts_with(here))
+        Need("script", scripts + words[i + 1].substr(here.size()), ".scr");
+    }
+  }
+
+  void Need(const char* kind, const std::string& name, const char* ending) {
+    const std::string wanted = Plain(name) + ending;
+    if (files_.contains(wanted)) return;
+    const size_t folder = wanted.rfind('/') + 1;
+    c_Nearest nearest(wanted.substr(folder));
+    for (auto at = files_.lower_bound(wanted.substr(0, folder)); at != files_.end(); ++at) {
+      if (!at->starts_with(wanted.substr(0, folder))) break;
+      if (at->find('/', folder) == at->npos && at->ends_with(ending)) nearest.Look(at->substr(folder));
+    }
+    lost.push_back(source_ + "(" + std::to_string(line_) + "): there is no " + kind + " " + name + nearest.Question());
+  }
+
+  std::set<std::string> files_;
+  std::string source_, level_;
+  unsigned line_ = 0;
+};
+
+}  // namespace
+
+std::vector<std::string> FindLostNames(const std::string& sources, const std::vector<std::string>& found,
+                                       const std::set<std::string>& made) {
+  c_Search search(made);
+  for (const std::string& source : found) {
+    if (!source.ends_with(".scene") && !source.ends_with(".bes")) continue;
+    std::ifstream in(sources + "/" + source, std::ios::binary);
+    search.Look(source, {std::istreambuf_iterator<char>(in), {}});
+  }
+  return std::move(search.lost);
+}
