@@ -258,7 +258,7 @@ void c_Session::Watch() {
 void c_Session::SupplyPlayer() {
   if (options.task != e_TASK::level || !shown_at) return;
   const bool runs = GAM_IsGameMode() && !COM_LDR_IsActive();
-  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(1, 0);
+  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(2, 0);
   level_ran = runs;
 }
 

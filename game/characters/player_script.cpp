@@ -319,7 +319,7 @@ int c_GM_PL_script_list::Load(const u8* data, u32* position) {
   for (u32 i = 0; i < count; i++) {
     auto script = std::make_unique<c_GM_PL_script>();
     if (!script->Load(data, position)) return 0;
-    scripts.push_back(std::move(script));  // they go on in the order that they had
+    if (script->handle) scripts.push_back(std::move(script));  // they go on in the order that they had
   }
   return 1;
 }

@@ -4,8 +4,9 @@
 #include "base/types.h"
 
 struct s_GM_PlayRules {
-  u32 difficulty = 0;  // 0..3
-  int god_mode = 0;    // the single player cannot die
+  u32 difficulty = 0;       // 0..3
+  int god_mode = 0;         // the single player cannot die
+  int force_subtitles = 0;  // the campaign shows them whatever the options say
   u32 quick_saves_enabled = 1;
   int rank_points = 0;  // srv.rpg: players earn their classes
 };

@@ -96,6 +96,7 @@ void ED_CFG_Load() {
   ED_settings = {};
   GAM_start_options = {};
   bes_dir = DEFAULT_BES_DIR;
+  GM_rules.difficulty = ED_settings.difficulty;
   std::vector<u8> bytes;
   if (!FS_ReadAll(PATH, &bytes)) return;
   s_ByteReader in(bytes);

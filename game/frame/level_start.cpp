@@ -20,6 +20,7 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/hideout.h"
+#include "game/ai/level_ai.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/hud/hud.h"
@@ -191,6 +192,7 @@ void ApplyWaterTypes() {
     GAM_LevelWaterDepth = std::max(GAM_LevelWaterDepth, water.values[DEPTH]);
     c_COM_ColMat* const material = COM_COLMAT_GetFromName(water.material, 1);
     if (!material) continue;
+    GAM_level_info.Remember(material);
     material->fogColour = u32{water.colour[0]} << 16 | u32{water.colour[1]} << 8 | water.colour[2];
     std::copy(std::begin(water.values), std::end(water.values), material->water);
     material->water6 = std::bit_cast<u32>(water.value6);
@@ -274,6 +276,7 @@ void GAM_LeaveGame() {
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
+  if (!single) GM_AI_OnNewGame();
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), 0;

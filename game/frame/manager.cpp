@@ -12,6 +12,7 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
+#include "game/ai/level_ai.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/movie.h"
@@ -62,7 +63,9 @@ int c_GM_Manager::DoTick(float dt) {
 
 void c_GM_Manager::Stop() {
   end = {};
+  new_game = false;
   campaign.Release();
+  GM_rules.force_subtitles = 0;
   join.reset();
   server_settings.reset();
   mode = GM_MODE_IDLE;
@@ -180,6 +183,8 @@ void c_GM_Manager::RestartSound() const {
 
 int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mission) {
   if (!campaign.Load(definition)) return 0;
+  GM_rules.force_subtitles = campaign.force_subtitles;
+  new_game = true;
   mode = GM_MODE_SINGLE;
   state = GM_SP_START;
   end_type = GM_END_NONE;
@@ -197,6 +202,7 @@ void c_GM_Manager::ToggleTestGame() {
   state = GM_SP_PLAYING;
   save_mode = GM_SAVE_TEST_GAME;
   GAM_SCRGLOB_Clear();
+  GM_AI_OnNewGame();
   GAM_ChangeEditor_Game(0, 1, 1, 0);
   end_type = GM_END_NONE;
   friendly_fire = 0;

@@ -69,6 +69,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   std::string GetMissionSavePath(u32 number) const;
   void Save() const;
   void Load(const u8* data, u32* position);
+  void OnLoadBrokenOff();
 
   // Profile.
   const std::string& GetProfileFolder() override;
@@ -150,6 +151,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void SaveProfileSettings(const std::string& folder) const;
   void RestartSound() const;
 
+  bool new_game = false;  // its first level has not started yet
   std::string profile_folder, applied_folder;
   struct s_MapRequest {
     int wanted = 0;

@@ -1,9 +1,12 @@
 // The game manager's multiplayer half: one map after the other on a server, and what a client hears of it.
 #include <utility>
 
+#include "engine/console/console.h"
 #include "engine/core/loader.h"
+#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
+#include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
@@ -62,6 +65,14 @@ void SendToRemoteClients(u32 parts) {
     const s_GNT_SrvClient& client = *GNT_main.server->clients[i];
     if (!client.local && !GNT_main.server->IsClientNotReady(client.id)) GNT_main.server->SendMapStart(client.id, parts);
   }
+}
+
+bool HasScene(const s_GM_MP_Map& map) {
+  GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
+  if (BF_FileExist(map.level.c_str())) return true;
+  CNS_AddTxt("The map %s is left out: its scene %s is missing", map.name, map.level);
+  LG(LOG_ERROR, "The map %s is left out: its scene %s is missing", map.name, map.level);
+  return false;
 }
 
 void EndResults() {
@@ -140,7 +151,7 @@ int c_GM_Manager::StartMapOfRotation() {
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
     s_GM_MP_Map* map = nullptr;
     u32 mode_index = 0;
-    if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map) continue;
+    if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map || !HasScene(*map)) continue;
     GM_MP_running.Set(map, mode_index);
     return StartMap();
   }

@@ -31,6 +31,7 @@
 #include "game/core/view_modes.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
+#include "game/frame/manager.h"
 #include "game/frame/save_blocks.h"
 #include "game/level/level_script.h"
 #include "game/level/save_game.h"
@@ -178,7 +179,7 @@ static int Load(const char* file_name) {
   std::vector<s_BlockPlace> blocks;
   if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), 0;
   for (const s_BlockPlace& block : blocks)
-    if (!ReadBlock(file_name, bytes, block)) return 0;
+    if (!ReadBlock(file_name, bytes, block)) return GM_manager.OnLoadBrokenOff(), 0;
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
   GM_ai_dyn_obstacles.UpdateAll();
   loading = 1;

@@ -7,11 +7,15 @@
 #include "engine/files/save_blocks.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
 #include "game/level/save_game.h"
+#include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -131,16 +135,32 @@ void c_GM_Manager::Load(const u8* data, u32* at) {
     GAM_SAV_GetStr(definition, sizeof definition, data, at);
     if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
+  GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
   Read(&friendly_fire, data, at);
   GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;
+  new_game = false;
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
   GM_rules.difficulty = std::min(GM_rules.difficulty, 3u);
   if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
   if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
   if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;
+}
+
+// A level without its player is what a damaged save may leave: it counts as lost, so that it can be begun anew.
+void c_GM_Manager::OnLoadBrokenOff() {
+  const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
+  const bool lives = player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
+  if (!GAM_IsGameMode() || lives) return;
+  if (mode != GM_MODE_SINGLE) mode = GM_MODE_SINGLE, save_mode = GM_SAVE_SINGLE_MISSION;
+  state = GM_SP_PLAYING;
+  end_type = GM_END_NONE;
+  s_GM_MissionEnd lost;
+  lost.type = GM_END_FAILED;
+  EndMission(lost);
+  quick_load_offer = 0;  // it would be the same save
 }
 
 // ---- the end screen ----

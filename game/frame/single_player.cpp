@@ -1,6 +1,7 @@
 // The game manager's single-player half: levels one after the other, and how a mission ends.
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
@@ -16,6 +17,7 @@
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
 #include "game/frame/level_start.h"
@@ -25,6 +27,7 @@
 #include "game/level/level.h"
 #include "game/level/save_game.h"
 #include "game/players/player.h"
+#include "game/players/who_plays.h"
 
 namespace {
 
@@ -69,6 +72,11 @@ void c_GM_Manager::StartLevel() {
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
+  if (std::exchange(new_game, false)) {
+    GAM_LeaveGame();  // its scripts may still write at their end
+    GAM_SCRGLOB_Clear();
+    GM_AI_OnNewGame();
+  }
   if (ED_SCN_Init(std::string(level.file).c_str(), 1, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
@@ -123,6 +131,7 @@ void c_GM_Manager::SwitchToEndCamera() {
     GAM_FreeCam_LookAlong(d);
     GAM_options.SetViewMode(GAM_VIEW_FIXED);
   } else {
+    if (const c_GNT_player* const player = GNT_players->GetLocalNetPlayer()) GAM_options.spectator_target = player->id;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   }
   GAM_options.teleport_frames = 4;

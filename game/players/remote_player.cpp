@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
+#include "engine/core/angles.h"
 #include "engine/core/log.h"
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"
@@ -52,6 +53,7 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);
+  r.earlier.yaw = now.yaw - COM_hlp_GetAnglesDiff(r.earlier.yaw, now.yaw);  // the short way round
   r.elapsed = 0, r.length = passed * 1.2f;
   if (!r.received || !(r.length > 0) || r.length > 2) r.elapsed = r.length = 1;  // too far apart to glide
   r.speed = 1, r.running = 0;

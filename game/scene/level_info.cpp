@@ -25,6 +25,7 @@ struct c_GAM_LevelInfo::s_Overwritten {
   c_COM_ColMat* material = nullptr;
   u32 fog_on = 0, fog_colour = 0;
   std::array<float, 5> water{};
+  u32 water6 = 0, water7 = 0, water8 = 0;
   i32 sound = 0;
 };
 
@@ -89,21 +90,22 @@ void c_GAM_LevelInfo::Load(u32 requested) {
   if (requested) LoadMaps((std::string(GAM_GetLevelSubDir()) + "\\level.tga").c_str(), requested);
 }
 
+void c_GAM_LevelInfo::Remember(c_COM_ColMat* m) {
+  for (const s_Overwritten& old : overwritten)
+    if (old.material == m) return;
+  s_Overwritten old{m, m->fogOn, m->fogColour, {}, m->water6, m->water7, m->water8, m->waterSound};
+  std::copy_n(m->water, old.water.size(), old.water.begin());
+  overwritten.push_back(old);
+}
+
 void c_GAM_LevelInfo::LoadWater(const char* path) {
-  const auto remember = [this](c_COM_ColMat* m) {
-    for (const s_Overwritten& old : overwritten)
-      if (old.material == m) return;
-    s_Overwritten old{m, m->fogOn, m->fogColour, {}, m->waterSound};
-    std::copy_n(m->water, old.water.size(), old.water.begin());
-    overwritten.push_back(old);
-  };
   ForEachRecord(path, "WATER_fog", "siiifffff", [&](s_ByteReader& in) {
     std::string name;
     in.Text(name, 64);
     const u32 red = in.U32(), green = in.U32(), blue = in.U32();
     c_COM_ColMat* material = FindMaterial(name);
     if (!material) return COM_message("WATER_fog: material %s is not found", name.substr(0, 2));
-    remember(material);
+    Remember(material);
     material->fogOn = 1;
     material->fogColour = (red << 16) + (green << 8) + blue;
     for (float& value : material->water) in.Value(value);
@@ -114,7 +116,7 @@ void c_GAM_LevelInfo::LoadWater(const char* path) {
     in.Text(name, 64);
     c_COM_ColMat* material = FindMaterial(name);
     if (!material) return COM_message("WATER_sound: material is not found");
-    remember(material);
+    Remember(material);
     in.Value(material->waterSound);
   });
 }
@@ -127,6 +129,7 @@ void c_GAM_LevelInfo::Release(u32 which) {
   for (const s_Overwritten& old : overwritten) {
     old.material->fogOn = old.fog_on, old.material->fogColour = old.fog_colour;
     std::copy_n(old.water.begin(), old.water.size(), old.material->water);
+    old.material->water6 = old.water6, old.material->water7 = old.water7, old.material->water8 = old.water8;
     old.material->waterSound = old.sound;
   }
   overwritten.clear();
@@ -183,6 +186,7 @@ void c_GAM_LevelInfo::LoadMaps(const char* path, u32 wanted) {
 }
 
 float c_GAM_LevelInfo::LookupVisibility(float x, float y, float at_height) {
+  visibility = 1;
   if (!(flags & LMAP_VISIBILITY) || visibility_map.empty()) return 1;
   if (lower < upper && (at_height < lower || at_height > upper)) return 1;
   const float scale = ED_scene_state.bitmap_scale;

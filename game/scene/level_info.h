@@ -14,6 +14,7 @@ class c_GAM_LevelInfo {
   void Load(u32 requested);  // e_GAM_LevelMap
   void Release(u32 which);
   float LookupVisibility(float x, float y, float height);  // 0 nothing to see .. 1 clear
+  void Remember(c_COM_ColMat* water);                      // before it is changed: the level's end puts it back
   float GetVisibility() const { return visibility; }
   float GetVisibilityIfEnabled() const { return use_everywhere ? visibility : 1.0f; }
 

@@ -103,7 +103,7 @@ float s_GM_explosion::GetSight(const c_Vector3& offset, const void* ignore, u32 
   query.flags = SIGHT_FLAGS;
   query.start = &center, query.segment = &offset, query.ignore = ignore;
   query.missile_group = blast ? blast->group : -1;
-  query.budget = std::max(budget, 1e-6f);  // a line without any would meet nothing, not even walls
+  query.budget = budget;  // without any, the line meets nothing: such a blast goes through walls
   query.results = hits, query.capacity = std::min(max_hits, POINTS);
   if (!GAM_COL_GetLineCollide(&query)) return 1;
   return hits[query.count - 1].passes ? Ratio(query.budget, budget, 0) : 0;

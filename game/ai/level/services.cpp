@@ -125,8 +125,12 @@ void GM_AI_OnLevelEnd() {
   c_GM_AiBlockers::ReleaseAll();
   c_GM_LoudShots::ReleaseAll();
   GM_ai_stats.Reset();
-  GM_ai_tickets = {};  // the next level has its own pace of thinking
+  const float sight = GM_ai_tickets.sight.period, battle = GM_ai_tickets.battle.period;
+  GM_ai_tickets = {};
+  GM_ai_tickets.sight.period = sight, GM_ai_tickets.battle.period = battle;
 }
+
+void GM_AI_OnNewGame() { GM_ai_tickets = {}; }
 
 void GM_AI_DoTick(float dt) {
   GM_ai_tickets.DoTick(dt);

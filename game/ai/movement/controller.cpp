@@ -228,8 +228,12 @@ void c_GM_pl_ai_move::OnPointReached() {
     player.MoveColBody(wayTarget, player.stance.now);
     player.physBody.Update(&wayTarget, player.stance.now);
   }
+  const c_Vector3 arrived = player.pos;
   Finish();
-  if (wayState == AI_WAY_NONE && !owner->door.active) owner->Corner_StartAfterMove();
+  if (player.pos != arrived)
+    owner->hidePose.hideout = nullptr;  // the script that heard of it has put him elsewhere
+  else if (wayState == AI_WAY_NONE && !owner->door.active)
+    owner->Corner_StartAfterMove();
 }
 
 int c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {

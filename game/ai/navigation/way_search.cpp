@@ -163,6 +163,13 @@ static bool Touches(const c_Vector3& point, const s_GM_AiWayNode& portal) {
   return Dist2(ViaPoint(point, point, portal), point) < TOUCHES2;
 }
 
+// Seen from there the portal has no width: whoever comes along its line passes its nearer end first.
+static bool IsInLine(const c_Vector3& point, const s_GM_AiWayNode& portal) {
+  const c_Vector3 along = portal.endB - portal.endA;
+  const float off = Cross(along, point - portal.endA);
+  return off * off <= TOUCHES2 * Dot(along, along);
+}
+
 // The way points between two that are fixed lie where the straight line crosses their portals.
 void c_GM_AiArray::StraightenWay(u32 first, u32 last) {
   for (u32 i = first + 1; i < last; i++) wayPoints[i] = ViaPoint(wayPoints[i - 1], wayPoints[last], *pathNodes[i - 1]);
@@ -174,13 +181,15 @@ void c_GM_AiArray::MakeWayPoints() {
   wayPoints.assign(last + 1, start.point);
   wayPoints[last] = end.point;
   enum { RIGHT, LEFT };
+  u32 apex = 0;
   const auto portal_end = [&](u32 i, u32 side) -> const c_Vector3& {
     if (i == last) return end.point;
     const s_GM_AiWayNode& node = *pathNodes[i - 1];
+    const c_Vector3& from = wayPoints[apex];
+    if (IsInLine(from, node)) return Dist2(from, node.endA) < Dist2(from, node.endB) ? node.endA : node.endB;
     return side == node.entrySide ? node.endA : node.endB;
   };
 
-  u32 apex = 0;
   u32 limit_at[2] = {};
   c_Vector3 limit[2];
   for (u32 i = 1; i <= last; i++) {

@@ -50,15 +50,23 @@ int c_GM_player::RemoveWeapon(u32 type) {
 }
 
 // For whoever runs their scripts, which may change what is carried.
-static std::vector<c_weap*> List(const s_GM_pl_inventory& inventory) {
-  std::vector<c_weap*> all;
-  for (u32 slot = 0; slot < PL_SLOTS; slot++)
-    all.insert(all.end(), inventory.weapons[slot], inventory.weapons[slot] + inventory.count[slot]);
-  return all;
-}
+struct s_Carried {
+  explicit s_Carried(const s_GM_pl_inventory& inventory) {
+    for (u32 slot = 0; slot < PL_SLOTS; slot++)
+      last = std::copy_n(inventory.weapons[slot], inventory.count[slot], last);
+  }
+  s_Carried(const s_Carried&) = delete;
+  s_Carried& operator=(const s_Carried&) = delete;
+  c_weap* const* begin() const { return weapons; }
+  c_weap* const* end() const { return last; }
+
+ private:
+  c_weap* weapons[PL_SLOTS * PL_SLOT_SIZE];
+  c_weap** last = weapons;
+};
 
 void c_GM_player::RemoveAllWeapons() {
-  const std::vector<c_weap*> leaving = List(inventory);
+  const s_Carried leaving(inventory);
   std::fill_n(&inventory.weapons[0][0], PL_SLOTS * PL_SLOT_SIZE, nullptr);
   std::fill_n(inventory.count, PL_SLOTS, 0);
   inventory.held.slot = inventory.held.index = 0;
@@ -68,7 +76,7 @@ void c_GM_player::RemoveAllWeapons() {
 void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
   const s_GM_veh_seat* seat = link.GetSeat();
   const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
-  for (c_weap* const weapon : List(inventory)) {
+  for (c_weap* const weapon : s_Carried(inventory)) {
     if (GM_IsRetired(weapon)) continue;
     const int in_hand = !other_gun && weapon == GetCurWeapon();
     weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
@@ -104,7 +112,7 @@ u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
 
 u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
   u32 count = 0;
-  for (c_weap* const weapon : List(inventory))
+  for (c_weap* const weapon : s_Carried(inventory))
     if (count < max && weapon->ScrWeap_CanSelect()) out[count++] = weapon->type->id;
   return count;
 }

@@ -55,13 +55,13 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
   const bool own = attacker == victim;
   float d = blow->damage;
   // Falls and drowning have their victim as attacker: no setting protects from them.
-  if (attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
+  if (!blow->forced && attacker && !victim->IsEnemy(attacker) && (!own || blow->kind == PL_DAMAGE_WEAPON))
     d *= GNT_GetFriendlyFireFactor();
   if (IsPlayersFriendlyFire(*victim, attacker) && d > 0) {
     blow->by_friend = true;
     GM_flow->AddFriendlyFire(d / victim->health.Full(), victim);
   }
-  if (attacker && !(blow->forced && own)) d *= attacker->health.GetDealtFactor();
+  if (attacker && !blow->forced) d *= attacker->health.GetDealtFactor();
   const u32 part = std::min(blow->hit.part, PL_PARTS - 1);
   if (!blow->forced) {
     const bool careless = blow->by_friend && (victim->ai->mode == AI_PEACE || victim->ai->mode == AI_SCRIPT);

@@ -5,6 +5,7 @@
 #include "engine/render/scene_draw.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
+#include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 
@@ -26,6 +27,7 @@ u32 GetLineBreak(const std::u16string& text, u32 fits) {
 }
 
 bool AreShown() {
+  if (GM_rules.force_subtitles && !GNT_game.IsMultiplayer()) return true;
   const char* const setting = GNT_game.IsMultiplayer() ? "opt.gen.mphudchat" : "opt.gen.subtitles";
   return g_OPT_GeneralSettings.GetFirstValue(setting, 1) != 0;
 }

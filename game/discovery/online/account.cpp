@@ -77,16 +77,15 @@ void c_OnLineAccount::Disconnect() {
 void c_OnLineAccount::ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void* account) {
   auto* const self = static_cast<c_OnLineAccount*>(account);
   LG(LOG_INFO, "ErrorCallback(): result=%d, error_code=%d, errorString=%s", error->result, error->code, error->text);
-  constexpr i32 connection_end = 768, new_user = 1024, new_user_end = 1280, search_end = 3584;
+  constexpr i32 new_user = 1024, new_user_end = 1280, search_end = 3584;
   const i32 code = error->code;
-  if (code < connection_end) self->OnConnectionError(*error);
+  if (error->fatal) self->OnConnectionError(*error);
   if (code >= new_user && code < new_user_end) self->OnNewUserError(*error);
   if (code >= GSPR_SEARCH_FAILED && code < search_end) self->OnSearchError(*error);
 }
 
 // With the connection ends whatever is under way.
 void c_OnLineAccount::OnConnectionError(const s_GSPR_Error& error) {
-  if (!error.fatal) return;
   events.resize(1);
   PushEvent({READY, GS_MapPresenceError(error.code), error.text});
   if (new_user_status.state) OnNewUserError(error);

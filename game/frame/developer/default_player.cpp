@@ -1,14 +1,25 @@
-// A character for trying a level out, where the camera is.
+// A character for trying a level out.
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
 #include "game/characters/player_kinds.h"
 #include "game/players/who_plays.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
 #include "game/script/functions/players.h"
+
+static const s_NOD* FindMark(const s_NOD* nod) {
+  if (nod->kind == UDK_PLAYER && nod->pos) return nod;
+  for (const s_NOD* child : nod->children)
+    if (const s_NOD* const mark = FindMark(child)) return mark;
+  return nullptr;
+}
 
 int GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
 
 void GM_CreateDefaultPlayer(int player, u32 side) {
+  constexpr int AT_MARK = 2;
   constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;
   u32 weapons[] = {41, 2, 22, 37, 38, 59, 60};  // only the player gets the last, the medical kit
 
@@ -16,7 +27,13 @@ void GM_CreateDefaultPlayer(int player, u32 side) {
   I3D_driver->GetCamera(&camera);
   s_SC_P_RespawnPos start{};
   start.pos = camera.pos;
-  start.heading = std::atan2(camera.dir.x, camera.dir.y);
+  c_Vector3 forward = camera.dir;
+  const s_NOD* const root = ED_ent_list.root_nod;
+  if (const s_NOD* const mark = player == AT_MARK && root ? FindMark(root) : nullptr) {
+    mark->pos->GetWorldPos(&start.pos);
+    forward = GAM_MAT_TransformVector({0, 1, 0}, *mark->pos->GetWorldMatrixPtr());
+  }
+  start.heading = std::atan2(forward.x, forward.y);
 
   std::string name = side ? "Default VC" : "Default US";
   if (char user[256]; player) name = GetUserNameA(user, sizeof user) ? user : "Default(GetUserName failed)";

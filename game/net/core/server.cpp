@@ -52,13 +52,21 @@ void c_GNT_srvmain::FindAddresses(int local_only, std::vector<s_NET_Address>* ou
     for (u32 i = 0; i < count; i++) out->push_back({all[i].kind, all[i].ip, port});
   }
   address = out->front().ip;
-  for (const s_NET_Address& a : *out) {
+  out->push_back(in_process);
+}
+
+// Port 0 lets the system choose one: that is the port which the others have to know.
+static void TellAddresses(const std::vector<s_NET_Address>& addresses, u32 port) {
+  s_OPT_Setting* const setting = g_OPT_MpSettings.Get(0)->Find("srv.port");
+  const t_OPT_Value value{.i = static_cast<i32>(port)};
+  if (setting && port) setting->SetValues(&value);
+  for (const s_NET_Address& a : addresses) {
+    if (a.kind != NET_ADR_IPV4) continue;
     const std::string line = FMT_Text("MP_server is listening at %d.%d.%d.%d:%d", a.ip >> 24, a.ip >> 16 & 255,
-                                      a.ip >> 8 & 255, a.ip & 255, a.port);
+                                      a.ip >> 8 & 255, a.ip & 255, port);
     CNS_AddTxt("%s", line);
     LG(LOG_INFO, "%s", line);
   }
-  out->push_back(in_process);
 }
 
 int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
@@ -75,6 +83,7 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
     CNS_AddTxt("MP_server cannot listen there: the port is taken, or the address is another machine's");
     return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
   }
+  if (!local_only) TellAddresses(addresses, connection->GetPort());
   connection->SetParams(&PARAMS);
   if (!local_only) bans.Load(GNT_BAN_FILE);
   remote_console = std::make_unique<c_GNT_RemoteConsole>();

@@ -107,7 +107,7 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   Put({6, -6, 0});
   exposed->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
   s_GM_explosion blast;
-  blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200;
+  blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200, blast.budget = 1;
   exposed->ApplyExplosion(&blast), shielded->ApplyExplosion(&blast);
   EXPECT_EQ(shielded->health.Now(), shielded->health.Full());
   ASSERT_EQ(exposed->GetPhase(), e_GM_pl_phase::dead);
@@ -214,4 +214,7 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
     EXPECT_FLOAT_EQ(harm(comrade), whole * share) << "friendly fire of " << percent << " %";
     EXPECT_FLOAT_EQ(harm(enemy), whole) << "friendly fire of " << percent << " %";
   }
+  TST_Command("srv.friendlyfire 0");
+  victim->Kill(comrade, 0, 3 * victim->health.Full());
+  EXPECT_EQ(victim->GetPhase(), e_GM_pl_phase::dead) << "no setting saves from a death that is decided";
 }

@@ -1,4 +1,5 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
+#include "engine/render/scene_draw.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -61,16 +62,22 @@ class Campaign : public c_GameWithFiles {
 TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   Begin(2);
   EXPECT_FALSE(Has(saves + "p.dat"));
+  GAM_script_globals[900] = 7;
   End(GM_END_AT_ONCE);
   End(GM_END_FAILED);  // too late
   AwaitLevel();
   EXPECT_EQ(GM_manager.position, 1u);
+  EXPECT_EQ(GAM_script_globals[900], 7u);
   EXPECT_EQ(Get(saves + "p.dat"), std::string("\5\0\0\0\2\0\0\0", 8));
 
   End(GM_END_SHORT);
   EXPECT_TRUE(Until([] { return GM_movie.Stop(), GM_manager.mode == GM_MODE_IDLE; }));
   EXPECT_FALSE(GAM_IsGameMode());
   EXPECT_EQ(Get(saves + "pm.dat")[0], 99);
+
+  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
+  AwaitLevel();
+  EXPECT_EQ(GAM_script_globals[900], 0u) << "a new campaign knows nothing of the last one";
 }
 
 TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
@@ -145,6 +152,8 @@ TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {
     End(GM_END_FAILED);
     Seconds(3.5f);
     EXPECT_EQ(GM_manager.quick_load_offer, 1);
+    const c_GM_player* const me = GM_LocalCharacter();
+    EXPECT_TRUE(!me || REN_Get_REN_camera()->pos.Dist(me->pos) < 10) << "the camera stays with the player";
     Press(control, control == CTL_FIRE ? "K" : "L");
     AwaitLevel();
     EXPECT_EQ(GM_manager.end_type, GM_END_NONE);

@@ -41,8 +41,11 @@ TEST_F(Module, GameTimeIsScaledLimitedAndStopsWithoutTheWindow) {
 
 TEST_F(Module, DedicatedServerStaysUpAndChangesItsMap) {
   const std::string ip = FMT_Text("127.11.%d.%d", getpid() / 250 % 250, getpid() % 250 + 1);
+  Put("ini/mp/maps/bare.ini",
+      "[MpMap]\nsco = levels\\none.sco\nname = bare\n[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 64, 0\ndesc = "
+      "12101\n");
   Put("own.srv", "[ServerSettings]\nsrv.ip = " + ip + "\nsrv.remconip = " + ip +
-                     "\n[Map 1]\nmap = ford.ini, dm\n[Map 2]\nmap = ford.ini, flag\n");
+                     "\n[Map 1]\nmap = ford.ini, dm\n[Map 2]\nmap = ford.ini, flag\n[Map 3]\nmap = bare.ini, dm\n");
   ASSERT_TRUE(Start({"--server", "own.srv"}));
   for (const u32 entry : {1u, 0u}) {
     Seconds(2);

@@ -1,4 +1,5 @@
 #include "game/characters/player.h"
+#include "game/frame/manager.h"
 #include "game/frame/saved_game.h"
 #include "game/level/physics/doors.h"
 #include "game/level/save_game.h"
@@ -98,6 +99,11 @@ TEST_F(SaveGames, SkipUnknownBlocksAndStopAtOneThatLies) {
   Write(SAVE, WithWord(good, BlockAt(good, SAV_DETECTORS) + 16, 1000000));
   EXPECT_FALSE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Told("next_ptr!=ptr"));
+  EXPECT_EQ(GM_manager.end_type, GM_END_NONE);
+  Write(SAVE, WithWord(good, BlockAt(good, SAV_LOUD_SHOTS) + 8, 1000000));
+  EXPECT_FALSE(GAM_SAV_Load(SAVE));
+  EXPECT_TRUE(Told("next_ptr!=ptr"));
+  EXPECT_EQ(GM_manager.end_type, GM_END_FAILED) << "a level without its player can be begun anew";
   Write(SAVE, WithWord(good, BlockAt(good, SAV_LEVEL_PATH) + 8, 0x5C2E2E5C));
   EXPECT_FALSE(GAM_SAV_Load(SAVE));
   EXPECT_TRUE(Told("does not start"));

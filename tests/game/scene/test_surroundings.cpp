@@ -1,9 +1,11 @@
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
+#include "game/frame/level_start.h"
 #include "game/level/light_switch.h"
 #include "game/level/rain.h"
 #include "game/scene/level_info.h"
 #include "game/scene/vegetation/vegetation.h"
+#include "game/scene/water_types.h"
 #include "tests/game/scene/yard.h"
 
 class Surroundings : public c_Yard {
@@ -111,6 +113,14 @@ TEST_F(Surroundings, SettingsColourTheWaterAndPaintTheViewForOneLevelOnly) {
   EXPECT_NEAR(GAM_level_info.LookupVisibility(-1.5f, 0, 1), 0.4f, 0.001f);
   EXPECT_NEAR(GAM_level_info.LookupVisibility(0, 0, 1), 0.6f, 0.001f);
   EXPECT_EQ(GAM_level_info.LookupVisibility(0, 0, 11), 1);
+  EXPECT_EQ(GAM_level_info.GetVisibility(), 1);
   ASSERT_TRUE(ED_SCN_Init(TEST_LEVEL, 1, 0));
+  EXPECT_EQ(water->water[4], 5);
+
+  GAM_LeaveGame();
+  ED_water_types = {{.material = 'W' | 'A' << 8, .values = {1, 2, 3, 4, 6}}};
+  ASSERT_TRUE(GAM_StartGame(1, 1, 0));
+  EXPECT_EQ(water->water[4], 6);
+  GAM_LeaveGame();
   EXPECT_EQ(water->water[4], 5);
 }

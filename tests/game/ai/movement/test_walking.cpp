@@ -286,6 +286,26 @@ TEST_F(Outpost, TakesItsPlaceAtACorner) {
   EXPECT_EQ(soldier->ai->hidePose.hideout, nullptr);
 }
 
+TEST_F(Outpost, StaysWhereItIsPutWhenItsArrivalIsHeardOf) {
+  static constexpr c_Vector3 ELSEWHERE{-2, -10, 0};
+  c_GM_Hideout* const corner = &GM_entities.hideouts.at(0);
+  c_GM_player* const soldier = Soldier(ELSEWHERE + c_Vector3(2, 0, 0));
+  c_Vector3 place;
+  corner->Extended()->GetEndPos(1, 0.5f, &place);
+  static bool arrived;
+  arrived = false;
+  const t_GM_MoveCallback put_away = [](c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+    if (event != AI_MOVE_FINISHED) return 1;
+    ai->player->SetPos_FromScript(&ELSEWHERE, nullptr, nullptr, 0);
+    arrived = true;
+    return 1;
+  };
+  soldier->ai->MoveTo("test", place, 0, nullptr, put_away, corner, 0, 0.5f, 0);
+  ASSERT_TRUE(Until([] { return arrived; }, 20));
+  Frames(5);
+  EXPECT_LT(soldier->pos.DistXY(ELSEWHERE), 0.5f);
+}
+
 TEST(MoveStyle, CrouchingIsDecidedAfterLyingDown) {
   const struct {
     s_SC_AI_ModeStyle style;

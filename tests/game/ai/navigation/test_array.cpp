@@ -1,5 +1,7 @@
 // Polygons, ways and obstacles of one array, and the queries over both.
 #include <algorithm>
+#include <deque>
+#include <random>
 
 #include "engine/physics/shapes.h"
 #include "game/ai/navigation/level_arrays.h"
@@ -105,6 +107,58 @@ TEST_F(AiObstacles, WaysGoRoundThemWhileTheyAreThere) {
     EXPECT_NEAR(WayLength(live, west, east), each.length, 0.15) << each.what;
     fixed.RemoveObstacle(&obstacle);
     EXPECT_NEAR(WayLength(live, west, east), 28, 1e-4) << each.what;
+  }
+}
+
+// The shortest way round rectangles leads over their corners.
+static float ShortestWay(const std::vector<t_Ring>& walls, c_Vector3 from, c_Vector3 to) {
+  const auto is_free = [&](const c_Vector3& a, const c_Vector3& b) {
+    return std::ranges::none_of(walls, [&](const t_Ring& wall) {
+      float in = 0, out = 1;  // the part of the line that lies inside
+      for (int axis = 0; axis < 2; axis++) {
+        const float low = wall[0][axis] + 0.02f, high = wall[2][axis] - 0.02f, way = b[axis] - a[axis];
+        if (std::fabs(way) < 1e-6f && (a[axis] <= low || a[axis] >= high)) return false;
+        if (std::fabs(way) < 1e-6f) continue;
+        in = std::max(in, std::min((low - a[axis]) / way, (high - a[axis]) / way));
+        out = std::min(out, std::max((low - a[axis]) / way, (high - a[axis]) / way));
+      }
+      return in < out;
+    });
+  };
+  std::vector<c_Vector3> points{from, to};
+  for (const t_Ring& wall : walls) points.insert(points.end(), wall.begin(), wall.end());
+  std::vector<float> length(points.size(), 1e9f);
+  length[0] = 0;
+  for (size_t round = 0; round < points.size(); round++)
+    for (size_t i = 0; i < points.size(); i++)
+      for (size_t k = 0; k < points.size(); k++)
+        if (const float way = length[i] + points[i].Dist(points[k]); way < length[k] && is_free(points[i], points[k]))
+          length[k] = way;
+  return length[1];
+}
+
+TEST_F(AiObstacles, NoWayMakesADetourWhereverItBegins) {
+  std::mt19937 random(1);
+  const auto whole = [&](u32 below) { return static_cast<float>(random() % below); };
+  for (int round = 0; round < 100; round++) {
+    std::vector<t_Ring> walls;
+    std::deque<s_GM_AiObstaclePoly> obstacles;
+    for (int i = 0; i < 3; i++) {
+      const float x = 2 + 9 * i + whole(4), y = 2 + whole(4);
+      walls.push_back(Rect(x, y, x + 1 + whole(3), y + 1 + whole(3)));
+      live.AddObstacle(&obstacles.emplace_back(walls.back()));
+    }
+    const auto beside_a_wall = [&] {
+      const t_Ring& wall = walls[random() % walls.size()];
+      return outline::Lerp(wall[0], wall[1], whole(5) / 4) - c_Vector3(0, whole(3) / 2, 0);
+    };
+    for (int i = 0; i < 20; i++) {
+      const c_Vector3 from = beside_a_wall(), to = beside_a_wall();
+      const float length = WayLength(live, from, to);
+      if (length == NO_WAY) continue;
+      ASSERT_LT(length, ShortestWay(walls, from, to) * 1.05f + 0.1f) << round << " " << i;
+    }
+    for (s_GM_AiObstaclePoly& obstacle : obstacles) obstacle.Remove();
   }
 }
 
