@@ -68,6 +68,7 @@ void c_GAM_SectorSounds::Release() { *this = {}; }
 
 void c_GAM_SectorSounds::Reset() {
   loops.clear();
+  chance = {};
   random_timer = 1;
   loop_timer = LOOP_PAUSE;
 }
@@ -94,9 +95,10 @@ void c_GAM_SectorSounds::TickRandomSounds(const c_SNDEXT_SectorPtr* listener) {
   if (!preset || preset >= definitions.size()) return;
   const s_Definition& d = definitions[preset];
   if (!(d.pause > 0) || d.sounds.empty()) return;
-  random_timer = GAM_FRand() * d.pause_random + d.pause;
-  const u32 sound = d.sounds[static_cast<u32>(crt_rand()) % d.sounds.size()];
-  const float angle = GAM_FRandSym(k_pi), distance = GAM_FRand() * d.radius_range + d.radius;
+  const auto share = [this] { return static_cast<float>(chance.Next()) / 0x7FFF; };
+  random_timer = share() * d.pause_random + d.pause;
+  const u32 sound = d.sounds[static_cast<u32>(chance.Next()) % d.sounds.size()];
+  const float angle = share() * 2 * k_pi, distance = share() * d.radius_range + d.radius;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const c_Vector3 at = camera.pos + c_Vector3(std::cos(angle), std::sin(angle), 0) * distance;

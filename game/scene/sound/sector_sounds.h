@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/math.h"
+#include "base/random.h"
 #include "base/types.h"
 
 class c_SNDEXT_SectorPtr;
@@ -39,6 +40,7 @@ class c_GAM_SectorSounds {
   std::vector<u32> loop_sounds;           // by id
   std::vector<s_Loop> loops;              // playing now, at most 2
   float random_timer = 1, loop_timer = 0.1f;
+  s_CRT_Rand chance;  // of its own, so that what one hears changes nothing in the game
 };
 extern c_GAM_SectorSounds GAM_sector_sounds;
 
