@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <utility>
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
@@ -278,14 +278,17 @@ void GAM_Camera_Update(float dt) {
   Show(camera);
 }
 
-static std::optional<s_GM_pl_view> view_before;
+static struct {  // for the picture alone
+  c_GM_player* who = nullptr;
+  s_GM_pl_view before;
+} turned_ahead;
 
 void GAM_Camera_TurnAhead() {
   c_GM_player* const me = GNT_players->local_character;
   s_GM_pl_input input;
   if (!GAM_options.first_person || GAM_script_camera_used || !(GAM_time.dt > 0) || !me) return;
   if (me->GetPhase() != e_GM_pl_phase::alive || !me->ReadLook(&input)) return;
-  view_before = me->view;
+  turned_ahead = {me, me->view};
   me->Turn(input);
   I3D_CameraProp camera = *REN_Get_REN_camera(), turned = camera;
   me->GetViewCamera(&turned, 1);
@@ -294,6 +297,6 @@ void GAM_Camera_TurnAhead() {
 }
 
 void GAM_Camera_TurnBack() {
-  if (view_before) GNT_players->local_character->view = *view_before;
-  view_before.reset();
+  // A script that draws may have taken him out of the game.
+  if (c_GM_player* const who = std::exchange(turned_ahead.who, nullptr)) who->view = turned_ahead.before;
 }

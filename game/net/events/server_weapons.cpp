@@ -131,9 +131,10 @@ void c_GNT_srvmain::TickDrops(float dt) {
     const s_GNT_Drop drop = std::move(drops[i]);
     drops.erase(drops.begin() + static_cast<std::ptrdiff_t>(i));
     const c_GNT_player* const player = owner->client ? owner->client->FindPlayer(drop.player) : nullptr;
-    if (!player || !player->character || !player->IsInPlay()) continue;
-    if (player->character->GetPhase() == e_GM_pl_phase::alive) DropIntoWorld(drop, player->character);
-    c_weap* const weapon = player->character->GetWeapon(GM_items.GetType(drop.item_type)->weapon);
+    c_GM_player* const character = player && player->IsInPlay() ? player->character : nullptr;
+    if (!character) continue;
+    if (character->GetPhase() == e_GM_pl_phase::alive) DropIntoWorld(drop, character);  // its script may remove him
+    c_weap* const weapon = character->GetWeapon(GM_items.GetType(drop.item_type)->weapon);
     if (weapon) weapon->put_away_hold = 0;
   }
 }

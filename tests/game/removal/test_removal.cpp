@@ -310,6 +310,7 @@ TEST_F(Removal, FromEveryEventOfEveryScript) {
   const char* const longer = getenv("REMOVAL_MINUTES");  // of the machine's time
   const u64 end = clk::Real() + static_cast<u64>(longer ? atof(longer) * 60e9 : 0);
   Begin([this](s_Event event) { Answer(event); });
+  if (const char* const seed = getenv("REMOVAL_SEED")) crt_srand(static_cast<u32>(atoi(seed)));
   for (u32 round = 0; !HasFatalFailure() && (round < 4 || clk::Real() < end); round++) {
     const char* const levels[] = {"lakeside", "drill", "bunker", "", "camp", "range", "training"};
     const char* const level = levels[round % std::size(levels)];
