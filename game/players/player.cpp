@@ -97,6 +97,7 @@ void c_GNT_player::ReleaseCharacter() {
   gone->ReleaseAlive(0, 0);
   GM_Retire(gone, [](void* object) {
     auto* const released = static_cast<c_GM_player*>(object);
+    ForgetCharacter(released);  // once more: what he had begun has gone on until now, and others have heard of it
     released->gntPlayer = nullptr;
     released->Release();  // sounds may still hold it
   });
