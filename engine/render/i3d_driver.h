@@ -232,7 +232,7 @@ struct s_I3D_MeshDraw {
   const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
   u32 alpha = 255;
   u32 items = I3D_ITEMS_ALL;
-  u32 background = 0;            // neither tests nor writes depth, no fog
+  u32 background = 0;            // only where nothing stands yet, without depth and fog
   u32 in_front = 0;              // first-person hands: before everything else
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
 };

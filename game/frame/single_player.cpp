@@ -115,6 +115,7 @@ void c_GM_Manager::FailedTick(float before) {
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   friendly_fire = 0;
+  GM_level.RestoreGlobals();
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
 }
 

@@ -369,6 +369,7 @@ s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
 // ---- saved games ----
 
 void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
+void c_GM_Level::RestoreGlobals() const { GAM_script_globals = globals_snapshot; }
 void c_GM_Level::SaveGlobalsSnapshot() { GAM_SAV_Extend(globals_snapshot.data(), sizeof globals_snapshot); }
 void c_GM_Level::LoadGlobalsSnapshot(const u8* data, u32* position) {
   GAM_SAV_Get(globals_snapshot.data(), data, position, sizeof globals_snapshot);

@@ -66,9 +66,10 @@ class c_GM_Level {
   void Release();
   void Save();  // save block 2
   void Load(const u8* data, u32* position);
-  void Forget(const s_NOD*);  // the node goes
-  void SnapshotGlobals();
-  void SaveGlobalsSnapshot();  // save block 31
+  void Forget(const s_NOD*);    // the node goes
+  void SnapshotGlobals();       // the scripts' variables as the level finds them
+  void RestoreGlobals() const;  // it begins anew
+  void SaveGlobalsSnapshot();   // save block 31
   void LoadGlobalsSnapshot(const u8* data, u32* position);
   u32 NewUniqueId();  // from 257
 

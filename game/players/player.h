@@ -4,7 +4,6 @@
 
 #include <memory>
 
-#include "game/core/in_use.h"
 #include "game/players/player_info.h"
 #include "game/players/score.h"
 
@@ -55,7 +54,6 @@ class c_GNT_player {
   static void ApplySideClass(s_GNT_PlayerInfo* info, u32 side, u32 class_index, u32 equipment);
   static void ForgetCharacter(c_GM_player* character);  // the characters of all players do
 
-  s_GM_InUse in_use;
   u32 id = 0;        // from the server, 0 until it answers
   u32 local_id = 0;  // of a player that this client created
   e_GNT_PlayerState state = GNT_PL_CREATED;

@@ -6,7 +6,6 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/core/in_use.h"
 
 class c_GM_player;
 class c_weap;
@@ -62,7 +61,6 @@ class c_GM_mwp {
   void OnShot(c_GM_player* user, float flash_time);
   void NextBarrel();
 
-  s_GM_InUse in_use;
   u32 on_vehicle = 0;
   u32 placed = 0;         // set down by a player
   u32 placed_weapon = 0;  // the type that he gave for it

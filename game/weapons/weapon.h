@@ -5,7 +5,6 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/core/in_use.h"
 #include "game/weapons/weapon_type.h"
 
 class c_GM_mwp;
@@ -127,7 +126,6 @@ class c_weap {
   void ScrWeap_AmmoPickCallback(u32 pickup, u32 value);
   int ScrWeap_Msg(u32 message, void* data, u32 size);  // the script may read and write the data
 
-  s_GM_InUse in_use;
   u32 flags = 0;  // e_GM_WeapFlag
   c_tweap* type = nullptr;
   c_GM_player* owner = nullptr;  // null for the gun of a mounted weapon

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "game/characters/anim/manm.h"
-#include "game/core/in_use.h"
 #include "game/core/script/sc_records.h"
 
 struct c_ske_stream;
@@ -44,8 +43,6 @@ class c_GM_CedMovie {
   int DoTick(float dt);  // 1 = it has ended
   int Stop(i32 frame, int recompute, int raise_event);
   void ForgetNode(const void* nod);
-
-  s_GM_InUse in_use;
 
  private:
   int LoadCed(const char* path);

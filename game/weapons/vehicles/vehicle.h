@@ -9,7 +9,6 @@
 #include "base/types.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/vehicles.h"
-#include "game/core/in_use.h"
 #include "game/level/physics/tesmor.h"
 #include "game/weapons/vehicles/drive.h"
 #include "game/weapons/vehicles/seat.h"
@@ -116,7 +115,6 @@ class c_GM_vehicle {
   c_Vector3 GetVelocity() const { return engine.direction * engine.speed; }
   int GetPhysicsState(s_Tesmor_obj_state* out);  // asked for once in a tick
 
-  s_GM_InUse in_use;
   u32 disabled = 0, destroyed = 0;
   s_NOD* script_nod = nullptr;  // scripts name it by this
   u32 entity = 0;               // messages by this

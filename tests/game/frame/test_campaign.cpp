@@ -80,6 +80,16 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   EXPECT_EQ(GAM_script_globals[900], 0u) << "a new campaign knows nothing of the last one";
 }
 
+TEST_F(Campaign, ALostMissionBeginsAnewWithTheVariablesOfItsFirstStart) {
+  Begin(1);
+  GAM_script_globals[900] = 7;
+  End(GM_END_FAILED);
+  Seconds(4);
+  Press(CTL_USE, "E");
+  AwaitLevel();
+  EXPECT_EQ(GAM_script_globals[900], 0u);
+}
+
 TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   Begin(2);
   Put(saves + "qs0.k3g/in the way", "");
