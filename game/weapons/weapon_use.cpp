@@ -109,7 +109,6 @@ void c_weap::Shoot(int remote) {
   c_GM_player* const shooter = GetUser();
   if (!fired || !shooter) return;
   if (owner) StartCamShock(*fired);
-  shooter->AddShotKick();
   if (fired->sounds.normal && (remote || shooter->ai)) PlayBurst(shooter, remote);
 }
 
