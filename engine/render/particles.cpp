@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
 #include "engine/render/effect_types.h"
 #include "engine/render/scene_draw.h"
@@ -23,6 +25,7 @@ struct s_Particle {
   c_Vector3 pos, speed;
   float age, life, size, grow, turn, spin;
   u8 layer;
+  float ground;  // its height where the effect began
 };
 struct s_Lasting {  // an effect that starts anew every `interval`
   u32 type;
@@ -54,10 +57,19 @@ struct s_Start {
   u8 layer = 0;
 };
 
+float GroundBelow(const c_Vector3& pos) {
+  constexpr float ABOVE = 0.3f, DEEPEST = 5;
+  const c_Vector3 from = pos + c_Vector3(0, 0, ABOVE), way(0, 0, -DEEPEST);
+  float share = 1;
+  const bool found = COL_GetLineFirstCollision(&from, &way, &share, nullptr);
+  return found ? from.z + way.z * share : -std::numeric_limits<float>::max();
+}
+
 void Start(u32 type, const s_Start& at) {
   if (!type || type >= std::size(teff) || !teff[type].sub || !IsFinite(at.pos)) return;
   const float size = IsFinite(at.size) ? std::clamp(at.size, 0.0f, 50.0f) : 1;
   const float factor = IsFinite(at.factor) ? std::clamp(at.factor, 0.0f, 50.0f) : 1;
+  const float ground = GroundBelow(at.pos);
   for (u32 i = 0; i < teff[type].nsub; i++) {
     const s_TEFFSub& look = teff[type].sub[i];
     for (u32 n = 0; n < look.count && particles.size() < k_most_particles; n++) {
@@ -73,6 +85,7 @@ void Start(u32 type, const s_Start& at) {
       p.turn = RollSym() * k_pi;
       p.spin = RollSym();
       p.layer = at.layer;
+      p.ground = ground;
       particles.push_back(p);
     }
   }
@@ -151,8 +164,9 @@ void PTC_Render(int layer) {
   c_Billboards quads;
   for (const auto& [depth, p] : order) {
     const bool small = p->look->size < 0.1f || p->look->glow;
-    quads.Add(p->pos, p->size * 2, p->turn, Between(p->look->colour, p->look->colour2, p->age / p->life),
-              small ? round : soft, p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
+    quads.AddAbove(p->ground, p->pos, p->size * 2, p->turn,
+                   Between(p->look->colour, p->look->colour2, p->age / p->life), small ? round : soft,
+                   p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
   }
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
