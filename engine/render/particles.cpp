@@ -26,6 +26,7 @@ struct s_Particle {
   float age, life, size, grow, turn, spin;
   u8 layer;
   float ground;  // its height where the effect began
+  float light;   // clouds of puffs that are all alike would look like balls
 };
 struct s_Lasting {  // an effect that starts anew every `interval`
   u32 type;
@@ -86,6 +87,7 @@ void Start(u32 type, const s_Start& at) {
       p.spin = RollSym();
       p.layer = at.layer;
       p.ground = ground;
+      p.light = look.glow ? 1 : 1 + 0.28f * RollSym();
       particles.push_back(p);
     }
   }
@@ -97,6 +99,13 @@ u32 Between(u32 a, u32 b, float t) {
     const float x = static_cast<float>(a >> shift & 255), y = static_cast<float>(b >> shift & 255);
     out |= static_cast<u32>(x + (y - x) * t) << shift;
   }
+  return out;
+}
+
+u32 Lit(u32 argb, float light) {
+  u32 out = argb & 0xFF000000;
+  for (u32 shift = 0; shift < 24; shift += 8)
+    out |= std::min(static_cast<u32>(static_cast<float>(argb >> shift & 255) * light), 255u) << shift;
   return out;
 }
 
@@ -161,11 +170,14 @@ void PTC_Render(int layer) {
   const I3D_TEX soft = SPR_Get(I3D_driver, e_Sprite::puff), round = SPR_Get(I3D_driver, e_Sprite::disc);
   const u32 depth_test = I3D_driver->GetRenderState(I3D_RS_ZTEST);
   if (layer) I3D_driver->SetRenderState(I3D_RS_ZTEST, 0);  // what the hands make is never behind a wall
+  constexpr float MOST_PULL = 1;                           // metres
   c_Billboards quads;
   for (const auto& [depth, p] : order) {
     const bool small = p->look->size < 0.1f || p->look->glow;
-    quads.AddAbove(p->ground, p->pos, p->size * 2, p->turn,
-                   Between(p->look->colour, p->look->colour2, p->age / p->life), small ? round : soft,
+    // A large one stands before the wall that it touches: nearer and smaller it looks the same.
+    const float nearer = 1 - std::min(p->size, std::min(depth * 0.5f, MOST_PULL)) / depth;
+    quads.AddAbove(p->ground, camera.pos + (p->pos - camera.pos) * nearer, p->size * 2 * nearer, p->turn,
+                   Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), p->light), small ? round : soft,
                    p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
   }
   quads.Draw();
