@@ -73,7 +73,8 @@ float Strength(const s_TEXPROJ& t, float distance) {
 }
 
 void Project(s_TEXPROJ* t, const c_cface& face, bool is_water = false) {
-  if (face.n.Dot(t->dir) > (t->limits_angle ? k_limit_cosine : 0)) return;
+  const float facing = face.n.Dot(t->dir) * (is_water ? -1 : 1);  // the faces of water look into it
+  if (facing > (t->limits_angle ? k_limit_cosine : 0)) return;
   s_Corner c[3];
   for (int i = 0; i < 3; i++) c[i] = Map(*t, face.v[i]);
   const float far = t->soft ? t->reach * 2 : t->reach;
