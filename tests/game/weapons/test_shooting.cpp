@@ -80,7 +80,8 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
 
 TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
   constexpr float one_shot = 0.4f * 0.15f;
-  Hold(CTL_FIRE_MODE), Seconds(1.5f);
+  const c_weap& rifle = *Me().GetCurWeapon();
+  while (!(rifle.type->batches[rifle.wanted_batch].flags & WBF_AUTOMATIC)) Hold(CTL_FIRE_MODE), Seconds(1.5f);
   const auto shaken = [] { return Me().GetSpread() - Me().aim.spread; };
   const auto most = [&](float seconds) {
     float found = 0;
