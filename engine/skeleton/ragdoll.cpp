@@ -95,6 +95,7 @@ s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
     const float out = side ? 1 : -1;
     pose.turn[ARM[side]] = Turn(0, out * arm.away, 0);
     pose.turn[ARM[side] + 1] = Turn(0, out * arm.elbow, 0);
+    for (u32 finger = ARM[side] + 3; finger < ARM[side] + 11; finger++) pose.turn[finger] = Turn(0, out * -32, 0);
     pose.turn[LEG[side]] = Turn(-leg.drawn_up, out * leg.away, 0);
     pose.turn[LEG[side] + 1] = Turn(leg.drawn_up * KNEE, -out * leg.knee, 0);
     pose.turn[LEG[side] + 2] = Turn(r.kind == RAG_ON_FACE ? 50 : 0, 0, 0);
@@ -459,10 +460,10 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   const float lying_height = GetLyingHeight(*r);
   const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - lying_height) * blend);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += pelvis;
+  FollowGround(pelvis, lying_height, bones, blend, turn, joint);
   const bool rests = r->blend >= 1 && r->asleep;
   const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += slide;
-  FollowGround(pelvis + slide, lying_height, bones, blend, turn, joint);
   for (u32 i = 0; i < skelet->boneCount; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
   PlaceBodies(skelet, turn);
   r->posed = rests;
