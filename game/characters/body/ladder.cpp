@@ -87,7 +87,9 @@ void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const
   GetDirFromAngles(angles, &view);
   int at_top = 0;
   float rung = 0;
-  if (c_BES_Ladder* const reached = COM_LADDER_Get(&before, &pos, input.forward ? &view : nullptr, &at_top))
+  c_BES_Ladder* const reached = COM_LADDER_Get(&before, &pos, input.forward ? &view : nullptr, &at_top);
+  // Who has come down with the forward key still stands before the ladder, and looks down.
+  if (reached && (at_top || angles.x < LOOKS_DOWN))
     AttachLadder(reached, at_top);
   else if (c_BES_Ladder* const jumped_on = COM_LADDER_GetJumpOn(&before, &pos, &view, &rung, dt))
     AttachLadderAt(jumped_on, rung);

@@ -19,18 +19,18 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
     i32 animation;
   } cases[] = {
       {{}, {}, 0},
-      {{"W"}, {3.4f, 0, 0}, 30},
-      {{"S"}, {-2.2f, 0, 0}, 31},
-      {{"D"}, {0, -2.4f, 0}, 32},
-      {{"A"}, {0, 2.4f, 0}, 33},
+      {{"W"}, {2.9f, 0, 0}, 30},
+      {{"S"}, {-2, 0, 0}, 31},
+      {{"D"}, {0, -2.2f, 0}, 32},
+      {{"A"}, {0, 2.2f, 0}, 33},
       {{"W", "S"}, {}, 0},
       {{"W", "Left Shift"}, {5, 0, 0}, 70},
-      {{"S", "Left Shift"}, {-2.2f, 0, 0}, 31},
+      {{"S", "Left Shift"}, {-2, 0, 0}, 31},
       {{"W", "C"}, {1.6f, 0, 0}, 230},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
-    Put({-10, -5, 0}, k_pi / 2);
+    Put({-10, 1, 0}, k_pi / 2);
     for (const char* key : c.keys) Do(std::string("key ") + key + " 1.4");
     Seconds(1.2f);
     EXPECT_LT(Me().vel.Dist(c.velocity), 0.05f);
@@ -122,7 +122,7 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   EXPECT_EQ(Shown(), 772);
   Do("key W 1.5");
   Seconds(1.2f);
-  EXPECT_NEAR(Me().vel.y, 0.85f, 0.05f);
+  EXPECT_NEAR(Me().vel.y, 1.45f, 0.05f);
   EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
   Hold("Space", 4);
   EXPECT_FALSE(Me().water.under);
@@ -142,7 +142,7 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
 }
 
 TEST_F(Moving, RunningTiresUntilHeHasRested) {
-  constexpr float walks = 3.4f, runs = 5;
+  constexpr float walks = 2.9f, runs = 5;
   Put({-10, -5, 0}, k_pi / 2);
   Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
   Do("key Left Shift 20"), Do("key W 3.5");

@@ -153,7 +153,7 @@ void Shows(void) {
 
 void AtTheRiver(void) {
   if (g_objectives > 1) return;
-  ShowObjectives(2, 1);
+  ShowObjectives(2, 0);
   MarkOnRadar("hut");
   Save(1, 12005);
   if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
@@ -181,6 +181,7 @@ void GuardDied(void) {
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
   PlayMusic(NULL);
+  ShowObjectives(2, 2);
   SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 3, 12070);

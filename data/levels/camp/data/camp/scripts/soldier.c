@@ -55,7 +55,7 @@ void Create(unsigned long script) {
   who.head = ours ? "hwm_012" : "hvm_001";
   if (ours) who.equipment = "g\\equipments\\field_kit.ini";
   who.voice = ours ? "va" : "vb";
-  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(900, 600, 400, 300);  // two against ten
+  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(800, 500, 400, 300);  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;
@@ -107,7 +107,10 @@ void SetWatchful(int on) {
   s_SC_P_AI_props props;
   s_SC_P_AI_StandStyle style;
   SC_P_Ai_GetProps(g_me, &props);
-  if (g_role == GUARD) SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
+  if (g_role == GUARD) {
+    props.sightRange = on ? 70 : 45;
+    SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
+  }
   if (g_role == BUDDY) props.flags = on ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
   SC_P_Ai_SetProps(g_me, &props);
   style.flags = !on;  // he stands upright
