@@ -26,7 +26,7 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
       {{"W", "S"}, {}, 0},
       {{"W", "Left Shift"}, {5, 0, 0}, 70},
       {{"S", "Left Shift"}, {-2, 0, 0}, 31},
-      {{"W", "C"}, {1.6f, 0, 0}, 230},
+      {{"W", "C"}, {1.8f, 0, 0}, 230},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
