@@ -6,6 +6,7 @@
 #include "game/characters/record/creation.h"
 #include "game/script/functions/ai.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {
@@ -21,6 +22,15 @@ c_Vector3 GroundUnder(const char* thing) {
 }
 bool IsUnhurt(const char* who) { return Person(who).health.Now() == Person(who).health.Full(); }
 
+TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
+  const c_GM_pl_ai& guard = Mind("enemy1");
+  Put("enemy1", {12, 5, 0}), Mind("enemy1").props.flags = AI_PROP_NO_SIGHT;
+  Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1), Wait(3);
+  EXPECT_EQ(guard.CountEnemies(), 0u);
+  Press(CTL_FORWARD, 3);
+  EXPECT_GT(guard.CountEnemies(), 0u);
+}
+
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   const struct {
     const char* thing;
@@ -30,7 +40,14 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   for (const auto& [thing, reach, gives_way] : cases) {
     const c_Vector3 start = GroundUnder(thing);
     Put("player", start - c_Vector3{reach + 0.2f, 0, 0}), LookAt(start + c_Vector3{0, 0, 1.5f});
-    Press(CTL_FORWARD, 2);
+    Hold(CTL_FORWARD, 1);
+    for (int i = 0; i < 10; i++) {
+      Wait(0.3f);
+      auto& e = Person("player").link.vehicle->engine;
+      printf("DBG rpm %f smooth %f idle %f max %f speed %f lev %f\n", e.rpm, e.rpm_smooth, e.rpm_idle, e.rpm_max,
+             e.speed, e.level);
+    }
+    Hold(CTL_FORWARD, 0);
     EXPECT_EQ(GroundUnder(thing).Dist(start) > 0.01f, gives_way) << thing;
     EXPECT_GT(Person("player").pos.DistXY(GroundUnder(thing)), reach - 0.1f) << thing;
     EXPECT_TRUE(IsUnhurt("player")) << thing;
