@@ -37,17 +37,20 @@ static std::string Reroot(const std::string& name) {
 
 static bool IsNoFile(const std::string& name) { return COM_TXT_strings_same(name.c_str(), ED_EMPTY_BES); }
 
-// Makes sure that the model is there; a missing one may be replaced by another. False ends the loading.
-static bool LoadModel(std::string* name) {
-  if (IsNoFile(*name)) return true;
-  while (!BF_FileExist(name->c_str())) {
-    std::string chosen;
-    if (!ED_scene_watcher->ChooseModel(*name, &chosen)) return COM_message("File not found: %s", *name), false;
+// A missing model may be replaced by another. Else a marked box stands for it, so that the rest can be seen.
+static void LoadModel(std::string* name) {
+  if (IsNoFile(*name)) return;
+  for (std::string chosen; !BF_FileExist(name->c_str()) && ED_scene_watcher->ChooseModel(*name, &chosen);) {
     COM_TXT_ReleativeToDir(chosen.data(), FS_GetCurrent());
     *name = chosen.c_str();
   }
-  if (ED_ent_list.FindLoadedBES(name->c_str()) || ED_ent_list.LoadBES(name->c_str())) return true;
-  return COM_message("ED_SCN2_Load_Nod, load bes failed: %s", *name), false;
+  if (ED_ent_list.FindLoadedBES(name->c_str())) return;
+  const bool exists = BF_FileExist(name->c_str());
+  if (exists && ED_ent_list.LoadBES(name->c_str())) return;
+  COM_message("%s: the model %s is %s; a marked box stands for it", GAM_GetLevelPath(), *name,
+              exists ? "damaged" : "not there");
+  ED_ent_list.LoadPlaceholder(name->c_str());
+  ED_scene_state.incomplete = 1;
 }
 
 int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
@@ -58,7 +61,7 @@ int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
   COM_LDR_StartPart(0.13f, static_cast<u32>(names.size()) + 1);
   for (std::string& name : names) {
     if (version >= 6 && !(header_flags & SCO_PATHS_ROOTED) && !IsNoFile(name)) name = Reroot(name);
-    if (!LoadModel(&name)) return 0;
+    LoadModel(&name);
     COM_LDR_Update();
   }
 
