@@ -202,7 +202,11 @@ int c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
   std::string path = node ? FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name) : name;
   COM_TXT_CutFilenameExtension(path.data());
   auto script = std::make_unique<c_GM_PL_script>();
-  if (!script->Init(path.c_str(), node)) return 0;
+  if (!script->Init(path.c_str(), node)) {
+    if (node)
+      COM_message("%s: nobody comes to %s, its script %s is not there", GAM_GetLevelPath(), node->dev_name, name);
+    return 0;
+  }
   scripts.insert(scripts.begin(), std::move(script));
   return 1;
 }

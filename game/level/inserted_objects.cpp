@@ -73,7 +73,7 @@ static_assert(sizeof(s_POS_Transform) == 36);
 
 void RestoreScript(s_NOD* nod, std::string file) {
   COM_TXT_CutFilenameExtension(file.data());
-  if (const u32 script = GAM_SCR_Load(file.c_str(), "inserted")) GAM_OBJSCR_AddLink(nod, script, 0);
+  if (const u32 script = GAM_SCR_LoadIfThere(file.c_str(), "inserted")) GAM_OBJSCR_AddLink(nod, script, 0);
 }
 
 }  // namespace

@@ -25,7 +25,7 @@ class DataBuilder : public c_TemporaryGame {
 TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   const std::string scene = "levels/hill/hill.scene", model = "levels/hill/crate.bes";
   const std::string right_scene =
-      "scene hill\nmodel a levels\\hill\\crate text \"CurLev:guard\"\nplayer b script guard\narea c 1 1 1 script "
+      "scene hill\nmodel a levels\\hill\\crate script guard\nplayer b script guard\narea c 1 1 1 script "
       "guard\n";
   const std::string right_model = "bes 1\nmaterial 1 g\\planks C-\nnode object crate\n  use 1\n  box 1 1 1\nend\n";
   Write("g/planks.tga", "");
@@ -39,7 +39,8 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
     std::string file, right, wrong, told;
   } cases[] = {
       {scene, "hill\\crate", "hill\\crtae", "(2): there is no model levels\\hill\\crtae; did you mean 'crate.bes'?"},
-      {scene, "CurLev:guard", "CurLev:gard", "(2): there is no script gard; did you mean 'guard.scr'?"},
+      {scene, "a levels\\hill\\crate script guard", "a levels\\hill\\crate script gard",
+       "(2): there is no script gard; did you mean 'guard.scr'?"},
       {scene, "b script guard", "b script gaurd", "(3): there is no script gaurd; did you mean 'guard.scr'?"},
       {scene, "c 1 1 1 script guard", "c 1 1 1 script guards", "(4): there is no script guards; did you mean"},
       {scene, "player b", "playr b", "(3): unknown word \"playr\"; did you mean 'player'?"},

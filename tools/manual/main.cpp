@@ -26,7 +26,8 @@ constexpr const char* k_families[] = {"mission", "players", "player_control", "p
 // Each kind of script with the shortest one of the sample.
 constexpr const char* k_examples[][3] = {
     {"A level", "`data/NAME/scripts/level.c` in the level's folder", "levels/lakeside/data/lakeside/scripts/level.c"},
-    {"An object", "beside its model, with the model's name; or as `text \"CurLev:SCRIPT\"` of one model in the scene",
+    {"An object",
+     "beside its model, with the model's name; or beside `level.c`, and the scene says `model NAME FILE script SCRIPT`",
      "levels/bunker/data/bunker/scripts/door.c"},
     {"A person", "beside `level.c`; the scene says `player NAME script SCRIPT`",
      "levels/range/data/range/scripts/trainee.c"},
@@ -142,6 +143,10 @@ Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for
 the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
 `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`.
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column; `scrc` does it alone.
+
+Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
+`ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts; of a person, `definition` is a file of
+`ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the argument before it or behind it.
 
 ## One of each kind
 

@@ -110,3 +110,14 @@ enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_REVIVED = 31,
   MODE_SUPPLIED = 32
 };
+
+// What the game's functions take.
+enum e_PersonKind { THE_PLAYER = 1, A_SOLDIER = 2, A_FIGURE = 3 };  // s_SC_P_Create: nobody steers a figure
+enum e_MissionEnd { MISSION_FAILED = 1, MISSION_WON = 2 };          // SC_MissionEnd
+enum e_Objective { OBJECTIVE_OPEN, OBJECTIVE_DONE };                // SC_SP_SetObjectives
+enum e_TaskFlag {                                                   // SC_P_Ai_SetMainTask
+  TASK_ANY_COVER = 1,     // also one that hides him badly
+  TASK_EVER_NEARER = 8,   // each cover is nearer to the place than the one before
+  TASK_ONLY_CALM = 0x80,  // in a fight he stays where he is
+  TASK_QUIET = 0xC00      // he does not shout when he has arrived
+};
