@@ -71,7 +71,7 @@ void SC_P_Ai_SetScriptModeProps(c_GNT_player* player, const s_SC_P_AI_ScriptMode
 void SC_P_Ai_GetScriptModeProps(c_GNT_player* player, s_SC_P_AI_ScriptModeProps* out);
 // He stops.
 void SC_P_Ai_StopMoving(c_GNT_player* player);
-// Sends him to a place, or into a hideout there. `callback`: the number of his PERSON_TASK_DONE, 0 = none.
+// Sends him to a place, or into a hideout there. `callback`: the number of his PERSON_ARRIVED, 0 = none.
 void SC_P_Ai_MoveAt(c_GNT_player* player, const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
 // He takes the free hideout where he stands.
 void SC_P_Ai_OccupyHideout(c_GNT_player* player, c_GM_Hideout* hideout);

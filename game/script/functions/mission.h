@@ -13,7 +13,7 @@ void SC_MissionEndEx(const s_SC_MissionEnd* end);
 void SC_QuickSaveEnable(int enable);
 // A film over the whole screen.
 void SC_PlayBinkMovie(const char* file);
-// The next press of space or "use" tells the level script (event 17).
+// The next press of space or "use" tells the level script: LEVEL_SKIP.
 void SC_MovieSkipEnable(int enable);
 
 // Another script for an object; null only takes the old one away.

@@ -38,7 +38,7 @@ float SC_P_Play3pvAnim(c_GNT_player* player, const char* file);
 float SC_P_Play3pvAnimLooped(c_GNT_player* player, const char* file, u32 loop);
 // Ends it.
 void SC_P_Stop3pvAnimLooped(c_GNT_player* player, u32 loop);
-// Plays a part of an animation, with its own speed and fades.
+// Plays a part of an animation, with its own speed and fades; PERSON_ANIMATED tells its `id`.
 float SC_P_Play3pvAnimExt(c_GNT_player* player, const s_SC_P_Play3pvAnim* anim);
 // Ends that by its `id`.
 void SC_P_Stop3pvAnimExt(c_GNT_player* player, u32 id);

@@ -21,13 +21,12 @@ void BreakGround(const std::string& map) {
   std::ostringstream bytes;
   bytes << std::ifstream(game / file, std::ios::binary).rdbuf();
   std::string scene = bytes.str();
-  const auto corner = [](float y) {
-    const float place[] = {-48, y, 0};
-    return std::string(reinterpret_cast<const char*>(place), sizeof place);
-  };
-  const size_t a = scene.find(corner(-48)), b = scene.find(corner(48));
-  if (a == scene.npos || b == scene.npos) throw std::runtime_error("the ground has other corners");
-  program.Put(file, scene.replace(a, 12, corner(48)).replace(b, 12, corner(-48)));
+  const float south[] = {-48, 0};  // y and z of the first two corners, behind their x
+  const std::string_view bytes_of_south(reinterpret_cast<const char*>(south), sizeof south);
+  const size_t a = scene.find(bytes_of_south), b = scene.find(bytes_of_south, a + 1);
+  if (b == scene.npos) throw std::runtime_error("the ground has other corners");
+  std::swap_ranges(&scene[a - 4], &scene[a], &scene[b - 4]);
+  program.Put(file, scene);
 }
 
 }  // namespace
