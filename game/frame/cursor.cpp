@@ -8,7 +8,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/movie.h"
 #include "game/core/view_modes.h"
-#include "game/editor/modes.h"
+#include "game/editor/view/modes.h"
 #include "game/frame/menu_slots.h"
 
 namespace {
