@@ -4,6 +4,8 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
+#include "game/frame/level_start.h"
+#include "game/level/inserted_objects.h"
 #include "game/scene/entity_list.h"
 #include "tests/game/frame/game_files.h"
 
@@ -68,6 +70,11 @@ TEST_F(Slips, AndWhatIsMissingLeaveTheRestOfTheLevelInPlace) {
   EXPECT_STREQ(crate->children[0]->dev_name, "missing");
   const s_BES_Model& floor = *BES_GetNodEntity(ED_ent_list.root_nod, "floor")->model_root->model;
   EXPECT_EQ(floor.materials[1]->tex[0], I3D_driver->LoadTexture(I3D_MISSING_PICTURE, 0));
+
+  ASSERT_TRUE(Change("levels/range/range.sco", "trainee", "trianee"));
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  EXPECT_TRUE(Holds(LOG_F_GetLogText(0), "range.sco: nobody comes to "));
+  EXPECT_FALSE(GAM_inserted_objects.All().empty()) << "nothing marks the place";
 }
 
 }  // namespace
