@@ -788,11 +788,13 @@ static const s_DialogRows rows{
     // Damage.
     {"#233", R"(
       title       Damage
-      check  1050 on; these settings are only kept
+      group     0 kept, but without effect here
+      check  1050 on
       track  7888 factor 1; 333 is as usual, 1000 three times that
       track  1093 factor 2
       track  1094 factor 3
       track  1096 further setting
+      group     0
       button    6 none
      +button    7 usual
      +button    8 double
@@ -884,7 +886,8 @@ static const s_DialogRows rows{
 
     // Texture scaler.
     {"#245", R"(
-      title       Textures
+      title       Texture scaler
+      group     0 kept for other renderers, without effect here
       track  1092 scale of class 1
       track  1093 scale of class 2
       track  1097 scale of class 3
@@ -892,6 +895,7 @@ static const s_DialogRows rows{
       track  1094 scale of class 5
       track  1098 scale of class 6
       track  1095 scale of class 7
+      group     0
       button    1 OK
      +button    2 cancel)"},
 };

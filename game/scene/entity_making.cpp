@@ -58,6 +58,12 @@ s_NumberedName Split(const std::string& name) {
 
 }  // namespace
 
+// Spares most names the whole comparison. Small and capital letters are alike.
+static bool MayBegin(const char* name, const std::string& base) {
+  constexpr char BUT_FOR_CASE = ~0x20;
+  return base.empty() || (((name[0] ^ base[0]) | (name[base.size() - 1] ^ base.back())) & BUT_FOR_CASE) == 0;
+}
+
 void c_ED_ent_list::MakeUniqueName(u32 index) {
   s_NOD* root = GetNod(index);
   if (!root) return;
@@ -66,7 +72,8 @@ void c_ED_ent_list::MakeUniqueName(u32 index) {
   bool clash = false;
   for (u32 i = 1; i < count; i++) {
     const s_NOD* other = GetNod(i);
-    if (!other || i == index || !COM_TXT_strings_same_len(other->dev_name, base.c_str(), static_cast<u32>(base.size())))
+    if (!other || i == index || !MayBegin(other->dev_name, base) ||
+        !COM_TXT_strings_same_len(other->dev_name, base.c_str(), static_cast<u32>(base.size())))
       continue;
     if (const s_NumberedName name = Split(other->dev_name); name.base.size() == base.size())
       taken.push_back(name.number);
