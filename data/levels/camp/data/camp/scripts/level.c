@@ -271,7 +271,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
     case LEVEL_DETECTOR: AtTheRiver(); break;
     case LEVEL_CUTSCENE: DuringEnding(e->p1, e->p2); break;
     case LEVEL_SPEECH_ENDED:
-      if (e->p1 == TALK_END) SC_MissionEnd(2);
+      if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);
       break;
   }
   e->interval = 0.2f;
