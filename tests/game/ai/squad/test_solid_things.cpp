@@ -40,14 +40,7 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   for (const auto& [thing, reach, gives_way] : cases) {
     const c_Vector3 start = GroundUnder(thing);
     Put("player", start - c_Vector3{reach + 0.2f, 0, 0}), LookAt(start + c_Vector3{0, 0, 1.5f});
-    Hold(CTL_FORWARD, 1);
-    for (int i = 0; i < 10; i++) {
-      Wait(0.3f);
-      auto& e = Person("player").link.vehicle->engine;
-      printf("DBG rpm %f smooth %f idle %f max %f speed %f lev %f\n", e.rpm, e.rpm_smooth, e.rpm_idle, e.rpm_max,
-             e.speed, e.level);
-    }
-    Hold(CTL_FORWARD, 0);
+    Press(CTL_FORWARD, 2);
     EXPECT_EQ(GroundUnder(thing).Dist(start) > 0.01f, gives_way) << thing;
     EXPECT_GT(Person("player").pos.DistXY(GroundUnder(thing)), reach - 0.1f) << thing;
     EXPECT_TRUE(IsUnhurt("player")) << thing;
