@@ -1,0 +1,59 @@
+#include "tools/pack/user_map.h"
+
+#include <stdlib.h>
+
+#include <filesystem>
+
+#include "base/format.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/core/module.h"
+#include "game/net/rules/maps.h"
+
+namespace fs = std::filesystem;
+
+void AddMapVersions(std::vector<s_BF_PackEntry>* entries) {
+  constexpr u8 format = 1;
+  entries->push_back({"gev.dat", {GAM_NET_VERSION & 255, GAM_NET_VERSION >> 8, 0, 0}});
+  entries->push_back({"ver.dat", {format, 0, 0, 0}});
+}
+
+static std::string LastLine(const char* path) {
+  std::vector<u8> bytes;
+  FS_ReadAll(path, &bytes);
+  std::string text(bytes.begin(), bytes.end());
+  if (text.ends_with('\n')) text.pop_back();
+  return text.substr(text.rfind('\n') + 1);
+}
+
+// With the archive mounted as a server would.
+static std::string CheckFiles(const s_GM_MP_Map& map) {
+  if (map.modes.empty()) return "usermap.ini names no game mode";
+  if (!BF_FileExist(map.level.c_str())) return "its scene is missing: " + map.level;
+  for (const s_GM_MP_MapMode& mode : map.modes)
+    if (!BF_FileExist(mode.script.c_str()) && !BF_FileExist((mode.script + ".scr").c_str()))
+      return FMT_Text("the script of its mode %s is missing: %s", mode.name, mode.script);
+  if (!map.picture.empty() && !BF_FileExist(map.picture.c_str())) return "its picture is missing: " + map.picture;
+  return "";
+}
+
+std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_PackEntry>& entries) {
+  constexpr const char* path = "maps\\map.jt2m";
+  std::error_code error;
+  const fs::path game = fs::read_symlink("/proc/self/exe", error).parent_path() / "../run";
+  char written[] = "/tmp/pack_XXXXXX";
+  if (!mkdtemp(written)) return "there is no room in /tmp";
+  fs::create_directory(fs::path(written) / "maps");
+  std::string fault = "the game's files are missing: " + game.lexically_normal().string();
+  if (FS_Init(game.c_str(), written)) {
+    for (const s_BF_PackEntry& entry : entries)
+      if (FS_FileExists(entry.name.c_str()))
+        printf("the game has a file %s of its own, which stays\n", entry.name.c_str());
+    c_GM_MP_MapList list;
+    if (fwriteall_safe(path, archive.data(), archive.size())) list.AddUserMap(path);
+    fault = list.GetCount() ? "" : LastLine("maps\\initlog.txt");
+    if (list.GetCount() && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE) fault = CheckFiles(*list.Get(0));
+  }
+  fs::remove_all(written, error);
+  return fault;
+}
