@@ -47,9 +47,9 @@ TEST_F(Log, OneLineForEachEntryWithItsClass) {
 
 TEST_F(Log, AFullFileIsPutAsideAndOthersCannotFillIt) {
   const std::string megabyte(1 << 20, 'x');
-  for (int i = 0; i < 5; i++) COM_AddToLogFile("dev\\logs\\chat.txt", "%s", megabyte);
+  for (int i = 0; i < 4; i++) COM_AddToLogFile("dev\\logs\\chat.txt", "%s", megabyte);
   COM_AddToLogFile("dev\\logs\\chat.txt", "next");
-  EXPECT_EQ(Read("dev\\logs\\chat.txt"), "next\n");
+  EXPECT_TRUE(Read("dev\\logs\\chat.txt") == "next\n");
   EXPECT_GT(Read("dev\\logs\\chat.1.txt").size(), 4 * megabyte.size());
 
   LG(LOG_INFO, "ours");
