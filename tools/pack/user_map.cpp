@@ -3,8 +3,10 @@
 #include <stdlib.h>
 
 #include <filesystem>
+#include <set>
 
 #include "base/format.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/core/module.h"
@@ -18,6 +20,8 @@ void AddMapVersions(std::vector<s_BF_PackEntry>* entries) {
   entries->push_back({"ver.dat", {format, 0, 0, 0}});
 }
 
+static std::string Small(std::string name) { return FS_LowerAscii(&name), name; }
+
 static std::string LastLine(const char* path) {
   std::vector<u8> bytes;
   FS_ReadAll(path, &bytes);
@@ -26,14 +30,17 @@ static std::string LastLine(const char* path) {
   return text.substr(text.rfind('\n') + 1);
 }
 
-// With the archive mounted as a server would.
-static std::string CheckFiles(const s_GM_MP_Map& map) {
+// With the archive mounted as a server would. `packed`: the names in it, in small letters.
+static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string>& packed) {
   if (map.modes.empty()) return "usermap.ini names no game mode";
-  if (!BF_FileExist(map.level.c_str())) return "its scene is missing: " + map.level;
+  std::vector<std::string> wanted = {map.level};
   for (const s_GM_MP_MapMode& mode : map.modes)
-    if (!BF_FileExist(mode.script.c_str()) && !BF_FileExist((mode.script + ".scr").c_str()))
-      return FMT_Text("the script of its mode %s is missing: %s", mode.name, mode.script);
-  if (!map.picture.empty() && !BF_FileExist(map.picture.c_str())) return "its picture is missing: " + map.picture;
+    wanted.push_back(BF_FileExist(mode.script.c_str()) ? mode.script : mode.script + ".scr");
+  if (!map.picture.empty()) wanted.push_back(map.picture);
+  for (const std::string& file : wanted) {
+    if (!BF_FileExist(file.c_str())) return "usermap.ini names what is neither in the folder nor in the game: " + file;
+    if (!packed.contains(Small(file))) printf("not packed, each player's game has to have it: %s\n", file.c_str());
+  }
   return "";
 }
 
@@ -46,13 +53,12 @@ std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_Pack
   fs::create_directory(fs::path(written) / "maps");
   std::string fault = "the game's files are missing: " + game.lexically_normal().string();
   if (FS_Init(game.c_str(), written)) {
-    for (const s_BF_PackEntry& entry : entries)
-      if (FS_FileExists(entry.name.c_str()))
-        printf("the game has a file %s of its own, which stays\n", entry.name.c_str());
+    std::set<std::string> packed;
+    for (const s_BF_PackEntry& entry : entries) packed.insert(Small(entry.name));
     c_GM_MP_MapList list;
     if (fwriteall_safe(path, archive.data(), archive.size())) list.AddUserMap(path);
     fault = list.GetCount() ? "" : LastLine("maps\\initlog.txt");
-    if (list.GetCount() && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE) fault = CheckFiles(*list.Get(0));
+    if (list.GetCount() && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE) fault = CheckFiles(*list.Get(0), packed);
   }
   fs::remove_all(written, error);
   return fault;

@@ -114,8 +114,8 @@ void s_OPT_Param::SetFromText(const char* v) {
   t_OPT_Value word = {};
   if (kind == OPT_TEXT)
     word.s = v;
-  else if (!ReadNumber(IsFloat(), v, &word) && !word.u)
-    return;
+  else
+    ReadNumber(IsFloat(), v, &word);
   SetValue(word);
 }
 

@@ -99,7 +99,8 @@ void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
 std::string s_OPT_Setting::SetCommandHelp() const {
   std::string help;
   for (const s_OPT_Param& param : params) help += (help.empty() ? "" : " ") + ParamHelp(param);
-  return help + " :: " + (set_help.empty() ? FMT_Text("%s", GetMenuName()) : set_help);
+  const std::string meaning = set_help.empty() ? FMT_Text("%s", GetMenuName()) : set_help;
+  return meaning == name ? help : help + " :: " + meaning;
 }
 
 void s_OPT_Setting::RegisterCommands(s_OPT_Table* table, int remove) {
