@@ -37,8 +37,8 @@ struct s_OPT_Param {
 
   int Define(const s_COM_IFB* ini, const char* group, const char* key);  // 0: not a parameter
   t_OPT_Value GetValue() const;
-  void SetValue(t_OPT_Value v);       // brought into its limits
-  void SetFromText(const char* v);    // what is no number changes nothing
+  void SetValue(t_OPT_Value v);  // brought into its limits
+  void SetFromText(const char* v);
   bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
   bool IsSetTo(const std::string& v) const;
   std::string GetRange() const;          // "0, or 1 to 30"; empty when it takes everything

@@ -79,7 +79,7 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
        "the second [ServerSettings] is ignored"},
       {"[ServerSettings]\nsrv.port = 5\nsrv.port = 6\n" + map, 1, "the second srv.port is ignored"},
       {"[ServerSettings]\nsrv.maxclns = 600\n" + map, 1, "srv.maxclns takes 1 to 64; it is 64 now"},
-      {"[ServerSettings]\nsrv.maxclns = few\n" + map, 1, "srv.maxclns takes 1 to 64; it is 16 now"},
+      {"[ServerSettings]\nsrv.maxclns = few\n" + map, 1, "srv.maxclns takes 1 to 64; it is 1 now"},
       {map + "mode.capturetime = 5\n", 1, "no such setting: mode.capturetime"},
       {map + "[Mutator 1]\ndeffile = fast\n", 1, "no such mutator: fast"},
       {"[Map 1]\nmap = hill.ini, dm\n", 0, "own.srv, [Map 1]: no such map: hill.ini"},
