@@ -54,7 +54,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
   Join(ann);
   for (const auto& c : commands) EXPECT_EQ(Ask(server, c.line), c.answer) << c.line;
   for (const auto& c : commands) EXPECT_EQ(Ask(ann, c.line), c.for_administrators ? REFUSED : c.answer) << c.line;
-  const std::string players = "Players: 1\n*Ann, id: 1, rank: 0, spectator, score: 0, ping: ";
+  const std::string players = "Players: 1\n*Ann, id: 1, rank: 0, Spectators, score: 0, ping: ";
   EXPECT_TRUE(Ask(server, "pl.list").starts_with(players) && Ask(server, "pl.list").find(", 127.") != players.npos);
   EXPECT_TRUE(Ask(ann, "pl.list").starts_with(players) && Ask(ann, "pl.list").find(", 127.") == players.npos);
   EXPECT_NE(Ask(ann, "mrot.listavailable").find("\nford - dm, flag"), std::string::npos);
