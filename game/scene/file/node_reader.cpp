@@ -577,11 +577,8 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
 }
 
 s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_Head& head) {
-  const bool sector_part = head.kind == NK_PORTAL || head.kind == NK_OCCLUDER;
-  if (!instance) return sector_part ? MakeSectorPart(parent, head) : nullptr;
-  if (!sector_part && head.kind != NK_OBJECT && head.kind != NK_COLLISION && head.kind != NK_DUMMY &&
-      head.kind != NK_SECTOR && head.kind != NK_LOD)
-    return nullptr;
+  if (!instance && (head.kind == NK_PORTAL || head.kind == NK_OCCLUDER)) return MakeSectorPart(parent, head);
+  if (!instance || !ED_SCN2_KeepsPart(head.kind)) return nullptr;
   s_NOD* nod = BES_GetSubEntity(instance, head.id);
   if (!nod || nod == instance) {
     LG(LOG_WARNING, "Subentity [ %s ] not found in [ %s ]", head.name, instance->dev_name);
@@ -682,6 +679,11 @@ void LinkSectors(const s_NodeLoad& load) {
 }
 
 }  // namespace
+
+bool ED_SCN2_KeepsPart(u32 kind) {
+  constexpr u32 KINDS[] = {NK_OBJECT, NK_COLLISION, NK_DUMMY, NK_SECTOR, NK_LOD, NK_PORTAL, NK_OCCLUDER};
+  return std::ranges::count(KINDS, kind) != 0;
+}
 
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   s_NodeLoad load{in, version, false, {}};

@@ -44,7 +44,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
     case LEVEL_START: AllowCalls(), ShowSquadOnRadar(); break;
     case LEVEL_SHOWS: Explain(); break;
     case LEVEL_MESSAGE:
-      if (++g_dead == ENEMIES) Say(WELL_DONE, 20, TALK_END);
+      if (++g_dead == ENEMIES) Say(WELL_DONE, 2, TALK_END);
       break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(2);
