@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
@@ -20,14 +21,26 @@ void AddMapVersions(std::vector<s_BF_PackEntry>* entries) {
   entries->push_back({"ver.dat", {format, 0, 0, 0}});
 }
 
-static std::string Small(std::string name) { return FS_LowerAscii(&name), name; }
+static std::string Small(std::string path) {
+  FS_LowerAscii(&path);
+  std::ranges::replace(path, '/', '\\');
+  return path;
+}
 
-static std::string LastLine(const char* path) {
+// The last line of the game's own log of its maps, in an author's words.
+static std::string GetRefusal() {
+  constexpr std::pair<const char*, const char*> words[] = {
+      {"[A]", "the folder has no usermap.ini"},
+      {"[C]", "usermap.ini gives the map no number: usermapid = 17"},
+      {"[D]", "usermap.ini lacks [MpMap] with sco and name, or a name in it is no file of the game"}};
   std::vector<u8> bytes;
-  FS_ReadAll(path, &bytes);
+  FS_ReadAll("maps\\initlog.txt", &bytes);
   std::string text(bytes.begin(), bytes.end());
   if (text.ends_with('\n')) text.pop_back();
-  return text.substr(text.rfind('\n') + 1);
+  const std::string line = text.substr(text.rfind('\n') + 1);
+  for (const auto& [mark, meaning] : words)
+    if (line.find(mark) != line.npos) return meaning;
+  return line;
 }
 
 // With the archive mounted as a server would. `packed`: the names in it, in small letters.
@@ -56,9 +69,12 @@ std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_Pack
     std::set<std::string> packed;
     for (const s_BF_PackEntry& entry : entries) packed.insert(Small(entry.name));
     c_GM_MP_MapList list;
+    list.Build("ini\\mp\\maps\\*.ini", "");
+    const u32 own = list.GetCount();
     if (fwriteall_safe(path, archive.data(), archive.size())) list.AddUserMap(path);
-    fault = list.GetCount() ? "" : LastLine("maps\\initlog.txt");
-    if (list.GetCount() && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE) fault = CheckFiles(*list.Get(0), packed);
+    fault = list.GetCount() > own ? "" : GetRefusal();
+    if (list.GetCount() > own && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE)
+      fault = CheckFiles(*list.Get(own), packed);
   }
   fs::remove_all(written, error);
   return fault;
