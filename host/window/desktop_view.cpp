@@ -272,7 +272,8 @@ void c_DesktopView::Draw() {
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
   ImGuiIO& io = ImGui::GetIO();
-  // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is held.
+  // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is
+  // held.
   int x = 0, y = 0;
   SDL_GetMouseState(&x, &y);
   if (ImGui::IsMousePosValid()) io.MousePos = ImVec2(static_cast<float>(x), static_cast<float>(y));
@@ -461,10 +462,11 @@ void c_DesktopView::DrawProgress() {
   ImGui::SetNextWindowPos(ImVec2(static_cast<float>(view.x) + static_cast<float>(view.width) / 2,
                                  static_cast<float>(view.y) + static_cast<float>(view.height) / 2),
                           ImGuiCond_Always, ImVec2(0.5f, 0.5f));
-  ImGui::SetNextWindowSize(ImVec2(DIALOG_WIDTH, 0));
+  // Windows that fit themselves show a picture later, and there may be only one.
+  ImGui::SetNextWindowSize(ImVec2(DIALOG_WIDTH, ImGui::GetFrameHeight() * 3));
   ImGui::SetNextWindowFocus();
   if (ImGui::Begin("Please wait##progress", nullptr,
                    ImGuiWindowFlags_NoCollapse | ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings))
-    ImGui::TextWrapped("%s", ToShow(work.window_text).c_str());
+    ImGui::TextUnformatted(ToShow(work.window_text).c_str());
   ImGui::End();
 }
