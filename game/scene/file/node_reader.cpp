@@ -37,28 +37,36 @@ static std::string Reroot(const std::string& name) {
 
 static bool IsNoFile(const std::string& name) { return COM_TXT_strings_same(name.c_str(), ED_EMPTY_BES); }
 
-// Makes sure that the model is there; a missing one may be replaced by another. False ends the loading.
+// A missing model may be replaced by another. Else a marked box stands for it, so that the rest can be seen. False
+// then.
 static bool LoadModel(std::string* name) {
   if (IsNoFile(*name)) return true;
-  while (!BF_FileExist(name->c_str())) {
-    std::string chosen;
-    if (!ED_scene_watcher->ChooseModel(*name, &chosen)) return COM_message("File not found: %s", *name), false;
+  for (std::string chosen; !BF_FileExist(name->c_str()) && ED_scene_watcher->ChooseModel(*name, &chosen);) {
     COM_TXT_ReleativeToDir(chosen.data(), FS_GetCurrent());
     *name = chosen.c_str();
   }
-  if (ED_ent_list.FindLoadedBES(name->c_str()) || ED_ent_list.LoadBES(name->c_str())) return true;
-  return COM_message("ED_SCN2_Load_Nod, load bes failed: %s", *name), false;
+  if (ED_ent_list.FindLoadedBES(name->c_str())) return true;
+  const bool exists = BF_FileExist(name->c_str());
+  if (exists && ED_ent_list.LoadBES(name->c_str())) return true;
+  COM_message("%s: the model %s is %s; a marked box stands for it", GAM_GetLevelPath(), *name,
+              exists ? "damaged" : "not there");
+  ED_ent_list.LoadPlaceholder(name->c_str());
+  ED_scene_state.incomplete = 1;
+  return false;
 }
 
 int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
+  constexpr u32 MOST_MISSING = 200;  // with more it is no level of this game
   std::vector<std::string> names(in.Count(sizeof(u32)));
   for (std::string& name : names) in.Text(name, in.Count(1));
   if (in.failed) return COM_message("Scene file is damaged: entity table"), 0;
 
   COM_LDR_StartPart(0.13f, static_cast<u32>(names.size()) + 1);
+  u32 missing = 0;
   for (std::string& name : names) {
     if (version >= 6 && !(header_flags & SCO_PATHS_ROOTED) && !IsNoFile(name)) name = Reroot(name);
-    if (!LoadModel(&name)) return 0;
+    missing += !LoadModel(&name);
+    if (missing > MOST_MISSING) return COM_message("%s: too many models are not there", GAM_GetLevelPath()), 0;
     COM_LDR_Update();
   }
 
