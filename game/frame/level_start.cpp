@@ -5,6 +5,7 @@
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
 #include "engine/files/folders.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/materials.h"
@@ -49,6 +50,7 @@
 #include "game/level/rain.h"
 #include "game/level/start_options.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
@@ -250,6 +252,17 @@ void BeginLoading() {
   GAM_time.from_save = 0;
 }
 
+// The mission, or the map and its mode; of a level that belongs to neither the name of its file.
+std::u16string GetLevelTitle(const std::string& path) {
+  const s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr;
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
+  if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
+  if (mission) return WTXT_Get(mission->name_text);
+  const std::string file = path.substr(path.rfind('\\') + 1), stem = file.substr(0, file.rfind('.'));
+  return {stem.begin(), stem.end()};
+}
+
 // A network game goes on; only its level has been released.
 void EndWhatRuns(int single) {
   BeginLoading();
@@ -276,6 +289,7 @@ void GAM_LeaveGame() {
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
+  COM_LDR_SetTitle(GetLevelTitle(path));
   if (!single) GM_AI_OnNewGame();
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
@@ -291,12 +305,16 @@ int GAM_StartGame(int level_start, int single, int from_save) {
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();
+  COM_LDR_Update();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
   if (!BuildAiGround()) return ReturnToScene(!single), 0;
   StartPhysics(BuildCollisions());
   StartGameplay(level_start, single, from_save);
+  COM_LDR_Update();
   DressLevel();
+  COM_LDR_Update();
   StartObjects(from_save);
+  COM_LDR_Update();
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();
@@ -315,6 +333,7 @@ int GAM_RestartForSave() {
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
+  COM_LDR_SetTitle(GetLevelTitle(GAM_loaded_file));
   return GAM_StartGame(1, 1, 1);
 }
 

@@ -98,17 +98,9 @@ void ArmMissionSave() {
   if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
 }
 
-bool IsKeyFor(e_GAM_CTL control) {
-  return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && GAM_state == GAM_STATE_GAME &&
-         GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
-}
-
-void ArmQuickSave() {
-  INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
-  if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
-  GM_save_timer = {QUICK_DELAY, 1};
-  Show(TEXT_SAVING, 4);
-}
+bool IsFree() { return GAM_state == GAM_STATE_GAME && GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0; }
+bool IsKeyFor(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && IsFree(); }
+bool MayQuickSave() { return GM_rules.quick_saves_enabled && CanSave(); }
 
 void QuickLoad() {
   std::string path;
@@ -121,6 +113,15 @@ void QuickLoad() {
 
 }  // namespace
 
+int GAM_CanQuickSave() { return IsFree() && MayQuickSave() && GM_manager.quick_saves_left; }
+
+void GAM_QuickSave() {
+  INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
+  if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
+  GM_save_timer = {QUICK_DELAY, 1};
+  Show(TEXT_SAVING, 4);
+}
+
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) {
     if (!GNT_game.IsRunning()) {
@@ -132,6 +133,6 @@ void GAM_QuickSaveKeys(float dt) {
   }
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && GM_rules.quick_saves_enabled && CanSave()) ArmQuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE) && MayQuickSave()) GAM_QuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

@@ -188,6 +188,16 @@ bool c_GUI_Root::Settle() {
   return frees;
 }
 
+void c_GUI_Root::FitTo(i32 width, i32 height, i32 from, i32 to) {
+  rect = {0, 0, width, height};
+  for (c_GUI_BasicObject* const child : children) {
+    child->Fit(from, to);
+    child->rect = GetArea().Centred(child->rect.w, child->rect.h);
+  }
+  hovered = pressed = nullptr;
+  dirty = GetArea();
+}
+
 void c_GUI_Root::DrawTree(c_GUI_BasicObject* object, const c_GUI_Painter& painter) {
   if (painter.IsBlind() || object->flags & GUI_FLAG_HIDDEN) return;
   object->Paint(painter);

@@ -5,7 +5,7 @@
 #include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
@@ -96,6 +96,7 @@ void c_GM_hud::LevelReset() {
   stateTexts.clear();
   LeftTopIcons_Clear();
   scriptHint.clear();
+  objectives.clear();
   watched = {};
 }
 
@@ -235,6 +236,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
 }
 
 void c_GM_hud::Render(c_GM_player* player) {
+  GAM_HUD_FreePlaces();
   CheckWeaponList(player);
   squadDrawn = 0;
   const int camera_changed = GAM_TakeHudChangedFlag();

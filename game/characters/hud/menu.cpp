@@ -5,12 +5,12 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/body/use_prompt.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 
 namespace {
 constexpr u32 k_move_sound = 472;
 constexpr float k_item_scroll = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
-constexpr float k_row = 21, k_cap = 3, k_width = 256;
+constexpr float k_row = 21, k_cap = 3, k_width = 256, k_title = 18;
 constexpr float k_texture_height = 128;
 
 float GetScroll(u32 index) { return static_cast<float>(index) * k_item_scroll + 0.5f; }
@@ -140,9 +140,13 @@ void c_GM_hud_menu::Draw(float opacity) const {
     for (u32 i = 0; i < items.size(); i++)
       strip(k_row, k_cap + (items[i].disabled ? 2 : i == highlighted ? 1 : 0) * k_row);
     strip(k_cap, k_cap + 3 * k_row);
+    GAM_HUD_KeepFree({x, y - k_title, x + k_width, row_y});
   }
 
-  if (!title.empty()) I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
+  if (!title.empty()) {
+    GAM_HUD_DrawStrip({x, y - k_title, x + k_width, y}, opacity);
+    I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
+  }
   float row_y = y + 7;
   for (u32 i = 0; i < items.size(); i++, row_y += k_row) {
     const s_GM_hud_menuitem& item = items[i];
@@ -152,6 +156,6 @@ void c_GM_hud_menu::Draw(float opacity) const {
     I3D_driver->Text(x + 10, row_y, 3, 1, 1, text_argb, item.text.c_str());
     char16_t key[32];
     if (!item.disabled && item.hotkey.device && INP_UC_GetNameW(&item.hotkey, key, std::size(key)))
-      GAM_HUD_DrawRightAligned(x + 246, row_y, 3, text_argb, key);
+      I3D_driver->Text(x + 246 - I3D_driver->TextWidth(3, 1, key), row_y, 3, 1, 1, text_argb, key);
   }
 }
