@@ -79,7 +79,8 @@ void c_GUI_Root::MendFocus() {
 }
 
 const char16_t* c_GUI_Root::GetHint() const {
-  const c_GUI_BasicObject* const source = mouse_came_last && hovered && !hovered->hint.empty() ? hovered : focus;
+  const bool points = mouse_came_last && hovered && !hovered->hint.empty() && !hovered->IsBelowFlag(GUI_FLAG_HIDDEN);
+  const c_GUI_BasicObject* const source = points ? hovered : focus;
   return source ? source->hint.c_str() : u"";
 }
 
