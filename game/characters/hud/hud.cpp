@@ -243,6 +243,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hideHud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
+  GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), scorePanel.bottom});
   if (borders > 0) player = nullptr;
   if (!camera_changed) DrawPlayerElements(player, switches);
   screenInfo.Draw(DrawMovieBorders());
@@ -264,7 +265,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
-  if (switches.scoreKey) scorePanel.draw();
+  scorePanel.bottom = switches.scoreKey ? scorePanel.draw() : 0;
   DrawCentreIcon();
 }
 

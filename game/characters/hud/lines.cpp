@@ -16,6 +16,13 @@ u32 GetLegible(u32 argb) {
   const auto mix = [white](float part) { return static_cast<u32>(part + (255 - part) * white); };
   return (argb & 0xFF000000) | mix(red) << 16 | mix(green) << 8 | mix(blue);
 }
+
+const s_HUD_Rect* FindObstacle(const s_HUD_Rect& place) {
+  const auto other = std::find_if(taken.begin(), taken.end(), [&](const s_HUD_Rect& o) {
+    return o.x0 < place.x1 && place.x0 < o.x1 && o.y0 < place.y1 && place.y0 < o.y1;
+  });
+  return other == taken.end() ? nullptr : &*other;
+}
 }  // namespace
 
 size_t GAM_HUD_FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
@@ -33,12 +40,15 @@ void GAM_HUD_KeepFree(const s_HUD_Rect& panel) { taken.push_back(panel); }
 
 s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above) {
   s_HUD_Rect place = wanted;
-  const float height = wanted.y1 - wanted.y0;
+  const float width = wanted.x1 - wanted.x0, height = wanted.y1 - wanted.y0;
   for (size_t tries = 0; tries < taken.size(); tries++) {
-    const auto other = std::find_if(taken.begin(), taken.end(), [&](const s_HUD_Rect& o) {
-      return o.x0 < place.x1 && place.x0 < o.x1 && o.y0 < place.y1 && place.y0 < o.y1;
-    });
-    if (other == taken.end()) break;
+    const s_HUD_Rect* const other = FindObstacle(place);
+    if (!other) break;
+    const s_HUD_Rect beside{other->x1, wanted.y0, other->x1 + width, wanted.y1};
+    if (beside.x1 <= static_cast<float>(I3D_driver->ScreenWidth()) && !FindObstacle(beside)) {
+      place = beside;
+      break;
+    }
     place.y0 = above ? other->y0 - height : other->y1;
     place.y1 = place.y0 + height;
   }
@@ -62,7 +72,7 @@ void GAM_HUD_DrawLine(float x, float y, u32 font, u32 argb, const char16_t* text
   const s_HUD_Rect strip =
       GAM_HUD_TakePlace({x - beside, y - above, x + width + beside, y + I3D_driver->FontHeight(font) + above});
   GAM_HUD_DrawStrip(strip, static_cast<float>(argb >> 24) / 255);
-  GAM_HUD_DrawOnStrip(x, strip.y0 + above, font, argb, text);
+  GAM_HUD_DrawOnStrip(strip.x0 + beside, strip.y0 + above, font, argb, text);
 }
 
 void GAM_HUD_DrawCentred(float y, u32 font, u32 argb, const char16_t* text) {

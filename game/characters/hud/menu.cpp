@@ -129,6 +129,10 @@ void c_GM_hud_menu::Tick(float dt) {
 
 void c_GM_hud_menu::Draw(float opacity) const {
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  const float top = title.empty() ? y : y - k_title;
+  const s_HUD_Rect place{x, top, x + k_width, y + 2 * k_cap + k_row * static_cast<float>(items.size())};
+  GAM_HUD_KeepFree(place);
+  GAM_HUD_DrawStrip(place, opacity);
   {
     c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MENU], k_width, k_texture_height, c_HUD_Quads::PLAIN);
     float row_y = y;
@@ -140,17 +144,13 @@ void c_GM_hud_menu::Draw(float opacity) const {
     for (u32 i = 0; i < items.size(); i++)
       strip(k_row, k_cap + (items[i].disabled ? 2 : i == highlighted ? 1 : 0) * k_row);
     strip(k_cap, k_cap + 3 * k_row);
-    GAM_HUD_KeepFree({x, y - k_title, x + k_width, row_y});
   }
 
-  if (!title.empty()) {
-    GAM_HUD_DrawStrip({x, y - k_title, x + k_width, y}, opacity);
-    I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
-  }
+  if (!title.empty()) I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
   float row_y = y + 7;
   for (u32 i = 0; i < items.size(); i++, row_y += k_row) {
     const s_GM_hud_menuitem& item = items[i];
-    const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 64 * opacity)
+    const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 130 * opacity)
                           : i == highlighted ? GAM_HUD_Colour(HUD_WHITE, 254 * opacity)
                                              : GAM_HUD_Colour(HUD_WHITE, 160 * opacity);
     I3D_driver->Text(x + 10, row_y, 3, 1, 1, text_argb, item.text.c_str());

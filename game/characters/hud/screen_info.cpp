@@ -62,6 +62,6 @@ void c_GM_hud_screeninfo::Draw(float border) const {
   float y = place.y0 + 4;
   for (u32 i = 0; i < lines.size() && i <= line; i++, y += k_line_height) {
     const std::u16string text = i == line ? lines[i].substr(0, shown) : lines[i];
-    I3D_driver->Text(10, y, k_font, 1, 1, argb, text.c_str());
+    I3D_driver->Text(place.x0 + 10, y, k_font, 1, 1, argb, text.c_str());
   }
 }

@@ -140,7 +140,7 @@ int c_GM_hud::DrawScriptHint() const {
   GAM_HUD_DrawStrip(place, 1);
   float y = place.y0 + margin;
   for (const std::u16string& line : lines) {
-    I3D_driver->Text(x, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
+    I3D_driver->Text(place.x0 + margin, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
     y += line_height;
   }
   return 1;

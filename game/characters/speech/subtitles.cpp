@@ -68,10 +68,11 @@ float c_GM_Speech::DrawSubtitleLine(float y, const std::u16string& name, const s
   const s_HUD_Rect strip = GAM_HUD_TakePlace(
       {MARGIN - beside, y - above, x + widest + beside, y - above + step * static_cast<float>(lines.size())}, true);
   GAM_HUD_DrawStrip(strip, 1);
+  const float moved = strip.x0 + beside - MARGIN;
   y = strip.y0 + above;
-  I3D_driver->Text(MARGIN, y, font, 1, 1, WHITE, prefix.c_str());
+  I3D_driver->Text(moved + MARGIN, y, font, 1, 1, WHITE, prefix.c_str());
   for (const std::u16string& line : lines) {
-    I3D_driver->Text(x, y, font, 1, 1, WHITE, line.c_str());
+    I3D_driver->Text(moved + x, y, font, 1, 1, WHITE, line.c_str());
     y += step;
   }
   return y;

@@ -213,7 +213,8 @@ void c_GM_MP_Voting::Draw() {
   float y = place.y0 + margin;
   for (const std::u16string& text : lines) {
     const float width = I3D_driver->TextWidth(font, 1, text.c_str());
-    I3D_driver->Text(middle - width / 2, y, font, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255), text.c_str());
+    I3D_driver->Text((place.x0 + place.x1 - width) / 2, y, font, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255),
+                     text.c_str());
     y += line;
   }
 }
