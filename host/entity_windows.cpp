@@ -6,10 +6,10 @@
 
 #include "base/format.h"
 #include "engine/desktop/controls.h"
-#include "game/editor/journal.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
-#include "game/editor/small_dialogs.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/scene/search.h"
 #include "game/ai/navigation/array.h"
-#include "game/characters/body/use_prompt.h"
+#include "game/characters/commands/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/net/core/network_game.h"

@@ -28,6 +28,11 @@ s_TEFFSub Part(const char* name, u32 count, float life, float size, float grow, 
   return s;
 }
 
+s_TEFFSub Upwards(s_TEFFSub s) {
+  s.spread = 0.35f, s.dir = {0, 0, 2};
+  return s;
+}
+
 struct s_Look {
   const char* name;
   std::vector<s_TEFFSub> parts;
@@ -42,9 +47,10 @@ const std::vector<s_Look>& Looks() {
        {Part("drops", 16, 0.7f, 0.06f, 0.02f, 2.8f, 9.8f, 0.3f, 0xD0DCE8EE, 0x40DCE8EE),
         Part("foam", 5, 0.8f, 0.25f, 0.8f, 0.4f, 0, 2, 0x90E8F0F4, 0x00E8F0F4)}},
       {"explosion",
-       {Part("flash", 1, 0.12f, 3.5f, 8, 0, 0, 0, 0xFFFFE8B0, 0x00FFB040, 1),
-        Part("fire", 22, 0.55f, 0.9f, 2.4f, 5, -1, 3, 0xFFFFB048, 0x00C03008, 1),
-        Part("smoke", 18, 2.8f, 1.2f, 1.3f, 3.4f, -0.8f, 1.8f, 0xC0383430, 0x00585450),
+       {Part("flash", 1, 0.14f, 2.6f, 8, 0, 0, 0, 0xFFFFE8B0, 0x00FFB040, 1),
+        Part("fire", 24, 0.5f, 0.9f, 2.6f, 5, -1, 3, 0xFFFFB048, 0x00C03008, 1),
+        Part("smoke", 26, 3.2f, 0.9f, 1.2f, 4.4f, -0.9f, 1.6f, 0xB03C3834, 0x00605C58),
+        Upwards(Part("earth", 18, 1.3f, 0.5f, 1.1f, 9, 7, 1, 0xE0564838, 0x00706048)),
         Part("clods", 26, 1.6f, 0.12f, 0, 10, 9.8f, 0.2f, 0xFF2E2620, 0xFF2E2620)}},
       {"blood",
        {Part("mist", 5, 0.4f, 0.1f, 0.6f, 0.7f, 1, 2, 0xA0801410, 0x00601010),

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
 #include "engine/render/effect_types.h"
 #include "engine/render/scene_draw.h"
@@ -23,6 +25,8 @@ struct s_Particle {
   c_Vector3 pos, speed;
   float age, life, size, grow, turn, spin;
   u8 layer;
+  float ground;  // its height where the effect began
+  float light;   // clouds of puffs that are all alike would look like balls
 };
 struct s_Lasting {  // an effect that starts anew every `interval`
   u32 type;
@@ -54,10 +58,19 @@ struct s_Start {
   u8 layer = 0;
 };
 
+float GroundBelow(const c_Vector3& pos) {
+  constexpr float ABOVE = 0.3f, DEEPEST = 5;
+  const c_Vector3 from = pos + c_Vector3(0, 0, ABOVE), way(0, 0, -DEEPEST);
+  float share = 1;
+  const bool found = COL_GetLineFirstCollision(&from, &way, &share, nullptr);
+  return found ? from.z + way.z * share : -std::numeric_limits<float>::max();
+}
+
 void Start(u32 type, const s_Start& at) {
   if (!type || type >= std::size(teff) || !teff[type].sub || !IsFinite(at.pos)) return;
   const float size = IsFinite(at.size) ? std::clamp(at.size, 0.0f, 50.0f) : 1;
   const float factor = IsFinite(at.factor) ? std::clamp(at.factor, 0.0f, 50.0f) : 1;
+  const float ground = GroundBelow(at.pos);
   for (u32 i = 0; i < teff[type].nsub; i++) {
     const s_TEFFSub& look = teff[type].sub[i];
     for (u32 n = 0; n < look.count && particles.size() < k_most_particles; n++) {
@@ -73,6 +86,8 @@ void Start(u32 type, const s_Start& at) {
       p.turn = RollSym() * k_pi;
       p.spin = RollSym();
       p.layer = at.layer;
+      p.ground = ground;
+      p.light = look.glow ? 1 : 1 + 0.28f * RollSym();
       particles.push_back(p);
     }
   }
@@ -84,6 +99,13 @@ u32 Between(u32 a, u32 b, float t) {
     const float x = static_cast<float>(a >> shift & 255), y = static_cast<float>(b >> shift & 255);
     out |= static_cast<u32>(x + (y - x) * t) << shift;
   }
+  return out;
+}
+
+u32 Lit(u32 argb, float light) {
+  u32 out = argb & 0xFF000000;
+  for (u32 shift = 0; shift < 24; shift += 8)
+    out |= std::min(static_cast<u32>(static_cast<float>(argb >> shift & 255) * light), 255u) << shift;
   return out;
 }
 
@@ -148,11 +170,15 @@ void PTC_Render(int layer) {
   const I3D_TEX soft = SPR_Get(I3D_driver, e_Sprite::puff), round = SPR_Get(I3D_driver, e_Sprite::disc);
   const u32 depth_test = I3D_driver->GetRenderState(I3D_RS_ZTEST);
   if (layer) I3D_driver->SetRenderState(I3D_RS_ZTEST, 0);  // what the hands make is never behind a wall
+  constexpr float MOST_PULL = 1;                           // metres
   c_Billboards quads;
   for (const auto& [depth, p] : order) {
     const bool small = p->look->size < 0.1f || p->look->glow;
-    quads.Add(p->pos, p->size * 2, p->turn, Between(p->look->colour, p->look->colour2, p->age / p->life),
-              small ? round : soft, p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
+    // A large one stands before the wall that it touches: nearer and smaller it looks the same.
+    const float nearer = 1 - std::min(p->size, std::min(depth * 0.5f, MOST_PULL)) / depth;
+    quads.AddAbove(p->ground, camera.pos + (p->pos - camera.pos) * nearer, p->size * 2 * nearer, p->turn,
+                   Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), p->light), small ? round : soft,
+                   p->look->glow ? I3D_MODE_GLOW : I3D_MODE_PLAIN);
   }
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);

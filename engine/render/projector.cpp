@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 #include "base/numbers.h"
 #include "engine/physics/level_faces.h"
+#include "engine/physics/water.h"
 
 struct s_TP_Tri {
   c_Vector3 v[3];
@@ -17,6 +19,7 @@ struct s_TEXPROJ {
   u32 max_faces = 100;
   float half_w = 1, half_h = 1;  // orthogonal: metres, else the tangents of half the angles
   float alpha_distance = 0, reach = 10;
+  float surface = 0;  // of water, as far from the origin; what lies below it gets no picture
   c_Vector3 side, other_side, dir, origin;
   std::vector<s_TP_Tri> made;
   size_t next = 0;
@@ -69,8 +72,9 @@ float Strength(const s_TEXPROJ& t, float distance) {
   return std::clamp(2 - (distance - t.alpha_distance) / t.reach, 0.0f, 1.0f);
 }
 
-void Project(s_TEXPROJ* t, const c_cface& face) {
-  if (face.n.Dot(t->dir) > (t->limits_angle ? k_limit_cosine : 0)) return;
+void Project(s_TEXPROJ* t, const c_cface& face, bool is_water = false) {
+  const float facing = face.n.Dot(t->dir) * (is_water ? -1 : 1);  // the faces of water look into it
+  if (facing > (t->limits_angle ? k_limit_cosine : 0)) return;
   s_Corner c[3];
   for (int i = 0; i < 3; i++) c[i] = Map(*t, face.v[i]);
   const float far = t->soft ? t->reach * 2 : t->reach;
@@ -79,6 +83,7 @@ void Project(s_TEXPROJ* t, const c_cface& face) {
   if (t->clips_near && all([](const s_Corner& k) { return k.distance < 0; })) return;
   std::vector<s_Corner> poly(c, c + 3);
   if (t->clips_near) Cut(&poly, [](const s_Corner& k) { return k.distance; });
+  if (!is_water) Cut(&poly, [&](const s_Corner& k) { return t->surface - k.distance; });
   if (t->clips_triangles) {
     Cut(&poly, [](const s_Corner& k) { return k.u; });
     Cut(&poly, [](const s_Corner& k) { return 1 - k.u; });
@@ -100,6 +105,13 @@ std::vector<const c_cface*> FacesNear(const c_Vector3& centre, float radius) {
   std::vector<const c_cface*> faces(k_most_faces);
   const s_sphere around{centre, radius};
   faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), k_most_faces), k_most_faces));
+  return faces;
+}
+
+std::vector<const c_cface*> WaterNear(const c_Vector3& centre, float radius) {
+  std::vector<const c_cface*> faces(k_most_faces);
+  const s_sphere around{centre, radius};
+  faces.resize(WAT_OCT_GetFaces(&around, faces.data(), k_most_faces));
   return faces;
 }
 
@@ -136,9 +148,15 @@ int COM_TEXPROJ_Run(s_TEXPROJ* t) {
   const float depth = t->soft ? t->reach * 2 : t->reach;
   const float wide = t->orthogonal ? 1 : depth;
   const float radius = c_Vector3(t->half_w * wide, t->half_h * wide, depth * 0.5f).Length();
-  for (const c_cface* face : FacesNear(t->origin + t->dir * (depth * 0.5f), radius)) {
-    Project(t, *face);
+  const c_Vector3 middle = t->origin + t->dir * (depth * 0.5f), way = t->dir * depth;
+  float share = 1;
+  const bool over_water = WAT_GetLineFirstCollision(&t->origin, &way, &share, nullptr);
+  t->surface = over_water ? share * depth : std::numeric_limits<float>::max();
+  if (over_water)
+    for (const c_cface* face : WaterNear(middle, radius)) Project(t, *face, true);
+  for (const c_cface* face : FacesNear(middle, radius)) {
     if (t->made.size() >= t->max_faces) break;
+    Project(t, *face);
   }
   if (t->made.size() > t->max_faces) t->made.resize(t->max_faces);
   return !t->made.empty();

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/types.h"
-#include "game/characters/body/equipment.h"
+#include "game/characters/equipment/equipment.h"
 
 struct c_ISKE;
 struct s_COM_IFB;

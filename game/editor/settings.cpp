@@ -10,7 +10,7 @@
 #include "engine/files/safe_file.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
-#include "game/editor/panel.h"
+#include "game/editor/panel/panel.h"
 #include "game/level/start_options.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"

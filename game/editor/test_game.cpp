@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <utility>
 
-#include "game/editor/journal.h"
+#include "game/editor/selection/journal.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 

@@ -5,9 +5,9 @@
 
 #include "base/format.h"
 #include "engine/scene/node_geometry.h"
-#include "game/editor/entity_commands.h"
-#include "game/editor/journal.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/selection/entity_commands.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"

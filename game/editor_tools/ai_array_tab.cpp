@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "base/format.h"
-#include "game/editor/journal.h"
-#include "game/editor/panel.h"
-#include "game/editor/panel_pages.h"
+#include "game/editor/panel/panel.h"
+#include "game/editor/panel/panel_pages.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/ai_array_nodes.h"

@@ -8,9 +8,9 @@
 #include "engine/files/registry.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/selection_properties.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor_tools/tool_files.h"
 #include "game/scene/entity_list.h"
 

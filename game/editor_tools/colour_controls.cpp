@@ -7,7 +7,7 @@
 #include "base/numbers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/small_dialogs.h"
 
 namespace {
 

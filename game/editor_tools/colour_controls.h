@@ -1,7 +1,7 @@
 // Colours on the editor's pages: a swatch with three edits of 0 to 255, and the colour dialog.
 #pragma once
 
-#include "game/editor/modes.h"
+#include "game/editor/view/modes.h"
 #include "game/scene/colours.h"
 
 // 1 = the user chose another colour.

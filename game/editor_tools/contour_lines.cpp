@@ -4,10 +4,10 @@
 
 #include "engine/core/messages.h"
 #include "engine/physics/shapes.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/grid.h"
-#include "game/editor/selection_properties.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/grid.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 

@@ -7,8 +7,8 @@
 #include "engine/files/paths.h"
 #include "engine/skeleton/face_sets.h"
 #include "engine/skeleton/faces.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
 

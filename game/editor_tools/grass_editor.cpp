@@ -7,8 +7,8 @@
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
 #include "game/core/level_folder.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/tool_windows.h"
 
 namespace {

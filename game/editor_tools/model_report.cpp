@@ -5,8 +5,8 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "game/editor/selection_properties.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
 
 namespace {

@@ -5,9 +5,9 @@
 
 #include "base/format.h"
 #include "base/numbers.h"
-#include "game/editor/selection.h"
-#include "game/editor/selection_properties.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
 
 void c_ED_PropertyPage::Open(s_WND* page) {
   Close();

@@ -1,9 +1,9 @@
 // The dialogs for the groups of respawn points.
 #include "engine/desktop/controls.h"
 #include "game/core/dialog.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/journal.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/scene/multiplayer_setup.h"

@@ -9,8 +9,8 @@
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/host_settings.h"
-#include "game/editor/small_dialogs.h"
 #include "game/core/movie.h"
+#include "game/editor/dialogs/small_dialogs.h"
 
 namespace {
 

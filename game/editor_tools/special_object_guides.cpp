@@ -1,9 +1,9 @@
 #include "game/editor_tools/special_object_guides.h"
 
 #include "engine/scene/node.h"
-#include "game/editor/selection.h"
-#include "game/editor/selection_properties.h"
-#include "game/editor/view_rendering.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/view_rendering.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 #include "game/scene/special_objects.h"

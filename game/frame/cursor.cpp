@@ -6,10 +6,10 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
-#include "game/core/view_modes.h"
-#include "game/editor/modes.h"
-#include "game/frame/menu_slots.h"
 #include "game/core/movie.h"
+#include "game/core/view_modes.h"
+#include "game/editor/view/modes.h"
+#include "game/frame/menu_slots.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/core/breadcrumb.h"
-#include "game/editor/node_drawing.h"
+#include "game/editor/view/node_drawing.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
 #include "game/level/physics/glass.h"

@@ -33,7 +33,7 @@
 #include "game/core/system/start.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
-#include "game/editor/host_views.h"
+#include "game/editor/view/host_views.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"

@@ -10,7 +10,7 @@
 #include "engine/scene/node.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
-#include "game/editor/host_views.h"
+#include "game/editor/view/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"

@@ -23,7 +23,7 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
-#include "game/editor/host_views.h"
+#include "game/editor/view/host_views.h"
 #include "game/editor_tools/particle_editor.h"
 #include "game/editor_tools/tool_windows.h"
 #include "game/frame/developer/tools.h"

@@ -36,7 +36,7 @@
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
-#include "game/editor/host_views.h"
+#include "game/editor/view/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"

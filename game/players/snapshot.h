@@ -3,7 +3,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/characters/body/special_moves.h"
+#include "game/characters/moving/special_moves.h"
 #include "game/characters/player_kinds.h"
 
 class c_GM_player;

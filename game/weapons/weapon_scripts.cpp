@@ -3,7 +3,7 @@
 #include "engine/core/messages.h"
 #include "engine/render/scene_draw.h"
 #include "engine/script/script.h"
-#include "game/characters/body/use_prompt.h"
+#include "game/characters/commands/use_prompt.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"

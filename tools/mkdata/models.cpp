@@ -121,6 +121,7 @@ class c_ModelSource {
     if (word == "f") return Face(line);
     if (word == "box" && Top().tile > 0) return Box(line);
     if (word == "card") return Card(line);
+    if (word == "hoop") return Hoop(line);
     Copy(line);
   }
 
@@ -198,6 +199,12 @@ class c_ModelSource {
     s_Shape shape;
     SHAPE_Skin(&shape, Top().rings, sides, Tile());
     Top().rings.clear();
+    Write(shape);
+  }
+
+  void Hoop(const t_Line& line) {  // "hoop RADIUS THICKNESS [X Y Z]"
+    s_Shape shape;
+    SHAPE_Hoop(&shape, At(line, 1), At(line, 2), VectorAt(line, 3), Tile());
     Write(shape);
   }
 

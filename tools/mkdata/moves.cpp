@@ -21,14 +21,18 @@ struct s_Limb {
   c_Vector3 turn;    // of hand or foot, degrees; 0 = as in the rest pose
   c_Vector3 middle;  // where elbow or knee points
 };
-struct s_Pose {  // numbers only, since whole poses are blended
-  c_Vector3 root{0, 0, 0.96f};
-  c_Vector3 bone[SKE_MAX_BONES];  // degrees, against the parent
+struct s_Arms {
   s_Limb hand[2]{{{0.23f, 0.03f, 0.87f}, {}, {0.3f, -1, -0.3f}}, {{-0.23f, 0.03f, 0.87f}, {}, {-0.3f, -1, -0.3f}}};
-  s_Limb foot[2]{{{0.1f, -0.02f, 0.09f}, {}, {0, 1, 0}}, {{-0.1f, -0.02f, 0.09f}, {}, {0, 1, 0}}};
   float curl[2] = {20, 20};  // of the fingers, degrees
   float holding = 0;         // 1: the left hand is on what the right hand holds, at `hold` from its wrist
   c_Vector3 hold;            // right, along and above the barrel
+};
+enum e_Class { RIFLES, ONE_HAND, PISTOLS, CLASSES };  // of weapons: "a", "b" and "c"
+struct s_Pose {                                       // numbers only, since whole poses are blended
+  c_Vector3 root{0, 0, 0.96f};
+  c_Vector3 bone[SKE_MAX_BONES];  // degrees, against the parent
+  s_Limb foot[2]{{{0.1f, -0.02f, 0.09f}, {}, {0, 1, 0}}, {{-0.1f, -0.02f, 0.09f}, {}, {0, 1, 0}}};
+  s_Arms arms[CLASSES];
 };
 constexpr u32 NUMBERS = sizeof(s_Pose) / sizeof(float);
 static_assert(std::is_trivially_copyable_v<s_Pose> && sizeof(s_Pose) == NUMBERS * sizeof(float));
@@ -79,14 +83,14 @@ s_Quat Frame(const c_Vector3& along, c_Vector3 hinge) {
 // Puts a person into a pose: the trunk by its angles, arms and legs so that their ends are where they should be.
 class c_Body {
  public:
-  explicit c_Body(const s_Pose& pose) : pose_(pose) {
+  c_Body(const s_Pose& pose, e_Class weapon) : pose_(pose), arms_(pose.arms[weapon]) {
     for (size_t i = 0; i < bones_.size(); i++) Stand(i, Degrees(pose.bone[i]));
     for (const e_Side side : {RIGHT, LEFT}) {
       s_Limb leg = pose.foot[side];
       Bend(side == LEFT ? 30 : 34, leg.end, leg.middle, 1);
       Settle(side == LEFT ? 32 : 36, Degrees(leg.turn));
     }
-    const s_Quat right = Arm(RIGHT, HandPlace(RIGHT), Degrees(pose.hand[RIGHT].turn) * turn_[CHEST]);
+    const s_Quat right = Arm(RIGHT, HandPlace(RIGHT), Degrees(arms_.hand[RIGHT].turn) * turn_[CHEST]);
     HoldWithLeft(right);
     for (const e_Side side : {RIGHT, LEFT}) Curl(side);
   }
@@ -114,7 +118,7 @@ class c_Body {
   }
   // Hands are told where they would be if the chest stood upright in its rest place.
   c_Vector3 HandPlace(e_Side side) const {
-    return joint_[CHEST] + Turned(pose_.hand[side].end - bones_[CHEST].rest, turn_[CHEST]);
+    return joint_[CHEST] + Turned(arms_.hand[side].end - bones_[CHEST].rest, turn_[CHEST]);
   }
 
   // Upper and lower part of a limb; `side` says to which side of the hinge the middle joint points.
@@ -140,14 +144,14 @@ class c_Body {
   }
   s_Quat Arm(e_Side side, const c_Vector3& wrist, const s_Quat& hand) {
     const u32 upper = side == LEFT ? 7 : 19;
-    Bend(upper, wrist, Turned(pose_.hand[side].middle, turn_[CHEST]), -1);
+    Bend(upper, wrist, Turned(arms_.hand[side].middle, turn_[CHEST]), -1);
     Settle(upper + 2, hand);
     return hand;
   }
   // From below, palm up, fingers around the fore-end.
   void HoldWithLeft(const s_Quat& right) {
     const c_Vector3 free = HandPlace(LEFT);
-    const c_Vector3 held = joint_[21] + Turned({pose_.hold.x, pose_.hold.z, -pose_.hold.y}, right);
+    const c_Vector3 held = joint_[21] + Turned({arms_.hold.x, arms_.hold.z, -arms_.hold.y}, right);
     c_Vector3 fingers{0.55f, 0.25f, -0.8f};
     fingers.Normalize();
     c_Vector3 palm{0.2f, 1, 0};
@@ -155,12 +159,12 @@ class c_Body {
     palm.Normalize();
     c_Matrix axes;
     GAM_MAT_FromAxes(palm, (-fingers).Cross(palm), -fingers, &axes);
-    const s_Quat alone = Degrees(pose_.hand[LEFT].turn) * turn_[CHEST];
-    Arm(LEFT, free + (held - free) * pose_.holding, QUAT_Blend(alone, QUAT_FromMatrix(axes) * right, pose_.holding));
+    const s_Quat alone = Degrees(arms_.hand[LEFT].turn) * turn_[CHEST];
+    Arm(LEFT, free + (held - free) * arms_.holding, QUAT_Blend(alone, QUAT_FromMatrix(axes) * right, arms_.holding));
   }
   void Curl(e_Side side) {
     const u32 first = side == LEFT ? 10 : 22;
-    const float angle = pose_.curl[side] * (side == LEFT ? -1 : 1);
+    const float angle = arms_.curl[side] * (side == LEFT ? 1 : -1);
     for (u32 i = first; i < first + 8; i++) {
       const float part = i < first + 2 ? 0.4f : 1;  // the thumb less
       Stand(i, QUAT_FromEuler({0, angle * part * k_pi / 180, 0}));
@@ -169,6 +173,7 @@ class c_Body {
 
   const std::vector<s_SKE_Bone>& bones_ = SKE_GetHuman()->bone;
   const s_Pose& pose_;
+  const s_Arms& arms_;
   s_Quat turn_[SKE_MAX_BONES];  // in model space
   c_Vector3 joint_[SKE_MAX_BONES];
 };
@@ -198,19 +203,25 @@ s_Pose At(const s_Move& move, float time) {
   return pose;
 }
 
+std::string Short(float degrees) {
+  std::string text = FMT_Text("%.1f", degrees);
+  if (text.ends_with(".0")) text.resize(text.size() - 2);
+  return text == "-0" ? "0" : text;
+}
+
 // One key for each frame; a bone that holds still needs one, and none in its rest pose.
-std::string Write(const s_Move& move) {
+std::string Write(const s_Move& move, e_Class weapon) {
   const std::vector<s_SKE_Bone>& bones = SKE_GetHuman()->bone;
   const u32 frames = std::max(1u, static_cast<u32>(std::lround(move.seconds * FPS)) + !move.loop);
   std::string file = FMT_Text("stg 1\nfps %d\nframes %d\n", FPS, frames) + move.only;
   std::vector<std::string> keys[SKE_MAX_BONES];
   for (u32 frame = 0; frame < frames; frame++) {
     const s_Pose pose = At(move, static_cast<float>(frame) / FPS);
-    const c_Body body(pose);
+    const c_Body body(pose, weapon);
     file += FMT_Text("root %d %.3f %.3f %.3f\n", frame, pose.root.x, pose.root.z, -pose.root.y);
     for (size_t i = 0; i < bones.size(); i++) {
       const c_Vector3 angles = ToEuler(body.Local(i));
-      keys[i].push_back(FMT_Text("%d %d %d", std::lround(angles.x), std::lround(angles.y), std::lround(angles.z)));
+      keys[i].push_back(Short(angles.x) + " " + Short(angles.y) + " " + Short(angles.z));
     }
   }
   for (size_t i = 0; i < bones.size(); i++) {
@@ -233,14 +244,25 @@ std::vector<u8> WriteSteps(const s_Move& move, const std::string& animation) {
   return std::move(out.bytes);
 }
 
+// Where the movements go once more for weapons of another class.
+struct s_Variant {
+  e_Class weapon;
+  std::vector<std::string> folders;  // none: the class is the first letter of the names
+  std::vector<std::string> but;      // names that are made elsewhere
+};
+
 class c_Reader {
  public:
   explicit c_Reader(c_ModelText* text) : text_(text) {}
 
   std::vector<s_Move> moves;
+  std::vector<s_Variant> variants;
 
   void Statement() {
-    const std::string word(text_->Word());
+    std::string word(text_->Word());
+    if (word == "class") return ReadVariant();
+    weapon_ = word == "b" ? ONE_HAND : word == "c" ? PISTOLS : RIFLES;
+    if (weapon_ != RIFLES) word = text_->Word();
     if (word == "pose") return BeginPose();
     if (word == "move") return BeginMove();
     if (word == "also" && !moves.empty() && !pose_) return void(moves.back().names.emplace_back(text_->Word()));
@@ -250,11 +272,12 @@ class c_Reader {
     if (word == "sound" && !moves.empty() && !pose_) return ReadSound();
     if (!pose_) return text_->Fail("\"%s\" has no place here", word);
     if (word == "root") return void(pose_->root = text_->Vector());
-    if (word == "hand") return ReadLimb(pose_->hand, "elbow");
+    if (word == "hand") return ReadLimb(Arms().hand, "elbow");
     if (word == "foot") return ReadLimb(pose_->foot, "knee");
     if (word == "curl") return ReadCurl();
-    if (word == "hold") return pose_->holding = 1, void(pose_->hold = text_->Vector());
-    if (word == "free") return void(pose_->holding = 0);
+    if (word == "hold") return Arms().holding = 1, void(Arms().hold = text_->Vector());
+    if (word == "by") return MoveHand();
+    if (word == "free") return void(Arms().holding = 0);
     if (word == "legs") return TakeLegs(Find());
     if (word == "swap") return SwapSteps();
     if (word == "shift") return Shift(text_->Vector());
@@ -264,6 +287,16 @@ class c_Reader {
   }
 
  private:
+  s_Arms& Arms() { return pose_->arms[weapon_]; }
+  // "class b [FOLDER ...] [but NAME ...]"
+  void ReadVariant() {
+    const std::string letter(text_->Word());
+    s_Variant variant{letter == "b" ? ONE_HAND : PISTOLS, {}, {}};
+    if (letter != "b" && letter != "c") text_->Fail("the other classes are b and c");
+    std::vector<std::string>* words = &variant.folders;
+    while (text_->More()) text_->Take("but") ? void(words = &variant.but) : void(words->emplace_back(text_->Word()));
+    variants.push_back(std::move(variant));
+  }
   void BeginPose() {
     const std::string name(text_->Word());
     const s_Pose like = text_->Take("like") ? Find() : s_Pose();
@@ -298,6 +331,8 @@ class c_Reader {
     if (time < 0 || time > move.seconds || (move.loop && time == move.seconds))
       text_->Fail("the movement lasts %g seconds", move.seconds);
     move.moments.push_back({time, Find()});
+    s_Arms* const arms = move.moments.back().pose.arms;
+    if (!arms[RIFLES].holding) std::fill_n(arms + 1, CLASSES - 1, arms[RIFLES]);  // no weapon matters
   }
   void ReadSteps() {
     const u32 event = static_cast<u32>(text_->Whole(255));
@@ -318,22 +353,30 @@ class c_Reader {
     if (text_->Take("turn")) limb.turn = text_->Vector();
     if (text_->Take(middle)) limb.middle = text_->Vector();
   }
+  void MoveHand() {  // whatever it holds
+    const e_Side side = Side();
+    const c_Vector3 way = text_->Vector(), turn = text_->Take("turn") ? text_->Vector() : c_Vector3();
+    for (s_Arms& arms : pose_->arms) arms.hand[side].end += way, arms.hand[side].turn += turn;
+  }
   void ReadCurl() {
     const e_Side side = Side();
-    pose_->curl[side] = text_->Number();
+    Arms().curl[side] = text_->Number();
   }
   void TakeLegs(const s_Pose& from) {
     pose_->root = from.root;
     pose_->bone[0] = from.bone[0];
     std::copy_n(from.foot, 2, pose_->foot);
   }
-  // The other half of a step: legs change sides, hips and trunk turn the other way.
+  static void Mirror(s_Limb* limb) {
+    limb->end.x = -limb->end.x, limb->middle.x = -limb->middle.x;
+    limb->turn.y = -limb->turn.y, limb->turn.z = -limb->turn.z;
+  }
+  // The other half of a step: legs change sides, and free arms with them; hips and trunk turn the other way.
   void SwapSteps() {
     std::swap(pose_->foot[RIGHT], pose_->foot[LEFT]);
-    for (s_Limb& foot : pose_->foot) {
-      foot.end.x = -foot.end.x, foot.middle.x = -foot.middle.x;
-      foot.turn.y = -foot.turn.y, foot.turn.z = -foot.turn.z;
-    }
+    for (s_Limb& foot : pose_->foot) Mirror(&foot);
+    std::swap(pose_->arms[ONE_HAND].hand[RIGHT], pose_->arms[ONE_HAND].hand[LEFT]);
+    for (s_Limb& hand : pose_->arms[ONE_HAND].hand) Mirror(&hand);
     pose_->root.x = -pose_->root.x;
     for (u32 i = 0; i < 6; i++) pose_->bone[i].y = -pose_->bone[i].y, pose_->bone[i].z = -pose_->bone[i].z;
   }
@@ -345,7 +388,25 @@ class c_Reader {
   c_ModelText* text_;
   std::map<std::string, s_Pose> poses_;
   s_Pose* pose_ = nullptr;
+  e_Class weapon_ = RIFLES;  // whose arms the line is about
 };
+
+void AddFile(c_Making* making, const s_Move& move, const std::string& path, const std::string& file) {
+  making->Add(path + ".stg", file);
+  if (!move.steps.empty()) making->Add(path + ".sto", WriteSteps(move, file));
+}
+
+void AddVariant(c_Making* making, const s_Move& move, const s_Variant& variant) {
+  const bool armed = std::ranges::any_of(move.moments, [](const s_Moment& m) { return m.pose.arms[RIFLES].holding; });
+  if (!armed && variant.folders.empty()) return;  // the game takes the usual one
+  const std::string file = Write(move, variant.weapon);
+  for (const std::string& name : move.names) {
+    if (std::ranges::find(variant.but, name) != variant.but.end()) continue;
+    for (const std::string& folder : variant.folders) AddFile(making, move, folder + "/" + name, file);
+    if (variant.folders.empty() && name[0] == 'a')
+      AddFile(making, move, making->Folder() + (variant.weapon == ONE_HAND ? 'b' : 'c') + name.substr(1), file);
+  }
+}
 
 }  // namespace
 
@@ -360,11 +421,9 @@ bool MAKE_Moves(c_Making* making) {
   if (text.Failed()) return making->Fail(text.Error(), text.Line());
   for (const s_Move& move : reader.moves) {
     if (move.moments.empty()) return making->Fail(move.names[0] + " has no pose");
-    const std::string file = Write(move);
-    for (const std::string& name : move.names) {
-      making->Add(making->Folder() + name + ".stg", file);
-      if (!move.steps.empty()) making->Add(making->Folder() + name + ".sto", WriteSteps(move, file));
-    }
+    const std::string file = Write(move, RIFLES);
+    for (const std::string& name : move.names) AddFile(making, move, making->Folder() + name, file);
+    for (const s_Variant& variant : reader.variants) AddVariant(making, move, variant);
   }
   return true;
 }

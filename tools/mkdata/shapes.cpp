@@ -119,6 +119,23 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
   }
 }
 
+void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& centre, float tile) {
+  constexpr u32 LONG = 20, ROUND = 6;
+  const auto part = [](u32 i, u32 of) { return static_cast<float>(i) / static_cast<float>(of); };
+  for (u32 i = 0; i <= LONG; i++)
+    for (u32 k = 0; k <= ROUND; k++) {
+      const float along = part(i, LONG) * k_two_pi, round = part(k, ROUND) * k_two_pi;
+      const float out_from = radius + thickness * std::cos(round);
+      out->Add(centre + c_Vector3(out_from * std::cos(along), out_from * std::sin(along), thickness * std::sin(round)),
+               along * radius / tile, round * thickness / tile);
+    }
+  for (u32 i = 0; i < LONG; i++)
+    for (u32 k = 0; k < ROUND; k++) {
+      const u32 a = i * (ROUND + 1) + k, b = a + ROUND + 1;
+      out->Face(a, b, b + 1, a + 1);
+    }
+}
+
 void SHAPE_Ground(s_Shape* out, const s_Ground& ground, float x0, float y0, float x1, float y1, float step) {
   std::set<float> columns = GridLines(x0, x1, step, ground.along[0]), rows = GridLines(y0, y1, step, ground.along[1]);
   for (const s_Ground::s_Patch& p : ground.patches) columns.insert({p.x0, p.x1}), rows.insert({p.y0, p.y1});

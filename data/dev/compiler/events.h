@@ -75,6 +75,7 @@ enum e_OwnViewEvent {  // s_SC_Fpvscr_info: a weapon in the hands that the playe
   OWN_VIEW_SHOT = 6
 };
 enum e_HandsAnimation {  // + 1 lying, + 2 at a wall
+  HANDS_SHOOT = 12,  // aiming, running and sprinting have the next three
   HANDS_TAKE = 16,
   HANDS_HIDE = 19,
   HANDS_RELOAD = 22,

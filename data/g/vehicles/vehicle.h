@@ -2,7 +2,7 @@
 #include "events.h"
 
 enum { SEAT_GUNNER = 1, SEAT_DRIVER = 2, SEAT_GUN = 3 };
-enum { NO_WEAPONS = 2, HIDDEN = 0x10, FULL_CIRCLE = 0x20, ONLY_OUTSIDE = 0x40 };  // flags of a seat
+enum { ARMS_AWAY = 1, NO_WEAPONS = 2, SEES_HIMSELF = 4, HIDDEN = 0x10, FULL_CIRCLE = 0x20, ONLY_OUTSIDE = 0x40 };  // flags of a seat
 enum { TEXT_DRIVER = 12085, TEXT_PASSENGER = 12086, TEXT_GUNNER = 12088 };
 enum { MESSAGE_DAMAGE = 334 };  // p2: how much, of 100. The game sends it to what lies on its roof or under water.
 enum { WRECK_STAYS = 20 };      // seconds, in a game of several players
@@ -29,7 +29,7 @@ void CreateVehicle(unsigned long me, unsigned long name_text, float armour) {
 void DescribeSeat(s_SC_VehicleSeatInit *seat, unsigned long kind, float behind) {
   char *pose = kind == SEAT_DRIVER ? "drive" : "sit";
   seat->kind = kind;
-  seat->flags = kind == SEAT_GUNNER ? 0 : NO_WEAPONS;
+  seat->flags = kind == SEAT_GUNNER ? 0 : ARMS_AWAY | NO_WEAPONS | SEES_HIMSELF;
   seat->name_text = kind == SEAT_DRIVER ? TEXT_DRIVER : kind == SEAT_GUN ? TEXT_GUNNER : TEXT_PASSENGER;
   seat->pitch_min = -0.8f, seat->pitch_max = 0.8f;
   seat->yaw_min = -1.6f, seat->yaw_max = 1.6f;

@@ -66,6 +66,7 @@ void c_GM_player::Render(int always, int buffered) {
   for (u32 i = 0; i < std::size(model.handItem); i++)
     if (model.handItem[i]) hands.part.push_back({model.handItem[i], model.handTex[i]});
   face.UpdateEyelids();
+  if (!always) return BES_RenderNOD_iske(model.body, model.skel, nullptr, nullptr, &hands);  // through his own eyes
   if (buffered) {
     const s_REN_Iske record{model.body, model.skel, model.head, model.headSkel, &hands};
     REN_Render_Nod_Iske(&record, 0, 1, 0);

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/render/i3d_driver.h"
-#include "game/characters/body/use_prompt.h"
+#include "game/characters/commands/use_prompt.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 

@@ -10,7 +10,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/skeleton/animation_file.h"
-#include "game/editor/file_dialogs.h"
+#include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor_tools/animation_editor/editor.h"
 #include "game/editor_tools/tool_windows.h"
 

@@ -5,8 +5,8 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/animation_editor/editor.h"
 
 namespace {

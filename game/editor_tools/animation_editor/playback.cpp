@@ -10,7 +10,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/body/body_sounds.h"
-#include "game/editor/dialog_fields.h"
+#include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor_tools/animation_editor/editor.h"
 

@@ -3,7 +3,7 @@
 
 #include "base/format.h"
 #include "engine/desktop/controls.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
 
 namespace {

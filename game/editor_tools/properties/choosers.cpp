@@ -4,8 +4,8 @@
 #include "engine/desktop/controls.h"
 #include "engine/files/paths.h"
 #include "game/core/level_folder.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/small_dialogs.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/particle_editor.h"
 
 std::optional<u32> ED_PROPTAB_ChooseTextEffect() {

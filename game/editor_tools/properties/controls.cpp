@@ -3,9 +3,9 @@
 #include "base/format.h"
 #include "engine/desktop/controls.h"
 #include "engine/render/scene_draw.h"
-#include "game/editor/dialog_fields.h"
-#include "game/editor/journal.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/scene/nodes.h"
 
 namespace prop {

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "game/editor/selection_properties.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
 #include "game/scene/entity_list.h"

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "engine/render/sectors.h"
-#include "game/editor/modes.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/modes.h"
 #include "game/editor_tools/properties/controls.h"
 
 namespace prop {

@@ -7,10 +7,10 @@
 #include "engine/desktop/controls.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/dialog.h"
-#include "game/editor/journal.h"
-#include "game/editor/selection_properties.h"
-#include "game/editor/small_dialogs.h"
-#include "game/editor/view_rendering.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/properties/controls.h"
 
 namespace prop {

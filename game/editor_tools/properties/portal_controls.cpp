@@ -5,10 +5,10 @@
 #include "engine/core/log.h"
 #include "engine/desktop/choosers.h"
 #include "engine/render/sectors.h"
-#include "game/editor/journal.h"
-#include "game/editor/modes.h"
-#include "game/editor/selection.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/modes.h"
 #include "game/editor_tools/properties/controls.h"
 
 namespace prop {

@@ -1,11 +1,11 @@
 // The tree of scripts that a node can be given.
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
-#include "game/core/level_folder.h"
-#include "game/editor/database.h"
-#include "game/editor/small_dialogs.h"
-#include "game/editor_tools/properties/choosers.h"
 #include "game/core/dialog.h"
+#include "game/core/level_folder.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/panel/database.h"
+#include "game/editor_tools/properties/choosers.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "game/editor/panel.h"
-#include "game/editor/panel_pages.h"
-#include "game/editor/selection.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/panel/panel.h"
+#include "game/editor/panel/panel_pages.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/properties/layout.h"

@@ -4,7 +4,7 @@
 
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
-#include "game/editor/dialog_fields.h"
+#include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
 

@@ -1,4 +1,4 @@
-#include "game/characters/body/radio_call.h"
+#include "game/characters/commands/radio_call.h"
 
 #include "base/numbers.h"
 #include "engine/core/texts.h"

@@ -5,7 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/i3d_driver.h"
-#include "game/characters/body/use_prompt.h"
+#include "game/characters/commands/use_prompt.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
 #include "game/weapons/mounted_weapon.h"

@@ -3,6 +3,7 @@
 #include "engine/files/folders.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
+#include "engine/physics/water.h"
 #include "engine/render/effects.h"
 #include "engine/render/lighting.h"
 #include "engine/render/lightmaps.h"
@@ -260,6 +261,27 @@ TEST_F(MarkTest, PicturesFallOnTheFacesBelow) {
   COM_TEXPROJ_SetProjectorSpace(t, &space);
   EXPECT_EQ(COM_TEXPROJ_Run(t), 0);  // out of reach
   COM_TEXPROJ_DestroyTextureProjector(t);
+}
+
+TEST_F(MarkTest, PicturesLieOnWaterAndNotOnItsBed) {
+  COM_ColMat_InitFromIni();
+  WAT_Init();
+  const t_Node lake = Model("bes 1\nmaterial 0 \"\" WA\nnode object lake\nuse 0\nplane 20 20 0 0 0.5\nend\n");
+  COL_BuildOCT_from_NOD_1(lake.get());
+  COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+  s_TEXPROJ* t = COM_TEXPROJ_CteateTextureProjector();
+  COM_TEXPROJ_EnableOrtogonalProjection(t);
+  COM_TEXPROJ_SetProjectorMaxProjectionDistance(t, 2);
+  c_Matrix space;
+  GAM_MAT_FromAxes({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, &space);
+  space.SetRow(3, {3, 4, 1.5f});
+  COM_TEXPROJ_SetProjectorSpace(t, &space);
+  ASSERT_EQ(COM_TEXPROJ_Run(t), 1);
+  for (const s_TP_Tri* tri = COM_TEXPROJ_GetFirstProjectedTriangle(t); tri;
+       tri = COM_TEXPROJ_GetNextProjectedTriangle(t))
+    EXPECT_NEAR(COM_TEXPROJ_GetVertex_A(tri)->z, 0.5f, 1e-4f);
+  COM_TEXPROJ_DestroyTextureProjector(t);
+  WAT_Release();
 }
 
 TEST_F(MarkTest, FlaresShineOnlyWhileNothingStandsBetween) {

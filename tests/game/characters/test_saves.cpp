@@ -54,7 +54,7 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
        [&] {
          Put({-14, 3, 0}), Me().view.pitch = -0.3f, Hold("W", 2.2f);
        }},
-      {"dead", [&] { Me().Kill(nullptr, 0, 1000), Frames(10); }},
+      {"dead", [&] { Me().Kill(nullptr, 0, 1000), Frames(16); }},
   };
   c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   for (const auto& [name, reach] : states) {

@@ -1,9 +1,9 @@
 // Selecting, placing, copying and deleting, and taking it all back.
 #include "engine/desktop/menus.h"
 #include "game/characters/camera/camera.h"
-#include "game/editor/insertable.h"
-#include "game/editor/new_scene_wizard.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/panel/insertable.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"

@@ -5,7 +5,7 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/kind_data.h"
 #include "game/characters/camera/camera.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/scene/selection_groups.h"
 #include "tests/game/editor/designer.h"
 

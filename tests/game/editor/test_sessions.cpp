@@ -1,7 +1,7 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
 #include "engine/desktop/controls.h"
-#include "game/editor/insertable.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/panel/insertable.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/frame/menu_slots.h"
 #include "game/scene/file/scene_file.h"
 #include "tests/game/editor/designer.h"

@@ -1,6 +1,6 @@
 // Drawing and mending the AI's polygons.
-#include "game/editor/new_scene_wizard.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_polygons.h"
 #include "tests/game/editor_tools/pages.h"

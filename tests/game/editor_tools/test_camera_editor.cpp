@@ -6,7 +6,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
-#include "game/editor/entity_commands.h"
+#include "game/editor/selection/entity_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/nodes.h"

@@ -3,7 +3,7 @@
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
-#include "game/editor/new_scene_wizard.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/sound/sound_database.h"

@@ -5,7 +5,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor/selection_properties.h"
+#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/properties/layout.h"
 #include "game/scene/lighting.h"

@@ -1,7 +1,7 @@
 // The dialogs for a level's sounds and its multiplayer use, and what helpers become in a game.
 #include "engine/desktop/loop.h"
 #include "engine/sound/sounds.h"
-#include "game/editor/editor_files.h"
+#include "game/editor/dialogs/editor_files.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/sound/sound_database.h"
 #include "tests/game/editor_tools/pages.h"

@@ -1,5 +1,5 @@
 #include "game/core/level_folder.h"
-#include "game/editor/new_scene_wizard.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/scenes.h"
 #include "tests/game/scene/yard.h"

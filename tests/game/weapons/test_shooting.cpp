@@ -94,7 +94,8 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   const u32 items = GM_items.Count();
   Me().SelectWeapon(GRENADE), Seconds(2.5f);
   Hold(CTL_FIRE);
-  ASSERT_EQ(GM_items.Count(), items + 1);
+  EXPECT_EQ(GM_items.Count(), items) << "the arm has not let go of it yet";
+  ASSERT_TRUE(Until([&] { return GM_items.Count() == items + 1; }, 0.6f));
   EXPECT_EQ(Me().GetAmmo(4), 1u);
   Seconds(2.5f);
   const c_Vector3 lies = GM_PartPos(GM_items.Get(items)->body), beside = lies + c_Vector3(2, 0, 0);

@@ -2,7 +2,13 @@
 #include "events.h"
 #include "hands.h"
 
+#define LET_GO 0.4f   // seconds into the throw
+#define NEXT_ONE 0.8f  // is taken from the belt
+
 int OnEvent(s_SC_Fpvscr_info *e) {
+  int throws = e->anim >= HANDS_SHOOT && e->anim < HANDS_TAKE;
+  if (e->code == OWN_VIEW_TICK)
+    SC_DUMMY_Set_DoNotRenHier2(SC_NOD_GetNoMessage(e->nod, "grenade"), throws && e->time > LET_GO && e->time < NEXT_ONE);
   HearHands(e);
   return 0;
 }

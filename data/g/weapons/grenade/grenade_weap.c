@@ -19,7 +19,15 @@ void Throw(unsigned long who) {
   SC_Item_Create(&item);
 }
 
+#define SWING 0.4f  // seconds until the arm lets go of it
+
+float g_swing;
+
 int OnEvent(s_SC_Weapscr_info *e) {
-  if (e->code == WEAPON_FIRES && e->is_local) Throw(e->player);
+  if (e->code == WEAPON_FIRES && e->is_local) g_swing = SWING;
+  if (e->code == WEAPON_TICK && g_swing > 0) {
+    g_swing -= e->dt;
+    if (g_swing <= 0) Throw(e->player);
+  }
   return 1;
 }

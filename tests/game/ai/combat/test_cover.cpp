@@ -1,7 +1,7 @@
 // Fighting from cover: when a soldier shows himself, whom he shoots at and with what.
 #include <set>
 
-#include "game/characters/body/team_commands.h"
+#include "game/characters/commands/team_commands.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"

@@ -1,0 +1,264 @@
+#include "game/characters/commands/team_commands.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "base/random.h"
+#include "engine/core/messages.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/way_queries.h"
+#include "game/characters/first_person_hands.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/record/input.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/level/level.h"
+#include "game/level/level_script.h"
+#include "game/level/physics/line_collide.h"
+#include "game/players/objects.h"
+#include "game/players/player.h"
+#include "game/weapons/vehicles/seat.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+
+constexpr float DOUBLE_TAP = 0.5f;  // seconds between two presses
+constexpr float POINTING_REACH = 50;
+constexpr float COVER_RADIUS = 7, COVER_WAY = 8, ANY_WAY = 1000000;
+constexpr size_t COVER_PLACES = 16;
+constexpr u32 SPEECH_ANSWER = 150;  // three groups
+constexpr u32 HAND_FREE = 7;        // place of a weapon that leaves one hand for a gesture
+constexpr u32 MARK_MOVE = 1, MARK_ATTACK = 2;
+
+constexpr struct {
+  const char* gesture;
+  u32 speech;
+  bool needs_way;
+} COMMANDS[] = {
+    {nullptr, 146, false},
+    {"g\\anims\\fpvspec\\cmd_follow.stg", 144, false},
+    {"g\\anims\\fpvspec\\cmd_move.stg", 140, true},
+    {"g\\anims\\fpvspec\\cmd_sprint.stg", 145, true},
+    {"g\\anims\\fpvspec\\cmd_coverfire.stg", 137, false},
+    {"g\\anims\\fpvspec\\cmd_charge.stg", 140, true},
+};
+
+c_Vector3 GetBodyPos(const c_GM_player& player) {
+  c_Vector3 at;
+  player.GetBodyPos(&at);
+  return at;
+}
+
+// A seat is too high above the ground for any way to begin there.
+c_Vector3 GetStartOfWalk(const c_GM_player& member) {
+  c_Vector3 at = GetBodyPos(member);
+  if (const s_GM_veh_seat* const seat = member.link.GetSeat()) seat->GetExitNodePos(&at);
+  return at;
+}
+
+bool HasJoined(const c_GM_player* member) { return member->ai->teamCmd.mode != AI_TEAM_ASKS; }
+
+// Walkable ground below the line, from its end back towards the eye.
+bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out) {
+  if (!AIGA_StaticArray) return false;
+  c_Vector3 back = eye - hit;
+  const float length = std::min(back.Length(), 2.0f);
+  back.Normalize();
+  for (float t = 0; t < length; t += 0.45f) {
+    const c_Vector3 top = hit + back * t + c_Vector3{0, 0, 1};
+    if (AIGA_StaticArray->IntersectSegment(top, top - c_Vector3{0, 0, 3.5f}, out)) return true;
+  }
+  return false;
+}
+
+// Nearest first: those that are free or held by the squad, and only a few steps from the centre.
+std::vector<c_GM_Hideout*> FindCover(const c_Vector3& centre, std::vector<c_GM_player*> squad) {
+  std::erase_if(squad, std::not_fn(HasJoined));
+  c_GM_Hideout* near[64];
+  u32 count = std::size(near);
+  GM_entities.GetHideouts({centre, COVER_RADIUS}, near, &count, nullptr, nullptr, 1.5f);
+  const auto squad_end = squad.begin() + static_cast<ptrdiff_t>(std::min(squad.size(), COVER_PLACES));
+  std::vector<c_GM_Hideout*> places;
+  for (c_GM_Hideout* hideout : std::span(near, count)) {
+    if (hideout->occupant && std::find(squad.begin(), squad_end, hideout->occupant) == squad_end) continue;
+    c_Vector3 at;
+    hideout->GetNearestPos(centre, &at);
+    if (!GM_AIGA_GetWayLength(centre, at, COVER_WAY, nullptr, nullptr, 1)) continue;
+    hideout->sortDist2 = at.Dist2(centre);
+    const auto no_nearer = [&](const c_GM_Hideout* kept) { return kept->sortDist2 >= hideout->sortDist2; };
+    places.insert(std::find_if(places.begin(), places.end(), no_nearer), hideout);
+    if (places.size() > COVER_PLACES) places.pop_back();
+  }
+  return places;
+}
+
+c_GM_Hideout* TakeCover(std::vector<c_GM_Hideout*>* places, const c_GM_player* member) {
+  const auto found = std::find_if(places->begin(), places->end(),
+                                  [&](const c_GM_Hideout* h) { return !h->occupant || h->occupant == member; });
+  if (found == places->end()) return nullptr;
+  c_GM_Hideout* const place = *found;
+  places->erase(found);
+  return place;
+}
+
+void Announce(c_GM_player_pc_teamcmd* orders, u32 type) {
+  c_GM_player* const player = orders->owner;
+  if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, 1);
+  const c_weap* const weapon = player->GetCurWeapon();
+  if (!COMMANDS[type].gesture || (weapon && weapon->IsBusy())) return;
+  orders->gestureTime = GM_fpv.PlayUserStream(player, COMMANDS[type].gesture);
+  if (type == TEAMCMD_FOLLOW && weapon && weapon->type->fpv_equipment[HAND_FREE])
+    GM_fpv.SetAttachOverride(HAND_FREE, orders->gestureTime + 0.2f);
+}
+
+void GiveTasks(c_GM_player_pc_teamcmd* orders, u32 type, const c_Vector3& place, c_GM_player* target,
+               const std::vector<c_GM_player*>& squad) {
+  const bool follows = type <= TEAMCMD_FOLLOW;
+  std::vector<c_GM_Hideout*> cover;
+  if (!follows) cover = FindCover(type < TEAMCMD_COVER_FIRE ? place : orders->hitPoint, squad);
+  orders->serial++;
+  for (c_GM_player* member : squad) {
+    c_Vector3 to = place;
+    c_GM_Hideout* const hideout = TakeCover(&cover, member);
+    if (hideout) hideout->GetRndPos(&to);
+    member->ai->teamCmd.SetTask(type, follows ? nullptr : &to, target, orders->serial, hideout);
+    member->speech.delay = 0.6f + 0.4f * GAM_FRand();
+    member->speech.delayedGroup = SPEECH_ANSWER + u32(crt_rand() % 3);
+  }
+}
+
+void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& input) {
+  if (!input.teamCmdPressed) {
+    if (!(orders->overlayTime > 0)) return;
+    orders->overlayTime = std::max(orders->overlayTime - dt, 0.0f);
+    if (orders->overlayTime == 0) GM_hud.squad.SetFade(0, 0.2f);
+    return;
+  }
+  if (orders->overlayTime > 0) GM_hud.squad.SetFade(0, 1);
+  orders->overlayTime = 0;
+  if (orders->gestureTime <= 0 && orders->sincePress > 0.01f && orders->sincePress < DOUBLE_TAP)
+    orders->_Cmd(TEAMCMD_FOLLOW, nullptr, orders->owner);
+  if (input.cmdAim) orders->cmdAimGuard = 1;
+  orders->sincePress = dt, orders->holdTime = 0.001f;
+}
+
+void FreeHand(c_GM_player_pc_teamcmd* orders) {
+  if (orders->storedWeapon) return;
+  if (const c_weap* const weapon = orders->owner->GetCurWeapon()) {
+    orders->storedWeapon = weapon->type->id;
+    orders->owner->HolsterWeapon(0, 0);
+  }
+  GM_hud.squad.SetFade(1, 0.2f);
+}
+
+}  // namespace
+
+void c_GM_player_pc_teamcmd::Reset(c_GM_player* player) {
+  *this = {};
+  owner = player;
+}
+
+u32 c_GM_player_pc_teamcmd::GetSquad(int confirm, std::vector<c_GM_player*>* out) {
+  const c_GM_AiGroup* const group = owner->GetAIGroup();
+  if (!group) return 0;
+  // All scripts answer before anybody is listed: they may take members away.
+  for (size_t i = 0; confirm && i < group->members.size(); i++) c_GM_pl_ai_teamcmd::Join(group->members[i]);
+  u32 count = 0;
+  for (const c_GNT_player* const member : group->members) {
+    const c_GM_pl_ai* const ai = GM_AiOf(member);
+    if (!ai || ai->teamCmd.mode == AI_TEAM_NONE || (confirm && ai->teamCmd.mode == AI_TEAM_ASKS)) continue;
+    if (out) out->push_back(member->character);
+    count++;
+  }
+  return count;
+}
+
+void c_GM_player_pc_teamcmd::PickTarget() {
+  targetKind = TEAMTARGET_NONE;
+  c_Vector3 eye, way;
+  owner->GetWorldViewPos(&eye);
+  owner->GetViewDir(&way);
+  way *= POINTING_REACH;
+  s_COM_COL_info_col hits[16];
+  s_GAM_COL_LineCollide line;
+  line.flags = COLF_GEOMETRY | COLF_PLAYERS | COLF_PHYSICS | COLF_PHYSICS_SYNC;
+  line.start = &eye, line.segment = &way, line.ignore = owner;
+  line.capacity = std::size(hits), line.results = hits;
+  if (!GAM_COL_GetLineCollide(&line)) return;
+  const s_COM_COL_info_col* const hit = std::find_if(hits, hits + line.count, [&](const s_COM_COL_info_col& h) {
+    return h.kind != GAM_COL_HIT_PLAYER || owner->IsEnemy(static_cast<c_GM_player*>(h.player));
+  });
+  if (hit == hits + line.count) return;
+  hitPoint = eye + way * hit->factor;
+  if (hit->kind == GAM_COL_HIT_PLAYER) {
+    targetKind = TEAMTARGET_ENEMY, targetChar = static_cast<c_GM_player*>(hit->player);
+    return;
+  }
+  movePoint = hitPoint;
+  const bool walkable =
+      FindWalkingPlace(eye, hitPoint, &movePoint) && movePoint.Dist2(GetBodyPos(*owner)) >= 0.8f * 0.8f;
+  targetKind = walkable ? TEAMTARGET_PLACE : TEAMTARGET_UNREACHABLE;
+}
+
+void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* target) {
+  if (type > TEAMCMD_CHARGE) return;
+  const bool attacks = type >= TEAMCMD_COVER_FIRE;
+  const c_Vector3 place = attacks ? GetBodyPos(*target) : pos ? *pos : GetBodyPos(*owner);
+  if (attacks) targetChar = target;  // forgotten there when a script takes it away
+  if (!GetSquad(1, nullptr)) return;
+  overlayTime = 1;
+  GM_hud.squad.SetFade(1, 0.1f);
+  owner->plFlags |= PL_FIRE_LATCH | PL_AIM_LATCH;
+  if (!GM_level_script.AskTeamCommand(type, place)) return;
+  std::vector<c_GM_player*> squad;
+  GetSquad(0, &squad);  // as the level's script has left it
+  const auto first = std::ranges::find_if(squad, HasJoined);
+  if ((attacks && !targetChar) || first == squad.end()) return;
+  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, 1))
+    return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
+  Announce(this, type);
+  GiveTasks(this, type, place, target, squad);
+  if (type > TEAMCMD_FOLLOW) markerKind = attacks ? MARK_ATTACK : MARK_MOVE, markerTime = 0;
+  RestoreWeapon();
+}
+
+void c_GM_player_pc_teamcmd::RestoreWeapon() {
+  holdTime = 0;
+  if (gestureTime > 0) return;
+  s_GM_pl_weapsel place;
+  if (storedWeapon && owner->FindWeaponSlot(storedWeapon, &place.slot, &place.index))
+    owner->ChangeWeapon(&place, 0, 0, 0);
+  storedWeapon = 0;
+  if (overlayTime == 0) GM_hud.squad.SetFade(0, 0.2f);
+}
+
+void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
+  TickKey(this, dt, input);
+  gestureTime -= dt;
+  if (!input.teamCmdHeld) {
+    RestoreWeapon();
+  } else if (holdTime > 0) {
+    if (!GetSquad(0, nullptr)) {
+      holdTime = sincePress = 0;
+      targetKind = TEAMTARGET_NONE;
+      return;
+    }
+    holdTime += dt;
+  }
+  sincePress += dt;
+  targetKind = TEAMTARGET_NONE;
+  if (IsHoldingCommand()) FreeHand(this), PickTarget();
+  if (!input.cmdAim) cmdAimGuard = 0;
+  const bool hurries = input.cmdAim && !cmdAimGuard;
+  if (input.firePressed || hurries) {
+    if (targetKind == TEAMTARGET_PLACE)
+      _Cmd(input.firePressed ? TEAMCMD_MOVE : TEAMCMD_SPRINT, &movePoint, nullptr);
+    else if (targetKind == TEAMTARGET_ENEMY)
+      _Cmd(input.firePressed ? TEAMCMD_COVER_FIRE : TEAMCMD_CHARGE, nullptr, targetChar);
+  }
+  AdvanceGesture(dt);
+}

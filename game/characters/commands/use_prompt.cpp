@@ -1,0 +1,174 @@
+#include "game/characters/commands/use_prompt.h"
+
+#include <algorithm>
+
+#include "base/format.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/core/messages/sending.h"
+#include "game/core/module.h"
+#include "game/level/level.h"
+#include "game/level/physics/doors.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
+#include "game/weapons/items.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
+
+namespace {
+
+constexpr float MENU_PLACE = 100, MENU_DELAY = 0.3f;  // a short press chooses the first entry unseen
+constexpr float GIVE_UP_TIME = 5;                     // seconds until the next life is asked for without a key
+constexpr float DOOR_STRENGTH = 1.5f;
+
+// Whatever the world has changed meanwhile: the same things are offered for the same object.
+bool IsSamePrompt(const s_GM_pl_prompt& a, const s_GM_pl_prompt& b) {
+  return a.type == b.type && a.object == b.object &&
+         std::equal(a.entries.begin(), a.entries.end(), b.entries.begin(), b.entries.end(),
+                    [](const auto& x, const auto& y) { return x.value == y.value && x.text == y.text; });
+}
+
+s_GM_pl_prompt GetShownPrompt(const c_GM_hud_menu& menu) {
+  s_GM_pl_prompt shown;
+  if (!menu.IsOpen()) return shown;
+  shown.type = menu.type, shown.object = menu.owner;
+  for (const s_GM_hud_menuitem& item : menu.items)
+    shown.entries.push_back({i32(item.value), item.disabled, 0, item.text});
+  return shown;
+}
+
+bool IsOtherMenuOpen() {
+  return std::any_of(GM_hud.menus + HUD_MENU_COMMANDS, GM_hud.menus + HUD_MENUS,
+                     [](const c_GM_hud_menu& menu) { return menu.IsOpen(); });
+}
+
+void ShowHint(const s_GM_pl_prompt& prompt, u32 icon) {
+  char16_t text[256] = u"", key[64];
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_USE], key, std::size(key));
+  if (!prompt.keyText.empty()) {
+    FMT_16(text, std::size(text), prompt.keyText.c_str(), key);
+  } else if (prompt.initial < prompt.entries.size() && prompt.entries[prompt.initial].value != -1) {
+    FMT_16(text, std::size(text), u"%s %s", key, prompt.entries[prompt.initial].text);
+  }
+  GM_hud.SetActionHint(icon, text);
+}
+
+void OpenMenu(c_GM_hud_menu* menu, const s_GM_pl_prompt& prompt) {
+  c_GM_hud_menu fresh;
+  fresh.FillDescription(prompt);
+  fresh.x = fresh.y = MENU_PLACE;
+  fresh.delay = MENU_DELAY;
+  menu->Open(fresh);
+}
+
+}  // namespace
+
+void c_GM_player::DoTick_UsePrompt(int pressed, int held) {
+  c_GM_hud_menu& menu = GM_hud.menus[HUD_MENU_USE];
+  bool keep = pressed || (held && useHeld);
+  s_GM_pl_prompt prompt;
+  u32 icon;
+  if (IsOtherMenuOpen()) {
+    GM_hud.SetActionHint(0, nullptr);
+    keep = false;
+  } else if (FindUseActions(&icon, &prompt)) {
+    ShowHint(prompt, icon);
+    if (!keep) prompt = {};
+  } else {
+    GM_hud.SetActionHint(0, nullptr);
+    prompt = {};
+  }
+
+  const s_GM_pl_prompt shown = GetShownPrompt(menu);
+  u32 index, value;
+  if (IsSamePrompt(prompt, shown)) {
+    if (!prompt.entries.empty()) {
+      c_GM_hud_menu fresh;
+      fresh.FillDescription(prompt);
+      menu.Refresh(fresh);
+      if (menu.GetChosen(&index, &value)) {
+        menu.Close();
+        DoUse(prompt, i32(value));
+        keep = false;
+      }
+    }
+  } else {
+    const bool chosen = menu.IsOpen() && !keep && menu.GetHighlighted(&index, &value);
+    menu.Close();
+    if (chosen) DoUse(shown, i32(value));
+    if (prompt.entries.empty())
+      keep = false;
+    else
+      OpenMenu(&menu, prompt);
+  }
+  useHeld = keep;
+}
+
+static void TakeItem(c_GM_player* p, s_GM_item* item) {
+  u32 swap = 0;
+  const u32 use = p->CanUseItem(item, &swap);
+  if (use <= PL_ITEM_NOTHING) return;
+  if ((use == PL_ITEM_SWAP_WEAPON || use == PL_ITEM_SWAP_AMMO) && !p->DropWeapon(swap)) return;
+  p->RequestItem(item, use, 0);
+}
+
+static void UseDoor(c_GM_player* p, float strength) {
+  c_Vector3 eye, dir;
+  p->GetWorldViewPos(&eye);
+  p->GetViewDir(&dir);
+  GNT_doors.Use(eye, dir, strength, p);
+}
+
+static void GiveUp(c_GM_player* p) {
+  if (!p->IsLocalHuman() || p->plFlags & PL_COMA_ACTION_USED) return;
+  p->plFlags |= PL_COMA_ACTION_USED;
+  GNT_SendToServer(CLN_COMA_DOEND, s_MSG_Player{u16(p->GetNetID())});
+  GNT_main.client->local.press_fire_timer = GIVE_UP_TIME;
+}
+
+void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {
+  s_GM_pl_prompt now;
+  u32 icon;
+  if (choice == -1 || !FindUseActions(&icon, &now) || !IsSamePrompt(now, prompt)) return;
+  switch (now.type) {
+    case PL_USE_LEAVE_GUN:
+      return link.UnlinkMwp(1);
+    case PL_USE_SEAT:
+      if (choice == -2) return link.LeaveVehicle(nullptr, 0);
+      if (!(link.seatLock > 0)) link.SwitchSeat(u32(choice), 1);
+      return;
+    case PL_USE_TAKE_GUN:
+      return link.LinkMwp(reinterpret_cast<c_GM_mwp*>(now.object), 1);
+    case PL_USE_ENTER:
+      return link.EnterVehicle(reinterpret_cast<c_GM_vehicle*>(now.object), u32(choice), 1);
+    case PL_USE_SCENE_OBJECT:
+      return GM_level.UseSceneObject(reinterpret_cast<s_NOD*>(now.object), gntPlayer);
+    case PL_USE_DOOR_PUSH:
+    case PL_USE_DOOR_PULL:
+      return UseDoor(this, choice == 1 ? -DOOR_STRENGTH : DOOR_STRENGTH);
+    case PL_USE_DOOR:
+      return UseDoor(this, 0);
+    case PL_USE_WEAPON:
+      if (c_weap* const weapon = GetCurWeapon()) weapon->ScrWeap_UsePressed(u32(choice));
+      return;
+    case PL_USE_COMA:
+      if (choice == 1) GiveUp(this);
+      return;
+    case PL_USE_ITEM:
+      return TakeItem(this, reinterpret_cast<s_GM_item*>(now.object));
+    case PL_USE_MEDIC:
+      return RequestMedic();
+    case PL_USE_AMMO:
+      return CallForAmmo();
+    case PL_USE_INTERACT: {
+      const c_GM_player* const other = GNT_players->FindGMPlayer(u32(now.object));
+      if (other && other->gntPlayer && other->gntPlayer->info.script)
+        other->gntPlayer->info.script->_Call_Interaction(gntPlayer, u32(choice));
+      return;
+    }
+    case PL_USE_GUNNER:
+      return RequestGunnerAI();
+  }
+}

@@ -1,0 +1,14 @@
+// How far a character has raised its weapon, and how steady it holds it.
+#pragma once
+
+#include "base/types.h"
+#include "game/characters/view/view_effects.h"
+
+struct s_GM_pl_aim {
+  float weight = 0;   // 1 = through the sights
+  float posture = 0;  // the same, but a blocked weapon doesn't lower it
+  u32 toggle = 0;
+  float spread = 0;
+  float shotKick = 0;
+  s_GM_pl_upforce climb;
+};

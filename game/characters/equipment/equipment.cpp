@@ -1,0 +1,163 @@
+#include "game/characters/equipment/equipment.h"
+
+#include <string_view>
+
+#include "base/format.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/ini.h"
+#include "engine/files/paths.h"
+#include "engine/render/sectors.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/skeleton/attachments.h"
+#include "game/characters/models.h"
+#include "game/characters/player.h"
+#include "game/level/preloaded_models.h"
+
+// --- caches ---
+
+template <class T, class F>
+static T* GetCached(std::vector<s_GM_pl_modelcache::s_Entry<T>>* entries, const char* path, F load) {
+  for (const auto& entry : *entries)
+    if (entry.path == path) return entry.object;
+  entries->push_back({path, load(path)});
+  return entries->back().object;
+}
+
+s_NOD* s_GM_pl_modelcache::GetModel(const char* path) {
+  return GetCached(&models, path, [](const char* p) { return BES_Load(p, 0, nullptr); });
+}
+s_EQP_File* s_GM_pl_modelcache::GetEqp(const char* path) { return GetCached(&files, path, EQP_LoadFile); }
+
+void s_GM_pl_modelcache::Release() {
+  for (const auto& entry : models) BES_ReleaseNOD(entry.object);
+  for (const auto& entry : files) EQP_Release(entry.object);
+  models.clear();
+  files.clear();
+}
+
+void s_GM_eqp_ammo::Load() {
+  constexpr const char* path = "ini\\eqp_ammo.ini";
+  Clear();
+  s_COM_IFB ini;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  for (const s_COM_IFB_Group& group : ini.groups) {
+    char model[256];
+    u32 type = 0;
+    if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "bes", 0, model, sizeof model) &&
+        COM_IFB_GetNumber(&ini, group.name.c_str(), "ammo", 0, &type))
+      entries.push_back({model, type});
+  }
+  COM_IFB_Release(&ini);
+}
+
+u32 s_GM_eqp_ammo::Find(const char* model) const {
+  for (const s_Entry& entry : entries)
+    if (COM_TXT_strings_same(entry.model.c_str(), model)) return entry.ammo;
+  return 0;
+}
+
+// --- one item ---
+
+int s_GM_pl_eqp::Init(c_GM_player* player, u32 number, const char* eqp_path, const char* model_path) {
+  Release(player);
+  s_NOD* const source = model_path ? GAM_PL_common.equipment.GetModel(model_path) : GAM_plb_db.GetNod(number);
+  if (!source || !player->model.skel) return 0;
+  s_EQP_File* const place = model_path ? GAM_PL_common.equipment.GetEqp(eqp_path) : EQP_LoadFile(eqp_path);
+  if (!place) return 0;
+  model = number;
+  eqp = place;
+  if (!model_path) file = eqp_path;
+  nod = BES_NOD_Duplicate(source, nullptr, nullptr, 0, 0);
+  ISKE_AddAttObjExt(player->model.skel, eqp, nod, 0);
+  SPO_UpdateNodSPOWalker(nod, player->walkers.seen);
+  return 1;
+}
+
+void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
+  GAM_PL_common.equipment.GetModel(model_path);
+  GAM_PL_common.equipment.GetEqp(eqp_path);
+}
+
+// --- what a character wears ---
+
+int c_GM_player::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
+  return slot < PL_EQUIPMENT_SLOTS ? worn.items[slot].Init(this, model, eqp_path, nullptr) : 0;
+}
+
+void c_GM_player::AddEquipmentList(const char* list, const char* head, int preload_only) {
+  std::string_view rest = list;
+  while (!rest.empty()) {
+    const size_t end = rest.find(';');
+    AddEquipmentFile(std::string(rest.substr(0, end)), head, preload_only);
+    rest = end == rest.npos ? std::string_view() : rest.substr(end + 1);
+  }
+}
+
+void c_GM_player::AddEquipmentFile(const std::string& entry, const char* head, int preload_only) {
+  if (entry.size() <= 2) return;
+  if (!COM_TXT_strings_same(entry.c_str() + entry.size() - 3, "bes")) return AddEquipmentIni(entry, head, preload_only);
+  if (head) AddHeadGear("G\\Equipments\\head gear\\" + entry, head, preload_only);
+}
+
+static std::string GetHeadPlace(const std::string& model, const char* head) {
+  std::string name = model;
+  COM_TXT_leave_filename(name.data());
+  COM_TXT_CutFilenameExtension(name.data());
+  return FMT_Text("g\\characters\\_heads\\%s\\%s.eqp", head, name.c_str());
+}
+
+// Names may come from a server. Items without their two files are left out.
+static void Wear(c_GM_player* player, const std::string& model, const std::string& place, int preload_only) {
+  if (!FS_CheckForeign(model.c_str(), "g") || !FS_CheckForeign(place.c_str(), "g")) return;
+  if (!BF_FileExist(model.c_str()) || !BF_FileExist(place.c_str())) return;
+  if (preload_only) return s_GM_pl_eqp::Preload(place.c_str(), model.c_str());
+  s_GM_pl_eqp item;
+  if (!item.Init(player, 0, place.c_str(), model.c_str())) return;
+  item.ammo = GAM_PL_common.equipment_ammo.Find(model.c_str());
+  player->worn.onHead.push_back(std::move(item));
+}
+
+void c_GM_player::AddHeadGear(const std::string& model, const char* head, int preload_only) {
+  Wear(this, model, GetHeadPlace(model, head), preload_only);
+}
+
+void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, int preload_only) {
+  s_COM_IFB ini;
+  if (!FS_CheckForeign(path.c_str(), "") || !COM_IFB_Init(&ini, path.c_str()))
+    return COM_IFB_ShowError(&ini, path.c_str());
+  for (const s_COM_IFB_Group& group : ini.groups) {
+    char model[256], place[256];
+    if (!COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "besFile", 0, model, sizeof model)) continue;
+    if (head)
+      Wear(this, model, GetHeadPlace(model, head), preload_only);
+    else if (COM_IFB_GetGroupKeyNthParam(&ini, group.name.c_str(), "eqpFile", 0, place, sizeof place))
+      Wear(this, model, place, preload_only);
+  }
+  COM_IFB_Release(&ini);
+}
+
+void s_GM_pl_eqp::Release(c_GM_player* player) {
+  if (nod && player->model.skel) ISKE_RemAttObjExt(player->model.skel, nod);
+  BES_ReleaseNOD(nod);
+  if (!file.empty()) EQP_Release(eqp);
+  *this = {};
+}
+
+void c_GM_player::RemoveEquipment(u32 slot) {
+  if (slot < PL_EQUIPMENT_SLOTS) worn.items[slot].Release(this);
+}
+
+void c_GM_player::ReleaseEquipment() {
+  for (s_GM_pl_eqp& item : worn.onHead) item.Release(this);
+  worn.onHead.clear();
+}
+
+int c_GM_player::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {
+  if (slot >= PL_EQUIPMENT_SLOTS || !worn.items[slot].nod) return 0;
+  const c_Matrix& place = *worn.items[slot].nod->pos->GetWorldMatrixPtr();
+  *out = place.Row(3);
+  GAM_MAT_ToEulerAngles(place, &angles->x, &angles->y, &angles->z);
+  return 1;
+}

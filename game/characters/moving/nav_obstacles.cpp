@@ -1,0 +1,148 @@
+#include "game/characters/moving/nav_obstacles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/files/save_io.h"
+#include "game/ai/navigation/array.h"
+#include "game/ai/navigation/obstacle.h"
+#include "game/characters/player.h"
+#include "game/players/who_plays.h"
+
+// --- the body ---
+
+namespace {
+
+constexpr float CHECK_PAUSE = 0.2f;
+constexpr float STEP2 = 0.03f * 0.03f;  // who moves further gives up his place
+constexpr float LIFT = 0.05f;
+
+void Insert(s_GM_pl_blocker* blocker) {
+  blocker->polygon->points.assign(std::begin(blocker->corners), std::end(blocker->corners));
+  blocker->polygon->AddToDynamic();
+  blocker->inArray = 1;
+}
+
+template <class IO, class T>
+void Layout(const IO& io, T& blocker) {
+  io(blocker.inArray, blocker.size, blocker.timer, blocker.pos, blocker.corners);
+}
+
+}  // namespace
+
+void s_GM_pl_blocker::Init(c_GM_player* player, float half_size) {
+  delete polygon;
+  *this = {};
+  owner = player, size = half_size;
+  polygon = new s_GM_AiObstaclePoly;
+}
+
+void s_GM_pl_blocker::SetPos(const c_Vector3& centre) {
+  constexpr float sides[4][2] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
+  pos = centre;
+  for (u32 i = 0; i < 4; i++) corners[i] = centre + c_Vector3{sides[i][0] * size, sides[i][1] * size, LIFT};
+}
+
+void s_GM_pl_blocker::Add() {
+  if (inArray || !polygon) return;
+  SetPos(owner->pos);
+  Insert(this);
+}
+
+void s_GM_pl_blocker::RemoveFromArray(int release) {
+  if (inArray && polygon) polygon->Remove();
+  inArray = 0;
+  if (!release) return;
+  delete polygon;
+  polygon = nullptr;
+}
+
+void s_GM_pl_blocker::ReleaseIfNear(const c_Vector3& point) {
+  const c_Vector3 way = point - pos;
+  if (inArray && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(0);
+}
+
+void s_GM_pl_blocker::DoTick(float dt, int standing) {
+  timer -= dt;
+  if (timer >= 0) return;
+  timer = CHECK_PAUSE;
+  if (inArray && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(0);
+  if (standing) Add();
+}
+
+void s_GM_pl_blocker::Save() const { Layout(s_SAV_Writer{}, *this); }
+
+void s_GM_pl_blocker::Load(const u8* data, u32* position) {
+  RemoveFromArray(0);
+  Layout(s_SAV_Reader{data, position}, *this);
+  if (inArray) Insert(this);
+}
+
+// --- the line of fire ---
+
+namespace {
+
+constexpr float PLACE_PAUSE = 0.5f, HOLD = 1.3f;
+constexpr float REACH = 9;
+
+constexpr struct {
+  float near_width, far_width, length;  // widths to each side
+} AREAS[2] = {{0.6f, 1.4f, 5}, {0.7f, 1.8f, REACH}};
+
+float GetEyeHeight(const c_GM_player& player) {
+  constexpr float heights[3] = {1.4f, 0.9f, 0.3f};
+  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
+}
+
+}  // namespace
+
+void s_GM_pl_fireline::Init(c_GM_player* player) {
+  Release();
+  owner = player;
+  for (s_GM_AiObstaclePoly*& area : polygon) area = new s_GM_AiObstaclePoly;
+}
+
+void s_GM_pl_fireline::Release() {
+  for (s_GM_AiObstaclePoly* area : polygon) delete area;
+  *this = {};
+}
+
+int s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
+  const c_Vector3 from = start - c_Vector3{0, 0, 1};
+  c_Vector3 way = dir;
+  way.Normalize();
+  way *= REACH;
+  c_GM_player* near[2];
+  const u32 filter = GNT_FilterSide(owner->GetSide()) | GNT_F_IN_PLAY | GNT_F_LOCAL_AI | GNT_F_NOT_ENEMIES;
+  const u32 count = GNT_players->GetPlayersNearLine(near, std::size(near), filter, &from, &way, 3 * 3);
+  return std::any_of(near, near + count, [](const c_GM_player* other) { return !other->IsLocalHuman(); });
+}
+
+void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
+  if (!polygon[0] || placeTime > 0 || !IsAllyInLine(eye, aim)) return;
+  holdTime = 0;
+  RemoveIfExpired();
+  const c_Vector3 base = eye - c_Vector3{0, 0, GetEyeHeight(*owner)};
+  c_Vector3 side{aim.y, -aim.x, 0}, ahead = aim;
+  side.Normalize(), ahead.Normalize();
+  c_GM_AiArray* const arrays[2] = {AIGA_StaticArray, AIGA_DynamicArray};
+  for (u32 i = 0; i < 2; i++) {
+    const c_Vector3 end = base + ahead * AREAS[i].length;
+    const c_Vector3 near = side * AREAS[i].near_width, far = side * AREAS[i].far_width;
+    polygon[i]->points = {base + near, base - near, end - far, end + far};
+    if (arrays[i]) arrays[i]->AddObstacle(polygon[i]);
+  }
+  placeTime = PLACE_PAUSE, holdTime = HOLD;
+}
+
+void s_GM_pl_fireline::RemoveIfExpired() {
+  if (holdTime > 0) return;
+  for (s_GM_AiObstaclePoly* area : polygon)
+    if (area) area->Remove();
+}
+
+void s_GM_pl_fireline::DoTick(float dt) {
+  if (!(holdTime > 0)) return;
+  placeTime -= dt, holdTime -= dt;
+  RemoveIfExpired();
+}

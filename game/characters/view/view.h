@@ -1,0 +1,19 @@
+// Where a character looks, and what disturbs its view.
+#pragma once
+
+#include "game/characters/view/view_effects.h"
+
+struct s_GM_pl_view {
+  float pitch = 0;  // positive looks down
+  float yaw = 0;
+  float lean = 0;  // of the lean keys, moves the eye
+  float turnSway = 0;
+  s_GM_pl_viewshake shake;
+  s_GM_pl_viewpunch painKick;
+  s_GM_pl_screenflash flash;
+};
+
+struct s_GM_pl_stun {  // after pain: looking and walking are slow
+  float time = 0, length = 0;
+  float speedFactor = 1, slowest = 1;
+};

@@ -1,0 +1,73 @@
+#include "game/editor/dialogs/file_dialogs.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/format.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/choosers.h"
+#include "engine/desktop/pictures.h"
+#include "engine/files/archive.h"
+#include "engine/input/input.h"
+#include "engine/scene/model_file.h"
+#include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/panel/panel.h"
+#include "game/editor/settings.h"
+
+void ED_BESPREVIEW_Draw(s_DC* dc, const char* file, u8 grey) {
+  constexpr int SIZE = 64;
+  std::array<u8, SIZE * SIZE * 3> picture;
+  if (!BF_FileExist(file) || !BES_LoadPreview(file, picture.data())) picture.fill(grey);
+  StretchDIBits(dc, 0, 0, SIZE, SIZE, picture.data(), SIZE, SIZE, 1);
+}
+
+static iptr ED_BESPREVIEW_HookProc(s_WND* dlg, u32 msg, uptr, iptr l) {
+  constexpr int PREVIEW = 1036;
+  constexpr u8 GREY = 200;
+  if (msg == WM_NOTIFY && reinterpret_cast<const s_NOTIFY*>(l)->code == CDN_SELCHANGE)
+    return InvalidateRect(GetDlgItem(dlg, PREVIEW), nullptr, 0), 1;
+  const auto* draw = reinterpret_cast<const s_DRAWITEM*>(l);
+  if (msg != WM_DRAWITEM || draw->id != PREVIEW) return 0;
+  char name[256] = "";  // in the current folder, which follows the chooser
+  SendMessage(GetParent(dlg), CDM_GETSPEC, sizeof name, reinterpret_cast<iptr>(name));
+  ED_BESPREVIEW_Draw(draw->dc, name, GREY);
+  return 1;
+}
+
+static int Choose(s_OPENFILE* what) {
+  what->owner = ED_MainWindow();
+  what->flags |= OFN_FILEMUSTEXIST;
+  const int chosen = GetOpenFileName(what);
+  INP_Clear(1);
+  return chosen;
+}
+
+int ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
+  char file[260] = "";
+  std::string title, preset = current ? current : "";
+  if (current) title = FMT_Text("Select BES instead of '%s'", current);
+  COM_TXT_leave_filename(preset.data());
+  FMT_8(file, sizeof file, "%s", preset.c_str());
+  const std::string folder = ED_BESDIR_Get();
+  s_OPENFILE what{.title = current ? title.c_str() : nullptr,
+                  .filter = "Kestr-Engine-II BES (*.bes)\0*.bes\0",
+                  .dir = folder.c_str(),
+                  .def_ext = "bes",
+                  .file = file,
+                  .file_size = sizeof file,
+                  .hook = ED_BESPREVIEW_HookProc,
+                  .templ = "IDD_ED_OPENBES"};
+  if (!Choose(&what)) return 0;
+  ED_BESDIR_Set(file);
+  *chosen = file;
+  return 1;
+}
+
+int ED_ANIM_ChooseStgFile(HWND, std::vector<std::string>* chosen) {
+  *chosen = ED_ChooseOpenFiles({.title = "Add Stage",
+                                .filter = "Kestr-Engine-II Animation data (*.stg)\0*.stg\0",
+                                .dir = "g\\anims",
+                                .def_ext = "stg",
+                                .flags = OFN_FILEMUSTEXIST});
+  return !chosen->empty();
+}

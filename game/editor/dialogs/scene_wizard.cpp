@@ -1,0 +1,109 @@
+// New scenes: empty ones, and those that the wizard builds.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/windows.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/panel/object_library.h"
+#include "game/editor/selection/entity_commands.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/scene_queries.h"
+#include "game/scene/scenes.h"
+
+constexpr int WIZARD_DIALOG = 215, PROGRESS_DIALOG = 217, PROGRESS_TEXT = 1346, TEXTURE_DATABASE_COMMAND = 40420;
+
+static s_WND* MainWindow() { return I3D_driver ? I3D_driver->MainWindow() : nullptr; }
+
+static void Tell(s_WND* progress, const char* text) {
+  SendMessage(progress, WM_COMMAND, PROGRESS_TEXT, reinterpret_cast<iptr>(text));
+}
+
+// From above the middle of the terrain, looking down over it.
+static void PlaceCamera() {
+  constexpr float LEAST_HEIGHT = 10;  // flat ground can't be seen from its own top
+  s_bound box;
+  ED_ENT_GetSceneBBox(&box);
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2,
+                std::max(box.max_z, box.min_z + LEAST_HEIGHT)};
+  c_Matrix down, aside;
+  GAM_MAT_FromEuler(&down, 0, -k_pi / 4, 0);
+  GAM_MAT_FromEuler(&aside, 0, 0, k_pi / 4);
+  const c_Matrix turn = c_Matrix::Product(aside, down);
+  camera.dir = GAM_MAT_TransformVector({1, 0, 0}, turn);
+  camera.up = GAM_MAT_TransformVector({0, 0, 1}, turn);
+  I3D_driver->SetCamera(&camera);
+}
+
+static s_NOD* Insert(const s_ED_NewSceneChoice& choice, const char* model) {
+  const std::string path = FMT_Text("Levels\\%s\\%s", choice.level, model);
+  return ED_ent_list.GetNod(ED_OBJ_Insert(path.c_str(), 0, 1));
+}
+
+// 0 = a model could not be inserted.
+static int BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
+  Tell(progress, "Loading terain ...");
+  s_NOD* terrain = Insert(choice, choice.terrain);
+  if (!terrain) return 0;
+  Tell(progress, "Updating terain position ...");
+  terrain->pos->SetPos(0, 0, 0);
+  Tell(progress, "Updating camera position ...");
+  PlaceCamera();
+  Tell(progress, "Loading sky ...");
+  s_NOD* sky = Insert(choice, choice.sky);
+  if (!sky) return 0;
+  sky->pos->SetPos(0, 0, 0);
+  Tell(progress, "Setting sky as background object ...");
+  sky->flags |= NF_BACKGROUND;
+  Tell(progress, "Clearing selection ...");
+  ED_selection.DeselectAll();
+  return 1;
+}
+
+// False: the designer has thought better of it, and the open scene stays.
+static bool AskWizard(s_ED_NewSceneChoice* choice) {
+  if (DialogBoxParam(GAM_instance, WIZARD_DIALOG, MainWindow(), ED_WIZARD_Page1DlgProc,
+                     reinterpret_cast<iptr>(choice)) != IDOK)
+    return false;
+  if (FS_IsSafeName(choice->level) && FS_IsSafeName(choice->sub_level)) return true;
+  COM_message("'%s' and '%s' cannot be names of folders", choice->level, choice->sub_level);
+  return false;
+}
+
+static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
+  s_WND* progress = CreateDialogParam(GAM_instance, PROGRESS_DIALOG, MainWindow(), ED_WIZARD_ProgressDlgProc, 0);
+  ShowWindow(progress, SW_SHOW);
+  if (BuildScene(choice, progress)) {
+    Tell(progress, "Creating sublevel directory ...");
+    COM_CreateDirectory(FMT_Text("Levels\\%s\\data\\%s", choice.level, choice.sub_level).c_str());
+    GAM_SetSubLevel(choice.sub_level);
+    if (I3D_driver) I3D_driver->SetSubLevel(choice.sub_level);
+    Tell(progress, "Saving the scene ...");
+    const std::string path = FMT_Text("Levels\\%s\\%s.sco", choice.level, choice.sub_level);
+    ED_SCN_Save(path.c_str(), 0);
+    Tell(progress, "Rebuilding texture database ...");
+    SendMessage(MainWindow(), WM_COMMAND, TEXTURE_DATABASE_COMMAND, 0);
+    Tell(progress, "Openning the scene ...");
+    ED_SCN_Open(path.c_str());
+  } else {
+    ED_SCN_New(0);
+  }
+  DestroyWindow(progress);
+}
+
+void ED_SCN_New(int wizard) {
+  s_ED_NewSceneChoice choice;
+  if (wizard && !AskWizard(&choice)) return;
+  ED_LIB_ResetSceneValues();
+  ED_SCN_Begin();
+  if (wizard) MakeChosenScene(choice);
+}

@@ -1,0 +1,173 @@
+#include "game/editor/dialogs/small_dialogs.h"
+
+#include "base/format.h"
+#include "engine/core/messages.h"
+#include "engine/desktop/controls.h"
+#include "engine/desktop/pictures.h"
+#include "engine/files/images.h"
+#include "engine/input/input.h"
+#include "engine/scene/node.h"
+#include "game/editor/panel/panel.h"
+
+iptr ED_RunDialog(const char* templ, DLGPROC proc, void* param, s_WND* owner) {
+  const iptr result =
+      DialogBoxParam(nullptr, templ, owner ? owner : ED_MainWindow(), proc, reinterpret_cast<iptr>(param));
+  INP_Clear(1);
+  if (!owner) ED_FocusView();
+  return result;
+}
+
+std::string ED_GetItemText(s_WND* dlg, int id) {
+  s_WND* item = GetDlgItem(dlg, id);
+  for (std::string text(256, 0);; text.resize(text.size() * 4)) {
+    const int length = GetWindowText(item, text.data(), static_cast<int>(text.size()));
+    if (length + 1 < std::ssize(text)) return text.substr(0, static_cast<size_t>(length));
+  }
+}
+
+namespace {
+
+// What the dialog was opened with.
+template <class T>
+T& ParamOf(s_WND* dlg, u32 msg, iptr l) {
+  if (msg == WM_INITDIALOG) SetUserData(dlg, l);
+  return *reinterpret_cast<T*>(GetUserData(dlg));
+}
+
+bool IsCommand(u32 msg, uptr w, u32 id) { return msg == WM_COMMAND && LoWord(w) == id; }
+
+iptr CloseOnCancel(s_WND* dlg, u32 msg, uptr w) {
+  if (IsCommand(msg, w, IDCANCEL)) EndDialog(dlg, 0);
+  return 0;
+}
+
+iptr ED_NAME_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
+  constexpr int NAME = 1052;
+  constexpr size_t LONGEST = 62;
+  if (msg == WM_INITDIALOG) {
+    SetWindowText(dlg, ParamOf<std::string>(dlg, msg, l).c_str());
+    SetFocus(GetDlgItem(dlg, NAME));
+  } else if (IsCommand(msg, w, IDOK) && !ED_GetItemText(dlg, NAME).empty()) {
+    ParamOf<std::string>(dlg, msg, l) = ED_GetItemText(dlg, NAME).substr(0, LONGEST);
+    EndDialog(dlg, 1);
+  }
+  return CloseOnCancel(dlg, msg, w);
+}
+
+iptr ED_VALUE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
+  constexpr int VALUE = 1363;
+  if (msg == WM_INITDIALOG) {
+    ParamOf<float>(dlg, msg, l) = 0;
+    SetFocus(GetDlgItem(dlg, VALUE));
+  } else if (IsCommand(msg, w, IDOK)) {
+    FMT_ReadFloat(ED_GetItemText(dlg, VALUE).c_str(), &ParamOf<float>(dlg, msg, l));
+    EndDialog(dlg, IDOK);
+  }
+  return CloseOnCancel(dlg, msg, w);
+}
+
+iptr ED_FAUNA_TypesDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
+  constexpr int TYPES = 1201;
+  s_WND* list = GetDlgItem(dlg, TYPES);
+  if (msg == WM_INITDIALOG) {
+    for (const char* name :
+         {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog", "Parrot", "Dove", "Rat", "Duck", "Hen", "Buffalo"})
+      LST_Add(list, name);
+  } else if (IsCommand(msg, w, IDOK)) {
+    iptr mask = 0;
+    for (int i = 0; i < LST_Count(list); i++) mask |= (LST_IsMarked(list, i) != 0) << i;
+    if (mask) EndDialog(dlg, mask);
+  }
+  return CloseOnCancel(dlg, msg, w);
+}
+
+iptr ED_CREATELIGHT_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
+  constexpr int SWITCH = 1049, OMNI = 1053, SPOT = 1054;
+  static int remembered;
+  if (msg == WM_INITDIALOG) {
+    CheckRadioButton(dlg, OMNI, SPOT, OMNI);
+    CheckDlgButton(dlg, SWITCH, remembered);
+  } else if (IsCommand(msg, w, IDOK)) {
+    remembered = IsDlgButtonChecked(dlg, SWITCH);
+    EndDialog(dlg, IsDlgButtonChecked(dlg, SPOT) ? LIGHT_SPOT : LIGHT_OMNI);
+  }
+  return CloseOnCancel(dlg, msg, w);
+}
+
+iptr ED_SECTOR_ChooseDlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
+  constexpr int ALSO_THESE = 3, LEAVE = 5, ONLY_THESE = 1218, SECTORS = 1219;
+  using t_Sectors = std::vector<s_ED_SectorMark>;
+  s_WND* list = GetDlgItem(dlg, SECTORS);
+  if (msg == WM_INITDIALOG) {
+    for (const s_ED_SectorMark& sector : ParamOf<t_Sectors>(dlg, msg, l)) LST_Add(list, sector.nod->dev_name);
+  } else if (IsCommand(msg, w, ONLY_THESE) || IsCommand(msg, w, ALSO_THESE)) {
+    int row = 0;  // two houses of one model have sectors of the same names
+    for (s_ED_SectorMark& sector : ParamOf<t_Sectors>(dlg, msg, l)) sector.marked = LST_IsMarked(list, row++);
+    EndDialog(dlg, LoWord(w) == ONLY_THESE ? SECTORS_ONLY_THESE : SECTORS_ALSO_THESE);
+  } else if (IsCommand(msg, w, LEAVE)) {
+    EndDialog(dlg, SECTORS_CANCELLED);
+  }
+  return CloseOnCancel(dlg, msg, w);
+}
+
+}  // namespace
+
+int ED_AskName(const char* caption, std::string* name, s_WND* owner) {
+  std::string text = caption;
+  if (ED_RunDialog("IDD_ED_NEWLIB", ED_NAME_DlgProc, &text, owner) != 1) return 0;
+  *name = text;
+  return 1;
+}
+
+int ED_AskValue(float* value) {
+  float typed = 0;
+  if (ED_RunDialog("#228", ED_VALUE_DlgProc, &typed) != IDOK) return 0;
+  *value = typed;
+  return 1;
+}
+
+u32 ED_AskFaunaTypes(s_WND* owner) {
+  return static_cast<u32>(ED_RunDialog("#172", ED_FAUNA_TypesDlgProc, nullptr, owner));
+}
+
+e_ED_LightChoice ED_AskLightForm() {
+  return static_cast<e_ED_LightChoice>(ED_RunDialog("IDD_ED_CREATELIGHT", ED_CREATELIGHT_DlgProc));
+}
+
+e_ED_SectorChoice ED_AskSectors(std::vector<s_ED_SectorMark>* sectors, s_WND* owner) {
+  std::vector<s_ED_SectorMark> all = ED_NOD_CollectSectors(nullptr);
+  const auto choice = static_cast<e_ED_SectorChoice>(ED_RunDialog("#175", ED_SECTOR_ChooseDlgProc, &all, owner));
+  if (choice != SECTORS_CANCELLED) *sectors = all;
+  return choice;
+}
+
+// ---- pictures ----
+
+void ED_FillColourSwatch(s_WND* swatch, u32 bgr) {
+  RECT client;
+  GetClientRect(swatch, &client);
+  s_DC* dc = GetDC(swatch);
+  FillRect(dc, &client, bgr);
+  ReleaseDC(swatch, dc);
+}
+
+s_BMP* ED_CreateBitmapFromFile(const char* path, int* width, int* height, int bits) {
+  constexpr int SCREEN_BITS = 32;
+  s_IMG image;
+  if (!IMG_LoadImage(path, &image)) return nullptr;
+  s_BMP* bitmap = CreateBitmap(static_cast<int>(image.w), static_cast<int>(image.h), bits ? bits : SCREEN_BITS);
+  if (bitmap) {
+    if (width) *width = bitmap->w;
+    if (height) *height = bitmap->h;
+    const size_t packed = size_t{image.w} * 3, pitch = (packed + 3) & ~size_t{3};
+    std::vector<u8> rows(pitch * image.h);  // the lowest first, blue first
+    for (size_t y = 0; y < image.h; y++)
+      for (size_t x = 0; x < packed; x += 3)
+        for (size_t part = 0; part < 3; part++)
+          rows[(image.h - 1 - y) * pitch + x + part] = image.pix[y * packed + x + 2 - part];
+    if (SetDIBits(bitmap, 0, bitmap->h, rows.data()) < bitmap->h)
+      COM_message("ED_CreateBitmapFromFile: SetDIBits() failed");
+  }
+  IMG_Free(&image);
+  return bitmap;
+}

@@ -1,0 +1,173 @@
+// Entities that come into the scene: made, copied, or with another model.
+#include "game/editor/selection/entity_commands.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+#include <utility>
+
+#include "base/format.h"
+#include "engine/core/log.h"
+#include "engine/core/messages.h"
+#include "engine/core/text_helpers.h"
+#include "engine/files/archive.h"
+#include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/settings.h"
+#include "game/editor_tools/mp_limits.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
+#include "game/scene/special_objects.h"
+
+// ---- making ----
+
+static void Introduce(u32 index) {
+  ED_selection.DeselectAll();
+  ED_selection.Select({index, nullptr});
+  ED_ent_list.MakeUniqueName(index);
+}
+
+// The new root takes the selected entities in and stands in their middle.
+static void GatherSelection(u32 index) {
+  c_Vector3 sum;
+  float count = 0;
+  for (const s_ED_SelItem& entry : ED_selection.entries)
+    if (!entry.nod && entry.Root()->pos) sum += ED_NOD_WorldPos(entry.Root()), count++;
+  if (count == 0) return;
+  ED_ent_list.Get(index)->Command(EC_SET_POS, nullptr, sum.DivBy(count));
+  ED_selection.SetParentOfSelected(static_cast<i32>(index));
+}
+
+u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
+  if (kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return 0;
+  index = ED_ENT_Make(kind, index, nullptr, extra);
+  if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
+  ED_scene.MarkChanged();  // making things is not undone
+  kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
+  Introduce(index);
+  return index;
+}
+
+u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
+  index = ED_ENT_MakeFromFile(kind, index, file);
+  if (!index) return 0;
+  if (!ED_ReplayDepth) {
+    ED_scene.MarkChanged();
+    if (ahead) ED_ENT_PlaceAheadOfCamera(index);
+    Introduce(index);
+  }
+  ED_UpdateSectorItemsOfNod(ED_ent_list.GetNod(index));
+  return index;
+}
+
+u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead) { return ED_OBJ_InsertOfKind(file, ENT_BES, slot, ahead); }
+
+static void LinkNeighbours(s_NOD* dummy) {
+  constexpr float SMALLEST = 0.001f;
+  float radius = 0;
+  if (!ED_AskValue(&radius) || radius < SMALLEST) return;
+  const c_Vector3 centre = ED_NOD_WorldPos(dummy);
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    const s_NOD* root = ED_ent_list.GetNod(i);
+    if (root && (root->kind == NK_MODEL || root->kind == NK_OBJECT) && ED_NOD_WorldPos(root).Dist(centre) <= radius)
+      ED_ent_list.Get(i)->Command(EC_SET_PARENT, nullptr, dummy);
+  }
+  ED_ent_list.Get(dummy->entity)->UpdateBounds();
+  ED_scene.MarkChanged();
+}
+
+void ED_ENT_Create(u32 kind) {
+  const auto& entries = ED_selection.entries;
+  if (kind == ENT_LIGHT) {
+    if (const e_ED_LightChoice form = ED_AskLightForm()) ED_CreateEntity(kind, 0, form == LIGHT_SPOT);
+  } else if (kind == ENT_HIERARCHY_DUMMY && entries.size() == 1 && !entries[0].nod &&
+             entries[0].Root()->kind == NK_DUMMY) {
+    LinkNeighbours(entries[0].Root());
+  } else {
+    ED_CreateEntity(kind, 0, 0);
+  }
+}
+
+// Where the view's middle meets the ground, if that is near enough to be seen well.
+static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
+  constexpr float FARTHEST = 100;
+  const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);  // it must not stand on itself
+  c_Vector3 point;
+  const int met = ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
+                                               static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr,
+                                               PICK_UNSELECTED);
+  placed->flags = flags;
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  return met && point.Dist(camera.pos) <= FARTHEST ? std::optional(point) : std::nullopt;
+}
+
+void ED_ENT_PlaceAheadOfCamera(u32 index) {
+  constexpr float DISTANCE = 1.5f;  // in half diagonals
+  c_ED_entity* entity = ED_ent_list.Get(index);
+  s_bound box;
+  if (!ED_SEL_GetBox({index, nullptr}, &box)) return LG(LOG_ERROR, "ED_ENT_PlaceAheadOfCamera");
+  c_Vector3 low{box.min_x, box.min_y, box.min_z}, origin;
+  c_Vector3 centre = (low + c_Vector3{box.max_x, box.max_y, box.max_z}) * 0.5f;
+  if (c_POS* pos = entity->nod->pos) {
+    for (c_Vector3* point : {&low, &centre, &origin}) pos->LocalToWorld(point, c_Vector3(*point));
+  } else {
+    LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
+  }
+  const bool hangs = entity->nod->kind == NK_LIGHT;
+  if (const std::optional<c_Vector3> ground = hangs ? std::nullopt : GroundInView(entity->nod))
+    return void(entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, origin.z - low.z)));
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  entity->Command(EC_SET_POS, nullptr, camera.pos + camera.dir * (DISTANCE * centre.Dist(low)) + origin - centre);
+}
+
+// ---- copies ----
+
+static void LeaveFullGroup(u32 index) {
+  s_NOD* root = ED_ent_list.GetNod(index);
+  if (root->kind == UDK_MP_HELPER && root->data && !ED_MPHLP_CheckCount(index, nullptr, nullptr))
+    *static_cast<s_GAM_MpHelperNod*>(root->data) = {};
+  if (root->kind == UDK_RESPAWN_POINT && !ED_RESPGRP_ShowCount(static_cast<i32>(root->value), nullptr))
+    root->value = static_cast<uptr>(-1);
+  if (root->kind == UDK_SPECTATOR_CAMERA && root->data && !ED_SPECCAM_CheckEntity(index))
+    static_cast<s_GAM_CameraNod*>(root->data)->character = -1;
+}
+
+std::vector<u32> c_ED_Selection::CopySelectedEntities() {
+  ED_SEL_DropUnplaceable();
+  if (std::erase_if(entries, [](const s_ED_SelItem& e) { return !e.nod && e.Root()->kind == UDK_AIA_VERTEX; }))
+    SelectionChanged();
+  std::vector<u32> copies;
+  for (const s_ED_SelItem& entry : std::vector(entries)) {
+    if (entry.nod || !ED_NOD_MayEdit(entry.Root())) continue;
+    const u32 copy = ED_ent_list.Get(entry.entity)->Duplicate(0);
+    if (!copy) continue;
+    LeaveFullGroup(copy);
+    copies.push_back(copy);
+  }
+  return copies;
+}
+
+u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
+  if (entries.empty()) return 0;
+  const s_ED_Unrecorded unrecorded;
+  std::vector<s_ED_SelItem> made;
+  for (u32 round = 1; round <= copies; round++) {
+    made.clear();
+    for (u32 index : CopySelectedEntities()) made.push_back({index, nullptr});
+    ED_ENT_CommandAll(made, EC_MOVE_BY, {{}, step * static_cast<float>(round)});
+  }
+  DeselectAll();
+  for (const s_ED_SelItem& entry : made) Select(entry);
+  return static_cast<u32>(entries.size());
+}

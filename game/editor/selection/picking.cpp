@@ -1,0 +1,162 @@
+#include "game/editor/selection/picking.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/geometry.h"
+#include "engine/physics/shapes.h"
+#include "engine/render/scene_draw.h"
+#include "engine/render/spanned_width.h"
+#include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
+#include "engine/scene/search.h"
+#include "game/editor/selection/entity_commands.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/settings.h"
+#include "game/editor_tools/ai_array_commands.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
+
+namespace {
+
+s_NOD* ShownFor(s_NOD* nod) {
+  if (nod->kind != NK_LOD) return nod;
+  return nod->data ? static_cast<s_BES_LodNod*>(nod->data)->current : nullptr;
+}
+
+// The nodes of one entity that the view shows.
+template <class Visit>
+void ForPickable(s_NOD* nod, const Visit& visit) {
+  nod = ShownFor(nod);
+  if (!nod || nod->flags & NF_BACKGROUND) return;
+  if (nod->kind != NK_SECTOR_HELPER && !(nod->flags & (NF_LOCKED | NF_INACTIVE_SHAPE)) && !ED_IsNodeKindHidden(nod))
+    visit(nod);
+  for (s_NOD* child : nod->children)
+    if (!(child->flags & (NF_ENTITY | NF_STAGE_SLEEPS)) && BES_NOD_IsNoLowDstr(child)) ForPickable(child, visit);
+}
+
+bool Meet(s_NOD* nod, const s_ED_RayPick& ray, float* share, c_Vector3* normal) {
+  if (nod->kind != UDK_AIA_POLY)
+    return BES_NOD_LineIntersectCfaces(nod, &ray.start, &ray.segment, share, nullptr, normal);
+  s_AIA_RayTest test{ray.start, ray.segment, static_cast<const s_AIA_PolyData*>(nod->data)};
+  GAM_ED_AIARRAY_Manager(AIA_COMMAND_RAY_TEST, &test, nullptr);
+  *share = test.result, *normal = test.normal;
+  return test.result < AIA_NO_HIT;
+}
+
+void HitFaces(const s_NOD* nod, c_Vector3 origin, c_Vector3 direction, const std::vector<s_NOD*>& excluded,
+              float* nearest) {
+  if (nod->flags & NF_BACKGROUND || std::ranges::find(excluded, nod) != excluded.end()) return;
+  if (nod->cfaces && !(nod->flags & NF_LOCKED)) {
+    const c_Matrix* world = nod->pos ? nod->pos->GetWorldMatrixPtr() : nullptr;
+    for (const c_cface& face : *nod->cfaces) {
+      c_Vector3 corners[3];
+      for (int i = 0; i < 3; i++) GAM_MAT_TransformPointSafe(&corners[i], face.v[i], world);
+      c_Vector3 normal = (corners[1] - corners[0]).Cross(corners[2] - corners[0]);
+      normal.Normalize();
+      *nearest = std::min(*nearest, COM_COL_RayFace(&origin, &direction, corners, &normal, nullptr));
+    }
+  }
+  for (const s_NOD* child : nod->children) HitFaces(child, origin, direction, excluded, nearest);
+}
+
+}  // namespace
+
+// ---- along a ray ----
+
+s_ED_RayPick ED_SEL_RayAtScreen(float x, float y) {
+  constexpr float DEPTH = 1000;
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const float half_width = static_cast<float>(I3D_driver->ScreenWidth()) / 2;
+  const float half_height = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
+  const float per_pixel = std::tan(camera.fov / 2) / I3D_SpannedWidth(half_width, half_height);
+  c_Matrix view;
+  GAM_MAT_FromTwoAxes(camera.dir, camera.up, &view);
+  const c_Vector3 way{(x - half_width) * per_pixel, 1, (half_height - y) * per_pixel};
+  return {camera.pos, GAM_MAT_TransformVector(way, view) * DEPTH};
+}
+
+void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
+  constexpr float AS_NEAR = 0.0001f;  // the later node wins: it lies on the one before
+  if (root->flags & NF_BACKGROUND) return;
+  ForPickable(root, [ray](s_NOD* nod) {
+    if (ray->filter != PICK_ALL && (ray->filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(nod) != 0)) return;
+    float share = 0;
+    c_Vector3 normal;
+    if (!Meet(nod, *ray, &share, &normal) || !(share - AS_NEAR < ray->best)) return;
+    ray->best = share, ray->nod = nod;
+    ray->point = ray->start + ray->segment * share, ray->normal = normal;
+  });
+}
+
+static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool with_rights) {
+  s_ED_RayPick nearest = ray;
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    if (!ED_ent_list.GetNod(i) || (with_rights && !ED_NOD_MayChoose(ED_ent_list.GetNod(i)))) continue;
+    if (!ED_ent_list.Get(i)->TakesCommands(nullptr)) continue;
+    s_ED_RayPick one = ray;
+    ED_SEL_RayPickTree(ED_ent_list.GetNod(i), &one);
+    if (one.best < nearest.best) nearest = one;
+  }
+  return nearest;
+}
+
+s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) { return Nearest(ray, false); }
+
+int c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
+  s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
+  ray.filter = filter;
+  *out = ED_SEL_EntryOf(Nearest(ray, true).nod);
+  if (!ED_sub_select) out->nod = nullptr;
+  last_picked = out->entity;
+  return out->entity != 0;
+}
+
+int c_ED_Selection::PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter) {
+  s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
+  ray.filter = filter;
+  ray = ED_SEL_RayPickScene(ray);
+  if (!ray.nod) return 0;
+  *point = ray.point;
+  if (normal) *normal = ray.normal;
+  return 1;
+}
+
+int ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
+                       c_Vector3 direction, float* nearest) {
+  const float before = *nearest;
+  for (s_NOD* tree : trees)
+    if (std::ranges::none_of(excluded, [tree](s_NOD* top) { return BES_NOD_Is_Child(top, tree); }))
+      HitFaces(tree, origin, direction, excluded, nearest);
+  return *nearest < before;
+}
+
+// ---- inside a rectangle ----
+
+void s_ED_RectPick::PickList_Push(s_NOD* nod) { found.push_back({entity, nod->flags & NF_ENTITY ? nullptr : nod}); }
+
+void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
+  if (root->flags & NF_BACKGROUND) return;
+  s_bound box;
+  if (ED_sub_select) {
+    ForPickable(root, [&](s_NOD* nod) {
+      if (ED_NOD_GetOwnBox(nod, &box) && REN_Bbox_IsIn2DRect(&box, nod->pos, pick->rect)) pick->PickList_Push(nod);
+    });
+  } else if (ShownFor(root) && !ED_IsNodeKindHidden(root) && ED_SEL_GetBox({pick->entity, nullptr}, &box) &&
+             REN_Bbox_IsIn2DRect(&box, root->pos, pick->rect)) {
+    pick->PickList_Push(root);
+  }
+}
+
+std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
+  s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
+  for (pick.entity = 1; pick.entity < ED_ent_list.count; pick.entity++)
+    if (s_NOD* root = ED_ent_list.GetNod(pick.entity);
+        ED_NOD_MayChoose(root) && ED_ent_list.Get(pick.entity)->TakesCommands(nullptr))
+      ED_SEL_RectPickTree(root, &pick);
+  return pick.found;
+}

@@ -1,0 +1,32 @@
+// Finding nodes along a ray and inside a rectangle of the view.
+#pragma once
+
+#include <cfloat>
+#include <vector>
+
+#include "game/editor/selection/selection.h"
+
+struct s_ED_RayPick {
+  c_Vector3 start, segment;
+  u32 filter = PICK_ALL;
+  float best = FLT_MAX;  // share of the segment
+  s_NOD* nod = nullptr;  // null = no hit
+  c_Vector3 point{}, normal{};
+};
+struct s_ED_RectPick {
+  float rect[4] = {};  // left, top, right, bottom
+  u32 entity = 0;      // the one that is being asked
+  std::vector<s_ED_SelItem> found;
+
+  void PickList_Push(s_NOD*);
+};
+
+s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera through a pixel, 1000 metres deep
+s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);  // the nearest hit of all entities
+void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);
+void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick*);
+
+// The nearest hit face of the trees along the ray, without the sky, hidden nodes and what is or lies below `excluded`.
+// 1 when it is nearer than `nearest` was, counted in lengths of `direction`.
+int ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
+                       c_Vector3 direction, float* nearest);

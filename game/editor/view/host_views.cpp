@@ -1,0 +1,167 @@
+// What the host's menus switch: cameras, the map view, the animation editor, the toolbar's look.
+#include "game/editor/view/host_views.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/placement.h"
+#include "engine/core/angles.h"
+#include "engine/core/messages.h"
+#include "engine/files/registry.h"
+#include "engine/render/lighting.h"
+#include "engine/render/scene_draw.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/characters/camera/camera.h"
+#include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
+#include "game/core/module.h"
+#include "game/editor/frame_calls.h"
+#include "game/editor/panel/panel.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/view/menu_switches.h"
+#include "game/editor_tools/tool_windows.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/level_bitmap.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/scene_queries.h"
+#include "game/scene/scenes.h"
+
+int GAM_camera_editor_open = 0;
+
+// ---- cameras ----
+
+void GAM_ResetCamera() {
+  GAM_free_camera.position = {};
+  GAM_free_camera.yaw = GAM_free_camera.pitch = 0;
+}
+
+void GAM_SetUserCamera(int index) {
+  constexpr float DEGREES = 57.29578f;
+  I3D_CameraProp camera;
+  if (index < 0 || !BES_CAM_SetI3D_cam(index, &camera))
+    return COM_message("GAM_SetUserCamera() failed %d / %d", index, BES_CAM_GetNumber());
+  GAM_free_camera.position = camera.pos;
+  GAM_FreeCam_LookAlong(camera.dir);
+  GAM_properties.fov = camera.fov * DEGREES;
+  OSI_Set("Camera set : %s", BES_CAM_GetName(index));
+}
+
+void GAM_CameraAnimation() {
+  GAM_camera_editor_open = !GAM_camera_editor_open;
+  GAM_camera_editor_open ? GAM_CAM_Init() : GAM_CAM_Release();
+}
+
+void GAM_SwitchToAnimEditor() {
+  if (GAM_state == GAM_STATE_EDITOR) {
+    GAM_state = GAM_STATE_ANIM_EDITOR;
+    ED_ANIMED_Open();
+  } else if (GAM_state == GAM_STATE_ANIM_EDITOR) {
+    GAM_state = GAM_STATE_EDITOR;
+    ED_ANIMED_Close();
+  }
+  I3D_driver->SetCaption(GAM_GetAppWindowName());
+}
+
+// ---- the map view ----
+
+static constexpr u32 FOG_SWITCH = 40363;  // of the editor's menu
+
+static int IsFogOn() {
+  constexpr u32 FOG_OFF = 4;
+  s_I3D_ViewSettings settings;
+  I3D_driver->GetViewSettings(&settings);
+  return !settings.w[FOG_OFF];
+}
+
+static void HideLevelBitmap() {
+  GAM_level_bitmap.shown = 0;
+  if (GAM_level_bitmap.fog_switched) ED_Menu_Pressed(FOG_SWITCH);
+  if (GAM_level_bitmap.overlay) I3D_driver->ReleaseTexture(GAM_level_bitmap.overlay);
+  GAM_level_bitmap = {};
+}
+
+static void ShowLevelBitmap(int overlay) {
+  constexpr u32 MAP = 4;
+  GAM_level_bitmap = {};
+  ED_ENT_GetSceneBBox(&GAM_level_bitmap.bounds);
+  if (s_bound& box = GAM_level_bitmap.bounds; box.min_x > box.max_x) box = {};  // a scene without models
+  GAM_level_bitmap.shown = 1;
+  if (overlay) {
+    GAM_level_bitmap.north = GAM_GetNorthAngle();
+    GAM_level_bitmap.overlay = I3D_driver->LoadTexture("dev\\tex\\map_overlay", MAP);
+  }
+  GAM_level_bitmap.fog_switched = IsFogOn();
+  if (GAM_level_bitmap.fog_switched) ED_Menu_Pressed(FOG_SWITCH);
+}
+
+void GAM_SwitchToLevelBitmap(int overlay) {
+  if (GAM_level_bitmap.shown)
+    HideLevelBitmap();
+  else
+    ShowLevelBitmap(overlay);
+  COM_REN_DisableSectorOptimalizatin(GAM_level_bitmap.shown);
+}
+
+static bool HasSky(const s_NOD* nod) {
+  return nod->flags & NF_BACKGROUND || std::ranges::any_of(nod->children, HasSky);
+}
+
+static s_bound BoundsWithoutSky() {
+  s_bound box = ED_NO_BOX;
+  for (const auto& entity : ED_ent_list.ent) {
+    if (!entity || !entity->nod || !entity->bounds || entity->bes.empty() || HasSky(entity->nod)) continue;
+    c_Vector3 corners[8];
+    ED_ENT_GetBoxCorners(entity->bounds.get(), entity->nod, corners);
+    for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
+  }
+  return box;
+}
+
+void GAM_SCN_PROP_Set_LBM_scale() {
+  constexpr int FROM_ABOVE = 2;
+  float low = 0, high = 0;
+  I3D_driver->SceneExtent(FROM_ABOVE, 10, &low, &high);
+  if (!(high > low)) {  // the renderer knows the extent only once a game has been built
+    const s_bound box = BoundsWithoutSky();
+    low = box.min_x, high = box.max_x;
+  }
+  if (!(high > low)) return;
+  ED_scene_state.bitmap_scale = 0.1f * (high - low);
+  ED_scene.MarkChanged();
+  ED_WIN_RefreshSceneProps();
+}
+
+// ---- the host's view settings ----
+
+void GAM_set_I3D_Properties(s_GAM_Properties* properties) {
+  constexpr float FIELD_OF_VIEW = 90;  // degrees, whatever the host says
+  properties->ed_background = GAM_properties.ed_background;
+  const bool other_toolbar =
+      properties->tb_big_icons != GAM_properties.tb_big_icons || properties->tb_column != GAM_properties.tb_column;
+  GAM_properties = *properties;
+  GAM_properties.fov = FIELD_OF_VIEW;
+  REN_DB_SetSize(GAM_properties.db_size);
+  if (other_toolbar) ED_TB_Close();
+}
+
+static void SwitchToolbar(u32* value, const char* name) {
+  *value = !*value;
+  ED_TB_Close();
+  COM_REG_SetDword(name, *value);
+}
+static constexpr const char *ICON_SIZE = "KSE_ED_TB_ICONSIZE", *ORIENTATION = "KSE_ED_TB_ORIENTATION";
+void GAM_ED_TB_SwitchIconSize() { SwitchToolbar(&GAM_properties.tb_big_icons, ICON_SIZE); }
+void GAM_ED_TB_SwitchOrientation() { SwitchToolbar(&GAM_properties.tb_column, ORIENTATION); }
+void GAM_ED_TB_ReadProps() {
+  COM_REG_GetDword(ICON_SIZE, &GAM_properties.tb_big_icons, 0);
+  COM_REG_GetDword(ORIENTATION, &GAM_properties.tb_column, 0);
+  ED_TB_Close();
+}
+
+int GAM_GetSaveLevelBitmapStatus(char* out) {
+  if (!GAM_level_bitmap.shown) return 0;
+  strcpy(out, (std::string(GAM_GetLevelSubDir()) + "\\level.bmp").c_str());
+  return 1;
+}

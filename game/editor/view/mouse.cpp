@@ -1,0 +1,216 @@
+// What clicks and drags in the view do in each mode.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/render/i3d_driver.h"
+#include "engine/render/spanned_width.h"
+#include "game/core/frame_time.h"
+#include "game/editor/panel/object_library.h"
+#include "game/editor/panel/panel.h"
+#include "game/editor/selection/align.h"
+#include "game/editor/selection/journal.h"
+#include "game/editor/selection/picking.h"
+#include "game/editor/selection/selection.h"
+#include "game/editor/selection/selection_properties.h"
+#include "game/editor/selection/transform_operation.h"
+#include "game/editor/toolbar.h"
+#include "game/editor/view/host_views.h"
+#include "game/editor/view/modes.h"
+#include "game/editor/view/view_rendering.h"
+#include "game/editor_tools/ai_array_commands.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scene_queries.h"
+
+namespace {
+
+enum e_Event : int { MOVED, PRESSED, RELEASED };
+enum e_Key : u32 { SHIFT = 1, CTRL = 2 };
+constexpr float PER_PIXEL = 0.01f;  // radians of a turn, logarithm of a scale
+
+struct s_Mouse {
+  float x, y;
+  u32 keys;
+};
+
+// A drag changes the selection step by step and becomes one record at its end.
+struct s_Drag {
+  u32 type;  // of the record
+  c_Vector3 pivot;
+  s_Mouse last;
+  float metres_per_pixel = 0;
+  int axis = 0;
+};
+std::optional<s_Drag> drag;
+bool held = false;
+
+// ---- selecting ----
+
+void SelectByMouse(e_Event event, const s_Mouse& mouse) {
+  s_ED_RubberBand& band = ED_rubber_band;
+  const i32 x = static_cast<i32>(mouse.x), y = static_cast<i32>(mouse.y);
+  if (event == PRESSED) band = {1, x, y};
+  band.x1 = x, band.y1 = y;
+  if (event != RELEASED || !band.active) return;
+  if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
+  s_ED_SelItem hit;
+  if (band.IsRectangle()) {
+    const float x0 = static_cast<float>(band.x0), y0 = static_cast<float>(band.y0);
+    for (const s_ED_SelItem& entry : ED_selection.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_selection.Select(entry);
+  } else if (ED_selection.PickAtScreen(mouse.x, mouse.y, &hit)) {
+    ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);
+    // Polygons that meet have a vertex each at that place; they move together.
+    if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_selection.IsSelected(hit))
+      GAM_ED_AIARRAY_Manager(AIA_COMMAND_SELECT_NEAR, &at, nullptr);
+  }
+}
+
+// ---- dragging ----
+
+u32 RecordTypeOfDrag(u32 keys) {
+  if (ED_mode.mode == MODE_SCALE) return JT_SEL_MULT_SCALE;
+  if (ED_mode.mode != MODE_ROTATE) return JT_SEL_MOVE;
+  const bool local = ED_mode.rotate_axis >= FIRST_OWN_AXIS;
+  // As the view draws the axis: several entries turn about their middle, with Ctrl each about its own.
+  if (ED_selection.entries.size() > 1 && !(keys & CTRL))
+    return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
+  return local ? JT_SEL_LOCAL_ROT : JT_SEL_WORLD_ROT;
+}
+
+// So that what is dragged keeps pace with the cursor.
+float MetresPerPixelAt(c_Vector3 point) {
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const float depth = std::max(camera.near_, std::fabs((point - camera.pos).Dot(camera.dir)));
+  return depth * std::tan(camera.fov / 2) * 2 /
+         I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()),
+                          static_cast<float>(I3D_driver->ScreenHeight()));
+}
+
+void BeginDrag(const s_Mouse& mouse) {
+  if (ED_mode.mode == MODE_DUPLICATE) ED_selection.DuplicateSelected(1, {});
+  ED_SEL_DropUnplaceable();
+  if (ED_selection.entries.empty()) return;
+  const c_Vector3 pivot = ED_SEL_GetPivot();
+  const u32 axis = ED_mode.mode == MODE_SCALE ? ED_mode.scale_axis : ED_mode.rotate_axis % 3;
+  drag = s_Drag{RecordTypeOfDrag(mouse.keys), pivot, mouse, MetresPerPixelAt(pivot), static_cast<int>(axis)};
+}
+
+// No key: along the ground; Shift: x alone; Ctrl: y alone; both: up and down.
+c_Vector3 OffsetOf(float right, float up, u32 keys) {
+  if (keys == (SHIFT | CTRL)) return {0, 0, up};
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const c_Vector3 side = camera.dir.Cross(camera.up);
+  const c_Vector3 offset = side * right + c_Vector3{-side.y, side.x, 0} * up;
+  return {keys == CTRL ? 0 : offset.x, keys == SHIFT ? 0 : offset.y, 0};
+}
+
+void ContinueDrag(const s_Mouse& mouse) {
+  const float right = mouse.x - drag->last.x, up = drag->last.y - mouse.y;
+  drag->last = mouse;
+  if (right == 0 && up == 0) return;
+  c_Vector3 step;
+  if (drag->type == JT_SEL_MOVE) {
+    step = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
+  } else if (drag->type == JT_SEL_MULT_SCALE) {
+    for (int i = 0; i < 3; i++) step[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
+  } else {
+    step[drag->axis] = right * PER_PIXEL;
+  }
+  ED_TRANSFORM_AddOperation(drag->type, step, drag->pivot);
+  ED_WIN_FollowScene();
+}
+
+// ---- clicks ----
+
+// These modes ask for a target, which is outlined while the mouse is over it.
+s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
+  s_ED_SelItem& marked = ED_selection.marked;
+  if (ED_mode.mode != MODE_SELECT_SECTOR) {
+    ED_selection.PickAtScreen(mouse.x, mouse.y, &marked, PICK_UNSELECTED);
+    return marked;
+  }
+  s_NOD* nod = ED_SEL_RayPickScene(ED_SEL_RayAtScreen(mouse.x, mouse.y)).nod;
+  while (nod && nod->kind != NK_SECTOR) nod = nod->parent;
+  return marked = ED_SEL_EntryOf(nod);
+}
+
+void TakeTarget(s_ED_SelItem target) {
+  if (ED_mode.mode == MODE_SET_PARENT)
+    ED_selection.SetParentOfSelected(static_cast<i32>(target.entity));
+  else if (ED_mode.mode == MODE_SELECT_SECTOR)
+    ED_selection.ComSel_AddToSector(target.Node());
+  else
+    ED_ALIGN_Run(ALIGN_TARGET, &target);
+}
+
+void Measure(e_Event event, const s_Mouse& mouse) {
+  c_Vector3 point;
+  if (!ED_selection.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL)) return;
+  ED_ruler.measured = point;
+  if (event == PRESSED) {
+    if (ED_ruler.pin) ED_ruler.sum += ED_ruler.pin->Dist(point);
+    ED_ruler.pin = point;
+  }
+  ED_WIN_FollowScene();
+}
+
+void TakeColour(const s_Mouse& mouse) {
+  const u32 width = I3D_driver->ScreenWidth(), height = I3D_driver->ScreenHeight();
+  const u32 x = static_cast<u32>(static_cast<i32>(mouse.x)), y = static_cast<u32>(static_cast<i32>(mouse.y));
+  if (x >= width || y >= height) return;
+  std::vector<u8> picture(size_t{width} * height * 3);
+  I3D_driver->GrabPicture(width, height, picture.data());
+  const u8* bgr = &picture[(size_t{y} * width + x) * 3];
+  ED_PICK_Finish(bgr[2], bgr[1], bgr[0]);
+}
+
+void Act(e_Event event, const s_Mouse& mouse) {
+  c_Vector3 point;
+  switch (ED_mode.mode) {
+    case MODE_SELECT:
+      return SelectByMouse(event, mouse);
+    case MODE_MOVE:
+    case MODE_ROTATE:
+    case MODE_SCALE:
+    case MODE_DUPLICATE:
+      if (event == PRESSED) BeginDrag(mouse);
+      return ED_TB_UpdateAxisButtons();
+    case MODE_SET_PARENT:
+    case MODE_SELECT_SECTOR:
+    case MODE_ALIGN:
+      if (const s_ED_SelItem target = PointAtTarget(mouse); target.entity && event == PRESSED) TakeTarget(target);
+      return;
+    case MODE_PLACEATOR:
+      if (event == PRESSED && ED_selection.PickScreenPoint(mouse.x, mouse.y, &point, nullptr, PICK_ALL))
+        ED_LIB_PlaceMarked(point);
+      return;
+    case MODE_RULER:
+      return Measure(event, mouse);
+    case MODE_PIPETA:
+      if (event == PRESSED) TakeColour(mouse);
+      return;
+  }
+}
+
+}  // namespace
+
+void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
+  const auto event = static_cast<e_Event>(std::clamp(what, int{MOVED}, int{RELEASED}));
+  const s_Mouse mouse{static_cast<float>(x), static_cast<float>(y), keys & (SHIFT | CTRL)};
+  if (event != MOVED) held = event == PRESSED;
+  if (drag && event != PRESSED) ContinueDrag(mouse);
+  if (event != MOVED) ED_MOUSE_EndDrag();
+  if (GAM_state == GAM_STATE_EDITOR && !GAM_camera_editor_open) Act(event, mouse);
+  if (event == RELEASED) ED_rubber_band.active = 0;
+}
+
+bool ED_MOUSE_IsHeldInView() { return held; }
+
+void ED_MOUSE_EndDrag() {
+  drag.reset();
+  ED_TRANSFORM_RecordOperation();
+}
