@@ -334,11 +334,11 @@ static constexpr s_TXT_Row ROWS[] = {
     {3164, "", u"Game saved"},
     {3166, "", u"Saving..."},
     {3167, "", u"No quick saves left"},
-    {3168, "s", u"Game saved"},
+    {3168, "s", u"Game saved: %s"},
     {3169, "d", u"Quick saves left: %d"},
     {3170, "", u"Quick save"},
     {3171, "", u"Saved by the player"},
-    {3172, "s", u"Game loaded"},
+    {3172, "s", u"Game loaded: %s"},
     {3173, "s", u"Press %s to load the last saved game"},
     {3174, "s", u"Press %s to restart the mission"},
 

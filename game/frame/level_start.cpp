@@ -252,17 +252,6 @@ void BeginLoading() {
   GAM_time.from_save = 0;
 }
 
-// The mission, or the map and its mode; of a level that belongs to neither the name of its file.
-std::u16string GetLevelTitle(const std::string& path) {
-  const s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr;
-  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
-  if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
-  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
-  if (mission) return WTXT_Get(mission->name_text);
-  const std::string file = path.substr(path.rfind('\\') + 1), stem = file.substr(0, file.rfind('.'));
-  return {stem.begin(), stem.end()};
-}
-
 // A network game goes on; only its level has been released.
 void EndWhatRuns(int single) {
   BeginLoading();
@@ -279,6 +268,16 @@ void EndWhatRuns(int single) {
 
 }  // namespace
 
+std::u16string GAM_GetLevelTitle(const std::string& path) {
+  const s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr;
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
+  if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
+  if (mission) return WTXT_Get(mission->name_text);
+  const std::string file = path.substr(path.rfind('\\') + 1), stem = file.substr(0, file.rfind('.'));
+  return {stem.begin(), stem.end()};
+}
+
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
   GAM_VAR_Destroy();
@@ -289,7 +288,7 @@ void GAM_LeaveGame() {
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
-  COM_LDR_SetTitle(GetLevelTitle(path));
+  COM_LDR_SetTitle(GAM_GetLevelTitle(path));
   if (!single) GM_AI_OnNewGame();
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
@@ -333,7 +332,7 @@ int GAM_RestartForSave() {
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
-  COM_LDR_SetTitle(GetLevelTitle(GAM_loaded_file));
+  COM_LDR_SetTitle(GAM_GetLevelTitle(GAM_loaded_file));
   return GAM_StartGame(1, 1, 1);
 }
 

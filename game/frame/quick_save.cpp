@@ -7,9 +7,11 @@
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
@@ -55,7 +57,7 @@ void WriteQuickSave() {
     left = before;
     return;
   }
-  Show(TEXT_QUICK_SAVED, 4, path);
+  Show(TEXT_QUICK_SAVED, 4, GAM_GetLevelTitle(GAM_loaded_file));
   if (left != -1) Show(TEXT_SAVES_LEFT, 4.5f, left);
 }
 
@@ -107,7 +109,7 @@ void QuickLoad() {
   if (!GM_manager.FindNewestQuickSave(&path)) return;
   SNDS_Music_StopAll();
   COM_SndExt_ResetPlayers();
-  if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, path);
+  if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_LOAD]);
 }
 
