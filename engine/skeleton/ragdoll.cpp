@@ -21,6 +21,7 @@ struct s_SKE_Ragdoll {
   s_Quat from_place;  // of the pelvis
   float heading = 0;  // where the head lies, seen from the pelvis
   u32 kind = RAG_ON_BACK;
+  u32 way = 0;      // in which it lies: k_lying, then the same mirrored
   float blend = 0;  // 0 the last pose .. 1 lying
   float calm = 0;   // seconds since it was last pushed or woken
   u64 updated = 0;
@@ -33,7 +34,6 @@ namespace {
 
 constexpr float k_fall_seconds = 0.7f;
 constexpr float k_ball_radius = 0.2f;
-constexpr float k_lying_height = 0.12f;  // of the pelvis
 constexpr float k_mass = 40;
 constexpr float k_fastest = 7;        // m/s that one push gives at most; a blast's would throw it out of the level
 constexpr float k_share = 0.3f;       // of a push on another body that reaches the ball
@@ -54,24 +54,66 @@ const u32 k_feelers[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_
 bool g_running = false;
 std::vector<c_ske_skelet*> g_living;
 
-struct s_Limb {
-  u32 bone;
-  c_Vector3 degrees;
+// Limp in many ways, in degrees. Arms and legs lie on the ground, left and right: how far away from the body, and how
+// far hand and foot come back.
+struct s_Lying {
+  float roll;   // to its side
+  float trunk;  // bent sideways
+  float head;   // turned
+  struct s_Arm {
+    float away, elbow;
+  } arm[2];
+  struct s_Leg {
+    float away, knee, drawn_up;
+  } leg[2];
 };
-const s_Limb k_lying[] = {{SKE_L_UPPERARM, {0, -38, 0}}, {SKE_R_UPPERARM, {0, 52, 0}}, {SKE_L_FOREARM, {0, -20, 0}},
-                          {SKE_L_THIGH, {0, -9, 0}},     {SKE_R_THIGH, {0, 14, 0}},    {SKE_HEAD, {0, 0, 24}}};
+const s_Lying k_lying[] = {
+    {0, 0, 24, {{38, 20}, {52, 0}}, {{9, 0, 0}, {14, 0, 0}}},
+    {0, 7, -40, {{128, 55}, {34, -50}}, {{44, 78, 0}, {6, 4, 0}}},
+    {58, -6, 20, {{70, 40}, {40, 60}}, {{4, 0, 58}, {0, 0, 26}}},
+    {0, -9, 48, {{84, 12}, {104, 62}}, {{22, 12, 0}, {38, 62, 0}}},
+    {24, 10, -28, {{20, -30}, {136, 18}}, {{16, 30, 0}, {6, 0, 30}}},
+    {72, 8, 12, {{52, 84}, {96, 30}}, {{0, 0, 74}, {8, 0, 60}}},
+    {0, 5, 60, {{58, -74}, {22, 0}}, {{5, 0, 0}, {28, 50, 0}}},
+};
+constexpr u32 k_ways = std::size(k_lying) * 2;
+u32 g_next_way = 0;  // the next one lies in another
 
-s_SKE_Pose MakeLyingPose(u32 kind) {
+s_Quat Turn(float x, float y, float z) { return QUAT_FromEuler(c_Vector3(x, y, z) * (k_pi / 180)); }
+
+const s_Lying& Lying(const s_SKE_Ragdoll& r) { return k_lying[r.way % std::size(k_lying)]; }
+bool IsMirrored(const s_SKE_Ragdoll& r) { return r.way >= std::size(k_lying); }
+
+s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
+  constexpr u32 ARM[] = {SKE_L_UPPERARM, SKE_R_UPPERARM}, LEG[] = {SKE_L_THIGH, SKE_R_THIGH};
+  constexpr float KNEE = 1.5f;  // of how far the thigh is drawn up
+  const s_Lying& lying = Lying(r);
   s_SKE_Pose pose;
-  for (const s_Limb& limb : k_lying) pose.turn[limb.bone] = QUAT_FromEuler(limb.degrees * (k_pi / 180));
-  const c_Vector3 foot(kind == RAG_ON_FACE ? 50 * k_pi / 180 : 0, 0, 0);
-  pose.turn[SKE_L_FOOT] = pose.turn[SKE_R_FOOT] = QUAT_FromEuler(foot);
+  for (u32 side = 0; side < 2; side++) {
+    const s_Lying::s_Arm& arm = lying.arm[side ^ IsMirrored(r)];
+    const s_Lying::s_Leg& leg = lying.leg[side ^ IsMirrored(r)];
+    const float out = side ? 1 : -1;
+    pose.turn[ARM[side]] = Turn(0, out * arm.away, 0);
+    pose.turn[ARM[side] + 1] = Turn(0, out * arm.elbow, 0);
+    for (u32 finger = ARM[side] + 3; finger < ARM[side] + 11; finger++) pose.turn[finger] = Turn(0, out * -32, 0);
+    pose.turn[LEG[side]] = Turn(-leg.drawn_up, out * leg.away, 0);
+    pose.turn[LEG[side] + 1] = Turn(leg.drawn_up * KNEE, -out * leg.knee, 0);
+    pose.turn[LEG[side] + 2] = Turn(r.kind == RAG_ON_FACE ? 50 : 0, 0, 0);
+  }
+  const float way = IsMirrored(r) ? -1 : 1;
+  pose.turn[SKE_SPINE1] = Turn(0, way * lying.trunk, 0);
+  pose.turn[SKE_HEAD] = Turn(0, 0, way * lying.head);
   return pose;
 }
 
+float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -k_pi : k_pi) / 180; }
+// Of the pelvis.
+float GetLyingHeight(const s_SKE_Ragdoll& r) { return 0.12f + 0.05f * std::fabs(std::sin(GetRoll(r))); }
+
 s_Quat GetLyingPlace(const s_SKE_Ragdoll& r) {
-  const c_Vector3 head(std::sin(r.heading), std::cos(r.heading), 0);
-  const c_Vector3 front(0, 0, r.kind == RAG_ON_BACK ? 1 : -1);
+  const c_Vector3 head(std::sin(r.heading), std::cos(r.heading), 0), up(0, 0, r.kind == RAG_ON_BACK ? 1 : -1);
+  const float roll = GetRoll(r);
+  const c_Vector3 front = up * std::cos(roll) + up.Cross(head) * std::sin(roll);
   c_Matrix axes;
   GAM_MAT_FromAxes(front.Cross(head), front, head, &axes);
   return QUAT_FromMatrix(axes);
@@ -240,12 +282,17 @@ void SwingTo(const s_SKE_Bones& bones, u32 end, float height, s_Quat* turn, c_Ve
 }
 
 // The trunk rises or sinks, the limbs swing, to lie on ground that is not flat and to stay above it while falling.
-void FollowGround(const c_Vector3& pelvis, const s_SKE_Bones& bones, float blend, s_Quat* turn, c_Vector3* joint) {
-  const float base = FindGround(pelvis, pelvis.z - k_lying_height);
+void FollowGround(const c_Vector3& pelvis, float lying_height, const s_SKE_Bones& bones, float blend, s_Quat* turn,
+                  c_Vector3* joint) {
+  constexpr float FLESH = 0.06f;
+  const float base = FindGround(pelvis, pelvis.z - lying_height);
   float height[SKE_MAX_BONES];
   for (const u32 i : k_feelers) {
     const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
-    height[i] = std::max(joint[i].z + std::clamp(ground - base, -0.4f, 0.4f) * blend, ground + 0.05f);
+    height[i] = joint[i].z + std::clamp(ground - base, -0.4f, 0.4f) * blend;
+    // Limbs that nothing holds sink to the ground.
+    if (i != SKE_SPINE1 && i != SKE_HEAD) height[i] += (std::min(ground + FLESH, height[i]) - height[i]) * blend;
+    height[i] = std::max(height[i], ground + 0.05f);
   }
   for (const u32 i : k_feelers) {
     if (i != SKE_SPINE1 && i != SKE_HEAD) {
@@ -274,7 +321,9 @@ void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
 bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns) {
   s_ByteReader in(data, data ? size : 0);
   if (in.U32() != k_version) return false;
-  r->heading = in.F32(), r->blend = in.F32(), r->kind = in.U32();
+  r->heading = in.F32(), r->blend = in.F32();
+  const u32 lies = in.U32();
+  r->kind = lies & 1, r->way = lies >> 1;
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
     places[i] = in.Vec3();
     s_Quat q{in.F32(), in.F32(), in.F32(), in.F32()};
@@ -282,7 +331,7 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
     if (!IsFinite(places[i]) || !(places[i].Length2() < 1e12f) || !(length2 > 0.5f && length2 < 2)) return false;
     turns[i] = QUAT_Blend(q, q, 0);
   }
-  return !in.failed && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->kind <= RAG_ON_FACE;
+  return !in.failed && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->way < k_ways;
 }
 
 }  // namespace
@@ -290,7 +339,7 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
 c_SIK_Interface::c_SIK_Interface() = default;
 c_SIK_Interface::~c_SIK_Interface() = default;
 
-void COM_SIK_Initialize() { g_running = true; }
+void COM_SIK_Initialize() { g_running = true, g_next_way = 0; }
 
 void COM_SIK_Release() {
   while (!g_living.empty()) SKE_ReleaseSIK(g_living.back());
@@ -310,7 +359,8 @@ int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
     for (u32 i = 0; i < skelet->boneCount; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
     TakePose(*skelet->bones, turn, sik->motion.get());
     ChooseFall(skelet->world[SKE_PELVIS], push, sik->motion.get());
-    sik->motion->to = MakeLyingPose(sik->motion->kind);
+    sik->motion->way = g_next_way++ % k_ways;
+    sik->motion->to = MakeLyingPose(*sik->motion);
     Start(skelet, sik);
   }
   if (!push) return 1;
@@ -340,7 +390,7 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
   if (!skelet || !skelet->sik || !buf || size < k_saved_size) return 0;
   const s_SKE_Ragdoll& r = *skelet->sik->motion;
   s_ByteWriter out;
-  out.U32(k_version), out.F32(r.heading), out.F32(r.blend), out.U32(r.kind);
+  out.U32(k_version), out.F32(r.heading), out.F32(r.blend), out.U32(r.kind | r.way << 1);
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
     c_Vector3 place = skelet->world[k_bones[i]].Row(3);
     if (i == 0) skelet->sik->body[0]->pos->GetWorldPos(&place);
@@ -366,7 +416,7 @@ int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
     all[i] = body != std::end(k_bones) ? turns[body - k_bones] : all[skelet->bones->bone[i].parent];
   }
   saved.blend = saved.blend < 1 ? 0 : 1;  // one that was falling goes on from where it was
-  saved.to = MakeLyingPose(saved.kind);
+  saved.to = MakeLyingPose(saved);
   saved.updated = clk::Now();
   TakePose(*skelet->bones, all, &saved);
   *sik->motion = saved;
@@ -407,12 +457,13 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   s_Quat turn[SKE_MAX_BONES];
   c_Vector3 joint[SKE_MAX_BONES];
   SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
-  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - k_lying_height) * blend);
+  const float lying_height = GetLyingHeight(*r);
+  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - lying_height) * blend);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += pelvis;
+  FollowGround(pelvis, lying_height, bones, blend, turn, joint);
   const bool rests = r->blend >= 1 && r->asleep;
   const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += slide;
-  FollowGround(pelvis + slide, bones, blend, turn, joint);
   for (u32 i = 0; i < skelet->boneCount; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
   PlaceBodies(skelet, turn);
   r->posed = rests;

@@ -14,7 +14,7 @@ int SKE_SIK_Load(c_ske_skelet*, const u8* data, u32 size);       // makes the ra
 s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface*, u32 index);  // null for an unknown body or no interface
 
 // The joints that a lying body meets walls with.
-inline constexpr u32 SKE_BODY_ENDS[] = {SKE_HEAD_NUB, SKE_L_FOREARM, SKE_L_HAND, SKE_R_FOREARM,
-                                        SKE_R_HAND,   SKE_L_TOE,     SKE_R_TOE};
+inline constexpr u32 SKE_BODY_ENDS[] = {SKE_HEAD_NUB, SKE_L_FOREARM, SKE_L_HAND, SKE_R_FOREARM, SKE_R_HAND,
+                                        SKE_L_CALF,   SKE_R_CALF,    SKE_L_TOE,  SKE_R_TOE};
 // The level move that brings a joint, and the flesh around it, back to the side of a wall that `from` is on; 0 = none.
 c_Vector3 SKE_GetWayOutOfWall(const c_Vector3& from, const c_Vector3& joint);

@@ -132,7 +132,8 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
 }
 
 TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
-  const c_Vector3 shot(0, 60, 0);  // from behind
+  const c_Vector3 shot(0, 60, 0);                                    // from behind
+  SKE_DieNow(iske->skelet, &shot, 0), SKE_ReleaseSIK(iske->skelet);  // the next one lies in another way
   SKE_DieNow(iske->skelet, &shot, 0);
   Run(15);
   u8 data[1024];
