@@ -159,14 +159,16 @@ void COM_LDR_End() {
 void COM_LDR_Kill() { COM_LDR_End(); }
 int COM_LDR_IsActive() { return g_state.active; }
 
-void COM_LDR_ShowLevelWallpaper(const char* level_data_folder) {
-  if (!g_state.active) return;
+void COM_LDR_ShowPicture(const char* file) {
+  if (!g_state.active || !BF_FileExist(file)) return;
   ReleaseWallpaper();
-  const std::string file = std::string(level_data_folder ? level_data_folder : "") + "\\level.tga";
-  if (!BF_FileExist(file.c_str())) return;
   g_state.wallpaper = file;
-  if (I3D_driver) g_wallpaper = I3D_driver->LoadTexture(file.c_str(), 0);
+  if (I3D_driver) g_wallpaper = I3D_driver->LoadTexture(file, 0);
   COM_LDR_Render();
+}
+
+void COM_LDR_ShowLevelWallpaper(const char* level_data_folder) {
+  COM_LDR_ShowPicture((std::string(level_data_folder ? level_data_folder : "") + "\\level.tga").c_str());
 }
 
 void COM_LDR_Download_Init() { g_download = true; }

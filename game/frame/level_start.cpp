@@ -252,6 +252,12 @@ void BeginLoading() {
   GAM_time.from_save = 0;
 }
 
+std::string GetLevelPicture(const char* path) {
+  if (s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr) return map->GetPicture();
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path);
+  return mission ? mission->picture : "";
+}
+
 // A network game goes on; only its level has been released.
 void EndWhatRuns(int single) {
   BeginLoading();
@@ -289,6 +295,7 @@ void GAM_LeaveGame() {
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
   COM_LDR_SetTitle(GAM_GetLevelTitle(path));
+  COM_LDR_ShowPicture(GetLevelPicture(path).c_str());
   if (!single) GM_AI_OnNewGame();
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);

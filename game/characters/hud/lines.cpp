@@ -7,7 +7,7 @@ namespace {
 std::vector<s_HUD_Rect> taken;
 
 u32 GetLegible(u32 argb) {
-  constexpr float least = 150;
+  constexpr float least = 170;
   const float red = static_cast<float>(argb >> 16 & 255), green = static_cast<float>(argb >> 8 & 255),
               blue = static_cast<float>(argb & 255);
   const float light = 0.3f * red + 0.6f * green + 0.1f * blue;
