@@ -145,9 +145,9 @@ c_Vector3 s_GM_pl_ai_aimpoint::GetOffset() const {
 }
 
 c_Vector3 s_GM_pl_ai_aimpoint::NewOffset(const c_GM_player* target) const {
-  constexpr float NEAR = 12;
+  constexpr float NEAR = 12;  // from there on he aims ever better
   const s_SC_P_AI_props& props = owner->props;
-  float scale = 0.1f * distance * (distance < NEAR ? (NEAR - distance) / NEAR : 1);
+  float scale = 0.1f * distance * std::min(distance / NEAR, 1.0f);
   if (owner->situation.reactionPending || owner->situation.IsReactionPending(target)) scale *= props.earlyShotScatter;
   return c_Vector3{GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorZ)} *
          scale;

@@ -105,6 +105,24 @@ c_GM_Hideout* TakeCover(std::vector<c_GM_Hideout*>* places, const c_GM_player* m
   return place;
 }
 
+// Where the next one stands who finds no cover: at the spot, or a step beside those who were sent there before him.
+c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
+  constexpr float APART = 1.8f, NEAR = 0.8f * APART;
+  constexpr int RINGS = 3, PLACES = 6;  // in the first ring
+  if (taken.empty() || !AIGA_StaticArray) return spot;
+  for (int ring = 1; ring <= RINGS; ring++)
+    for (int i = 0; i < ring * PLACES; i++) {
+      const float angle = k_two_pi * static_cast<float>(i) / static_cast<float>(ring * PLACES);
+      const c_Vector3 top = spot + c_Vector3{std::sin(angle), std::cos(angle), 0} * (APART * static_cast<float>(ring)) +
+                            c_Vector3{0, 0, 1};
+      c_Vector3 at;
+      if (!AIGA_StaticArray->IntersectSegment(top, top - c_Vector3{0, 0, 2}, &at)) continue;
+      if (std::ranges::any_of(taken, [&](const c_Vector3& other) { return other.Dist(at) < NEAR; })) continue;
+      if (GM_AIGA_GetWayLength(spot, at, 2 * spot.Dist(at), nullptr, nullptr, 1)) return at;
+    }
+  return spot;
+}
+
 void Announce(c_GM_player_pc_teamcmd* orders, u32 type) {
   c_GM_player* const player = orders->owner;
   if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, 1);
@@ -121,10 +139,15 @@ void GiveTasks(c_GM_player_pc_teamcmd* orders, u32 type, const c_Vector3& place,
   std::vector<c_GM_Hideout*> cover;
   if (!follows) cover = FindCover(type < TEAMCMD_COVER_FIRE ? place : orders->hitPoint, squad);
   orders->serial++;
+  std::vector<c_Vector3> taken;
   for (c_GM_player* member : squad) {
     c_Vector3 to = place;
     c_GM_Hideout* const hideout = TakeCover(&cover, member);
-    if (hideout) hideout->GetRndPos(&to);
+    if (hideout)
+      hideout->GetRndPos(&to);
+    else if (type == TEAMCMD_MOVE || type == TEAMCMD_SPRINT)
+      to = FindRoom(place, taken);
+    taken.push_back(to);
     member->ai->teamCmd.SetTask(type, follows ? nullptr : &to, target, orders->serial, hideout);
     member->speech.delay = 0.6f + 0.4f * GAM_FRand();
     member->speech.delayedGroup = SPEECH_ANSWER + u32(crt_rand() % 3);

@@ -55,6 +55,12 @@ void ShowHint(const s_GM_pl_prompt& prompt, u32 icon) {
   GM_hud.SetActionHint(icon, text);
 }
 
+// How to get out is said when the vehicle stands.
+bool IsDriving(const c_GM_player& player) {
+  constexpr float STANDS = 1;
+  return player.link.type == PL_LINK_VEHICLE && player.link.vehicle->GetVelocity().Length() > STANDS;
+}
+
 void OpenMenu(c_GM_hud_menu* menu, const s_GM_pl_prompt& prompt) {
   c_GM_hud_menu fresh;
   fresh.FillDescription(prompt);
@@ -74,7 +80,10 @@ void c_GM_player::DoTick_UsePrompt(int pressed, int held) {
     GM_hud.SetActionHint(0, nullptr);
     keep = false;
   } else if (FindUseActions(&icon, &prompt)) {
-    ShowHint(prompt, icon);
+    if (IsDriving(*this))
+      GM_hud.SetActionHint(0, nullptr);
+    else
+      ShowHint(prompt, icon);
     if (!keep) prompt = {};
   } else {
     GM_hud.SetActionHint(0, nullptr);

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr float PITCH_LIMIT = 1.4f, HEADING_LIMIT = 2.5f;
+constexpr float LOOKS_DOWN = 0.5f;  // only such a look makes the forward key lead down
 
 bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mask) {
   s_sphere spheres[3] = {{{0, 0, 0.33f}, 0.33f}, {{0, 0, 0.93f}, 0.32f}, {{0, 0, 1.5f}, 0.3f}};
@@ -31,6 +32,9 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
   player->ladder.ladder = ladder;
   player->ladder.rung = rung;
   player->ladder.pitch = player->view.pitch;
+  // Whoever walks over the edge goes on with the same key, so he looks to where it leads.
+  const bool from_above = phase == PL_LADDER_ON_TOP || phase == PL_LADDER_ON_EXIT;
+  if (from_above && player->IsLocalHuman()) player->ladder.pitch = std::max(player->ladder.pitch, LOOKS_DOWN + 0.1f);
   StartPhase(player, phase);
   player->EnableCollisions();
 }
@@ -39,7 +43,7 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
 int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
   if (input.forward == input.backward) return 0;
   const int forward = input.forward ? 1 : -1;
-  return input.ladderAbsolute || player.ladder.pitch < 0 ? forward : -forward;
+  return input.ladderAbsolute || player.ladder.pitch < LOOKS_DOWN ? forward : -forward;
 }
 
 void Climb(c_GM_player* player, int direction) {
@@ -83,7 +87,9 @@ void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const
   GetDirFromAngles(angles, &view);
   int at_top = 0;
   float rung = 0;
-  if (c_BES_Ladder* const reached = COM_LADDER_Get(&before, &pos, input.forward ? &view : nullptr, &at_top))
+  c_BES_Ladder* const reached = COM_LADDER_Get(&before, &pos, input.forward ? &view : nullptr, &at_top);
+  // Who has come down with the forward key still stands before the ladder, and looks down.
+  if (reached && (at_top || angles.x < LOOKS_DOWN))
     AttachLadder(reached, at_top);
   else if (c_BES_Ladder* const jumped_on = COM_LADDER_GetJumpOn(&before, &pos, &view, &rung, dt))
     AttachLadderAt(jumped_on, rung);

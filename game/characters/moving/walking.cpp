@@ -38,19 +38,22 @@ c_Vector3 ReadKeys(const s_GM_pl_input& input, u32* keys) {
   return dir;
 }
 
-// In the air and on steep ground there is little to push off from.
-float GetGrip(u32 state_flags) {
-  if (state_flags & PL_ON_GROUND) return 1;
-  if (state_flags & PL_ON_SLOPE) return 0.01f;
-  return state_flags & PL_GROUND_NEAR ? 1 : 0.1f;
+// In the air and on steep ground there is little to push off from. But a jump that began against something leads onto
+// it as soon as the feet are high enough.
+float GetGrip(const c_GM_player& player, bool jumps) {
+  constexpr float CLIMBING = 1.5f;
+  if (player.stateFlags & PL_ON_GROUND) return 1;
+  if (jumps && std::hypot(player.vel.x, player.vel.y) < CLIMBING) return 1;
+  if (player.stateFlags & PL_ON_SLOPE) return 0.01f;
+  return player.stateFlags & PL_GROUND_NEAR ? 1 : 0.1f;
 }
 
-void Accelerate(c_GM_player* player, c_Vector3 dir, float dt) {
+void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
   const int running = player->gait.sprinting > 0.5f;
   dir.Normalize();
   dir *= player->moveProps.speed[player->stance.now][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
   if (player->IsLocalHuman()) {
-    dir *= GetGrip(player->stateFlags);
+    dir *= GetGrip(*player, jumps);
     c_Matrix turned;
     GAM_MAT_RotationZ(&turned, player->view.yaw);
     dir = GAM_MAT_TransformVector(dir, turned);
@@ -126,7 +129,7 @@ void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped)
 
   if (gait.keys) {
     stateFlags |= PL_MOVING;
-    Accelerate(this, dir, dt);
+    Accelerate(this, dir, dt, stamina.jump_clock > 0);
   } else {
     stateFlags &= ~PL_MOVING;
   }

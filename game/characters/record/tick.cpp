@@ -211,6 +211,13 @@ bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
 
 void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->model.skel ? p->model.skel->xic : nullptr, dt); }
 
+// The legs keep step when a script has changed the pace.
+float GetStepRate(const c_GM_player& p) {
+  const u32 stance = std::min(p.stance.now, u32{PL_PRONE}),
+            pace = p.gait.sprinting > 0.5f ? PL_SPEED_RUN : PL_SPEED_WALK;
+  return Ratio(p.moveProps.speed[stance][pace], p.moveProps.defaultSpeed[stance][pace], 1);
+}
+
 void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->view.shake.Tick(dt);
   p->view.painKick.Tick(dt);
@@ -219,7 +226,7 @@ void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->FillNetAnimState(&body);
   if (input.fireHeld) p->anims.ResetIdleTimers();
   TickFace(p, GAM_time.dt);
-  p->anims.DoTick(dt, &body, 1);
+  p->anims.DoTick(dt, &body, GetStepRate(*p));
   p->face.DoTick(dt);
 }
 

@@ -15,6 +15,7 @@
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/scene/level_info.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
@@ -66,6 +67,7 @@ void c_GM_vehicle::DoTick(float dt) {
 }
 
 void c_GM_vehicle::TickDrive(float dt) {
+  const float speed_before = engine.speed;
   s_Tesmor_obj_state now;
   if (GetPhysicsState(&now)) {
     engine.speed = now.linVel.Length();
@@ -87,6 +89,7 @@ void c_GM_vehicle::TickDrive(float dt) {
   else if (sync_countdown)
     sync_countdown--;
   TickEngineLevel(dt);
+  TellListeners(dt, speed_before);
 }
 
 // ---- steering ----
@@ -257,6 +260,20 @@ void c_GM_vehicle::TickEngineLevel(float dt) {
   if (before == 0 && engine.level > 0 && start_delay <= 0)
     PlayEngineSound(engine.start_sound, LAYER_START_STOP, SOUND_ONCE);
   if (before >= running && engine.level < running) PlayEngineSound(engine.stop_sound, LAYER_START_STOP, SOUND_ONCE);
+}
+
+// The faster the engine turns, the further it is heard; a crash is heard furthest.
+void c_GM_vehicle::TellListeners(float dt, float speed_before) {
+  constexpr u32 NOISE = 2;
+  constexpr float PERIOD = 0.5f, IDLING = 12, RACING = 45, CRASH = 60, CRASH_SPEED = 3;
+  c_GM_player* const driver = GetDriver();
+  const bool crashes = speed_before - engine.speed > CRASH_SPEED;
+  listeners_time -= dt;
+  if (!driver || !(crashes || (engine.level > 0 && listeners_time <= 0))) return;
+  listeners_time = PERIOD;
+  const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
+  const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
+  GNT_players->AlertEnemiesInSphere(NOISE, &heard, driver, nullptr);
 }
 
 void c_GM_vehicle::PlayHorn(int local) {

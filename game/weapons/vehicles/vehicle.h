@@ -176,6 +176,7 @@ class c_GM_vehicle {
   void FillScriptInput(s_GM_VehicleInput* out);
   void StartEngineSounds();
   void TickEngineLevel(float dt);
+  void TellListeners(float dt, float speed_before);
   void PlayEngineSound(u32 sound, u32 layer, u32 flags);
   void ApplyDrag(float dt);
   void UpdateWheelNodes();
@@ -194,6 +195,7 @@ class c_GM_vehicle {
   s_Tesmor_obj_state state;
   s_NOD* side_flag = nullptr;
   u32 side_shown = 0;
+  float listeners_time = 0;  // until the computer's soldiers hear the engine again
   float overturn_time = 0, water_timer = 0, under_water_time = 0;
 };
 

@@ -19,18 +19,18 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
     i32 animation;
   } cases[] = {
       {{}, {}, 0},
-      {{"W"}, {1.7f, 0, 0}, 30},
-      {{"S"}, {-1.4f, 0, 0}, 31},
-      {{"D"}, {0, -1.5f, 0}, 32},
-      {{"A"}, {0, 1.5f, 0}, 33},
+      {{"W"}, {2.9f, 0, 0}, 30},
+      {{"S"}, {-2, 0, 0}, 31},
+      {{"D"}, {0, -2.2f, 0}, 32},
+      {{"A"}, {0, 2.2f, 0}, 33},
       {{"W", "S"}, {}, 0},
-      {{"W", "Left Shift"}, {4.4f, 0, 0}, 70},
-      {{"S", "Left Shift"}, {-1.4f, 0, 0}, 31},
-      {{"W", "C"}, {1.2f, 0, 0}, 230},
+      {{"W", "Left Shift"}, {5, 0, 0}, 70},
+      {{"S", "Left Shift"}, {-2, 0, 0}, 31},
+      {{"W", "C"}, {1.8f, 0, 0}, 230},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
-    Put({-10, -5, 0}, k_pi / 2);
+    Put({-10, 1, 0}, k_pi / 2);
     for (const char* key : c.keys) Do(std::string("key ") + key + " 1.4");
     Seconds(1.2f);
     EXPECT_LT(Me().vel.Dist(c.velocity), 0.05f);
@@ -76,8 +76,9 @@ TEST_F(Moving, AWallStopsHimAndALowRoofKeepsHimDown) {
 
 TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Put({10, 2, 0});
-  Do("key W 1.8");
-  Seconds(0.7f);
+  Do("key W 2.3");
+  Seconds(1.5f);
+  ASSERT_LT(Me().vel.Length(), 0.1f) << "stands against the step";
   Do("key Space");
   Seconds(0.2f);
   EXPECT_EQ(Shown(), 790);
@@ -90,13 +91,17 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Seconds(2);
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
-  Put({-14, 3, 0});
-  Me().view.pitch = -0.3f;
-  Do("key W 10");
-  ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
-  ASSERT_TRUE(Until([] { return !Me().ladder.ladder; }, 7));
-  Seconds(0.5f);
-  EXPECT_NEAR(Me().pos.z, 4, 0.05f);
+  // With a level look and one key: up, over the edge, and down again.
+  for (const auto& [from, heading, ends_at] :
+       {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, 4.0f}, {{-14, 6, 4}, k_pi, 0.0f}}) {
+    Put(from, heading);
+    Do("key W 8");
+    ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
+    ASSERT_TRUE(Until([] { return !Me().ladder.ladder; }, 7));
+    Seconds(0.5f);
+    EXPECT_NEAR(Me().pos.z, ends_at, 0.05f);
+    Seconds(8);  // until the key is up
+  }
 }
 
 TEST_F(Moving, OnlyAHighFallHurts) {
@@ -117,7 +122,7 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   EXPECT_EQ(Shown(), 772);
   Do("key W 1.5");
   Seconds(1.2f);
-  EXPECT_NEAR(Me().vel.y, 0.85f, 0.05f);
+  EXPECT_NEAR(Me().vel.y, 1.45f, 0.05f);
   EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
   Hold("Space", 4);
   EXPECT_FALSE(Me().water.under);
@@ -137,7 +142,7 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
 }
 
 TEST_F(Moving, RunningTiresUntilHeHasRested) {
-  constexpr float walks = 1.7f, runs = 4.4f;
+  constexpr float walks = 2.9f, runs = 5;
   Put({-10, -5, 0}, k_pi / 2);
   Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
   Do("key Left Shift 20"), Do("key W 3.5");

@@ -69,7 +69,7 @@ TEST_F(SignsOfLife, EachEventOfAnAnimationComesOnce) {
   }
   Put({-6, -10, 0});
   Do("key W 3");
-  EXPECT_NEAR(Heard(sound, 3), 6, 1) << "two steps in a second";
+  EXPECT_NEAR(Heard(sound, 3), 9, 1) << "three steps in a second";
 }
 
 }  // namespace

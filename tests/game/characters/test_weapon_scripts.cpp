@@ -109,6 +109,7 @@ TEST_F(WeaponScripts, AScriptForbidsShotsAndHearsOfAmmunition) {
   s_GM_itemcreate rounds;
   rounds.type = 5, rounds.pos = {0, 1, 0.1f};
   GM_items.Create(rounds, 1);
+  Seconds(0.8f);
   Hold("W", 0.7f);
   Do("button 1 0.05");
   Seconds(0.2f);

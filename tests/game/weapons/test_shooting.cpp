@@ -28,12 +28,13 @@ class Shooting : public c_Range {
 TEST_F(Shooting, TriggerFireModeAndReload) {
   EXPECT_EQ(GM_weapon_compiler.errors, 0u);
   const u32 reserve = Me().GetAmmo(RIFLE_ROUNDS);
-  Hold(CTL_FIRE, 1);
-  EXPECT_EQ(Loaded(), 19u);  // single shots
-  Hold(CTL_FIRE_MODE), Seconds(1.5f);
   Hold(CTL_FIRE, 0.5f);
-  EXPECT_NEAR(Loaded(), 14, 1);
+  EXPECT_NEAR(Loaded(), 15, 1);
   EXPECT_LT(Me().view.pitch, -0.05f) << "the muzzle climbs";
+  Hold(CTL_FIRE_MODE), Seconds(1.5f);
+  const u32 before = Loaded();
+  Hold(CTL_FIRE, 1);
+  EXPECT_EQ(Loaded(), before - 1) << "single shots";
   const u32 spent = 20 - Loaded();
   Seconds(0.2f), Hold(CTL_RELOAD), Hold(CTL_FIRE, 0.2f);
   EXPECT_EQ(Loaded(), 20 - spent);  // nothing leaves during a reload

@@ -24,7 +24,7 @@ void AutoTest(void) {
       if (SC_P_IsUsingVehicle(player, &seat))
         SC_P_Vehicle_Leave(player);
       else
-        PutPlayer(33, -60);
+        PutPlayer(4, -60);
       break;
     case PEACE: PutPlayer(53, 0); break;
     case BATTLE: RemoveOpponents("guard", GUARD_COUNT); break;

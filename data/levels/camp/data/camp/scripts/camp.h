@@ -9,7 +9,10 @@ enum e_Message {        // to the level's script
   MSG_RADIO_USED = 20,
   MSG_WAVE_DEAD = 30
 };
-enum e_Order { ORDER_ALARM = 1 };  // to people
+enum e_Order {  // to people
+  ORDER_ALARM = 1,
+  ORDER_SUPPORT = 2  // the player shoots
+};
 
 #define OUR_SIDE 0
 #define THEIR_SIDE 1

@@ -8,7 +8,9 @@ enum { TALK_END = 1 };
 enum { GESTURE_WITH_LINE = 1, GESTURE_BY_STANCE = 8 };
 enum { RIFLE_ITEM = 1 };
 enum { BEN_STANDS = 2 };  // an actor of the ending
-enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1 };
+enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
+enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
+enum { UNDERSTOOD = 12112 };               // says the radio
 
 // These come back with a saved game.
 int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_greeted, g_ending_shown;
@@ -65,6 +67,15 @@ void BuddySays(int text, float delay, int notice) {  // when he is dead, the rad
   SC_Speech_Add(&speech);
 }
 
+void RadioSays(int text) {
+  s_SC_SpeechAdd speech;
+  speech.player = -1;  // nobody: heard everywhere
+  speech.text_id = text;
+  speech.name_text = 12058;
+  speech.delay = 0.3f;
+  SC_Speech_Add(&speech);
+}
+
 void Save(int number, int text) {
   s_SC_MissionSave save;
   save.number = number;
@@ -91,6 +102,17 @@ void HearShotsInCamp(void) {
   SC_LoudShot_Add(&area, SHOTS_IN_CAMP);
 }
 
+// Ben fights with the player, not for him.
+void HearPlayerShoot(void) {
+  s_SC_Area area;
+  s_sphere anywhere;
+  anywhere.radius = 500;
+  area.nSpheres = 1;
+  area.spheres = &anywhere;
+  SC_LoudShot_Remove(SHOTS_OF_PLAYER);  // a saved game keeps it, but not its flags
+  SC_LoudShot_AddEx(&area, SHOTS_OF_PLAYER, ONLY_PLAYER | EVERY_TIME);
+}
+
 void LayDownRifleWithBayonet(void) {
   unsigned char state[6] = {20, 0, 0, 0, 1, 0};  // rounds in two magazines, bayonet, fire mode
   s_SC_ItemCreate item;
@@ -111,6 +133,7 @@ void Start(void) {
   FindObjects();
   SC_Door_SetState(g_door, 1);  // locked
   HearShotsInCamp();
+  HearPlayerShoot();
   LayDownRifleWithBayonet();
   ShowObjectives(1, 0);
   MarkOnRadar("bridge");
@@ -130,7 +153,7 @@ void Shows(void) {
 
 void AtTheRiver(void) {
   if (g_objectives > 1) return;
-  ShowObjectives(2, 1);
+  ShowObjectives(2, 0);
   MarkOnRadar("hut");
   Save(1, 12005);
   if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
@@ -158,9 +181,10 @@ void GuardDied(void) {
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
   PlayMusic(NULL);
+  ShowObjectives(2, 2);
   SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
-  SC_ActiveObj_Create(g_radio, 1.5f, 12070);
+  SC_ActiveObj_Create(g_radio, 3, 12070);
   BuddySays(12023, 1, 0);
 }
 
@@ -169,7 +193,8 @@ void RadioUsed(void) {
   SC_ActiveObj_Remove(g_radio);
   ShowObjectives(3, 2);
   MarkOnRadar("gun01");
-  BuddySays(12024, 1, 0);
+  RadioSays(UNDERSTOOD);
+  BuddySays(12024, 3, 0);
   Save(2, 12006);
 }
 
@@ -235,11 +260,14 @@ void Message(int message) {
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
     case LEVEL_START: Start(); break;
-    case LEVEL_RESTORED: FindObjects(); break;
+    case LEVEL_RESTORED: FindObjects(), HearPlayerShoot(); break;
     case LEVEL_SHOWS: Shows(); break;
     case LEVEL_TICK: Tick(e->elapsed); break;
     case LEVEL_MESSAGE: Message(e->p1); break;
-    case LEVEL_SHOT_HEARD: WakeCamp(); break;
+    case LEVEL_SHOT_HEARD:
+      if (e->p1 == SHOTS_IN_CAMP) WakeCamp();
+      if (e->p1 == SHOTS_OF_PLAYER) SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_SUPPORT, 0);
+      break;
     case LEVEL_DETECTOR: AtTheRiver(); break;
     case LEVEL_CUTSCENE: DuringEnding(e->p1, e->p2); break;
     case LEVEL_SPEECH_ENDED:

@@ -7,10 +7,12 @@ enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
 enum { ANY_COVER = 1, EVER_NEARER = 8, ONLY_CALM = 0x80, QUIET = 0x400 | 0x800 };  // flags of a task
 enum { BUDDY_HEALTH = 900 };
 enum { GUNNER = 4 };  // the guard who runs to the mounted gun
+enum { STANDING = 0, WALKING = 1 };  // a stance and a pace
 enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
+float g_support;  // seconds that the buddy still aims well
 
 int Begins(char *text, char *with) {
   while (*with)
@@ -53,7 +55,7 @@ void Create(unsigned long script) {
   who.head = ours ? "hwm_012" : "hvm_001";
   if (ours) who.equipment = "g\\equipments\\field_kit.ini";
   who.voice = ours ? "va" : "vb";
-  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(700, 400, 300, 300);  // two against ten
+  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(800, 500, 400, 300);  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;
@@ -100,26 +102,32 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-// Until the alarm the guards see little, since nothing has happened here for weeks, and the buddy leaves the first shot
-// to the player.
+// Until the alarm the guards stroll, and the buddy leaves the first shot to the player.
 void SetWatchful(int on) {
   s_SC_P_AI_props props;
   s_SC_P_AI_StandStyle style;
   SC_P_Ai_GetProps(g_me, &props);
-  if (g_role == GUARD) props.sightRange = on ? 70 : 16;
+  if (g_role == GUARD) {
+    props.sightRange = on ? 70 : 45;
+    SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
+  }
   if (g_role == BUDDY) props.flags = on ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
   SC_P_Ai_SetProps(g_me, &props);
   style.flags = !on;  // he stands upright
   SC_P_Ai_SetStandStyle(g_me, &style);
 }
 
-// The easier the game, the wider the other side shoots.
-void SetAim(void) {
-  int scatter = ByDifficulty(8, 4, 2, 1);
+void SetAim(int scatter) {
   s_SC_P_AI_props props;
   SC_P_Ai_GetProps(g_me, &props);
-  props.aimErrorXY *= scatter, props.aimErrorZ *= scatter;
+  props.aimErrorXY = 0.3f * scatter, props.aimErrorZ = 0.1f * scatter;
   SC_P_Ai_SetProps(g_me, &props);
+}
+
+// Ben keeps their heads down. He aims well only while the player fights too: it is he who decides the battle.
+void Support(float seconds) {
+  g_support = seconds;
+  SetAim(seconds > 0 ? 3 : 25);
 }
 
 // Coming into play gives him a fresh mind, so all is set here.
@@ -127,8 +135,9 @@ void Appeared(void) {
   if (g_role == PLAYER) return;
   MoveUpright(g_role != GUARD);
   if (g_role != ATTACKER) SetWatchful(0);
-  if (g_role >= GUARD) SetAim();
+  if (g_role >= GUARD) SetAim(ByDifficulty(8, 6, 2, 1));  // the easier the game, the wider the other side shoots
   if (g_role == BUDDY) {
+    Support(0);
     SC_P_Ai_TeamCmds_Set(g_me, 2);
     SC_P_Ai_TeamCmd_SetModeFollow(g_me);
   }
@@ -187,10 +196,12 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == ORDER_ALARM) WakeUp();
+      if (e->p1 == ORDER_SUPPORT) Support(8);
       break;
     case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
     case PERSON_TICK:
       if (g_role == BUDDY) KeepWithPlayer();
+      if (g_support > 0 && (g_support -= e->elapsed) <= 0) Support(0);
       if (g_role == GUARD) WatchForFight();
       break;
   }

@@ -52,8 +52,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
     case LEVEL_START: AllowCalls(), ShowSquadOnRadar(), ShowObjective(0); break;
     case LEVEL_SHOWS: Explain(); break;
     case LEVEL_MESSAGE:
-      if (g_dead + 1 == ENEMIES) ShowObjective(1);
-      if (++g_dead == ENEMIES) Say(WELL_DONE, 20, TALK_END);
+      if (++g_dead == ENEMIES) ShowObjective(1), Say(WELL_DONE, 2, TALK_END);
       break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(2);
