@@ -323,7 +323,7 @@ const s_EXPORT EXPORTS[] = {
     EDIT(GAM_ED_SCN2_Import, "Import selection..."),
     TOOL(ED_EditorProperties, "Editor properties..."),
     EDIT(ED_SceneProperties, "Scene properties..."),
-    TOOL(ED_SceneLighting, "Scene lighting"),
+    ROW(ED_SceneLighting),
     TOOL(ED_LookAtSun, "Look at the sun"),
     ROW(ED_SceneProps_SetIML),
     ROW(ED_SceneProps_SetShmOnGrow),

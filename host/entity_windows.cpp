@@ -155,6 +155,7 @@ iptr HideProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 void RunSelectWindow() {
   ListChoices();
   if (ED_RunDialog("IDD_SELECT", SelectProc) != IDOK) return;
+  const c_ED_SelectingMany many;
   ED_selection.DeselectAll();
   for (const s_Choice& choice : choices)
     if (choice.marked) ED_selection.Select(choice.entry);

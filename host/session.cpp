@@ -298,8 +298,9 @@ int c_Session::IdleStep() {
   for (const auto& track : tracks) {
     if (track->steps->RunNext()) return 1;
     while (track->live && !SignalsCaught()) {
-      ReadInput(track.get(), WAIT_MS);
+      ReadInput(track.get(), screen ? 0 : WAIT_MS);
       if (track->steps->RunNext()) return 1;
+      if (screen) break;  // somebody may answer by hand
     }
   }
   if (!screen || options.task != e_TASK::editor || SignalsCaught()) return 0;

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u64 REDRAW_INTERVAL = 50'000'000;  // steps can follow each other faster than a screen shows them
+constexpr u64 REDRAW_INTERVAL = 100'000'000;  // steps can follow each other faster than a screen shows them
 constexpr u32 WHITE = 0xFFFFFFFF;
 constexpr u32 BAR_BACK = 0xFF303020;
 constexpr u32 BAR_FRONT = 0xFFC0B070;
@@ -90,6 +90,10 @@ void COM_INFW_SetTextV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   if (!g_state.window) return;
   g_state.window_text = text;
   desk::Log("progress: " + text);
+  // With the picture that is shown already: the loading screen draws its own.
+  if (g_state.active || !I3D_driver || clk::Real() - g_drawn_at < REDRAW_INTERVAL) return;
+  I3D_driver->Present();
+  g_drawn_at = clk::Real();
 }
 
 void COM_INFW_Release() {

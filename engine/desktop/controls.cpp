@@ -280,6 +280,8 @@ void SetEditText(s_WND* edit, const std::string& text) {
   if (IsWindow(edit)) Command(edit, EN_CHANGE);
 }
 
+int EDIT_IsDragged() { return desktop.dragging; }
+
 void EDIT_Select(s_WND* c, int from, int to) {
   if (!As(c, e_CTL::edit)) return;
   const int size = static_cast<int>(c->text.size());

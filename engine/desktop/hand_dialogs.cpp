@@ -98,15 +98,17 @@ bool Fits(const std::string& name, const std::vector<std::string>& masks) {
 }
 
 constexpr iptr FOLDER = 1;  // a row's data
+constexpr char TOP[] = "c:\\game";
 
 void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
-  SetDlgItemText(dlg, TEXT, chooser.folder.c_str());
+  const bool is_top = chooser.folder == TOP;
+  SetDlgItemText(dlg, TEXT, is_top ? "The game's files" : chooser.folder.c_str() + std::size(TOP));
   FS_SetCurrent(chooser.folder.c_str());
   s_WND* const list = GetDlgItem(dlg, ROWS);
   LST_Clear(list);
   std::vector<s_FS_Entry> entries;
   FS_List(chooser.folder.c_str(), &entries);
-  if (chooser.folder != "c:\\game") LST_Add(list, "..", FOLDER);
+  if (!is_top) LST_Add(list, "..", FOLDER);
   for (const s_FS_Entry& entry : entries)
     if (entry.folder) LST_Add(list, (entry.name + "\\").c_str(), FOLDER);
   const std::vector<std::string> masks = Masks(chooser.what->filter);
@@ -204,7 +206,7 @@ std::string FirstFolder(const char* wanted) {
     clean.clear();
   while (!clean.empty() && clean.back() == '\\') clean.pop_back();
   std::vector<s_FS_Entry> entries;
-  return clean.empty() || !FS_List(clean.c_str(), &entries) ? "c:\\game" : "c:\\game\\" + clean;
+  return clean.empty() || !FS_List(clean.c_str(), &entries) ? TOP : std::string(TOP) + "\\" + clean;
 }
 
 iptr ColourProc(s_WND* dlg, u32 msg, uptr w, iptr l) {

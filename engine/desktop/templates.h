@@ -41,6 +41,8 @@ struct s_CTL_DEF {
   bool three = false;             // check boxes with an indeterminate state
   bool is_button = false;         // pictures that can be clicked
   bool number = false;            // edits: takes nothing else
+  bool finds = false;             // edits: looks for rows in what follows
+  bool log = false;               // lists: lines of the program's log
   bool beside = false;            // stands in the row of the control before it
   int lo = 0, hi = 0;             // numbers: their range, where one is known
   std::string_view purpose = {};  // a few words for whoever operates the dialog; part of the template's text

@@ -1,5 +1,6 @@
 // What a user does with controls: the state changes first, then the dialog hears of it in the order that it relies on.
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/desktop/driver.h"
@@ -170,4 +171,14 @@ int UserType(s_WND* c, const char* text) {
   if (!*text) SendMessage(c, WM_CHAR, BACKSPACE, 0);
   for (; *text && IsWindow(c); text++) SendMessage(c, WM_CHAR, static_cast<u8>(*text), 0);
   return 1;
+}
+
+void UserEnter(s_WND* c, const char* text, bool dragging) {
+  const c_Running running;
+  if (!UserType(c, text) || !IsWindow(c)) return;
+  s_WND* const page = DialogOf(c);
+  s_WND* const button = GetDlgItem(page, IDOK);
+  const bool before = std::exchange(desktop.dragging, dragging);
+  if (!button || button->enabled) SendMessage(page, WM_COMMAND, IDOK, reinterpret_cast<iptr>(button));
+  desktop.dragging = before;
 }

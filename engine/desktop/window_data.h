@@ -125,6 +125,7 @@ struct s_DESKTOP {
   int quit = 0;
   s_POPUP popup;
   std::function<s_WND*(POINT)> find;  // null: nobody looks
+  bool dragging = false;              // while a dialog hears of a value that the hand still moves
 };
 extern s_DESKTOP desktop;
 
@@ -166,6 +167,7 @@ int UserTab(s_WND* tab, int index);
 int UserTree(s_WND* tree, s_TVITEM* item, int how);
 int UserTool(s_WND* toolbar, int command);
 int UserType(s_WND* edit, const char* text);
+void UserEnter(s_WND* edit, const char* text, bool dragging);  // and the page takes it
 
 // Steps that wait for a modal dialog; 0: none.
 int RunDialogStep(s_WND* dlg);

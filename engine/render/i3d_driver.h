@@ -105,6 +105,7 @@ struct s_REN_VideoOpt {  // thirteen words, filled by the video options
   float blood_dist2 = 900, blood_cooldown = 0;
 };
 
+constexpr const char* I3D_MISSING_PICTURE = "?";  // for LoadTexture: squares that nobody overlooks
 struct s_I3D_Material {
   u32 tex[5] = {};                // base, detail, light, reflection, mask
   u32 flags = 0;                  // I3D_MAT_*

@@ -97,6 +97,13 @@ void AddLevel(const s_Size& size, s_TexLevels* out) {
   }
 }
 
+void PaintSquares(s_SoftTexture* t) {
+  constexpr u32 SIDE = 64, SQUARE = 16;
+  t->w = t->h = SIDE;
+  for (u32 y = 0; y < SIDE; y++)
+    for (u32 x = 0; x < SIDE; x++) t->pixels.push_back((x / SQUARE + y / SQUARE) % 2 ? 0xFFFF00FF : 0xFF202020);
+}
+
 }  // namespace
 
 s_SoftTexture* c_TextureTable::Get(I3D_TEX t) {
@@ -105,6 +112,7 @@ s_SoftTexture* c_TextureTable::Get(I3D_TEX t) {
 
 void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   ForgetLevels(t);
+  if (t->name == I3D_MISSING_PICTURE) return PaintSquares(t);
   u32 w = 0, h = 0;
   std::vector<u32> pixels;
   if (broken.contains(t->file)) return;
@@ -148,7 +156,7 @@ I3D_TEX c_TextureTable::Load(const char* name, int seen) {
   s_SoftTexture t;
   t.name = key;
   t.file = FindFile(name);
-  if (t.file.empty()) return 0;
+  if (t.file.empty() && key != I3D_MISSING_PICTURE) return 0;
   if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info))
     t.w = info.w, t.h = info.h;
   else if (!HasPixels(&t))

@@ -5,6 +5,7 @@
 
 #include "base/hash.h"
 #include "base/nearest.h"
+#include "engine/core/log.h"
 #include "engine/physics/materials.h"
 #include "engine/scene/kind_data.h"
 #include "engine/scene/node_geometry.h"
@@ -179,8 +180,14 @@ void c_ModelReader::Material() {
   if (text_.Failed()) return;
   model_->materials.push_back(std::make_unique<s_I3D_Material>());
   made.look = model_->materials.back().get();
-  if (I3D_driver && !texture.empty())
-    made.look->tex[0] = model_->textures.emplace_back(I3D_driver->LoadTexture(texture.c_str(), 0));
+  if (I3D_driver && !texture.empty()) {
+    u32& loaded = model_->textures.emplace_back(I3D_driver->LoadTexture(texture.c_str(), 0));
+    if (!loaded) {
+      LG(LOG_ERROR, "%s.bes(%u): there is no texture %s", model_->path, text_.Line(), texture);
+      loaded = I3D_driver->LoadTexture(I3D_MISSING_PICTURE, 0);
+    }
+    made.look->tex[0] = loaded;
+  }
   if (!surfaces_.emplace(number, made).second) text_.Fail("there are two materials %u", number);
 }
 

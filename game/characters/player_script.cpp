@@ -15,6 +15,7 @@
 #include "game/core/running_game.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/inserted_objects.h"
 #include "game/level/start_options.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -202,7 +203,12 @@ int c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
   std::string path = node ? FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name) : name;
   COM_TXT_CutFilenameExtension(path.data());
   auto script = std::make_unique<c_GM_PL_script>();
-  if (!script->Init(path.c_str(), node)) return 0;
+  if (!script->Init(path.c_str(), node)) {
+    if (!node) return 0;
+    COM_message("%s: nobody comes to %s, its script %s is not there", GAM_GetLevelPath(), node->dev_name, name);
+    GAM_inserted_objects.Insert(node, GAM_MARKER, 1, nullptr, 0);
+    return 0;
+  }
   scripts.insert(scripts.begin(), std::move(script));
   return 1;
 }

@@ -10,7 +10,7 @@ static const s_DialogRows rows{
       button 1040 delete all
      +button 1039 of the selection; deletes only that
       button 1045 select the object of a light file
-      group     0 shadow maps, by which plants and objects find the shade
+      group     0 shadow maps for plants and objects
       button 1043 compute all
      +button 1044 the selection; computes only that
       group     0 plants
@@ -435,8 +435,8 @@ static const s_DialogRows rows{
 
     {"IDD_ED_EVENTSELECTATOR", R"(
       title       Select events
-      edit   1052 select the events with this sound number; empty = any
-      edit   1053 and this effect number; empty = any
+      edit   1052 sound number; only events that have it, empty = any
+      edit   1053 effect number; only events that have it, empty = any
       button    1 OK
      +button    2 cancel)"},
 
@@ -453,7 +453,7 @@ static const s_DialogRows rows{
       track  1092 time
       button 1043 |<; to the start
      +button 1039 <; step back
-     +button 1038 play backwards
+     +button 1038 back; plays backwards
      +button 1037 stop
      +button 1036 play
      +button 1044 >; step forward
@@ -468,7 +468,7 @@ static const s_DialogRows rows{
      +button 1047 delete
      +button 1055 take back; all changes since the animation was chosen
       check  1051 the event moves with the time
-      group     0 who moves
+      group     0 who moves; closed
       combo  1122 material of the ground
       button 1054 look at the character
       button 1042 load a body
@@ -684,9 +684,9 @@ static const s_DialogRows rows{
       edit              1122 file
      +button               3 choose; below the sub-level's folder "snd"
       number            1123 heard up to; metres
-      track             1092 the same
+     +track             1092 the same
       number            1124 volume; percent
-      track             1241 the same
+     +track             1241 the same
       combo             1011 what a fight does to it
       check             1049 is a loop
       group                0 multisounds, which play one of their members
@@ -740,8 +740,8 @@ static const s_DialogRows rows{
       edit   1123 second line
       edit   1124 third line
       number 1126 most players
-      combo  1342 choose its script
-      edit   1136 its script
+      combo  1342 script
+     +edit   1136 its file
       group     0 it ends; by lowest, highest and usual values
       check  1049 first condition
       number 1127 its value: from
@@ -788,11 +788,13 @@ static const s_DialogRows rows{
     // Damage.
     {"#233", R"(
       title       Damage
-      check  1050 on; these settings are only kept
+      group     0 kept, but without effect here
+      check  1050 on
       track  7888 factor 1; 333 is as usual, 1000 three times that
       track  1093 factor 2
       track  1094 factor 3
       track  1096 further setting
+      group     0
       button    6 none
      +button    7 usual
      +button    8 double
@@ -803,7 +805,7 @@ static const s_DialogRows rows{
     // Choosing a node's script.
     {"#234", R"(
       title       Script
-      edit   1344 text to find
+      find   1344 search
      +button 1036 find
       tree   1205 scripts
       button    1 OK
@@ -884,7 +886,8 @@ static const s_DialogRows rows{
 
     // Texture scaler.
     {"#245", R"(
-      title       Textures
+      title       Texture scaler
+      group     0 kept for other renderers, without effect here
       track  1092 scale of class 1
       track  1093 scale of class 2
       track  1097 scale of class 3
@@ -892,6 +895,7 @@ static const s_DialogRows rows{
       track  1094 scale of class 5
       track  1098 scale of class 6
       track  1095 scale of class 7
+      group     0
       button    1 OK
      +button    2 cancel)"},
 };

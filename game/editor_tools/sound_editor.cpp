@@ -277,7 +277,7 @@ void c_SoundEditor::Play(int button, u32 id) {
 
 void c_SoundEditor::OnTimer() {
   preview.Tick();
-  if (!preview.IsPlaying()) SetDlgItemText(page.window, std::exchange(stop_button, 0), "Play");
+  if (stop_button && !preview.IsPlaying()) SetDlgItemText(page.window, std::exchange(stop_button, 0), "Play");
 }
 
 void c_SoundEditor::Save() {

@@ -314,6 +314,7 @@ int GAM_StartGame(int level_start, int single, int from_save) {
   COM_LDR_Update();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
   if (!BuildAiGround()) return ReturnToScene(!single), 0;
+  GM_manager.OnGroundBuilt();
   StartPhysics(BuildCollisions());
   StartGameplay(level_start, single, from_save);
   COM_LDR_Update();

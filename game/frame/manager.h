@@ -92,6 +92,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void MpSrv_NextMap(int keep_index);
   int MpSrv_Restart(int round) override;
   void MpSrv_InitModeSettings() override;
+  void OnGroundBuilt() const;  // of the level that starts: the map can be played, so the clients follow
 
   // Multiplayer client.
   void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) override;

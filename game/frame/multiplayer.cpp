@@ -67,11 +67,15 @@ void SendToRemoteClients(u32 parts) {
   }
 }
 
+void LeaveOut(const s_GM_MP_Map& map, const char* why) {
+  CNS_AddTxt("The map %s is left out: its scene %s %s", map.name, map.level, why);
+  LG(LOG_ERROR, "The map %s is left out: its scene %s %s", map.name, map.level, why);
+}
+
 bool HasScene(const s_GM_MP_Map& map) {
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
   if (BF_FileExist(map.level.c_str())) return true;
-  CNS_AddTxt("The map %s is left out: its scene %s is missing", map.name, map.level);
-  LG(LOG_ERROR, "The map %s is left out: its scene %s is missing", map.name, map.level);
+  LeaveOut(map, "is missing");
   return false;
 }
 
@@ -145,7 +149,7 @@ void c_GM_Manager::StartServer() {
   if (!dedicated) GNT_main.client->CreateLocalPlayer();
 }
 
-// The running entry, or the next one whose map still exists. 0: there is none, which ends the server.
+// The running entry, or the next one whose map can be played. 0: there is none, which ends the server.
 int c_GM_Manager::StartMapOfRotation() {
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
@@ -153,21 +157,23 @@ int c_GM_Manager::StartMapOfRotation() {
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map || !HasScene(*map)) continue;
     GM_MP_running.Set(map, mode_index);
-    return StartMap();
+    if (StartMap()) return 1;
+    LeaveOut(*map, "does not start");
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
   return 0;
 }
 
 int c_GM_Manager::StartMap() {
-  if (GNT_main.server->map_is_changing) SendToRemoteClients(GNT_START_MAP);
-  GNT_main.StartStatsGame();
-  if (!StartLevelOfMap()) {
-    GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
-    return 0;
-  }
+  if (!StartLevelOfMap()) return 0;
   GNT_main.server->listeners->FillAll();
   return 1;
+}
+
+void c_GM_Manager::OnGroundBuilt() const {
+  if (!GNT_game.IsMpServer()) return;
+  if (GNT_main.server->map_is_changing) SendToRemoteClients(GNT_START_MAP);
+  GNT_main.StartStatsGame();
 }
 
 // On servers and clients alike.

@@ -73,14 +73,15 @@ static_assert(sizeof(s_POS_Transform) == 36);
 
 void RestoreScript(s_NOD* nod, std::string file) {
   COM_TXT_CutFilenameExtension(file.data());
-  if (const u32 script = GAM_SCR_Load(file.c_str(), "inserted")) GAM_OBJSCR_AddLink(nod, script, 0);
+  if (const u32 script = GAM_SCR_LoadIfThere(file.c_str(), "inserted")) GAM_OBJSCR_AddLink(nod, script, 0);
 }
 
 }  // namespace
 
 s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, int no_entity, const char* name, u32 entity) {
-  if (!parent || !BF_FileExist(file)) return nullptr;
-  s_NOD* const model = BES_Load(file, 0, nullptr);
+  const bool marks = !strcmp(file, GAM_MARKER);
+  if (!parent || (!marks && !BF_FileExist(file))) return nullptr;
+  s_NOD* const model = marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0, nullptr);
   if (!model) return nullptr;
   s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, nullptr, 0, 0);
   if (name && *name) {

@@ -9,6 +9,8 @@
 
 struct s_NOD;
 
+constexpr const char* GAM_MARKER = "?";  // in place of a file: the box that marks what is missing
+
 struct s_GAM_InsertedBES {
   s_NOD* model = nullptr;  // as loaded
   s_NOD* nod = nullptr;    // its duplicate in the scene

@@ -30,7 +30,7 @@ int c_GM_LevelScript::Load(int force) {
   }
   *this = {};
   if (!GNT_game.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return 1;
-  script = GAM_SCR_Load((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
+  script = GAM_SCR_LoadIfThere((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
   return script != 0;
 }
 

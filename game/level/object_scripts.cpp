@@ -52,7 +52,7 @@ static u32 LoadNamed(const s_NOD* nod) {
   const std::string label = FMT_Text("OBJ : %s  [editor: %s.c]", nod->dev_name, path);
   COM_INFW_SetText("%s", label);
   const u32 script = GAM_SCR_Load(path.c_str(), label.c_str());
-  if (!script) COM_message("Script initialization failed.\n%s", label);
+  if (!script) COM_message("%s: Script initialization failed.\n%s", GAM_GetLevelPath(), label);
   return script;
 }
 

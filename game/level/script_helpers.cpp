@@ -5,10 +5,12 @@
 #include <utility>
 
 #include "engine/core/loader.h"
+#include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/save_blocks.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
+#include "game/core/level_folder.h"
 #include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
@@ -63,6 +65,8 @@ void c_GAM_ScriptHelpers::Load(s_NOD* nod) {
   std::string path = file;
   COM_TXT_CutFilenameExtension(path.data());
   const u32 script = GAM_SCR_Load(path.c_str(), FMT_Text("ScriptHelper %s - %s", nod->dev_name, file).c_str());
+  if (!script && !file.empty())
+    COM_message("%s: the area %s does nothing, its script %s is not there", GAM_GetLevelPath(), nod->dev_name, file);
   if (!script) return;
   helpers.emplace_back();
   helpers.back().nod = nod;

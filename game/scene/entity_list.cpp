@@ -160,20 +160,27 @@ s_NOD* c_ED_ent_list::FindLoadedBES(const char* path) const {
   return nullptr;
 }
 
+static s_NOD* KeepLoaded(c_ED_ent_list* list, const std::string& name, s_NOD* model) {
+  ED_NOD_NameDoorsConstraints(model, 0);
+  ED_SpecialObj_CreateFromBES(name.c_str(), model);
+  list->loaded.push_back({name, model});
+  XBES_Add_Scene(model);
+  BES_Fill_FL_UNDERSECTOR(model);
+  return model;
+}
+
 s_NOD* c_ED_ent_list::LoadBES(const char* path) {
   if (!BF_FileExist(path)) {
     COM_message("File not found: %s", path);
     return nullptr;
   }
   const std::string name = LowerCase(path);
-  s_NOD* model = BES_Load(name.c_str(), BES_LOAD_ENTITY, nullptr);
-  if (!model) return nullptr;
-  ED_NOD_NameDoorsConstraints(model, 0);
-  ED_SpecialObj_CreateFromBES(name.c_str(), model);
-  loaded.push_back({name, model});
-  XBES_Add_Scene(model);
-  BES_Fill_FL_UNDERSECTOR(model);
-  return model;
+  s_NOD* const model = BES_Load(name.c_str(), BES_LOAD_ENTITY, nullptr);
+  return model ? KeepLoaded(this, name, model) : nullptr;
+}
+
+s_NOD* c_ED_ent_list::LoadPlaceholder(const char* path) {
+  return KeepLoaded(this, LowerCase(path), BES_LoadPlaceholder(path));
 }
 
 void c_ED_ent_list::UnloadBES(const char* path) {

@@ -58,6 +58,12 @@ s_NumberedName Split(const std::string& name) {
 
 }  // namespace
 
+// Spares most names the whole comparison. Small and capital letters are alike.
+static bool MayBegin(const char* name, const std::string& base) {
+  constexpr char BUT_FOR_CASE = ~0x20;
+  return base.empty() || (((name[0] ^ base[0]) | (name[base.size() - 1] ^ base.back())) & BUT_FOR_CASE) == 0;
+}
+
 void c_ED_ent_list::MakeUniqueName(u32 index) {
   s_NOD* root = GetNod(index);
   if (!root) return;
@@ -66,7 +72,8 @@ void c_ED_ent_list::MakeUniqueName(u32 index) {
   bool clash = false;
   for (u32 i = 1; i < count; i++) {
     const s_NOD* other = GetNod(i);
-    if (!other || i == index || !COM_TXT_strings_same_len(other->dev_name, base.c_str(), static_cast<u32>(base.size())))
+    if (!other || i == index || !MayBegin(other->dev_name, base) ||
+        !COM_TXT_strings_same_len(other->dev_name, base.c_str(), static_cast<u32>(base.size())))
       continue;
     if (const s_NumberedName name = Split(other->dev_name); name.base.size() == base.size())
       taken.push_back(name.number);
@@ -124,9 +131,17 @@ static bool CanLoad(const char* file) {
   return ED_ent_list.FindLoadedBES(name.c_str()) || ED_ent_list.LoadBES(name.c_str());
 }
 
-static void CollectLinkedEntities(const s_NOD* nod, std::vector<u32>* found) {
-  for (const s_NOD* child : nod->children)
-    child->flags& NF_ENTITY ? found->push_back(child->entity) : CollectLinkedEntities(child, found);
+struct s_Linked {
+  u32 entity = 0;
+  u64 part = 0;  // that it hangs on; 0: the model itself
+};
+static void CollectLinkedEntities(const s_NOD* nod, std::vector<s_Linked>* found) {
+  for (const s_NOD* child : nod->children) {
+    if (child->flags & NF_ENTITY)
+      found->push_back({child->entity, nod->flags & NF_ENTITY ? 0 : nod->id});
+    else
+      CollectLinkedEntities(child, found);
+  }
 }
 
 int c_ED_ent_list::ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name) {
@@ -143,7 +158,7 @@ int c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int mod
   s_NOD* parent = old->parent;
   const s_POS_Transform transform = *old->pos->transform;
   const auto settings = model_settings ? std::vector<s_ED_ObjectSettings>() : ED_NOD_SaveObjectSettings(old);
-  std::vector<u32> linked;
+  std::vector<s_Linked> linked;
   CollectLinkedEntities(old, &linked);
 
   const s_ED_Unlocked unlocked;
@@ -158,7 +173,10 @@ int c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int mod
   Get(index)->Command(EC_SET_PARENT, nullptr, parent);
   *root->pos->transform = transform;
   root->pos->flags |= POS_FLAG_DIRTY | POS_FLAG_SCALE_DIRTY;
-  for (u32 child : linked) Get(child)->Command(EC_SET_PARENT, nullptr, root);
+  for (const auto& [child, part] : linked) {
+    s_NOD* const same = part ? GetSubEntity(index, part) : nullptr;
+    Get(child)->Command(EC_SET_PARENT, nullptr, same ? same : root);
+  }
   if (keep_name)
     strcpy(root->dev_name, name.c_str());
   else

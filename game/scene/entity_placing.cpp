@@ -13,6 +13,7 @@
 #include "game/scene/entity_commands.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/node_chunks.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/nodes.h"
 #include "game/scene/placements.h"
 #include "game/scene/scene_watcher.h"
@@ -203,7 +204,8 @@ void c_ED_entity::PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values) {
 int c_ED_entity::IsLocked(s_NOD* sub) const {
   constexpr u32 LOCKS = NF_LOCKED | NF_INACTIVE_SHAPE;
   if (!nod) return 0;
-  return nod->flags & LOCKS || (sub && (sub->flags & LOCKS || ED_IsNodeKindHidden(sub))) || !ED_NOD_HasVisibleKind(nod);
+  if (sub && (sub->flags & LOCKS || ED_IsNodeKindHidden(sub) || !ED_SCN2_KeepsPart(sub->kind))) return 1;
+  return nod->flags & LOCKS || !ED_NOD_HasVisibleKind(nod);
 }
 
 void c_ED_SectorChanges::Collect(s_NOD* nod) {

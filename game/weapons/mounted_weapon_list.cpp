@@ -103,7 +103,7 @@ int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, in
   const s_MSG_MwpPlaced place = Describe(nod, weapon);
 
   COM_TXT_CutFilenameExtension(path.data());
-  if (const u32 script = GAM_SCR_Load(path.c_str(), "inserted")) {
+  if (const u32 script = GAM_SCR_LoadIfThere(path.c_str(), "inserted")) {
     GAM_OBJSCR_AddLink(nod, script, 0);
     placing = 1, placing_weapon = weapon;
     GM_level.ObjScr_Init(nod);

@@ -207,7 +207,7 @@ const s_GM_AiUse* c_tweap::GetBatchEntry(u32 batch, u32 index) const {
 std::string c_tweap::File(const char* format) const { return "g\\weapons\\" + FMT_Text(format, model, model); }
 
 u32 c_tweap::LoadScript(const char* format, const char* label) const {
-  return GAM_SCR_Load(File(format).c_str(), FMT_Text(label, id).c_str());
+  return GAM_SCR_LoadIfThere(File(format).c_str(), FMT_Text(label, id).c_str());
 }
 
 void c_tweap::Preload(int first_person, int mounted) {

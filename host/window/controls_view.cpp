@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <functional>
+#include <span>
 #include <utility>
 
 #include "base/codepage.h"
@@ -17,8 +19,9 @@
 namespace {
 
 constexpr float LEAST_SHARE = 40;     // of a control in a row
+constexpr float LEAST_FIELD = 50;     // beside a long name
 constexpr size_t SEARCHED_ROWS = 16;  // longer lists can be searched
-constexpr float LIST_ROWS = 8, TREE_ROWS = 16;
+constexpr float LEAST_ROWS = 3, MOST_ROWS = 20, TREE_ROWS = 24;
 
 bool IsNumberText(const std::string& text, float* value) {
   return !text.empty() && FMT_ReadFloat(text.c_str(), value) && std::isfinite(*value);
@@ -69,10 +72,15 @@ bool StandsAlone(const s_CTL_DEF& def) {
 
 bool HasOwnCaption(e_CTL kind) { return kind == e_CTL::button || kind == e_CTL::check || kind == e_CTL::radio; }
 
-void SendKey(s_WND* dialog, int id) {
-  s_WND* const button = GetDlgItem(dialog, id);
-  if (!button || button->enabled)
-    SendMessage(dialog, WM_COMMAND, static_cast<uptr>(id), reinterpret_cast<iptr>(button));
+// Leaves what a line of the log says and answers in which colour: "<milliseconds>: <class> : text".
+u32 TakeLogClass(std::string* line) {
+  const size_t begin = line->find(": "), end = line->find(" : ", std::min(begin, line->size()));
+  if (end >= line->size()) return ImGui::GetColorU32(ImGuiCol_Text);
+  const std::string kind = line->substr(begin + 2, end - begin - 2);
+  line->erase(0, end + 3);
+  return kind == "ERROR"     ? IM_COL32(255, 120, 100, 255)
+         : kind == "WARNING" ? IM_COL32(240, 200, 90, 255)
+                             : ImGui::GetColorU32(ImGuiCol_Text);
 }
 
 }  // namespace
@@ -104,13 +112,51 @@ void c_ControlsView::DoInView(s_WND* c, std::function<void()> action) {
   });
 }
 
+// ---- a window ----
+
+void c_ControlsView::BeginWindow(const s_WND* owner, float most) {
+  window = &windows[owner];
+  window->most = most, window->seen = true;
+  next_list = 0;
+}
+
+// What lists get was measured in the frame before.
+float c_ControlsView::ShareHeight(float least, float wanted) {
+  const size_t i = next_list++;
+  if (i >= window->lists.size()) window->lists.push_back({.given = least});
+  s_Height& list = window->lists[i];
+  list.least = least, list.wanted = std::max(wanted, least);
+  return list.given;
+}
+
+void c_ControlsView::EndWindow() {
+  std::vector<s_Height>& lists = window->lists;
+  lists.resize(next_list);
+  float left = window->most - ImGui::GetCursorPosY() - ImGui::GetStyle().WindowPadding.y;
+  std::vector<s_Height*> modest;  // who want least first
+  for (s_Height& list : lists) {
+    left += list.given - list.least;
+    modest.push_back(&list);
+  }
+  std::ranges::sort(modest, {}, [](const s_Height* list) { return list->wanted - list->least; });
+  size_t sharing = modest.size();
+  for (s_Height* list : modest) {
+    const float more = std::clamp(left / static_cast<float>(sharing--), 0.0f, list->wanted - list->least);
+    list->given = std::floor(list->least + more);
+    left -= more;
+  }
+  window = nullptr;
+}
+
 // ---- a dialog ----
 
 void c_ControlsView::Draw(s_WND* dialog) {
   bool open = true;  // the group
   group.clear();
+  has_search = false;
   std::vector<t_Row> rows;
   std::vector<s_WND*> pages;
+  bool row_begun = false;
   const std::vector<s_WND*> children = dialog->children;
   for (s_WND* c : children) {
     if (c->is_dialog) {
@@ -118,14 +164,26 @@ void c_ControlsView::Draw(s_WND* dialog) {
       continue;
     }
     const bool closes_panel = dialog->beside_view && c->def.kind == e_CTL::button;
+    row_begun = row_begun && (c->def.beside || c->def.kind == e_CTL::updown);
     if (!c->shown || SaysNothing(c) || closes_panel || c->def.kind == e_CTL::status) continue;
-    const bool beside = (c->def.beside || c->def.kind == e_CTL::updown) && !rows.empty() &&
-                        rows.back().back()->def.kind != e_CTL::group;
-    if (!beside) rows.emplace_back();
+    if (!std::exchange(row_begun, c->def.kind != e_CTL::group)) rows.emplace_back();
     rows.back().push_back(c);
   }
-  for (const t_Row& row : rows) {
+  const auto draw_pages = [&] {
+    for (s_WND* page : std::exchange(pages, {})) {
+      if (!page->shown || !IsWindow(page)) continue;
+      ImGui::PushID(page);
+      ImGui::BeginDisabled(!page->enabled);
+      Draw(page);
+      ImGui::EndDisabled();
+      ImGui::PopID();
+    }
+  };
+  const auto is_idle = [](const t_Row& row) { return row.front()->def.Hint() == "without effect here"; };
+  const auto idle = std::ranges::stable_partition(rows, std::not_fn(is_idle));
+  for (const t_Row& row : std::span(rows.begin(), idle.begin())) {
     s_WND* const first = row.front();
+    if (first->def.id == IDOK && first->def.kind == e_CTL::button) draw_pages();  // what ends the dialog comes last
     ImGui::PushID(first);
     if (first->def.kind == e_CTL::group) {
       const std::string name = Caption(first->text.empty() ? first->def.Name() : std::string_view(first->text));
@@ -137,14 +195,9 @@ void c_ControlsView::Draw(s_WND* dialog) {
     }
     ImGui::PopID();
   }
-  for (s_WND* page : pages)
-    if (page->shown && IsWindow(page)) {
-      ImGui::PushID(page);
-      ImGui::BeginDisabled(!page->enabled);
-      Draw(page);
-      ImGui::EndDisabled();
-      ImGui::PopID();
-    }
+  draw_pages();
+  if (idle.empty() || !ImGui::CollapsingHeader("Without effect here")) return;
+  for (const t_Row& row : idle) DrawRow(row);
 }
 
 float c_ControlsView::NaturalWidth(const s_WND* c) const {
@@ -153,7 +206,7 @@ float c_ControlsView::NaturalWidth(const s_WND* c) const {
       ImGui::CalcTextSize(Caption(c->text.empty() ? c->def.Name() : std::string_view(c->text)).c_str()).x;
   switch (c->def.kind) {
     case e_CTL::button:
-      return std::max(text + style.FramePadding.x * 2, 60.0f);
+      return std::max(text + style.FramePadding.x * 2, 50.0f);
     case e_CTL::check:
     case e_CTL::radio:
       return text + ImGui::GetFrameHeight() + style.ItemInnerSpacing.x;
@@ -185,10 +238,11 @@ void c_ControlsView::DrawRow(const t_Row& row) {
     ImGui::AlignTextToFramePadding();
     ImGui::TextUnformatted(name.c_str());
     HintOn(first);
-    const bool fits = ImGui::CalcTextSize(name.c_str()).x + spacing <= column;
-    if (fits && !StandsAlone(first->def)) {
-      ImGui::SameLine(begin + column);
-      left = all - column;
+    const float end = std::max(ImGui::CalcTextSize(name.c_str()).x + spacing, column);
+    const float needed = LEAST_FIELD * static_cast<float>(std::max<size_t>(row.size(), 2));
+    if (end + needed <= all && !StandsAlone(first->def)) {
+      ImGui::SameLine(begin + end);
+      left = all - end;
     }
   }
   float fixed = spacing * static_cast<float>(row.size() - 1);
@@ -271,8 +325,10 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   std::string text = typed_here ? typing.text : ToShow(c->text);
   TakeFocus(c);
   ImGui::SetNextItemWidth(width);
+  has_search = has_search || c->def.finds;
   if (c->def.lines) {
-    const ImVec2 size(width, ImGui::GetTextLineHeight() * 20);
+    const float line = ImGui::GetTextLineHeight();
+    const ImVec2 size(width, ShareHeight(line * LEAST_ROWS, line * TREE_ROWS));
     ImGui::InputTextMultiline("##text", &text, size, ImGuiInputTextFlags_ReadOnly);
     return;
   }
@@ -304,6 +360,9 @@ void c_ControlsView::Number(s_WND* c, float width, bool named) {
   if (ImGui::DragFloat("##number", &value, speed, lo, has_range ? hi : lo, format.c_str())) {
     const std::string text = FMT_Text(("%1." + std::to_string(decimals) + "f").c_str(), value);
     typing = {.edit = c, .text = text, .number = value, .changed = true};
+    const bool drags = ImGui::IsItemActive() && !ImGui::GetIO().WantTextInput;
+    if (const s_WND* const page = DialogOf(c); drags && page && page->is_child)
+      Do([c, text] { UserEnter(c, text.c_str(), true); });
   }
   HintOn(c);
   EndEdit(c);
@@ -319,12 +378,11 @@ void c_ControlsView::EndEdit(s_WND* c) {
   Do([=] {
     s_WND* const dialog = DialogOf(c);
     if (!IsWindow(c) || !dialog) return;
-    if (c->text != text) UserType(c, text.c_str());
     // On a page Enter sets the value; whoever goes on elsewhere means the same. A dialog is answered by Enter alone.
-    if (IsWindow(c) && (entered || dialog->is_child)) {
-      SetFocus(c);
-      SendKey(dialog, IDOK);
-    }
+    if (entered || dialog->is_child)
+      UserEnter(c, text.c_str(), false);
+    else if (c->text != text)
+      UserType(c, text.c_str());
     if (IsWindow(c) && !DialogOf(c)->modal && desktop.focus == c) SetFocus(desktop.main);
   });
 }
@@ -332,9 +390,9 @@ void c_ControlsView::EndEdit(s_WND* c) {
 void c_ControlsView::FinishTyping() {
   const s_Typing last = std::exchange(typing, {});
   if (!last.changed || !IsWindow(last.edit)) return;
-  s_WND* const dialog = DialogOf(last.edit);
-  UserType(last.edit, FromShown(last.text).c_str());
-  if (IsWindow(last.edit) && dialog && dialog->is_child) SendKey(dialog, IDOK);
+  const s_WND* const dialog = DialogOf(last.edit);
+  const std::string text = FromShown(last.text);
+  dialog && dialog->is_child ? UserEnter(last.edit, text.c_str(), false) : void(UserType(last.edit, text.c_str()));
 }
 
 // ---- buttons ----
@@ -364,14 +422,19 @@ void c_ControlsView::Check(s_WND* c) {
 
 void c_ControlsView::List(s_WND* c, float width) {
   s_ListState& state = lists[c];
-  if (c->rows.size() >= SEARCHED_ROWS || !state.wanted.empty()) {
-    ImGui::SetNextItemWidth(width);
-    ImGui::InputTextWithHint("##search", "Search", &state.wanted);
-  }
-  const float rows = std::clamp(static_cast<float>(c->rows.size()), 3.0f, LIST_ROWS);
-  if (!ImGui::BeginListBox("##rows", ImVec2(width, ImGui::GetTextLineHeightWithSpacing() * (rows + 0.5f)))) return;
+  if (c->rows.size() >= SEARCHED_ROWS || !state.wanted.empty()) Search(&state, width);
+  const float line = c->def.multiple ? ImGui::GetFrameHeightWithSpacing() : ImGui::GetTextLineHeightWithSpacing();
+  const float rows = static_cast<float>(c->rows.size()) + 0.5f, most = c->def.log ? rows : MOST_ROWS;
+  const float height = ShareHeight(line * LEAST_ROWS, line * std::min(rows, most));
+  if (!ImGui::BeginListBox("##rows", ImVec2(width, height))) return;
   ListRows(c, &state);
   ImGui::EndListBox();
+}
+
+void c_ControlsView::Search(s_ListState* state, float width) {
+  if (has_search) return;
+  ImGui::SetNextItemWidth(width);
+  ImGui::InputTextWithHint("##search", "Search", &state->wanted);
 }
 
 void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
@@ -393,17 +456,29 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
     for (int at = clipper.DisplayStart; at < clipper.DisplayEnd; at++) {
       const int row = searched ? found[at] : at;
       const s_LISTROW& shown = c->rows[row];
-      const std::string text = ToShow(shown.text);
+      std::string text = ToShow(shown.text);
+      const u32 colour = c->def.log ? TakeLogClass(&text) : ImGui::GetColorU32(ImGuiCol_Text);
+      ImGui::PushStyleColor(ImGuiCol_Text, colour);
       ImGui::PushID(row);
       if (c->def.multiple) {
         bool marked = shown.marked;
-        if (ImGui::Checkbox(text.c_str(), &marked)) DoInView(c, [=] { UserChoose(c, row, marked); });
+        const bool changed = ImGui::Checkbox("##mark", &marked);
+        ImGui::SameLine();
+        ImGui::AlignTextToFramePadding();
+        if (ImGui::Selectable(text.c_str(), shown.marked != 0, ImGuiSelectableFlags_AllowDoubleClick)) {
+          const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
+          Do([=, on = !marked] { twice ? UserDouble(c, row) : UserChoose(c, row, on); });
+        }
+        if (changed) DoInView(c, [=] { UserChoose(c, row, marked); });
       } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
         const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
         state->seen = row;
         Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, 1); });
       }
       ImGui::PopID();
+      ImGui::PopStyleColor();
+      if (c->def.log && ImGui::IsItemHovered() && ImGui::CalcTextSize(text.c_str()).x > ImGui::GetWindowWidth())
+        ImGui::SetTooltip("%s", text.c_str());
     }
   ImGui::PopStyleColor(2);
 }
@@ -430,9 +505,9 @@ void c_ControlsView::Combo(s_WND* c, float width) {
 
 void c_ControlsView::Tree(s_WND* c, float width) {
   s_ListState& state = lists[c];
-  ImGui::SetNextItemWidth(width);
-  ImGui::InputTextWithHint("##search", "Search", &state.wanted);
-  if (!ImGui::BeginListBox("##items", ImVec2(width, ImGui::GetTextLineHeightWithSpacing() * TREE_ROWS))) return;
+  Search(&state, width);
+  const float line = ImGui::GetTextLineHeightWithSpacing();
+  if (!ImGui::BeginListBox("##items", ImVec2(width, ShareHeight(line * LEAST_ROWS * 2, line * TREE_ROWS)))) return;
   TreeItems(c, c->root, "", FromShown(state.wanted));
   ImGui::EndListBox();
 }
@@ -558,6 +633,22 @@ void c_ControlsView::Tabs(s_WND* c) {
     if (page->is_dialog && page->shown) Draw(page);
 }
 
+// The share of its width and height that is painted; none where all is of one colour.
+static ImVec2 PaintedPart(const s_WindowPicture& picture) {
+  u32 right = 0, bottom = 0;
+  bool varied = false;
+  for (u32 y = 0; y < picture.height; y++)
+    for (u32 x = 0; x < picture.width; x++) {
+      const u32 pixel = picture.pixels[size_t{y} * picture.width + x];
+      if (pixel >> 24 == 0) continue;
+      varied = varied || pixel != picture.pixels[0];
+      right = std::max(right, x + 1), bottom = std::max(bottom, y + 1);
+    }
+  if (!varied) return {};
+  return {static_cast<float>(right) / static_cast<float>(picture.width),
+          static_cast<float>(bottom) / static_cast<float>(picture.height)};
+}
+
 c_ControlsView::s_Picture& c_ControlsView::Shown(const void* key, const s_WindowPicture& picture) {
   s_Picture& kept = pictures[key];
   kept.shown.Take(picture);
@@ -574,11 +665,20 @@ void c_ControlsView::Picture(s_WND* c, float width) {
   if (client.right != static_cast<int>(size.x) || client.bottom != static_cast<int>(size.y))
     MoveWindow(c, c->rc.left, c->rc.top, static_cast<int>(size.x), static_cast<int>(size.y));
   UpdateWindow(c);
-  if (!c->picture) return ImGui::Dummy(size);
+  if (!c->picture) return ImGui::Dummy({});
   const s_WindowPicture painted = {reinterpret_cast<const u32*>(c->picture->bits), static_cast<u32>(c->picture->w),
                                    static_cast<u32>(c->picture->h)};
-  const auto texture = reinterpret_cast<ImTextureID>(uptr{Shown(c, painted).shown.Texture()});
-  if (!c->def.is_button) return ImGui::Image(texture, size);
+  s_Picture& kept = Shown(c, painted);
+  const auto texture = reinterpret_cast<ImTextureID>(uptr{kept.shown.Texture()});
+  if (!c->def.is_button) {
+    // Some paint only a corner. What has shown something keeps its room.
+    const ImVec2 corner = PaintedPart(painted);
+    if (corner.x == 0) return ImGui::Dummy(ImVec2(0, kept.height));
+    const ImVec2 part(corner.x * size.x, corner.y * size.y);
+    const float larger = std::min({size.x / part.x, size.y / part.y, 2.0f});
+    kept.height = part.y * larger;
+    return ImGui::Image(texture, ImVec2(part.x * larger, kept.height), {}, corner);
+  }
   if (ImGui::ImageButton(texture, size, {}, {1, 1}, 0)) DoInView(c, [c] { UserClick(c); });
   HintOn(c);
 }
@@ -623,8 +723,11 @@ void c_ControlsView::DrawTools(s_WND* c) {
 }
 
 void c_ControlsView::DropUnseen() {
-  for (auto kept = pictures.begin(); kept != pictures.end();)
-    kept = std::exchange(kept->second.seen, false) ? std::next(kept) : pictures.erase(kept);
+  const auto drop_from = [](auto& all) {
+    for (auto kept = all.begin(); kept != all.end();)
+      kept = std::exchange(kept->second.seen, false) ? std::next(kept) : all.erase(kept);
+  };
+  drop_from(pictures), drop_from(windows);
   std::erase_if(lists, [](const auto& state) { return !IsWindow(const_cast<s_WND*>(state.first)); });
   if (!IsWindow(typing.edit)) typing = {};
   focus = desktop.focus;

@@ -17,6 +17,9 @@ class c_ControlsView {
   explicit c_ControlsView(t_Actions* a) : actions(a) {}
 
   void Draw(s_WND* dialog);  // all that lies in it, into the window that is being drawn
+  // Around all that is drawn into one window: its lists share the height that the rest leaves of `most`.
+  void BeginWindow(const s_WND* owner, float most);
+  void EndWindow();
   void DrawTools(s_WND* toolbar);
   // What is being typed now counts; for whoever is about to do something that relies on it.
   void FinishTyping();
@@ -33,8 +36,17 @@ class c_ControlsView {
     std::string wanted;  // only rows that hold this are shown
     int seen = -1;       // the chosen row when it was drawn last
   };
+  struct s_Height {
+    float least = 0, wanted = 0, given = 0;
+  };
+  struct s_Window {
+    std::vector<s_Height> lists;  // from top to bottom
+    float most = 0;
+    bool seen = false;
+  };
   struct s_Picture {
     c_ShownPicture shown;
+    float height = 0;  // that it had when there was something in it
     bool seen = false;
   };
   using t_Row = std::vector<s_WND*>;
@@ -51,6 +63,8 @@ class c_ControlsView {
   void Check(s_WND* c);
   void List(s_WND* c, float width);
   void ListRows(s_WND* c, s_ListState* state);
+  void Search(s_ListState* state, float width);
+  float ShareHeight(float least, float wanted);
   void Combo(s_WND* c, float width);
   void Tree(s_WND* c, float width);
   void TreeItems(s_WND* c, const s_TVITEM& parent, const std::string& path, const std::string& wanted);
@@ -70,8 +84,12 @@ class c_ControlsView {
   const s_WND* focus = nullptr;  // of the desktop, when it was drawn last
   std::unordered_map<const s_WND*, s_ListState> lists;
   std::unordered_map<const void*, s_Picture> pictures;
-  std::string group;  // whose controls are being drawn
-  int dragged_from = 0;  // frame bar
+  std::unordered_map<const s_WND*, s_Window> windows;
+  s_Window* window = nullptr;  // that is being drawn
+  size_t next_list = 0;        // in it
+  std::string group;           // whose controls are being drawn
+  bool has_search = false;     // the dialog looks for rows itself
+  int dragged_from = 0;        // frame bar
 };
 
 std::string ToShow(std::string_view text);     // from the desktop's code page

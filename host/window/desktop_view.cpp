@@ -10,7 +10,7 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/core/messages.h"
+#include "engine/core/loader.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -293,6 +293,7 @@ void c_DesktopView::Draw() {
     const bool is_window = wnd->is_dialog && !wnd->is_child && wnd->shown && !wnd->minimised && !wnd->beside_view;
     if (is_window && !ToolbarIn(wnd) && (has_frame || wnd->modal)) DrawDialog(wnd, !asking || wnd == asking);
   }
+  DrawProgress();
   has_popup = ImGui::IsPopupOpen("", ImGuiPopupFlags_AnyPopup);
   controls->DropUnseen();
   ImGui::Render();
@@ -376,11 +377,13 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   ImGui::SetNextWindowSize(ImVec2(panel_width, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
   if (ImGui::Begin("##panel", nullptr, FIXED)) {
+    controls->BeginWindow(panel, height);
     controls->Draw(panel);
     ImGui::Separator();
     if (ImGui::SmallButton(panel_left ? "To the right side" : "To the left side")) panel_left = !panel_left;
     ImGui::SameLine();
     if (ImGui::SmallButton("Close")) actions.push_back([panel] { PostMessage(panel, WM_CLOSE, 0, 0); });
+    controls->EndWindow();
   }
   Remember();
   ImGui::End();
@@ -398,27 +401,64 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   ImGui::PopStyleVar(3);
 }
 
-void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
+// Tools stand at the view's edge, questions in the middle, all else below each other.
+void c_DesktopView::PlaceDialog(const s_WND* dialog, float most_height) const {
   const s_ViewPlace view = GetView();
   const auto x = static_cast<float>(view.x), y = static_cast<float>(view.y);
-  const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
-  // The first time over the view's middle, each a little below the one before.
+  const float free = std::max(static_cast<float>(view.width) - DIALOG_WIDTH, 0.0f);
   const float shift = static_cast<float>(covers.size() % 5) * BELOW;
-  ImGui::SetNextWindowPos(ImVec2(x + std::max(width - DIALOG_WIDTH, 0.0f) / 2 + shift, y + BELOW + shift),
-                          ImGuiCond_FirstUseEver);
-  ImGui::SetNextWindowSizeConstraints(ImVec2(DIALOG_WIDTH, 0),
-                                      ImVec2(DIALOG_WIDTH, std::max(height - 2 * BELOW, BELOW)));
+  ImGui::SetNextWindowSizeConstraints(ImVec2(DIALOG_WIDTH, 0), ImVec2(DIALOG_WIDTH, most_height));
+  if (dialog->templ == "question")
+    return ImGui::SetNextWindowPos(
+        ImVec2(x + static_cast<float>(view.width) / 2, y + static_cast<float>(view.height) / 2), ImGuiCond_Appearing,
+        ImVec2(0.5f, 0.5f));
+  const float left = dialog->modal ? std::min(free / 2 + shift, free) : BELOW / 2;
+  ImGui::SetNextWindowPos(ImVec2(x + left, y + BELOW / 2 + (dialog->modal ? shift : 0)), ImGuiCond_FirstUseEver);
+}
+
+void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
+  const ImVec2 all = ImGui::GetIO().DisplaySize;
+  const float lowest = all.y - bottom - BELOW / 4, most_height = std::max(lowest - top, BELOW);
+  PlaceDialog(dialog, most_height);
   if (dialog->modal) ImGui::SetNextWindowFocus();
-  const std::string title = (dialog->text.empty() ? dialog->templ : ToShow(dialog->text)) + "###" + dialog->templ;
+  // Two of a kind can be open, as a question about another one.
+  const auto same = std::ranges::count(desktop.order, dialog->templ, &s_WND::templ);
+  const auto newer = std::count_if(std::ranges::find(desktop.order, dialog), desktop.order.end(),
+                                   [&](const s_WND* wnd) { return wnd->templ == dialog->templ; });
+  const std::string number = same == newer ? "" : std::to_string(same - newer);
+  const std::string title =
+      (dialog->text.empty() ? dialog->templ : ToShow(dialog->text)) + "###" + dialog->templ + number;
   bool open = true;
   const ImGuiWindowFlags flags =
       ImGuiWindowFlags_AlwaysAutoResize | ImGuiWindowFlags_NoCollapse | (usable ? 0 : ImGuiWindowFlags_NoInputs);
   if (ImGui::Begin(title.c_str(), &open, flags)) {
+    controls->BeginWindow(dialog, most_height);
     ImGui::BeginDisabled(!usable || !dialog->enabled);
     controls->Draw(dialog);
     ImGui::EndDisabled();
+    controls->EndWindow();
+    // What has grown stays whole in sight.
+    const ImVec2 at = ImGui::GetWindowPos();
+    const float above = std::max(lowest - ImGui::GetWindowHeight(), top);
+    if (at.y > above && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) ImGui::SetWindowPos(ImVec2(at.x, above));
   }
   Remember();
   ImGui::End();
   if (!open) actions.push_back([dialog] { SendMessage(dialog, WM_CLOSE, 0, 0); });
+}
+
+// While something long is at work, nothing else answers.
+void c_DesktopView::DrawProgress() {
+  const s_COM_LDR_State& work = COM_LDR_GetState();
+  if (!has_frame || !work.window || work.active || work.window_text.empty()) return;
+  const s_ViewPlace view = GetView();
+  ImGui::SetNextWindowPos(ImVec2(static_cast<float>(view.x) + static_cast<float>(view.width) / 2,
+                                 static_cast<float>(view.y) + static_cast<float>(view.height) / 2),
+                          ImGuiCond_Always, ImVec2(0.5f, 0.5f));
+  ImGui::SetNextWindowSize(ImVec2(DIALOG_WIDTH, 0));
+  ImGui::SetNextWindowFocus();
+  if (ImGui::Begin("Please wait##progress", nullptr,
+                   ImGuiWindowFlags_NoCollapse | ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings))
+    ImGui::TextWrapped("%s", ToShow(work.window_text).c_str());
+  ImGui::End();
 }

@@ -38,7 +38,9 @@ class c_DesktopView {
   void DrawToolbar(s_WND* frame);
   void DrawStatus();
   void DrawPanel(s_WND* panel);
+  void PlaceDialog(const s_WND* dialog, float most_height) const;
   void DrawDialog(s_WND* dialog, bool usable);
+  void DrawProgress();
   void Remember();
   void ReadLayout();
   void WriteLayout();

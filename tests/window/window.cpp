@@ -218,6 +218,35 @@ TEST_F(EditedByHand, ACrateIsMovedSavedAndFoundThere) {
   EXPECT_EQ(CrateX(), -60.5f);
 }
 
+TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  const c_Vector3 place = Find(CRATE)->pos->transform->position;
+  const auto moved = [&] { return Find(CRATE)->pos->transform->position.Dist(place); };
+  const auto drag = [&](int right) {
+    display.Button(1, true), Frames(2);
+    for (int i = 0; i < 10; i++) display.MoveBy(right, 2), Frames(1);
+    EXPECT_GT(moved(), 0.1f) << "while the button is held";
+    display.Button(1, false), Frames(2);
+  };
+  ClickOn(Find(CRATE));
+  Frames(3);
+  constexpr int POSITION_X = 1037;
+  const RECT field = GetDlgItem(ED_GetDialogHwnd(), POSITION_X)->seen;
+  display.MoveTo((field.left + field.right) / 2, (field.top + field.bottom) / 2);
+  drag(4);
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return moved() == 0; }));
+
+  for (const KeySym key : {XK_m, XK_n}) display.Press(key), Frames(2);  // snaps while it moves
+  float x = 0, y = 0;
+  ASSERT_TRUE(I3D_driver->ProjectPoint(ED_NOD_WorldPos(Find(CRATE)), &x, &y));
+  display.MoveTo(static_cast<int>(x), static_cast<int>(y) + ViewTop());
+  drag(8);
+  Command(XK_z);
+  EXPECT_TRUE(Until([&] { return moved() == 0; }));
+}
+
 TEST(WithoutDisplay, TheGameSaysSo) {
   unsetenv("DISPLAY");
   unsetenv("WAYLAND_DISPLAY");

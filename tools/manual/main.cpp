@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -25,7 +26,8 @@ constexpr const char* k_families[] = {"mission", "players", "player_control", "p
 // Each kind of script with the shortest one of the sample.
 constexpr const char* k_examples[][3] = {
     {"A level", "`data/NAME/scripts/level.c` in the level's folder", "levels/lakeside/data/lakeside/scripts/level.c"},
-    {"An object", "beside its model, with the model's name; or as `text \"CurLev:SCRIPT\"` of one model in the scene",
+    {"An object",
+     "beside its model, with the model's name; or beside `level.c`, and the scene says `model NAME FILE script SCRIPT`",
      "levels/bunker/data/bunker/scripts/door.c"},
     {"A person", "beside `level.c`; the scene says `player NAME script SCRIPT`",
      "levels/range/data/range/scripts/trainee.c"},
@@ -46,6 +48,7 @@ std::string TypeOf(std::string_view word) {
 struct s_Declared {
   std::vector<std::string> names;  // of the parameters
   std::string remark;
+  size_t place = std::string::npos;  // in its header
 };
 
 // How the game itself declares the function behind a script function.
@@ -55,6 +58,7 @@ s_Declared Find(const std::string& text, const std::string& function) {
   while (at != text.npos && (!at || (text[at - 1] != ' ' && text[at - 1] != '*')))
     at = text.find(function + "(", at + 1);
   if (at == text.npos) return found;
+  found.place = at;
   const size_t open = at + function.size() + 1, close = text.find(')', open);
   std::string name;
   for (size_t i = open; i <= close; ++i) {
@@ -99,7 +103,7 @@ std::string Family(const fs::path& project, const std::string& name) {
   const std::string header = Read(name == "globals" ? project / "game/core/script/globals.h" : folder / (name + ".h"));
   std::string title = header.substr(3, header.find("\n#") - 3);
   for (size_t line = title.find("\n//"); line != title.npos; line = title.find("\n//")) title.erase(line, 3);
-  std::string page = "### " + title + "\n\n```c\n";
+  std::multimap<size_t, std::string> lines;  // in the header's order: remarks look back to the one before
   constexpr std::string_view ROW = "SCR_ROW(";
   for (size_t at = source.find(ROW); at != source.npos; at = source.find(ROW, at + 1)) {
     std::string sig;
@@ -112,10 +116,11 @@ std::string Family(const fs::path& project, const std::string& name) {
     }
     const size_t function = source.find_first_not_of(" \n", c + 1);
     const std::string called = source.substr(function, source.find(')', function) - function);
-    s_Declared declared = Find(header, called);
-    if (declared.names.empty()) declared = Find(source, called);
-    page += FunctionLine(sig, declared);
+    const s_Declared declared = Find(header, called);
+    lines.emplace(declared.place, FunctionLine(sig, declared));
   }
+  std::string page = "### " + title + "\n\n```c\n";
+  for (const auto& [place, line] : lines) page += line;
   return page + "```\n\n";
 }
 
@@ -138,6 +143,10 @@ Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for
 the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
 `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`.
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column; `scrc` does it alone.
+
+Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
+`ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts; of a person, `definition` is a file of
+`ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the argument before it or behind it.
 
 ## One of each kind
 

@@ -33,7 +33,7 @@ struct s_Rule {
 constexpr s_Rule RULES[] = {
     {".md", nullptr},
     {".inc", nullptr},
-    {".scr", nullptr},  // compiled by hand, beside its source
+    {".scr", nullptr},                     // compiled by hand, beside its source
     {"dev/compiler/events.h", MAKE_Copy},  // for scripts that are compiled in the editor
     {".h", nullptr},
     {".c", MAKE_Script, ".h"},

@@ -49,12 +49,10 @@ class c_Search {
     const bool model = words[0] == "model" || words[0] == "cover" || words[0] == "scatter";
     if (model && words.size() > 2) Need("model", words[2], words[2].ends_with(".bes") ? "" : ".bes");
     const std::string folder = source_.substr(0, source_.rfind('/') + 1);
-    const std::string scripts = folder + "data/" + level_ + "/scripts/", here = "CurLev:";
+    const std::string scripts = folder + "data/" + level_ + "/scripts/";
     for (size_t i = 2; i + 1 < words.size(); i++) {
       const std::string& script = words[i + 1];
       if (words[i] == "script" && script.find('\\') == script.npos) Need("script", scripts + script, ".scr");
-      if (words[i] == "text" && words[i + 1].starts_with(here))
-        Need("script", scripts + words[i + 1].substr(here.size()), ".scr");
     }
   }
 

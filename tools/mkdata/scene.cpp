@@ -138,6 +138,7 @@ class c_SceneReader {
     e.model = path;
     Rest(&e, [&] {
       if (text_->Take("indoors")) return e.interiors.push_back({std::string(text_->Word()), text_->Vector()}), true;
+      if (text_->Take("script")) return e.text = "CurLev:" + std::string(text_->Word()), true;
       if (!text_->Take("item")) return false;
       e.flags |= NF_VARIANT;
       const u32 type = static_cast<u32>(text_->Whole(255));

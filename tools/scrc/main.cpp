@@ -23,11 +23,12 @@ constexpr const char* k_help =
 
 A script is C with one entry that the game calls for each event:
 
+  #include "events.h"
   unsigned long g_door;
   int OnEvent(s_GAM_LevelScriptEvent *e) {
     switch (e->code) {
-    case 5: g_door = SC_NOD_Get(0, "door_main"); e->interval = 0.5f; break;  // level start
-    case 12: SC_Door_SetState(g_door, 1); break;                             // somebody came near
+    case LEVEL_START: g_door = SC_NOD_Get(0, "door_main"); break;
+    case LEVEL_DETECTOR: SC_Door_SetState(g_door, 1); break;  // somebody came near: lock it
     }
     return 1;
   }

@@ -6,26 +6,42 @@ enum e_LevelEvent {  // s_GAM_LevelScriptEvent
   LEVEL_SHOT_HEARD = 4,    // p1: area, p2: who shot, vec: where
   LEVEL_START = 5,
   LEVEL_END = 6,
-  LEVEL_RESTORED = 7,  // from a saved game: find your objects again
-  LEVEL_SHOWS = 9,     // the loading screen is gone, also that of a saved game
-  LEVEL_MESSAGE = 10,  // p1, p2, p3, vec: as they were sent
-  LEVEL_DETECTOR = 12,  // p1: the detector's value, p2: who came
-  LEVEL_COMMAND = 14,   // p1: the value of the level's own line of the command menu
-  LEVEL_CUTSCENE = 15   // p1: CUTSCENE_..., p2: which camera or actor, p3: frame
+  LEVEL_RESTORED = 7,    // from a saved game: find your objects again
+  LEVEL_SHOWS = 9,       // the loading screen is gone, also that of a saved game
+  LEVEL_MESSAGE = 10,    // p1, p2, p3, vec: as they were sent
+  LEVEL_DETECTOR = 12,   // p1: the detector's value, p2: who came
+  LEVEL_TASK_DONE = 13,  // p1: side, p2: group, p3: the task's number, which the group has done
+  LEVEL_COMMAND = 14,    // p1: the value of the level's own line of the command menu
+  LEVEL_CUTSCENE = 15,   // p1: CUTSCENE_..., p2: which camera or actor, p3: frame
+  LEVEL_DROVE = 16,      // p1: the vehicle that has come to the end of its recorded way
+  LEVEL_SKIP = 17,       // after SC_MovieSkipEnable
+  LEVEL_ORDER = 18       // p1: what the player orders his squad, vec: where; answer p2 0 to forbid it
 };
-enum e_CutsceneEvent { CUTSCENE_CAMERA_STARTS = 1, CUTSCENE_CAMERA_ENDS = 2, CUTSCENE_ACTOR_STARTS = 3, CUTSCENE_ENDS = 4 };
+enum e_CutsceneEvent {
+  CUTSCENE_CAMERA_STARTS = 1,
+  CUTSCENE_CAMERA_ENDS = 2,
+  CUTSCENE_ACTOR_STARTS = 3,
+  CUTSCENE_ENDS = 4
+};
 
 enum e_PersonEvent {  // s_GAM_PlScriptEvent
   PERSON_INIT = 1,    // the place in the scene is there, the person not yet
+  PERSON_END = 2,
   PERSON_CREATED = 3,
+  PERSON_REMOVED = 4,
   PERSON_RESPAWNED = 5,
+  PERSON_DERESPAWNED = 6,
   PERSON_HIT = 7,
-  PERSON_KILLED = 8,  // p1: by whom
+  PERSON_KILLED = 8,   // p1: by whom
+  PERSON_REVIVED = 9,  // from his coma
   PERSON_TICK = 10,
   PERSON_MESSAGE = 11,
   PERSON_RESTORED = 12,
   PERSON_ADDRESSED = 13,  // p1: by whom, p2: which of the texts of SC_P_SetInteraction he chose
+  PERSON_TRIGGER = 14,    // he presses fire although SC_PC_SetControl forbids it
+  PERSON_ANIMATED = 15,   // p1: the id of SC_P_Play3pvAnimExt, `lead` seconds before its end
   PERSON_TASK_DONE = 20,  // p1: the task's number
+  PERSON_ARRIVED = 21,    // p1: the number given to SC_P_Ai_MoveAt, p2: 1 he is there, 2 there is no way, 3 stopped
   PERSON_ALARMED = 22,    // only in script mode. p1: 1 by a moving peril, p2: 1 when it is out of his sight
   PERSON_MAY_FOLLOW = 23  // p1: answer 1 to take orders
 };
@@ -35,16 +51,17 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_END = 2,
   OBJECT_RESTORED = 3,
   OBJECT_TICK = 4,
-  OBJECT_HIT = 5,   // hit_kind: HIT_...
+  OBJECT_HIT = 5,  // hit_kind: HIT_...
   OBJECT_MESSAGE = 6,
-  OBJECT_MOVES = 8,  // p1: 1 it woke, 0 it rests
-  OBJECT_STAGE_CHANGED = 10,  // on a client, when the server has changed it; param: the node, p1: its stage, p2: 0 = long ago
-  OBJECT_USED = 11,  // param: which node, p1: by whom
-  OBJECT_FROM_CLIENT = 15,  // data, len: what SC_ObjectScriptMessage_NodToSRV sent
-  OBJECT_FROM_SERVER = 16,  // the same of SC_ObjectScriptMessage_NodToCLNs
-  OBJECT_DRIVE_WHEEL = 17,  // wheel: which; control: DRIVE_...; answer: WHEEL_...
-  OBJECT_DRIVE_BODY = 18,   // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
-  OBJECT_REPAIR = 19        // value: the share of its health that a player wants to add
+  OBJECT_MOVES = 8,           // p1: 1 it woke, 0 it rests
+  OBJECT_STAGE_CHANGED = 10,  // on a client: the server has. param: the node, p1: its stage, p2: 0 = long ago
+  OBJECT_USED = 11,           // param: which node, p1: by whom
+  OBJECT_MAY_BE_USED = 12,    // param: which node, p1: by whom; answer p2 0 when not, text: what the player reads
+  OBJECT_FROM_CLIENT = 15,    // data, len: what SC_ObjectScriptMessage_NodToSRV sent
+  OBJECT_FROM_SERVER = 16,    // the same of SC_ObjectScriptMessage_NodToCLNs
+  OBJECT_DRIVE_WHEEL = 17,    // wheel: which; control: DRIVE_...; answer: WHEEL_...
+  OBJECT_DRIVE_BODY = 18,     // param: the body; answer up to vec_count pushes in vec_from, their places in vec_to
+  OBJECT_REPAIR = 19          // value: the share of its health that a player wants to add
 };
 enum e_DriveControl { DRIVE_FORWARD, DRIVE_BACK, DRIVE_LEFT, DRIVE_RIGHT, DRIVE_HANDBRAKE, DRIVE_SPEED, DRIVE_TURNING };
 enum e_WheelAnswer { WHEEL_SHARE, WHEEL_BRAKE, WHEEL_FASTEST };
@@ -68,8 +85,8 @@ enum e_WeaponEvent {  // s_SC_Weapscr_info
   WEAPON_FIRES = 13
 };
 
-enum e_OwnViewEvent {  // s_SC_Fpvscr_info: a weapon in the hands that the player sees
-  OWN_VIEW_TICK = 1,   // anim, time: what the hands show
+enum e_OwnViewEvent {   // s_SC_Fpvscr_info: a weapon in the hands that the player sees
+  OWN_VIEW_TICK = 1,    // anim, time: what the hands show
   OWN_VIEW_LENGTH = 4,  // of the animation `anim`, which begins: put it into `time` and answer 1, or answer 0
   OWN_VIEW_TIME = 5,    // then, in each frame: make the time in the animation of the seconds in `time`, and answer 1
   OWN_VIEW_SHOT = 6
@@ -111,4 +128,15 @@ enum e_ModeEvent {  // s_GM_MP_ModeEvent
   MODE_HEALED = 30,  // w1: by whom, w2: who, w3: percent that he lacked
   MODE_REVIVED = 31,
   MODE_SUPPLIED = 32
+};
+
+// What the game's functions take.
+enum e_PersonKind { THE_PLAYER = 1, A_SOLDIER = 2, A_FIGURE = 3 };  // s_SC_P_Create: nobody steers a figure
+enum e_MissionEnd { MISSION_FAILED = 1, MISSION_WON = 2 };          // SC_MissionEnd
+enum e_Objective { OBJECTIVE_OPEN, OBJECTIVE_DONE };                // SC_SP_SetObjectives
+enum e_TaskFlag {                                                   // SC_P_Ai_SetMainTask
+  TASK_ANY_COVER = 1,                                               // also one that hides him badly
+  TASK_EVER_NEARER = 8,   // each cover is nearer to the place than the one before
+  TASK_ONLY_CALM = 0x80,  // in a fight he stays where he is
+  TASK_QUIET = 0xC00      // he does not shout when he has arrived
 };

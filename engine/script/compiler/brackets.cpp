@@ -11,9 +11,13 @@ bool SameLine(const s_Token& a, const s_Token& b) { return a.line == b.line && a
 class c_Mender {
  public:
   c_Mender(c_Report& r, const std::vector<s_Token>& tokens) : report(r), list(tokens) {
-    for (const s_Token& t : list) too_many += IsSign(t, '{') - IsSign(t, '}');
+    for (const s_Token& t : list) {
+      too_many += IsSign(t, '{') - IsSign(t, '}');
+      round_too_many += IsSign(t, '(') - IsSign(t, ')');
+    }
   }
 
+  bool declaration_lost = false;
   std::vector<s_Token> Mend() {
     for (const s_Token& t : list) {
       if (t.what == e_Token::end)
@@ -36,7 +40,8 @@ class c_Mender {
   const std::vector<s_Token>& list;
   std::vector<s_Token> out;
   std::vector<s_Open> open;
-  i32 too_many = 0;  // more { than }
+  i32 too_many = 0;        // more { than }
+  i32 round_too_many = 0;  // more ( than )
   u32 indent = 1;
 
   static char Closing(char sign) { return sign == '(' ? ')' : sign == '[' ? ']' : '}'; }
@@ -83,6 +88,7 @@ class c_Mender {
     if (fresh) {
       indent = t.column;
       LookAtLayout(t);
+      if (t.what == e_Token::name && round_too_many > 0 && IsRoundOpen() && IsSign(out.back(), ')')) CloseRound();
     }
     if (t.what != e_Token::sign) {
       out.push_back(t);
@@ -98,7 +104,7 @@ class c_Mender {
           --too_many;
           return Push('(', Made('(', t));
         }
-        CloseRound();
+        if (!IsRoundOpen() || !BecomesBlock(&open.back())) CloseRound();
         return Push('{', t);
       case ';':
         return Semicolon(t);
@@ -132,17 +138,20 @@ class c_Mender {
         --o.parts_left;
         break;
       }
-      // A round bracket at the end of its line in place of the one that opens a block.
-      if (too_many < 0 && o.sign == '(' && !SameLine(out[o.at], out[o.at + 1 < out.size() ? o.at + 1 : o.at])) {
-        report.Error(out[o.at], "'{' belongs here");
-        out[o.at].value = '{';
-        o.sign = '{';
-        ++too_many;
-        break;
-      }
+      if (BecomesBlock(&o)) break;
       CloseRound();
     }
     out.push_back(t);
+  }
+
+  // A round bracket at the end of its line in place of the one that opens a block.
+  bool BecomesBlock(s_Open* o) {
+    if (too_many >= 0 || o->sign != '(' || SameLine(out[o->at], out[std::min(o->at + 1, out.size() - 1)])) return false;
+    report.Error(out[o->at], "'{' belongs here");
+    out[o->at].value = '{';
+    o->sign = '{';
+    ++too_many;
+    return true;
   }
 
   void CloseWithRound(const s_Token& t, bool fresh) {
@@ -167,6 +176,7 @@ class c_Mender {
       --too_many;
     } else {
       report.Error(t, std::string("this '") + sign + "' closes nothing");
+      declaration_lost |= open.empty();
     }
   }
 
@@ -235,4 +245,8 @@ class c_Mender {
 
 }  // namespace
 
-void SCR_MendBrackets(c_Report& report, std::vector<s_Token>* tokens) { *tokens = c_Mender(report, *tokens).Mend(); }
+bool SCR_MendBrackets(c_Report& report, std::vector<s_Token>* tokens) {
+  c_Mender mender(report, *tokens);
+  *tokens = mender.Mend();
+  return mender.declaration_lost;
+}

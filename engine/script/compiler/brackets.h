@@ -4,4 +4,4 @@
 
 #include "engine/script/compiler/tokens.h"
 
-void SCR_MendBrackets(c_Report& report, std::vector<s_Token>* tokens);
+bool SCR_MendBrackets(c_Report& report, std::vector<s_Token>* tokens);  // 1: some declaration may be lost

@@ -91,7 +91,7 @@ const char* Compile(const std::string& name, const std::string& text, const char
     tokens.Add("<types>", k_own_types);
     tokens.Add("<records>", api_records);
     tokens.Add(name, text);
-    SCR_MendBrackets(report, &tokens.list);
+    tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);
     c_Parser parser(report, tokens, program, [&](const std::string& word) { return FileWith(word, name, folder); });
     for (u32 i = 0; i < api_count; ++i) parser.AddNative(api_rows[i].sig);
     parser.Declarations();

@@ -19,7 +19,7 @@ class c_Parser {
         program(p),
         build(r, types),
         where_known(std::move(where)),
-        names_lost(tokens.file_missing) {}
+        names_lost(tokens.names_lost) {}
 
   void AddNative(const char* sig);
   void Declarations();

@@ -72,9 +72,13 @@ s_Callable* c_Parser::Entry() {
     report.Error(place, "the entry 'int OnEvent(record *event)' is missing");
     return nullptr;
   }
-  const bool fits =
-      entry->result == types.i_32 && entry->arguments.size() == 1 && entry->arguments[0]->kind == e_Kind::pointer;
-  if (!fits) report.Error(entry->token, "the entry must be 'int OnEvent(record *event)'");
+  const bool has_event = entry->arguments.size() == 1;
+  const s_Type* event = has_event ? entry->arguments[0] : nullptr;
+  const bool fits = has_event && event->kind == e_Kind::pointer && event->to->kind != e_Kind::pointer;
+  if (fits && entry->result == types.i_32) return entry;
+  report.Error(entry->token, "the entry must be 'int OnEvent(record *event)'");
+  while (event && event->to) event = event->to;
+  if (event && event->kind == e_Kind::record) entry->arguments[0] = types.Pointer(event);  // as it was meant
   return entry;
 }
 

@@ -156,7 +156,7 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
   if (!read(path, &text)) {
     path = include_folder.empty() ? file : include_folder + "\\" + file;
     if (!read(path, &text)) {
-      file_missing = true;
+      names_lost = true;
       Stop(name, "file '" + file + "' not found");
     }
   }

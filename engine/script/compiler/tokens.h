@@ -77,8 +77,8 @@ class c_Tokens {
   void Add(const std::string& name, const std::string& text);
   std::vector<s_Token> list;
   std::deque<s_SourceText> sources;
-  u32 stack = 0;              // from #pragma stack, 0 without
-  bool file_missing = false;  // an included one
+  u32 stack = 0;            // from #pragma stack, 0 without
+  bool names_lost = false;  // with an included file or a declaration that could not be read
 
  private:
   struct s_Condition {

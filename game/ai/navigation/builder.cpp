@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/physics/geometry.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/subtraction.h"
@@ -187,7 +188,7 @@ int c_GM_AiArrayBuilder::Run() {
   ShrinkWalkable();
   for (const s_Polygon& ground : walkable)
     if (HasSelfIntersection(ground.points)) {
-      LG(LOG_ERROR, "AI polygon %s crosses itself once its border has moved inwards", ground.name.c_str());
+      COM_message("AI polygon %s crosses itself once its border has moved inwards", ground.name);
       return 0;
     }
 

@@ -42,6 +42,7 @@ void Look() {
   }
   if (!mouse->hold) GAM_CUR_Capture(0);
   GAM_cursor_free = 0;
+  if (mouse->click2) return;  // part of the movement came before the button
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * k_mouse_turn;
   const float lift = static_cast<float>(mouse->dy) * k_mouse_turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;

@@ -12,8 +12,13 @@ void GAM_SCRGLOB_Clear();  // a new game begins
 // Told of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
 extern void (*GAM_SCRGLOB_on_change)(u32 id);
 
+// Sets one of 4096 whole numbers that all scripts of a game share, also from one mission to the next.
 void SC_sgi(u32 id, int value);
+// Reads it.
 int SC_ggi(u32 id);
+// The same for numbers with a fraction.
 void SC_sgf(u32 id, float value);
+// Reads it.
 float SC_ggf(u32 id);
+// Marks it for the other machines.
 void SC_MP_Gvar_SetSynchro(u32 id);

@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 
+#include "engine/files/paths.h"
 #include "engine/script/script.h"
 
 constexpr size_t k_longest_name = 500;
@@ -12,13 +13,22 @@ static std::span<const s_SCR_Row> api;
 void GAM_SCR_UseRows(const s_SCR_Row* rows, u32 count) { api = {rows, count}; }
 void GAM_SCR_BindApi(u32 script) { SCR_EnableRows(script, api.data(), static_cast<u32>(api.size())); }
 
-u32 GAM_SCR_Load(const char* name, const char* description) {
+static std::string PathOf(const char* name) {
   std::string path = name;
-  if (path.size() > k_longest_name) return 0;
   if (!path.ends_with(".scr")) path += ".scr";  // scripts of user maps are named with it
+  return path;
+}
+
+u32 GAM_SCR_Load(const char* name, const char* description) {
+  const std::string path = PathOf(name);
+  if (path.size() > k_longest_name) return 0;
   const u32 script = SCR_LoadScript(path.c_str());
   if (!script) return 0;
   if (description) SCR_MakeException(0, SCR_EXC_LABEL, script, FMT_Text("%s - %s", name, description).c_str());
   GAM_SCR_BindApi(script);
   return script;
+}
+
+u32 GAM_SCR_LoadIfThere(const char* name, const char* description) {
+  return FS_FileExists(PathOf(name).c_str()) ? GAM_SCR_Load(name, description) : 0;
 }

@@ -8,3 +8,4 @@ void GAM_SCR_BindApi(u32 script);                        // it may call all of t
 
 // name: path without extension; description: what error reports call it, may be null. 0 = not loaded.
 u32 GAM_SCR_Load(const char* name, const char* description);
+u32 GAM_SCR_LoadIfThere(const char* name, const char* description);  // for what may have none: says nothing then

@@ -84,18 +84,18 @@ static const s_DialogRows rows{
      +button 1040 update; to what is selected now
       combo  1362 detail level
       group     0 ruler
-      value  1156 distance from the pin
-      value  1157 along x
-      value  1158 along y
-      value  1159 along z
-      value  1160 measured x
-      value  1161 measured y
-      value  1162 measured z
-      value  1163 sum of distances
+      text   1156 distance from the pin
+      text   1157 along x
+     +text   1158 along y
+     +text   1159 along z
+      text   1160 measured x
+     +text   1161 measured y
+     +text   1162 measured z
+      text   1163 sum of distances
       button 1041 clear the sum
-      group     0 lights
-      value  1250 most static lights on a selected object
-      value  1251 most dynamic ones
+      group     0 most lights on a selected object
+      text   1250 static ones
+     +text   1251 dynamic ones
       button 1042 select lights; those that shine on the selection
       group     0 without effect here; closed
       check  1049 switch of this page)"},
@@ -105,12 +105,12 @@ static const s_DialogRows rows{
      +radio 1054 errors
      +radio 1055 warnings
      +radio 1056 information
-      list  1244 log
+      list-log 1244 log
       check 1049 follow new lines
       number 1052 look every; milliseconds)"},
 
     {"IDD_ED_TAB_BES_DATABASE", R"(
-      edit    1122 text to find
+      find    1122 search
      +button  1039 find
       tree    1270 models
       picture 1037 preview
@@ -125,8 +125,8 @@ static const s_DialogRows rows{
 
     {"IDD_SELECT", R"(
       title           Select
-      edit       1052 only names that hold this
-      list-multi 1244 entities, or the nodes in them while those are selected
+      find       1052 search; only names that hold this
+      list-multi 1244 entities; or the nodes in them while those are selected
       button     1039 mark all
      +button     1040 mark none
      +button     1041 invert marks

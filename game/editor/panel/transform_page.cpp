@@ -1,5 +1,6 @@
 // The panel's page that shows the selection's placement as numbers and takes new ones.
 #include <algorithm>
+#include <utility>
 
 #include "engine/desktop/controls.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -29,6 +30,8 @@ struct s_ED_TransformTab {
   s_POS_Transform shown;       // what the fields were given last, in their units
   s_NOD* shown_nod = nullptr;  // only compared
   bool uniform = false;
+  // What offsets and factors that the hand still drags have done so far.
+  c_Vector3 moved, turned, scaled{1, 1, 1};
 } tab;
 
 void WriteField(int id, float value) {
@@ -109,12 +112,21 @@ void ED_TRANSFORM_Apply() {
     return ED_TRANSFORM_Refresh();
   s_POS_Transform change;
   if (!ReadFields(&change)) return;
-  if (tab.mode == 1) change = ChangeTo(change, ED_selection.entries[0]);
+  const c_Vector3 factors = change.scale;
+  if (EDIT_IsDragged() && factors.x * factors.y * factors.z == 0) return;  // there would be no way back
+  const bool adds = tab.mode > 1, multiplies = adds || tab.uniform;
+  if (!adds) change = ChangeTo(change, ED_selection.entries[0]);
+  if (adds) change.position -= std::exchange(tab.moved, change.position);
+  if (adds) change.rotation -= std::exchange(tab.turned, change.rotation);
+  if (multiplies)
+    for (int i = 0; i < 3; i++) change.scale[i] = factors[i] / std::exchange(tab.scaled[i], factors[i]);
   if (change.position != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_MOVE, change.position);
   if (change.rotation != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_ROTATE, change.rotation);
   if (change.scale != c_Vector3() && change.scale != c_Vector3(1, 1, 1))
     ED_TRANSFORM_AddOperation(JT_SEL_MULT_SCALE, change.scale);
+  if (EDIT_IsDragged()) return adds || multiplies ? void() : ED_TRANSFORM_Refresh();
   ED_TRANSFORM_RecordOperation();
+  tab.moved = tab.turned = {}, tab.scaled = {1, 1, 1};
   tab.mode = STALE;
   ED_TRANSFORM_Refresh();
 }

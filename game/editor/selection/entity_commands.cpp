@@ -167,6 +167,7 @@ u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
     for (u32 index : CopySelectedEntities()) made.push_back({index, nullptr});
     ED_ENT_CommandAll(made, EC_MOVE_BY, {{}, step * static_cast<float>(round)});
   }
+  const c_ED_SelectingMany many;
   DeselectAll();
   for (const s_ED_SelItem& entry : made) Select(entry);
   return static_cast<u32>(entries.size());

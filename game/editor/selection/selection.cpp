@@ -1,7 +1,8 @@
 #include "game/editor/selection/selection.h"
 
 #include <algorithm>
-#include <unordered_set>
+#include <iterator>
+#include <utility>
 
 #include "engine/scene/node.h"
 #include "game/editor/selection/entity_commands.h"
@@ -69,13 +70,27 @@ c_ED_KeepSelection::~c_ED_KeepSelection() {
 
 // ---- choosing ----
 
-void c_ED_Selection::SelectionChanged() {
-  static bool refreshing;  // the helpers' refresh may change the selection itself
-  ED_selection_serial++;
-  if (refreshing) return;
-  refreshing = true;
+static u32 waiting;
+static bool has_changed;
+
+static void RefreshHelpers() {
+  if (waiting || !has_changed) return;
+  waiting++;  // the refresh may change the selection itself
   ED_SpecialObj_RefreshHelpers();
-  refreshing = false;
+  waiting--;
+  has_changed = false;
+}
+
+void c_ED_Selection::SelectionChanged() {
+  ED_selection_serial++;
+  has_changed = true;
+  RefreshHelpers();
+}
+
+c_ED_SelectingMany::c_ED_SelectingMany() { waiting++; }
+c_ED_SelectingMany::~c_ED_SelectingMany() {
+  waiting--;
+  RefreshHelpers();
 }
 
 void ED_SEL_ForgetNode(s_NOD* nod) {
@@ -104,12 +119,18 @@ static bool IsSelectable(const s_ED_SelItem& entry) {
 void c_ED_Selection::Select(s_ED_SelItem entry) {
   if (!IsSelectable(entry) || IsSelected(entry)) return;
   entries.push_back(entry);
+  nodes.insert(entry.Node());
+  nodes_serial = ED_selection_serial + 1;  // that of this change
   Record(entry, JT_SELECT, JT_SELECT_SUB);
   SelectionChanged();
 }
 
 void c_ED_Selection::Deselect(s_ED_SelItem entry) {
-  if (std::erase(entries, entry)) Record(entry, JT_DESELECT, JT_DESELECT_SUB);
+  const auto found = std::find(entries.rbegin(), entries.rend(), entry);  // undoing begins with the last one
+  if (found != entries.rend()) {
+    entries.erase(std::next(found).base());
+    Record(entry, JT_DESELECT, JT_DESELECT_SUB);
+  }
   SelectionChanged();
 }
 
@@ -121,6 +142,7 @@ void c_ED_Selection::DeselectAll() {
 
 void c_ED_Selection::AddToSelection(u32 group) {
   if (group >= ED_sel_groups.groups.size()) return;
+  const c_ED_SelectingMany many;
   for (const s_NodRef& member : std::vector(ED_sel_groups.groups[group].members)) Select(ED_SEL_Find(member));
 }
 
@@ -130,8 +152,16 @@ void c_ED_Selection::SelectOnly(u32 group) {
   AddToSelection(group);
 }
 
+const std::unordered_set<const s_NOD*>& c_ED_Selection::SelectedNodes() const {
+  if (nodes_serial == ED_selection_serial && nodes.size() == entries.size()) return nodes;
+  nodes_serial = ED_selection_serial;
+  nodes.clear();
+  for (const s_ED_SelItem& entry : entries) nodes.insert(entry.Node());
+  return nodes;
+}
+
 int c_ED_Selection::IsSelected(const s_ED_SelItem& entry) const {
-  return std::ranges::find(entries, entry) != entries.end();
+  return entry.Node() && SelectedNodes().contains(entry.Node());
 }
 
 void c_ED_Selection::RemoveEntityFromSelection(u32 index) {
@@ -139,10 +169,9 @@ void c_ED_Selection::RemoveEntityFromSelection(u32 index) {
 }
 
 int ED_SEL_IsNodeSelected(const s_NOD* nod) {
-  for (; nod; nod = nod->parent)
-    for (const s_ED_SelItem& entry : ED_selection.entries)
-      if (entry.Node() == nod) return 1;
-  return 0;
+  const auto& selected = ED_selection.SelectedNodes();
+  while (nod && !selected.contains(nod)) nod = nod->parent;
+  return nod != nullptr;
 }
 
 u32 ED_SEL_GetKindMask() {
@@ -175,6 +204,7 @@ void c_ED_Selection::GetFirstScale(c_Vector3* out) const { GetPart(GetFirstNode(
 // ---- what operations must not touch ----
 
 static void Drop(bool (*unwanted)(const s_ED_SelItem&)) {
+  const c_ED_SelectingMany many;
   for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
     if (unwanted(entry)) ED_selection.Deselect(entry);
 }

@@ -1,6 +1,7 @@
 // What the editor's operations act on: chosen entities and chosen nodes inside entities.
 #pragma once
 
+#include <unordered_set>
 #include <vector>
 
 #include "base/box.h"
@@ -69,10 +70,26 @@ class c_ED_Selection {
   int PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter = PICK_ALL);
   int PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);  // `normal` may be null
   std::vector<s_ED_SelItem> PickRectangle(float x0, float y0, float x1, float y1);
+
+ private:
+  const std::unordered_set<const s_NOD*>& SelectedNodes() const;
+
+  mutable std::unordered_set<const s_NOD*> nodes;
+  mutable u32 nodes_serial = 0;  // of the selection that they belong to
+  friend int ED_SEL_IsNodeSelected(const s_NOD*);
 };
 
 extern u32 ED_selection_serial;  // grows with every change
 extern int ED_sub_select;        // picks give nodes inside entities
+
+// What follows the selection waits while one of these lives, for whoever selects many things one by one.
+class c_ED_SelectingMany {
+ public:
+  c_ED_SelectingMany();
+  ~c_ED_SelectingMany();
+  c_ED_SelectingMany(const c_ED_SelectingMany&) = delete;
+  c_ED_SelectingMany& operator=(const c_ED_SelectingMany&) = delete;
+};
 
 // Entities that are made anew in their slots while one of these lives stay selected, with those of their nodes that
 // still exist.

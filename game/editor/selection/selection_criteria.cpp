@@ -17,6 +17,7 @@ namespace {
 
 template <class Test>
 void SelectEntities(const Test& test) {
+  const c_ED_SelectingMany many;
   ED_selection.DeselectAll();
   for (u32 i = 1; i < ED_ent_list.count; i++)
     if (const s_NOD* root = ED_ent_list.GetNod(i); root && test(root)) ED_selection.Select({i, nullptr});
@@ -33,6 +34,7 @@ void SelectObjectsBelow(u32 entity, s_NOD* nod, t_ObjectTest test) {
 }
 
 void SelectObjects(t_ObjectTest test) {
+  const c_ED_SelectingMany many;
   ED_selection.DeselectAll();
   for (u32 i = 1; i < ED_ent_list.count; i++)
     if (s_NOD* root = ED_ent_list.GetNod(i)) SelectObjectsBelow(i, root, test);
@@ -78,6 +80,7 @@ void GAM_ED_SelectObjectsOfSelectedSector() {
   const auto first = std::ranges::find_if(selection, [](const s_ED_SelItem& e) { return ED_NOD_GetSector(e.Node()); });
   if (first == selection.end()) return;
   const c_SPO_Sector* sector = ED_NOD_GetSector(first->Node());
+  const c_ED_SelectingMany many;
   ED_selection.DeselectAll();
   ED_NOD_ForTree(ED_ent_list.root_nod, [sector](s_NOD* nod) {
     if (IsInSector(nod, sector)) ED_selection.Select({ED_SEL_EntryOf(nod).entity, nullptr});
@@ -87,6 +90,7 @@ void GAM_ED_SelectObjectsOfSelectedSector() {
 void GAM_ED_SelectAllWithSameProps() {
   if (ED_selection.entries.size() != 1) return COM_message("Multiselection not allowed.");
   const s_NOD* reference = ED_selection.GetFirstNode();
+  const c_ED_SelectingMany many;
   ED_selection.DeselectAll();
   ED_NOD_ForTree(ED_ent_list.root_nod, [reference](s_NOD* nod) {
     if (ED_NOD_SamePortalProps(reference, nod)) ED_selection.Select(ED_SEL_EntryOf(nod));

@@ -275,8 +275,10 @@ void P::ComSel_ChangeObjProp(u32 switches) {
               {OS_MAP_SHADOW, I3D_OBJ_MAP_SHADOW, false},
               {OS_ONLY_LIGHTMAPS, I3D_OBJ_ONLY_LIGHTMAPS, false},
               {OS_APPLY_SHADOW_MAP, I3D_OBJ_APPLY_SHADOW_MAP, false}};
+  u32 no_smoothing = (switches & OS_SWITCH) != 0;
   for (const s_ED_SelItem& entry : entries) {
     if (!entry.nod) COM_message("c_ED_ent_list::ComSel_ChangeObjProp failed");
+    if (I3D_obj* const obj = entry.Node()->obj) obj->Prop(I3D_PROP_SET_SWITCH, &no_smoothing);
     ED_NOD_ForTree(entry.nod, [&](s_NOD* nod) {
       if (!nod->obj) return;
       for (const auto& bit : bits)
@@ -284,8 +286,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
           SetBits(&nod->obj->flags, bit.flag, switches & bit.of_switches);
     });
   }
-  u32 on = (switches & OS_SWITCH) != 0;
-  ComSel_SetObjProp(I3D_PROP_SET_SWITCH, &on);
+  if (!entries.empty()) ED_scene.MarkChanged();
 }
 
 void P::ComSel_SetLodDist(u32 index, float squared_distance) {

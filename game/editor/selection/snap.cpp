@@ -8,6 +8,7 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/selection/transform_operation.h"
 #include "game/editor/toolbar.h"
 #include "game/editor/view/grid.h"
 #include "game/editor/view/modes.h"
@@ -155,9 +156,7 @@ void Drag(float threshold) {
   *snap.source += offset;
   snap.grab = target->point;
   if (offset == c_Vector3()) return;
-  const s_ED_Unrecorded unrecorded;
-  ED_selection.SelMoveBy(offset);
-  ED_scene.MarkChanged();
+  ED_TRANSFORM_AddOperation(JT_SEL_MOVE, offset);  // which ends with the button
 }
 
 void Tick() {

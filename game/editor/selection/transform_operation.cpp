@@ -2,11 +2,13 @@
 
 #include <utility>
 
+#include "engine/core/messages.h"
 #include "engine/physics/rotation.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
 
 namespace {
 
@@ -23,6 +25,9 @@ void Begin(u32 type, c_Vector3 pivot) {
   std::vector<s_ED_Change> changes;
   for (const s_ED_SelItem& entry : ED_SEL_GetMovable())
     changes.push_back({entry.Name(), ED_NOD_GetStand(entry.Node())});
+  for (const s_ED_SelItem& entry : ED_selection.entries)
+    if (entry.nod && !ED_SCN2_KeepsPart(entry.nod->kind))
+      OSI_Set("'%s' stands where its model's file has it.", entry.nod->dev_name);
   pending = {{.type = type, .vector = Neutral(type), .pivot = pivot, .changes = changes}, ED_selection_serial};
 }
 

@@ -163,6 +163,7 @@ void ED_ExecuteJournalRecord(const s_ED_JournalRecord& record) {
 void c_ED_scene::Undo() {
   if (!cursor) return;
   const u32 group = records[cursor - 1].group;
+  const c_ED_SelectingMany many;
   for (bool applies = true; cursor && records[cursor - 1].group == group;) {
     const s_ED_JournalRecord record = records[--cursor];
     const s_Kind& kind = *KindOf(record.type);
@@ -175,6 +176,7 @@ void c_ED_scene::Undo() {
 void c_ED_scene::Redo() {
   if (cursor == records.size()) return;
   const u32 group = records[cursor].group;
+  const c_ED_SelectingMany many;
   while (cursor < records.size() && records[cursor].group == group) ED_ExecuteJournalRecord(records[cursor++]);
   MarkChanged();
 }

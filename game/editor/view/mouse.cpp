@@ -58,6 +58,7 @@ void SelectByMouse(e_Event event, const s_Mouse& mouse) {
   s_ED_SelItem hit;
   if (band.IsRectangle()) {
     const float x0 = static_cast<float>(band.x0), y0 = static_cast<float>(band.y0);
+    const c_ED_SelectingMany many;
     for (const s_ED_SelItem& entry : ED_selection.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_selection.Select(entry);
   } else if (ED_selection.PickAtScreen(mouse.x, mouse.y, &hit)) {
     ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);

@@ -10,6 +10,7 @@
 #include "engine/skeleton/pose.h"
 #include "game/characters/anim/animation_events.h"
 #include "game/characters/anim/events.h"
+#include "game/characters/camera/camera.h"
 
 struct c_COM_ColMat;
 class c_tweap;
@@ -72,6 +73,7 @@ struct s_ED_AnimEdState {
   std::string equipment[2];       // ini files for the body and for the head
   s_NOD* weapon = nullptr;        // owned
   const c_tweap* weapon_type = nullptr;
+  s_GAM_FreeCamera view_before;
 };
 extern s_ED_AnimEdState ED_animed;
 

@@ -176,6 +176,7 @@ void ED_ANIMED_Open() {
   ED_ANIMED_ReleaseAll();
   if (!BF_FileExist(DEFAULT_BODY)) return COM_message("'%s' not found", DEFAULT_BODY);
   if (!BF_FileExist(DEFAULT_ANIMATION)) return COM_message("%s not found", DEFAULT_ANIMATION);
+  ED_animed.view_before = GAM_free_camera;
   ED_ANIMED_LoadBody(DEFAULT_BODY);
   ED_ANIMED_LoadHead(DefaultHead());
   ShowWindow(
@@ -189,6 +190,7 @@ void ED_ANIMED_Close() {
   ED_ANIMED_SaveEvents();
   ED_StoreWindowPlace(ED_animed.window, WINDOW_SLOT);
   DestroyWindow(ED_animed.window);
+  GAM_free_camera = ED_animed.view_before;
   // The game has read these events at its start, and the next test game shall play the new ones.
   if (ED_animed.wrote_events && GAM_state == GAM_STATE_EDITOR) c_GM_pl_anims::LoadAnimDatabase(GAM_SYSTEM_ANIMATIONS);
   ED_ANIMED_ReleaseAll();

@@ -55,8 +55,10 @@ static const s_DialogRows rows{
       number 1123 critical frame rate
       number 1124 good frame rate
       number 1125 optimal frame rate
-      edit   1126
       check  1049 draw the results
+      group     0 kept, but without effect here; closed
+      number 1126 value
+      group     0
       button 1465 measure
       button 1466 keep the settings
       button 1467 show the report

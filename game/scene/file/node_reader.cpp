@@ -37,28 +37,36 @@ static std::string Reroot(const std::string& name) {
 
 static bool IsNoFile(const std::string& name) { return COM_TXT_strings_same(name.c_str(), ED_EMPTY_BES); }
 
-// Makes sure that the model is there; a missing one may be replaced by another. False ends the loading.
+// A missing model may be replaced by another. Else a marked box stands for it, so that the rest can be seen. False
+// then.
 static bool LoadModel(std::string* name) {
   if (IsNoFile(*name)) return true;
-  while (!BF_FileExist(name->c_str())) {
-    std::string chosen;
-    if (!ED_scene_watcher->ChooseModel(*name, &chosen)) return COM_message("File not found: %s", *name), false;
+  for (std::string chosen; !BF_FileExist(name->c_str()) && ED_scene_watcher->ChooseModel(*name, &chosen);) {
     COM_TXT_ReleativeToDir(chosen.data(), FS_GetCurrent());
     *name = chosen.c_str();
   }
-  if (ED_ent_list.FindLoadedBES(name->c_str()) || ED_ent_list.LoadBES(name->c_str())) return true;
-  return COM_message("ED_SCN2_Load_Nod, load bes failed: %s", *name), false;
+  if (ED_ent_list.FindLoadedBES(name->c_str())) return true;
+  const bool exists = BF_FileExist(name->c_str());
+  if (exists && ED_ent_list.LoadBES(name->c_str())) return true;
+  COM_message("%s: the model %s is %s; a marked box stands for it", GAM_GetLevelPath(), *name,
+              exists ? "damaged" : "not there");
+  ED_ent_list.LoadPlaceholder(name->c_str());
+  ED_scene_state.incomplete = 1;
+  return false;
 }
 
 int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
+  constexpr u32 MOST_MISSING = 200;  // with more it is no level of this game
   std::vector<std::string> names(in.Count(sizeof(u32)));
   for (std::string& name : names) in.Text(name, in.Count(1));
   if (in.failed) return COM_message("Scene file is damaged: entity table"), 0;
 
   COM_LDR_StartPart(0.13f, static_cast<u32>(names.size()) + 1);
+  u32 missing = 0;
   for (std::string& name : names) {
     if (version >= 6 && !(header_flags & SCO_PATHS_ROOTED) && !IsNoFile(name)) name = Reroot(name);
-    if (!LoadModel(&name)) return 0;
+    missing += !LoadModel(&name);
+    if (missing > MOST_MISSING) return COM_message("%s: too many models are not there", GAM_GetLevelPath()), 0;
     COM_LDR_Update();
   }
 
@@ -577,11 +585,8 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
 }
 
 s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_Head& head) {
-  const bool sector_part = head.kind == NK_PORTAL || head.kind == NK_OCCLUDER;
-  if (!instance) return sector_part ? MakeSectorPart(parent, head) : nullptr;
-  if (!sector_part && head.kind != NK_OBJECT && head.kind != NK_COLLISION && head.kind != NK_DUMMY &&
-      head.kind != NK_SECTOR && head.kind != NK_LOD)
-    return nullptr;
+  if (!instance && (head.kind == NK_PORTAL || head.kind == NK_OCCLUDER)) return MakeSectorPart(parent, head);
+  if (!instance || !ED_SCN2_KeepsPart(head.kind)) return nullptr;
   s_NOD* nod = BES_GetSubEntity(instance, head.id);
   if (!nod || nod == instance) {
     LG(LOG_WARNING, "Subentity [ %s ] not found in [ %s ]", head.name, instance->dev_name);
@@ -682,6 +687,11 @@ void LinkSectors(const s_NodeLoad& load) {
 }
 
 }  // namespace
+
+bool ED_SCN2_KeepsPart(u32 kind) {
+  constexpr u32 KINDS[] = {NK_OBJECT, NK_COLLISION, NK_DUMMY, NK_SECTOR, NK_LOD, NK_PORTAL, NK_OCCLUDER};
+  return std::ranges::count(KINDS, kind) != 0;
+}
 
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   s_NodeLoad load{in, version, false, {}};

@@ -108,6 +108,7 @@ void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the
 // The reader stands at the block and ends behind it; a broken block sets `failed`.
 int ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // 0 = stop, the scene can't be opened
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                      // the whole tree
+bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own file has them
 void ED_SCN2_DeleteFailedEntities();
 void ED_SCN2_Load_LevelBlock(s_ByteReader&);
 void ED_SCN2_Load_ShowSwitches(s_ByteReader&, u32 version);

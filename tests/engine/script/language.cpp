@@ -165,6 +165,10 @@ TEST(ScriptLanguage, AnswersOneMistakeWithOneError) {
       {"void Set(int state)", "void Set(int state", "')' is missing here"},
       {"Set(SHUT)", "Set(SHUT))", "t.c(17,22): this ')' closes nothing"},
       {"e->code)", "e->cod)", "t.c(15,14): 'event' has no field 'cod'"},
+      {"(event *e) {", "(event e) {", "t.c(14,5): the entry must be 'int OnEvent(record *event)'"},
+      {"(event *e) {", "(event *e) (", "t.c(14,23): '{' belongs here"},
+      {"(state ==", "((state ==", "t.c(7,24): ')' is missing here"},
+      {"void Set(int", "void Setint", "t.c(4,18): this ')' closes nothing"},
       {"int OnEvent", "int OnEvnt", "t.c(14,5): the entry 'int OnEvent(record *event)' is missing"},
   };
   for (const s_Case& c : cases) {

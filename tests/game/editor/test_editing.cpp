@@ -266,7 +266,8 @@ TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
       [] { ED_HideSelected(); },
       [] { ED_UnhideSelected(); },
       [] {
-        ED_selection.entries = {{Index("window"), nullptr}}, ED_selection.DeleteSelected();
+        ED_selection.entries = {{Index("window"), nullptr}}, ED_selection.SelectionChanged();
+        ED_selection.DeleteSelected();
       }};
   for (const auto& change : changes) {
     ED_scene.MarkSaved();

@@ -1,5 +1,12 @@
 // A slip in a definition or a damaged file is told with its place, and the game goes on.
 #include "engine/core/log.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/model_file.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/frame/level_start.h"
+#include "game/level/inserted_objects.h"
+#include "game/scene/entity_list.h"
 #include "tests/game/frame/game_files.h"
 
 namespace {
@@ -45,6 +52,29 @@ TEST_F(Slips, AreToldWithFileAndLine) {
   const std::string log = LOG_F_GetLogText(0);
   for (const std::string& text : expected) EXPECT_TRUE(Holds(log, text)) << text;
   EXPECT_FALSE(Holds(log, "drops.ini"));
+}
+
+// The scene names a model that is not there, a model has a slip and another a texture that nobody painted.
+TEST_F(Slips, AndWhatIsMissingLeaveTheRestOfTheLevelInPlace) {
+  ASSERT_TRUE(Change("levels/test/test.sco", "g\\sky\\day", "g\\sky\\dya"));
+  ASSERT_TRUE(Change("g/objects/crate.bes", "\nend", "\nbos 1\nend"));
+  const long line = Change("levels/test/floor.bes", "tiles", "tilse");
+  ASSERT_TRUE(StartLevel());
+  const std::string log = LOG_F_GetLogText(0);
+  EXPECT_TRUE(Holds(log, "levels\\test\\test.sco: the model g\\sky\\dya.bes is not there")) << log;
+  EXPECT_TRUE(Holds(log, "levels\\test\\test.sco: the model g\\objects\\crate.bes is damaged"));
+  EXPECT_TRUE(Holds(log, "g\\objects\\crate.bes("));
+  EXPECT_TRUE(Holds(log, FMT_Text("floor.bes(%d): there is no texture g\\textures\\tilse", line)));
+  const s_NOD* const crate = BES_GetNodEntity(ED_ent_list.root_nod, "crate");
+  ASSERT_TRUE(crate && crate->children.size() == 1);
+  EXPECT_STREQ(crate->children[0]->dev_name, "missing");
+  const s_BES_Model& floor = *BES_GetNodEntity(ED_ent_list.root_nod, "floor")->model_root->model;
+  EXPECT_EQ(floor.materials[1]->tex[0], I3D_driver->LoadTexture(I3D_MISSING_PICTURE, 0));
+
+  ASSERT_TRUE(Change("levels/range/range.sco", "trainee", "trianee"));
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  EXPECT_TRUE(Holds(LOG_F_GetLogText(0), "range.sco: nobody comes to "));
+  EXPECT_FALSE(GAM_inserted_objects.All().empty()) << "nothing marks the place";
 }
 
 }  // namespace

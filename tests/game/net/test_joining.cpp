@@ -1,4 +1,5 @@
 // Who gets in over the network: players, and administrators at the remote console.
+#include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
 #include "tests/drive/network_client.h"
 #include "tests/game/net/network_game.h"
@@ -13,7 +14,48 @@ void ListenToConsole() {
   caller->Receive([](const u8* line, u32 length) { heard.append(line + head, line + length); });
 }
 
+// Before the machine's start: the ground on which this map's soldiers walk crosses itself.
+void BreakGround(const std::string& map) {
+  const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
+  const std::string file = "levels/" + map + "/" + map + ".sco";
+  std::ostringstream bytes;
+  bytes << std::ifstream(game / file, std::ios::binary).rdbuf();
+  std::string scene = bytes.str();
+  const float south[] = {-48, 0};  // y and z of the first two corners, behind their x
+  const std::string_view bytes_of_south(reinterpret_cast<const char*>(south), sizeof south);
+  const size_t a = scene.find(bytes_of_south), b = scene.find(bytes_of_south, a + 1);
+  if (b == scene.npos) throw std::runtime_error("the ground has other corners");
+  std::swap_ranges(&scene[a - 4], &scene[a], &scene[b - 4]);
+  program.Put(file, scene);
+}
+
 }  // namespace
+
+TEST_F(NetworkGame, AMapWithImpossibleGroundSendsThePlayerBackToTheMenu) {
+  Serve("dm", "", "lakeside");
+  ann.Do([] { BreakGround("lakeside"); });
+  Connect(ann);
+  Await(ann, "the error", [] { return GNT_main.GetNetError() == GNT_ERR_NO_MAP; });
+  Await(ann, "the end of the attempt", [] { return GM_manager.mode == GM_MODE_IDLE && !GNT_main.client; });
+  Join(ben);
+}
+
+TEST_F(NetworkGame, AServerGoesPastMapsWithImpossibleGroundAndEndsWhenNoneIsLeft) {
+  server.Do([] { BreakGround("lakeside"); });
+  Serve("dm", "", "lakeside");
+  const auto runs_ford = [] { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->name == "ford"; };
+  EXPECT_TRUE(server.Do(runs_ford));
+  EXPECT_TRUE(server.Do([] { return HasPrinted("The map lakeside is left out"); }));
+  Join(ann);
+  server.Do([] { GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); });
+  Play(3);
+  EXPECT_TRUE(server.Do(runs_ford));
+  AwaitOwnPlayer(ann);
+
+  server.Do([] { BreakGround("ford"), GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); });
+  EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
+  EXPECT_TRUE(server.Do([] { return HasPrinted("The map ford is left out"); }));
+}
 
 TEST_F(NetworkGame, RefusalsNameTheirReason) {
   Serve("dm", "srv.password = secret\nsrv.maxclns = 1");

@@ -77,6 +77,7 @@ class c_Havoc : public c_PlayedGame {
     start.settings = std::make_unique<c_GM_MP_ServerSettings>();
     ASSERT_TRUE(start.settings->Load("test.srv"));
     Leave();
+    GAM_SCRGLOB_Clear();  // nobody answers before the player is there
     GM_manager.StartMpServer(&start);
     ASSERT_TRUE(Until([] { return GM_LocalPlayer() && GM_LocalPlayer()->id && !GAM_IsLevelLoading(); }));
     SC_MP_Gvar_SetSynchro(TOLD);

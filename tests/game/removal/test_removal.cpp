@@ -1,8 +1,10 @@
 // Scripts may remove, replace and restart whatever is at work, from every event that any of them gets.
 #include "base/random.h"
+#include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/ai/level_ai.h"
 #include "game/characters/player_script.h"
+#include "game/core/module.h"
 #include "game/net/core/dispatch.h"
 #include "game/players/player.h"
 #include "game/scene/entity_list.h"
@@ -51,6 +53,10 @@ struct s_Deed {
   const char* name;
   void (*run)();
 };
+// The key that the player presses in the next frame.
+constexpr const char *SAVES = "F5", *LOADS = "F9";
+const char* pressed = nullptr;
+
 constexpr u32 WEAPONS[] = {2, 22, 59};
 const s_Deed removals[] = {
     {"other weapons", [] { SC_P_SetWeapons(Anybody(), WEAPONS, 3, 22); }},
@@ -95,6 +101,7 @@ const s_Deed removals[] = {
        if (c_GM_vehicle* const v = AnyVehicle()) SC_P_Vehicle_Link(Anybody(), v->script_nod, crt_rand() % 3);
      }},
     {"the round", [] { SC_MP_RestartRound(); }},
+    {"all, for a saved game", [] { pressed = LOADS; }},
 };
 
 // ---- what makes events come ----
@@ -164,8 +171,14 @@ class Removal : public c_Havoc {
   }
 
   void Play(u32 frames) {
+    const auto key = [](const char* name) {
+      return s_INP_UniControl{INP_DEV_KEYBOARD, 0, u8(INP_ScanFromName(name)), 0};
+    };
+    GAM_controls.ctl[CTL_QUICK_SAVE] = key(SAVES), GAM_controls.ctl[CTL_QUICK_LOAD] = key(LOADS);
     for (u32 i = 0; i < frames; i++, frame++) {
       if (i % 5 == 0) Stir();
+      if (frame % 50 == 0) pressed = SAVES;
+      if (pressed) Do(std::string("key ") + std::exchange(pressed, nullptr) + " 0.02");
       Frames(1);
     }
   }
@@ -250,6 +263,10 @@ const s_Case cases[] = {
     {"made", {PERSON, 3}, [] { GM_PL_scripts.Restart(); }, ReleaseTarget},
     {"in play", {PERSON, 5}, [] { Target()->gntPlayer->Respawn({Target()->pos}, 0); }, ReleaseTarget},
     {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
+    {"revived",
+     {PERSON, 9},
+     [] { Target()->plFlags |= PL_COMA_ALLOWED, HurtTarget(Target()->health.Now() + 1), Target()->Heal(1); },
+     ReleaseTarget},
     {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},
     {"a message", {PERSON, 11}, [] { SC_P_ScriptMessage(TargetPlayer(), 1, 1); }, ReleaseTarget},
     {"the jeep is told",

@@ -81,14 +81,11 @@ TEST_F(SceneFiles, ThatAreNoneLeaveTheOpenSceneAsItIs) {
 TEST_F(SceneFiles, ThatAreDamagedSaySoAndLeaveAnEmptyScene) {
   const t_Bytes good = Read(YARD);
   const size_t lamp = HeadOf(good, "lamp"), root = HeadOf(good, "KS2_Root_Nod");
-  t_Bytes other_model = good;
-  other_model[Find(good, "crate.bes")] = 'x';
   const struct {
     const char *what, *message;
     t_Bytes bytes;
   } cases[] = {
       {"too many names", "entity table", WithWord(good, SCO_HEADER_SIZE, 0x7FFFFFFF)},
-      {"missing model", "File not found: g\\objects\\xrate.bes", other_model},
       {"cut inside a node", "nodes", Cut(good, lamp + 10)},
       {"cut between nodes", "nodes", Cut(good, lamp - 8)},
       {"cut in the settings", "settings", Cut(good, Find(good, std::string("yard\0", 5)) + 70)},

@@ -153,6 +153,7 @@ TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
   const c_Vector3 start = soldier->pos, beyond{-14, 15.1f, 0};
   for (const u32 motion : {JUMP, DIVE}) {
     soldier->SetPos_FromScript(&start, nullptr, nullptr, 0);
+    soldier->anims.SetSystemAnim('X', JUMP, "g\\anims\\system\\a051_jump.stg");
     Send(soldier, beyond);
     soldier->ai->move.careful = motion == DIVE;
     const auto leaps = [&] {
@@ -161,6 +162,7 @@ TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
     };
     ASSERT_TRUE(Until(leaps, 3)) << motion;
     EXPECT_EQ(soldier->specMove.anim, motion);
+    soldier->anims.SetSystemAnim('X', JUMP, nullptr);  // in mid-air
     EXPECT_EQ(Outcome(1, 5), "arrived");
     EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
     EXPECT_EQ(soldier->stance.now, motion == DIVE ? PL_CROUCH : PL_STAND);

@@ -184,7 +184,7 @@ void GuardDied(void) {
   ShowObjectives(2, 2);
   SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
-  SC_ActiveObj_Create(g_radio, 3, 12070);
+  SC_ActiveObj_Create(g_radio, 4, 12070);
   BuddySays(12023, 1, 0);
 }
 
@@ -271,7 +271,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
     case LEVEL_DETECTOR: AtTheRiver(); break;
     case LEVEL_CUTSCENE: DuringEnding(e->p1, e->p2); break;
     case LEVEL_SPEECH_ENDED:
-      if (e->p1 == TALK_END) SC_MissionEnd(2);
+      if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);
       break;
   }
   e->interval = 0.2f;

@@ -4,7 +4,6 @@
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
-enum { ANY_COVER = 1, EVER_NEARER = 8, ONLY_CALM = 0x80, QUIET = 0x400 | 0x800 };  // flags of a task
 enum { BUDDY_HEALTH = 900 };
 enum { GUNNER = 4 };  // the guard who runs to the mounted gun
 enum { STANDING = 0, WALKING = 1 };  // a stance and a pace
@@ -45,7 +44,7 @@ void Create(unsigned long script) {
   FindRole(SC_NOD_GetName(info.nod));
   ours = g_role <= BUDDY;
   who.script = script;
-  who.kind = g_role == PLAYER ? 1 : 2;
+  who.kind = g_role == PLAYER ? THE_PLAYER : A_SOLDIER;
   who.flags = 2;  // others walk around him
   who.side = ours ? OUR_SIDE : THEIR_SIDE;
   who.group = ours ? SQUAD_GROUP : g_role == ATTACKER ? WAVE : GUARDS;
@@ -85,7 +84,7 @@ void GoTo(int id, char *place, float wait) {
   if (!nod) return;
   SC_NOD_GetWorldPos(nod, &task.pos);
   task.id = id;
-  task.flags = QUIET | (id == ATTACK ? ANY_COVER | EVER_NEARER : ONLY_CALM);  // a guard fights where he is
+  task.flags = TASK_QUIET | (id == ATTACK ? TASK_ANY_COVER | TASK_EVER_NEARER : TASK_ONLY_CALM);
   task.radius = id == PATROL ? 1.5f : id == DEFEND ? 6.0f : 9.0f;
   if (id == ATTACK) task.stepDist = 14;  // from cover to cover
   task.percent = 100;  // nobody waits for the others
@@ -180,7 +179,7 @@ void WakeUp(void) {
 void Killed(void) {
   if (g_role == GUARD) SC_LevelScriptMsg(MSG_GUARD_DEAD, g_number);
   if (g_role == ATTACKER) SC_LevelScriptMsg(MSG_WAVE_DEAD, g_number);
-  if (g_role == PLAYER) SC_MissionEnd(1);
+  if (g_role == PLAYER) SC_MissionEnd(MISSION_FAILED);
 }
 
 int OnEvent(s_GAM_PlScriptEvent *e) {

@@ -55,7 +55,7 @@ int OnEvent(s_GAM_LevelScriptEvent *e) {
       if (++g_dead == ENEMIES) ShowObjective(1), Say(WELL_DONE, 2, TALK_END);
       break;
     case LEVEL_SPEECH_ENDED:
-      if (e->p1 == TALK_END) SC_MissionEnd(2);
+      if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);
       break;
   }
   e->interval = 1;

@@ -20,7 +20,7 @@ void Create(unsigned long script) {
   SC_PlScr_GetInfo(script, &info);
   g_role = *SC_NOD_GetName(info.nod);
   who.script = script;
-  who.kind = g_role == PLAYER ? 1 : 2;
+  who.kind = g_role == PLAYER ? THE_PLAYER : A_SOLDIER;
   who.side = g_role == ENEMY;
   who.flags = WALKED_AROUND;
   if (g_role != ENEMY && g_role != PLAYER) who.flags |= FAINTS | NEVER_BLEEDS_OUT;  // he lies there until he is healed
@@ -66,7 +66,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
     case PERSON_MAY_FOLLOW: e->p1 = 1; break;
     case PERSON_KILLED:
       if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_DEAD, 0);
-      if (g_role == PLAYER) SC_MissionEnd(1);
+      if (g_role == PLAYER) SC_MissionEnd(MISSION_FAILED);
       break;
   }
   e->interval = 1;

@@ -12,7 +12,7 @@ void Create(unsigned long script) {
   SC_PlScr_GetInfo(script, &info);
   is_target = *SC_NOD_GetName(info.nod) == 't';
   who.script = script;
-  who.kind = is_target ? 3 : 1;
+  who.kind = is_target ? A_FIGURE : THE_PLAYER;
   who.side = is_target;
   who.member = 256;
   who.name_text = is_target ? 12031 : 12030;

@@ -57,7 +57,7 @@ void NextLesson(void) {
   ShowObjectives();
   if (g_lesson == LESSONS) {
     SC_HintSet(NULL);
-    SC_MissionEnd(2);
+    SC_MissionEnd(MISSION_WON);
     return;
   }
   SC_Log(3, "phase %d: %S", g_lesson + 1, SC_Wtxt(FIRST_OBJECTIVE + g_lesson));

@@ -21,7 +21,7 @@ void Create(unsigned long script) {
   SC_PlScr_GetInfo(script, &info);
   g_role = *SC_NOD_GetName(info.nod);
   who.script = script;
-  who.kind = g_role == PLAYER ? 1 : 2;
+  who.kind = g_role == PLAYER ? THE_PLAYER : A_SOLDIER;
   who.flags = WALKED_AROUND;
   who.group = g_role != PLAYER;
   who.member = 256;  // the next that is free

@@ -1,0 +1,62 @@
+// What the builder of the game's data tells those who make levels.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "tests/temporary_game.h"
+
+namespace {
+
+class DataBuilder : public c_TemporaryGame {
+ protected:
+  void Write(const std::string& file, const std::string& text) { Put(root + "/sources/" + file, text); }
+  // Builds the data; gives what was said.
+  std::string Make() {
+    const std::string said = root + "/said.txt";
+    const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mkdata";
+    const std::string command = tool.string() + " " + root + "/sources " + root + "/made > " + said + " 2>&1";
+    failed = std::system(command.c_str()) != 0;
+    return Get(said);
+  }
+  bool failed = false;
+};
+
+TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
+  const std::string scene = "levels/hill/hill.scene", model = "levels/hill/crate.bes";
+  const std::string right_scene =
+      "scene hill\nmodel a levels\\hill\\crate script guard\nplayer b script guard\narea c 1 1 1 script "
+      "guard\n";
+  const std::string right_model = "bes 1\nmaterial 1 g\\planks C-\nnode object crate\n  use 1\n  box 1 1 1\nend\n";
+  Write("g/planks.tga", "");
+  Write("levels/hill/data/hill/scripts/guard.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
+  Write("levels/hill/data/hill/scripts/guard.scr", "compiled by hand, long ago");
+  Write(scene, right_scene), Write(model, right_model);
+  EXPECT_EQ(Make(), "game data: 4 of 4 files made\n");
+  EXPECT_FALSE(failed);
+
+  const struct {
+    std::string file, right, wrong, told;
+  } cases[] = {
+      {scene, "hill\\crate", "hill\\crtae", "(2): there is no model levels\\hill\\crtae; did you mean 'crate.bes'?"},
+      {scene, "a levels\\hill\\crate script guard", "a levels\\hill\\crate script gard",
+       "(2): there is no script levels/hill/data/hill/scripts/gard; did you mean 'guard.scr'?"},
+      {scene, "b script guard", "b script gaurd", "(3): there is no script levels/hill/data/hill/scripts/gaurd; did you mean 'guard.scr'?"},
+      {scene, "c 1 1 1 script guard", "c 1 1 1 script guards", "(4): there is no script levels/hill/data/hill/scripts/guards; did you mean"},
+      {scene, "player b", "playr b", "(3): unknown word \"playr\"; did you mean 'player'?"},
+      {model, "g\\planks", "g\\plank", "(2): there is no texture g\\plank; did you mean 'planks"},
+      {model, "  box", "  bos", "(5): unknown word \"bos\"; did you mean 'box'?"},
+      {model, "node object", "node objekt", "(3): "},
+  };
+  for (const auto& c : cases) {
+    const std::string right = c.file == scene ? right_scene : right_model;
+    std::string text = right;
+    Write(c.file, text.replace(text.find(c.right), c.right.size(), c.wrong));
+    const std::string said = Make();
+    EXPECT_TRUE(failed) << c.wrong;
+    EXPECT_NE(said.find(c.file + c.told), std::string::npos) << said;
+    Write(c.file, right);
+  }
+}
+
+}  // namespace
