@@ -28,10 +28,15 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
   constexpr struct {
     const char16_t* name;
     e_GAM_CTL control;
-  } keys[] = {{u"{fire}", CTL_FIRE},           {u"{aim}", CTL_AIM},
-              {u"{fire mode}", CTL_FIRE_MODE}, {u"{use}", CTL_USE},
-              {u"{jump}", CTL_JUMP},           {u"{command}", CTL_TEAM_COMMAND},
-              {u"{weapons}", CTL_WEAPON_NEXT}, {u"{binoculars}", CTL_BINOCULARS}};
+  } keys[] = {{u"{fire}", CTL_FIRE},
+              {u"{aim}", CTL_AIM},
+              {u"{fire mode}", CTL_FIRE_MODE},
+              {u"{use}", CTL_USE},
+              {u"{jump}", CTL_JUMP},
+              {u"{command}", CTL_TEAM_COMMAND},
+              {u"{weapons}", CTL_WEAPON_NEXT},
+              {u"{status}", CTL_HUD_PANEL},
+              {u"{binoculars}", CTL_BINOCULARS}};
   if (text.find(u'{') == text.npos) return text;
   for (const auto& key : keys)
     for (size_t at; (at = text.find(key.name)) != text.npos;) {
@@ -151,7 +156,7 @@ void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screenInfo.Set(rec
 void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
   if (!objectives.empty() && objectivesPause <= 0 && !GAM_script_camera_used) {
     objectivesPause = 5;
-    AddMessage(HUD_LIST_MESSAGES, WTXT_Get(k_text_objectives), 8, 0xFFFFFFFF);
+    AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(k_text_objectives)).c_str(), 8, 0xFFFFFFFF);
     GAM_HUD_PlaySound(k_objectives_sound);
   }
   objectives.clear();

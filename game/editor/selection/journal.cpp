@@ -35,7 +35,8 @@ static void NoteResults(std::vector<s_ED_Change>* changes) {
 }
 
 u32 c_ED_scene::Add(s_ED_JournalRecord record) {
-  MarkChanged();
+  const bool only_selects = record.type >= JT_SELECT && record.type <= JT_DESELECT_SUB;
+  only_selects ? void(flags |= JF_UI_CHANGED) : MarkChanged();  // no scene file holds what is selected
   if (!ED_IsJournalledType(record.type)) return 0;
   if (record.changes) NoteResults(&*record.changes);
   record.group = ED_CommandGroup;

@@ -130,10 +130,11 @@ TEST_F(Views, NoTextLiesOnAnother) {
   for (u32 list = 0; list < HUD_LISTS; list++)
     for (int i = 0; i < 10; i++) GM_notices.AddMessage(list, words.c_str(), 99, 0xFFFFFFFF);
   GM_notices.AddStateText(u"the flag is taken", 99, 99, 0xFFFFFF, 0);
-  GM_hud.SetScriptHint(words.c_str());
+  GM_hud.SetScriptHint((u"press {jump}: " + words).c_str());
   GM_hud.OpenCommandMenu(&Me(), 0);
   Frames(2);
   expect_free("menu");
+  EXPECT_TRUE(Screen().HasText("press [Space]: "));
   GM_hud.CloseCommandMenu();
   const s_SC_SP_Objective objectives[] = {{0, 0, u"cross the river"}, {1, 0, u"take the camp"}, {2, 0, u"hold it"}};
   GM_hud.SetObjectives(3, objectives);
