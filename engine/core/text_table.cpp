@@ -162,6 +162,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {1149, "d", u"Quick command %u"},
     {1150, "", u"Team command"},
     {1151, "", u"Screenshot"},
+    {1152, "", u"Fix or unfix the bayonet"},
+    {1153, "", u"Strike with the butt"},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
 

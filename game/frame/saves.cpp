@@ -4,7 +4,7 @@
 
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
@@ -47,15 +47,6 @@ struct s_Newest {
 
 bool IsOfLevel(const s_GAM_SAV_Header& header, const char* level) {
   return !strncmp(header.level, level, sizeof header.level);
-}
-
-template <class T>
-void Write(const T& value) {
-  GAM_SAV_Extend(&value, sizeof value);
-}
-template <class T>
-void Read(T* value, const u8* data, u32* position) {
-  GAM_SAV_Get(value, data, position, sizeof *value);
 }
 
 }  // namespace
@@ -113,30 +104,29 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
 }
 
 void c_GM_Manager::Save() const {
-  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(GM_rules.quick_saves_enabled);
-  Write(GM_rules.difficulty), Write(save_mode);
+  GAM_SAV_Put(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
-    Write(position);
+    GAM_SAV_Put(position);
     GAM_SAV_ExtendStr(campaign.definition.c_str());
   }
-  Write(friendly_fire);
+  GAM_SAV_Put(friendly_fire);
   char level[LEVEL_NAME] = {};
   FMT_8(level, sizeof level, "%s", GAM_GetLevelPath());
-  Write(level);
+  GAM_SAV_Put(level);
 }
 
 void c_GM_Manager::Load(const u8* data, u32* at) {
+  const s_SAV_Reader in{data, at};
   u32 saved_mode = 0;
-  Read(&saved_mode, data, at), Read(&state, data, at), Read(&end_type, data, at), Read(&quick_saves_left, data, at);
-  Read(&GM_rules.quick_saves_enabled, data, at), Read(&GM_rules.difficulty, data, at), Read(&save_mode, data, at);
+  in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     char definition[256];
-    Read(&position, data, at);
+    in(position);
     GAM_SAV_GetStr(definition, sizeof definition, data, at);
     if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
-  Read(&friendly_fire, data, at);
+  in(friendly_fire);
   GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.

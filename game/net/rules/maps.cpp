@@ -183,7 +183,12 @@ void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile(ini_pattern, 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_Map map;
-    if (map.Read(path)) Add(std::move(map));
+    if (!map.Read(path)) continue;
+    // Everybody finds maps by their names: of two with the same name one would get the other's scene and modes.
+    if (const s_GM_MP_Map* const other = FindByName(map.name.c_str()))
+      COM_message("%s\nThe map is left out: %s has the same name, \"%s\"", path, other->ini_name, map.name);
+    else
+      Add(std::move(map));
   }
   BF_FindFileStop(&find);
   AddUserMaps(archive_pattern);

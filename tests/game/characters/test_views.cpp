@@ -1,8 +1,8 @@
+#include <algorithm>
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
-#include <algorithm>
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
