@@ -7,6 +7,7 @@
 #include "engine/files/save_io.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -166,18 +167,16 @@ void c_GM_Manager::RenderMissionEnd() {
     return;
   }
 
-  const auto centred = [](float y, const std::u16string& text) {
-    const float width = I3D_driver->TextWidth(FONT, 1, text.c_str());
-    I3D_driver->Text((GAM_screen_width - width) / 2, y, FONT, 1, 1, WHITE, text.c_str());
-  };
+  GM_hud.DrawMissionEndBanner(1);
   const auto key_line = [&](float y, u32 text, e_GAM_CTL control) {
     char16_t key[64], line[256];
     GAM_HUD_FormatKeyName(&GAM_controls.ctl[control], key, std::size(key));
     WTXT_Format(line, std::size(line), text, key);
-    centred(y, line);
+    GAM_HUD_DrawCentred(y, FONT, WHITE, line);
   };
   if (end_time > BACKGROUND_FADES) GM_hud.fade = std::min(end_time - BACKGROUND_FADES, 0.3f);
-  if (end_time > TEXT_SHOWN && !end.text.empty()) centred(GAM_screen_height / 2, end.text);
+  if (end_time > TEXT_SHOWN && !end.text.empty())
+    GAM_HUD_DrawCentred(GAM_screen_height / 2, FONT, WHITE, end.text.c_str());
   if (end_time <= KEYS_SHOWN) return;
   const float bottom = GAM_screen_height - 30;
   key_line(bottom, TEXT_RESTART, CTL_USE);

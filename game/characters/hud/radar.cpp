@@ -10,7 +10,7 @@
 #include "game/ai/groups.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -235,6 +235,7 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
     return;
   const float x = GetCentreX(), y = k_centre_y;
   const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  GAM_HUD_KeepFree({x - 68, y - 68, x + 68, y + 68});
   c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
   quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y, GetHeading() - GNT_game.north);
   quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
