@@ -159,7 +159,7 @@ bool c_Session::Frame() {
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
     stopping = !screen->TakeEvents() || stopping;
-    screen->FitPicture(options.task == e_TASK::editor && !GAM_IsGameMode());
+    screen->FitPicture(options.task == e_TASK::editor && WantsMenus());
   }
   if (!PumpMessages() || stopping) return false;
   if (std::exchange(continued, 0)) GAM_ReturnedFromPause();  // the terminal had stopped the program
