@@ -114,7 +114,8 @@ void c_GM_player::TickSpread(float dt) {
     MoveTowards(&aim.spread, accuracy.least, dt * batch->spread_change);
 }
 
-float c_GM_player::GetSpread() const { return aim.spread; }
+// Each shot shakes the hands of who fires again before its kick is over.
+float c_GM_player::GetSpread() const { return aim.spread + 0.4f * aim.shotKick; }
 
 float c_GM_player::GetViewZoom() const {
   if (binoculars.up) return 0.15f;
@@ -155,9 +156,14 @@ void c_GM_player::StartWeaponKick(const s_GM_RecoilForce* kick) {
 }
 
 void c_GM_player::DoTickUpforce(float dt) {
-  if (aim.climb.rate == 0) return;
+  if (aim.climb.rate == 0) {  // also of a gun that does not move in these hands
+    aim.shotKick = 0;
+    return;
+  }
+  const float before = 1 - aim.climb.progress;
   aim.climb.progress += aim.climb.rate * dt;
   if (aim.climb.progress > 1) aim.climb.progress = 1, aim.climb.rate = 0;
+  aim.shotKick *= Ratio(1 - aim.climb.progress, before, 0);
   const float done = std::pow(aim.climb.progress, 0.25f);
   const float up = done * aim.climb.pitch - aim.climb.appliedPitch, aside = done * aim.climb.yaw - aim.climb.appliedYaw;
   aim.climb.appliedPitch += up, aim.climb.appliedYaw += aside;

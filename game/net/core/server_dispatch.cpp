@@ -4,6 +4,7 @@
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/core/profiler.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/system/time.h"
@@ -108,6 +109,8 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
 }  // namespace
 
 int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
+  constexpr u32 SECTION_MESSAGES = 4243;
+  const c_PROF3_Scope measured(SECTION_MESSAGES);
   s_GNT_SrvClient* const sender = FindClient(client);
   if (!sender || !length) return dropped_messages++, 0;
   const u8 type = message[0];

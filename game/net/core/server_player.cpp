@@ -24,7 +24,7 @@ s_GNT_SrvPlayer::~s_GNT_SrvPlayer() { delete stats.request; }
 
 static c_GNT_player* FindPlayer(u32 id) { return GNT_players->FindPlayer(id); }
 
-static bool HasCharacter(u32 id) { return GNT_players->FindGMPlayer(id); }
+static c_GM_player* GetCharacter(u32 id) { return GNT_players->FindGMPlayer(id); }
 
 // ---- life of the record ----
 
@@ -82,16 +82,19 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
 
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   ApplyPendingChange(owner);
-  if (!HasCharacter(id)) return;  // nobody who could appear
-  EnterPlay(point, owner);
-  const s_MSG_Respawn message{0, static_cast<u16>(id), point};
+  c_GM_player* const character = GetCharacter(id);
+  if (!character) return;  // nobody who could appear
+  s_GM_MP_RespPoint place = point;
+  place.position = character->FindPlaceBeside(point.position, point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND);
+  EnterPlay(place, owner);
+  const s_MSG_Respawn message{0, static_cast<u16>(id), place};
   GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWN, message);
   if (GNT_main.client) GNT_main.client->_Msg_Player_Respawn(message);
 }
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
   ApplyPendingChange(owner);
-  if (!HasCharacter(id)) return;
+  if (!GetCharacter(id)) return;
   EnterPlay({GNT_FAR_AWAY}, owner);
   const s_MSG_RespawnVehicle message{static_cast<u8>(seat), static_cast<u16>(id), vehicle->entity};
   GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWNVEHICLE, message);

@@ -49,8 +49,12 @@ TEST_F(SharedLakeside, OthersSeeAndHearWhatACrewDoes) {
   Await(
       ann, "his boat", [] { return PlaceOf("boat").y > 5 && std::fabs(PlaceOf("boat").z + 0.25f) < 0.15f; }, 100);
 
+  Sit(ann, "carrier", 1);
+  ann.Do([] { Turret().yaw = 1.5f, Turret().ApplyAngles(); });
   Sit(ann, "jeep", 1);
   AwaitEverywhere("her old seat, empty", [] { return Vehicle("carrier").IsEmpty(); });
+  const float left_at = server.Do([] { return Turret().yaw; });
+  AwaitEverywhere("the turret as she left it", [left_at] { return std::fabs(Turret().yaw - left_at) < 0.001f; });
 }
 
 TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {

@@ -68,12 +68,16 @@ void Create(unsigned long script) {
   SC_P_Create(&who);
 }
 
-void MoveUpright(int runs) {  // else every task is done crouching
+enum { DECIDES_SPRINT = 1, DECIDES_CROUCH = 4 };  // whose chances count
+
+// Without this every task is done crouching. Guards stroll; Ben keeps low when there is danger, but he keeps up.
+void SetMoveStyle(void) {
   s_SC_P_AI_MoveStyle style;
-  int mode, last = g_role == ATTACKER ? IN_BATTLE : 0;  // the others keep low when there is danger
-  for (mode = 0; mode <= last; mode++) {
-    style.mode[mode].flags = 1 | 4;  // the chances of sprinting and of crouching count
-    style.mode[mode].sprintChance = runs;
+  int mode;
+  for (mode = 0; mode <= IN_BATTLE; mode++) {
+    if (mode == 0 || g_role == ATTACKER) style.mode[mode].flags = DECIDES_SPRINT | DECIDES_CROUCH;
+    if (mode > 0 && g_role == BUDDY) style.mode[mode].flags = DECIDES_SPRINT;
+    style.mode[mode].sprintChance = g_role != GUARD;
   }
   SC_P_Ai_SetMoveStyle(g_me, &style);
 }
@@ -106,10 +110,8 @@ void SetWatchful(int on) {
   s_SC_P_AI_props props;
   s_SC_P_AI_StandStyle style;
   SC_P_Ai_GetProps(g_me, &props);
-  if (g_role == GUARD) {
-    props.sightRange = on ? 70 : 45;
-    SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
-  }
+  props.sightRange = on ? 70 : 45;
+  if (g_role == GUARD) SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
   if (g_role == BUDDY) props.flags = on ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
   SC_P_Ai_SetProps(g_me, &props);
   style.flags = !on;  // he stands upright
@@ -132,7 +134,7 @@ void Support(float seconds) {
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
   if (g_role == PLAYER) return;
-  MoveUpright(g_role != GUARD);
+  SetMoveStyle();
   if (g_role != ATTACKER) SetWatchful(0);
   if (g_role >= GUARD) SetAim(ByDifficulty(8, 6, 2, 1));  // the easier the game, the wider the other side shoots
   if (g_role == BUDDY) {
