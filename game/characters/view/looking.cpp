@@ -104,9 +104,13 @@ void c_GM_player::TickSpread(float dt) {
   const c_weap* weapon = GetCurWeapon();
   const s_GM_WeapBatch* batch = weapon ? weapon->GetCurBatch() : nullptr;
   if (!batch) {
-    aim.spread = 0;
+    aim.spread = aim.shotKick = 0;
     return;
   }
+  // What a shot has added goes with its kick, but not quite: fast fire scatters more and more.
+  constexpr float LEFT_AFTER_KICK = 0.2f;
+  const float kicks = batch->shots.empty() ? 0 : dt * batch->shots[0].recoil[RECOIL_STAND].rate;
+  aim.shotKick = kicks > 0 && aim.shotKick > 0.001f ? aim.shotKick * std::pow(LEFT_AFTER_KICK, kicks) : 0;
   const s_GM_BatchAccuracy& accuracy = GetAccuracy(*batch, *this);
   if (aim.spread > accuracy.most)
     aim.spread = accuracy.most;
@@ -114,7 +118,6 @@ void c_GM_player::TickSpread(float dt) {
     MoveTowards(&aim.spread, accuracy.least, dt * batch->spread_change);
 }
 
-// Each shot shakes the hands of who fires again before its kick is over.
 float c_GM_player::GetSpread() const { return aim.spread + 0.4f * aim.shotKick; }
 
 float c_GM_player::GetViewZoom() const {
@@ -156,14 +159,9 @@ void c_GM_player::StartWeaponKick(const s_GM_RecoilForce* kick) {
 }
 
 void c_GM_player::DoTickUpforce(float dt) {
-  if (aim.climb.rate == 0) {  // also of a gun that does not move in these hands
-    aim.shotKick = 0;
-    return;
-  }
-  const float before = 1 - aim.climb.progress;
+  if (aim.climb.rate == 0) return;
   aim.climb.progress += aim.climb.rate * dt;
   if (aim.climb.progress > 1) aim.climb.progress = 1, aim.climb.rate = 0;
-  aim.shotKick *= Ratio(1 - aim.climb.progress, before, 0);
   const float done = std::pow(aim.climb.progress, 0.25f);
   const float up = done * aim.climb.pitch - aim.climb.appliedPitch, aside = done * aim.climb.yaw - aim.climb.appliedYaw;
   aim.climb.appliedPitch += up, aim.climb.appliedYaw += aside;

@@ -80,7 +80,6 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
 }
 
 TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
-  constexpr float one_shot = 0.4f * 0.15f;
   const c_weap& rifle = *Me().GetCurWeapon();
   while (!(rifle.type->batches[rifle.wanted_batch].flags & WBF_AUTOMATIC)) Hold(CTL_FIRE_MODE), Seconds(1.5f);
   const auto shaken = [] { return Me().GetSpread() - Me().aim.spread; };
@@ -88,14 +87,13 @@ TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
     float found = 0;
     Key(CTL_FIRE, 1);
     for (float t = 0; t < seconds; t += 0.02f) Seconds(0.02f), found = std::max(found, shaken());
-    Key(CTL_FIRE, 0), Seconds(0.5f);
+    Key(CTL_FIRE, 0), Seconds(1);
     return found;
   };
   EXPECT_EQ(shaken(), 0);
   const float single = most(0.02f), burst = most(0.8f);
-  EXPECT_GT(single, 0);
-  EXPECT_LT(single, one_shot);
-  EXPECT_GT(burst, single);
+  EXPECT_GT(single, 0.02f);
+  EXPECT_GT(burst, single * 1.1f);
   EXPECT_EQ(shaken(), 0);
 }
 
