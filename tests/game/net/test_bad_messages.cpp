@@ -346,7 +346,9 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
         "[Mutator 1]\ndeffile = airstriketime");
   Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, 0);
   server.Do(+UseTheLevel);
-  server.Do([a = ann.id] { Character(a)->AddWeapon(MACHINE_GUN); });
+  server.Do([a = ann.id] {
+    for (const u32 weapon : {MACHINE_GUN, MEDKIT, RADIO}) Character(a)->AddWeapon(weapon);
+  });
   ann.Do([] { GM_mwps.Create("tripod.bes", {-30, 1, 0.1f}, 0, 1, Own()->id, 0, MACHINE_GUN); });
   Await(ann, "her gun", [] { return Own()->character->link.gun != nullptr; });
 
