@@ -22,7 +22,9 @@
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/line_collide.h"
+#include "game/players/player.h"
 #include "game/players/referee.h"
+#include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/blood.h"
 #include "game/weapons/mounted_weapon.h"
@@ -561,6 +563,8 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   if (!GNT_Read(&packed, &shot)) return;
   if (!GNT_game.IsMultiplayer()) return void(ProcessShot(shot, nullptr, SHOT_SINGLE));
   s_GM_shot traced;
-  if (ProcessShot(shot, &traced, GNT_game.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
-    GNT_SendToServer(CLN_MISSILE, traced);
+  if (!ProcessShot(shot, &traced, GNT_game.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT)) return;
+  const c_GNT_player* const player = request.shooter ? request.shooter->gntPlayer : nullptr;
+  if (player && player->sender && GNT_game.IsMpClient()) player->sender->TellBeforeShot();
+  GNT_SendToServer(CLN_MISSILE, traced);
 }

@@ -24,6 +24,7 @@
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/upload.h"
 #include "game/players/messages.h"
+#include "game/weapons/items.h"
 
 constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
 constexpr s_NET_Params PARAMS{10000, 10000, 500};
@@ -144,6 +145,8 @@ void c_GNT_srvmain::DoTick(float dt) {
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
   if (AcceptsMessages()) ConnectionTick(dt);
+  TickWaitingShots(dt);
+  ExcludeIdle(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 4");
   TickDrops(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
@@ -192,6 +195,7 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
     }
   }
   client->punish_window -= dt;
+  client->allowance.Tick(dt);
   for (size_t i = 0; i < client->players.size(); i++) client->players[i]->DoTick(dt, client);
   CountRates(client, dt);
   if (!client->local) CheckPing(client, dt);
@@ -211,6 +215,24 @@ int c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
   const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   SendKick(client->id, player ? player->id : 0, GNT_KICK_PING);
   return 1;
+}
+
+static bool IsReceivingFiles(u32 client) {
+  return std::ranges::any_of(GNT_uploads, [=](const c_GNT_UploadManager& uploads) {
+    return std::ranges::any_of(uploads.transfers, [=](const auto& transfer) { return transfer->client == client; });
+  });
+}
+
+// A full server has no place for connections that never bring a player. Loading a map takes its time.
+void c_GNT_srvmain::ExcludeIdle(float dt) {
+  constexpr float patience = 100;
+  s_GNT_SrvClient* longest = nullptr;
+  for (const auto& client : clients) {
+    const bool idle = !client->local && client->players.empty() && !IsReceivingFiles(client->id);
+    client->without_players = idle ? client->without_players + dt : 0;
+    if (!longest || client->without_players > longest->without_players) longest = client.get();
+  }
+  if (longest && longest->without_players > patience && IsFull()) connection->Disconnect(longest->id);
 }
 
 void c_GNT_srvmain::CountRates(s_GNT_SrvClient* client, float dt) {
@@ -295,6 +317,7 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
 void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
   GNT_tesmor.RemoveObserver(client->id);
+  GM_items.OnClientGone(client->id);
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
     if (player->replication) player->replication->RemoveObserver(client->id);
   });

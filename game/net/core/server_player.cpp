@@ -71,7 +71,9 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
   replication->life.Respawn(last_time);
-  replication->state.position = point.position;
+  replication->SetPosition(point.position);
+  witness.Restart(point.position);
+  waiting_shots.clear();
   replication->state.yaw = point.yaw;
   replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
   for (const auto& client : GNT_main.server->clients)
@@ -146,6 +148,8 @@ void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient*) {
     if (autobalance_delay <= 0) AutobalanceAfterKill();
   }
   if (invulnerable > 0) invulnerable -= dt;
+  if (const c_GM_player* const character = replication ? GNT_players->FindGMPlayer(id) : nullptr)
+    witness.Tick(dt, *character);
   if (replication) replication->SendToObservers(dt);
   SendStats();
   if (GNT_game.IsMultiplayer()) StatsTick(dt);
