@@ -265,6 +265,7 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   Press(GUI_KEY_ENTER);
   EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\");
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "");
+  EXPECT_EQ(GAM_PROFILE_ReadPlayer(), "Ann") << "others see her under the name that she gave";
 
   GM_menus.CloseMain();
   GAM_MENUS_Profiles();
