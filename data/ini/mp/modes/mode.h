@@ -4,8 +4,10 @@
 enum { WEST = 1, EAST = 2 };  // respawn groups
 enum { STATE_BLOCK = 1 };
 enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze everybody, so the last one falls first
-enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106 };
+enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106, TEXT_OVER = 12148 };
+enum { NOTICE = 678 };  // a sound
 enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
+enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
 
 // The server decides it; clients get every change.
 struct s_State {
@@ -59,11 +61,13 @@ void Reset(void) {
   SC_ZeroMem(&g_state, sizeof(g_state));
 }
 
-void Enter(unsigned long player) {
+void EnterAt(unsigned long player, unsigned long camp) {
   if (g_state.ended) return;  // a new life would take the camera away from the results
   SC_MP_P_PressFireRequest(player, 0);
-  SC_MP_RespawnPlayer(player, SC_MP_RespawnGroup_GetFromPlayer(player));
+  SC_MP_RespawnPlayer(player, camp);
 }
+
+void Enter(unsigned long player) { EnterAt(player, SC_MP_RespawnGroup_GetFromPlayer(player)); }
 
 // On the server. When the time is over or somebody has `won`, the results show for a while; then the next map comes.
 void TickClock(float dt, int won) {
@@ -88,12 +92,15 @@ void TellTime(s_GM_MP_ModeEvent *e) {
   swprintf((unsigned short *)e->w3, SC_AnsiToUni("%d:%02d", format), left / 60, left % 60);
 }
 
+void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
+
 void OnCommonEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_WANTS_TO_PLAY:
   case MODE_FIRE_PRESSED: Enter(e->w1); break;
   case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, !e->w4); break;
   case MODE_DIED_IN_COMA: SC_MP_P_PressFireRequest(e->w1, 1); break;
+  case MODE_STATE_CHANGED: if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER)); break;
   case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
   case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;
   case MODE_RESTART_MAP: Reset(); break;
