@@ -30,6 +30,11 @@
 
 // ---- making ----
 
+void ED_ENT_RecordMade(std::vector<u32> entities) {
+  std::erase_if(entities, [](u32 index) { return !ED_ent_list.GetNod(index) || !ED_PARCEL_Takes(ED_ent_list.GetNod(index)); });
+  if (!ED_ReplayDepth && !entities.empty()) ED_scene.Add({.type = JT_MADE, .entities = std::move(entities)});
+}
+
 static void Introduce(u32 index) {
   ED_selection.DeselectAll();
   ED_selection.Select({index, nullptr});
@@ -51,7 +56,8 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
   if (kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return 0;
   index = ED_ENT_Make(kind, index, nullptr, extra);
   if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
-  ED_scene.MarkChanged();  // making things is not undone
+  ED_scene.MarkChanged();
+  ED_ENT_RecordMade({index});
   kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
   Introduce(index);
   return index;
@@ -62,6 +68,7 @@ u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
   if (!index) return 0;
   if (!ED_ReplayDepth) {
     ED_scene.MarkChanged();
+    ED_ENT_RecordMade({index});
     if (ahead) ED_ENT_PlaceAheadOfCamera(index);
     Introduce(index);
   }
@@ -160,13 +167,15 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
 
 u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
   if (entries.empty()) return 0;
-  const s_ED_Unrecorded unrecorded;
+  std::vector<u32> all;
   std::vector<s_ED_SelItem> made;
   for (u32 round = 1; round <= copies; round++) {
+    const s_ED_Unrecorded unrecorded;
     made.clear();
-    for (u32 index : CopySelectedEntities()) made.push_back({index, nullptr});
+    for (u32 index : CopySelectedEntities()) all.push_back(index), made.push_back({index, nullptr});
     ED_ENT_CommandAll(made, EC_MOVE_BY, {{}, step * static_cast<float>(round)});
   }
+  ED_ENT_RecordMade(std::move(all));
   const c_ED_SelectingMany many;
   DeselectAll();
   for (const s_ED_SelItem& entry : made) Select(entry);

@@ -17,8 +17,10 @@ u32 ED_ReplayDepth;
 int ED_IsJournalledType(u32 type) {
   const auto within = [type](u32 first, u32 last) { return type >= first && type <= last; };
   return within(JT_SELECT, JT_DESELECT_SUB) || within(JT_SET_POS, JT_MULT_SCALE_SUB) ||
-         within(JT_SET_ROT, JT_ROTATE_AROUND_LOCAL_SUB) || ED_IsSelectionWideType(type);
+         within(JT_SET_ROT, JT_ROTATE_AROUND_LOCAL_SUB) || within(JT_MADE, JT_DELETED) || ED_IsSelectionWideType(type);
 }
+
+static bool IsChoice(u32 type) { return type >= JT_SELECT && type <= JT_DESELECT_SUB; }
 
 int ED_IsSelectionWideType(u32 type) {
   return (type >= JT_SEL_ROTATE_AROUND && type <= JT_SEL_MULT_SCALE) || type == JT_SEL_WORLD_ROT ||
@@ -35,7 +37,7 @@ static void NoteResults(std::vector<s_ED_Change>* changes) {
 }
 
 u32 c_ED_scene::Add(s_ED_JournalRecord record) {
-  MarkChanged();
+  flags |= IsChoice(record.type) ? JF_UI_CHANGED : JF_UI_CHANGED | JF_MODIFIED;  // files don't keep what is selected
   if (!ED_IsJournalledType(record.type)) return 0;
   if (record.changes) NoteResults(&*record.changes);
   record.group = ED_CommandGroup;
