@@ -10,6 +10,7 @@
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/running_game.h"
 #include "game/export_table.h"
 #include "host/session.h"
 
@@ -38,9 +39,10 @@ e_STEP Say(std::string* error, const std::string& text) {
   return e_STEP::failed;
 }
 
+// A server's console explains itself, and a slip does not make its run a failure.
 e_STEP ConsoleLine(const s_STEP& step, std::string* error) {
   const std::string line = step.Rest(1);
-  if (!CNS_CanRun(line.c_str())) return Say(error, "no console command takes that");
+  if (!GNT_game.dedicated && !CNS_CanRun(line.c_str())) return Say(error, "no console command takes that");
   CNS_AddCmdTxt(line.c_str(), 0, nullptr);
   return e_STEP::done;
 }

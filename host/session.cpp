@@ -100,6 +100,10 @@ c_Session::s_TRACK& c_Session::AddTrack(const std::string& name) {
 bool c_Session::AddLine(s_TRACK* track, const std::string& text) {
   std::string error;
   if (track->steps->Add(text, ++track->line, &error)) return true;
+  if (track->live && options.task == e_TASK::server) {  // whoever runs one types console lines
+    CNS_AddCmdTxt(text.c_str(), 0, nullptr);
+    return true;
+  }
   Fail(track->live ? EXIT_ACTION : EXIT_START, track->name + ", line " + std::to_string(track->line) + ": " + error);
   return false;
 }
@@ -282,7 +286,7 @@ bool c_Session::IsOver() const {
 void c_Session::RunSteps() {
   if (shown_at && console_next < options.console.size()) {
     const std::string& line = options.console[console_next++];
-    if (!CNS_CanRun(line.c_str())) Fail(EXIT_ACTION, "no console command takes that: " + line);
+    if (!GNT_game.dedicated && !CNS_CanRun(line.c_str())) Fail(EXIT_ACTION, "no console command takes that: " + line);
     CNS_AddCmdTxt(line.c_str(), 0, nullptr);
     return;
   }

@@ -181,10 +181,22 @@ bool c_Session::OpenScreen() {
   return false;
 }
 
+// Without the function that says it, which is for the log.
+static std::string ForPeople(std::string text) {
+  constexpr std::string_view MARK = "ERROR: ";
+  if (text.starts_with(MARK)) text.erase(0, MARK.size());
+  const bool is_inner = text.starts_with("GAM_") || text.starts_with("ED_") || text.starts_with("c_");
+  const size_t end = std::min(text.find(" - "), text.find(": "));
+  if (!is_inner || end == std::string::npos) return text;
+  text.erase(0, text.find(' ', end + 1) + 1);
+  if (!text.empty() && text[0] >= 'a' && text[0] <= 'z') text[0] -= 'a' - 'A';
+  return text;
+}
+
 // A designer reads in his view what others find in the log.
 static int ShowMessage(const char* text, int question) {
   if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
-  return OSI_Set("%s", text), 0;
+  return OSI_Set("%s", ForPeople(text)), 0;
 }
 
 // Whoever wants to see the game may do without its sound, a file that was asked for must be written.

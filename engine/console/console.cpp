@@ -304,9 +304,16 @@ int CNS_DelCommand(const s_CNS_command* command) {
   return console.started && command && command->name && console.commands.Remove(*command);
 }
 
+// In groups, which begin with the same word. A setting stands there once, with what it takes.
 void CNS_ListCommands() {
-  for (const auto& entry : console.commands.All())
-    if (!entry->Hidden()) CNS_AddTxt("%s", entry->Usage());
+  std::string group;
+  for (const auto& entry : console.commands.All()) {
+    if (entry->Hidden() || (entry->params.empty() && console.commands.Named(entry->name).size() > 1)) continue;
+    const size_t dot = entry->name.find('.');
+    if (dot != entry->name.npos && entry->name.substr(0, dot) != group)
+      CNS_AddTxt("--- %s", group = entry->name.substr(0, dot));
+    CNS_AddTxt("%s", entry->Usage());
+  }
 }
 
 const char* CNS_GetFirstCommandByString(const char* start) { return FindCommand(start, 0); }

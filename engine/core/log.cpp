@@ -13,16 +13,23 @@
 namespace {
 
 constexpr size_t MAX_STORED = 8 * 1024 * 1024;
+constexpr i64 MAX_FILE = 4 * 1024 * 1024;
+constexpr int OLD_FILES = 3;
+constexpr u32 BRIEF_LINES = 10;  // a second
 
 struct s_Log {
   std::mutex lock;
   std::string text;  // only ever grows: readers skip the lines they know by their number
   size_t given = 0;
   int file = -1;
+  i64 file_size = 0;
   u32 generation = 0;  // of the folders that `file` belongs to
+  u64 brief_second = 0;
+  u32 brief_lines = 0;
 };
 // Never destroyed: there is something to log until the very end of the process.
 s_Log& g_log = *new s_Log;
+thread_local bool is_brief = false;
 
 const char* ClassOf(u32 level) {
   if (level == LOG_FAULT || level == LOG_ERROR || level == 10) return "ERROR";
@@ -36,12 +43,29 @@ void MakeOneLine(std::string* text) {
     if (static_cast<u8>(c) < 0x20) c = ' ';
 }
 
+// chat.txt becomes chat.1.txt, that one chat.2.txt; the oldest goes.
+void PutAside(const std::string& host_path) {
+  const size_t dot = host_path.rfind('.');
+  const auto name = [&](int age) {
+    return age ? host_path.substr(0, dot) + "." + std::to_string(age) + host_path.substr(dot) : host_path;
+  };
+  for (int age = OLD_FILES; age > 0; age--) rename(name(age - 1).c_str(), name(age).c_str());
+}
+
 void OpenFile() {
-  if (g_log.generation == FS_Generation()) return;
-  g_log.generation = FS_Generation();
+  const bool is_full = g_log.file >= 0 && g_log.file_size > MAX_FILE;
+  if (g_log.generation == FS_Generation() && !is_full) return;
+  g_log.generation = FS_Generation(), g_log.file_size = 0;
   if (g_log.file >= 0) close(g_log.file);
   const std::string path = FS_GetWriteRoot() + "/kren_log.txt";
+  PutAside(path);
   g_log.file = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND | O_CLOEXEC, 0666);
+}
+
+bool HasSaidEnough() {
+  if (const u64 second = clk::Real() / 1'000'000'000; second != g_log.brief_second)
+    g_log.brief_second = second, g_log.brief_lines = 0;
+  return g_log.brief_lines >= BRIEF_LINES;
 }
 
 }  // namespace
@@ -51,10 +75,21 @@ void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
   MakeOneLine(&text);
   const std::string line = FMT_Text("%u: %s : %s\n", clk::Real() / 1'000'000, ClassOf(level), text);
   const std::lock_guard guard(g_log.lock);
+  if (is_brief && HasSaidEnough()) return;
+  g_log.brief_lines += is_brief;
   if (g_log.text.empty()) g_log.text.reserve(MAX_STORED);  // costs memory only as it fills
   if (g_log.text.size() + line.size() <= MAX_STORED) g_log.text += line;
   OpenFile();
+  g_log.file_size += static_cast<i64>(line.size());
   if (g_log.file >= 0 && write(g_log.file, line.data(), line.size()) < 0) close(g_log.file), g_log.file = -1;
+}
+
+c_LOG_Brevity::c_LOG_Brevity(bool wanted) : before(is_brief) { is_brief |= wanted; }
+c_LOG_Brevity::~c_LOG_Brevity() { is_brief = before; }
+
+bool LOG_HasSaidEnough() {
+  const std::lock_guard guard(g_log.lock);
+  return is_brief && HasSaidEnough();
 }
 
 const char* LOG_F_GetLogText(int only_new) {
@@ -72,5 +107,8 @@ void COM_AddToLogFileV(const char* file, const char* fmt, const s_FMT_Arg* args,
   line += '\n';
   FILE* const out = COM_CreateDirForFile(file) ? FS_fopen(file, "ab") : nullptr;
   const bool written = out && fwrite(line.data(), 1, line.size(), out) == line.size();
-  if ((out && fclose(out) != 0) || !written) LG(LOG_ERROR, "'%s' cannot be written", file);
+  const bool is_full = written && ftell(out) > MAX_FILE;
+  if ((out && fclose(out) != 0) || !written) return LG(LOG_ERROR, "'%s' cannot be written", file);
+  char host[4096];
+  if (is_full && FS_Resolve(file, FS_WRITE, host, sizeof host)) PutAside(host);
 }

@@ -1,4 +1,5 @@
 // The log: kren_log.txt in the write folder and the same text in memory. Safe to call from every thread.
+// A log file that has grown long goes on in a new one; kren_log.1.txt is the one before it, or of the run before.
 #pragma once
 #include "base/format.h"
 #include "base/types.h"
@@ -16,6 +17,19 @@ void LG(u32 level, const char* fmt, const A&... args) {
 // The whole log, null when it is empty; with only_new null unless it grew since the last call. The text stays valid
 // until the calling thread asks again.
 const char* LOG_F_GetLogText(int only_new);
+
+// While one lives, this thread logs and shows only a few lines a second: other machines decide how many there would be.
+class c_LOG_Brevity {
+ public:
+  explicit c_LOG_Brevity(bool wanted);
+  ~c_LOG_Brevity();
+  c_LOG_Brevity(const c_LOG_Brevity&) = delete;
+  c_LOG_Brevity& operator=(const c_LOG_Brevity&) = delete;
+
+ private:
+  bool before;
+};
+bool LOG_HasSaidEnough();  // this thread, in this second
 
 // Appends one line to a file of its own, folders made.
 void COM_AddToLogFileV(const char* file, const char* fmt, const s_FMT_Arg* args, u32 count);

@@ -72,7 +72,7 @@ void COM_SetMessageBox(int (*show)(const char* text, int question)) { g_message_
 
 void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
-  if (IsTooOften(text)) return;
+  if (LOG_HasSaidEnough() || IsTooOften(text)) return;
   LG(LOG_ERROR, "%s", text);
   desk::Log(text);
   if (g_message_box) g_message_box(text.c_str(), 0);

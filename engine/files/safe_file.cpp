@@ -70,6 +70,8 @@ FILE* fopen_safe(const char* path, const char* mode) {
   return file;
 }
 
+void FS_MakePrivate(FILE* file) { fchmod(fileno(file), S_IRUSR | S_IWUSR); }
+
 int fwrite_safe(const void* data, u32 size, FILE* file) {
   return file && (!size || fwrite(data, 1, size, file) == size);
 }

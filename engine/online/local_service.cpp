@@ -49,6 +49,14 @@ int Open(int type, u32 ip, u16 port) {
   return -1;
 }
 
+// The sockets' ends have one address, or the loopback joins them.
+bool IsOfThisMachine(int connection, const sockaddr_in& from) {
+  sockaddr_in own{};
+  socklen_t size = sizeof(own);
+  getsockname(connection, reinterpret_cast<sockaddr*>(&own), &size);
+  return own.sin_addr.s_addr == from.sin_addr.s_addr || Peer(from).ip >> 24 == 127;
+}
+
 struct s_ListConnection {
   int socket;
   s_NET_Peer peer;
@@ -158,14 +166,19 @@ void c_GSL_Service::s_State::ReadDatagrams(int socket, F answer) {
 
 void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_GSL_Session>>* sessions,
                                     e_GS_Service service) {
-  for (int s; (s = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
+  sockaddr_in from{};
+  socklen_t size = sizeof(from);
+  for (int s; (s = accept4(listener, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
+       size = sizeof(from)) {
     if (sessions->size() >= k_connections_most) {
       close(s);
       continue;
     }
     auto& session = sessions->emplace_back(std::make_unique<s_GSL_Session>());
     session->channel.Adopt(s);
-    session->nonce = GSU_RandomText();
+    // Players answer 32 digits to game servers: no such answer may sign anybody in here.
+    session->nonce = GSU_RandomText() + (service == GS_SVC_PRESENCE ? " presence" : "");
+    session->of_this_machine = IsOfThisMachine(s, from);
     if (!muted[service]) session->channel.Send({"nonce", session->nonce});
   }
 }

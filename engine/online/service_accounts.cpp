@@ -86,7 +86,7 @@ void c_GSL_Accounts::TakePresence(s_GSL_Session* session, const t_GSU_Frame& f) 
   if (f[0] == "login" && f.size() == 5) {
     code = Login(f[2], f[3], f[4], session->nonce, &id);
   } else if (f[0] == "new" && f.size() == 5) {
-    code = NewUser(f[2], f[4], f[3]);
+    code = session->of_this_machine ? NewUser(f[2], f[4], f[3]) : GSPR_NO_SERVICE;
   } else if (f[0] == "find") {
     for (const s_Profile& p : profiles) {
       if (p.email == f[2]) session->channel.Send({"match", number, std::to_string(p.id), p.nick, p.email});

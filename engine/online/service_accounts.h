@@ -13,6 +13,7 @@
 struct s_GSL_Session {
   c_GSU_Channel channel;
   std::string nonce;
+  bool of_this_machine = true;
   bool greeted = false;       // a game server that knows the key
   std::set<i32> proven = {};  // profiles that signed in there
 };

@@ -11,7 +11,7 @@ namespace {
 
 constexpr u64 k_second = 1'000'000;
 constexpr u64 k_silent = 150 * k_second, k_unproven = 30 * k_second;
-constexpr size_t k_servers_most = 4096;
+constexpr size_t k_servers_most = 4096, k_of_address_most = 64;
 constexpr u16 k_default_port = 19967;
 constexpr size_t k_answer_most = 1400;
 
@@ -64,6 +64,19 @@ void c_GSL_Master::Forget(u64 now) {
                 [&](const s_Server& s) { return !s.fake && s.heard + (s.listed ? k_silent : k_unproven) < now; });
 }
 
+// Anybody can announce servers that don't exist: the oldest of those that have not answered yet gives way.
+bool c_GSL_Master::MakeRoom(u32 ip) {
+  const auto has_room = [&](size_t most, auto counts) {
+    if (std::ranges::count_if(servers, counts) < (std::ptrdiff_t)most) return true;
+    const auto oldest = std::ranges::find_if(servers, [&](const s_Server& s) { return !s.listed && counts(s); });
+    if (oldest == servers.end()) return false;
+    servers.erase(oldest);
+    return true;
+  };
+  return has_room(k_of_address_most, [ip](const s_Server& s) { return !s.fake && s.address.ip == ip; }) &&
+         has_room(k_servers_most, [](const s_Server&) { return true; });
+}
+
 std::string c_GSL_Master::TakeDatagram(const s_NET_Peer& from, const std::string& data, u64 now) {
   Forget(now);
   if (data.size() < 5) return "";
@@ -95,7 +108,7 @@ std::string c_GSL_Master::TakeHeartbeat(const s_NET_Peer& from, const std::strin
   }
   if (s && s->instance != instance) *s = {.address = from, .challenge = Challenge()};
   if (!s) {
-    if (servers.size() >= k_servers_most) return "";
+    if (!MakeRoom(from.ip)) return "";
     s = &servers.emplace_back(s_Server{.address = from, .challenge = Challenge()});
   }
   s->instance = instance;
@@ -163,7 +176,8 @@ std::string c_GSL_Master::List(const s_NET_Peer& asker, const std::string& game,
   std::vector<std::string> names;
   for (size_t at = 0; at < keys.size() && names.size() < 255;) {
     const size_t end = std::min(keys.find('\\', at + 1), keys.size());
-    names.push_back(keys.substr(at + 1, end - at - 1));
+    const std::string name = keys.substr(at + 1, end - at - 1);
+    if (std::ranges::find(names, name) == names.end()) names.push_back(name);
     at = end;
   }
   w.U8((u8)names.size());

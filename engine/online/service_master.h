@@ -38,6 +38,7 @@ class c_GSL_Master {
 
   s_Server* Find(const s_NET_Peer& address);
   void Forget(u64 now);
+  bool MakeRoom(u32 ip);
   std::string TakeHeartbeat(const s_NET_Peer& from, const std::string& data, u64 now);
   std::string TakeResponse(const s_NET_Peer& from, const std::string& data, u64 now);
   std::string List(const s_NET_Peer& asker, const std::string& game, const std::string& keys);

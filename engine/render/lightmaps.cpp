@@ -1,4 +1,5 @@
 #include "engine/render/lightmaps.h"
+#include "engine/core/loader.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -184,8 +185,10 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
   while (top->parent) top = top->parent;
   CollectLights(top);
   int all = 1;
+  COM_INFW_Create();
   for (u32 i = 0; i < calc->nobject; i++) {
     const s_LitObject& o = objects[i];
+    COM_INFW_SetText("Computing light: %d of %d, '%s'", i + 1, calc->nobject, o.nod->dev_name);
     const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), calc->lighting);
     s_ByteWriter out;
     out.U32(k_magic);
@@ -193,6 +196,7 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
     out.Block(light.data(), light.size() * 4);
     all &= WriteFile(LightFile(calc->folder, o.entity, o.nod->id), out.bytes);
   }
+  COM_INFW_Release();
   return all;
 }
 

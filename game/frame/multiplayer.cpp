@@ -37,6 +37,7 @@
 #include "game/level/script_helpers.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
@@ -157,6 +158,7 @@ int c_GM_Manager::StartMapOfRotation() {
     u32 mode_index = 0;
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map || !HasScene(*map)) continue;
     GM_MP_running.Set(map, mode_index);
+    GNT_LogEvent("map: %s, %s", map->name, server_settings->rotation[rotation].mode_name);
     if (StartMap()) return 1;
     LeaveOut(*map, "does not start");
   }

@@ -56,7 +56,10 @@ void c_GM_PlayerDetectors::Tick(float dt) {
       Remove(id);
       continue;
     }
-    if (!player->character || !at->area->IsInside(player->character->GetPos())) continue;
+    if (!player->character) continue;
+    c_Vector3 place;  // also of one who drives through
+    player->character->GetBodyPos(&place);
+    if (!at->area->IsInside(place)) continue;
     GM_level_script.OnDetector(at->value, player, id);
     Remove(id);
   }

@@ -72,6 +72,9 @@ bool StandsAlone(const s_CTL_DEF& def) {
 
 bool HasOwnCaption(e_CTL kind) { return kind == e_CTL::button || kind == e_CTL::check || kind == e_CTL::radio; }
 
+// A button whose picture the game's files don't have says in words what it is.
+bool IsUnpainted(const s_WND* c) { return c->def.is_button && c->picture && !c->picture->bits[3]; }
+
 // Leaves what a line of the log says and answers in which colour: "<milliseconds>: <class> : text".
 u32 TakeLogClass(std::string* line) {
   const size_t begin = line->find(": "), end = line->find(" : ", std::min(begin, line->size()));
@@ -206,11 +209,12 @@ float c_ControlsView::NaturalWidth(const s_WND* c) const {
       ImGui::CalcTextSize(Caption(c->text.empty() ? c->def.Name() : std::string_view(c->text)).c_str()).x;
   switch (c->def.kind) {
     case e_CTL::button:
-      return std::max(text + style.FramePadding.x * 2, 50.0f);
+      return std::max(text + style.FramePadding.x * 2, c->text.size() > 2 || c->def.Name().size() > 2 ? 50.0f : 32.0f);
     case e_CTL::check:
     case e_CTL::radio:
       return text + ImGui::GetFrameHeight() + style.ItemInnerSpacing.x;
     case e_CTL::picture:
+      if (IsUnpainted(c)) return text + style.FramePadding.x * 2;
       return c->def.is_button ? ImGui::GetFrameHeight() * 2 : 0;
     case e_CTL::updown:
       return ImGui::GetFrameHeight() * 2 + 1;
@@ -679,7 +683,11 @@ void c_ControlsView::Picture(s_WND* c, float width) {
     kept.height = part.y * larger;
     return ImGui::Image(texture, ImVec2(part.x * larger, kept.height), {}, corner);
   }
-  if (ImGui::ImageButton(texture, size, {}, {1, 1}, 0)) DoInView(c, [c] { UserClick(c); });
+  const bool is_on = IsUnpainted(c) && c->check;
+  ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(is_on ? ImGuiCol_TabActive : ImGuiCol_Button));
+  if (IsUnpainted(c) ? ImGui::Button(Caption(c->def.Name()).c_str()) : ImGui::ImageButton(texture, size, {}, {1, 1}, 0))
+    DoInView(c, [c] { UserClick(c); });
+  ImGui::PopStyleColor();
   HintOn(c);
 }
 

@@ -24,7 +24,8 @@ constexpr char LAYOUT_HEAD[] = "[Desktop][Panel]\nWidth=%f Left=%d\n";
 constexpr char FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 constexpr float FONT_SIZE = 15, EDGE = 5;
 constexpr float LEAST_PANEL = 220, LEAST_VIEW = 200;
-constexpr float DIALOG_WIDTH = 460, BELOW = 24;  // the view's upper edge
+constexpr float DIALOG_WIDTH = 460, TOOL_WIDTH = 370;
+constexpr float BELOW = 24;  // the view's upper edge
 
 void SetStyle() {
   ImGui::StyleColorsDark();
@@ -270,8 +271,13 @@ void c_DesktopView::Draw() {
   const c_Running running;  // no window goes while it is drawn
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
-  ImGui::NewFrame();
   ImGuiIO& io = ImGui::GetIO();
+  // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is
+  // held.
+  int x = 0, y = 0;
+  SDL_GetMouseState(&x, &y);
+  if (ImGui::IsMousePosValid()) io.MousePos = ImVec2(static_cast<float>(x), static_cast<float>(y));
+  ImGui::NewFrame();
   const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
   io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
   covers.clear();
@@ -396,7 +402,7 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   ImGui::Begin("##edge", nullptr, (FIXED & ~ImGuiWindowFlags_NoBringToFrontOnFocus) | ImGuiWindowFlags_NoBackground);
   ImGui::InvisibleButton("##drag", ImVec2(EDGE, height));
   if (ImGui::IsItemHovered() || ImGui::IsItemActive()) ImGui::SetMouseCursor(ImGuiMouseCursor_ResizeEW);
-  if (ImGui::IsItemActive()) panel_width += panel_left ? ImGui::GetIO().MouseDelta.x : -ImGui::GetIO().MouseDelta.x;
+  if (const float x = ImGui::GetIO().MousePos.x; ImGui::IsItemActive()) panel_width = panel_left ? x : all.x - x;
   ImGui::End();
   ImGui::PopStyleVar(3);
 }
@@ -407,7 +413,8 @@ void c_DesktopView::PlaceDialog(const s_WND* dialog, float most_height) const {
   const auto x = static_cast<float>(view.x), y = static_cast<float>(view.y);
   const float free = std::max(static_cast<float>(view.width) - DIALOG_WIDTH, 0.0f);
   const float shift = static_cast<float>(covers.size() % 5) * BELOW;
-  ImGui::SetNextWindowSizeConstraints(ImVec2(DIALOG_WIDTH, 0), ImVec2(DIALOG_WIDTH, most_height));
+  const float width = dialog->modal ? DIALOG_WIDTH : TOOL_WIDTH;
+  ImGui::SetNextWindowSizeConstraints(ImVec2(width, 0), ImVec2(width, most_height));
   if (dialog->templ == "question")
     return ImGui::SetNextWindowPos(
         ImVec2(x + static_cast<float>(view.width) / 2, y + static_cast<float>(view.height) / 2), ImGuiCond_Appearing,
@@ -455,10 +462,11 @@ void c_DesktopView::DrawProgress() {
   ImGui::SetNextWindowPos(ImVec2(static_cast<float>(view.x) + static_cast<float>(view.width) / 2,
                                  static_cast<float>(view.y) + static_cast<float>(view.height) / 2),
                           ImGuiCond_Always, ImVec2(0.5f, 0.5f));
-  ImGui::SetNextWindowSize(ImVec2(DIALOG_WIDTH, 0));
+  // Windows that fit themselves show a picture later, and there may be only one.
+  ImGui::SetNextWindowSize(ImVec2(DIALOG_WIDTH, ImGui::GetFrameHeight() * 3));
   ImGui::SetNextWindowFocus();
   if (ImGui::Begin("Please wait##progress", nullptr,
                    ImGuiWindowFlags_NoCollapse | ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings))
-    ImGui::TextWrapped("%s", ToShow(work.window_text).c_str());
+    ImGui::TextUnformatted(ToShow(work.window_text).c_str());
   ImGui::End();
 }

@@ -9,16 +9,20 @@
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "tools/pack/user_map.h"
 
 namespace fs = std::filesystem;
 
 static constexpr char HELP[] =
-    "pack ARCHIVE FOLDER...\n"
+    "pack [--map] ARCHIVE FOLDER...\n"
     "\n"
     "Writes every file below the folders into one archive. A file FOLDER/g/a.bes gets the game path g\\a.bes.\n"
     "Names are stored in small letters; a name that comes twice is an error and leaves an old archive as it is.\n"
     "Hidden files and linked folders are left out.\n"
     "\n"
+    "  --map    makes a user map: the folder has a usermap.ini and all that the game lacks; the archive is only "
+    "written\n"
+    "           when a server could run it. docs/servers.md says more\n"
     "  --help   this text\n";
 
 static int Fail(const std::string& why) {
@@ -60,13 +64,17 @@ static bool Write(const fs::path& archive, const std::vector<u8>& bytes) {
 int main(int count, char** words) {
   for (int i = 1; i < count; i++)
     if (strcmp(words[i], "--help") == 0) return fputs(HELP, stdout), 0;
+  const bool is_map = count > 1 && strcmp(words[1], "--map") == 0;
+  words += is_map, count -= is_map;
   if (count < 3) return fputs(HELP, stderr), 2;
   std::vector<s_BF_PackEntry> entries;
   std::vector<u8> bytes;
   std::string error;
   for (int i = 2; i < count; i++)
     if (!ReadFolder(words[i], &entries, &error)) return Fail(error);
+  if (is_map) AddMapVersions(&entries);
   if (!BF_Pack(entries, &bytes, &error)) return Fail(error);
+  if (is_map && !(error = CheckMap(bytes, entries)).empty()) return Fail(error);
   if (!Write(words[1], bytes)) return Fail(std::string(words[1]) + " cannot be written");
   printf("%zu files, %zu bytes\n", entries.size(), bytes.size());
 }

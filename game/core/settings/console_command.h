@@ -14,6 +14,7 @@ struct s_GAM_Command {
   const char* name;
   e_GAM_CNS_Level level;
   const char* params;  // a letter each: n number, t text
+  const char* help;    // their names :: what it does
   void (*run)(const s_CNS_exec* command);
   u32 flags = 0;
 };

@@ -31,12 +31,13 @@ constexpr struct {
     {"sliderfl", OPT_SLIDER_FLOAT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
 };
 
+bool ReadNumber(bool is_float, const char* text, t_OPT_Value* out) {
+  *out = {};
+  return is_float ? FMT_ReadFloat(text, &out->f) : FMT_ReadInt(text, &out->i);
+}
 t_OPT_Value ReadNumber(bool is_float, const char* text) {
-  t_OPT_Value value = {};
-  if (is_float)
-    FMT_ReadFloat(text, &value.f);
-  else
-    FMT_ReadInt(text, &value.i);
+  t_OPT_Value value;
+  ReadNumber(is_float, text, &value);
   return value;
 }
 
@@ -114,8 +115,36 @@ void s_OPT_Param::SetFromText(const char* v) {
   if (kind == OPT_TEXT)
     word.s = v;
   else
-    word = ReadNumber(IsFloat(), v);
+    ReadNumber(IsFloat(), v, &word);
   SetValue(word);
+}
+
+bool s_OPT_Param::IsSetTo(t_OPT_Value v) const { return kind == OPT_TEXT ? text == v.s : value.u == v.u; }
+
+// A comment may follow a number.
+bool s_OPT_Param::IsSetTo(const std::string& v) const {
+  t_OPT_Value wanted = {};
+  if (kind == OPT_TEXT) return true;
+  return ReadNumber(IsFloat(), v.substr(0, std::min(v.find(';'), v.find("//"))).c_str(), &wanted) && IsSetTo(wanted);
+}
+
+std::string s_OPT_Param::GetRange() const {
+  switch (kind) {
+    case OPT_NONE:
+    case OPT_TEXT:
+      return "";
+    case OPT_FLOAT:
+    case OPT_SLIDER_FLOAT:
+      return FMT_Text("%g to %g", minimum.f, maximum.f);
+    case OPT_COMBO:
+      return FMT_Text("0 to %d", static_cast<i32>(choices.size()) - 1);
+    case OPT_CHECKBOX:
+      return "0 or 1";
+    case OPT_CHECK_INT:
+      return FMT_Text("%d, or %d to %d", disabled.i, minimum.i, maximum.i);
+    default:
+      return FMT_Text("%d to %d", minimum.i, maximum.i);
+  }
 }
 
 void s_OPT_Param::Clamp() {

@@ -99,7 +99,8 @@ void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
 std::string s_OPT_Setting::SetCommandHelp() const {
   std::string help;
   for (const s_OPT_Param& param : params) help += (help.empty() ? "" : " ") + ParamHelp(param);
-  return set_help.empty() ? help : help + " :: " + set_help;
+  const std::string meaning = set_help.empty() ? FMT_Text("%s", GetMenuName()) : set_help;
+  return meaning == name ? help : help + " :: " + meaning;
 }
 
 void s_OPT_Setting::RegisterCommands(s_OPT_Table* table, int remove) {
@@ -189,6 +190,10 @@ void s_OPT_Setting::PrintToConsole() const {
   std::string line = name + " =";
   for (const s_OPT_Param& param : params) line += " " + param.Format(0);
   CNS_AddTxt("%s", line);
+}
+
+std::string s_OPT_Setting::ExplainRange(const s_OPT_Param& param) const {
+  return FMT_Text("%s takes %s; it is %s now", name, param.GetRange(), param.Format(0));
 }
 
 void s_OPT_Setting::WriteStream(s_GNT_BitStream* out, int with_secrets) const {

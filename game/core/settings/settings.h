@@ -39,6 +39,9 @@ struct s_OPT_Param {
   t_OPT_Value GetValue() const;
   void SetValue(t_OPT_Value v);  // brought into its limits
   void SetFromText(const char* v);
+  bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
+  bool IsSetTo(const std::string& v) const;
+  std::string GetRange() const;          // "0, or 1 to 30"; empty when it takes everything
   std::string Format(int escape) const;  // escape: a backslash before each comma, as values files need
   void Write(s_GNT_BitStream* out, int with_secrets) const;
   void Read(s_GNT_BitStream* in);
@@ -87,6 +90,13 @@ struct s_OPT_Setting {
   int FormatLine(std::string* out, int escape) const;
   int FormatMenuText(std::u16string* out) const;
   void PrintToConsole() const;
+  // For those who set it; empty when it took all values.
+  template <class T>
+  std::string ExplainChange(const T* wanted) const {
+    for (size_t i = 0; i < params.size(); i++)
+      if (!params[i].IsSetTo(wanted[i])) return ExplainRange(params[i]);
+    return "";
+  }
   void WriteStream(s_GNT_BitStream* out, int with_secrets) const;
   void ReadStream(s_GNT_BitStream* in);
   int IsMasked() const;
@@ -94,6 +104,7 @@ struct s_OPT_Setting {
  private:
   void ReadMenuTexts(const s_COM_IFB* ini, const char* group);
   std::string SetCommandHelp() const;
+  std::string ExplainRange(const s_OPT_Param& param) const;
 };
 
 struct s_OPT_Table {

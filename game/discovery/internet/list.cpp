@@ -73,8 +73,9 @@ void c_GSBR_List::SendRequest() {
 }
 
 void c_GSBR_List::Think() {
+  constexpr int most_reads = 64;  // one would let a long list take a frame for each of its servers
   if (socket.IsOpen() && step == CONNECTING) SendRequest();
-  if (step != CONNECTING && socket.CanRead()) Receive();
+  for (int reads = 0; reads < most_reads && step != CONNECTING && socket.CanRead(); reads++) Receive();
   if (!IsOver() && GetTickCount() - last_heard > PATIENCE_MS) Fail("no answer");
 }
 

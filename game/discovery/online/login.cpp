@@ -57,8 +57,12 @@ void c_GNT_GsStats::ShowLoginNews() {
   login_news.clear();
 }
 
-// One for each map: a server that sends more is trying passwords out.
+// One for each map: a server that sends more is trying passwords out. And of the statistics' form: the answer to what
+// the sign-in service asks would let the server sign in as this player.
 void c_GNT_GsStats::SetChallenge(const char* text) {
+  constexpr std::string_view digits = "0123456789abcdef";
+  const std::string_view asked = text;
+  if (asked.size() != 32 || asked.find_first_not_of(digits) != asked.npos) return;
   if (challenge_of_map.empty() || GNT_main.server) challenge_of_map = text;
   if (challenge_of_map == text) challenge = text;
 }

@@ -285,8 +285,8 @@ static const s_DialogRows rows{
     // Snapping.
     {"#229", R"(
       title               Snap
-      picture-button 1004 to: the grid
-     +picture-button 1006 vertices
+      picture-button 1004 to: grid
+     +picture-button 1006 points
      +picture-button 1007 edges
      +picture-button 1008 faces
       number         1001 distance; pixels within which it is drawn there

@@ -20,8 +20,6 @@ int ED_IsJournalledType(u32 type) {
          within(JT_SET_ROT, JT_ROTATE_AROUND_LOCAL_SUB) || within(JT_MADE, JT_DELETED) || ED_IsSelectionWideType(type);
 }
 
-static bool IsChoice(u32 type) { return type >= JT_SELECT && type <= JT_DESELECT_SUB; }
-
 int ED_IsSelectionWideType(u32 type) {
   return (type >= JT_SEL_ROTATE_AROUND && type <= JT_SEL_MULT_SCALE) || type == JT_SEL_WORLD_ROT ||
          type == JT_SEL_LOCAL_ROT || type == JT_SEL_ROTATE_AROUND_LOCAL;
@@ -37,7 +35,8 @@ static void NoteResults(std::vector<s_ED_Change>* changes) {
 }
 
 u32 c_ED_scene::Add(s_ED_JournalRecord record) {
-  flags |= IsChoice(record.type) ? JF_UI_CHANGED : JF_UI_CHANGED | JF_MODIFIED;  // files don't keep what is selected
+  const bool only_selects = record.type >= JT_SELECT && record.type <= JT_DESELECT_SUB;
+  only_selects ? void(flags |= JF_UI_CHANGED) : MarkChanged();  // no scene file holds what is selected
   if (!ED_IsJournalledType(record.type)) return 0;
   if (record.changes) NoteResults(&*record.changes);
   record.group = ED_CommandGroup;

@@ -71,8 +71,8 @@ class c_ED_scene {
   std::vector<s_ED_JournalRecord> records;
   size_t cursor = 0;  // the records from here on were undone
 
-  // After the command. The new flags, 0 for a type that is not kept; the scene counts as changed either way. Drops what
-  // was undone.
+  // After the command. The new flags, 0 for a type that is not kept; the scene counts as changed, but for selecting.
+  // Drops what was undone.
   u32 Add(s_ED_JournalRecord);
   void Clear();
   void Reset();  // a scene was opened or begun

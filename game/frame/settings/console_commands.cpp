@@ -20,6 +20,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/map_modes.h"
@@ -225,34 +226,34 @@ void Suicide(const s_CNS_exec*) {
 
 constexpr auto LOCAL = CNS_LEVEL_LOCAL;
 constexpr s_GAM_Command debug_commands[] = {
-    {1, "dbg.ping", LOCAL, "", GAM_CNS_PingServer},
-    {2, "dbg.pingclns", LOCAL, "", GAM_CNS_PingClients},
-    {3, "dbg.netstats", LOCAL, "", NetStats},
-    {20, "cheat.god", LOCAL, "", GodMode, CNS_HIDDEN},
-    {21, "cheat.unlock1", LOCAL, "", UnlockFirst, CNS_HIDDEN},
-    {22, "cheat.unlock2", LOCAL, "", UnlockSecond, CNS_HIDDEN},
-    {23, "cheat.endmission", LOCAL, "", EndMission, CNS_HIDDEN},
-    {24, "cheat.health", LOCAL, "", RestoreHealth, CNS_HIDDEN},
-    {25, "cheat.quicksaves", LOCAL, "", UnlimitedQuickSaves, CNS_HIDDEN},
-    {26, "cheat.explosions", LOCAL, "", ImpactExplosions, CNS_HIDDEN},
-    {9, "dbg.logsnds", LOCAL, "", LogSounds, CNS_HIDDEN},
-    {96, "opt.ctrl.mousesens", LOCAL, "n", SetMouseSensitivity},
-    {97, "opt.ctrl.mousesens", LOCAL, "", GetMouseSensitivity},
-    {95, "dbg.showfps", LOCAL, "n", ShowFps},
-    {92, "dbg.statelog", LOCAL, "", StateLog, CNS_HIDDEN},
-    {93, "dbg.profiler", LOCAL, "", Profiler, CNS_HIDDEN},
+    {1, "dbg.ping", LOCAL, "", ":: how long an answer of the server takes", GAM_CNS_PingServer},
+    {2, "dbg.pingclns", LOCAL, "", ":: how long answers of the players take", GAM_CNS_PingClients},
+    {3, "dbg.netstats", LOCAL, "", ":: what has been sent and received", NetStats},
+    {20, "cheat.god", LOCAL, "", nullptr, GodMode, CNS_HIDDEN},
+    {21, "cheat.unlock1", LOCAL, "", nullptr, UnlockFirst, CNS_HIDDEN},
+    {22, "cheat.unlock2", LOCAL, "", nullptr, UnlockSecond, CNS_HIDDEN},
+    {23, "cheat.endmission", LOCAL, "", nullptr, EndMission, CNS_HIDDEN},
+    {24, "cheat.health", LOCAL, "", nullptr, RestoreHealth, CNS_HIDDEN},
+    {25, "cheat.quicksaves", LOCAL, "", nullptr, UnlimitedQuickSaves, CNS_HIDDEN},
+    {26, "cheat.explosions", LOCAL, "", nullptr, ImpactExplosions, CNS_HIDDEN},
+    {9, "dbg.logsnds", LOCAL, "", nullptr, LogSounds, CNS_HIDDEN},
+    {96, "opt.ctrl.mousesens", LOCAL, "n", "0-100 :: how fast the mouse turns", SetMouseSensitivity},
+    {97, "opt.ctrl.mousesens", LOCAL, "", ":: how fast the mouse turns", GetMouseSensitivity},
+    {95, "dbg.showfps", LOCAL, "n", "0|1 :: frames a second on the screen", ShowFps},
+    {92, "dbg.statelog", LOCAL, "", nullptr, StateLog, CNS_HIDDEN},
+    {93, "dbg.profiler", LOCAL, "", nullptr, Profiler, CNS_HIDDEN},
 };
 
 constexpr s_GAM_Command player_commands[] = {
-    {100, "list.srvset", LOCAL, "", ListServerSettings},
-    {101, "list.mapset", LOCAL, "", ListModeSettings},
-    {200, "user.chattoconsole", LOCAL, "n", ChatToConsole},
-    {201, "user.sendchat", LOCAL, "t", SendChat},
-    {202, "user.suicide", LOCAL, "", Suicide},
-    {150, "rep.start", LOCAL, "t", StartReplay},
-    {151, "rep.end", LOCAL, "", EndReplay},
-    {152, "rep.play", LOCAL, "t", PlayReplay},
-    {153, "rep.savescreens", LOCAL, "tn", SaveReplayScreens},
+    {100, "list.srvset", LOCAL, "", ":: the server's settings", ListServerSettings},
+    {101, "list.mapset", LOCAL, "", ":: the running mode's settings", ListModeSettings},
+    {200, "user.chattoconsole", LOCAL, "n", "0|1 :: chat stands on the console too", ChatToConsole},
+    {201, "user.sendchat", LOCAL, "t", "TEXT :: says it to the players", SendChat},
+    {202, "user.suicide", LOCAL, "", ":: your character dies", Suicide},
+    {150, "rep.start", LOCAL, "t", "NAME :: records what a spectator sees", StartReplay},
+    {151, "rep.end", LOCAL, "", ":: ends the recording", EndReplay},
+    {152, "rep.play", LOCAL, "t", "NAME :: plays a recording", PlayReplay},
+    {153, "rep.savescreens", LOCAL, "tn", "NAME COUNT :: pictures of the recording that plays", SaveReplayScreens},
 };
 
 void Register(std::span<const s_GAM_Command> commands) {
@@ -260,7 +261,7 @@ void Register(std::span<const s_GAM_Command> commands) {
     std::vector<s_CNS_param> params;
     for (const char* kind = c.params; *kind; kind++) params.push_back({*kind == 't' ? CNS_TEXT : CNS_NUMBER2});
     const s_CNS_command command = {c.id,          GAM_CNS_Callback, c.level, c.name, static_cast<u32>(params.size()),
-                                   params.data(), nullptr,          c.flags};
+                                   params.data(), c.help,           c.flags};
     CNS_AddCommand(&command);
   }
 }
@@ -315,6 +316,7 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
         GAM_server_commands}) {
     const auto found = std::find_if(commands.begin(), commands.end(), [&](auto& c) { return c.id == command->id; });
     if (found == commands.end()) continue;
+    if (!(found->flags & CNS_SECRET)) GNT_LogCommand(command->client, command->text);
     found->run(command);
     return 1;
   }

@@ -148,6 +148,7 @@ struct s_Refusal {
   const char16_t* text = nullptr;
 };
 static s_Refusal GetRefusal(const s_NET_ClnEvent& event) {
+  if (event.refused == NET_NO_ANSWER) return {GNT_ERR_JOIN_NO_ANSWER, WTXT_Get(3304)};
   switch (event.length == 1 ? *static_cast<const u8*>(event.answer) : 0) {
     case GNT_REFUSED_VERSION:
       return {GNT_ERR_JOIN_VERSION, WTXT_Get(3211)};
@@ -155,6 +156,8 @@ static s_Refusal GetRefusal(const s_NET_ClnEvent& event) {
       return {GNT_ERR_JOIN_FULL, WTXT_Get(3213)};
     case GNT_REFUSED_PASSWORD:
       return {GNT_ERR_JOIN_PASSWORD, WTXT_Get(3214)};
+    case GNT_REFUSED_BANNED:
+      return {GNT_ERR_JOIN_BANNED, WTXT_Get(3215)};
     case GNT_REFUSED_NO_VIP:
       return {GNT_ERR_JOIN_NO_VIP,
               u"You're not on 'Active testers list'. Please join official testing next time to "

@@ -8,6 +8,7 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
 
@@ -85,10 +86,19 @@ int c_GNT_srvmain::IsBanned(const u8* identity) {
   return bans.IsBanned(hash);
 }
 
-u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data) {
+// Once for each address and map: some ask every second.
+void c_GNT_srvmain::LogRefusal(u32 party, const char* name, const char* why) {
+  constexpr size_t most = 100;
+  if (refused.size() == most || std::ranges::find(refused, party) != refused.end()) return;
+  refused.push_back(party);
+  GNT_LogEvent("refused: %s from %s, %s", name, GNT_AddressText(party), why);
+}
+
+u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
   s_GNT_JoinRequest request;
   const auto refuse = [&](const char* why, u32 code) {
     CNS_AddTxt("srv: join request by [%s] failed - %s", request.name, why);
+    LogRefusal(party, request.name, why);
     return code;
   };
   if (!request.Read(data.data, data.length, GNT_GAME_VERSION))
@@ -105,12 +115,12 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data) {
   return 0;
 }
 
-int GNT_SRV_AcceptJoin(u32 event, u32, s_NET_JoinData* io, void* user) {
+int GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user) {
   constexpr u32 join = 1;
   if (event != join) return 1;
   static u8 refusal;
   static const u32 acceptance = 0;
-  refusal = static_cast<u8>(static_cast<c_GNT_srvmain*>(user)->CheckJoin(*io));
+  refusal = static_cast<u8>(static_cast<c_GNT_srvmain*>(user)->CheckJoin(*io, party));
   *io = refusal ? s_NET_JoinData{&refusal, 1} : s_NET_JoinData{&acceptance, 4};
   return !refusal;
 }

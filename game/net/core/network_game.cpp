@@ -10,6 +10,7 @@
 #include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
 #include "game/net/core/delivery.h"
+#include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/maps.h"
@@ -70,8 +71,6 @@ int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   server = std::make_unique<c_GNT_srvmain>();
   server->settings = start->settings;
   if (!server->Init(this, 0)) return DropServer();
-  constexpr u32 upload_rate = 65536;  // bytes a second
-  for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.SetBudget(upload_rate);
   stats->LoadOnlineProfile();
   StartLocalClient();
   GNT_game.time = 0, GNT_game.frames = 1;
@@ -138,18 +137,20 @@ int c_GNT_main::Flush() {
 void c_GNT_main::Release() {
   c_GNT_Delivery::Forget();
   stats->EndGame();
+  const bool had_servers_map = !GNT_uploads[0].received_map.empty();
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.Release();
   GNT_ladders.Release();
   GNT_doors.Release();
   if (client) client->Release();
   client.reset();
-  if (server) server->Release();
+  if (server) GNT_LogEvent("ended"), server->Release();
   server.reset();
   GNT_game = {};
   stats->Release();
   g_OPT_MpSettings.Get(0)->Release();
   restart_pending = 0;
   error = GNT_ERR_NONE, error_detail = 0;
+  if (had_servers_map) GAM_BuildMpLists();  // one's own maps go first again
 }
 
 void c_GNT_main::ReleaseForNextMap() {

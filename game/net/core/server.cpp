@@ -17,6 +17,7 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/join.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/net/rules/remote_console.h"
@@ -30,20 +31,23 @@ constexpr float PING_INTERVAL = 5;
 c_GNT_srvmain::c_GNT_srvmain() : listeners(new c_GNT_SrvListeners) {}
 c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
 
-static u32 ConfiguredAddress() {
-  const char* const text = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.ip", "");
-  const u32 ip = ws::inet_addr(text);
-  if (ip != ws::k_no_address) return ws::ntohl(ip);
-  if (*text) CNS_AddTxt("srv.ip is ignored, it is no address: %s", text);
-  return 0;
+// False: the server would listen where its owner does not want it. 0 is every address of the machine.
+static bool ReadAddress(u32* ip) {
+  const std::string text = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.ip", "");
+  *ip = text.empty() ? 0 : ws::ntohl(ws::inet_addr(text.c_str()));
+  if (text.empty() || text == GNT_AddressText(*ip)) return true;
+  CNS_AddTxt("srv.ip = %s is no address: write one such as 192.168.0.7, or leave it out for all", text);
+  return false;
 }
 
-// Where to listen; empty: this machine has no address.
+// Where to listen; empty: this machine has no address, or srv.ip is none.
 void c_GNT_srvmain::FindAddresses(int local_only, std::vector<s_NET_Address>* out) {
   const s_NET_Address in_process{NET_ADR_PROCESS, 0, 0};
   if (local_only) return out->push_back(in_process);
   const u32 port = static_cast<u32>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.port", 0));
-  if (const u32 ip = ConfiguredAddress()) {
+  u32 ip = 0;
+  if (!ReadAddress(&ip)) return;
+  if (ip) {
     out->push_back({NET_ADR_IPV4, ip, port});
   } else {
     s_NET_Address all[16];
@@ -62,8 +66,7 @@ static void TellAddresses(const std::vector<s_NET_Address>& addresses, u32 port)
   if (setting && port) setting->SetValues(&value);
   for (const s_NET_Address& a : addresses) {
     if (a.kind != NET_ADR_IPV4) continue;
-    const std::string line = FMT_Text("MP_server is listening at %d.%d.%d.%d:%d", a.ip >> 24, a.ip >> 16 & 255,
-                                      a.ip >> 8 & 255, a.ip & 255, port);
+    const std::string line = FMT_Text("MP_server is listening at %s:%d", GNT_AddressText(a.ip), port);
     CNS_AddTxt("%s", line);
     LG(LOG_INFO, "%s", line);
   }
@@ -83,7 +86,10 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
     CNS_AddTxt("MP_server cannot listen there: the port is taken, or the address is another machine's");
     return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
   }
-  if (!local_only) TellAddresses(addresses, connection->GetPort());
+  if (!local_only) {
+    TellAddresses(addresses, connection->GetPort());
+    GNT_LogEvent("started: %s, port %d", g_OPT_MpSettings.Get(0)->GetFirstValue("srv.name", ""), connection->GetPort());
+  }
   connection->SetParams(&PARAMS);
   if (!local_only) bans.Load(GNT_BAN_FILE);
   remote_console = std::make_unique<c_GNT_RemoteConsole>();
@@ -116,7 +122,7 @@ void c_GNT_srvmain::Release() {
 }
 
 void c_GNT_srvmain::SaveRankDb() {
-  drops.clear();
+  drops.clear(), refused.clear();
   GNT_tesmor.ReleaseAll();
   for (const auto& client : clients)
     while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
@@ -264,8 +270,9 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   client->head[0] = request.head[0], client->head[1] = request.head[1];
   if (client->local) return;  // its map is the server's own
   if (known) client->identity.SetIdentity(identity);
-  COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %d.%d.%d.%d port: %d [%d]", client->id, client->name, from.ip >> 24,
-                   from.ip >> 16 & 255, from.ip >> 8 & 255, from.ip & 255, from.port, 0);
+  GNT_LogEvent("came: %s from %s", client->name, GNT_AddressText(from.ip));
+  COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %s port: %d [%d]", client->id, client->name, GNT_AddressText(from.ip),
+                   from.port, 0);
   SendObjectStates(client);
   SendMapStart(client->id, GNT_START_ALL);
 }
@@ -276,6 +283,7 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
   const std::string name = client ? client->name : "not found";
   CNS_AddTxtSysTime("srv: %s: %d [%s]", what, event.client, name);
   if (!client) return;
+  GNT_LogEvent(event.code == NET_SRV_CLIENT_LOST ? "lost: %s, nothing came from him any more" : "left: %s", name);
   COM_AddToLogFile(JOIN_LOG, "%s %d [%s]", what, event.client, name);
   RemoveClient(client, 1);
 }

@@ -115,8 +115,8 @@ class c_GNT_srvmain {
   int CheckPassword(const char* scrambled);
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
-  u32 CheckJoin(const s_NET_JoinData& data);  // 0, or why not: e_GNT_Refusal
-  void SendMapStart(u32 client, u32 parts);   // e_GNT_MapStart
+  u32 CheckJoin(const s_NET_JoinData& data, u32 party = 0);  // 0, or why not: e_GNT_Refusal
+  void SendMapStart(u32 client, u32 parts);                  // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
   void SendLadders(u32 client);
 
@@ -227,6 +227,7 @@ class c_GNT_srvmain {
  private:
   void FindAddresses(int local_only, std::vector<s_NET_Address>* out);
   void OnConnectionEvent(const s_NET_SrvEvent& event);
+  void LogRefusal(u32 party, const char* name, const char* why);
   void OnNewClient(const s_NET_SrvEvent& event);
   void OnClientGone(const s_NET_SrvEvent& event);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
@@ -251,7 +252,8 @@ class c_GNT_srvmain {
 
   size_t last_found = 0;  // client
   u32 next_player_id = 1;
-  u32 accepted = 0;  // joins that passed the check since the last look at the clients
+  u32 accepted = 0;          // joins that passed the check since the last look at the clients
+  std::vector<u32> refused;  // addresses, since the map began
   float ping_timer = 0;
   std::vector<s_GNT_Drop> drops;
 };

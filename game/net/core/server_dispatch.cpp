@@ -111,6 +111,7 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   s_GNT_SrvClient* const sender = FindClient(client);
   if (!sender || !length) return dropped_messages++, 0;
   const u8 type = message[0];
+  const c_LOG_Brevity brevity(!sender->local);
   GNT_CountMessage(GNT_STAT_SRV_RECEIVED, type, length);
   if (GetRule(type) == UNKNOWN) {
     COM_message("c_GNT_srvmain::_ProcessMsg() unknown msg type: %d", type);

@@ -7,6 +7,7 @@
 #include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/rules.h"
 #include "game/players/classes.h"
@@ -172,12 +173,19 @@ void c_GNT_srvmain::ResetScores(u32 groups) {
 
 // ---- what the server says to users ----
 
+static const char* GetCause(u32 reason) {
+  constexpr const char* causes[] = {"by an administrator", "by vote", "", "he was idle", "team kills", "high ping"};
+  return reason < std::size(causes) ? causes[reason] : "";
+}
+
 void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
   constexpr float seconds = 15;  // for the client to leave by itself
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::KICK, .client = client, .player = player, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
-  if (c && c->kick_timer <= 0) c->kick_timer = seconds;
+  if (!c || c->kick_timer > 0) return;
+  c->kick_timer = seconds;
+  GNT_LogEvent("thrown out: %s, %s", c->name, GetCause(reason));
 }
 
 void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
@@ -187,6 +195,9 @@ void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return;
   if (bans.Add(c, hours)) bans.Save(GNT_BAN_FILE);
+  constexpr u32 of_ban[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
+  const std::string length = hours ? FMT_Text("%d hours", hours) : "ever";
+  GNT_LogEvent("banned: %s for %s, %s", c->name, length, GetCause(of_ban[reason & 3]));
   if (c->kick_timer <= 0) c->kick_timer = seconds;
 }
 

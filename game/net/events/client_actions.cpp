@@ -293,6 +293,7 @@ void c_GNT_clnmain::Msg_GlassState(const s_MSG_Glass& m) {
 }
 
 void c_GNT_clnmain::Msg_Upload(const s_MSG_Transfer& m) {
+  if (GNT_IsReplaying()) return;  // it brings no files
   c_GNT_UploadManager& uploads = GNT_uploads[m.slot];
   if (m.kind == m.LIST) uploads.OnFileList(m);
   if (m.kind == m.DATA) uploads.OnData(m);

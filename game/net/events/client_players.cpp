@@ -24,6 +24,7 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
 #include "game/players/classes.h"
 #include "game/players/messages.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -189,7 +190,7 @@ void c_GNT_clnmain::Msg_RespGroupChange(const s_MSG_RespGroup& m) {
 
 void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
   if (owner->server) return;
-  if (m.is_user_map) GAM_BuildMpLists();  // the server may just have sent it
+  if (m.is_user_map) GAM_BuildMpLists(GNT_uploads[0].received_map);
   s_GM_MP_Map* const map =
       m.is_user_map ? GM_MP_maps.FindByUserMapId(m.user_map) : GM_MP_maps.FindByIniName(m.path.c_str());
   if (!map || !map->GetMode(m.mode) || map->level.empty()) {

@@ -9,6 +9,7 @@
 #include "game/discovery/online/statistics.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/chat_line.h"
 #include "game/players/who_plays.h"
@@ -32,6 +33,7 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   const std::string name = speaker ? speaker->info.name : line.player ? "__nopl__" : "DedSrvUser";
   const char* const mark = line.admin ? " admin" : "";
   COM_AddToLogFile("dev\\logs\\chatlog_srv.txt", "%s[t:%d]%s : %s", name, line.team, mark, line.text);
+  GNT_LogEvent("chat: %s%s%s: %s", name, mark, line.team ? " to his side" : "", line.text);
   if (GAM_chat_to_console) CNS_AddTxt("%s%s : %s", name, mark, line.text);
   for (const auto& c : clients) {
     const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();

@@ -186,8 +186,12 @@ void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern
     if (map.Read(path)) Add(std::move(map));
   }
   BF_FindFileStop(&find);
-  FS_Delete("maps\\initlog.txt");
-  for (const char* path = BF_FindFirstFile(archive_pattern, 0, &find); path; path = BF_FindNextFile(&find))
+  AddUserMaps(archive_pattern);
+}
+
+void c_GM_MP_MapList::AddUserMaps(const char* pattern) {
+  s_BF_FindFile find;
+  for (const char* path = BF_FindFirstFile(pattern, 0, &find); path; path = BF_FindNextFile(&find))
     AddUserMap(std::string(path).c_str());
   BF_FindFileStop(&find);
 }
@@ -257,9 +261,12 @@ int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_
   return 0;
 }
 
-void GAM_BuildMpLists() {
+void GAM_BuildMpLists(const std::string& first) {
   GAM_ReleaseMpLists();
+  FS_Delete("maps\\initlog.txt");
+  if (!first.empty()) GM_MP_maps.AddUserMap(first.c_str());
   GM_MP_maps.Build("ini\\mp\\maps\\*.ini", "maps\\*.jt2m");
+  GM_MP_maps.AddUserMaps(FMT_Text("%s*.jt2m", MP_DOWNLOADS_FOLDER).c_str());
   GMENU_BuildMapModes();
 }
 

@@ -8,6 +8,7 @@
 #include "base/types.h"
 
 constexpr const char* MP_MAPS_FOLDER = "ini\\mp\\maps";
+constexpr const char* MP_DOWNLOADS_FOLDER = "maps\\downloaded\\";  // from servers; one's own maps lie above it
 constexpr const char* MP_TEMP_FOLDER = "maps\\temp\\";
 
 struct s_GM_MP_MapMode {
@@ -52,6 +53,8 @@ struct s_GM_MP_Map {
 class c_GM_MP_MapList {
  public:
   void Build(const char* ini_pattern, const char* archive_pattern);
+  void AddUserMaps(const char* pattern);
+  void AddUserMap(const char* archive);  // maps\initlog.txt says what is wrong with it
   void Release() { maps.clear(); }
   s_GM_MP_Map* Add(s_GM_MP_Map map);
   u32 GetCount() const { return static_cast<u32>(maps.size()); }
@@ -62,9 +65,6 @@ class c_GM_MP_MapList {
   int FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
 
   std::vector<std::unique_ptr<s_GM_MP_Map>> maps;
-
- private:
-  void AddUserMap(const char* archive);
 };
 extern c_GM_MP_MapList GM_MP_maps;
 
@@ -81,5 +81,6 @@ class c_GM_MP_RunningMap {
 };
 extern c_GM_MP_RunningMap GM_MP_running;
 
-void GAM_BuildMpLists();  // anew: maps may have been added
+// Anew: maps may have been added. `first`: a user map that goes before others with its number or name.
+void GAM_BuildMpLists(const std::string& first = "");
 void GAM_ReleaseMpLists();

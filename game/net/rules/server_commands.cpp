@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/clock.h"
 #include "engine/core/profiler.h"
 #include "engine/core/text_helpers.h"
 #include "game/core/game_flow.h"
@@ -10,6 +11,7 @@
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/remote_console.h"
@@ -36,7 +38,13 @@ enum e_Text : u32 {  // of the console's text file
 };
 
 constexpr u32 LOGIN_ATTEMPTS = 3;
-std::map<u32, u32> failed_logins;  // by address: joining again gives no new attempts
+constexpr u64 LOCK_TIME = 600'000'000'000;  // after the last wrong password
+
+struct s_FailedLogins {
+  u32 count = 0;
+  u64 last = 0;
+};
+std::map<std::string, s_FailedLogins> failed_logins;  // by identity: joining again gives no new attempts
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
@@ -100,6 +108,8 @@ void ListRotation(const s_CNS_exec* c) {
   const c_GM_MP_ServerSettings* const settings = GNT_main.server ? GNT_main.server->settings : nullptr;
   for (u32 i = 0; GNT_game.IsMpServer() && settings && i < settings->rotation.size(); i++)
     Answer(c, "%d) %s - %s", i, settings->rotation[i].map_name, settings->rotation[i].mode_name);
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
+  if (GNT_game.IsMpServer() && mode) Answer(c, "Now: %s - %s", GM_MP_running.GetMap()->name, mode->name);
 }
 
 void ListMaps(const s_CNS_exec* c) {
@@ -114,14 +124,27 @@ void ListMaps(const s_CNS_exec* c) {
 
 // ---- players ----
 
+// Known to the server alone.
+std::string GetAddress(u32 player) {
+  s_GNT_SrvClient* client = nullptr;
+  u32 ip = 0, port = 0;
+  const bool known = GNT_main.server && GNT_main.server->FindSrvPlayer(player, &client) &&
+                     GNT_main.server->GetClientAddress(client, &ip, &port);
+  return known ? ", " + GNT_AddressText(ip) : "";
+}
+
 void ListPlayers(const s_CNS_exec*) {
   constexpr u32 MOST = 128;
   c_GNT_player* players[MOST];
   if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
   u32 count = GNT_players->GetSidePlayers(players, MOST, 0, GNT_ANY, GNT_ANY, nullptr);
   CNS_AddTxt("Players: %d", count);
-  while (count--)
-    CNS_AddTxt("%s, id: %d, rank: %d", players[count]->GetName(), players[count]->id, players[count]->rank);
+  while (count--) {
+    const c_GNT_player& p = *players[count];
+    const s_GM_MP_Side* const side = GM_MP_classes.FindSide(p.info.side);
+    CNS_AddTxt("%s, id: %d, rank: %d, %s, score: %d, ping: %d%s", p.GetName(), p.id, p.rank,
+               side ? side->GetName() : u"no side", p.score.score, p.ping, GetAddress(p.id));
+  }
 }
 
 // Null, and the issuer is told, when nobody has that id or the player may not be sent away.
@@ -178,7 +201,7 @@ void ListClients(const s_CNS_exec*) {
   for (const auto& client : GNT_main.server->clients) {
     u32 ip = 0, port = 0;
     GNT_main.server->GetClientAddress(client.get(), &ip, &port);
-    CNS_AddTxt("#%d %s %08x %d", client->id, client->name, ip, port);
+    CNS_AddTxt("#%d %s %s %d", client->id, client->name, GNT_AddressText(ip), port);
   }
 }
 
@@ -228,7 +251,7 @@ void ListRemoteLogins(const s_CNS_exec*) {
   if (!GNT_game.IsMpServer()) return CNS_AddTxt("Valid on MP server only");
   if (!GNT_main.server->remote_console) return CNS_AddTxt("Remote console access is not enabled");
   for (const s_GNT_RemconLogin& l : GNT_main.server->remote_console->logins)
-    CNS_AddTxt("ip: %08x v:%d f:%d cf:%d", l.party, l.good, l.failed, l.failed_in_row);
+    CNS_AddTxt("ip: %s v:%d f:%d cf:%d", GNT_AddressText(l.party), l.good, l.failed, l.failed_in_row);
 }
 
 void Login(const s_CNS_exec* c) {
@@ -237,25 +260,25 @@ void Login(const s_CNS_exec* c) {
 
 constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
 constexpr s_GAM_Command commands[] = {
-    {110, "mrot.next", SERVER, "", NextMap},
-    {111, "mrot.restartmap", SERVER, "", RestartMap},
-    {112, "mrot.restartround", ADMIN, "", RestartRound},
-    {119, "mrot.listavailable", SERVER, "", ListMaps},
-    {118, "mrot.list", SERVER, "", ListRotation},
-    {113, "mrot.changemap", SERVER, "tt", ChangeMap},
-    {120, "admin.start", SERVER, "t", Login, CNS_SECRET},
-    {203, "remcon.joinlist", LOCAL, "", ListRemoteLogins},
-    {136, "cln.list", LOCAL, "", ListClients},
-    {130, "pl.list", LOCAL, "", ListPlayers},
-    {131, "pl.kick", SERVER, "n", Kick},
-    {132, "pl.ban", SERVER, "nn", Ban},
-    {134, "pl.changeside", ADMIN, "nn", ChangeSide},
-    {139, "side.lock", ADMIN, "n", LockSide},
-    {140, "ban.list", ADMIN, "", ListBans},
-    {141, "ban.clearall", ADMIN, "", ClearBans},
-    {142, "ban.clear", ADMIN, "n", ClearBan},
-    {143, "mut.list", LOCAL, "", ListMutators},
-    {145, "upld.list", LOCAL, "", ListUploads},
+    {110, "mrot.next", SERVER, "", ":: goes to the next map", NextMap},
+    {111, "mrot.restartmap", SERVER, "", ":: begins the map anew", RestartMap},
+    {112, "mrot.restartround", ADMIN, "", ":: begins a new round", RestartRound},
+    {119, "mrot.listavailable", SERVER, "", ":: the maps that are installed, with their modes", ListMaps},
+    {118, "mrot.list", SERVER, "", ":: the maps in their order, and which one runs", ListRotation},
+    {113, "mrot.changemap", SERVER, "tt", "MAP MODE :: goes to that map", ChangeMap},
+    {120, "admin.start", SERVER, "t", "PASSWORD :: makes you an administrator", Login, CNS_SECRET},
+    {203, "remcon.joinlist", LOCAL, "", ":: who has tried to log in from afar", ListRemoteLogins},
+    {136, "cln.list", LOCAL, "", ":: connections with their addresses", ListClients},
+    {130, "pl.list", LOCAL, "", ":: players with id, rank, side, score, ping and address", ListPlayers},
+    {131, "pl.kick", SERVER, "n", "ID :: throws a player out", Kick},
+    {132, "pl.ban", SERVER, "nn", "ID HOURS :: and keeps him out; 0 hours: for ever", Ban},
+    {134, "pl.changeside", ADMIN, "nn", "ID SIDE :: moves a player to side 0 or 1", ChangeSide},
+    {139, "side.lock", ADMIN, "n", "SIDE :: nobody can join side 0 or 1; 2 unlocks", LockSide},
+    {140, "ban.list", ADMIN, "", ":: who is banned, and for how long", ListBans},
+    {141, "ban.clearall", ADMIN, "", ":: lets all of them in again", ClearBans},
+    {142, "ban.clear", ADMIN, "n", "NUMBER :: lets that one of the list in again", ClearBan},
+    {143, "mut.list", LOCAL, "", ":: rules that are switched on", ListMutators},
+    {145, "upld.list", LOCAL, "", ":: maps on their way to players", ListUploads},
 };
 
 }  // namespace
@@ -270,22 +293,25 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   if (!client_id) return AnswerNumber(&issuer, TEXT_TYPED_ON_SERVER);
   s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
   if (!client) return;
-  u32 address = 0, port = 0;
-  GNT_main.server->GetClientAddress(client, &address, &port);
-  u32& failed = failed_logins[address];
-  client->login_attempts = LOGIN_ATTEMPTS - std::min(failed, LOGIN_ATTEMPTS);
+  const u64 now = clk::Now();
+  std::erase_if(failed_logins, [now](const auto& f) { return now - f.second.last > LOCK_TIME; });
+  const std::string identity = client->identity.text;
+  const auto earlier = failed_logins.find(identity);
+  client->login_attempts = LOGIN_ATTEMPTS - (earlier == failed_logins.end() ? 0 : earlier->second.count);
   if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
   if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
 
   const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "");
   if (wanted.empty()) return;
   if (wanted != password) {
-    failed++;
+    failed_logins[identity].count++, failed_logins[identity].last = now;
     client->login_attempts--;
+    GNT_LogEvent("wrong administrator's password: %s", client->name);
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);
   }
-  failed = 0;
+  failed_logins.erase(identity);
   client->admin = 1;
+  GNT_LogEvent("administrator: %s", client->name);
   g_OPT_MpSettings.SendSecretsToClient(client_id);
   AnswerNumber(&issuer, TEXT_ACCEPTED);
   GNT_SendToClients(s_GNT_To::Client(client_id), SRV_BECAME_ADMIN);

@@ -194,23 +194,40 @@ int c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
 // ---- files ----
 
 // The file is written by hand: a misspelt password must not leave the server open without a word.
-static void WarnOfUnusedLines(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table, const char* own_key) {
+static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table, const char* own_key) {
   const auto lines =
       std::ranges::find_if(ini->groups, [&](auto& g) { return COM_TXT_strings_same(g.name.c_str(), group); });
   if (lines == ini->groups.end()) return;
-  for (const s_COM_IFB_Key& key : lines->keys) {
-    const auto is_key = [&](const char* name) { return COM_TXT_strings_same(name, key.name.c_str()); };
-    if (is_key(own_key)) continue;
-    const auto setting = std::ranges::find_if(table.settings, [&](auto& s) { return is_key(s.name.c_str()); });
-    if (setting == table.settings.end())
-      CNS_AddTxt("%s, [%s]: no such setting: %s", ini->path, group, key.name);
-    else if (key.values.size() > setting->params.size())
-      CNS_AddTxt("%s, [%s]: %s is ignored; write a comma as \\,", ini->path, group, key.name);
+  const auto say = [&](const std::string& what) { CNS_AddTxt("%s, [%s]: %s", ini->path, group, what); };
+  for (auto key = lines->keys.begin(); key != lines->keys.end(); key++) {
+    const auto is_key = [&](auto& named) { return COM_TXT_strings_same(named.name.c_str(), key->name.c_str()); };
+    const auto setting = std::ranges::find_if(table.settings, is_key);
+    if (std::any_of(lines->keys.begin(), key, is_key))
+      say("the second " + key->name + " is ignored");
+    else if (COM_TXT_strings_same(own_key, key->name.c_str()))
+      continue;
+    else if (setting == table.settings.end())
+      say("no such setting: " + key->name);
+    else if (key->values.size() != setting->params.size())
+      say(key->name + " is ignored; write a comma as \\,");
+    else if (const std::string change = setting->ExplainChange(key->values.data()); !change.empty())
+      say(change);
   }
 }
 
-static bool IsKnownGroup(const std::string& name) {
-  return COM_TXT_strings_same(name.c_str(), SETTINGS_GROUP) || name.starts_with("Map") || name.starts_with("Mutator");
+// Each once: the reader finds only the first of equal names.
+static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
+  std::vector<std::string> known;
+  for (const s_COM_IFB_Group& group : ini.groups) {
+    const auto is = [&](const std::string& name) { return COM_TXT_strings_same(name.c_str(), group.name.c_str()); };
+    if (std::ranges::any_of(known, is))
+      CNS_AddTxt("%s: the second [%s] is ignored", ini.path, group.name);
+    else if (is(SETTINGS_GROUP) || group.name.starts_with("Map") || group.name.starts_with("Mutator"))
+      known.push_back(group.name);
+    else
+      CNS_AddTxt("%s: [%s] is ignored", ini.path, group.name);
+  }
+  return known;
 }
 
 static int Refuse(const s_COM_IFB* ini, const char* group, const std::string& why) {
@@ -230,7 +247,7 @@ int c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group
   if (!MakeEntry(found, mode.c_str(), &entry)) return Refuse(ini, group, map + " has no mode " + mode);
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
-  WarnOfUnusedLines(ini, group, entry.settings, "map");
+  NameMistakes(ini, group, entry.settings, "map");
   rotation.push_back(std::move(entry));
   return 1;
 }
@@ -241,7 +258,7 @@ int c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group)
   if (!definition) return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name), 0;
   AddMutator(definition, nullptr);
   mutators.back().settings.ReadValues(ini, group);
-  WarnOfUnusedLines(ini, group, mutators.back().settings, "deffile");
+  NameMistakes(ini, group, mutators.back().settings, "deffile");
   return 1;
 }
 
@@ -251,17 +268,16 @@ int c_GM_MP_ServerSettings::Load(const char* path) {
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
   settings.LoadDefinitions(MP_SETTINGS_FILE);
   settings.ReadValues(&ini, SETTINGS_GROUP);
-  WarnOfUnusedLines(&ini, SETTINGS_GROUP, settings, "");
-  for (const s_COM_IFB_Group& group : ini.groups)
-    if (!IsKnownGroup(group.name)) CNS_AddTxt("%s: [%s] is ignored", path, group.name);
-  for (const s_COM_IFB_Group& group : ini.groups) {
-    if (!group.name.starts_with("Map") || ReadRotation(&ini, group.name.c_str())) continue;
+  NameMistakes(&ini, SETTINGS_GROUP, settings, "");
+  const std::vector<std::string> groups = GetKnownGroups(ini);
+  for (const std::string& group : groups) {
+    if (!group.starts_with("Map") || ReadRotation(&ini, group.c_str())) continue;
     Clear();
     return 0;
   }
   if (rotation.empty()) return Clear(), Refuse(&ini, "Map 1", "a server needs at least one map");
-  for (const s_COM_IFB_Group& group : ini.groups)
-    if (group.name.starts_with("Mutator")) ReadMutator(&ini, group.name.c_str());
+  for (const std::string& group : groups)
+    if (group.starts_with("Mutator")) ReadMutator(&ini, group.c_str());
   COM_IFB_Release(&ini);
   return 1;
 }
@@ -271,6 +287,7 @@ int c_GM_MP_ServerSettings::Save(const char* path) const {
   COM_CreateDirForFile(path);
   FILE* const file = fopen_safe(path, "wt");
   if (!file) return 0;
+  FS_MakePrivate(file);  // it holds passwords
   const auto put = [&](const std::string& text) { fwrite_safe(text.data(), static_cast<u32>(text.size()), file); };
   s_W_Time t;
   W_GetLocalTime(&t);

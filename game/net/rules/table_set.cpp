@@ -4,6 +4,7 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/rules.h"
 
 s_OPT_TableSet g_OPT_MpSettings;
@@ -86,9 +87,15 @@ int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
         return 1;
       }
       if (!GNT_main.server->IsClientAdmin(command->client)) return 1;
+      GNT_LogCommand(command->client, setting.flags & OPT_SECRET ? setting.name : command->text);
     }
     changed = 1;
     setting.SetValues(command->arg);
+    const std::string changed_to = setting.ExplainChange(command->arg);
+    if (!changed_to.empty() && command->client)
+      GNT_main.server->SendConsoleText(command->client, changed_to.c_str());
+    else if (!changed_to.empty())
+      CNS_AddTxt("%s", changed_to);
     g_OPT_MpSettings.SendChange(this, setting.name.c_str(), 0);
     return 1;
   }

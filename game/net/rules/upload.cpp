@@ -12,15 +12,17 @@
 #include "engine/files/hashes.h"
 #include "engine/files/paths.h"
 #include "game/core/running_game.h"
+#include "game/core/settings/settings.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
+#include "game/net/rules/maps.h"
 
 c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
 
 namespace {
 
-constexpr u32 LEAST_CHUNK = 1024, MOST_CHUNK = 10240, MOST_QUEUED = 128;
+constexpr float LEAST_CHUNK = 1024, MOST_CHUNK = 10240;
 using t_Answer = s_MSG_TransferAnswer;
 
 // A server may only bring maps.
@@ -32,15 +34,16 @@ bool IsAllowed(const std::string& target) {
 }
 
 bool IsAllowed(const s_MSG_Transfer& list) {
-  return list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && list.files.size() <= UPLOAD_MAX_FILES &&
+  return list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && !list.files.empty() &&
+         list.files.size() <= UPLOAD_MAX_FILES &&
          std::ranges::all_of(list.files, [](const auto& file) { return IsAllowed(file.target); });
 }
 
+std::string GetName(const std::string& path) { return path.substr(path.find_last_of("\\/") + 1); }
+
 // Where the beginning of a file waits for the next transfer.
 std::string GetStagingPath(const std::string& target) {
-  const size_t slash = target.find_last_of("\\/");
-  const size_t name = slash == std::string::npos ? 0 : slash + 1;
-  return target.substr(0, name) + "unfinished\\" + target.substr(name);
+  return FMT_Text("%sunfinished\\%s", MP_DOWNLOADS_FOLDER, GetName(target));
 }
 
 bool MoveFile(const std::string& from, const std::string& to) {
@@ -54,14 +57,18 @@ u32 GetSize(const std::string& path) {  // 0 also for what is too large
   return size > 0 && size <= 0xFFFFFFFF ? static_cast<u32>(size) : 0;
 }
 
-// What a transfer has brought so far, else what is there already.
-std::string GetPresentPath(const s_GNT_UploadFile& f) { return f.partial ? GetStagingPath(f.target) : f.target; }
+// The user may have the same map among his own.
+std::string FindPresent(const s_GNT_UploadFile& f) {
+  const std::string own = "maps\\" + GetName(f.target);
+  return GetSize(f.target) != f.size && GetSize(own) == f.size ? own : f.target;
+}
 
 // The target stays as it is until the new file is whole.
 bool Install(s_GNT_UploadFile* f) {
   BF_UnloadBF(f->target.c_str());
   FS_SetWritable(f->target.c_str());
   f->partial = !MoveFile(GetStagingPath(f->target), f->target);
+  if (!f->partial) f->present = f->target;
   return !f->partial;
 }
 
@@ -83,7 +90,7 @@ void c_GNT_Upload::CloseFile() {
 }
 
 void c_GNT_Upload::BeginFile(u32 index) {
-  for (file = index; !IsComplete() && files[file].resume == files[file].size; file++)
+  for (file = index; !IsComplete() && files[file].IsWhole(); file++)
     if (files[file].partial) Install(&files[file]);
   offset = IsComplete() ? 0 : files[file].resume;
 }
@@ -173,7 +180,7 @@ void c_GNT_Upload::ReadList(const s_MSG_Transfer& m) {
   FMT_16V(shown, 256, WTXT_Get(m.title), values, std::max(static_cast<u32>(m.arguments.size()), 1u));
   title = shown;
   for (const s_MSG_Transfer::s_File& f : m.files) {
-    files.push_back({f.source, f.target, f.size});
+    files.push_back({f.source, MP_DOWNLOADS_FOLDER + GetName(f.target), f.size});
     total += f.size;
   }
 }
@@ -182,10 +189,10 @@ void c_GNT_Upload::SendParts() {
   t_Answer answer{.kind = t_Answer::PARTS, .slot = slot};
   for (s_GNT_UploadFile& f : files) {
     f.partial = FS_FileExists(GetStagingPath(f.target).c_str());
-    const std::string present = GetPresentPath(f);
+    f.present = f.partial ? GetStagingPath(f.target) : FindPresent(f);
     t_Answer::s_Part& part = answer.parts.emplace_back();
-    part.size = GetSize(present);
-    if (part.size && !CRPT_GetFileHash(present.c_str(), part.size, part.hash.data())) part.size = 0;
+    part.size = GetSize(f.present);
+    if (part.size && !CRPT_GetFileHash(f.present.c_str(), part.size, part.hash.data())) part.size = 0;
   }
   GNT_main.client->Send(CLN_UPLOAD, answer);
 }
@@ -194,7 +201,7 @@ int c_GNT_Upload::OpenTarget() {
   s_GNT_UploadFile& f = files[file];
   const std::string staging = GetStagingPath(f.target);
   COM_CreateDirForFile(staging.c_str());
-  if (offset && !f.partial && !COM_CopyFile(f.target.c_str(), staging.c_str())) return 0;
+  if (offset && !f.partial && !COM_CopyFile(f.present.c_str(), staging.c_str())) return 0;
   handle = FS_fopen(staging.c_str(), offset ? "r+b" : "wb");
   f.partial = handle != nullptr;
   return handle && !fseek(handle, static_cast<long>(offset), SEEK_SET);
@@ -217,12 +224,6 @@ int c_GNT_Upload::Receive(const u8* data, u32 length) {
 
 u32 c_GNT_UploadManager::GetSlot() const { return static_cast<u32>(this - GNT_uploads); }
 
-void c_GNT_UploadManager::SetBudget(u32 bytes_per_second) {
-  rate = static_cast<float>(bytes_per_second);
-  budget = 0;
-  chunk = LEAST_CHUNK;
-}
-
 c_GNT_Upload* c_GNT_UploadManager::Find(u32 client) {
   for (const auto& t : transfers)
     if (t->client == client && t->state != UPLOAD_ENDED) return t.get();
@@ -242,27 +243,17 @@ void c_GNT_UploadManager::Tick(float dt) {
   for (const auto& t : transfers)
     if (t->state == UPLOAD_SENT && (t->ack_timer -= dt) <= 0) t->Finish(0);
   std::erase_if(transfers, [](const auto& t) { return t->state == UPLOAD_ENDED; });
-  if (transfers.empty()) return queue.clear();
-  chunk = std::clamp(static_cast<u32>(rate) / static_cast<u32>(transfers.size()), LEAST_CHUNK, MOST_CHUNK);
+  if (transfers.empty()) return;
+  const i32 kilobytes = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maprate", 64);
+  const float rate = static_cast<float>(kilobytes) * 1024, chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
   for (const auto& t : transfers) {
-    if (t->state != UPLOAD_READY || queue.size() >= MOST_QUEUED) continue;
-    queue.push_back(t->client);
-    t->state = UPLOAD_QUEUED;
+    t->budget = std::min(t->budget + rate * dt, chunk + rate * dt);
+    if (t->state != UPLOAD_READY || t->budget < chunk) continue;
+    t->budget -= chunk;
+    if (!t->SendChunk(static_cast<u32>(chunk))) continue;
+    if (t->state != UPLOAD_ENDED) t->state = UPLOAD_SENT;
+    LG(LOG_INFO, "Data sent,  size: %d", static_cast<u32>(chunk));
   }
-  if (budget < 1.2f * std::max(static_cast<float>(chunk), rate)) budget += rate * dt;
-  SendQueued();
-}
-
-void c_GNT_UploadManager::SendQueued() {
-  size_t sent = 0;
-  for (; sent < queue.size() && static_cast<float>(chunk) < budget; sent++) {
-    budget -= static_cast<float>(chunk);
-    c_GNT_Upload* const transfer = Find(queue[sent]);
-    if (!transfer || transfer->state != UPLOAD_QUEUED || !transfer->SendChunk(chunk)) continue;
-    if (transfer->state != UPLOAD_ENDED) transfer->state = UPLOAD_SENT;
-    LG(LOG_INFO, "Data sent,  size: %d", chunk);
-  }
-  queue.erase(queue.begin(), queue.begin() + static_cast<std::ptrdiff_t>(sent));
 }
 
 void c_GNT_UploadManager::OnParts(u32 client, const s_MSG_TransferAnswer& m) {
@@ -289,7 +280,7 @@ void c_GNT_UploadManager::EndTransfersOf(u32 client) {
 }
 
 void c_GNT_UploadManager::Release() {
-  transfers.clear(), queue.clear();
+  transfers.clear(), received_map.clear();
   receiving.reset();
 }
 
@@ -302,7 +293,7 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
 }
 
 void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
-  receiving.reset();
+  receiving.reset(), received_map.clear();
   receiving = std::make_unique<c_GNT_Upload>();
   receiving->slot = GetSlot(), receiving->client = GNT_game.client_id;
   COM_LDR_Download_Init();
@@ -315,7 +306,7 @@ void c_GNT_UploadManager::OnOffsets(const s_MSG_Transfer& m) {
   c_GNT_Upload* const t = receiving.get();
   if (!t || t->state != UPLOAD_LISTED) return GNT_DropMessage();
   const auto fits = [](u32 offset, const s_GNT_UploadFile& f) {
-    return offset <= f.size && (!offset || offset == GetSize(GetPresentPath(f)));
+    return offset <= f.size && (!offset || offset == GetSize(f.present.c_str()));
   };
   if (!std::ranges::equal(m.offsets, t->files, fits)) {
     GNT_DropMessage();
@@ -324,7 +315,13 @@ void c_GNT_UploadManager::OnOffsets(const s_MSG_Transfer& m) {
   }
   for (size_t i = 0; i < t->files.size(); i++) t->files[i].resume = m.offsets[i], t->resumed += m.offsets[i];
   t->BeginFile(0);
-  t->state = t->IsComplete() ? UPLOAD_ENDED : UPLOAD_READY;
+  t->state = UPLOAD_READY;
+  if (t->IsComplete()) OnWhole();
+}
+
+void c_GNT_UploadManager::OnWhole() {
+  received_map = receiving->files.front().present;
+  receiving->state = UPLOAD_ENDED;
 }
 
 void c_GNT_UploadManager::OnData(const s_MSG_Transfer& m) {
@@ -332,7 +329,7 @@ void c_GNT_UploadManager::OnData(const s_MSG_Transfer& m) {
   if (!t || t->state != UPLOAD_READY || m.data.empty()) return GNT_DropMessage();
   if (!t->Receive(m.data.data(), static_cast<u32>(m.data.size()))) return t->GiveUp();
   t->Answer(t_Answer::ACKNOWLEDGED);
-  if (t->IsComplete()) t->state = UPLOAD_ENDED;
+  if (t->IsComplete()) OnWhole();
 }
 
 void c_GNT_UploadManager::OnCancel() {

@@ -1,4 +1,5 @@
-// Files that a server sends to a client over the game's connection, within a budget, resuming what was broken off.
+// Maps that a server sends to a client over the game's connection, each player at the same speed, resuming what was
+// broken off. With the client they live in a folder of their own and never touch its user's maps.
 #pragma once
 
 #include <cstdio>
@@ -26,7 +27,6 @@ typedef void (*t_GNT_UploadDone)(u32 client, int success);
 enum e_GNT_UploadState : u32 {
   UPLOAD_LISTED = 1,  // the client looks what it has
   UPLOAD_READY = 2,
-  UPLOAD_QUEUED = 3,
   UPLOAD_SENT = 4,  // waits for the acknowledgement
   UPLOAD_ENDED = 5,
 };
@@ -35,8 +35,12 @@ enum e_GNT_UploadCancel : u32 { UPLOAD_RUNS = 0, UPLOAD_ASKS = 1, UPLOAD_CANCELL
 struct s_GNT_UploadFile {
   std::string source, target;
   u32 size = 0;
-  u32 resume = 0;   // bytes that the client has already
-  int partial = 0;  // client: its bytes so far lie in the staging folder
+  u32 resume = 0;  // bytes that the client has already
+
+  // Client.
+  std::string present{};  // what may already hold its beginning, or all of it
+  int partial = 0;        // `present` is what the last transfer has left
+  bool IsWhole() const { return resume == size; }
 };
 
 class c_GNT_Upload {
@@ -70,6 +74,7 @@ class c_GNT_Upload {
   int SendChunk(u32 size);  // 0: nothing went out
   void Finish(int success);
   void ReadParts(const s_MSG_TransferAnswer& m);
+  float budget = 0;  // bytes that may go out now
 
   // Client.
   void ReadList(const s_MSG_Transfer& m);
@@ -85,7 +90,6 @@ class c_GNT_Upload {
 
 class c_GNT_UploadManager {
  public:
-  void SetBudget(u32 bytes_per_second);
   int Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
   void Tick(float dt);
   void EndTransfersOf(u32 client);
@@ -105,16 +109,14 @@ class c_GNT_UploadManager {
 
   std::vector<std::unique_ptr<c_GNT_Upload>> transfers;  // to clients
   std::unique_ptr<c_GNT_Upload> receiving;
+  std::string received_map;  // where the last one lies; empty when it did not come
 
  private:
   c_GNT_Upload* Find(u32 client);  // one that has not ended
   u32 GetSlot() const;
   void TickReceiving(float dt);
-  void SendQueued();
+  void OnWhole();
 
-  std::vector<u32> queue;  // clients
-  u32 chunk = 1024;
-  float rate = 0, budget = 0;  // bytes a second, bytes
   s_COM_LDR_Download progress;
 };
 extern c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];

@@ -13,6 +13,7 @@
 #include "game/core/settings/text_table.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/rules.h"
 #include "game/players/who_plays.h"
 
@@ -95,6 +96,19 @@ int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
   return 0;
 }
 
+static void LogStart(c_GNT_srvmain& server, u32 initiator, u32 kind, const std::vector<u8>& data) {
+  const auto name = [&](u32 player) {
+    const s_GNT_SrvPlayer* const p = server.FindSrvPlayer(player);
+    return p ? p->info.name : "";
+  };
+  const char *map = "", *mode = "";
+  std::string what = kind == VOTE_NEXT_MAP ? "the next map" : "a restart";
+  if (kind == VOTE_KICK) what = "throwing out " + name(GetWord(data, 0));
+  if (kind == VOTE_BAN) what = "banning " + name(GetWord(data, 0));
+  if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) what = FMT_Text("the map %s, %s", map, mode);
+  GNT_LogEvent("vote: %s asks for %s", name(initiator), what);
+}
+
 void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const void* new_data, u32 length) {
   constexpr u32 text_started = 24;
   if (length > MOST_DATA) return;
@@ -104,6 +118,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   if (c_GNT_srvmain* const server = GNT_main.server.get()) {
     if (!MayStart(client, new_kind)) return;
     RecordInterval(client);
+    LogStart(*server, new_initiator, new_kind, copy);
     server->Send(server->Others(), SRV_VOTING, s_MSG_Vote{.kind = new_kind, .initiator = new_initiator, .data = copy});
   }
   kind = new_kind, initiator = new_initiator, data = copy;
@@ -163,7 +178,9 @@ void c_GM_MP_Voting::ReadKeys() {
 }
 
 void c_GM_MP_Voting::End() {
-  if (GNT_main.server && cast && 2 * yes >= cast) Execute();
+  const bool passed = cast && 2 * yes >= cast;
+  if (kind) GNT_LogEvent("vote: %s with %d of %d", passed ? "passed" : "failed", yes, cast);
+  if (GNT_main.server && passed) Execute();
   kind = VOTE_NONE;
 }
 

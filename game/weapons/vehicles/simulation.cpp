@@ -265,7 +265,7 @@ void c_GM_vehicle::TickEngineLevel(float dt) {
 // The faster the engine turns, the further it is heard; a crash is heard furthest.
 void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   constexpr u32 NOISE = 2;
-  constexpr float PERIOD = 0.5f, IDLING = 12, RACING = 45, CRASH = 60, CRASH_SPEED = 3;
+  constexpr float PERIOD = 0.5f, IDLING = 15, RACING = 60, CRASH = 70, CRASH_SPEED = 3;
   c_GM_player* const driver = GetDriver();
   const bool crashes = speed_before - engine.speed > CRASH_SPEED;
   listeners_time -= dt;

@@ -45,6 +45,24 @@ TEST_F(Log, OneLineForEachEntryWithItsClass) {
   EXPECT_EQ(Read("dev\\logs\\chat.txt"), "one\ntwo\n");
 }
 
+TEST_F(Log, AFullFileIsPutAsideAndOthersCannotFillIt) {
+  const std::string megabyte(1 << 20, 'x');
+  for (int i = 0; i < 4; i++) COM_AddToLogFile("dev\\logs\\chat.txt", "%s", megabyte);
+  COM_AddToLogFile("dev\\logs\\chat.txt", "next");
+  EXPECT_TRUE(Read("dev\\logs\\chat.txt") == "next\n");
+  EXPECT_GT(Read("dev\\logs\\chat.1.txt").size(), 4 * megabyte.size());
+
+  LG(LOG_INFO, "ours");
+  {
+    const c_LOG_Brevity brevity(true);
+    for (int i = 0; i < 10000; i++) COM_message("unknown message %d", i);
+  }
+  LG(LOG_INFO, "ours again");
+  const std::string log = Get(Written("kren_log.txt"));
+  EXPECT_LT(std::count(log.begin(), log.end(), '\n'), 500);
+  EXPECT_NE(log.find("ours again"), log.npos);
+}
+
 TEST_F(Log, TakesLinesFromManyThreads) {
   std::vector<std::thread> threads;
   for (int t = 0; t < 4; t++)

@@ -8,6 +8,8 @@
 #include "engine/online/ciphers.h"
 #include "engine/online/local_service.h"
 #include "engine/online/presence.h"
+#include "engine/online/service_accounts.h"
+#include "engine/online/service_master.h"
 #include "engine/online/statistics.h"
 
 namespace {
@@ -348,3 +350,32 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
 }
 
 }  // namespace
+
+// What strangers send costs honest servers and players nothing.
+TEST(Service, StrangersNeitherFillItNorMakeAccounts) {
+  c_GSL_Master master;
+  u64 now = 0;
+  const auto announce = [&](u32 ip, u16 port) {
+    return master.TakeDatagram({ip, port}, Raw("\3KEY!gamename\0juntrava2\0hostname\0Hill\0\0"), now);
+  };
+  const auto prove = [&](u32 ip, u16 port, const std::string& challenge) {
+    const std::string text = challenge.substr(7, challenge.size() - 8);
+    master.TakeDatagram({ip, port}, Raw("\1KEY!") + GSU_ChallengeResponse(text, GSU_ServiceKey()) + '\0', now);
+  };
+  prove(1, 1, announce(1, 1));
+  for (u32 i = 0; i < 5000; i++) announce(2, (u16)i), announce(100 + i, 1);
+  prove(2, 1, announce(2, 1)), prove(3, 1, announce(3, 1));
+  EXPECT_EQ(master.Listed(now).size(), 3u);
+
+  std::string keys;
+  for (u32 i = 0; i < 200; i++) keys += "\\hostname";
+  std::string request = Raw("\0\0\0\1\3\0\0\0\0juntrava2\0juntrava2\0abcdefgh\0") + keys + Raw("\0\0\0\0\0");
+  request[0] = (char)(request.size() >> 8), request[1] = (char)request.size();
+  size_t used = 0;
+  EXPECT_LT(master.TakeListRequest({1, 1}, request, &used, now).size(), 200u);
+
+  c_GSL_Accounts accounts;
+  s_GSL_Session far{.of_this_machine = false}, near;
+  for (s_GSL_Session* session : {&far, &near}) accounts.TakePresence(session, {"new", "1", "a@b", "Ann", "key"});
+  EXPECT_EQ(accounts.AddProfile("c@d", "key", "Ben", 0), 2);
+}

@@ -58,7 +58,8 @@ TEST_F(Module, DedicatedServerStaysUpAndChangesItsMap) {
 
 TEST_F(Module, DedicatedServerWithoutSettingsOrMapsEnds) {
   Put("lost.srv", "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\n[Map 1]\nmap = gone.ini, dm\n");
-  for (const char* file : {"none.srv", "lost.srv"}) {
+  Put("open.srv", "[ServerSettings]\nsrv.ip = localhost\nsrv.port = 0\n[Map 1]\nmap = ford.ini, dm\n");
+  for (const char* file : {"none.srv", "lost.srv", "open.srv"}) {
     EXPECT_FALSE(Start({"--server", file})) << file;
     EXPECT_EQ(Stop(), EXIT_LEVEL) << file;
   }
@@ -74,6 +75,11 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
       {"[ServerSettings]\nsrv.pasword = a\n" + map, 1, "own.srv, [ServerSettings]: no such setting: srv.pasword"},
       {"[ServerSettings]\nsrv.password = a,b\n" + map, 1, "srv.password is ignored"},
       {"[Settings]\nsrv.password = a\n" + map, 1, "[Settings] is ignored"},
+      {"[ServerSettings]\n" + map + "[ServerSettings]\nsrv.password = a\n", 1,
+       "the second [ServerSettings] is ignored"},
+      {"[ServerSettings]\nsrv.port = 5\nsrv.port = 6\n" + map, 1, "the second srv.port is ignored"},
+      {"[ServerSettings]\nsrv.maxclns = 600\n" + map, 1, "srv.maxclns takes 1 to 64; it is 64 now"},
+      {"[ServerSettings]\nsrv.maxclns = few\n" + map, 1, "srv.maxclns takes 1 to 64; it is 1 now"},
       {map + "mode.capturetime = 5\n", 1, "no such setting: mode.capturetime"},
       {map + "[Mutator 1]\ndeffile = fast\n", 1, "no such mutator: fast"},
       {"[Map 1]\nmap = hill.ini, dm\n", 0, "own.srv, [Map 1]: no such map: hill.ini"},
@@ -99,6 +105,9 @@ TEST_F(Module, AServerStartsFromSettingsInMemory) {
   {
     c_GM_MP_ServerSettings settings;
     ASSERT_TRUE(settings.Load("own.srv"));
+    ASSERT_TRUE(settings.Save("kept.srv"));
+    const auto readers = std::filesystem::status(written + "/kept.srv").permissions() & std::filesystem::perms(0077);
+    EXPECT_EQ(readers, std::filesystem::perms::none) << "it holds passwords";
     ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
   }
   EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GNT_players->GetLocalNetPlayer(); }));

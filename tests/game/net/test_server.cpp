@@ -8,6 +8,8 @@
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
+#include "game/net/records/system.h"
+#include "game/net/rules/upload.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -118,6 +120,14 @@ TEST_F(Server, DropsWhatIsCutOffOrNotForTheSenderToSay) {
   make(CLN_RELEASEPLAYER, s_MSG_Player{2});
   EXPECT_TRUE(dropped(10, 3));
   EXPECT_TRUE(server().FindSrvPlayer(2));
+}
+
+TEST_F(Server, AStrangersReplayBringsNoFiles) {
+  const s_MSG_Transfer list{.kind = s_MSG_Transfer::LIST, .files = {{5, "maps\\a.jt2m", "maps\\a.jt2m"}}};
+  const s_GNT_BitStream message = GNT_Pack(SRV_UPLOAD, list);
+  GNT_main.client->replay->state = REPLAY_PLAYING;
+  EXPECT_TRUE(GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength()));
+  EXPECT_FALSE(GNT_uploads[0].receiving);
 }
 
 // Arbitrary bytes behind every type. More rounds for a long run: NETWORK_ROUNDS.

@@ -6,6 +6,7 @@
 #include "game/characters/record/creation.h"
 #include "game/script/functions/ai.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/ai/squad/drill.h"
 
 namespace {
@@ -20,6 +21,15 @@ c_Vector3 GroundUnder(const char* thing) {
   return {at.x, at.y, 0};
 }
 bool IsUnhurt(const char* who) { return Person(who).health.Now() == Person(who).health.Full(); }
+
+TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
+  const c_GM_pl_ai& guard = Mind("enemy1");
+  Put("enemy1", {12, 5, 0}), Mind("enemy1").props.flags = AI_PROP_NO_SIGHT;
+  Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1), Wait(3);
+  EXPECT_EQ(guard.CountEnemies(), 0u);
+  Press(CTL_FORWARD, 3);
+  EXPECT_GT(guard.CountEnemies(), 0u);
+}
 
 TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   const struct {

@@ -242,7 +242,7 @@ TEST_F(Attacks, DISABLED_ConnectionsWithoutPlayersKeepNobodyOut) {
 }
 
 // The server runs a user map that has the name of one of Ann's own.
-TEST_F(Attacks, DISABLED_AServersMapDoesNotReplaceOnesOwn) {
+TEST_F(Attacks, AServersMapDoesNotReplaceOnesOwn) {
   static constexpr const char *MAP = "maps\\hill.jt2m", *OWN = "her own work";
   Serve("dm");
   Join(ann);

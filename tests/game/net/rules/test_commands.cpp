@@ -1,4 +1,5 @@
 // Console commands of a server: from its own console, from an administrator, and from a plain player.
+#include "base/clock.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/voting.h"
 #include "tests/game/net/network_game.h"
@@ -31,11 +32,11 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
     const char *line, *answer;
     bool for_administrators = false;
   } commands[] = {
-      {"mrot.list", "0) ford - flag\n1) ford - dm\n"},
+      {"mrot.list", "0) ford - flag\n1) ford - dm\nNow: ford - flag\n"},
       {"mrot.changemap hill dm", "No map hill\n"},
       {"mrot.changemap Lakeside flag", "No mode flag on Lakeside\n"},
       {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},
-      {"pl.list", "Players: 1\n*Ann, id: 1, rank: 0\n"},
+      {"srv.friendlyfire 500", "srv.friendlyfire takes 0 to 100; it is 100 now\n", true},
       {"pl.kick 9", "No player 9\n"},
       {"pl.changeside 9 1", "No player 9\n", true},
       {"pl.changeside 1 2", "Incorrect side ID\n", true},
@@ -53,6 +54,9 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
   Join(ann);
   for (const auto& c : commands) EXPECT_EQ(Ask(server, c.line), c.answer) << c.line;
   for (const auto& c : commands) EXPECT_EQ(Ask(ann, c.line), c.for_administrators ? REFUSED : c.answer) << c.line;
+  const std::string players = "Players: 1\n*Ann, id: 1, rank: 0, Spectators, score: 0, ping: ";
+  EXPECT_TRUE(Ask(server, "pl.list").starts_with(players) && Ask(server, "pl.list").find(", 127.") != players.npos);
+  EXPECT_TRUE(Ask(ann, "pl.list").starts_with(players) && Ask(ann, "pl.list").find(", 127.") == players.npos);
   EXPECT_NE(Ask(ann, "mrot.listavailable").find("\nford - dm, flag"), std::string::npos);
   EXPECT_EQ(Ask(ann, "admin.start kez"), "Wrong password, 2 attempts left\n");
   EXPECT_EQ(Ask(ann, "admin.start key"), "Accepted\n");
@@ -80,7 +84,8 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   server.Do([] { GM_MP_voting.End(); });
   Await(ann, "the other mode", [] { return GM_MP_running.GetMode()->name == "dm"; });
   AwaitOwnPlayer(ann);
-  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) ford - dm\n") << "an entry of the rotation is gone to";
+  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) ford - dm\nNow: ford - dm\n")
+      << "an entry of the rotation is gone to";
 
   Type(server, "pl.kick " + std::to_string(ann.id));
   Await(ann, "the end of her game", [] { return !GNT_main.client; });
@@ -89,7 +94,7 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Await(server, "her leaving", [] { return GNT_main.server->CountClients() == 1; });
   Type(server, "mrot.changemap lakeside dm");
   Await(server, "the other map", [] { return GM_MP_running.GetMap()->name == "lakeside"; });
-  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\n")
+  EXPECT_EQ(Ask(server, "mrot.list"), "0) ford - flag\n1) lakeside - dm\nNow: lakeside - dm\n")
       << "any other takes the running one's place";
   EXPECT_EQ(Ask(server, "ban.list"), "Ban List, items: 1\n0) Ann, permanently\n");
 
@@ -101,4 +106,17 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
     for (u32 minute = 0; minute < 60; minute++) stored.Tick(60.01f);
     return stored.entries.size() == 1 && stored.IsBanned(GNT_main.server->bans.entries.at(0).identity);
   }));
+}
+
+TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
+  Serve("dm", "srv.adminpassword = key");
+  Join(ann), Join(ben);
+  for (const char* const left : {"2", "1", "0"})
+    EXPECT_EQ(Ask(ann, "admin.start kez"), std::string("Wrong password, ") + left + " attempts left\n");
+  ann.Do([] { GAM_LeaveGame(); });
+  Join(ann);
+  EXPECT_EQ(Ask(ann, "admin.start key"), "No attempts left, wait ten minutes\n");
+  EXPECT_EQ(Ask(ben, "admin.start key"), "Accepted\n") << "from the same address";
+  server.Do([] { clk::Advance(601'000'000'000); });
+  EXPECT_EQ(Ask(ann, "admin.start key"), "Accepted\n");
 }

@@ -57,7 +57,7 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
 }
 
 TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
-  Serve("flag", "srv.chatspectator = 0\nsrv.adminpassword = key");
+  Serve("flag", "srv.chatspectator = 0\nsrv.adminpassword = key\nsrv.voting.banplayer = 1");
   Join(ann), Join(ben), Enter(ann, 0);
   for (s_Player* player : {&ann, &ben}) player->Do([] { GAM_chat_to_console = 1; });
   ben.Do([] { GNT_main.client->SendChat(Own()->id, "behind the hut", 0); });
@@ -77,6 +77,7 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->bans.entries.at(0).minutes_left; }), 120u);
   Connect(ben);
   Await(server, "the refusal", [] { return HasPrinted("[Ben] failed - banned"); });
+  Await(ben, "its reason", [] { return GNT_main.GetNetError() == GNT_ERR_JOIN_BANNED; });
   Await(ben, "the refusal", [] { return GM_manager.mode == GM_MODE_IDLE; });
 
   Type(ann, "admin.start key");
@@ -84,6 +85,18 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   Type(ann, "ban.clear 0");
   Await(server, "the empty list", [] { return GNT_main.server->bans.entries.empty(); });
   Join(ben);
+
+  // What the owner reads the next day, apart from dates and addresses.
+  const std::string log = server.Do([] { return Read("server_log.txt"); });
+  size_t at = 0;
+  for (const char* const event : {"  started: ", "  map: ford, flag\n", "  came: Ann from 127.",
+                                  "  came: Ben from 127.", "  chat: Ben: behind the hut\n", "  chat: Ann: 100%s fair\n",
+                                  "  vote: Ann asks for banning Ben\n", "  vote: passed with 1 of 2\n",
+                                  "  banned: Ben for 2 hours, by vote\n", "  left: Ben\n", "  refused: Ben from 127.",
+                                  "  administrator: Ann\n", "  command: Ann: ban.clear 0\n", "  came: Ben from 127."}) {
+    at = log.find(event, at);
+    ASSERT_NE(at, log.npos) << event << "\n" << log;
+  }
 }
 
 TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
@@ -221,11 +234,11 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
 }
 
 TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
-  static constexpr const char* map = "maps\\hill.jt2m";
+  static constexpr const char *map = "maps\\hill.jt2m", *download = "maps\\downloaded\\hill.jt2m";
   Serve("dm");
   Join(ann);
   server.Do([] { Write(map, NewMap()); });
-  ann.Do([] { Write(map, "old"); });
+  ann.Do([] { Write(map, "her own"), Write(download, "old"); });
   const auto send = [&](const char* target) {
     Await(server, "the last transfer's end", [] { return GNT_uploads[0].transfers.empty(); });
     server.Do([target, a = ann.id] {
@@ -241,13 +254,14 @@ TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
   Await(ann, "a part", [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; });
   ann.Do([] { GNT_uploads[0].OnCancelKey(1), GNT_uploads[0].OnCancelKey(2); });
   Play(2);
-  EXPECT_EQ(ann.Do([] { return Read(map) + Read("ini\\weapons.jt2m"); }), "old(none)");
+  EXPECT_EQ(ann.Do([] { return Read(download) + Read("ini\\weapons.jt2m"); }), "old(none)");
 
   send(map);
   Await(ann, "it to go on", [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->resumed; });
-  Await(ann, "the new file", [] { return !GNT_uploads[0].receiving && Read(map) == NewMap(); });
+  Await(ann, "the new file", [] { return !GNT_uploads[0].receiving && Read(download) == NewMap(); });
   send(map);  // needs no data, and ends all the same
   Await(
       server, "the end", [] { return GNT_uploads[0].transfers.empty(); }, 50);
   EXPECT_FALSE(ann.Do([] { return GNT_uploads[0].receiving != nullptr; }));
+  EXPECT_EQ(ann.Do([] { return Read(map); }), "her own");
 }

@@ -184,7 +184,7 @@ void GuardDied(void) {
   ShowObjectives(2, 2);
   SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
-  SC_ActiveObj_Create(g_radio, 3, 12070);
+  SC_ActiveObj_Create(g_radio, 4, 12070);
   BuddySays(12023, 1, 0);
 }
 

@@ -1,0 +1,23 @@
+#include "game/net/core/server_log.h"
+
+#include "engine/core/log.h"
+#include "game/core/running_game.h"
+#include "game/core/system/time.h"
+#include "game/net/core/network_game.h"
+
+void GNT_LogEvent(const std::string& line) {
+  if (!GNT_game.IsMpServer()) return;
+  s_W_Time t;
+  W_GetLocalTime(&t);
+  COM_AddToLogFile("server_log.txt", "%04d-%02d-%02d %02d:%02d:%02d  %s", t.year, t.month, t.day, t.hour, t.minute,
+                   t.second, line);
+}
+
+void GNT_LogCommand(u32 client, const std::string& command) {
+  const s_GNT_SrvClient* const typist = client ? GNT_main.server->FindClient(client) : nullptr;
+  if (typist && typist->admin) GNT_LogEvent("command: %s: %s", typist->name, command);
+}
+
+std::string GNT_AddressText(u32 ip) {
+  return FMT_Text("%d.%d.%d.%d", ip >> 24, ip >> 16 & 255, ip >> 8 & 255, ip & 255);
+}

@@ -1,0 +1,16 @@
+// What the owner of a server reads afterwards: server_log.txt, which goes on from run to run. Each line has date, time
+// and a kind of event: "2026-05-02 20:15:09  came: Ann from 192.168.0.7".
+#pragma once
+
+#include <string>
+
+#include "base/format.h"
+
+void GNT_LogEvent(const std::string& line);  // does nothing but on a multiplayer server
+template <class... A>
+void GNT_LogEvent(const char* format, const A&... args) {
+  GNT_LogEvent(FMT_Text(format, args...));
+}
+void GNT_LogCommand(u32 client, const std::string& command);  // of an administrator; others vote
+
+std::string GNT_AddressText(u32 ip);  // host order; "192.168.0.7"

@@ -1,0 +1,81 @@
+#include "tools/pack/user_map.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "base/format.h"
+#include "engine/files/folder_cache.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+#include "game/core/module.h"
+#include "game/net/rules/maps.h"
+
+namespace fs = std::filesystem;
+
+void AddMapVersions(std::vector<s_BF_PackEntry>* entries) {
+  constexpr u8 format = 1;
+  entries->push_back({"gev.dat", {GAM_NET_VERSION & 255, GAM_NET_VERSION >> 8, 0, 0}});
+  entries->push_back({"ver.dat", {format, 0, 0, 0}});
+}
+
+static std::string Small(std::string path) {
+  FS_LowerAscii(&path);
+  std::ranges::replace(path, '/', '\\');
+  return path;
+}
+
+// The last line of the game's own log of its maps, in an author's words.
+static std::string GetRefusal() {
+  constexpr std::pair<const char*, const char*> words[] = {
+      {"[A]", "the folder has no usermap.ini"},
+      {"[C]", "usermap.ini gives the map no number: usermapid = 17"},
+      {"[D]", "usermap.ini lacks [MpMap] with sco and name, or a name in it is no file of the game"}};
+  std::vector<u8> bytes;
+  FS_ReadAll("maps\\initlog.txt", &bytes);
+  std::string text(bytes.begin(), bytes.end());
+  if (text.ends_with('\n')) text.pop_back();
+  const std::string line = text.substr(text.rfind('\n') + 1);
+  for (const auto& [mark, meaning] : words)
+    if (line.find(mark) != line.npos) return meaning;
+  return line;
+}
+
+// With the archive mounted as a server would. `packed`: the names in it, in small letters.
+static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string>& packed) {
+  if (map.modes.empty()) return "usermap.ini names no game mode";
+  std::vector<std::string> wanted = {map.level};
+  for (const s_GM_MP_MapMode& mode : map.modes)
+    wanted.push_back(BF_FileExist(mode.script.c_str()) ? mode.script : mode.script + ".scr");
+  if (!map.picture.empty()) wanted.push_back(map.picture);
+  for (const std::string& file : wanted) {
+    if (!BF_FileExist(file.c_str())) return "usermap.ini names what is neither in the folder nor in the game: " + file;
+    if (!packed.contains(Small(file))) printf("not packed, each player's game has to have it: %s\n", file.c_str());
+  }
+  return "";
+}
+
+std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_PackEntry>& entries) {
+  constexpr const char* path = "maps\\map.jt2m";
+  std::error_code error;
+  const fs::path game = fs::read_symlink("/proc/self/exe", error).parent_path() / "../run";
+  char written[] = "/tmp/pack_XXXXXX";
+  if (!mkdtemp(written)) return "there is no room in /tmp";
+  fs::create_directory(fs::path(written) / "maps");
+  std::string fault = "the game's files are missing: " + game.lexically_normal().string();
+  if (FS_Init(game.c_str(), written)) {
+    std::set<std::string> packed;
+    for (const s_BF_PackEntry& entry : entries) packed.insert(Small(entry.name));
+    c_GM_MP_MapList list;
+    list.Build("ini\\mp\\maps\\*.ini", "");
+    const u32 own = list.GetCount();
+    if (fwriteall_safe(path, archive.data(), archive.size())) list.AddUserMap(path);
+    fault = list.GetCount() > own ? "" : GetRefusal();
+    if (list.GetCount() > own && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE)
+      fault = CheckFiles(*list.Get(own), packed);
+  }
+  fs::remove_all(written, error);
+  return fault;
+}
