@@ -190,7 +190,8 @@ void UnpackWays(const s_ED_Parcel& parcel, const std::vector<u32>& made) {
   std::map<u32, u32> numbers;
   auto old = parcel.waypoints.begin();
   for (const u32 index : made)
-    if (const s_NOD* root = ED_ent_list.GetNod(index); root && root->kind == NK_WAYPOINT && old != parcel.waypoints.end())
+    if (const s_NOD* root = ED_ent_list.GetNod(index);
+        root && root->kind == NK_WAYPOINT && old != parcel.waypoints.end())
       numbers[*old++] = static_cast<u32>(root->value);
   const auto now = [&](u32 number) { return numbers.contains(number) ? numbers[number] : number; };
   for (const auto& [from, to] : parcel.ways) {

@@ -27,8 +27,8 @@ struct s_ED_SCE_Import {
   std::vector<u32> numbers{};                        // that they shall have if these are free
 };
 
-// Entities outside of the scene, from where undo and the clipboard bring them back: a selection file, and what ties them
-// to others.
+// Entities outside of the scene, from where undo and the clipboard bring them back: a selection file, and what ties
+// them to others.
 struct s_ED_Parcel {
   struct s_Entity {
     u32 index, parent;  // 0 = it hangs on the scene
