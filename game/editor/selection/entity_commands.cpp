@@ -146,7 +146,7 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   c_ED_entity* entity = ED_ent_list.Get(index);
   // All else will stand on the first model.
   if (entity->nod->kind == NK_MODEL && (BecomesSky(entity->nod) || !ED_SCN_HasModels(index)))
-    return entity->Command(EC_SET_POS, nullptr, {});
+    return entity->Command(EC_SET_POS, nullptr, c_Vector3());
   s_bound box;
   if (!ED_SEL_GetBox({index, nullptr}, &box)) return LG(LOG_ERROR, "ED_ENT_PlaceAheadOfCamera");
   c_Vector3 low{box.min_x, box.min_y, box.min_z}, origin;
