@@ -70,6 +70,7 @@ enum e_OWN : u32 {
   COPY,
   PASTE,
   DELETE_SELECTED,
+  GAME_MENUS,
   FIRST_TOOL = 51000
 };
 constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
@@ -144,6 +145,9 @@ void CreateTestCharacter(u32 id) {
   if (!GAM_IsGameMode()) return COM_message("Start the test game first");
   if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
 }
+
+bool has_game_menus = false;
+void SwitchGameMenus(u32) { has_game_menus = !has_game_menus; }
 
 void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
 void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
@@ -235,6 +239,7 @@ constexpr s_ITEM ITEMS[] = {
     {CREATE, CREATE_KIND + ENT_NORTHSTAR, "Northstar", Create},
     {WINDOW, 40326, "Panel", [](u32) { ED_WIN_OpenClose(); }},
     {WINDOW, 40325, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
+    {WINDOW, GAME_MENUS, "Menus in the test game\tF10", SwitchGameMenus},
     {WINDOW, 40327, "Page: Transform", ED_WIN_TAB_ShowHide},
     {WINDOW, 40328, "Page: Properties", ED_WIN_TAB_ShowHide},
     {WINDOW, 40329, "Page: History", ED_WIN_TAB_ShowHide},
@@ -311,7 +316,7 @@ struct s_KEY {
   void (*run)(u32);
   u32 argument;
 };
-constexpr u32 F7 = 0x76, F8 = 0x77, DEL = 0x2E, HOME = 0x24, ESC = 0x1B;
+constexpr u32 F7 = 0x76, F8 = 0x77, F10 = 0x79, DEL = 0x2E, HOME = 0x24, ESC = 0x1B;
 constexpr s_KEY KEYS[] = {
     {'O', true, ED_TB_IconPressed, 0},       {'S', true, ED_TB_IconPressed, 1},
     {'S', false, ED_TB_IconPressed, 2},      {'M', false, ED_TB_IconPressed, 3},
@@ -363,6 +368,7 @@ void ChangeSpeed(int wheel) {
 
 bool EditorKey(u32 vk) {
   if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
+  if (edits && vk == F10) return SwitchGameMenus(0), true;
   if (!InEditor()) return false;
   if (vk == ESC) return StepBack(), true;
   constexpr int VK_RBUTTON = 2;
@@ -468,6 +474,7 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 }
 
 s_WND* StatusWindow() { return status; }
+bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 
 void SaveScene() {
   char file[4096] = "";

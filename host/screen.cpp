@@ -108,7 +108,7 @@ void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->
 
 void c_Screen::FitPicture(bool as_editor) {
   ApplySettings();
-  DressWindow();
+  DressWindow(as_editor);
   if (as_editor || edits) window->ShowDesktop(as_editor);
   edits |= as_editor;
   window->GetSize(&width, &height);
@@ -145,10 +145,10 @@ void c_Screen::ApplySettings() {
   if (const s_Size chosen = ChosenResolution(); chosen.width) window->SetSize(chosen.width, chosen.height);
 }
 
-void c_Screen::DressWindow() {
+void c_Screen::DressWindow(bool as_editor) {
   if (title != driver->Caption()) window->SetTitle((title = driver->Caption()).c_str());
   // The game has the mouse while it is played, and the editor's camera while it turns.
-  const bool arrow = desk::SeesCursor(), typing = CNS_IsOpen();
+  const bool arrow = desk::SeesCursor() || (as_editor && !desk::IsCursorHeld()), typing = CNS_IsOpen();
   const bool plays = INP_GetMouseExclusive() && !arrow && !typing && driver->Cursor().empty();
   const bool catches = focused && (plays || desk::IsCursorHeld());
   if (std::exchange(caught, catches) != catches) {

@@ -33,7 +33,7 @@ class c_Screen {
   void MoveCursor(i32 x, i32 y);
   void LoseFocus();
   void ApplySettings();
-  void DressWindow();
+  void DressWindow(bool as_editor);
 
   void* library_handle = nullptr;
   std::unique_ptr<c_Window> window;

@@ -152,11 +152,14 @@ int c_Session::Stop() {
 
 bool c_Session::Frame() {
   const u64 began = clk::Real();
-  if (options.rate > 0) clk::Advance(static_cast<u64>(static_cast<double>(SECOND) / options.rate));
+  if (options.rate > 0) {  // also when the frame before has looked at the clock more often than in another run
+    const u64 length = static_cast<u64>(static_cast<double>(SECOND) / options.rate);
+    clk::Advance(length - clk::Now() % length);
+  }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
     stopping = !screen->TakeEvents() || stopping;
-    screen->FitPicture(options.task == e_TASK::editor && !GAM_IsGameMode());
+    screen->FitPicture(options.task == e_TASK::editor && WantsMenus());
   }
   if (!PumpMessages() || stopping) return false;
   if (std::exchange(continued, 0)) GAM_ReturnedFromPause();  // the terminal had stopped the program

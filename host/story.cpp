@@ -9,6 +9,7 @@
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
 #include "engine/scene/node.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/speech.h"
@@ -86,7 +87,8 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
   if (is.link != was.link) Tell(name, LinkChange(was.link, character->link));
   if (is.climbs && !was.climbs) Tell(name, "is on the ladder");
   if (was.weapon && is.weapon != was.weapon) Tell(name, FMT_Text("changes weapons: %S", weapon->type->GetUserName()));
-  if (line && is.speech != was.speech && line->text) Tell(name, FMT_Text("\"%S\"", WTXT_Get(line->text)));
+  if (line && is.speech != was.speech && line->text)
+    Tell(name, FMT_Text("\"%S\"", GAM_HUD_NameKeys(WTXT_Get(line->text))));
 }
 
 void c_Story::FollowLog() {

@@ -17,6 +17,7 @@ constexpr u64 REDRAW_INTERVAL = 100'000'000;  // steps can follow each other fas
 constexpr u32 WHITE = 0xFFFFFFFF;
 constexpr u32 BAR_BACK = 0xFF303020;
 constexpr u32 BAR_FRONT = 0xFFC0B070;
+constexpr u32 TITLE_BACK = 0xA0000000;
 
 s_COM_LDR_State g_state;
 
@@ -29,6 +30,7 @@ struct s_Part {
 
 I3D_TEX g_wallpaper = 0;
 u64 g_drawn_at = 0;
+float g_completed = 0;
 bool g_download = false;
 
 void DrawRect(float x, float y, float w, float h, u32 colour, I3D_TEX texture) {
@@ -44,6 +46,22 @@ void DrawBar(float x, float y, float w, float fraction) {
   DrawRect(x, y, w * fraction, 8, BAR_FRONT, 0);
 }
 
+// What the parts announce is less than half of the way.
+float GetShownFraction() {
+  const float loaded = std::min(2 * g_state.fraction, 0.9f);
+  return loaded + (1 - loaded) * g_completed;
+}
+
+void DrawTitle(float x, float y) {
+  constexpr u32 FONT = 5;
+  constexpr float SIZE = 1.4f, MARGIN = 10;
+  const float width = SIZE * I3D_driver->TextWidth(FONT, 1, g_state.title.c_str()),
+              height = SIZE * I3D_driver->FontHeight(FONT);
+  y -= height + 2 * MARGIN;
+  DrawRect(x, y, width + 2 * MARGIN, height + MARGIN, TITLE_BACK, 0);
+  I3D_driver->Text(x + MARGIN, y + MARGIN / 2, FONT, SIZE, SIZE, WHITE, g_state.title.c_str());
+}
+
 void ReleaseWallpaper() {
   if (g_wallpaper && I3D_driver) I3D_driver->ReleaseTexture(g_wallpaper);
   g_wallpaper = 0;
@@ -56,6 +74,7 @@ void Stop() {
   g_state.fraction = 0;
   g_state.seconds = 0;
   g_part = {};
+  g_completed = 0;
 }
 
 }  // namespace
@@ -120,25 +139,40 @@ void COM_LDR_Render() {
   I3D_driver->Clear(0, 0, width, height, 3, 0xFF000000, 1);
   I3D_driver->BeginScene();
   if (g_wallpaper) REN_DrawFillingPicture(g_wallpaper);
-  DrawBar(w * 0.1f, h * 0.9f, w * 0.8f, g_state.fraction);
-  if (!g_state.window_text.empty())
+  DrawBar(w * 0.1f, h * 0.9f, w * 0.8f, GetShownFraction());
+  if (!g_state.title.empty())
+    DrawTitle(w * 0.1f, h * 0.9f);
+  else if (!g_state.window_text.empty())
     I3D_driver->Text(w * 0.1f, h * 0.9f + 12, 1, 1, 1, WHITE, g_state.window_text.c_str());
   I3D_driver->EndScene();
   I3D_driver->Present();
 }
 
-void COM_LDR_End() { Stop(); }
-void COM_LDR_Kill() { Stop(); }
+void COM_LDR_Complete(float share) {
+  if (!g_state.active) return;
+  g_completed = std::clamp(share, 0.0f, 1.0f);
+  if (share >= 1 || clk::Real() - g_drawn_at >= REDRAW_INTERVAL) COM_LDR_Render();
+}
+
+void COM_LDR_SetTitle(const std::u16string& title) { g_state.title = title; }
+
+void COM_LDR_End() {
+  Stop();
+  g_state.title.clear();
+}
+void COM_LDR_Kill() { COM_LDR_End(); }
 int COM_LDR_IsActive() { return g_state.active; }
 
-void COM_LDR_ShowLevelWallpaper(const char* level_data_folder) {
-  if (!g_state.active) return;
+void COM_LDR_ShowPicture(const char* file) {
+  if (!g_state.active || !BF_FileExist(file)) return;
   ReleaseWallpaper();
-  const std::string file = std::string(level_data_folder ? level_data_folder : "") + "\\level.tga";
-  if (!BF_FileExist(file.c_str())) return;
   g_state.wallpaper = file;
-  if (I3D_driver) g_wallpaper = I3D_driver->LoadTexture(file.c_str(), 0);
+  if (I3D_driver) g_wallpaper = I3D_driver->LoadTexture(file, 0);
   COM_LDR_Render();
+}
+
+void COM_LDR_ShowLevelWallpaper(const char* level_data_folder) {
+  COM_LDR_ShowPicture((std::string(level_data_folder ? level_data_folder : "") + "\\level.tga").c_str());
 }
 
 void COM_LDR_Download_Init() { g_download = true; }

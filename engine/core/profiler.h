@@ -1,5 +1,7 @@
 // Profiler tree and timers. Sections run thousands of times a frame: nothing is measured until somebody looks.
 #pragma once
+#include <atomic>
+
 #include "base/clock.h"
 #include "base/types.h"
 
@@ -57,6 +59,35 @@ inline void PROF3_End(u32 id) {
   section.ticks += PROF3_Ticks() - section.start;
   section.calls++;
 }
+
+// Until the end of the block.
+class c_PROF3_Scope {
+ public:
+  explicit c_PROF3_Scope(u32 section) : id(section) { PROF3_Begin(id); }
+  ~c_PROF3_Scope() { PROF3_End(id); }
+  c_PROF3_Scope(const c_PROF3_Scope&) = delete;
+  c_PROF3_Scope& operator=(const c_PROF3_Scope&) = delete;
+
+ private:
+  u32 id;
+};
+
+// The same for work that several threads share: their times are added up. Does not nest.
+class c_PROF3_SharedScope {
+ public:
+  explicit c_PROF3_SharedScope(u32 section) : id(section), start(g_PROF3_measuring ? PROF3_Ticks() : 0) {}
+  ~c_PROF3_SharedScope() {
+    if (!start) return;
+    std::atomic_ref(g_PROF3_sections[id].ticks).fetch_add(PROF3_Ticks() - start, std::memory_order_relaxed);
+    std::atomic_ref(g_PROF3_sections[id].calls).fetch_add(1, std::memory_order_relaxed);
+  }
+  c_PROF3_SharedScope(const c_PROF3_SharedScope&) = delete;
+  c_PROF3_SharedScope& operator=(const c_PROF3_SharedScope&) = delete;
+
+ private:
+  u32 id;
+  u64 start;
+};
 
 void COM_PROF_Init();                           // measure from now on
 void COM_PROF_Stop();                           // no more

@@ -36,6 +36,8 @@ struct s_SAV_Writer {
   }
 };
 
+inline constexpr s_SAV_Writer GAM_SAV_Put;
+
 // Numbers that are not finite become 0.
 struct s_SAV_Reader {
   static constexpr bool reading = true;

@@ -298,9 +298,10 @@ void COM_Tesmor_DoTick(float dt) {
   if (running || !physics.exists || !(dt > 0) || !IsFinite(dt)) return;
   running = true;
   physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
-  // A hair of tolerance: ten frames of 0.004 are one round.
-  while (physics.exists && physics.waiting > TESMOR_ROUND - 1e-6f) {
-    physics.waiting = std::max(physics.waiting - TESMOR_ROUND, 0.0f);
+  constexpr float NOTHING = 1e-6f;  // ten frames of 0.004 are one round, and nothing of them is left over
+  while (physics.exists && physics.waiting > TESMOR_ROUND - NOTHING) {
+    physics.waiting -= TESMOR_ROUND;
+    if (physics.waiting < NOTHING) physics.waiting = 0;
     float length = TESMOR_ROUND;
     if (physics.round_callback) physics.round_callback(TESMOR_ROUND_BEGINS, &length);
     if (physics.exists) SimulateRound();

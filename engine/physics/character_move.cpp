@@ -14,6 +14,7 @@ constexpr float GAP = 0.002f;  // left between a character and whatever stops it
 constexpr int MOVES = 5, PUSHES = 8;
 constexpr float IMPACT = 0.25f, MOST_IMPACT = 0.5f;
 constexpr float MOST_PUSHED = 200;  // kg: what weighs more gives way that much less
+constexpr float PARTING = 2;        // m/s at which two characters leave each other's place
 
 std::vector<s_COM_COL_sphdo*> characters;
 
@@ -139,6 +140,28 @@ float Deepest(const s_sphere* spheres, u32 count, c_Vector3 at, float gap, s_Sto
   return deepest;
 }
 
+// Somebody else in the same place is no wall: what pushes out of a wall would throw one of the two into the air or
+// through the next wall. So they stop no longer, and the answer tells how deep and to which side they have to part.
+float OverlapWithCharacters(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, c_Vector3* aside) {
+  float deepest = 0;
+  std::erase_if(near.solids, [&](const s_Obstacle& other) {
+    if (other.kind != CHARACTER) return false;
+    float depth = 0;
+    for (u32 i = 0; i < count; i++) {
+      c_Vector3 normal, away = spheres[i].center + at - other.solid.center;
+      depth = std::max(depth, spheres[i].radius - other.solid.Distance(spheres[i].center + at, &normal));
+      away.z = 0;
+      if (depth <= deepest) continue;
+      deepest = depth;
+      *aside = away.Length2() > 1e-4f ? away : c_Vector3(way.x, way.y, 0);
+    }
+    return depth > 0;
+  });
+  if (aside->Length2() < 1e-12f) *aside = {1, 0, 0};
+  aside->Normalize();
+  return deepest;
+}
+
 void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_info* info) {
   if (!info) return;
   const s_Obstacle* o = stop.solid < 0 ? nullptr : &near.solids[size_t(stop.solid)];
@@ -197,6 +220,14 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
     Note(stop, place, stopped, info);
   };
 
+  c_Vector3 aside;
+  if (const float depth = OverlapWithCharacters(spheres, count, at, way, &aside); depth > 0) {
+    slide.touched = true;
+    if (info) info->touchChar = 1;
+    slide.velocity -= aside * std::min(slide.velocity.Dot(aside), 0.0f);
+    way = slide.velocity * dt + aside * std::min(depth + GAP, PARTING * dt);
+  }
+
   // Out of whatever it is in already; at most the spheres' own size, so that nobody is thrown through a wall.
   for (int i = 0; i < PUSHES; i++) {
     s_Stop stop;
@@ -206,7 +237,10 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
     slide.pos += stop.normal * (depth + GAP);
   }
 
-  if (slide.pos.Dist2(at) > 0.0025f) Gather(Around(spheres, count, slide.pos, way, 0.1f), mask, self);
+  if (slide.pos.Dist2(at) > 0.0025f) {
+    Gather(Around(spheres, count, slide.pos, way, 0.1f), mask, self);
+    OverlapWithCharacters(spheres, count, slide.pos, way, &aside);
+  }
 
   c_Vector3 met[MOVES];
   for (int i = 0; i < MOVES && way.Length2() > 1e-12f; i++) {

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "base/numbers.h"
+#include "engine/core/profiler.h"
 #include "engine/physics/constraints.h"
 #include "engine/physics/contacts.h"
 #include "engine/physics/geometry.h"
@@ -107,11 +108,17 @@ bool HasLevelBalls(const s_TreeBox& box) {
   return !found.empty();
 }
 
+void GetSceneFaces(const s_TreeBox& box) {
+  constexpr u32 SECTION_SCENE_FACES = 4613;
+  const c_PROF3_Scope measured(SECTION_SCENE_FACES);
+  LevelFacesInBox(box, &faces);
+}
+
 void FindNeighbours(TesmorBody& body) {
   const s_TreeBox box = Sweep(body);
   if (!body.door) {
     near_faces.push_back({body.serial, u32(faces.size()), 0});
-    LevelFacesInBox(box, &faces);
+    GetSceneFaces(box);
     near_faces.back().count = u32(faces.size()) - near_faces.back().first;
     if (near_faces.back().count || HasLevelBalls(box)) AddPair(body, nullptr);
   }
@@ -147,6 +154,8 @@ s_NearFaces NearFaces(const TesmorBody& b) {
 }
 
 void FindTouches(const s_Pair& p, float reach, s_Touches* touches) {
+  constexpr u32 SECTION_COLLISIONS = 4614;
+  const c_PROF3_Scope measured(SECTION_COLLISIONS);
   for (u32 i = 0; i < p.a->shape.size(); i++) {
     const s_Solid solid = p.a->Solid(i);
     if (p.b) {

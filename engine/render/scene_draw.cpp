@@ -199,6 +199,7 @@ void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
 enum e_Section : u32 {
   SECTION_BACKGROUND = 4098,
   SECTION_SOLID = 4099,
+  SECTION_FAR_SEEN = 4100,
   SECTION_SEE_THROUGH = 4101,
   SECTION_SORT = 4102,
   SECTION_GRASS = 4112,
@@ -212,10 +213,10 @@ void Measured(e_Section section, void (*step)()) {
 }
 
 void DrawObjects() {
-  Measured(SECTION_SOLID, [] {
-    for (const s_Visible& v : visible)
-      if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
-  });
+  for (const s_Visible& v : visible) {
+    const c_PROF3_Scope measured(v.nod->flags & NF_NO_DISTANCE_LIMIT ? SECTION_FAR_SEEN : SECTION_SOLID);
+    if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
+  }
   Measured(SECTION_CHARACTERS, SKN_DrawQueued);
   Measured(SECTION_BACKGROUND, [] {  // last, so that no hidden part of it is painted
     for (const s_Visible& v : background) DrawOne(v);

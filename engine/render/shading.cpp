@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/core/profiler.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
@@ -13,6 +14,7 @@ namespace {
 
 std::vector<s_ShadeLight> frame_lights;
 constexpr u32 k_most_lights = 12;  // for one object
+constexpr u32 SECTION_SECTORS = 4599, SECTION_LIGHTS = 4600;
 
 bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
   if (!obj || (!obj->sectors && !obj->walker)) return true;
@@ -60,6 +62,7 @@ s_sphere SHD_WorldSphere(const I3D_obj& obj, const c_Matrix& world) {
 }
 
 u32 SHD_Reaching(const s_sphere& sphere, const I3D_obj* obj, const s_ShadeLight** out, u32 max) {
+  const c_PROF3_SharedScope measured(SECTION_SECTORS);
   u32 n = 0;
   for (const s_ShadeLight& light : frame_lights) {
     if (n == max) break;
@@ -112,6 +115,7 @@ s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting&
 }
 
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
+  const c_PROF3_SharedScope measured(SECTION_LIGHTS);
   size_t total = 0;
   for (const s_I3D_Item& item : shown.mesh->items) total += item.pos.size();
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);

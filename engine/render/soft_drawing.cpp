@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "engine/core/profiler.h"
 #include "engine/render/soft_driver.h"
 #include "engine/render/sprites.h"
 
@@ -41,6 +42,15 @@ u32 CountVertices(u32 type, u32 prims) {
       return 0;
   }
 }
+
+// Of the profiler's tree.
+enum e_Section : u32 {
+  SECTION_OBJECT = 4596,
+  SECTION_FLAGS = 4597,
+  SECTION_STREAMS = 4598,
+  SECTION_TEXTURES = 4601,
+  SECTION_PRIMITIVES = 4602,
+};
 
 bool IsLine(u32 type) { return type == I3D_LINES || type == I3D_LINESTRIP; }
 
@@ -198,6 +208,7 @@ void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)
 
 void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
   if (!draw.mesh || !draw.world || !draw.alpha) return;
+  const c_PROF3_SharedScope measured(SECTION_OBJECT);
   c_Matrix to_view;
   draw.world->Mul(out->view.matrix, &to_view);
   const float far_z = out->view.far_z;
@@ -215,18 +226,27 @@ void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
 
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
                            const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
+  const auto measured = [](e_Section section, auto step) {
+    const c_PROF3_SharedScope scope(section);
+    step();
+  };
   s_RasterState s = State(I3D_MODE_PLAIN);
-  s_SoftTexture* picture = textures.Get(t);
-  if (picture && !item.uv[0].empty() && !view.w[5]) s.picture = &textures.SceneLevels(picture);
-  const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
-  s.blend = see_through ? e_Blend::alpha : e_Blend::none;
-  s.cutout = picture && picture->has_alpha && !see_through;
-  s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
-  s.zwrite = !see_through && !draw.background;
-  if (draw.background || draw.in_front) s.fog_scale = 0;
-  if (draw.in_front) s.pull = k_before_all;
-  if (draw.background) s.ztest = true, s.pull = k_behind_all;
-  out->Use(s);
+  s_SoftTexture* picture = nullptr;
+  measured(SECTION_TEXTURES, [&] {
+    picture = textures.Get(t);
+    if (picture && !item.uv[0].empty() && !view.w[5]) s.picture = &textures.SceneLevels(picture);
+  });
+  measured(SECTION_FLAGS, [&] {
+    const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
+    s.blend = see_through ? e_Blend::alpha : e_Blend::none;
+    s.cutout = picture && picture->has_alpha && !see_through;
+    s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
+    s.zwrite = !see_through && !draw.background;
+    if (draw.background || draw.in_front) s.fog_scale = 0;
+    if (draw.in_front) s.pull = k_before_all;
+    if (draw.background) s.ztest = true, s.pull = k_behind_all;
+    out->Use(s);
+  });
 
   const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;
   const float plain = s.picture ? 1 : 0.7f;  // grey without a picture
@@ -239,26 +259,30 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   constexpr float k_farthest_sky = 2000;
   const float nearer = draw.background ? std::min(out->view.far_z / k_farthest_sky, 1.0f) : 1;
   const u32 first = static_cast<u32>(out->corners.size());
-  for (size_t i = 0; i < n; i++) {
-    s_ViewVtx& v = corners[i];
-    const c_Vector3 p = item.pos[i];
-    v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
-    v.u = has_uv ? item.uv[0][i * 2] : 0;
-    v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
-    const u32 lit = light ? light[i] : 0xFF808080;
-    for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
-    v.bgra[3] = static_cast<float>(draw.alpha) * k_full;
-    out->view.Project(&v);
-    out->Add(v.on_screen);
-  }
+  measured(SECTION_STREAMS, [&] {
+    for (size_t i = 0; i < n; i++) {
+      s_ViewVtx& v = corners[i];
+      const c_Vector3 p = item.pos[i];
+      v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
+      v.u = has_uv ? item.uv[0][i * 2] : 0;
+      v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
+      const u32 lit = light ? light[i] : 0xFF808080;
+      for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
+      v.bgra[3] = static_cast<float>(draw.alpha) * k_full;
+      out->view.Project(&v);
+      out->Add(v.on_screen);
+    }
+  });
   if (view.w[0] == 1) return AddEdges(item, out);
   // A mirrored object turns its front sides around.
   const bool mirrored = r0.Cross(r1).Dot(r2) > 0;
-  for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
-    const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
-    if (a >= n || b >= n || c >= n) continue;
-    out->Triangle(corners.data(), first, a, mirrored ? c : b, mirrored ? b : c);
-  }
+  measured(SECTION_PRIMITIVES, [&] {
+    for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
+      const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
+      if (a >= n || b >= n || c >= n) continue;
+      out->Triangle(corners.data(), first, a, mirrored ? c : b, mirrored ? b : c);
+    }
+  });
   if (view.w[0] == 2) AddEdges(item, out);
 }
 

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "base/codepage.h"
+#include "engine/core/profiler.h"
 #include "engine/desktop/pictures.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
@@ -73,6 +74,8 @@ int c_SoftDriver::SetTextureCursor(const char* file) {
 }
 
 void c_SoftDriver::Present() {
+  constexpr u32 SECTION_PAGE_FLIP = 4121;
+  const c_PROF3_Scope measured(SECTION_PAGE_FLIP);
   Finish();
   frames++;
   if (on_present) on_present();

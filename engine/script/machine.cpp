@@ -11,7 +11,7 @@ c_SCR_Machine& SCR_Machine() {
 }
 
 const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer) {
-  if (depth >= k_nested) return NotRun(), "nested too deep";
+  if (depth >= k_nested) return NotRun(), Fail("%s: nested too deep", Place());
   const u32 place = SCR_AlignUp(s.top, 8);
   if (place + u64{bytes} > s.bytes) return NotRun(), "stack full";
 

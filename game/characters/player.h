@@ -185,6 +185,7 @@ class c_GM_player {
   // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
   int Init(const s_GM_pl_init* record);
   void Respawn(const s_GM_pl_spawn* request);
+  c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there
   void ReleaseAlive(int keep_body, int in_coma);
   void AddRef() { refCount++; }
   void Release();

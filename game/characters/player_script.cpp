@@ -8,7 +8,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/script.h"
@@ -283,38 +283,26 @@ void c_GM_PL_script_list::ForgetPlayer(const c_GNT_player* player) {
 // ---- saved games ----
 
 void c_GM_PL_script::Save() const {
-  const auto put = [](const auto& value) { GAM_SAV_Extend(&value, sizeof value); };
-  put(state);
+  GAM_SAV_Put(state);
   GAM_SAV_ExtendStr(name.c_str());
   GAM_SAV_ExtendStr(nod ? nod->dev_name : nullptr);
-  put(player ? player->id : 0);
-  put(interval), put(elapsed);
+  GAM_SAV_Put(player ? player->id : 0, interval, elapsed);
   std::vector<u8> globals(MOST_GLOBALS);
   u32 size = MOST_GLOBALS;
   if (!handle || !SCR_SaveScriptGlobals(handle, globals.data(), &size)) size = 0;
-  put(size);
+  GAM_SAV_Put(size);
   if (size) GAM_SAV_Extend(globals.data(), size);
 }
 
 void c_GM_PL_script_list::Save() const {
-  const u32 count = static_cast<u32>(scripts.size());
-  GAM_SAV_Extend(&count, sizeof count);
+  GAM_SAV_Put(static_cast<u32>(scripts.size()));
   for (const auto& script : scripts) script->Save();
 }
 
-static std::string GetText(const u8* data, u32* position) {
-  char* const text = GAM_SAV_GetStrAlloc(data, position);
-  const std::string copy = text ? text : "";
-  free(text);
-  return copy;
-}
-
 int c_GM_PL_script::Load(const u8* data, u32* position) {
-  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof *value); };
   u32 saved_state, player_id, size;
-  get(&saved_state);
-  const std::string script = GetText(data, position), node = GetText(data, position);
-  get(&player_id), get(&interval), get(&elapsed), get(&size);
+  std::string script, node;
+  s_SAV_Reader{data, position}(saved_state, script, node, player_id, interval, elapsed, size);
   const u8* const globals = GAM_SAV_Take(data, position, size);
   if (GAM_SAV_ReadFailed()) return 0;
   player = GNT_players->FindPlayer(player_id);
@@ -329,8 +317,7 @@ int c_GM_PL_script::Load(const u8* data, u32* position) {
 }
 
 int c_GM_PL_script_list::Load(const u8* data, u32* position) {
-  u32 count = 0;
-  GAM_SAV_Get(&count, data, position, sizeof count);
+  const u32 count = s_SAV_Reader{data, position}.Word();
   for (u32 i = 0; i < count; i++) {
     auto script = std::make_unique<c_GM_PL_script>();
     if (!script->Load(data, position)) return 0;

@@ -103,11 +103,19 @@ void ReadInput(int active) {
   }
 }
 
+// A level that is loaded plays some frames unseen, until all in it stands where it belongs.
+void CompleteLoader() {
+  const u32 done =
+      GAM_time.countdown ? GAM_START_COUNTDOWN - GAM_time.countdown : GAM_START_COUNTDOWN + GAM_time.frames_of_level;
+  COM_LDR_Complete(static_cast<float>(done) / static_cast<float>(GAM_START_COUNTDOWN + GAM_FRAME_SCENE_SHOWN));
+}
+
 int SimulateUnseen() {
   GAM_Mark(13);
   GAM_FrameTime_FpsMeter();
   GAM_Simulation_DoTick();
   COM_LDR_TimeStep(GAM_time.dt);
+  if (GAM_IsLevelLoading()) CompleteLoader();
   return 0;
 }
 

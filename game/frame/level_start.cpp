@@ -5,6 +5,7 @@
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/texts.h"
 #include "engine/files/folders.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/materials.h"
@@ -49,6 +50,7 @@
 #include "game/level/rain.h"
 #include "game/level/start_options.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
@@ -250,6 +252,12 @@ void BeginLoading() {
   GAM_time.from_save = 0;
 }
 
+std::string GetLevelPicture(const char* path) {
+  if (s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr) return map->GetPicture();
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path);
+  return mission ? mission->picture : "";
+}
+
 // A network game goes on; only its level has been released.
 void EndWhatRuns(int single) {
   BeginLoading();
@@ -266,6 +274,16 @@ void EndWhatRuns(int single) {
 
 }  // namespace
 
+std::u16string GAM_GetLevelTitle(const std::string& path) {
+  const s_GM_MP_Map* const map = GNT_game.IsMultiplayer() ? GM_MP_running.GetMap() : nullptr;
+  const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
+  if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
+  const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
+  if (mission) return WTXT_Get(mission->name_text);
+  const std::string file = path.substr(path.rfind('\\') + 1), stem = file.substr(0, file.rfind('.'));
+  return {stem.begin(), stem.end()};
+}
+
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
   GAM_VAR_Destroy();
@@ -276,6 +294,8 @@ void GAM_LeaveGame() {
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
+  COM_LDR_SetTitle(GAM_GetLevelTitle(path));
+  COM_LDR_ShowPicture(GetLevelPicture(path).c_str());
   if (!single) GM_AI_OnNewGame();
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
@@ -291,13 +311,17 @@ int GAM_StartGame(int level_start, int single, int from_save) {
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();
+  COM_LDR_Update();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
   if (!BuildAiGround()) return ReturnToScene(!single), 0;
   GM_manager.OnGroundBuilt();
   StartPhysics(BuildCollisions());
   StartGameplay(level_start, single, from_save);
+  COM_LDR_Update();
   DressLevel();
+  COM_LDR_Update();
   StartObjects(from_save);
+  COM_LDR_Update();
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();
@@ -316,6 +340,7 @@ int GAM_RestartForSave() {
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
+  COM_LDR_SetTitle(GAM_GetLevelTitle(GAM_loaded_file));
   return GAM_StartGame(1, 1, 1);
 }
 

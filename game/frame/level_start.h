@@ -1,6 +1,8 @@
 // The road into a level, and out of the running game.
 #pragma once
 
+#include <string>
+
 #include "base/types.h"
 
 // Ends what runs, opens the level's file and starts it; 1 when it runs. single: with the local single-player network
@@ -22,3 +24,6 @@ void GAM_ReleaseNetworkGame();  // also clears its error
 void GAM_StartPhysicsObjects();  // places all bodies as the level starts with them, asleep
 
 void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in host order
+
+// The mission, or the map and its mode; of a level that belongs to neither the name of its file.
+std::u16string GAM_GetLevelTitle(const std::string& path);

@@ -216,6 +216,8 @@ void GAM_Manager_F8pressed() {
   if (GAM_state == GAM_STATE_EDITOR) {
     COM_LDR_Begin(0.02f);
     GAM_SetCursor();
+  } else {
+    GM_menus.CloseMain();  // the game may have been paused
   }
   GM_manager.ToggleTestGame();
 }

@@ -60,6 +60,8 @@ class c_GM_Manager : public c_GM_GameFlow {
   void AddFriendlyFire(float value, c_GM_player* victim) override;
   void OnLocalPlayerDied() override;
   void RenderMissionEnd() override;
+  int CanRestart() const;
+  void RestartMission();
 
   // Saved games. Paths are game paths; the finders answer 0 and leave `out` alone when there is none.
   std::string GetQuickSavePath(u32 slot) const;

@@ -15,6 +15,7 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/quick_save.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
 #include "game/menus/screens.h"
@@ -159,6 +160,12 @@ void HandleMain(c_GM_CommonMenu* menu) {
     case GMENU_RESUME:
       INP_ClearKey(KEY_ESCAPE);
       break;
+    case GMENU_SAVE:
+      GAM_QuickSave();
+      break;
+    case GMENU_RESTART:
+      CloseScreen(GM_SLOT_MAIN, menu);
+      return GM_manager.RestartMission();
     case GMENU_QUIT:
       PostQuitMessage(0);
       break;

@@ -10,7 +10,9 @@
 #include "game/core/frame_time.h"
 #include "game/core/running_game.h"
 #include "game/frame/cursor.h"
+#include "game/frame/manager.h"
 #include "game/frame/menu_results.h"
+#include "game/frame/quick_save.h"
 #include "game/menus/icon_chars.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
@@ -37,7 +39,7 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
-  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra}));
+  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_CanQuickSave(), GM_manager.CanRestart()}));
   if (GNT_game.IsRunning()) return;
   COM_MusicMng_Stop(music, 0);
   music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);  // until a level is opened

@@ -392,6 +392,7 @@ void c_GM_Manager::OnLoadFinished() {
   constexpr u32 DOOR_DELAY = 100;  // updates until a door of the server's is looked at once more
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);
   ReadRankPoints();
+  GNT_main.PreloadClasses();  // else the first of each class would hold up the game
   state = GM_CLN_PLAYING;
   GNT_main.client->CreateLocalPlayer();
   for (c_GNT_Door& door : GNT_doors.doors) door.wake_countdown = DOOR_DELAY;

@@ -1,4 +1,5 @@
-// The sections that the profiler shows: every PROF3_Begin of the module uses one of these numbers.
+// The sections that the profiler shows: every PROF3_Begin of the module uses one of these numbers. Fauna is heard and
+// not drawn, and only a renderer on a card has programs to begin (gsh, fx): these rows stay empty.
 #include "engine/core/profiler.h"
 #include "game/core/module.h"
 

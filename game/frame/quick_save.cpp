@@ -7,9 +7,11 @@
 #include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
+#include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
@@ -55,7 +57,7 @@ void WriteQuickSave() {
     left = before;
     return;
   }
-  Show(TEXT_QUICK_SAVED, 4, path);
+  Show(TEXT_QUICK_SAVED, 4, GAM_GetLevelTitle(GAM_loaded_file));
   if (left != -1) Show(TEXT_SAVES_LEFT, 4.5f, left);
 }
 
@@ -98,28 +100,29 @@ void ArmMissionSave() {
   if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
 }
 
-bool IsKeyFor(e_GAM_CTL control) {
-  return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && GAM_state == GAM_STATE_GAME &&
-         GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0;
-}
-
-void ArmQuickSave() {
-  INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
-  if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
-  GM_save_timer = {QUICK_DELAY, 1};
-  Show(TEXT_SAVING, 4);
-}
+bool IsFree() { return GAM_state == GAM_STATE_GAME && GNT_game.kind == GNT_KIND_SINGLE && GM_save_timer.left <= 0; }
+bool IsKeyFor(e_GAM_CTL control) { return INP_UC_GetStatusJustPressed(&GAM_controls.ctl[control]) && IsFree(); }
+bool MayQuickSave() { return GM_rules.quick_saves_enabled && CanSave(); }
 
 void QuickLoad() {
   std::string path;
   if (!GM_manager.FindNewestQuickSave(&path)) return;
   SNDS_Music_StopAll();
   COM_SndExt_ResetPlayers();
-  if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, path);
+  if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_LOAD]);
 }
 
 }  // namespace
+
+int GAM_CanQuickSave() { return IsFree() && MayQuickSave() && GM_manager.quick_saves_left; }
+
+void GAM_QuickSave() {
+  INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
+  if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
+  GM_save_timer = {QUICK_DELAY, 1};
+  Show(TEXT_SAVING, 4);
+}
 
 void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) {
@@ -132,6 +135,6 @@ void GAM_QuickSaveKeys(float dt) {
   }
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && GM_rules.quick_saves_enabled && CanSave()) ArmQuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE) && MayQuickSave()) GAM_QuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

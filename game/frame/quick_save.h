@@ -2,4 +2,6 @@
 #pragma once
 
 void GAM_QuickSaveKeys(float dt);
+int GAM_CanQuickSave();
+void GAM_QuickSave();  // in a moment
 void GAM_DebugKeys();

@@ -7,7 +7,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -50,17 +50,6 @@ namespace {
 
 constexpr u32 GLASS_STATE = 1 << 20;  // bytes
 
-template <class T>
-void Put(const T& value) {
-  GAM_SAV_Extend(&value, sizeof value);
-}
-template <class T>
-T Get(const u8* data, u32* position) {
-  T value{};
-  GAM_SAV_Get(&value, data, position, sizeof value);
-  return value;
-}
-
 // ---- glass ----
 
 void SaveGlass() {
@@ -72,27 +61,24 @@ void SaveGlass() {
 
 // ---- small ones ----
 
-void SaveGlobals() {
-  Put(static_cast<u32>(sizeof GAM_script_globals));
-  Put(GAM_script_globals);
-}
+void SaveGlobals() { GAM_SAV_Put(static_cast<u32>(sizeof GAM_script_globals), GAM_script_globals); }
 
 void LoadGlobals(const u8* data, u32* position) {
-  const u32 size = Get<u32>(data, position);
+  const u32 size = s_SAV_Reader{data, position}.Word();
   const u8* values = GAM_SAV_Take(data, position, size);
   if (values) memcpy(GAM_script_globals.data(), values, std::min<size_t>(size, sizeof GAM_script_globals));
 }
 
 void SaveCamera() {
-  Put(GAM_options.view_mode), Put(GAM_options.free_camera_collides);
-  Put(GAM_free_camera.position), Put(GAM_free_camera.yaw), Put(GAM_free_camera.pitch);
+  GAM_SAV_Put(GAM_options.view_mode, GAM_options.free_camera_collides);
+  GAM_SAV_Put(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
 }
 
 void LoadCamera(const u8* data, u32* position) {
-  const i32 mode = Get<i32>(data, position);
-  GAM_options.free_camera_collides = Get<i32>(data, position);
-  GAM_free_camera.position = Get<c_Vector3>(data, position);
-  GAM_free_camera.yaw = Get<float>(data, position), GAM_free_camera.pitch = Get<float>(data, position);
+  const s_SAV_Reader in{data, position};
+  const i32 mode = in.Get<i32>();
+  in(GAM_options.free_camera_collides);
+  in(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
   GAM_options.SetViewMode(mode);
   GAM_options.pause = 0;
 }
@@ -150,7 +136,7 @@ const s_Block blocks[] = {
     {SAV_OBJECT_SCRIPTS,
      [] {
        GAM_SAV_NOD_ScriptsSave(ED_ent_list.root_nod, 0);
-       Put(u32{0});
+       GAM_SAV_Put(u32{0});
      },
      LOAD(GAM_SAV_EntScriptsLoad(data, position))},
     {SAV_HEARTBEAT, [] { GM_Heartbeat.Save(); }, LOAD(GM_Heartbeat.Load(data, position))},
@@ -159,7 +145,7 @@ const s_Block blocks[] = {
     {SAV_LIGHTING, [] { GAM_light_switch.Save(); }, LOAD(GAM_light_switch.Load(data, position))},
     {SAV_GLOBALS_SNAPSHOT, [] { GM_level.SaveGlobalsSnapshot(); }, LOAD(GM_level.LoadGlobalsSnapshot(data, position))},
     {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(data, position))},
-    {SAV_VISIBILITY, [] { Put(GAM_scene_visibility); },
+    {SAV_VISIBILITY, [] { GAM_SAV_Put(GAM_scene_visibility); },
      LOAD(GAM_SAV_Get(GAM_scene_visibility, data, position, sizeof GAM_scene_visibility))},
     {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(data, position))},
     {SAV_MUSIC, COM_MusicMng_Save, LOAD(COM_MusicMng_Load(data, position))},

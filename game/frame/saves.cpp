@@ -4,9 +4,10 @@
 
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -47,15 +48,6 @@ struct s_Newest {
 
 bool IsOfLevel(const s_GAM_SAV_Header& header, const char* level) {
   return !strncmp(header.level, level, sizeof header.level);
-}
-
-template <class T>
-void Write(const T& value) {
-  GAM_SAV_Extend(&value, sizeof value);
-}
-template <class T>
-void Read(T* value, const u8* data, u32* position) {
-  GAM_SAV_Get(value, data, position, sizeof *value);
 }
 
 }  // namespace
@@ -113,30 +105,29 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
 }
 
 void c_GM_Manager::Save() const {
-  Write(mode), Write(state), Write(end_type), Write(quick_saves_left), Write(GM_rules.quick_saves_enabled);
-  Write(GM_rules.difficulty), Write(save_mode);
+  GAM_SAV_Put(mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
-    Write(position);
+    GAM_SAV_Put(position);
     GAM_SAV_ExtendStr(campaign.definition.c_str());
   }
-  Write(friendly_fire);
+  GAM_SAV_Put(friendly_fire);
   char level[LEVEL_NAME] = {};
   FMT_8(level, sizeof level, "%s", GAM_GetLevelPath());
-  Write(level);
+  GAM_SAV_Put(level);
 }
 
 void c_GM_Manager::Load(const u8* data, u32* at) {
+  const s_SAV_Reader in{data, at};
   u32 saved_mode = 0;
-  Read(&saved_mode, data, at), Read(&state, data, at), Read(&end_type, data, at), Read(&quick_saves_left, data, at);
-  Read(&GM_rules.quick_saves_enabled, data, at), Read(&GM_rules.difficulty, data, at), Read(&save_mode, data, at);
+  in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     char definition[256];
-    Read(&position, data, at);
+    in(position);
     GAM_SAV_GetStr(definition, sizeof definition, data, at);
     if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
-  Read(&friendly_fire, data, at);
+  in(friendly_fire);
   GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
@@ -176,18 +167,16 @@ void c_GM_Manager::RenderMissionEnd() {
     return;
   }
 
-  const auto centred = [](float y, const std::u16string& text) {
-    const float width = I3D_driver->TextWidth(FONT, 1, text.c_str());
-    I3D_driver->Text((GAM_screen_width - width) / 2, y, FONT, 1, 1, WHITE, text.c_str());
-  };
+  GM_hud.DrawMissionEndBanner(1);
   const auto key_line = [&](float y, u32 text, e_GAM_CTL control) {
     char16_t key[64], line[256];
     GAM_HUD_FormatKeyName(&GAM_controls.ctl[control], key, std::size(key));
     WTXT_Format(line, std::size(line), text, key);
-    centred(y, line);
+    GAM_HUD_DrawCentred(y, FONT, WHITE, line);
   };
   if (end_time > BACKGROUND_FADES) GM_hud.fade = std::min(end_time - BACKGROUND_FADES, 0.3f);
-  if (end_time > TEXT_SHOWN && !end.text.empty()) centred(GAM_screen_height / 2, end.text);
+  if (end_time > TEXT_SHOWN && !end.text.empty())
+    GAM_HUD_DrawCentred(GAM_screen_height / 2, FONT, WHITE, end.text.c_str());
   if (end_time <= KEYS_SHOWN) return;
   const float bottom = GAM_screen_height - 30;
   key_line(bottom, TEXT_RESTART, CTL_USE);

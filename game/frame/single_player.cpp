@@ -111,7 +111,13 @@ void c_GM_Manager::FailedTick(float before) {
     }
     return;
   }
-  if (!IsPressed(CTL_USE)) return;
+  if (IsPressed(CTL_USE)) RestartMission();
+}
+
+int c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state == GM_SP_PLAYING; }
+
+// With the script variables that it began with.
+void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   friendly_fire = 0;

@@ -38,6 +38,17 @@ void c_GUI_Background::Paint(const c_GUI_Painter& painter) {
 
 // ---- buttons ----
 
+// The game's own players stand still while a menu pauses it.
+void c_GUI_Control::Click() const {
+  const u32 sound = static_cast<u32>(style.Get(GUI_ST_SOUND));
+  if (!sound) return;
+  constexpr s_SNDS_PlayerInit ALWAYS{4, 0, [](u32, void*, uintptr_t, s_SNDS_CBOut*) { return 1; }, 0};
+  static c_SNDS_Player* const player = SNDS_Player_Create(&ALWAYS, 0);
+  SNDS_Player_RenderFrame(player);  // forgets the last click
+  SNDS_PlaySound(player, sound, nullptr, 0, nullptr, 0, nullptr, 0);
+  SNDS_Player_RenderFrame(player);  // begins at once: the button may close the menu
+}
+
 void c_GUI_Button::Paint(const c_GUI_Painter& painter) {
   const u32 select = style.Colour(GUI_ST_SELECT);
   PaintField(painter, GUI_ST_BUTTON);
@@ -60,17 +71,8 @@ void c_GUI_Button::OnMouse(const s_GUI_Mouse& mouse) {
   if (mouse.action == s_GUI_Mouse::UP && GetArea().Contains(mouse.x, mouse.y)) Activate();
 }
 
-// The game's own players stand still while a menu pauses it.
-static void PlayClick(u32 sound) {
-  constexpr s_SNDS_PlayerInit ALWAYS{4, 0, [](u32, void*, uintptr_t, s_SNDS_CBOut*) { return 1; }, 0};
-  static c_SNDS_Player* const player = SNDS_Player_Create(&ALWAYS, 0);
-  SNDS_Player_RenderFrame(player);  // forgets the last click
-  SNDS_PlaySound(player, sound, nullptr, 0, nullptr, 0, nullptr, 0);
-  SNDS_Player_RenderFrame(player);  // begins at once: the button may close the menu
-}
-
 void c_GUI_Button::Activate() {
-  if (const u32 sound = static_cast<u32>(style.Get(GUI_ST_SOUND))) PlayClick(sound);
+  Click();
   Report(GUI_APP_BUTTON);
 }
 
@@ -87,6 +89,7 @@ void c_GUI_CheckBox::Paint(const c_GUI_Painter& painter) {
 }
 
 void c_GUI_CheckBox::Activate() {
+  Click();
   SetState(state == ON ? OFF : ON);
   Report(GUI_APP_CHECKBOX, state);
 }
@@ -136,11 +139,12 @@ bool c_GUI_Slider::OnKey(const s_GUI_Key& key) {
   } moves[] = {{GUI_KEY_LEFT, -step},       {GUI_KEY_RIGHT, step},  {GUI_KEY_PAGE_DOWN, -5 * step},
                {GUI_KEY_PAGE_UP, 5 * step}, {GUI_KEY_HOME, -range}, {GUI_KEY_END, range}};
   for (const auto& move : moves)
-    if (move.key == key.key) return Slide(value + move.way), true;
+    if (move.key == key.key) return Click(), Slide(value + move.way), true;
   return false;
 }
 
 void c_GUI_Slider::OnMouse(const s_GUI_Mouse& mouse) {
   const s_GUI_Rect track = GetTrack();
+  if (mouse.action == s_GUI_Mouse::DOWN) Click();
   Slide(minimum + (maximum - minimum) * Ratio(static_cast<float>(mouse.x - track.x), static_cast<float>(track.w), 0));
 }

@@ -36,6 +36,9 @@ class c_GUI_Control : public c_GUI_BasicObject {
   explicit c_GUI_Control(const s_GUI_CreateInfo& info) : c_GUI_BasicObject(info) {
     SetFlag(GUI_FLAG_TAKES_FOCUS, true);
   }
+
+ protected:
+  void Click() const;  // is heard
 };
 
 class c_GUI_Button : public c_GUI_Control {

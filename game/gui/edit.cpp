@@ -105,7 +105,9 @@ void c_GUI_NumberEdit::Change(i64 to, std::string digits) {
   const i32 before = value;
   SetValue(static_cast<i32>(std::clamp<i64>(to, minimum, maximum)));
   if (to <= maximum) typed = std::move(digits);
-  if (value != before) Report(GUI_APP_NUMBER, value);
+  if (value == before) return;
+  if (typed.empty()) Click();
+  Report(GUI_APP_NUMBER, value);
 }
 
 void c_GUI_NumberEdit::Type(std::string digits) {

@@ -210,6 +210,7 @@ void c_GUI_ComboBox::Select(u32 index) {
 
 void c_GUI_ComboBox::Choose(u32 index) {
   if (index >= items.size() || index == selected) return;
+  Click();
   Select(index);
   Report(GUI_APP_COMBOSEL, index);
 }
@@ -232,6 +233,7 @@ bool c_GUI_ComboBox::OnKey(const s_GUI_Key& key) {
 // Below the box, or above it where the screen ends.
 void c_GUI_ComboBox::Activate() {
   if (items.empty()) return;
+  Click();
   const i32 height = static_cast<i32>(std::min(GetCount(), drop_rows)) * style.Line() + 2 * style.Stroke();
   const bool below = GetCanvasRect().Bottom() + height <= root->GetArea().h;
   auto* const list = new c_DroppedList({.parent = this, .rect = {0, below ? rect.h : -height, rect.w, height}});

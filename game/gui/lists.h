@@ -31,6 +31,7 @@ class c_GUI_Table : public c_GUI_Control {
   bool OnKey(const s_GUI_Key& key) override;
   bool OnWheel(i32 steps) override;
   void OnMouse(const s_GUI_Mouse& mouse) override;
+  void OnFitted(i32, i32) override { OnRowsChanged(); }
   void OnRowsChanged();
 
   std::vector<s_GUI_Row> rows;

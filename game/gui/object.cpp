@@ -94,6 +94,15 @@ s_GUI_Rect c_GUI_BasicObject::GetCanvasRect() const {
   return rect.Moved(above.x, above.y - parent->scroll_y);
 }
 
+// Always measured from how it was made, so that many small changes do not add up.
+void c_GUI_BasicObject::Fit(i32 from, i32 to) {
+  if (!made) made = std::make_unique<s_Made>(s_Made{rect, style, from});
+  rect = made->rect.Scaled(to, made->size);
+  style.TakeSizes(made->style, to, made->size);
+  for (c_GUI_BasicObject* const child : children) child->Fit(from, to);
+  OnFitted(from, to);
+}
+
 // ---- looks ----
 
 void c_GUI_BasicObject::DropBackBuffer() {
@@ -116,6 +125,7 @@ void c_GUI_BasicObject::SetText(const char16_t* new_text) {
 
 void c_GUI_BasicObject::SetStyle(const c_GUI_Style* new_style) {
   if (new_style) style = *new_style;
+  made.reset();
   DropBackBuffer();
 }
 

@@ -143,6 +143,7 @@ class c_GUI_BasicObject {
   virtual void OnClickOutside() {}  // of a modal object
   virtual void OnFocusLost() {}
   virtual void Reveal(const s_GUI_Rect& /*on the canvas*/) {}  // something inside has got the focus
+  virtual void OnFitted(i32 /*from*/, i32 /*to*/) {}           // it has grown as `to` to `from`, and its children too
 
   // What the user did: to the own callback, then to the panels above until one takes it.
   void Report(u32 msg, GUI_PARAM p1 = 0);
@@ -164,6 +165,13 @@ class c_GUI_BasicObject {
   bool IsBelowFlag(u32 flag) const;
   void SetStyleColour(u32 property, u32 colour);
   void LeaveTree();
+  void Fit(i32 from, i32 to);
+
+  struct s_Made {  // when the menu had that size
+    s_GUI_Rect rect;
+    c_GUI_Style style;
+    i32 size;
+  };
 
   c_GUI_BasicObject* parent = nullptr;
   std::vector<c_GUI_BasicObject*> children;  // owned
@@ -172,6 +180,7 @@ class c_GUI_BasicObject {
   std::string name;
   GUI_CALLBACK callback;
   std::vector<std::unique_ptr<c_GUI_EVENT_KeyPressed>> key_handlers;
+  std::unique_ptr<s_Made> made;  // once it has another size
 };
 
 // The control owns the handler, which sees a key before the control does.

@@ -13,6 +13,10 @@ struct s_GUI_Rect {
   bool Contains(i32 px, i32 py) const { return px >= x && py >= y && px < Right() && py < Bottom(); }
   s_GUI_Rect Inset(i32 dx, i32 dy) const { return {x + dx, y + dy, w - 2 * dx, h - 2 * dy}; }
   constexpr s_GUI_Rect Moved(i32 dx, i32 dy) const { return {x + dx, y + dy, w, h}; }
+  s_GUI_Rect Scaled(i32 by, i32 of) const {
+    const i32 left = x * by / of, top = y * by / of;
+    return {left, top, Right() * by / of - left, Bottom() * by / of - top};
+  }
   s_GUI_Rect Centred(i32 width, i32 height) const { return {x + (w - width) / 2, y + (h - height) / 2, width, height}; }
 
   s_GUI_Rect Common(const s_GUI_Rect& b) const {

@@ -79,7 +79,8 @@ void c_GUI_Root::MendFocus() {
 }
 
 const char16_t* c_GUI_Root::GetHint() const {
-  const c_GUI_BasicObject* const source = mouse_came_last && hovered && !hovered->hint.empty() ? hovered : focus;
+  const bool points = mouse_came_last && hovered && !hovered->hint.empty() && !hovered->IsBelowFlag(GUI_FLAG_HIDDEN);
+  const c_GUI_BasicObject* const source = points ? hovered : focus;
   return source ? source->hint.c_str() : u"";
 }
 
@@ -186,6 +187,16 @@ bool c_GUI_Root::Settle() {
   std::exchange(released, {}).clear();
   MendFocus();
   return frees;
+}
+
+void c_GUI_Root::FitTo(i32 width, i32 height, i32 from, i32 to) {
+  rect = {0, 0, width, height};
+  for (c_GUI_BasicObject* const child : children) {
+    child->Fit(from, to);
+    child->rect = GetArea().Centred(child->rect.w, child->rect.h);
+  }
+  hovered = pressed = nullptr;
+  dirty = GetArea();
 }
 
 void c_GUI_Root::DrawTree(c_GUI_BasicObject* object, const c_GUI_Painter& painter) {

@@ -18,6 +18,8 @@ class c_GUI_Root : public c_GUI_BasicObject {
   void Tick(u32 ms);
   bool Settle();  // after events: frees what was released (true when there was something), mends the focus
   s_GUI_Rect Draw(c_GUIB_Bitmap* canvas);  // what it has drawn anew
+  // Lays out everything anew for a canvas of that size, `to` / `from` as large and in its middle.
+  void FitTo(i32 width, i32 height, i32 from, i32 to);
   void Invalidate(const s_GUI_Rect& area) { dirty = dirty.Joined(area.Common(GetArea())); }
 
   c_GUI_BasicObject* GetFocus() const { return focus; }

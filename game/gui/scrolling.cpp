@@ -47,6 +47,11 @@ void c_GUI_ScrollPanel::Reveal(const s_GUI_Rect& place) {
   if (bar.first != scroll_y) FollowBar();
 }
 
+void c_GUI_ScrollPanel::OnFitted(i32 from, i32 to) {
+  bar.first = bar.first * to / from;
+  SetContentHeight(bar.total * to / from);
+}
+
 // ---- long text ----
 
 namespace GMenuGui {

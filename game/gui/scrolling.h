@@ -26,6 +26,7 @@ class c_GUI_ScrollPanel : public c_GUI_AppObject {
   bool OnWheel(i32 steps) override;
   void OnMouse(const s_GUI_Mouse& mouse) override;
   void Reveal(const s_GUI_Rect& place) override;
+  void OnFitted(i32 from, i32 to) override;
 
  private:
   void FollowBar();
@@ -45,6 +46,7 @@ class c_TextView : public c_GUI_BasicObject {
   bool OnKey(const s_GUI_Key& key) override;
   bool OnWheel(i32 steps) override;
   void OnMouse(const s_GUI_Mouse& mouse) override;
+  void OnFitted(i32, i32) override { Wrap(); }
 
  private:
   void Wrap();

@@ -25,3 +25,8 @@ void c_GUI_Style::ScaleFont(i32 percent) {
   for (const u32 side : {GUI_ST_FONTW, GUI_ST_FONTH})
     Set(side, std::clamp(Get(side) * percent / 100, SMALLEST, LARGEST));
 }
+
+void c_GUI_Style::TakeSizes(const c_GUI_Style& from, i32 by, i32 of) {
+  for (const u32 size : {GUI_ST_LINEHEIGHT, GUI_ST_BUTTONW, GUI_ST_BUTTONH, GUI_ST_FONTW, GUI_ST_FONTH})
+    Set(size, std::max(from.Get(size) * by / of, 3));
+}

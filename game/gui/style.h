@@ -33,6 +33,7 @@ class c_GUI_Style {
   }
   u32 Colour(u32 property) const { return static_cast<u32>(Get(property)); }
   void ScaleFont(i32 percent);
+  void TakeSizes(const c_GUI_Style& from, i32 by, i32 of);  // `by` / `of` as large
 
   i32 Line() const { return Get(GUI_ST_LINEHEIGHT); }
   i32 TextLine() const { return Get(GUI_ST_FONTH) * 5 / 4; }  // from line to line of a wrapped text

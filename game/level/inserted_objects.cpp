@@ -9,7 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/render/lighting.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
@@ -23,23 +23,6 @@ c_GAM_InsertedBES_list GAM_inserted_objects;
 
 namespace {
 
-template <class T>
-void Write(const T& value) {
-  GAM_SAV_Extend(&value, sizeof value);
-}
-template <class T>
-T Read(const u8* data, u32* position) {
-  T value{};
-  GAM_SAV_Get(&value, data, position, sizeof value);
-  return value;
-}
-std::string ReadText(const u8* data, u32* position) {
-  char* const text = GAM_SAV_GetStrAlloc(data, position);
-  const std::string result = text ? text : "";
-  free(text);
-  return result;
-}
-
 // As a saved game holds it.
 struct s_SavedObject {
   u32 parent_entity = 0;
@@ -52,16 +35,10 @@ struct s_SavedObject {
   std::string name;
 
   void Read(const u8* data, u32* position) {
-    parent_entity = ::Read<u32>(data, position);
-    parent_id = ::Read<u64>(data, position);
-    file = ReadText(data, position);
-    no_entity = ::Read<u32>(data, position);
-    if (!no_entity) {
-      entity = ::Read<u32>(data, position);
-      transform = ::Read<s_POS_Transform>(data, position);
-      has_script = ::Read<u32>(data, position);
-    }
-    if (::Read<u32>(data, position)) name = ReadText(data, position);
+    const s_SAV_Reader in{data, position};
+    in(parent_entity, parent_id, file, no_entity);
+    if (!no_entity) in(entity, transform, has_script);
+    if (in.Word()) in(name);
   }
   s_NOD* FindParent() const {
     if (!parent_entity) return ED_ent_list.root_nod;
@@ -131,25 +108,22 @@ void c_GAM_InsertedBES_list::Clear() {
 }
 
 void c_GAM_InsertedBES_list::Save() const {
-  Write(static_cast<u32>(items.size()));
+  GAM_SAV_Put(static_cast<u32>(items.size()));
   for (const auto& item : items) {
     const s_NOD* const nod = item->nod;
-    Write(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0)));
-    Write(nod->parent->id);
+    GAM_SAV_Put(static_cast<u32>(std::max(ED_GetEntityIndexOfNod(nod->parent), 0)), nod->parent->id);
     GAM_SAV_ExtendStr(item->file.c_str());
-    Write(static_cast<u32>(item->no_entity));
+    GAM_SAV_Put(static_cast<u32>(item->no_entity));
     if (!item->no_entity) {
-      Write(nod->entity);
-      Write(*nod->pos->transform);
-      Write(u32{nod->obj_script != nullptr});
+      GAM_SAV_Put(nod->entity, *nod->pos->transform, u32{nod->obj_script != nullptr});
     }
-    Write(u32{!item->name.empty()});
+    GAM_SAV_Put(u32{!item->name.empty()});
     if (!item->name.empty()) GAM_SAV_ExtendStr(item->name.c_str());
   }
 }
 
 void c_GAM_InsertedBES_list::Load(const u8* data, u32* position) {
-  const u32 count = Read<u32>(data, position);
+  const u32 count = s_SAV_Reader{data, position}.Word();
   for (u32 i = 0; i < count; i++) {
     s_SavedObject saved;
     saved.Read(data, position);

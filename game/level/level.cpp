@@ -7,7 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/input/input.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/effects.h"
@@ -375,38 +375,33 @@ void c_GM_Level::LoadGlobalsSnapshot(const u8* data, u32* position) {
   GAM_SAV_Get(globals_snapshot.data(), data, position, sizeof globals_snapshot);
 }
 
-template <class T>
-static void Put(const T& value) {
-  GAM_SAV_Extend(&value, sizeof value);
-}
-
 void c_GM_Level::Save() {
   SaveGlobalsSnapshot();
   for (const s_GM_AiSide& side : sides) {
-    Put(side.id);
-    Put(static_cast<u32>(side.groups.size()));
-    Put(side.ally);
+    GAM_SAV_Put(side.id);
+    GAM_SAV_Put(static_cast<u32>(side.groups.size()));
+    GAM_SAV_Put(side.ally);
     for (const auto& group : side.groups) group->Save();
   }
-  Put(id_counter);
-  Put(*pc_control);
-  Put(static_cast<u32>(active_objects.size()));
+  GAM_SAV_Put(id_counter);
+  GAM_SAV_Put(*pc_control);
+  GAM_SAV_Put(static_cast<u32>(active_objects.size()));
   for (const s_GM_ActiveObject& object : active_objects) {
     GAM_SAV_ExtendNod(object.nod);
-    Put(object.range), Put(object.text), Put(object.size);
+    GAM_SAV_Put(object.range, object.text, object.size);
   }
-  Put(static_cast<u32>(moving_perils.size()));
-  Put(moving_peril_id);
+  GAM_SAV_Put(static_cast<u32>(moving_perils.size()));
+  GAM_SAV_Put(moving_peril_id);
   for (const s_GM_AiMovingPeril& peril : moving_perils) {
-    Put(peril.id), Put(peril.flags), Put(peril.start), Put(peril.velocity), Put(peril.radius), Put(peril.path);
-    Put(peril.reach2), Put(peril.life), Put(peril.speech_group), Put(peril.speech_friendly), Put(peril.friendly);
+    GAM_SAV_Put(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
+    GAM_SAV_Put(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
   }
-  Put(*command_menu);
-  Put(skip_enabled);
+  GAM_SAV_Put(*command_menu);
+  GAM_SAV_Put(skip_enabled);
 }
 
 void c_GM_Level::Load(const u8* data, u32* position) {
-  const auto get = [&](auto& value) { GAM_SAV_Get(&value, data, position, sizeof value); };
+  const s_SAV_Reader get{data, position};
   LoadGlobalsSnapshot(data, position);
   for (s_GM_AiSide& side : sides) side.Load(data, position);
   get(id_counter);
@@ -417,7 +412,7 @@ void c_GM_Level::Load(const u8* data, u32* position) {
   for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
     s_GM_ActiveObject object;
     object.nod = GAM_SAV_GetNod(data, position);
-    get(object.range), get(object.text), get(object.size);
+    get(object.range, object.text, object.size);
     if (object.nod) active_objects.push_back(object);
   }
   moving_perils.clear();
@@ -425,8 +420,8 @@ void c_GM_Level::Load(const u8* data, u32* position) {
   get(moving_peril_id);
   for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
     s_GM_AiMovingPeril peril;
-    get(peril.id), get(peril.flags), get(peril.start), get(peril.velocity), get(peril.radius), get(peril.path);
-    get(peril.reach2), get(peril.life), get(peril.speech_group), get(peril.speech_friendly), get(peril.friendly);
+    get(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
+    get(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
     peril.side = GM_SIDES;  // nobody's friend
     if (moving_perils.size() < GM_MOVING_PERILS) moving_perils.push_back(peril);
   }

@@ -4,7 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -18,17 +18,6 @@ namespace {
 
 constexpr u32 END = 0xFFFFFFFF;
 constexpr u32 BODY_STATE = 4096;  // bytes
-
-template <class T>
-void Put(const T& value) {
-  GAM_SAV_Extend(&value, sizeof value);
-}
-template <class T>
-T Get(const u8* data, u32* position) {
-  T value{};
-  GAM_SAV_Get(&value, data, position, sizeof value);
-  return value;
-}
 
 // Every node of the scene that has a name which another run finds again.
 template <class F>
@@ -45,16 +34,17 @@ void ForEachNamed(s_NOD* nod, u32 entity, F f) {
 void GAM_SAV_SaveStages() {
   ForEachNamed(ED_ent_list.root_nod, 0, [](const s_NOD* nod, u32 entity) {
     if (nod->dstr == nod) return;
-    Put(entity), Put(nod->id), Put(nod->dstr ? nod->dstr->id : u64{0});
+    GAM_SAV_Put(entity, nod->id, nod->dstr ? nod->dstr->id : u64{0});
   });
-  Put(END);
+  GAM_SAV_Put(END);
 }
 
 void GAM_SAV_LoadStages(const u8* data, u32* position) {
+  const s_SAV_Reader in{data, position};
   while (!GAM_SAV_ReadFailed()) {
-    const u32 entity = Get<u32>(data, position);
+    const u32 entity = in.Word();
     if (entity == END) break;
-    const u64 id = Get<u64>(data, position), stage_id = Get<u64>(data, position);
+    const u64 id = in.Get<u64>(), stage_id = in.Get<u64>();
     s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
     s_NOD* stage = stage_id ? ED_ent_list.GetSubEntity(entity, stage_id) : nullptr;
     if (nod && (stage || !stage_id)) ED_BES_NOD_ChangeDSTR(nod, stage, nullptr, 0, 0);
@@ -70,17 +60,18 @@ void GAM_SaveTesmorObjectStates() {
     u8 state[BODY_STATE];
     const u32 length = stage && stage->phs ? COM_Tesmor_SaveObjectState(stage, state, sizeof state) : 0;
     if (!length) return;
-    Put(entity), Put(stage->id);
+    GAM_SAV_Put(entity, stage->id);
     GAM_SAV_Extend(state, length);
   });
-  Put(END);
+  GAM_SAV_Put(END);
 }
 
 void GAM_LoadTesmorObjectStates(const u8* data, u32* position) {
+  const s_SAV_Reader in{data, position};
   while (!GAM_SAV_ReadFailed()) {
-    const u32 entity = Get<u32>(data, position);
+    const u32 entity = in.Word();
     if (entity == END) return;
-    const u64 id = Get<u64>(data, position);
+    const u64 id = in.Get<u64>();
     // The state says its own length first.
     u32 length = 0, at = *position;
     GAM_SAV_Get(&length, data, &at, sizeof length);
@@ -96,17 +87,18 @@ void GAM_LoadTesmorObjectStates(const u8* data, u32* position) {
 void GAM_SAV_NOD_ScriptsSave(s_NOD* root, u32 entity) {
   ForEachNamed(root, entity, [](const s_NOD* nod, u32 owner) {
     if (!nod->obj_script) return;
-    Put(owner), Put(nod->id), Put(nod->obj_script->elapsed), Put(nod->obj_script->interval);
+    GAM_SAV_Put(owner, nod->id, nod->obj_script->elapsed, nod->obj_script->interval);
     if (!GAM_SAV_ExtendScript(nod->obj_script->script)) COM_message("GAM_SAV_NOD_ScriptsSave() error");
   });
 }
 
 void GAM_SAV_EntScriptsLoad(const u8* data, u32* position) {
+  const s_SAV_Reader in{data, position};
   while (!GAM_SAV_ReadFailed()) {
-    const u32 entity = Get<u32>(data, position);
+    const u32 entity = in.Word();
     if (!entity) return;
-    const u64 id = Get<u64>(data, position);
-    const float elapsed = Get<float>(data, position), interval = Get<float>(data, position);
+    const u64 id = in.Get<u64>();
+    const float elapsed = in.Get<float>(), interval = in.Get<float>();
     s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
     s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
     u32 size = 0;
@@ -129,6 +121,6 @@ void GAM_SAV_EntScriptsLoad(const u8* data, u32* position) {
 }
 
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const u8* data, u32* position) {
-  if (!Get<u32>(data, position)) return nullptr;
-  return BES_GetSubEntity(root, Get<u64>(data, position));
+  const s_SAV_Reader in{data, position};
+  return in.Word() ? BES_GetSubEntity(root, in.Get<u64>()) : nullptr;
 }

@@ -11,13 +11,13 @@ namespace {
 
 class c_MainPage : public c_GMENU_Page {
  public:
-  c_MainPage(c_GMENU_Screen& owner, u32 menu_kind)
-      : c_GMENU_Page(owner, "main", menu_kind == GMENU_MAIN_PAUSE ? TXT_PAUSE : TXT_GAME_TITLE), kind(menu_kind) {
+  c_MainPage(c_GMENU_Screen& owner, const s_GMENU_MainStart& start)
+      : c_GMENU_Page(owner, "main", start.kind == GMENU_MAIN_PAUSE ? TXT_PAUSE : TXT_GAME_TITLE), kind(start.kind) {
     if (kind != GMENU_MAIN_NETGAME) campaigns.Load();
     if (kind == GMENU_MAIN_FRONT)
       AddFrontEntries();
     else
-      AddGameEntries();
+      AddGameEntries(start);
     AddEntry("quit", TXT_QUIT, TXT_QUIT_HINT, [this] { AskToQuit(); });
     profile = AddLabel({316, 20, 300, 26}, {});
     profile->SetAlign(GUI_RIGHT);
@@ -97,14 +97,21 @@ class c_MainPage : public c_GMENU_Page {
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
   }
 
-  void AddGameEntries() {
+  void AddGameEntries(const s_GMENU_MainStart& start) {
     const bool alone = kind == GMENU_MAIN_PAUSE;
     const u32 leave = alone ? TXT_LEAVE : TXT_DISCONNECT,
               question = alone ? TXT_LEAVE_QUESTION : TXT_DISCONNECT_QUESTION;
     AddEntry("resume", TXT_RESUME, TXT_RESUME_HINT, [this] { OnBack(); });
-    if (alone) AddLoadEntry();
+    if (alone) {
+      AddEntry("save", TXT_SAVE, TXT_SAVE_HINT, [this] { screen.Finish(GMENU_SAVE); })->Enable(start.can_save);
+      AddLoadEntry();
+    }
     AddOptionsEntry();
     EndGroup();
+    if (alone)
+      AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
+        Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
+      })->Enable(start.can_restart);
     AddEntry("leave", leave, TXT_LEAVE_HINT,
              [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
   }
@@ -136,7 +143,7 @@ class c_GMENU_Main : public c_GMENU_Screen {
   explicit c_GMENU_Main(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
   int Load(const s_GMENU_MainStart& start) {
     if (start.kind > GMENU_MAIN_NETGAME) return 0;
-    Begin<c_MainPage>(start.kind)->ShowMessage(start);
+    Push<c_MainPage>(start)->ShowMessage(start);
     return 1;
   }
 };

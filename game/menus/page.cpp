@@ -51,13 +51,15 @@ static s_GUI_CreateInfo WholePage(c_GMENU_Screen& screen, const char* name) {
           .name = name};
 }
 
-c_GMENU_Page::c_GMENU_Page(c_GMENU_Screen& owner, const s_GUI_CreateInfo& info)
-    : c_GMENU_Panel(info, owner.GetWindow()), screen(owner), hint_line(Add<c_GUI_StaticText>("hint", HINT)) {
+c_GMENU_Page::c_GMENU_Page(c_GMENU_Screen& owner, const char* page_name)
+    : c_GMENU_Panel(WholePage(owner, page_name), owner.GetWindow()),
+      screen(owner),
+      hint_line(Add<c_GUI_StaticText>("hint", HINT)) {
   hint_line->SetTextColor(style.Colour(GUI_ST_NOTE));
 }
 
 c_GMENU_Page::c_GMENU_Page(c_GMENU_Screen& owner, const char* page_name, s_GMENU_Text title)
-    : c_GMENU_Page(owner, WholePage(owner, page_name)) {
+    : c_GMENU_Page(owner, page_name) {
   header = Add<GMenuGui::c_Header>("header", HEADER, title);
 }
 
@@ -94,15 +96,9 @@ void c_GMENU_Page::Ask(s_GMENU_Text title, s_GMENU_Text question, std::function<
 
 c_GMENU_Screen::c_GMENU_Screen(c_GMENU_MasterMenu* master, const char* looks, int leaving)
     : ini(looks), window(master), result_of_leaving(leaving) {
-  LayOut();
-}
-
-void c_GMENU_Screen::LayOut() {
-  c_GMENU_MasterMenu* const master = GMENU_GetMasterMenu();
-  window = c_GMENU_Window(master);
   window.LoadColorConfig(ini);
   root = std::make_unique<c_GUI_Root>(window.GetArea().w, window.GetArea().h, window.GetStyle());
-  new GMenuGui::c_MenuBackground({.parent = root.get(), .rect = window.GetArea()}, ini);
+  background = new GMenuGui::c_MenuBackground({.parent = root.get(), .rect = window.GetArea()}, ini);
   master->Attach(root.get());
 }
 
@@ -131,13 +127,12 @@ void c_GMENU_Screen::Pop() {
 
 void c_GMENU_Screen::FitDisplay() {
   const s_GUI_Rect now = GMENU_GetMasterMenu()->GetArea(), then = window.GetArea();
-  if (!begin || pages.size() != 1 || root->HasModal() || (now.w == then.w && now.h == then.h)) return;
-  const c_GUI_BasicObject* const focus = root->GetFocus();
-  const std::string focused = focus ? focus->GetName() : "";
-  pages.clear();
-  LayOut();
-  begin();
-  if (c_GUI_BasicObject* const same = root->Find(focused.c_str())) same->SetFocus();
+  if (now.w == then.w && now.h == then.h) return;
+  const i32 before = window.Scale(window.GRID_H);
+  window = c_GMENU_Window(GMENU_GetMasterMenu());
+  window.LoadColorConfig(ini);
+  root->FitTo(now.w, now.h, std::max(before, 1), window.Scale(window.GRID_H));
+  background->Cover(now);
 }
 
 // Pages write to the store at the latest when they go.

@@ -66,7 +66,7 @@ class c_GMENU_Screen;
 class c_GMENU_Page : public c_GMENU_Panel {
  public:
   c_GMENU_Page(c_GMENU_Screen& screen, const char* page_name, s_GMENU_Text title);
-  c_GMENU_Page(c_GMENU_Screen& screen, const s_GUI_CreateInfo& info);  // without header
+  c_GMENU_Page(c_GMENU_Screen& screen, const char* page_name);  // without header
   void ShowHint(const char16_t* help) { hint_line->SetText(help); }
   virtual void OnUncovered() {}  // the page above it has gone
 
@@ -110,12 +110,6 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
     pages.push_back({page, nullptr});
     return page;
   }
-  // The first page; as long as it is the only one, a display of another size gets it anew.
-  template <class T, class... A>
-  T* Begin(const A&... args) {
-    begin = [this, args...] { Push<T>(args...); };
-    return Push<T>(args...);
-  }
   void Pop();
 
   void Finish(int code) { result = code, record.clear(); }
@@ -137,13 +131,12 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   };
   void Cover();
   void Settle();
-  void LayOut();
   void FitDisplay();
 
   const char* ini;
   c_GMENU_Window window;
   std::unique_ptr<c_GUI_Root> root;
-  std::function<void()> begin;
+  GMenuGui::c_MenuBackground* background;
   std::vector<s_Stacked> pages;
   int shown = 1, result = GMENU_RUNNING, result_of_leaving;
   std::string record;  // of the result

@@ -1,6 +1,5 @@
 #include "game/menus/profiles_page.h"
 
-#include "engine/desktop/system.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/discovery/online/profile.h"
@@ -27,14 +26,6 @@ enum : u32 {
   TEXT_CAMPAIGNS = 1476,  // first, second
 };
 constexpr int RESULT_CHOSEN = 2, RESULT_LEFT = 3;
-
-s_GUI_CreateInfo Centred(c_GMENU_Screen& screen) {
-  const c_GMENU_Window& window = screen.GetWindow();
-  const u32 height = window.LinesHeight(window.LINES), width = window.AspectWidth(4, 3, height);
-  return {.parent = screen.GetRoot(),
-          .rect = window.GetArea().Centred(static_cast<i32>(width), static_cast<i32>(height)),
-          .name = "profiles_page"};
-}
 
 std::u16string InfoText(const s_OPT_Profile& profile, const s_OPT_ProfileSummary& summary) {
   const auto line = [](u32 label, const auto& value) { return GUI_Format(u"%s: %s\n", WTXT_Get(label), value); };
@@ -72,7 +63,7 @@ class c_GMENU_Profiles : public c_GMENU_Screen {
 c_GM_CommonMenu* GMENU_OpenProfiles() { return GMENU_Start(&c_GMENU_Profiles::Open); }
 
 c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
-    : c_GMENU_Page(owner, Centred(owner)), current(*GAM_PROFILES_CurrentProfile()) {
+    : c_GMENU_Page(owner, "profiles_page"), current(*GAM_PROFILES_CurrentProfile()) {
   Add<GMenuGui::c_Header>(nullptr, {24, 14, 272, 38}, TXT_PROFILES);
   Add<GMenuGui::c_Header>(nullptr, {312, 14, 304, 38}, TXT_PROFILE);
   list = Add<c_GUI_ListBox>("profile_list", {24, 62, 272, 284}, {}, TEXT_LIST_HINT);
@@ -118,11 +109,7 @@ void c_OPT_Profiles::FillList() {
     const u32 row = AddRow(&profile);
     if (row == 0 || profile.name == current.name) list->SetSelected(row, 1);
   }
-  if (list->GetCount()) return;
-  char user[257] = {};
-  GetUserNameA(user, sizeof user);
-  new_name->SetTextA(user);
-  new_name->SetFocus();
+  if (!list->GetCount()) new_name->SetFocus();
 }
 
 s_OPT_Profile* c_OPT_Profiles::GetSelected() const {
@@ -156,9 +143,7 @@ void c_OPT_Profiles::CreateProfile() {
   s_OPT_Profile* const profile = current.list.Create(GetTypedName().c_str());
   if (!profile) return Tell(TEXT_CANNOT_CREATE, TEXT_CANNOT_CREATE + 1);
   list->SetSelected(AddRow(profile), 1);
-  ShowProfile();
-  UpdateCreateButton();
-  list->SetFocus();
+  UseProfile();
 }
 
 void c_OPT_Profiles::DeleteProfile() {

@@ -26,7 +26,7 @@ void CopyPixels(I3D_TEX texture, c_GMENU_ScoreWindow* window) {
   for (u32 y = 0; y < height; y++) memcpy(rows + y * lock.pitch, window->GetPixels() + y * width, width * 4);
   I3D_driver->UnlockTexture(texture);
 }
-void Draw() {
+float Draw() {
   if (!window) {
     window =
         std::make_unique<c_GMENU_ScoreWindow>(static_cast<u32>(std::clamp(GAM_screen_width - 20, 1.0f, 800.0f)), 511);
@@ -36,8 +36,10 @@ void Draw() {
   if (window->Render()) CopyPixels(texture, window.get());
   const float width = static_cast<float>(window->GetWidth()), height = static_cast<float>(window->GetHeight());
   const float x = std::floor((GAM_screen_width - width) / 2 + 2), y = std::floor((GAM_screen_height - height) * 0.3f);
-  c_HUD_Quads(texture, 1024, 512, c_HUD_Quads::PLAIN)
-      .Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, 0xC5FFFFFF);
+  c_HUD_Quads quads(texture, 1024, 512, c_HUD_Quads::PLAIN);
+  for (const u32 colour : {0xA0000000, 0xC5FFFFFF})  // dark first: what lies behind must not be read with it
+    quads.Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, colour);
+  return y + static_cast<float>(window->GetBottom());
 }
 
 // The window is made anew when it is shown again; its texture stays until the end.

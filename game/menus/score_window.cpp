@@ -134,6 +134,7 @@ void c_GMENU_ScoreWindow::Draw() {
   for (const s_Table& table : shown.tables) rows = std::max(rows, table.rows.size());
   const i32 table_height = BAR + static_cast<i32>(rows + 1) * LINE + 2 * style.Stroke();
   auto* const frame = new c_GUI_Background({.parent = &root, .rect = {0, TOP, width, 2 * BAR + table_height}});
+  bottom = TOP + 2 * BAR + table_height;
   frame->SetColor(GUI_WithAlpha(style.Colour(GUI_ST_BACK), 255));
   new GMenuGui::c_Caption({.parent = frame, .rect = {0, 0, width, BAR}, .text = shown.title.c_str()});
   AddText(frame, {width / 2, 0, width / 2, BAR}, shown.status, style.Colour(GUI_ST_NOTE), GUI_RIGHT);

@@ -11,6 +11,7 @@ class c_GMENU_ScoreWindow {
   int Render();  // 1 = the pixels have changed
   u32 GetWidth() const { return canvas->GetWidth(); }
   u32 GetHeight() const { return canvas->GetHeight(); }
+  i32 GetBottom() const { return bottom; }                      // of what is drawn
   const u32* GetPixels() const { return canvas->GetPixels(); }  // rows of GetWidth() words; unused ones are transparent
   u16 AddIconGlyph(const char* file) { return GUI_GLYPH_Register(file); }
 
@@ -34,5 +35,6 @@ class c_GMENU_ScoreWindow {
   t_GUIB_BitmapRef canvas;
   s_Content shown;
   bool drawn = false;
+  i32 bottom = 0;
   u32 read_at = 0;  // milliseconds
 };

@@ -27,6 +27,8 @@ enum e_GMENU_Result : int {
   GMENU_QUIT = 10,
   GMENU_DISCONNECT = 11,
   GMENU_WEB = 12,
+  GMENU_SAVE = 13,
+  GMENU_RESTART = 14,
 };
 
 // Data of those results. Every pointer belongs to the screen and dies with it.
@@ -80,6 +82,7 @@ struct s_GMENU_MainStart {  // the texts are copied
   u32 messageId = 0;
   const char16_t *title = nullptr, *text = nullptr;
   u32 extra = 0;
+  int can_save = 0, can_restart = 0;
 };
 
 // Each makes a screen and starts it; null when it does not start.

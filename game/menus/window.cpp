@@ -90,16 +90,23 @@ int c_GMENU_Window::LoadColorConfig(const char* path) {
   return 1;
 }
 
-GMenuGui::c_MenuBackground::c_MenuBackground(const s_GUI_CreateInfo& info, const char* path)
-    : c_GUI_BasicObject(info), picture(new c_GUIB_Bitmap(static_cast<u32>(rect.w), static_cast<u32>(rect.h))) {
+void GMenuGui::c_MenuBackground::Paint(const c_GUI_Painter& painter) {
+  if (!picture || GetArea().w != static_cast<i32>(picture->GetWidth()) ||
+      GetArea().h != static_cast<i32>(picture->GetHeight()))
+    PaintPicture();
+  painter.Blit(0, 0, *picture);
+}
+
+void GMenuGui::c_MenuBackground::PaintPicture() {
+  picture.reset(new c_GUIB_Bitmap(static_cast<u32>(rect.w), static_cast<u32>(rect.h)));
   s_Landscape colours;
   char file[260] = {};
   u32 size = sizeof file;
-  const auto ini = GMENU_ReadConfigFile(path);
-  if (ini && !W_CFG_FindGroup(ini.get(), "Background")) {
-    colours = {ReadColour(ini.get(), "Sky", colours.sky), ReadColour(ini.get(), "Horizon", colours.horizon),
-               ReadColour(ini.get(), "Land", colours.land)};
-    W_CFG_GetString(ini.get(), "Picture", file, &size, 0);
+  const auto looks = GMENU_ReadConfigFile(ini);
+  if (looks && !W_CFG_FindGroup(looks.get(), "Background")) {
+    colours = {ReadColour(looks.get(), "Sky", colours.sky), ReadColour(looks.get(), "Horizon", colours.horizon),
+               ReadColour(looks.get(), "Land", colours.land)};
+    W_CFG_GetString(looks.get(), "Picture", file, &size, 0);
   }
   PaintLandscape(picture.get(), colours);
   const t_GUIB_BitmapRef painted(new c_GUIB_Bitmap(file));

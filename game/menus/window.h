@@ -32,12 +32,16 @@ namespace GMenuGui {
 // The whole display: the picture that a menu ini file names, else hills at dusk in its colours.
 class c_MenuBackground : public c_GUI_BasicObject {
  public:
-  c_MenuBackground(const s_GUI_CreateInfo& info, const char* ini);
+  c_MenuBackground(const s_GUI_CreateInfo& info, const char* looks) : c_GUI_BasicObject(info), ini(looks) {}
+  void Cover(const s_GUI_Rect& area) { rect = area; }
 
  protected:
-  void Paint(const c_GUI_Painter& painter) override { painter.Blit(0, 0, *picture); }
+  void Paint(const c_GUI_Painter& painter) override;
 
  private:
+  void PaintPicture();
+
+  const char* ini;
   t_GUIB_BitmapRef picture;
 };
 

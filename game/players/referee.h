@@ -19,7 +19,8 @@ i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, i
 bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit);  // true: it was a friend's, and will be punished
 void GNT_CountDeath(const c_GM_player& victim);
 void GNT_OnDeathInComa(const c_GM_player& victim);
-void GNT_OnRespawn(const c_GM_player& character);                       // clients run the mode's script as well
+void GNT_OnPut(const c_GM_player& character);      // somewhere else, by what happens here and not by his own feet
+void GNT_OnRespawn(const c_GM_player& character);  // clients run the mode's script as well
 void GNT_CountFor(u32 player, const char* statistic, int humans_only);  // one more
 
 void GNT_TellHit(const c_GM_player& victim, const s_GM_pl_pendinghit& blow);

@@ -14,23 +14,30 @@
 
 // ---- own players ----
 
+constexpr float INTERVAL = 0.1f;
+
 s_GNT_LocalStatusSender::s_GNT_LocalStatusSender(c_GNT_player* owner) : player(owner) {
   constexpr float nowhere = 987654.3125f;  // so that the first state tells the position
-  sent.position = {nowhere, nowhere, nowhere};
+  told.sent.position = {nowhere, nowhere, nowhere};
 }
 
 void s_GNT_LocalStatusSender::Tick(float dt) {
-  constexpr float interval = 0.1f;
   time += dt;
   countdown -= dt;
-  if (countdown > 0) return;
-  countdown = interval;
+  if (countdown <= 0) Tell();
+}
+
+void s_GNT_LocalStatusSender::TellBeforeShot() {
+  if (countdown < INTERVAL) Tell();  // not for each pellet
+}
+
+void s_GNT_LocalStatusSender::Tell() {
+  countdown = INTERVAL;
   s_GNT_PlayerSnapshot now;
   now.Capture(player->character);
-  sent.Diff(now, 0);
-  if (!sent.mask) return;
-  sent.time = time;
-  GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, sent});
+  if (!told.Update(now)) return;
+  told.sent.time = time;
+  GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, told.sent});
 }
 
 // ---- players of other machines ----
@@ -49,8 +56,9 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   s_GNT_RemoteState& r = *remote;
   s_GNT_PlayerSnapshot now = m.state;
   const float time_jump = m.time_jump;
-  if (!now.IsPossible(character)) return GNT_DropMessage();
+  if (!now.IsPossible(character)) return;  // told again after he has left his seat
   if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
+  if (r.received && !r.later.IsNews(now)) return void(r.later.time = now.time);
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);
   r.earlier.yaw = now.yaw - COM_hlp_GetAnglesDiff(r.earlier.yaw, now.yaw);  // the short way round

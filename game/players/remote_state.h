@@ -21,10 +21,12 @@ struct s_GNT_LocalStatusSender {
   c_GNT_player* player = nullptr;
   float time = 0;       // in play
   float countdown = 0;  // to the next look at the character
-  s_GNT_PlayerSnapshot sent;
+  s_GNT_ToldState told;
 
   explicit s_GNT_LocalStatusSender(c_GNT_player* owner);
   void Tick(float dt);
+  void Tell();
+  void TellBeforeShot();  // the server compares the shot with where he stands and looks
 };
 
 // On every other machine, while the player is in play: the character moves from the earlier state to the later one.

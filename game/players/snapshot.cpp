@@ -1,6 +1,7 @@
 #include "game/players/snapshot.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 
@@ -108,6 +109,22 @@ void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, int complete) {
   if (!(mask & GNT_CHG_MODE)) return;
   mode = now.mode;
   barrier = now.barrier, gun = now.gun, seat = now.seat, ladder = now.ladder, crawl = now.crawl, special = now.special;
+}
+
+int s_GNT_PlayerSnapshot::IsNews(const s_GNT_PlayerSnapshot& now) const { return GetChanges(*this, now) != 0; }
+
+int s_GNT_ToldState::Update(const s_GNT_PlayerSnapshot& now) {
+  sent.Diff(now, 0);
+  settled = 1;
+  for (u32 part = 0; part < PARTS; part++) {
+    const u32 bit = 1u << part;
+    if (sent.mask & bit)
+      age[part] = 0;
+    else if (age[part] < LAST && std::has_single_bit(u32{++age[part]}))
+      sent.mask |= bit;
+    settled &= age[part] == LAST;
+  }
+  return sent.mask != 0;
 }
 
 // ---- packed ----

@@ -1,6 +1,8 @@
 // The state of a character as it travels between machines, with the difference between two states.
 #pragma once
 
+#include <array>
+
 #include "base/math.h"
 #include "base/types.h"
 #include "game/characters/moving/special_moves.h"
@@ -64,8 +66,24 @@ struct s_GNT_PlayerSnapshot {
   void Capture(const c_GM_player* character);
   // This is the state sent last: takes what differs from `now` and tells it in `mask`.
   void Diff(const s_GNT_PlayerSnapshot& now, int complete);
+  int IsNews(const s_GNT_PlayerSnapshot& now) const;       // 0: `now` tells the same again
   void Write(s_GNT_BitStream* stream, float extra) const;  // extra: 0 = none
   // Changes this state by what arrived. 0: cut off or impossible; then this state is not to be used.
   int Read(s_GNT_BitStream* stream, float* extra);
   int IsPossible(const c_GM_player* character) const;  // only who sits can tell how he sits
+};
+
+// What one machine has told another of a character. Any message can get lost on the way, so each change is told some
+// times more, at growing pauses; later messages don't wait for it.
+struct s_GNT_ToldState {
+  s_GNT_PlayerSnapshot sent;
+
+  int Update(const s_GNT_PlayerSnapshot& now);  // once for each turn to speak. 0: there is nothing to tell
+  void UpdateAll(const s_GNT_PlayerSnapshot& now) { sent.Diff(now, 1); }  // by a message that will arrive
+  int IsSettled() const { return settled; }                               // nothing waits to be told again
+
+ private:
+  static constexpr u32 PARTS = 11, LAST = 32;  // bits of the mask; turns after which a change is old
+  std::array<u8, PARTS> age = {LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST};  // in turns
+  int settled = 1;
 };

@@ -86,6 +86,7 @@ s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, int announce) {
   GetType(record.type)->Preload();
   auto item = std::make_unique<s_GM_item>();
   if (!item->Init(record)) return item->Release(), nullptr;
+  item->client = record.client;
   if (announce && item->net_object) Announce(*item, record);
   return items.emplace_back(item.release());
 }
@@ -146,6 +147,10 @@ void c_GM_items::RemoveTemporary() {
   RemoveIf(0, [](const s_GM_item& item) { return !(item.flags & ITEM_SCENE); });
   for (size_t i = 0; i < items.size(); i++)
     if (items[i]->flags & ITEM_SCENE) items[i]->Restore();
+}
+
+void c_GM_items::OnClientGone(u32 client) {
+  RemoveIf(1, [=](const s_GM_item& item) { return item.client == client && !(item.life > 0); });
 }
 
 void c_GM_items::ReleaseLevel() {

@@ -83,6 +83,7 @@ struct s_GM_item {
   u32 hidden = 0;  // a scene item that was taken
   u32 not_rendered = 0;
   int queued = 0;  // for removal
+  u32 client = 0;  // who asked the server for it
 
   int Init(const s_GM_itemcreate& record);  // 0: no model, or no room for it
   void Release();
@@ -122,6 +123,7 @@ class c_GM_items {
   void ProcessRemovals();
   void RemoveInArea(u32 type, const s_GM_area* area);  // type 0: all
   void RemoveTemporary();
+  void OnClientGone(u32 client);  // what he made to lie there for ever goes with him
   void ReleaseLevel();
   void Forget(const s_NOD* nod);  // the node goes
 

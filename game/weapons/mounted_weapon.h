@@ -64,6 +64,7 @@ class c_GM_mwp {
   u32 on_vehicle = 0;
   u32 placed = 0;         // set down by a player
   u32 placed_weapon = 0;  // the type that he gave for it
+  u32 placed_by = 0;      // server: his id
   int taken_up = 0;       // its user wants that back: it goes with the next tick
   u32 flags = 0;          // e_GM_mwpflag
   u32 barrel = 0, switches_barrel = 0;
@@ -120,6 +121,7 @@ class c_GM_mwp_list {
   c_GM_mwp* CreateFromScript(s_SC_MWP_Create* record);
   // Sets a gun down. 0: there is no such model.
   int Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity, u32 weapon);
+  int MakeRoom(u32 player);  // for a gun that he sets down: idle ones go. 0: too many are in use
   void Remove(u32 id, int send);
   int RemoveFromScript(const s_NOD* nod);  // 1: there was one
   c_GM_mwp* FindByNod(const s_NOD* nod) const;
@@ -142,6 +144,7 @@ class c_GM_mwp_list {
  private:
   c_GM_mwp* Add();
   void TickLimit(float dt);
+  c_GM_mwp* FindIdle(float seconds, u32 player) const;  // the longest, of those that this one or (0) anybody set down
 
   std::vector<c_GM_mwp*> guns;  // owned
   float limit_timer = 0;

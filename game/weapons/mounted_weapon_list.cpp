@@ -112,8 +112,30 @@ int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, in
   if (ED_ent_list.GetNod(place.entity) != nod) return 0;  // its script has removed it
   BES_UpdateSecList(nod);
   if (!announce || !GNT_game.IsServer()) return 1;
+  if (c_GM_mwp* const gun = FindById(place.entity)) gun->placed_by = player;
   GNT_SendToClients(GNT_Others(), SRV_MWP_CREATE, place);
   if (player) GNT_main.server->Msg_MwpUsingChange(0, {place.entity, static_cast<u16>(player), 1});
+  return 1;
+}
+
+c_GM_mwp* c_GM_mwp_list::FindIdle(float seconds, u32 player) const {
+  c_GM_mwp* found = nullptr;
+  for (c_GM_mwp* const gun : guns)
+    if (gun->placed && (!player || gun->placed_by == player) && gun->idle_time > (found ? found->idle_time : seconds))
+      found = gun;
+  return found;
+}
+
+int c_GM_mwp_list::MakeRoom(u32 player) {
+  constexpr i64 own = 3, all = 32;
+  for (const u32 of : {player, u32{0}}) {
+    const auto counts = [=](const c_GM_mwp* gun) { return gun->placed && (!of || gun->placed_by == of); };
+    while (std::ranges::count_if(guns, counts) >= (of ? own : all)) {
+      const c_GM_mwp* const idle = FindIdle(0, of);
+      if (!idle) return 0;
+      Remove(idle->id, 1);
+    }
+  }
   return 1;
 }
 
@@ -232,9 +254,7 @@ void c_GM_mwp_list::TickLimit(float dt) {
   if (limit <= 0) return;
   const auto placed = std::count_if(guns.begin(), guns.end(), [](const c_GM_mwp* gun) { return gun->placed; });
   for (auto surplus = placed - limit; surplus > 0; surplus--) {
-    const c_GM_mwp* oldest = nullptr;
-    for (const c_GM_mwp* const gun : guns)
-      if (gun->placed && gun->idle_time > (oldest ? oldest->idle_time : LIMIT_IDLE)) oldest = gun;
+    const c_GM_mwp* const oldest = FindIdle(LIMIT_IDLE, 0);
     if (!oldest) return;
     Remove(oldest->id, 1);
   }

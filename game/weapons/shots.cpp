@@ -12,6 +12,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
+#include "game/core/breadcrumb.h"
 #include "game/core/messages/layouts.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -21,7 +22,9 @@
 #include "game/level/object_scripts.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/line_collide.h"
+#include "game/players/player.h"
 #include "game/players/referee.h"
+#include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/blood.h"
 #include "game/weapons/mounted_weapon.h"
@@ -38,6 +41,17 @@ constexpr float END = 0.02f;  // metres that are not worth a further look
 constexpr u32 NOISE_SHOT = 1;
 constexpr u32 AI_HITS_FRIENDS = 0x20;  // of its properties
 constexpr u32 TRACE_STEP = 8;          // place of this code's steps in a crash report
+
+// Of the profiler's tree.
+enum e_Section : u32 {
+  SECTION_SHOTS = 4296,
+  SECTION_COLLISIONS = 4297,
+  SECTION_IMPACTS = 4298,
+  SECTION_OBJECTS = 4299,
+  SECTION_BLOOD = 4302,
+  SECTION_FLYBY = 4303,
+  SECTION_ALERTS = 4304,
+};
 
 struct s_Victim {
   s_GM_ShotHit hit;
@@ -264,7 +278,9 @@ void c_Trace::Pass() {
   query.results = hits, query.capacity = QUERY_HITS;
   float travelled = length;
   bool stopped = false, spared = false;
-  if (query.flags && GAM_COL_GetLineCollide(&query)) {
+  int met = 0;
+  if (query.flags) GAM_Measured(SECTION_COLLISIONS, [&] { met = GAM_COL_GetLineCollide(&query); });
+  if (met) {
     for (u32 i = 0; i < query.count && !spared; i++) {
       spared = IsSpared(hits[i]);
       if (!spared) {
@@ -307,10 +323,12 @@ void c_Trace::Pass() {
 void c_Trace::Hear(float travelled) {
   const c_Vector3 way = direction * travelled, end = point + way;
   if (Has(SHOT_O_FLYBY)) {
+    const c_PROF3_Scope measured(SECTION_FLYBY);
     GM_weapons.FlyBySound(point, way, shooter);
     if (crt_rand() % 10 < 3) GM_weapons.NearMissEffect(static_cast<u32>(missile->group), point, end);
   }
   if (!Has(SHOT_O_ALERT) || !shooter) return;
+  const c_PROF3_Scope measured(SECTION_ALERTS);
   if (shooter->IsLocalHuman() && !GM_weapons.AlertGroupNearLine(shooter, point, end))
     GM_weapons.FriendlyFireSpeech(shooter, point, end);
   GNT_players->AlertNearShotLine(&point, &way, shooter);
@@ -333,7 +351,8 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
     case GAM_COL_HIT_GEOMETRY:
     case GAM_COL_HIT_WATER:
       (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
-      if (Has(SHOT_O_IMPACTS) && !Explodes(at)) GM_weapons.ImpactEffect(at, *missile, hit.face);
+      if (Has(SHOT_O_IMPACTS) && !Explodes(at))
+        GAM_Measured(SECTION_IMPACTS, [&] { GM_weapons.ImpactEffect(at, *missile, hit.face); });
       break;
     case GAM_COL_HIT_PHYSICS:
       MeetObject(hit.nod, hit, at);
@@ -367,6 +386,7 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
 }
 
 void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
+  const c_PROF3_Scope measured(SECTION_OBJECTS);
   const c_Vector3 impulse = direction * missile->moment;
   const s_BES_PHS_init* const design = object->phs;
   const bool pane = design && !design->glass.empty();
@@ -411,6 +431,7 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
   const bool friendly = !GNT_game.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
   Explodes(at);
+  const c_PROF3_Scope measured(SECTION_BLOOD);
   if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
 }
 
@@ -516,6 +537,7 @@ int c_GM_WeapSystem::IsShot(const s_GM_ShotHead& head) const {
 }
 
 int c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report) {
+  const c_PROF3_Scope measured(SECTION_SHOTS);
   return c_Trace(in, out, options, report).Run();
 }
 
@@ -541,6 +563,8 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   if (!GNT_Read(&packed, &shot)) return;
   if (!GNT_game.IsMultiplayer()) return void(ProcessShot(shot, nullptr, SHOT_SINGLE));
   s_GM_shot traced;
-  if (ProcessShot(shot, &traced, GNT_game.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT))
-    GNT_SendToServer(CLN_MISSILE, traced);
+  if (!ProcessShot(shot, &traced, GNT_game.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT)) return;
+  const c_GNT_player* const player = request.shooter ? request.shooter->gntPlayer : nullptr;
+  if (player && player->sender && GNT_game.IsMpClient()) player->sender->TellBeforeShot();
+  GNT_SendToServer(CLN_MISSILE, traced);
 }

@@ -112,6 +112,7 @@ class c_weap {
   int Scr3pv_Reload();
   void Scr3pv_SetBayonet();
   void Scr3pv_Tick(float dt);
+  void Scr3pv_Taken();  // in hand from now on
   void ScrWeap_Init(u32 flag);
   void ScrWeap_Release();
   void ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, int blocked);

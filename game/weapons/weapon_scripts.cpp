@@ -21,7 +21,7 @@ enum e_FpvEntry : u32 {
   FPV_GET_ANIM_TIME = 5,
   FPV_SHOT = 6,
 };
-enum e_3pvEntry : u32 { V3_INIT = 0, V3_SHOT = 1, V3_RELOAD = 2, V3_SET_BAYONET = 3, V3_TICK = 4 };
+enum e_3pvEntry : u32 { V3_INIT = 0, V3_SHOT = 1, V3_RELOAD = 2, V3_SET_BAYONET = 3, V3_TICK = 4, V3_TAKEN = 5 };
 enum e_WeapEntry : u32 {
   W_INIT_TYPE = 1,
   W_RELEASE_TYPE = 2,
@@ -154,6 +154,9 @@ void c_weap::Scr3pv_Shot() {
 int c_weap::Scr3pv_Reload() { return Run3pv(V3_RELOAD, "c_weap::Scr3pv_Reload"); }
 void c_weap::Scr3pv_SetBayonet() { Run3pv(V3_SET_BAYONET, "c_weap::Scr3pv_SetBayonet"); }
 void c_weap::Scr3pv_Tick(float dt) { Run3pv(V3_TICK, "c_weap::Scr3pv_Tick", dt); }
+void c_weap::Scr3pv_Taken() {
+  if (!IsInOwnView()) Run3pv(V3_TAKEN, "c_weap::Scr3pv_Taken");
+}
 
 void c_tweap::Script3pv_SetBayonet(s_NOD* shown, u32 mounted) {
   if (!script_3pv) return;

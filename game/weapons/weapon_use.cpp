@@ -109,7 +109,6 @@ void c_weap::Shoot(int remote) {
   c_GM_player* const shooter = GetUser();
   if (!fired || !shooter) return;
   if (owner) StartCamShock(*fired);
-  shooter->AddShotKick();
   if (fired->sounds.normal && (remote || shooter->ai)) PlayBurst(shooter, remote);
 }
 
@@ -237,7 +236,11 @@ int c_weap::StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u
     readiness = 0, *timer = 1 / strike.GetRate();
   }
   reload_left = 0;
-  if (owner) GM_fpv.SetAction(owner, hands_action, nullptr, 0);
+  if (!owner) return local;
+  GM_fpv.SetAction(owner, hands_action, nullptr, 0);
+  const u32 arms = (hands_action == FPV_HIT ? W3PV_HIT : W3PV_BAYONET) + owner->stance.now;
+  if (c_ske_stream* const stream = owner->stance.now < PL_PRONE ? type->anims_3pv[arms] : nullptr)
+    owner->anims.PlayUserAnim(stream, 0.1f, 0.1f, 1, 0, nullptr, 0, 0, 0);
   return local;
 }
 

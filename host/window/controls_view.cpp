@@ -469,7 +469,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
         const bool changed = ImGui::Checkbox("##mark", &marked);
         ImGui::SameLine();
         ImGui::AlignTextToFramePadding();
-        if (ImGui::Selectable(text.c_str(), shown.marked != 0, ImGuiSelectableFlags_AllowDoubleClick)) {
+        if (ImGui::Selectable(text.c_str(), shown.marked && row == c->caret, ImGuiSelectableFlags_AllowDoubleClick)) {
           const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
           Do([=, on = !marked] { twice ? UserDouble(c, row) : UserChoose(c, row, on); });
         }
@@ -661,9 +661,9 @@ c_ControlsView::s_Picture& c_ControlsView::Shown(const void* key, const s_Window
 }
 
 void c_ControlsView::Picture(s_WND* c, float width) {
-  // Previews are small squares or photographs; they get room to be recognised.
-  const float side = std::min(width, 256.0f);
-  const ImVec2 size = c->def.is_button ? ImVec2(width, ImGui::GetFrameHeight()) : ImVec2(side, side * 0.75f);
+  // Previews are small squares; they get room to be recognised.
+  const float side = std::min(width, 192.0f);
+  const ImVec2 size = c->def.is_button ? ImVec2(width, ImGui::GetFrameHeight()) : ImVec2(side, side);
   RECT client;
   GetClientRect(c, &client);
   if (client.right != static_cast<int>(size.x) || client.bottom != static_cast<int>(size.y))

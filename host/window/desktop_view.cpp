@@ -249,6 +249,7 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
 // Letters go into the field that is being typed into, all else to the view or to the dialog that asks.
 bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
+  if (has_popup && event.keysym.sym == SDLK_ESCAPE) return true;
   s_WND* const asking = ModalDialog();
   if (IsTyping()) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;

@@ -4,11 +4,13 @@
 #include <fstream>
 #include <iterator>
 #include <map>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "engine/script/binding.h"
 #include "game/core/script/sc_records.h"
+#include "tools/manual/records.h"
 
 namespace {
 
@@ -130,6 +132,14 @@ std::string Records() {
     page += *c;
     if (*c == '{') page += "\n  ";
     if (*c == ';' && c[1] != '\n') page += c[1] == '}' ? "\n" : " ";
+  }
+  for (const auto& [record, remark] : k_record_remarks) {
+    const size_t at = page.find(std::string("struct ") + record + " {");
+    if (at == page.npos) throw std::runtime_error(std::string("there is no record ") + record + " to remark on");
+    std::string lines = std::string("// ") + remark + "\n";
+    for (size_t end = lines.find('\n'); end + 1 < lines.size(); end = lines.find('\n', end + 1))
+      lines.insert(end + 1, "// ");
+    page.insert(at, lines);
   }
   return page;
 }

@@ -106,7 +106,8 @@ enum e_OtherViewEvent {  // s_SC_3pvscr_info: a weapon as everybody else sees it
   OTHER_VIEW_SHOT = 1,
   OTHER_VIEW_RELOAD = 2,
   OTHER_VIEW_BAYONET = 3,
-  OTHER_VIEW_TICK = 4
+  OTHER_VIEW_TICK = 4,
+  OTHER_VIEW_TAKEN = 5  // it is in his hands from now on
 };
 
 enum e_ModeEvent {  // s_GM_MP_ModeEvent

@@ -33,5 +33,6 @@ int OwnViewEvent(s_SC_Fpvscr_info *e, float reload_seconds, int reload_sound) {
 int OtherViewEvent(s_SC_3pvscr_info *e, int reload_sound) {
   if (e->code == OTHER_VIEW_SHOT) ThrowCartridge(e->weapon, e->nod);
   if (e->code == OTHER_VIEW_RELOAD) SC_SND_PlaySound3Dlink(reload_sound, e->nod);
+  if (e->code == OTHER_VIEW_TAKEN) SC_SND_PlaySound3Dlink(SOUND_CLOTH, e->nod);
   return 0;
 }

@@ -4,8 +4,10 @@
 
 enum { SAY_GRENADE = 71 };  // a group of the voices
 
+// Among several players the server decides, and takes the grenade away.
 void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   s_SC_Expl_CreateInfo blast;
+  if (SC_IsMpClient()) return;
   SC_NOD_GetPivotWorld(SC_Item_GetTesmorNod(e->owner), &blast.pos);
   blast.player_id = owner;
   blast.radius = 8, blast.damage = 160, blast.impulse = 600;

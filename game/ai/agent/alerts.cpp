@@ -37,9 +37,10 @@ void c_GNT_Players::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacke
       witness->ai->OnPlayerHit(victim, around.center, attacker, *from);
 }
 
-// Who walks into a parked vehicle is pushed out of it with great force too, but that is no blow.
+// Who presses against a parked vehicle, which then rocks, is pushed out of it with great force too, but that is no
+// blow.
 static bool StrikesHeavily(s_NOD* nod) {
-  constexpr float HEAVY = 200, PARKED = 0.5f;  // kg, m/s
+  constexpr float HEAVY = 200, PARKED = 2;  // kg, m/s
   s_Tesmor_obj_state state;
   return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.linVel.Length() > PARKED;
 }

@@ -12,6 +12,7 @@
 #include "game/core/view.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 bool AI_IsUnnoticeable(const c_GM_player& character) {
   return character.ai && character.ai->props.flags & AI_PROP_UNNOTICEABLE;
@@ -126,7 +127,8 @@ float c_GM_pl_ai_situation::GetConspicuity(const c_GM_player& target) {
   const s_SC_P_AI_props& props = owner->props;
   const float by_mode[] = {props.sightMultPeace, props.sightMultDanger, props.sightMultAlert, props.sightMultBattle};
   const u32 stance = std::min<u32>(target.stance.now, PL_PRONE);
-  const float speed = target.vel.Length();
+  const bool rides = target.link.type == PL_LINK_VEHICLE && target.link.vehicle;
+  const float speed = (rides ? target.link.vehicle->GetVelocity() : target.vel).Length();
   float value = props.sightMult * props.sightMultStance[stance];
   value *= owner->mode < std::size(by_mode) ? by_mode[owner->mode] : props.sightMultScript;
   if (target.stance.change) value *= props.sightMultStanceChange;

@@ -238,6 +238,13 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
   return true;
 }
 
+// A step short of the one it follows, on the side from which it comes.
+c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
+  constexpr float ROOM = 2;
+  const c_Vector3 way = ai.player->pos - leader;
+  return way.Length() > ROOM ? leader + AI_Unit(way) * ROOM : ai.player->pos;
+}
+
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
   s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->mainTask.radius, ai->mainTask.height);
   request.centre = step->target;
@@ -246,7 +253,9 @@ void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
     step->cover.hideout = ai->FindHideoutNear(request, ai->mainTask.keepNear, &step->cover.spot);
   else if (!FindCover(ai, &request, step))
     step->mayRun = AI_OneIn(2);
-  if (!step->cover.hideout) step->cover.spot = step->target;
+  if (step->cover.hideout) return;
+  const bool reaches_leader = ai->mainTask.player && step->target == step->goal;
+  step->cover.spot = reaches_leader ? ShortOfLeader(*ai, step->target) : step->target;
 }
 
 void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {

@@ -104,7 +104,9 @@ void c_GM_pl_ai_teamcmd::_DoTick_Follow() {
          .keepNear = 20,
          .arriveDist = 5,
          .arriveHeight = 2,
-         .percent = 100});
+         .percent = 100,
+         .waitMin = 0.5f,  // or a commander who walks on is out of sight soon
+         .waitRand = 1});
 }
 
 // Of those that the character may take and that are no farther from the spot on foot. Null: there is none.

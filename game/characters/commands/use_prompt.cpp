@@ -45,13 +45,12 @@ bool IsOtherMenuOpen() {
 }
 
 void ShowHint(const s_GM_pl_prompt& prompt, u32 icon) {
-  char16_t text[256] = u"";
+  char16_t text[256] = u"", key[64];
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_USE], key, std::size(key));
   if (!prompt.keyText.empty()) {
-    char16_t key[64];
-    GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_USE], key, std::size(key));
     FMT_16(text, std::size(text), prompt.keyText.c_str(), key);
   } else if (prompt.initial < prompt.entries.size() && prompt.entries[prompt.initial].value != -1) {
-    FMT_16(text, std::size(text), u"%s", prompt.entries[prompt.initial].text);
+    FMT_16(text, std::size(text), u"%s %s", key, prompt.entries[prompt.initial].text);
   }
   GM_hud.SetActionHint(icon, text);
 }

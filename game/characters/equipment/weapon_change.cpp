@@ -68,8 +68,9 @@ void c_GM_player::SelectLastWeapon(int no_animation, int only_idle) {
 void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
+  const bool can_strike = aim.weight == 0 && stance.now < PL_PRONE;
   if ((input.fireHeld || input.firePressed) && !gunBlock.IsBlocked()) {
-    if (weapon->bayonet && aim.weight == 0 && stance.now < PL_PRONE) {
+    if (weapon->bayonet && can_strike) {
       if (input.firePressed) weapon->BayonetAttack(1);
     } else {
       weapon->Fire(input.fireHeld * WKEY_HELD | input.firePressed * WKEY_PRESSED);
@@ -77,6 +78,8 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   }
   if (const u32 keys = input.fireModeHeld * WKEY_HELD | input.fireModePressed * WKEY_PRESSED) weapon->SwitchBatch(keys);
   if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(1, 1);
+  if (input.bayonet) weapon->ToggleBayonet(1);
+  if (input.buttStroke && can_strike && !gunBlock.IsBlocked()) weapon->ButtStroke(1);
 }
 
 void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {

@@ -42,6 +42,7 @@ void AdvanceChange(c_GM_player* p, float dt) {
   p->inventory.change = PL_CHANGE_TAKE;
   p->inventory.held.slot = p->inventory.next.slot, p->inventory.held.index = p->inventory.next.index;
   p->inventory.changeTime = p->inventory.held.slot == PL_NO_SLOT ? 0 : GM_fpv.SetAction(p, FPV_TAKE, nullptr, 0);
+  if (c_weap* const taken = p->GetCurWeapon()) taken->Scr3pv_Taken();
 }
 
 // The next weapon of the slot that its script lets take, from `first` on; false when there is none but the one in hand.

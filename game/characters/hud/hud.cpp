@@ -5,7 +5,7 @@
 #include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
@@ -96,6 +96,7 @@ void c_GM_hud::LevelReset() {
   stateTexts.clear();
   LeftTopIcons_Clear();
   scriptHint.clear();
+  objectives.clear();
   watched = {};
 }
 
@@ -235,12 +236,14 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
 }
 
 void c_GM_hud::Render(c_GM_player* player) {
+  GAM_HUD_FreePlaces();
   CheckWeaponList(player);
   squadDrawn = 0;
   const int camera_changed = GAM_TakeHudChangedFlag();
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hideHud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
+  GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), scorePanel.bottom});
   if (borders > 0) player = nullptr;
   if (!camera_changed) DrawPlayerElements(player, switches);
   screenInfo.Draw(DrawMovieBorders());
@@ -262,7 +265,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
-  if (switches.scoreKey) scorePanel.draw();
+  scorePanel.bottom = switches.scoreKey ? scorePanel.draw() : 0;
   DrawCentreIcon();
 }
 

@@ -115,9 +115,10 @@ class c_GM_hud : public c_GM_hud_notices {
     u32 killer = 0;  // player id
   } teamKill;
   float deadFade = 0;
-  struct {  // the table of players; the menus bring it along
-    void (*draw)() = nullptr;
+  struct {                      // the table of players; the menus bring it along
+    float (*draw)() = nullptr;  // answers where it ends
     void (*release)(int at_end) = nullptr;
+    float bottom = 0;  // when it was drawn last
   } scorePanel;
   c_GM_hud_hitmarks hitMarks;
 

@@ -3,7 +3,7 @@
 
 #include "base/format.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 
 namespace {
 constexpr float k_icon = 60, k_step = 65;
@@ -38,6 +38,7 @@ void c_GM_hud::InfoIcons_Render() const {
   float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
   for (const s_InfoIcon& icon : infoIcons) {
     const int second = icon.id >= k_second_atlas;
+    GAM_HUD_KeepFree({10, y, 10 + k_icon, y + k_icon});
     const u32 texture = second ? HUD_TEX_ICONS_2 : HUD_TEX_MAIN;
     c_HUD_Quads(textures[texture], textureWidth[texture], textureHeight[texture])
         .Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.id % k_second_atlas, second ? 0 : 84),
@@ -76,6 +77,7 @@ void c_GM_hud::LeftTopIcons_Render() const {
     if (!icon.icon) continue;
     const float y = 10 + k_step * static_cast<float>(i);
     const float alpha = !icon.blink ? 1 : icon.phase < 1 ? 1 - icon.phase : (icon.phase - 1) * 2;
+    GAM_HUD_KeepFree({10, y, 10 + k_icon, y + k_icon});
     quads.Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.icon - 1, 0),
               GAM_HUD_Colour(HUD_WHITE, opacity * alpha * 255));
     if (!icon.text.empty())

@@ -5,12 +5,12 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/commands/use_prompt.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 
 namespace {
 constexpr u32 k_move_sound = 472;
 constexpr float k_item_scroll = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
-constexpr float k_row = 21, k_cap = 3, k_width = 256;
+constexpr float k_row = 21, k_cap = 3, k_width = 256, k_title = 18;
 constexpr float k_texture_height = 128;
 
 float GetScroll(u32 index) { return static_cast<float>(index) * k_item_scroll + 0.5f; }
@@ -129,6 +129,10 @@ void c_GM_hud_menu::Tick(float dt) {
 
 void c_GM_hud_menu::Draw(float opacity) const {
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  const float top = title.empty() ? y : y - k_title;
+  const s_HUD_Rect place{x, top, x + k_width, y + 2 * k_cap + k_row * static_cast<float>(items.size())};
+  GAM_HUD_KeepFree(place);
+  GAM_HUD_DrawStrip(place, opacity);
   {
     c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MENU], k_width, k_texture_height, c_HUD_Quads::PLAIN);
     float row_y = y;
@@ -146,12 +150,12 @@ void c_GM_hud_menu::Draw(float opacity) const {
   float row_y = y + 7;
   for (u32 i = 0; i < items.size(); i++, row_y += k_row) {
     const s_GM_hud_menuitem& item = items[i];
-    const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 64 * opacity)
+    const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 130 * opacity)
                           : i == highlighted ? GAM_HUD_Colour(HUD_WHITE, 254 * opacity)
                                              : GAM_HUD_Colour(HUD_WHITE, 160 * opacity);
     I3D_driver->Text(x + 10, row_y, 3, 1, 1, text_argb, item.text.c_str());
     char16_t key[32];
     if (!item.disabled && item.hotkey.device && INP_UC_GetNameW(&item.hotkey, key, std::size(key)))
-      GAM_HUD_DrawRightAligned(x + 246, row_y, 3, text_argb, key);
+      I3D_driver->Text(x + 246 - I3D_driver->TextWidth(3, 1, key), row_y, 3, 1, 1, text_argb, key);
   }
 }

@@ -3,18 +3,25 @@
 #include <algorithm>
 
 #include "engine/render/i3d_driver.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 
 namespace {
 constexpr u32 k_font = 3;
-}
+constexpr float k_margin = 4;  // of the strips, beside the letters
+}  // namespace
 
 int c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
+  constexpr float widest = 0.7f;  // of the screen; what is longer takes several lines
   if (!capacity) return 0;
-  if (lines.size() >= capacity) lines.erase(lines.begin());
-  s_Line line{std::u16string(text).substr(0, LINE_CHARS), 0, seconds, argb};
-  line.width = I3D_driver->TextWidth(k_font, 1, line.text.c_str());
-  lines.push_back(std::move(line));
+  const std::u16string whole = std::u16string(text).substr(0, LINE_CHARS);
+  const float room = static_cast<float>(I3D_driver->ScreenWidth()) * widest;
+  for (size_t start = 0, end = 0; start == 0 || start < whole.size(); start = end) {
+    end = whole.empty() ? 1 : GAM_HUD_FindLineEnd(whole, start, k_font, room);
+    if (lines.size() >= capacity) lines.erase(lines.begin());
+    s_Line line{whole.substr(start, end - start), 0, seconds, argb};
+    line.width = I3D_driver->TextWidth(k_font, 1, line.text.c_str());
+    lines.push_back(std::move(line));
+  }
   return 1;
 }
 
@@ -29,10 +36,19 @@ void c_GM_hud_msglist::Draw(float opacity, float below_icons, float below_squad)
     line_y += below_squad;
   else if (placement & BELOW_ICONS)
     line_y += below_icons;
-  if (!growsDown) line_y -= static_cast<float>(LINE_HEIGHT * lines.size());
+  if (lines.empty()) return;
+  const float height = static_cast<float>(LINE_HEIGHT * lines.size());
+  if (!growsDown) line_y -= height;
+  const float width = std::ranges::max(lines, {}, &s_Line::width).width, left = leftAligned ? x : x - width;
+  const s_HUD_Rect place =
+      GAM_HUD_TakePlace({left - k_margin, line_y, left + width + k_margin, line_y + height}, !growsDown);
+  const float moved = place.x0 + k_margin - left;
+  line_y = place.y0;
   for (const s_Line& line : lines) {
-    const u32 argb = GAM_HUD_Colour(line.argb, opacity * static_cast<float>(line.argb >> 24));
-    I3D_driver->Text(leftAligned ? x : x - line.width, line_y, k_font, 1, 1, argb, line.text.c_str());
+    const float alpha = opacity * static_cast<float>(line.argb >> 24),
+                start = moved + (leftAligned ? x : x - line.width);
+    GAM_HUD_DrawStrip({start - k_margin, line_y, start + line.width + k_margin, line_y + LINE_HEIGHT}, alpha / 255);
+    GAM_HUD_DrawOnStrip(start, line_y, k_font, GAM_HUD_Colour(line.argb, alpha), line.text.c_str());
     line_y += LINE_HEIGHT;
   }
 }

@@ -8,7 +8,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/core/settings/settings.h"
 #include "game/level/save_game.h"
 

@@ -7,7 +7,7 @@
 #include "base/random.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/players/player.h"
@@ -19,6 +19,7 @@ namespace {
 constexpr float k_bar = 196;           // longest fill, in texels and on the screen
 constexpr float k_full_stamina = 380;  // fills its bar
 constexpr u32 k_no_icon = 255, k_hidden_icon = 0xFFFF;
+constexpr float k_ammo_size = 1.2f;  // of its numbers
 
 constexpr s_HUD_Rect k_stances[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
 constexpr s_HUD_Rect k_lying_dead{264, 0, 350, 84};
@@ -53,6 +54,7 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
   if (switches.reduced && player->GetPhase() != e_GM_pl_phase::coma) return;
   const auto colour = [&](u32 value) { return GAM_HUD_Colour(HUD_WHITE, values[value].Steady(opacity)); };
   const float y = GetHeight() - 30;
+  GAM_HUD_KeepFree({10, y - 86, 214, y + 26});
   const u32 health_colour = colour(HUD_VALUE_HEALTH);
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);
   DrawHealth(&quads, *player, y, health_colour);
@@ -111,11 +113,14 @@ void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
   const float x = GetWidth() - 58;
   const auto draw = [&](u32 icon, float y, i32 number, float alpha) {
     if (icon >= k_no_icon || !(alpha > 0)) return;
+    const s_HUD_Rect strip{x - 52, y + 2, x + 54, y + 52};
+    GAM_HUD_KeepFree(strip);
+    GAM_HUD_DrawStrip(strip, alpha / 255);
     const float u = static_cast<float>(icon % 8) * 60, v = static_cast<float>(icon / 8) * 60 + 204;
     c_HUD_Quads(textures[HUD_TEX_MAIN], 512, 512)
         .Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(HUD_WHITE, alpha));
     const std::string text = FMT_Text("%d", number);
-    I3D_driver->Text(x - I3D_driver->TextWidth(2, 1, text.c_str()), y + 10, 2, 1, 1,
+    I3D_driver->Text(x - I3D_driver->TextWidth(2, k_ammo_size, text.c_str()), y + 10, 2, k_ammo_size, k_ammo_size,
                      GAM_HUD_Colour(HUD_TEXT_GREEN, alpha), text.c_str());
   };
   const s_Value& reserve = values[HUD_VALUE_RESERVE];

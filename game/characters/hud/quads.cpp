@@ -48,12 +48,3 @@ void GAM_HUD_DrawBlack(float alpha) {
               height = static_cast<float>(I3D_driver->ScreenHeight());
   c_HUD_Quads(0, 1, 1).Add({-1, -1, width + 1, height + 1}, {}, GAM_HUD_Colour(0, alpha * 255));
 }
-
-void GAM_HUD_DrawCentred(float y, u32 font, u32 argb, const char16_t* text) {
-  const float width = I3D_driver->TextWidth(font, 1, text);
-  I3D_driver->Text((static_cast<float>(I3D_driver->ScreenWidth()) - width) / 2, y, font, 1, 1, argb, text);
-}
-
-void GAM_HUD_DrawRightAligned(float x, float y, u32 font, u32 argb, const char16_t* text) {
-  I3D_driver->Text(x - I3D_driver->TextWidth(font, 1, text), y, font, 1, 1, argb, text);
-}

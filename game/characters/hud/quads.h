@@ -40,5 +40,3 @@ constexpr u32 HUD_WHITE = 0xFFFFFF;
 // `alpha` 0 to 255 and beyond; its whole part, limited.
 u32 GAM_HUD_Colour(u32 rgb, float alpha);
 void GAM_HUD_DrawBlack(float alpha);  // 0 to 1, over the whole screen
-void GAM_HUD_DrawCentred(float y, u32 font, u32 argb, const char16_t* text);
-void GAM_HUD_DrawRightAligned(float x, float y, u32 font, u32 argb, const char16_t* text);

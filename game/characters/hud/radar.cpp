@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/ai/groups.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -235,6 +235,7 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
     return;
   const float x = GetCentreX(), y = k_centre_y;
   const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  GAM_HUD_KeepFree({x - 68, y - 68, x + 68, y + 68});
   c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
   quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y, GetHeading() - GNT_game.north);
   quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
@@ -249,30 +250,28 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
 // ---- saved games ----
 
 void c_GM_hud_radar::Save() const {
-  const auto put = [](const auto& value) { GAM_SAV_Extend(&value, sizeof(value)); };
-  put(range), put(targetSet), put(target), put(pulse);
-  put(static_cast<u32>(items.size())), put(nextId);
-  for (const s_Item& item : items) put(item.id), put(item.time), put(item.pos), put(item.flags), put(item.icon);
-  put(static_cast<u32>(marks.size()));
-  for (const s_Mark& mark : marks) put(mark.kind), put(mark.time), put(mark.player);
+  GAM_SAV_Put(range, targetSet, target, pulse, static_cast<u32>(items.size()), nextId);
+  for (const s_Item& item : items) GAM_SAV_Put(item.id, item.time, item.pos, item.flags, item.icon);
+  GAM_SAV_Put(static_cast<u32>(marks.size()));
+  for (const s_Mark& mark : marks) GAM_SAV_Put(mark.kind, mark.time, mark.player);
 }
 
 int c_GM_hud_radar::Load(const u8* data, u32* position) {
-  const auto get = [&](auto* value) { GAM_SAV_Get(value, data, position, sizeof(*value)); };
+  const s_SAV_Reader in{data, position};
   u32 count = 0;
-  get(&range), get(&targetSet), get(&target), get(&pulse), get(&count), get(&nextId);
+  in(range, targetSet, target, pulse, count, nextId);
   if (!(range > 0)) range = k_first_range;
   items.clear(), marks.clear();
   for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
     s_Item item;
-    get(&item.id), get(&item.time), get(&item.pos), get(&item.flags), get(&item.icon);
+    in(item.id, item.time, item.pos, item.flags, item.icon);
     if (items.size() < ITEMS) items.push_back(item);
   }
   count = 0;
-  get(&count);
+  in(count);
   for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
     s_Mark mark;
-    get(&mark.kind), get(&mark.time), get(&mark.player);
+    in(mark.kind, mark.time, mark.player);
     if (marks.size() < MARKS) marks.push_back(mark);
   }
   return !GAM_SAV_ReadFailed();

@@ -1,8 +1,10 @@
 #include "game/characters/hud/screen_info.h"
 
+#include <algorithm>
+
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/core/script/sc_records.h"
 
 namespace {
@@ -51,10 +53,15 @@ void c_GM_hud_screeninfo::Tick(float dt) {
 void c_GM_hud_screeninfo::Draw(float border) const {
   if (lines.empty()) return;
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, typing || holdTime > 0.5f ? 255 : holdTime * 511);
-  float y =
-      static_cast<float>(I3D_driver->ScreenHeight()) - border - static_cast<float>(lines.size()) * k_line_height - 10;
+  const float height = static_cast<float>(lines.size()) * k_line_height;
+  float width = 0;
+  for (const std::u16string& text : lines) width = std::max(width, I3D_driver->TextWidth(k_font, 1, text.c_str()));
+  const float top = static_cast<float>(I3D_driver->ScreenHeight()) - border - height - 10;
+  const s_HUD_Rect place = GAM_HUD_TakePlace({0, top - 4, width + 20, top + height}, true);
+  GAM_HUD_DrawStrip(place, static_cast<float>(argb >> 24) / 255);
+  float y = place.y0 + 4;
   for (u32 i = 0; i < lines.size() && i <= line; i++, y += k_line_height) {
     const std::u16string text = i == line ? lines[i].substr(0, shown) : lines[i];
-    I3D_driver->Text(10, y, k_font, 1, 1, argb, text.c_str());
+    I3D_driver->Text(place.x0 + 10, y, k_font, 1, 1, argb, text.c_str());
   }
 }

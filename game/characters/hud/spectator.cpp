@@ -10,7 +10,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
@@ -189,7 +189,7 @@ void c_GM_hud::DrawRespawnPrompt() const {
                                 : local->answered ? u"Press Fire, already pressed, default text"
                                                   : u"Press Fire, default text";
   const float width = I3D_driver->TextWidth(1, 1, shown);
-  I3D_driver->Text((GetWidth() - width) / 2, GetHeight() - 100, 3, 1, 1, colour, shown);
+  GAM_HUD_DrawLine((GetWidth() - width) / 2, GetHeight() - 100, 3, colour, shown);
 }
 
 void c_GM_hud::DrawSpectatorKeys() const {

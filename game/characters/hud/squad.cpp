@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -73,6 +73,7 @@ void c_GM_hud_squad::DrawPortraits(c_GM_player* const* members, u32 count, float
 }
 
 void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha) const {
+  GAM_HUD_KeepFree({x, y, x + 64, y + 73});
   const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(alpha, 1.0f) * 255);
   DrawHeadIcon(player, {x, y, x + 64, y + 64}, colour, c_HUD_Quads::FILTERED);
   c_HUD_Quads quads(texture, 128, 64);

@@ -5,7 +5,7 @@
 #include "engine/core/texts.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/script/sc_records.h"
@@ -22,19 +22,30 @@ float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
 
 // Whole for the most part, gone in the last half second.
 float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
-
-// Where a line that begins at `start` ends: after the last blank, comma or full stop that fits. Ideographs break
-// anywhere.
-size_t FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
-  size_t end = std::min(start + I3D_driver->FitChars(font, 1, width, text.c_str() + start), text.size());
-  while (end < text.size() && text[end] != ' ' && text[end] < 255) {
-    if (text[end] == ',' || text[end] == '.') break;
-    if (end == start) break;
-    end--;
-  }
-  return std::max(end < text.size() ? end + 1 : end, start + 1);
-}
 }  // namespace
+
+std::u16string GAM_HUD_NameKeys(std::u16string text) {
+  constexpr struct {
+    const char16_t* name;
+    e_GAM_CTL control;
+  } keys[] = {{u"{fire}", CTL_FIRE},
+              {u"{aim}", CTL_AIM},
+              {u"{fire mode}", CTL_FIRE_MODE},
+              {u"{use}", CTL_USE},
+              {u"{jump}", CTL_JUMP},
+              {u"{command}", CTL_TEAM_COMMAND},
+              {u"{weapons}", CTL_WEAPON_NEXT},
+              {u"{status}", CTL_HUD_PANEL},
+              {u"{binoculars}", CTL_BINOCULARS}};
+  if (text.find(u'{') == text.npos) return text;
+  for (const auto& key : keys)
+    for (size_t at; (at = text.find(key.name)) != text.npos;) {
+      char16_t bound[64];
+      GAM_HUD_FormatKeyName(&GAM_controls.ctl[key.control], bound, std::size(bound));
+      text.replace(at, std::char_traits<char16_t>::length(key.name), bound);
+    }
+  return text;
+}
 
 void c_GM_hud_notices::AddMessage(u32 list, const char16_t* text, float seconds, u32 argb) {
   if (list < HUD_LISTS && text) lists[list].Add(text, seconds, argb);
@@ -112,24 +123,30 @@ void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
 void c_GM_hud::DrawUseHint() const {
   if (useHint.text.empty() || !(useHint.time > 0)) return;
   const float x = std::floor((GetWidth() - I3D_driver->TextWidth(1, 1, useHint.text.c_str())) / 2);
-  I3D_driver->Text(x, std::floor(GetHeight() * 0.7f) + 20, 3, 1, 1,
+  GAM_HUD_DrawLine(x, std::floor(GetHeight() * 0.7f) + 20, 3,
                    GAM_HUD_Colour(HUD_WHITE, opacity * std::floor(GetHintAlpha(useHint.time))), useHint.text.c_str());
 }
 
-void c_GM_hud::SetScriptHint(const char16_t* text) { scriptHint = text ? text : u""; }
+void c_GM_hud::SetScriptHint(const char16_t* text) { scriptHint = GAM_HUD_NameKeys(text ? text : u""); }
 
 int c_GM_hud::DrawScriptHint() const {
   if (scriptHint.empty()) return 0;
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < scriptHint.size() && lines.size() < 10;) {
-    const size_t end = FindLineEnd(scriptHint, start, 4, k_hint_width);
+    const size_t end = GAM_HUD_FindLineEnd(scriptHint, start, 4, k_hint_width);
     lines.push_back(scriptHint.substr(start, end - start));
     start = end;
   }
-  float y = GetHeight() * 0.35f - 40 - static_cast<float>(lines.size()) * 20;
+  constexpr float line_height = 20, margin = 8;
+  const float x = (GetWidth() - k_hint_width) / 2, height = static_cast<float>(lines.size()) * line_height;
+  const float top = GetHeight() * 0.35f - 40 - height;
+  const s_HUD_Rect place =
+      GAM_HUD_TakePlace({x - margin, top - margin, x + k_hint_width + margin, top + height + margin / 2});
+  GAM_HUD_DrawStrip(place, 1);
+  float y = place.y0 + margin;
   for (const std::u16string& line : lines) {
-    I3D_driver->Text((GetWidth() - k_hint_width) / 2, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
-    y += 20;
+    I3D_driver->Text(place.x0 + margin, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
+    y += line_height;
   }
   return 1;
 }
@@ -139,7 +156,7 @@ void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screenInfo.Set(rec
 void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
   if (!objectives.empty() && objectivesPause <= 0 && !GAM_script_camera_used) {
     objectivesPause = 5;
-    AddMessage(HUD_LIST_MESSAGES, WTXT_Get(k_text_objectives), 8, 0xFFFFFFFF);
+    AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(k_text_objectives)).c_str(), 8, 0xFFFFFFFF);
     GAM_HUD_PlaySound(k_objectives_sound);
   }
   objectives.clear();
@@ -150,13 +167,19 @@ void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
 int c_GM_hud::DrawObjectives() const {
   if (objectives.empty()) return 0;
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
+  const auto get_text = [](const s_Objective& row) { return row.number ? WTXT_Get(row.number) : row.text.c_str(); };
+  float width = 0;
+  for (const s_Objective& row : objectives) width = std::max(width, I3D_driver->TextWidth(3, 1, get_text(row)));
+  const s_HUD_Rect place{12, 14, 52 + width, 20 + 20 * static_cast<float>(objectives.size())};
+  GAM_HUD_KeepFree(place);
+  GAM_HUD_DrawStrip(place, opacity);
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN]);
   float y = 20;
   for (const s_Objective& row : objectives) {
     const int has_icon = row.kind < 3;
     const float u = static_cast<float>(row.kind) * 19 + 5;
     if (has_icon) quads.Add({20, y, 34, y + 14}, {u, 345, u + 14, 359}, argb);
-    I3D_driver->Text(has_icon ? 44 : 20, y, 3, 1, 1, argb, row.number ? WTXT_Get(row.number) : row.text.c_str());
+    I3D_driver->Text(has_icon ? 44 : 20, y, 3, 1, 1, argb, get_text(row));
     y += 20;
   }
   return 1;

@@ -5,7 +5,7 @@
 #include "base/numbers.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/players/classes.h"

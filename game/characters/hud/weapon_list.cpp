@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/settings/profile_store.h"
 #include "game/players/who_plays.h"
@@ -100,9 +100,9 @@ void c_GM_hud::DrawWeaponList() const {
     u32 width, height;
     I3D_driver->TextureSize(type->hud_icon, &width, &height);
     const float half = static_cast<float>(height) / 2, u = selected ? 0.5f : 0;
-    c_HUD_Quads(type->hud_icon, 1, 1)
-        .Add({right - static_cast<float>(width), y, right, y + half}, {u, 0, u + 0.5f, 1},
-             GAM_HUD_Colour(HUD_WHITE, alpha));
+    const s_HUD_Rect place{right - static_cast<float>(width), y, right, y + half};
+    GAM_HUD_KeepFree(place);
+    c_HUD_Quads(type->hud_icon, 1, 1).Add(place, {u, 0, u + 0.5f, 1}, GAM_HUD_Colour(HUD_WHITE, alpha));
     y += half + 2;
   }
 }

@@ -187,11 +187,13 @@ int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, fl
 
   // The whole way in one step: the time that the sender claims could be anything.
   LoadColSpheres(stance.now);
-  const c_Vector3 sweep = to - from;
   COL_OBJ_SetPos(&collision.mover, &from);
-  COL_OBJ_SetDir(&collision.mover, &sweep);
-  s_COL_past_info contacts;
-  COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, "check move", 0);
+  for (u32 corners = 2; corners-- && !GAM_VEC_IsNear(collision.mover.pos, to, tolerance);) {
+    const c_Vector3 sweep = to - collision.mover.pos;
+    COL_OBJ_SetDir(&collision.mover, &sweep);
+    s_COL_past_info contacts;
+    COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, "check move", 0);
+  }
   *out = collision.mover.pos;
   COL_OBJ_SetPos(&collision.mover, &pos);
   return GAM_VEC_IsNear(*out, to, tolerance);

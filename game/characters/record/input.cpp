@@ -33,6 +33,7 @@ void ClearFire(s_GM_pl_input* input) {
   input->fireHeld = input->firePressed = 0;
   input->fireModeHeld = input->fireModePressed = 0;
   input->dropWeapon = input->reload = 0;
+  input->bayonet = input->buttStroke = 0;
 }
 void ClearUse(s_GM_pl_input* input) { input->usePressed = input->useHeld = 0; }
 void ClearWeaponChoice(s_GM_pl_input* input) {
@@ -91,7 +92,7 @@ void FillAim(s_GM_pl_input* input, u32* latches) {
 void FillKeys(s_GM_pl_input* input) {
   input->usePressed = Pressed(CTL_USE), input->useHeld = Held(CTL_USE);
   input->dropWeapon = Pressed(CTL_WEAPON_SPECIAL);
-  input->spareKey1 = Held(CTL_AIM + 1), input->spareKey2 = Held(CTL_AIM + 2);
+  input->bayonet = Pressed(CTL_BAYONET), input->buttStroke = Pressed(CTL_BUTT_STROKE);
   input->lastWeapon = Pressed(CTL_WEAPON_LAST);
   input->weaponMenuNext = Pressed(CTL_WEAPON_NEXT), input->weaponMenuPrev = Pressed(CTL_WEAPON_PREV);
   for (u32 n = 0; n < PL_SLOT_KEYS; n++) input->slotKey[n] = Pressed(CTL_WEAPON_SLOT + n);

@@ -26,8 +26,8 @@ struct s_GM_pl_input {
   u32 aimHeld = 0, aimToggle = 0;
   u32 cmdAim = 0;  // the aim key while the team-command key is held
   u32 usePressed = 0, useHeld = 0;
-  u32 dropWeapon = 0;  // pressed; the weapon's script gets it as well
-  u32 spareKey1 = 0, spareKey2 = 0;
+  u32 dropWeapon = 0;               // pressed; the weapon's script gets it as well
+  u32 bayonet = 0, buttStroke = 0;  // pressed
   u32 fireHeld = 0, firePressed = 0;
   u32 fireModeHeld = 0, fireModePressed = 0;
   u32 reload = 0;  // pressed

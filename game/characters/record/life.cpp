@@ -172,7 +172,6 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   ReleaseFallingBody(p);
   p->ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
-  p->pos = request.exact ? place.pos : FindGround(place.pos);
   p->view.pitch = 0;
   p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = place.heading;
   p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
@@ -185,7 +184,11 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->stateFlags = 0;
   p->gait.keys = 0, p->gait.lean = 0;
   p->LoadColSpheres(p->stance.now);
-  if (!request.exact) RiseAboveObjects(p);
+  p->pos = place.pos;
+  if (!request.exact) {
+    p->pos = FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
+    RiseAboveObjects(p);
+  }
   p->vel = p->moveDir = {};
   p->footing.airTime = p->stun.time = 0;
   p->stun.speedFactor = 1;
@@ -236,6 +239,29 @@ void ResetHealth(c_GM_player* p) {
 }
 
 }  // namespace
+
+c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
+  constexpr float STEP = 0.8f, MOST_CLIMB = 1;
+  constexpr u32 RINGS = 3, DIRECTIONS = 8;
+  constexpr c_Vector3 off_ground{0, 0, 0.02f}, waist{0, 0, 0.9f};
+  const auto is_free = [&](const c_Vector3& at, u32 of) {
+    return CanStandAt(at + off_ground, 0, in_stance, PL_STAND_ANY_GROUP | of);
+  };
+  const c_Vector3 ground = FindGround(place);
+  if (is_free(ground, PL_STAND_CHARACTERS) || !is_free(ground, 0)) return place;
+  for (u32 i = 0; i < RINGS * DIRECTIONS; i++) {
+    const float angle = k_two_pi * static_cast<float>(i % DIRECTIONS) / DIRECTIONS;
+    const float far = STEP * static_cast<float>(i / DIRECTIONS + 1);
+    const c_Vector3 at = FindGround(ground + c_Vector3(std::sin(angle) * far, std::cos(angle) * far, 0.5f));
+    const c_Vector3 way = at - ground;
+    const s_sphere body{ground + waist, 0.25f};
+    float t;
+    if (std::fabs(way.z) < MOST_CLIMB && is_free(at, PL_STAND_CHARACTERS | PL_STAND_BODIES) &&
+        !COL_MoveSphere(&body, &way, &t, nullptr))
+      return at;
+  }
+  return place;
+}
 
 void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (IsLocalHuman()) {

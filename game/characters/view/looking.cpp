@@ -104,9 +104,13 @@ void c_GM_player::TickSpread(float dt) {
   const c_weap* weapon = GetCurWeapon();
   const s_GM_WeapBatch* batch = weapon ? weapon->GetCurBatch() : nullptr;
   if (!batch) {
-    aim.spread = 0;
+    aim.spread = aim.shotKick = 0;
     return;
   }
+  // What a shot has added goes with its kick, but not quite: fast fire scatters more and more.
+  constexpr float LEFT_AFTER_KICK = 0.2f;
+  const float kicks = batch->shots.empty() ? 0 : dt * batch->shots[0].recoil[RECOIL_STAND].rate;
+  aim.shotKick = kicks > 0 && aim.shotKick > 0.001f ? aim.shotKick * std::pow(LEFT_AFTER_KICK, kicks) : 0;
   const s_GM_BatchAccuracy& accuracy = GetAccuracy(*batch, *this);
   if (aim.spread > accuracy.most)
     aim.spread = accuracy.most;
@@ -114,7 +118,7 @@ void c_GM_player::TickSpread(float dt) {
     MoveTowards(&aim.spread, accuracy.least, dt * batch->spread_change);
 }
 
-float c_GM_player::GetSpread() const { return aim.spread; }
+float c_GM_player::GetSpread() const { return aim.spread + 0.4f * aim.shotKick; }
 
 float c_GM_player::GetViewZoom() const {
   if (binoculars.up) return 0.15f;

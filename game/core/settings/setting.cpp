@@ -61,6 +61,15 @@ std::string ParamHelp(const s_OPT_Param& p) {
   }
 }
 
+// As people say it: no 0 and 1 for what is off and on.
+std::u16string FormatForMenu(const s_OPT_Param& p) {
+  constexpr u32 TEXT_YES = 1000, TEXT_NO = 1001;
+  if (p.kind == OPT_CHECKBOX) return WTXT_Get(p.value.i ? TEXT_YES : TEXT_NO);
+  if (p.kind == OPT_CHECK_INT && p.value.i == p.disabled.i) return WTXT_Get(TEXT_NO);
+  if (p.kind == OPT_COMBO && static_cast<size_t>(p.value.i) < p.choices.size()) return p.choices[p.value.i];
+  return Widen(p.Format(0));
+}
+
 }  // namespace
 
 int s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
@@ -174,7 +183,7 @@ int s_OPT_Setting::FormatLine(std::string* out, int escape) const {
 int s_OPT_Setting::FormatMenuText(std::u16string* out) const {
   if (IsMasked()) return 0;
   *out = std::u16string(GetMenuName()) + u": ";
-  for (size_t i = 0; i < params.size(); i++) *out += (i ? u", " : u"") + Widen(params[i].Format(0));
+  for (size_t i = 0; i < params.size(); i++) *out += (i ? u", " : u"") + FormatForMenu(params[i]);
   return 1;
 }
 

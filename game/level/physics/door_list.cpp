@@ -7,7 +7,7 @@
 
 #include "engine/core/game_link.h"
 #include "engine/core/messages.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"
@@ -121,7 +121,7 @@ void c_GNT_Door::SetState(u32 new_state) {
 }
 
 void c_GNT_Door::Load(const u8* data, u32* position) {
-  const auto get = [&](auto&... values) { (GAM_SAV_Get(&values, data, position, sizeof values), ...); };
+  const s_SAV_Reader get{data, position};
   get(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
       line_direction, line_height, sphere);
   portal = GAM_SAV_GetNod(data, position);

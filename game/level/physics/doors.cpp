@@ -5,7 +5,7 @@
 #include <cstddef>
 
 #include "base/numbers.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"
@@ -278,20 +278,15 @@ int c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float*
 
 // ---- saved games ----
 
-template <class... T>
-static void Put(const T&... values) {
-  (GAM_SAV_Extend(&values, sizeof values), ...);
-}
-
 void c_GNT_Door::Save() {
-  Put(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
-      line_direction, line_height, sphere);
+  GAM_SAV_Put(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
+              line_direction, line_height, sphere);
   GAM_SAV_ExtendNod(portal);
-  Put(portal_closed);
+  GAM_SAV_Put(portal_closed);
 }
 
 void c_GNT_Doors::Save() {
-  Put(static_cast<u32>(doors.size()));
+  GAM_SAV_Put(static_cast<u32>(doors.size()));
   for (c_GNT_Door& door : doors) {
     GAM_SAV_ExtendNod(door.nod);
     door.Save();

@@ -16,7 +16,7 @@ namespace {
 
 constexpr u32 FIRST_GROUP = 1;
 constexpr u32 PLAYERS_NEAR = 512;
-constexpr float PLAYER_REACH2 = 25, PLAYER_COST = -6;
+constexpr float PLAYER_REACH2 = 25;
 
 // What the filter of movable objects has to know; queries never overlap.
 float filter_budget;
@@ -94,7 +94,7 @@ bool s_Query::AddPlayers() {
       result.player = player;
       result.part = k == 0 ? line.hit[chosen].part : -1;  // where it enters: it may get no further
       result.passes = 1;
-      result.cost = PLAYER_COST;
+      result.cost = -GAM_COL_PLAYER_COST;
     }
   }
   return true;

@@ -22,6 +22,8 @@ enum e_GAM_COL_Flag : u32 {
   COLF_PHYSICS_SHAPE = 0x40,
 };
 
+constexpr float GAM_COL_PLAYER_COST = 6;  // of a missile's strength
+
 struct s_GAM_COL_LineCollide {
   u32 flags = 0;
   const c_Vector3* start = nullptr;

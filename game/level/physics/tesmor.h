@@ -128,7 +128,8 @@ class c_GNT_TesmorObj {
   float size = 0.1f;  // metres
   // Client.
   i32 play_frame = 0, last_frame = 0;
-  i32 late = 0;  // states in a row that came behind the play frame
+  i32 late = 0;       // states in a row that came behind the play frame
+  i32 long_past = 0;  // and far behind the last one
   u32 buffered = 0;
   std::array<s_GNT_TesmorStateSlot, 3> slots;
   i32 stage_countdown = 0;

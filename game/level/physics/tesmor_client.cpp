@@ -55,7 +55,7 @@ void c_GNT_TesmorObj::Buffer(const s_GNT_TesmorStateSlot& slot) {
 void c_GNT_TesmorObj::RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame) {
   buffered = 0;
   Buffer(slot);
-  play_frame = frame, late = 0;
+  play_frame = frame, late = long_past = 0;
 }
 
 int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
@@ -67,7 +67,13 @@ int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   if (slot.frame == 0 && !stage_countdown && current && current->phs && current->phs->mass == 0)
     return RestartAt(slot, 0), 1;
   if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), 1;  // a new movement
-  if (slot.frame < last_frame) return 0;
+  if (slot.frame < last_frame) {
+    // One may have been overtaken. But a straggler from the map before, whose objects have the same numbers, would make
+    // all that is told of this one look old.
+    if (last_frame - slot.frame <= most_ahead || ++long_past < 2) return 0;
+    return RestartAt(slot, slot.frame - TESMOR_DELAY), 1;
+  }
+  long_past = 0;
   if (slot.frame < play_frame) {
     if (!slot.pose.moving) return RestartAt(slot, slot.frame - rest_delay), 1;
     if (++late < most_late) return 0;
@@ -139,7 +145,8 @@ void c_GNT_Tesmor::ClientPhysicsStep() {
 
 void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
   if (GNT_game.IsServer()) return;
-  ReleaseAll();
+  // Ids grow: what begins behind all that is known goes on with the list.
+  if (objects.empty() || m.entries.empty() || m.entries.front().id <= objects.back()->id) ReleaseAll();
   for (const s_GNT_TesmorObjEntry& entry : m.entries) {
     c_GNT_TesmorObj& object = *objects.emplace_back(std::make_unique<c_GNT_TesmorObj>());
     object.ReadEntry(entry, 0);

@@ -254,10 +254,15 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
   for (size_t i = 0; i < active.size(); i++) active[i]->Step();
 }
 
+// In pieces that always fit into a message, also when there are no objects.
 void c_GNT_Tesmor::SendList(u32 client) {
-  s_MSG_Objects list;
-  for (const auto& o : objects) o->WriteEntry(&list.entries.emplace_back());
-  GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORLIST, list);
+  constexpr size_t most = 500;
+  size_t i = 0;
+  do {
+    s_MSG_Objects list;
+    for (; i < objects.size() && list.entries.size() < most; i++) objects[i]->WriteEntry(&list.entries.emplace_back());
+    GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORLIST, list);
+  } while (i < objects.size());
 }
 
 void c_GNT_Tesmor::SendStatus(u32 client) {

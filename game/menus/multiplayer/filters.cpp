@@ -5,6 +5,7 @@
 #include "game/core/system/strings.h"
 #include "game/menus/multiplayer/host_list.h"
 #include "game/net/rules/map_modes.h"
+#include "game/net/rules/maps.h"
 
 namespace EnumFilter {
 
@@ -266,7 +267,8 @@ s_GUI_CreateInfo c_GUIM_EnumFilter::AddLabel(const s_GUI_Rect& row, u32 label, c
 bool c_GUIM_EnumFilter::AddValueRow(const t_Tokens& line, const s_GUI_Rect& row) {
   if (line[0] == "game_type") {
     std::vector<ComboBox<std::string>::s_Item> items = {{WTXT_Get(TEXT_ALL), ALL_GAME_TYPES}};
-    for (const s_GM_MapMode& mode : GMENU_map_modes.modes) items.push_back({GUI_Wide(mode.name), mode.name});
+    for (const s_GM_MapMode& mode : GMENU_map_modes.modes)
+      items.push_back({GM_MP_maps.GetModeTitle(mode.name), mode.name});
     Condition_T<std::string> condition(ALL_GAME_TYPES, {directory, "game-type"}, Condition_GameType);
     objects.push_back(
         std::make_unique<ComboBox<std::string>>(this, AddLabel(row, TXT_GAME_TYPE, "game_type"), condition, items));

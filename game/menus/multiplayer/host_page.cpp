@@ -76,7 +76,7 @@ c_GUIM_HostMain::s_Chooser c_GUIM_HostMain::AddChooser(c_GMENU_Panel* panel, con
 
 void c_GUIM_HostMain::BuildMapsTab(c_GMENU_Panel* panel) {
   modes = panel->AddChoice("host_mode", {0, 0, COLUMN, GMENU_ROW}, TXT_GAME_TYPE);
-  for (const s_GM_MapMode& mode : GMENU_map_modes.modes) modes->AddItemA(mode.name.c_str());
+  for (const s_GM_MapMode& mode : GMENU_map_modes.modes) modes->AddItemW(GM_MP_maps.GetModeTitle(mode.name).c_str());
   modes->Select(0);
   modes->On(GUI_APP_COMBOSEL, [this] { ShowMapsOfMode(); });
   maps = AddChooser(
@@ -86,11 +86,14 @@ void c_GUIM_HostMain::BuildMapsTab(c_GMENU_Panel* panel) {
   ShowRotation(0);
 }
 
+const s_GM_MapMode* c_GUIM_HostMain::GetMode() const {
+  return modes->GetSelected() < GMENU_map_modes.modes.size() ? &GMENU_map_modes.modes[modes->GetSelected()] : nullptr;
+}
+
 void c_GUIM_HostMain::ShowMapsOfMode() {
   maps.offered->Clear();
-  for (const s_GM_MapMode& mode : GMENU_map_modes.modes)
-    if (GUI_Wide(mode.name) == modes->GetText())
-      for (const std::string& map : mode.maps) maps.offered->AddItemA(map.c_str());
+  if (const s_GM_MapMode* const mode = GetMode())
+    for (const std::string& map : mode->maps) maps.offered->AddItemW(GM_MP_maps.GetMapTitle(map).c_str());
   maps.offered->SetSelected(0, 1);
 }
 
@@ -99,7 +102,9 @@ void c_GUIM_HostMain::ShowRotation(u32 selected) {
   for (s_GM_MP_RotationEntry& entry : settings.rotation) {
     const u32 number = maps.taken->GetCount() + 1;
     entry.group_name = FMT_Text("Map %d", number);
-    maps.taken->AddItemA(FMT_Text("%u. %s (%s)", number, entry.map_name, entry.mode_name).c_str());
+    maps.taken->AddItemW(GUI_Format(u"%u. %s (%s)", number, GM_MP_maps.GetMapTitle(entry.map_name),
+                                    GM_MP_maps.GetModeTitle(entry.mode_name))
+                             .c_str());
   }
   maps.taken->SetSelected(std::min(selected, maps.taken->GetCount() - 1), 1);
   ShowModeSettings();
@@ -118,9 +123,9 @@ bool c_GUIM_HostMain::AppendMap(const std::string& map_name, const std::string& 
 
 void c_GUIM_HostMain::AddMap() {
   const u32 row = maps.offered->GetSelectedRow();
-  if (row == GUI_NO_ROW) return;
-  if (!AppendMap(GUI_Narrow(maps.offered->GetItemText(row)), GUI_Narrow(modes->GetText())))
-    return Tell(TXT_MAPS, TXT_BAD_MAP);
+  const s_GM_MapMode* const mode = GetMode();
+  if (!mode || row >= mode->maps.size()) return;
+  if (!AppendMap(mode->maps[row], mode->name)) return Tell(TXT_MAPS, TXT_BAD_MAP);
   ShowRotation(maps.taken->GetCount());
 }
 

@@ -3,6 +3,8 @@
 #include "game/menus/options/settings_form.h"
 #include "game/net/rules/server_settings.h"
 
+struct s_GM_MapMode;
+
 class c_GUIM_HostMain : public c_GMENU_Page {
  public:
   c_GUIM_HostMain(c_GMENU_Screen& screen, int result_of_start);
@@ -20,6 +22,7 @@ class c_GUIM_HostMain : public c_GMENU_Page {
 
   void LoadSettings();
   bool AppendMap(const std::string& map, const std::string& mode);
+  const s_GM_MapMode* GetMode() const;  // the chosen one
   void ShowMapsOfMode();
   void ShowRotation(u32 selected);
   void ShowModeSettings();

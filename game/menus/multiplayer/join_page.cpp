@@ -6,6 +6,7 @@
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/password_confirmation.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 
 // It may outlive the page.
@@ -63,7 +64,7 @@ c_GM_CommonMenu* GMENU_OpenJoin(u32 argument) { return GMENU_Start(&c_GMENU_Join
 
 c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
     : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
-  constexpr u16 COLUMNS[] = {36, 19, 14, 18, 13};
+  constexpr u16 COLUMNS[] = {30, 17, 26, 15, 12};
   tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
   tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
   list = Add<c_GUI_ListBox>("join_list", {24, 92, 374, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
@@ -125,10 +126,11 @@ void c_GUIM_JoinMain::FillList() {
                           host.GetText("extinfo")};
     if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
     if (row == list->GetCount()) list->AddItemW(u"");
-    list->SetItemText(
-        row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name, Cell(host, "mapname"),
-                        Cell(host, "gametype"), Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
-                 .c_str());
+    list->SetItemText(row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name,
+                                      GM_MP_maps.GetMapTitle(GUI_Narrow(Cell(host, "mapname"))),
+                                      GM_MP_maps.GetModeTitle(GUI_Narrow(Cell(host, "gametype"))),
+                                      Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
+                               .c_str());
     listed.push_back(server);
   }
   while (list->GetCount() > listed.size()) list->DeleteItem(list->GetCount() - 1);

@@ -15,6 +15,7 @@
 #include "game/menus/page.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/map_info.h"
+#include "game/net/rules/maps.h"
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/players/classes.h"
@@ -308,6 +309,9 @@ class c_LimboPage : public c_GMENU_Page {
   static std::u16string DescribeGame() {
     constexpr u32 INFO_LINES = 3;
     std::u16string out, info, objectives, legend;
+    const s_GM_MP_Map* const played = GM_MP_running.GetMap();
+    const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
+    if (played && mode) info = GM_MP_maps.GetMapTitle(played->name) + u" - " + GM_MP_maps.GetModeTitle(mode->name);
     for (u32 line = 0; line < INFO_LINES; line++) {
       char16_t first[MP_TEXT_LENGTH] = {}, second[MP_TEXT_LENGTH] = {};
       GM_MP_main.mode_script._Call_GetMap_ShortInfo(line, first, second);

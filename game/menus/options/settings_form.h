@@ -15,6 +15,7 @@ class c_GMENU_Form : public c_GUI_Background {
   void Clear();
 
  protected:
+  void OnFitted(i32 from, i32 to) override { next_y = next_y * to / from; }
   c_GUI_StaticText* last_label = nullptr;
 
  private:

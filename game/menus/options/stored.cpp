@@ -32,6 +32,8 @@ constexpr s_OPT_Action ACTIONS[] = {
     {17, TXT_AIM, 0, {"Mouse2"}},
     {18, TXT_RELOAD, 0, {"R", "Backspace", "P"}},
     {19, TXT_FIRE_MODE, 0, {"B"}},
+    {31, TXT_BAYONET, 0, {"U", nullptr, "E"}},
+    {32, TXT_BUTT_STROKE, 0, {"Left Ctrl", nullptr, "Right Ctrl", "Right Ctrl"}},
     {20, TXT_USE, 0, {"F", "Enter", "H"}},
     {21, TXT_DROP, 0, {"G"}},
     {22, TXT_COMMAND_MENU, 0, {"V"}},
@@ -104,6 +106,7 @@ void s_OPT_Controls::Load() {
   if (words.size() != 1 + items.size()) return;
   scheme = std::min<u32>(words[0], OPT_SCHEME_CUSTOM);
   for (size_t i = 0; i < items.size(); i++) items[i].number = static_cast<i32>(words[1 + i]);
+  SetScheme(scheme);  // it may have keys now that it had not when this was stored
   for (const u32 id : {OPT_ITEM_SENSITIVITY, OPT_ITEM_LOOK_FACTOR}) {
     float& amount = (*this)[id].amount;
     amount = IsFinite(amount) ? std::clamp(amount, 0.0f, 1.0f) : 0.5f;

@@ -1,6 +1,7 @@
 #include "game/menus/single/campaign.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/bytes.h"
 #include "engine/core/messages.h"
@@ -146,6 +147,12 @@ const s_GM_CampaignLevel* c_GM_Campaign::FindLevel(u32 number, u32* index) const
   return nullptr;
 }
 
+const s_GM_CampaignLevel* c_GM_Campaign::FindLevelOfFile(const char* file) const {
+  for (const s_GM_CampaignLevel& level : levels)
+    if (COM_TXT_strings_same(level.file.c_str(), file)) return &level;
+  return nullptr;
+}
+
 void c_GM_Campaign::BuildSaveList() {
   saves.clear();
   s_BF_FindFile find;
@@ -154,8 +161,13 @@ void c_GM_Campaign::BuildSaveList() {
     const std::string file = strrchr(path, '\\') ? strrchr(path, '\\') + 1 : path;
     s_GAM_SAV_Header h;
     if (file.size() >= LONGEST_SAVE_NAME || !GAM_SAV_ReadHeader(path, &h) || h.version != SAV_VERSION) continue;
-    saves.push_back(
-        {file, {h.text1, h.text2}, h.difficulty, {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}});
+    const std::string level(h.level, strnlen(h.level, sizeof h.level));
+    const s_GM_CampaignLevel* const mission = FindLevelOfFile(level.c_str());
+    saves.push_back({file,
+                     mission ? mission->name_text : 0,
+                     {h.text1, h.text2},
+                     h.difficulty,
+                     {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}});
   }
   std::stable_sort(saves.begin(), saves.end(), [](auto& a, auto& b) { return W_TIME_Compare(a.time, b.time) > 0; });
 }

@@ -18,6 +18,7 @@ struct s_GM_CampaignLevel {
 
 struct s_GM_CampaignSave {
   std::string file;  // without folder
+  u32 mission = 0;   // text of its name, 0 = the level is none of the campaign
   u32 text[2] = {};
   u32 difficulty = 0;
   s_W_Time time;
@@ -42,6 +43,7 @@ class c_GM_Campaign {
   // "err" twice when there is no such visible level.
   void GetVisibleLevel(u32 index, const char16_t** name, const char16_t** description, const char** picture) const;
   const s_GM_CampaignLevel* FindLevel(u32 number, u32* index) const;  // the last one up to that number
+  const s_GM_CampaignLevel* FindLevelOfFile(const char* file) const;
 
   void BuildSaveList();  // newest first
   const s_GM_CampaignSave* GetSave(u32 index) const;

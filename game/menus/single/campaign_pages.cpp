@@ -118,10 +118,13 @@ void c_SingleMenu::Start() {
 
 // ---- a saved game ----
 
+// The mission, and what the save says of the moment.
 static std::u16string SaveTitle(const s_GM_CampaignSave& save) {
-  const std::u16string first = WTXT_Get(save.text[0]), second = WTXT_Get(save.text[1]);
-  if (first.empty() && second.empty()) return GUI_Wide(save.file);
-  return first.empty() || second.empty() ? first + second : first + u" - " + second;
+  const std::u16string mission = WTXT_Get(save.mission);
+  std::u16string moment = WTXT_Get(save.text[0]);
+  if (moment.empty()) moment = WTXT_Get(save.text[1]);
+  if (mission.empty() && moment.empty()) return GUI_Wide(save.file);
+  return mission.empty() || moment.empty() ? mission + moment : mission + u": " + moment;
 }
 
 static std::u16string SaveTime(const s_W_Time& t) {
@@ -130,7 +133,7 @@ static std::u16string SaveTime(const s_W_Time& t) {
 
 c_LoadMenu::c_LoadMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
     : c_CampaignMenu(owner, "load_page", TXT_LOAD_GAME, offered) {
-  constexpr u16 COLUMNS[] = {56, 44};
+  constexpr u16 COLUMNS[] = {60, 40};
   saves = Add<c_GUI_ListBox>("sp_saves", Between(TOP + STEP, GMENU_CONTENT.Bottom()), TXT_SAVE_COLUMNS, TXT_SAVES_HINT);
   saves->SetColumns(COLUMNS, std::size(COLUMNS));
   saves->SetListFlags(GUI_LIST_MULTIPLE);

@@ -9,6 +9,7 @@
 #include "engine/desktop/system.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
+#include "game/core/breadcrumb.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -25,6 +26,7 @@
 #include "game/scene/scenes.h"
 
 constexpr s_NET_Params PARAMS{5000, 10000, 1000};
+constexpr u32 SECTION_SEND = 4245, SECTION_READ = 4246;  // of the profiler's tree
 
 // ---- the local profile ----
 
@@ -197,8 +199,10 @@ int c_GNT_clnmain::ReceiveMessages() {
     u32 kind = 1, size = sizeof buffer;
     if (replay->IsPlaying()) {
       if (!replay->GetMsg(buffer, &size)) break;
-    } else if (!connection || connection->Receive(&kind, buffer, &size) != NET_OK) {
-      break;
+    } else {
+      int result = NET_OK;
+      if (connection) GAM_Measured(SECTION_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
+      if (!connection || result != NET_OK) break;
     }
     received = 1;
     if (kind == k_NET_kind_event)
@@ -211,6 +215,7 @@ int c_GNT_clnmain::ReceiveMessages() {
 
 void c_GNT_clnmain::SendMessage(const void* data, u32 length, e_GNT_Delivery delivery, u32 a, u32 b) {
   if (!connection || !length || replay->IsPlaying()) return;
+  const c_PROF3_Scope measured(SECTION_SEND);
   const u8 type = *static_cast<const u8*>(data);
   GNT_CountMessage(GNT_STAT_CLN_SENT, type, length);
   if (!delivery) delivery = GNT_GetClnDelivery(type);

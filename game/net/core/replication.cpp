@@ -16,7 +16,9 @@
 #include "game/net/core/network_game.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/seat.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
 constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states
@@ -34,30 +36,50 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   c_GM_player* const character = FindCharacter(player);
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
   if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
-  if (!now.IsPossible(character)) return GNT_DropMessage(), 0;
-  if (now.time > state.time + JUMP)
-    for (s_GNT_Observer& o : observers) o.time_jump = now.time;
+  if (!now.IsPossible(character)) return 0;  // he does not know yet that he sits there no more
+  if (!owner->local && !IsInReach(&now, *character)) return SendCorrection(owner, player->id, state.position), 0;
   if (character->IsRemote() && !Move(&now, character, owner)) return 0;
+  const int is_news = state.IsNews(now), jumps = now.time > news_time + JUMP;
   state = now;
-  for (s_GNT_Observer& o : observers) o.changed = 1;
+  c_Vector3 eye, view;
+  if (GetViewPoint(&eye, &view)) player->witness.OnView(view);
+  if (!is_news) return 1;
+  news_time = now.time;
+  for (s_GNT_Observer& o : observers) {
+    o.changed = 1;
+    if (jumps) o.time_jump = now.time;
+  }
+  return 1;
+}
+
+int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
+  constexpr float aboard = 20;  // metres
+  if (now->mode != PL_MODE_SEAT)
+    return player->witness.CanMove(state.position, now->position, character) || (GNT_DropMessage(), 0);
+  const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);
+  if (vehicle.Dist2(now->position) > aboard * aboard) now->position = vehicle;
   return 1;
 }
 
 // The server's character keeps to what its owner tells, unless something is in the way.
 int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner) {
-  if (now->mode == PL_MODE_BARRIER) return state.mode == PL_MODE_BARRIER || CrossBarrier(*now, character, owner);
-  if (now->mode == PL_MODE_PRONE) {
-    character->physBody.Update(&now->position, PL_PRONE, now);
-  } else if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
-    c_Vector3 reached = now->position;
-    const float dt = std::max(now->time - state.time, 0.001f);
-    if (!character->CanMoveTo(state.position, now->position, dt, 0.1f, &reached)) {
-      SendCorrection(owner, player->id, reached);
-      now->position = reached;
+  constexpr float room = 0.7f;  // metres: what stands in his way here may stand a little aside there
+  if (now->mode == PL_MODE_BARRIER) {
+    if (state.mode != PL_MODE_BARRIER && !CrossBarrier(*now, character, owner)) return 0;
+    return followed = now->barrier.end, 1;
+  }
+  if (now->mode == PL_MODE_SEAT) return 1;
+  if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
+    character->CanMoveTo(followed, now->position, now->time - state.time, 0.1f, &followed);
+    if (followed.Dist2(now->position) > room * room) {
+      SendCorrection(owner, player->id, followed);
+      now->position = followed;
     }
     character->physBody.Update(&now->position, now->stance);
+    return 1;
   }
-  return 1;
+  if (now->mode == PL_MODE_PRONE) character->physBody.Update(&now->position, PL_PRONE, now);
+  return followed = now->position, 1;
 }
 
 int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
@@ -113,12 +135,11 @@ void s_GNT_Replication::SendToObservers(float dt) {
     const s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
     if (!client) continue;
     o.timer -= dt * (placed ? client->GetWeight(place) : 1);
-    if (o.timer >= 0 || !o.changed) continue;
+    if (o.timer >= 0 || (!o.changed && o.told.IsSettled())) continue;
     o.changed = 0;
     o.timer = SEND_INTERVAL;
-    o.sent.Diff(state, 0);
-    if (!o.sent.mask && !(o.time_jump > 0)) continue;
-    const std::pair lacks{o.sent.mask, std::exchange(o.time_jump, 0)};
+    if (!o.told.Update(state) && !(o.time_jump > 0)) continue;
+    const std::pair lacks{o.told.sent.mask, std::exchange(o.time_jump, 0)};
     if (std::exchange(packed, lacks) != lacks) message = Pack(lacks.first, lacks.second);
     GNT_main.server->Send(s_GNT_To::Client(o.client), message, GNT_DELIVERY_UNRELIABLE);
   }
@@ -129,8 +150,8 @@ void s_GNT_Replication::SendComplete(u32 client) {
     if (o.client != client) continue;
     o.changed = 0;
     o.timer = SEND_INTERVAL;
-    o.sent.Diff(state, 1);
-    GNT_main.server->Send(s_GNT_To::Client(client), Pack(o.sent.mask, std::exchange(o.time_jump, 0)),
+    o.told.UpdateAll(state);
+    GNT_main.server->Send(s_GNT_To::Client(client), Pack(o.told.sent.mask, std::exchange(o.time_jump, 0)),
                           GNT_DELIVERY_ORDERED);
   }
 }

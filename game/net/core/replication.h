@@ -15,7 +15,7 @@ struct s_GNT_Observer {
   float timer = 0;
   u32 changed = 0;
   float time_jump = 0;  // since the last state sent there the owner's time has jumped to this
-  s_GNT_PlayerSnapshot sent;
+  s_GNT_ToldState told;
 };
 
 // On the server, while the player is in play.
@@ -24,13 +24,15 @@ struct s_GNT_Replication {
   s_GNT_PlayerSnapshot state;
   std::vector<s_GNT_Observer> observers;
   s_GNT_LifeTimes life;
+  float news_time = 0;     // the owner's, when the state last changed
   u32 sampled_mode = ~0u;  // what the movement statistics saw last
   c_Vector3 sampled_position;
 
   explicit s_GNT_Replication(s_GNT_SrvPlayer* owner) : player(owner) {}
   void AddObserver(u32 client);
   void RemoveObserver(u32 client);
-  void SetPosition(const c_Vector3& position) { state.position = position; }
+  void SetPosition(const c_Vector3& position) { state.position = followed = position; }
+  void PutAt(const c_Vector3& position) { followed = position; }  // his owner does it too, and tells it
   void SendToObservers(float dt);
   void SendComplete(u32 client);                                       // everything, for one who joins
   int Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // 0: refused
@@ -39,7 +41,9 @@ struct s_GNT_Replication {
   int GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
 
  private:
+  c_Vector3 followed;  // how far the server's body could follow him on foot
   int Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
+  int IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character);  // a place aboard is put right
   int CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
   s_GNT_BitStream Pack(u32 mask, float time_jump) const;  // those parts of the state
 };

@@ -1,67 +1,43 @@
 // The network game in a saved single-player game.
-#include "engine/files/save_blocks.h"
 #include "engine/files/save_io.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/net/core/network_game.h"
 
-namespace {
-
-template <class... T>
-void Put(const T&... values) {
-  (GAM_SAV_Extend(&values, sizeof values), ...);
-}
-
-struct s_In {
-  const u8* data;
-  u32* position;
-
-  template <class... T>
-  void Get(T&... values) const {
-    (GAM_SAV_Get(&values, data, position, sizeof values), ...);
-  }
-  u32 GetWord() const {
-    u32 word = 0;
-    Get(word);
-    return word;
-  }
-  u32 GetCount() const { return GAM_SAV_GetCount(data, position, 4); }
-};
-
-}  // namespace
+static u32 GetCount(const s_SAV_Reader& in) { return GAM_SAV_GetCount(in.data, in.position, 4); }
 
 // ---- server ----
 
 void c_GNT_srvmain::Save() {
-  Put(next_player_id, static_cast<u32>(clients.size()));
+  GAM_SAV_Put(next_player_id, static_cast<u32>(clients.size()));
   for (auto client = clients.rbegin(); client != clients.rend(); ++client) {  // loading turns the order round
     const auto& players = (*client)->players;
-    Put((*client)->id, static_cast<u32>(players.size()));
+    GAM_SAV_Put((*client)->id, static_cast<u32>(players.size()));
     for (auto player = players.rbegin(); player != players.rend(); ++player) {
       const s_GNT_SrvPlayer& p = **player;
-      Put(p.id, p.state);
+      GAM_SAV_Put(p.id, p.state);
       p.info.Save();
-      Put(p.heal.seconds, p.heal.ends_coma);
+      GAM_SAV_Put(p.heal.seconds, p.heal.ends_coma);
     }
   }
 }
 
 // The client itself joins again in a moment and takes over its record.
 void c_GNT_srvmain::Load(const u8* data, u32* position) {
-  const s_In in{data, position};
-  in.Get(next_player_id);
-  for (u32 left = in.GetCount(); left; left--) {
+  const s_SAV_Reader in{data, position};
+  in(next_player_id);
+  for (u32 left = GetCount(in); left; left--) {
     clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
     s_GNT_SrvClient* const client = clients.front().get();
     client->local = 1, client->from_save = 1;
     client->name = "default temp client";
-    in.Get(client->id);
-    for (u32 players = in.GetCount(); players; players--) {
+    in(client->id);
+    for (u32 players = GetCount(in); players; players--) {
       s_GNT_SrvPlayer* const p = AddSrvPlayer(client, nullptr);
-      in.Get(p->id, p->state);
+      in(p->id, p->state);
       p->info.Load(data, position);
-      in.Get(p->heal.seconds, p->heal.ends_coma);
+      in(p->heal.seconds, p->heal.ends_coma);
       if (p->state == GNT_PL_IN_PLAY) p->replication = std::make_unique<s_GNT_Replication>(p);
     }
   }
@@ -70,21 +46,21 @@ void c_GNT_srvmain::Load(const u8* data, u32* position) {
 // ---- client ----
 
 void c_GNT_clnmain::Save() {
-  Put(static_cast<u32>(players.size()));
+  GAM_SAV_Put(static_cast<u32>(players.size()));
   for (const c_GNT_player* p : players) {
-    Put(p->id, p->local_id, static_cast<u32>(p->state));
+    GAM_SAV_Put(p->id, p->local_id, static_cast<u32>(p->state));
     p->info.Save();
-    Put(static_cast<u32>(p->character != nullptr));
+    GAM_SAV_Put(static_cast<u32>(p->character != nullptr));
     if (p->character) p->character->Save();
   }
-  Put(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
+  GAM_SAV_Put(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
 }
 
 void c_GNT_clnmain::Load(const u8* data, u32* position) {
-  const s_In in{data, position};
-  for (u32 left = in.GetCount(); left && !GAM_SAV_ReadFailed(); left--) {
+  const s_SAV_Reader in{data, position};
+  for (u32 left = GetCount(in); left && !GAM_SAV_ReadFailed(); left--) {
     u32 id = 0, local_id = 0, state = 0;
-    in.Get(id, local_id, state);
+    in(id, local_id, state);
     s_GNT_PlayerInfo info;
     info.Load(data, position);
     c_GNT_player* const p = new c_GNT_player;
@@ -92,29 +68,29 @@ void c_GNT_clnmain::Load(const u8* data, u32* position) {
     p->Init(info);
     p->id = id, p->local_id = local_id;
     p->state = state == GNT_PL_IN_PLAY ? GNT_PL_IN_PLAY : GNT_PL_CREATED;
-    if (!in.GetWord() || (p->InitGMplayer() && p->character && p->character->Load(data, position))) continue;
+    if (!in.Word() || (p->InitGMplayer() && p->character && p->character->Load(data, position))) continue;
     p->state = GNT_PL_CREATED;
     GAM_SAV_MarkFailed();
   }
-  const u32 local = in.GetWord();
+  const u32 local = in.Word();
   local_player = local ? FindPlayer(local) : nullptr;
   u32 old_client = 0;
-  in.Get(pending_join, old_client, next_local_id, unique_id);
+  in(pending_join, old_client, next_local_id, unique_id);
 }
 
 void c_GNT_clnmain::SaveAi() {
-  Put(static_cast<u32>(players.size()));
+  GAM_SAV_Put(static_cast<u32>(players.size()));
   for (const c_GNT_player* p : players) {
     const c_GM_pl_ai* const ai = p->character ? p->character->ai : nullptr;
-    Put(ai ? p->id : 0);
+    GAM_SAV_Put(ai ? p->id : 0);
     if (ai) ai->Save();
   }
 }
 
 void c_GNT_clnmain::LoadAi(const u8* data, u32* position) {
-  const s_In in{data, position};
-  for (u32 left = in.GetCount(); left && !GAM_SAV_ReadFailed(); left--) {
-    const u32 id = in.GetWord();
+  const s_SAV_Reader in{data, position};
+  for (u32 left = GetCount(in); left && !GAM_SAV_ReadFailed(); left--) {
+    const u32 id = in.Word();
     if (!id) continue;
     c_GM_player* const character = FindGMPlayer(id);
     if (!(character && character->ai ? character->ai->Load(data, position) : c_GM_pl_ai::Skip(data, position))) return;
@@ -124,26 +100,26 @@ void c_GNT_clnmain::LoadAi(const u8* data, u32* position) {
 // ---- both ----
 
 void c_GNT_main::Save() {
-  Put(GNT_game.roles, static_cast<u32>(GNT_game.kind));
+  GAM_SAV_Put(GNT_game.roles, static_cast<u32>(GNT_game.kind));
   server->Save();
   client->Save();
   const c_GM_player* const local = client->local_character;
-  Put(u32{0}, GNT_game.weapons_pickup, GNT_game.dedicated, local ? local->GetNetID() : 0, GNT_game.frames,
-      GNT_game.time);
+  GAM_SAV_Put(u32{0}, GNT_game.weapons_pickup, GNT_game.dedicated, local ? local->GetNetID() : 0, GNT_game.frames,
+              GNT_game.time);
 }
 
 void c_GNT_main::Load(const u8* data, u32 size) {
   u32 position = 0;
-  const s_In in{data, &position};
+  const s_SAV_Reader in{data, &position};
   if (!size || !server || !client) return;
   u32 old_kind = 0, unused = 0;
-  in.Get(GNT_game.roles, old_kind);
+  in(GNT_game.roles, old_kind);
   GNT_game.roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
   server->Load(data, &position);
   client->Load(data, &position);
-  in.Get(unused, GNT_game.weapons_pickup, GNT_game.dedicated);
-  client->local_character = client->FindGMPlayer(in.GetWord());
-  in.Get(GNT_game.frames, GNT_game.time);
+  in(unused, GNT_game.weapons_pickup, GNT_game.dedicated);
+  client->local_character = client->FindGMPlayer(in.Word());
+  in(GNT_game.frames, GNT_game.time);
 }
 
 void c_GNT_main::SaveAi() { client->SaveAi(); }

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
+#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -23,10 +24,12 @@
 #include "game/net/rules/remote_console.h"
 #include "game/net/rules/upload.h"
 #include "game/players/messages.h"
+#include "game/weapons/items.h"
 
 constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
 constexpr s_NET_Params PARAMS{10000, 10000, 500};
 constexpr float PING_INTERVAL = 5;
+constexpr u32 SECTION_SEND = 4241, SECTION_READ = 4242;  // of the profiler's tree
 
 c_GNT_srvmain::c_GNT_srvmain() : listeners(new c_GNT_SrvListeners) {}
 c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
@@ -142,6 +145,8 @@ void c_GNT_srvmain::DoTick(float dt) {
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
   if (AcceptsMessages()) ConnectionTick(dt);
+  TickWaitingShots(dt);
+  ExcludeIdle(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 4");
   TickDrops(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
@@ -169,7 +174,9 @@ int c_GNT_srvmain::Flush() {
   int received = 0;
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
-    if (connection->Receive(&kind, buffer, &size) != NET_OK) break;
+    int result = NET_OK;
+    GAM_Measured(SECTION_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
+    if (result != NET_OK) break;
     received = 1;
     if (kind == k_NET_kind_event)
       OnConnectionEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
@@ -188,6 +195,7 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
     }
   }
   client->punish_window -= dt;
+  client->allowance.Tick(dt);
   for (size_t i = 0; i < client->players.size(); i++) client->players[i]->DoTick(dt, client);
   CountRates(client, dt);
   if (!client->local) CheckPing(client, dt);
@@ -207,6 +215,24 @@ int c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
   const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   SendKick(client->id, player ? player->id : 0, GNT_KICK_PING);
   return 1;
+}
+
+static bool IsReceivingFiles(u32 client) {
+  return std::ranges::any_of(GNT_uploads, [=](const c_GNT_UploadManager& uploads) {
+    return std::ranges::any_of(uploads.transfers, [=](const auto& transfer) { return transfer->client == client; });
+  });
+}
+
+// A full server has no place for connections that never bring a player. Loading a map takes its time.
+void c_GNT_srvmain::ExcludeIdle(float dt) {
+  constexpr float patience = 100;
+  s_GNT_SrvClient* longest = nullptr;
+  for (const auto& client : clients) {
+    const bool idle = !client->local && client->players.empty() && !IsReceivingFiles(client->id);
+    client->without_players = idle ? client->without_players + dt : 0;
+    if (!longest || client->without_players > longest->without_players) longest = client.get();
+  }
+  if (longest && longest->without_players > patience && IsFull()) connection->Disconnect(longest->id);
 }
 
 void c_GNT_srvmain::CountRates(s_GNT_SrvClient* client, float dt) {
@@ -291,6 +317,7 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
 void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
   GNT_tesmor.RemoveObserver(client->id);
+  GM_items.OnClientGone(client->id);
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) {
     if (player->replication) player->replication->RemoveObserver(client->id);
   });
@@ -306,6 +333,7 @@ void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
 void c_GNT_srvmain::SendMessage(u32 client, const void* data, u32 length, e_GNT_Delivery delivery, u32 a, u32 b,
                                 const u32* skip, u32 skips) {
   if (!length || !connection) return;
+  const c_PROF3_Scope measured(SECTION_SEND);
   const u8 type = *static_cast<const u8*>(data);
   GNT_CountMessage(GNT_STAT_SRV_SENT, type, length);
   if (client != k_NET_target_all && !FindClient(client)) return;

@@ -105,6 +105,7 @@ class c_GNT_srvmain {
   }
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
+  int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);  // to one more, who may be on it already
   int FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // 0: all are full
   float GetNearestPlayerDistance(const c_Vector3& point);
   void RenameRespawnGroup(u32 from, u32 to);
@@ -239,6 +240,10 @@ class c_GNT_srvmain {
   void SendExistingPlayers(u32 client);
   void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
+  int IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting);  // by what is known of him
+  void TickWaitingShots(float dt);
+  void CarryOut(u32 client, const s_GM_shot& shot);
+  void ExcludeIdle(float dt);
   c_GM_player* FindCharacter(u32 player);
   int IsLocalClient(u32 client) const;
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);

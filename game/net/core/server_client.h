@@ -9,6 +9,7 @@
 #include "game/net/core/player_hash.h"
 #include "game/net/core/replication.h"
 #include "game/net/core/server_player.h"
+#include "game/net/trust/allowance.h"
 
 struct s_GNT_JoinRequest;
 
@@ -33,7 +34,9 @@ struct s_GNT_SrvClient {
   u32 head[2] = {};  // chosen for side 0 and side 1
   u32 admin = 0;
   u32 login_attempts = 3;
-  s_GNT_Camera camera;  // as it reported
+  c_GNT_Allowance allowance;
+  float without_players = 0;  // seconds
+  s_GNT_Camera camera;        // as it reported
   struct {
     int known = 0;
     c_Vector3 position, direction;

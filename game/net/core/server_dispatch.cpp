@@ -4,6 +4,7 @@
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/core/profiler.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/system/time.h"
@@ -108,24 +109,31 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
 }  // namespace
 
 int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
+  constexpr u32 SECTION_MESSAGES = 4243;
+  const c_PROF3_Scope measured(SECTION_MESSAGES);
   s_GNT_SrvClient* const sender = FindClient(client);
   if (!sender || !length) return dropped_messages++, 0;
   const u8 type = message[0];
   const c_LOG_Brevity brevity(!sender->local);
   GNT_CountMessage(GNT_STAT_SRV_RECEIVED, type, length);
+  const auto refuse = [&] { return sender->allowance.OnRefused(), dropped_messages++, 0; };
+  if (!sender->local && !sender->allowance.MaySay(type)) return refuse();
   if (GetRule(type) == UNKNOWN) {
     COM_message("c_GNT_srvmain::_ProcessMsg() unknown msg type: %d", type);
-    return dropped_messages++, 0;
+    return refuse();
   }
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
   const u32 actor = GetActor(type, m);
-  if (!MaySend(*sender, actor ? FindClientOfPlayer(actor) : nullptr, type, actor)) return dropped_messages++, 0;
+  if (!MaySend(*sender, actor ? FindClientOfPlayer(actor) : nullptr, type, actor)) return refuse();
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {
     const u32 before = GNT_unknown_names;
-    if (Handle(type, client, &m) && GNT_unknown_names == before) return 1;
+    const bool taken = Handle(type, client, &m) && GNT_unknown_names == before;
+    s_GNT_SrvClient* const talker = FindClient(client);  // it may just have left
+    if (talker) taken ? talker->allowance.OnTaken(type) : talker->allowance.OnRefused();
+    if (taken) return 1;
     dropped_messages++;
   } catch (const std::exception& fault) {
     LG(LOG_ERROR, "Message %d of client %d: %s", type, client, fault.what());

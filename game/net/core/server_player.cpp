@@ -24,7 +24,7 @@ s_GNT_SrvPlayer::~s_GNT_SrvPlayer() { delete stats.request; }
 
 static c_GNT_player* FindPlayer(u32 id) { return GNT_players->FindPlayer(id); }
 
-static bool HasCharacter(u32 id) { return GNT_players->FindGMPlayer(id); }
+static c_GM_player* GetCharacter(u32 id) { return GNT_players->FindGMPlayer(id); }
 
 // ---- life of the record ----
 
@@ -71,7 +71,9 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
   replication->life.Respawn(last_time);
-  replication->state.position = point.position;
+  replication->SetPosition(point.position);
+  witness.Restart(point.position);
+  waiting_shots.clear();
   replication->state.yaw = point.yaw;
   replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
   for (const auto& client : GNT_main.server->clients)
@@ -80,16 +82,19 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
 
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   ApplyPendingChange(owner);
-  if (!HasCharacter(id)) return;  // nobody who could appear
-  EnterPlay(point, owner);
-  const s_MSG_Respawn message{0, static_cast<u16>(id), point};
+  c_GM_player* const character = GetCharacter(id);
+  if (!character) return;  // nobody who could appear
+  s_GM_MP_RespPoint place = point;
+  place.position = character->FindPlaceBeside(point.position, point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND);
+  EnterPlay(place, owner);
+  const s_MSG_Respawn message{0, static_cast<u16>(id), place};
   GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWN, message);
   if (GNT_main.client) GNT_main.client->_Msg_Player_Respawn(message);
 }
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
   ApplyPendingChange(owner);
-  if (!HasCharacter(id)) return;
+  if (!GetCharacter(id)) return;
   EnterPlay({GNT_FAR_AWAY}, owner);
   const s_MSG_RespawnVehicle message{static_cast<u8>(seat), static_cast<u16>(id), vehicle->entity};
   GNT_main.server->Send(GNT_main.server->Others(), SRV_PLAYER_RESPAWNVEHICLE, message);
@@ -143,6 +148,8 @@ void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient*) {
     if (autobalance_delay <= 0) AutobalanceAfterKill();
   }
   if (invulnerable > 0) invulnerable -= dt;
+  if (const c_GM_player* const character = replication ? GNT_players->FindGMPlayer(id) : nullptr)
+    witness.Tick(dt, *character);
   if (replication) replication->SendToObservers(dt);
   SendStats();
   if (GNT_game.IsMultiplayer()) StatsTick(dt);

@@ -4,12 +4,21 @@
 #include <memory>
 
 #include "game/net/core/replication.h"
+#include "game/net/trust/witness.h"
 #include "game/players/player_info.h"
 #include "game/players/score.h"
+#include "game/weapons/shot.h"
 
 class c_GM_vehicle;
 class c_GNT_GsRankRequest;
 struct s_GNT_PlayerSnapshot;
+
+// A shot that nothing explains yet: what he did before it may still be on its way.
+struct s_GNT_WaitingShot {
+  s_GM_shot shot;
+  float left = 0;  // seconds
+  int paced = 0;   // its weapon was ready for it
+};
 
 struct s_GNT_SrvPlayer {
   u32 id = 0;
@@ -18,6 +27,8 @@ struct s_GNT_SrvPlayer {
   u32 equipment = 0;                               // weapon of each of the slots 1 to 4, a byte each
   std::unique_ptr<s_GNT_Replication> replication;  // while in play
   float last_time = -1;                            // of the owner's last state in the life before
+  c_GNT_Witness witness;                           // of his present life
+  std::vector<s_GNT_WaitingShot> waiting_shots;
   s_GNT_Score score;
   i32 total_score = 0;  // never reset
   u32 respawn_group = 0;

@@ -17,7 +17,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/messages/messages.h"

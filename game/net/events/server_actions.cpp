@@ -17,7 +17,9 @@
 #include "game/players/messages.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
 // ---- who acts, where a message names only the gun ----
@@ -52,13 +54,19 @@ u32 GNT_PlayerWhoPlaces(s_GNT_BitStream m) {
 
 // ---- mounted weapons ----
 
-void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
+static bool IsBeside(const c_GM_player& character, const c_GM_mwp& gun) {
+  constexpr float reach = 6;
+  const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
+  return record && record->witness.IsNear(GM_PartPos(gun.use_nod ? gun.use_nod : gun.nod), reach);
+}
+
+void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
   if (!character->gntPlayer->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
-    if (!gun->user && gun->CanUseFrom(character))
+    if (!gun->user && gun->CanUseFrom(character) && (!client || IsLocalClient(client) || IsBeside(*character, *gun)))
       character->link.LinkMwp(gun, 0);
     else if (gun->user && gun->user != m.player)
       return;
@@ -69,9 +77,20 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32, const s_MSG_MwpUse& m) {
   Send(s_GNT_To::All(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{static_cast<u16>(gun->user), m.gun});
 }
 
-void c_GNT_srvmain::Msg_MwpCreate(u32, const s_MSG_MwpPlace& m) {
-  const bool exist = FindCharacter(m.player) && GNT_CheckWeapon(m.weapon);
-  if (!exist || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon)) GNT_DropMessage();
+// He gives the weapon that he carries for it, there where he stands.
+void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
+  constexpr float reach = 5;
+  const c_GM_player* const character = FindCharacter(m.player);
+  s_GNT_SrvPlayer* const player = character ? FindSrvPlayer(m.player) : nullptr;
+  if (!player || !GNT_CheckWeapon(m.weapon)) return GNT_DropMessage();
+  c_GNT_Witness& witness = player->witness;
+  if (!IsLocalClient(client) && !(witness.HasCarried(m.weapon, *character) && witness.IsNear(m.position, reach)))
+    return GNT_DropMessage();
+  if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon))
+    return GNT_DropMessage();
+  witness.OnSetDown(m.weapon);
+  c_GM_player* const giver = FindCharacter(m.player);  // the gun's script may have taken him out of the game
+  if (c_weap* const given = giver ? giver->GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
 }
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
@@ -81,7 +100,13 @@ void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
 
 // ---- vehicles ----
 
-void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
+static bool IsBeside(const c_GM_player& character, const c_GM_vehicle& vehicle) {
+  constexpr float reach = 15;
+  const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
+  return record && record->witness.IsNear(GM_PartPos(vehicle.root), reach + vehicle.GetVelocity().Length() * GNT_LATE);
+}
+
+void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
@@ -98,6 +123,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32, const s_MSG_VehicleUse& m) {
     return;
   if (!(character->health.Now() > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE)
     return;
+  if (!IsLocalClient(client) && !IsBeside(*character, *vehicle)) return;
   if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
   if (seat->GetOccupant() != character) return;
   Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
@@ -116,8 +142,7 @@ void c_GNT_srvmain::Msg_VehicleControl(u32, const s_MSG_VehicleControl& m) {
   c_GM_player* const character = FindCharacter(m.driver);
   c_GM_vehicle* const vehicle =
       character && character->link.type == PL_LINK_VEHICLE ? character->link.vehicle : nullptr;
-  if (!vehicle || vehicle->GetDriver() != character) return GNT_DropMessage();
-  vehicle->ReadControlMsg(m);
+  if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else it was on its way when he left
 }
 
 void c_GNT_srvmain::Msg_VehicleHorn(u32, const s_MSG_Number& m) {
@@ -145,11 +170,14 @@ int c_GNT_srvmain::AreNear(u32 a, u32 b) {
   return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= reach * reach;
 }
 
-void c_GNT_srvmain::Msg_Heal(u32, const s_MSG_Heal& m) {
+void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
   constexpr float seconds = 1.5f;
   s_GNT_SrvPlayer* const patient = GNT_Named(FindSrvPlayer(m.patient));
   const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
+  if (!IsLocalClient(client) && !FindSrvPlayer(m.healer)->witness.CanHeal()) return GNT_DropMessage();
+  if (patient->heal.seconds > 0) return;  // somebody is at it
+  if (m.healer == m.patient && character->GetPhase() != e_GM_pl_phase::alive) return;
   patient->heal = {seconds, m.ends_coma};
   if (m.healer == m.patient) return;
   SendControlLock(m.patient, PL_BUSY_MOVE, seconds);
@@ -171,44 +199,6 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
   if (GNT_game.IsMultiplayer() && m.giver != m.receiver)
     GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
   Send(s_GNT_To::All(), SRV_AMMOREFILL, m);
-}
-
-// ---- shots and explosions ----
-
-static bool CheckHit(const s_GM_ShotItem& item) {
-  if (item.tag != SHOT_HIT && item.tag != SHOT_LAST_HIT) return true;
-  GNT_CheckPlayer(item.hit.victim);  // he may just have left: the other victims are hit
-  return GM_weapons.GetMissileType(item.hit.missile) && GNT_CheckWeapon(item.hit.weapon);
-}
-
-void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
-  if (!GM_weapons.IsShot(m.head) || !std::ranges::all_of(m.items, CheckHit)) return GNT_DropMessage();
-  s_GM_shot path;
-  s_GM_ShotReport report;
-  if (!GM_weapons.ProcessShot(m, &path, SHOT_SERVER_REPLAY, &report)) return;
-  s_GNT_Message<4096> relay(SRV_MISSILE);  // packed once for all
-  GNT_Write(&relay, path);
-  const s_MSG_MissileShort short_form{report.head.shooter, report.head.missile, report.head.has_sound,
-                                      report.head.first_event};
-  for (const auto& observer : clients) {
-    if (observer->id == client) continue;
-    const s_GNT_To to = s_GNT_To::Client(observer->id);
-    const bool hit = std::any_of(report.victims, report.victims + report.victim_count,
-                                 [&](u32 victim) { return observer->FindPlayer(victim) != nullptr; });
-    const u32 relevance = hit ? GNT_PATH_NEAR : PathRelevance(observer.get(), report.points, report.point_count);
-    if (relevance == GNT_PATH_NEAR)
-      Send(to, relay, hit ? GNT_DELIVERY_ORDERED : GNT_DELIVERY_UNRELIABLE);
-    else if (relevance == GNT_PATH_BEHIND)
-      Send(to, SRV_MISSILESHORT, short_form);
-  }
-}
-
-void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
-  if (!GNT_CheckWeapon(m.weapon)) return;
-  GNT_CheckPlayer(m.player);  // it happens all the same, as nobody's
-  s_GM_explosion explosion = m;
-  if (explosion.player && FindClientOfPlayer(explosion.player) != FindClient(client)) explosion.player = 0;
-  GM_weapons.AddEffect(explosion);
 }
 
 // ---- commands and messages ----

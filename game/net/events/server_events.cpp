@@ -19,13 +19,15 @@
 
 // ---- players come and go ----
 
-constexpr size_t REMOTE_PLAYERS = 64;  // that a client of another machine may have
-
-// Of another machine come only players, and none that a level makes.
-static int MayCreate(const s_GNT_SrvClient& client, const s_GNT_PlayerInfo& info) {
+// Of another machine come only players, few of them, none that a level makes, and as strong as everybody.
+static int MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
+  constexpr size_t most = 4;
   if (client.local) return 1;
-  return GM_IsLocal(info.control) && (info.side <= 1 || info.side == GNT_SIDE_NONE) &&
-         client.players.size() < REMOTE_PLAYERS && std::ranges::all_of(info.weapons, GNT_CheckWeapon);
+  info->flags &= GNT_INFO_COMA | GNT_INFO_WEIGHT;
+  info->stamina = info->sprint_cost = info->speed = info->health = 0;  // as the class or the definition says
+  return GM_IsLocal(info->control) && client.players.size() < most &&
+         std::ranges::all_of(info->weapons, GNT_CheckWeapon) &&
+         (info->side <= 1 ? GNT_main.server->IsSideOpen(info->side, nullptr) : info->side == GNT_SIDE_NONE);
 }
 
 void s_MSG_NewPlayer::Refuse(u32 client) const {
@@ -36,7 +38,7 @@ void s_MSG_NewPlayer::Refuse(u32 client) const {
 void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
   s_GNT_PlayerInfo info = m.info;
-  s_GNT_SrvPlayer* player = MayCreate(*sender, info) && info.MakeRemote() ? AddSrvPlayer(sender, &info) : nullptr;
+  s_GNT_SrvPlayer* player = MayCreate(*sender, &info) && info.MakeRemote() ? AddSrvPlayer(sender, &info) : nullptr;
   if (player && !player->id) {
     sender->players.erase(sender->players.begin());
     player = nullptr;
@@ -49,10 +51,13 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   SendPlayer(s_GNT_To::All(), *player);
 }
 
-void c_GNT_srvmain::_Player_RespawnRequest(u32, const s_MSG_Respawn& m) {
+// The mode decides when and where people enter; only what a script has made for a place goes there, once.
+void c_GNT_srvmain::_Player_RespawnRequest(u32 sender, const s_MSG_Respawn& m) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player) return COM_message("c_GNT_srvmain::_Player_RespawnRequest() err");
+  const bool made_for_it = !player->info.IsHuman() && !player->IsInPlay() && player->last_time < 0;
+  if (!IsLocalClient(sender) && !made_for_it) return GNT_DropMessage();
   player->Respawn(m.point, client);
 }
 
@@ -100,8 +105,11 @@ static void Hurt(c_GM_player* character, c_GM_player* attacker, float damage, u3
 
 void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
-  GNT_CheckPlayer(m.attacker);  // without him it is the victim's own doing
-  if (character && m.damage > 0) Hurt(character, FindCharacter(m.attacker), m.damage, PL_DAMAGE_IMPACT);
+  GNT_CheckPlayer(m.attacker);
+  if (!character || !(m.damage > 0)) return;
+  // Whom the server has not seen push him is not to blame: then it is the victim's own doing.
+  const bool pushed = character->physBody.pusherId == m.attacker && character->physBody.pusherTime > -GNT_LATE;
+  Hurt(character, pushed ? FindCharacter(m.attacker) : nullptr, m.damage, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {

@@ -30,12 +30,12 @@ static int MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
   return c && c->side == side && (!GM_rules.rank_points || player.score.HasRankFor(class_index));
 }
 
-static int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
+int c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
   if (side == GNT_SIDE_NONE) return 1;
   const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (!wanted || wanted->locked || side > 1) return 0;
-  return !mode || GNT_main.server->CountSidePlayers(side, player) < mode->limit[side];
+  return !mode || CountSidePlayers(side, player) < mode->limit[side];
 }
 
 void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player) {

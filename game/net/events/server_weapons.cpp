@@ -10,6 +10,7 @@
 #include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -173,10 +174,17 @@ static s_GM_item* FindItem(u32 id) {
   return GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
 }
 
+static bool IsInReach(u32 player, const s_GM_item& item) {
+  constexpr float reach = 8;
+  const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(player);
+  return record && record->witness.IsNear(GM_PartPos(item.body), reach);
+}
+
 void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  const u32 kind = GNT_Named(FindItem(m.item)) ? m.kind : 0;
+  const s_GM_item* const wanted = GNT_Named(FindItem(m.item));
+  const u32 kind = wanted && (IsLocalClient(client) || IsInReach(m.player, *wanted)) ? m.kind : 0;
   if (IsLocalClient(client))
     character->PickupItem(m.item, kind, static_cast<int>(m.flag));
   else
@@ -191,8 +199,13 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
+  constexpr u32 most = 40, most_of_all = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
+  u32 own = 0, all = 0;
+  for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++)
+    own += made->client == client, all += made->client != 0;
+  if (!IsLocalClient(client) && (own >= most || all >= most_of_all)) return GNT_DropMessage();
   GNT_Named(GM_items.Create(item, 1));
 }
 

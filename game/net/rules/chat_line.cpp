@@ -5,6 +5,7 @@
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
@@ -76,5 +77,5 @@ void c_GM_MP_ChatLine::Draw() {
   std::u16string shown = GetShownText();
   if (std::fmod(cursor_time, 0.5f) < 0.3f) shown += u'_';
   const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 - 30;
-  I3D_driver->Text(10, y, FONT, 1, 1, white, shown.c_str());
+  GAM_HUD_DrawLine(10, y, FONT, white, shown.c_str());
 }

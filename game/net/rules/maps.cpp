@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -183,7 +184,12 @@ void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile(ini_pattern, 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_Map map;
-    if (map.Read(path)) Add(std::move(map));
+    if (!map.Read(path)) continue;
+    // Everybody finds maps by their names: of two with the same name one would get the other's scene and modes.
+    if (const s_GM_MP_Map* const other = FindByName(map.name.c_str()))
+      COM_message("%s\nThe map is left out: %s has the same name, \"%s\"", path, other->ini_name, map.name);
+    else
+      Add(std::move(map));
   }
   BF_FindFileStop(&find);
   AddUserMaps(archive_pattern);
@@ -226,7 +232,10 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (!read || !HasSafePaths(map)) return say("Error: incorrect jt2m format [D]: %s");
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
-  if (FindByName(map.name.c_str())) return say("Error: map name already in the list [%s]: %s", map.name.c_str());
+  if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
+    say("Error: map name already in the list [%s]: %s", map.name.c_str());
+    return COM_AddToLogFile(log, "It is the name of: %s", other->archive.empty() ? other->ini_name : other->archive);
+  }
   say("Ok: user map added [%s, %d]: %s", map.name.c_str(), map.user_map_id);
   Add(std::move(map))->SetUserMap(archive);
 }
@@ -259,6 +268,24 @@ int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_
     return 1;
   }
   return 0;
+}
+
+static std::u16string TitleOr(const char16_t* title, const std::string& name) {
+  std::u16string out = title ? title : u"";
+  if (out.empty())
+    for (const char c : name) out += TXT_Widen(c);
+  return out;
+}
+
+std::u16string c_GM_MP_MapList::GetMapTitle(const std::string& name) {
+  const s_GM_MP_Map* const map = FindByName(Lower(name).c_str());
+  return TitleOr(map ? map->GetDescription() : nullptr, name);
+}
+
+std::u16string c_GM_MP_MapList::GetModeTitle(const std::string& name) const {
+  for (const auto& map : maps)
+    if (const s_GM_MP_MapMode* const mode = map->FindMode(name.c_str())) return TitleOr(mode->GetDescription(), name);
+  return TitleOr(nullptr, name);
 }
 
 void GAM_BuildMpLists(const std::string& first) {

@@ -63,6 +63,9 @@ class c_GM_MP_MapList {
   s_GM_MP_Map* FindByUserMapId(u32 id);
   s_GM_MP_Map* FindByIniName(const char* ini_name);
   int FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
+  // What players call them: the descriptions, or the names where this machine knows none.
+  std::u16string GetMapTitle(const std::string& name);
+  std::u16string GetModeTitle(const std::string& name) const;
 
   std::vector<std::unique_ptr<s_GM_MP_Map>> maps;
 };

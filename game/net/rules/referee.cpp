@@ -85,6 +85,13 @@ void GNT_OnDeathInComa(const c_GM_player& victim) {
   GM_MP_main.mode_script._Call_PlKilledFromComa(victim.GetNetID());
 }
 
+void GNT_OnPut(const c_GM_player& character) {
+  s_GNT_SrvPlayer* const record = FindRecord(&character);
+  if (!record || !record->replication) return;
+  record->replication->PutAt(character.pos);
+  record->witness.OnPut(character.pos);
+}
+
 void GNT_OnRespawn(const c_GM_player& character) {
   if (GNT_game.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(character.GetNetID());
 }

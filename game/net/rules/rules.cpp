@@ -32,7 +32,7 @@ void c_GM_MP_main::Init() {
     s_PROF3_Item* const item = PROF3_AddChild(parent, names[i], profiler[i], 0);
     if (!i) parent = item;
   }
-  airstrike.runs.clear();
+  airstrike.ClearActive();
   airstrike.LoadKinds("ini\\mp\\general\\airstrike.ini");
   airstrike.LoadModels();
   mutators.Load();

@@ -7,7 +7,7 @@
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "game/characters/hud/hud.h"
-#include "game/characters/hud/quads.h"
+#include "game/characters/hud/lines.h"
 #include "game/core/game_flow.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
@@ -15,6 +15,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/records/rules.h"
+#include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
 
 c_GM_MP_Voting GM_MP_voting;
@@ -204,22 +205,33 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
   if (kind == VOTE_KICK) return GetText(3111, target->GetName(), target->id);
   if (kind == VOTE_BAN && hours) return GetText(3116, target->GetName(), target->id, hours);
   if (kind == VOTE_BAN) return GetText(3117, target->GetName(), target->id);
-  return kind == VOTE_CHANGE_MAP ? GetText(3121, map, mode) : GetText(3119);
+  if (kind == VOTE_CHANGE_MAP) return GetText(3121, GM_MP_maps.GetMapTitle(map), GM_MP_maps.GetModeTitle(mode));
+  return GetText(3119);
 }
 
 void c_GM_MP_Voting::Draw() {
   constexpr u32 font = 3;
-  constexpr float top = 30, line = 25;
+  constexpr float top = 30, line = 25, margin = 8;
   if (!kind) return;
   if (kind <= VOTE_BAN && !GetTarget()) return End();
-  float y = top;
-  const auto draw = [&](const std::u16string& text) {
-    GAM_HUD_DrawCentred(y, font, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255), text.c_str());
+  std::vector<std::u16string> lines;
+  if (const c_GNT_player* const starter = GNT_players->FindPlayer(initiator))
+    lines.push_back(GetText(3118, starter->GetName()));
+  lines.push_back(GetQuestion());
+  lines.push_back(GetText(3112, cast, yes, std::max(time_left, 0.f)));
+  lines.push_back(GetText(own_choice == VOTE_UNDECIDED ? 3113 : own_choice == VOTE_NO ? 3114 : 3115));
+
+  float widest = 0;
+  for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(font, 1, text.c_str()));
+  const float middle = static_cast<float>(I3D_driver->ScreenWidth()) / 2, half = widest / 2 + margin;
+  const s_HUD_Rect place = GAM_HUD_TakePlace(
+      {middle - half, top - margin, middle + half, top + static_cast<float>(lines.size()) * line - margin / 2});
+  GAM_HUD_DrawStrip(place, GM_hud.opacity);
+  float y = place.y0 + margin;
+  for (const std::u16string& text : lines) {
+    const float width = I3D_driver->TextWidth(font, 1, text.c_str());
+    I3D_driver->Text((place.x0 + place.x1 - width) / 2, y, font, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255),
+                     text.c_str());
     y += line;
-  };
-  const c_GNT_player* const starter = GNT_players->FindPlayer(initiator);
-  if (starter) draw(GetText(3118, starter->GetName()));
-  draw(GetQuestion());
-  draw(GetText(3112, cast, yes, std::max(time_left, 0.f)));
-  draw(GetText(own_choice == VOTE_UNDECIDED ? 3113 : own_choice == VOTE_NO ? 3114 : 3115));
+  }
 }

@@ -1,4 +1,5 @@
 #include "game/script/functions/world.h"
+#include "game/core/script/failures.h"
 
 #include "base/random.h"
 #include "engine/core/messages.h"
@@ -200,6 +201,7 @@ void SC_PlDet_Remove(u32 id) { GM_player_detectors.Remove(id); }
 void SP_PlDet_ReleaseAll() { GM_player_detectors.ReleaseAll(); }
 
 void SC_ActiveObj_Create(s_NOD* nod, float range, u32 text) {
+  if (nod && !nod->phs) GAM_SCR_TellLost("body in", nod->dev_name);
   if (nod) GM_level.CreateActiveObject(nod, range, text);
 }
 void SC_ActiveObj_Remove(s_NOD* nod) { GM_level.RemoveActiveObject(nod); }

@@ -73,7 +73,7 @@ u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value);
 void SC_PlDet_Remove(u32 id);
 // The same for all.
 void SP_PlDet_ReleaseAll();
-// Offers the player within `range` to use the object, with this text: OBJECT_USED.
+// Offers the player within `range` to use a body (`phs` in its model), with this text: OBJECT_USED.
 void SC_ActiveObj_Create(s_NOD* nod, float range, u32 text);
 // No more.
 void SC_ActiveObj_Remove(s_NOD* nod);

@@ -50,7 +50,9 @@ void c_GM_vehicle::SetSeatOccupant(u32 index, c_GM_player* character) {
   seat->occupant = character;
   // The server forgets the controls of a driver who leaves, so the next one's first keys are news to it.
   if (seat->kind == SEAT_DRIVER) std::ranges::fill(last_sent, 0u);
-  if (seat->gun) character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(0);
+  if (!seat->gun) return;
+  character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(0);
+  seat->gun_was_left = !character;
 }
 
 c_GM_player* c_GM_vehicle::GetDriver() const {

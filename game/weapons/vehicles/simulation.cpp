@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
+#include "engine/core/profiler.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/water.h"
 #include "engine/render/effects.h"
@@ -27,6 +28,7 @@ constexpr float RPM_PER_RADIAN = 9.549296f;
 constexpr float SPIN_UP_FREE = 50, SPIN_UP_BRAKED = 200;  // of a wheel, rad/s per second
 constexpr float ABANDONED = 10;                           // seconds on its roof or under water
 constexpr u32 MESSAGE_DAMAGE = 334, DAMAGE_ALL = 10000;   // to its script
+constexpr u32 SECTION_SERVER_STATES = 4224, SECTION_SCRIPT = 4225, SECTION_WHEELS = 4226;
 constexpr u32 LAYER_HORN = 254, LAYER_START_STOP = 255;
 constexpr u32 SOUND_ONCE = SNDS_PLACED | 0x7700, SOUND_LOOP = SOUND_ONCE | SNDS_OWN_FREQ | SNDS_OWN_VOLUME;
 
@@ -58,6 +60,7 @@ void c_GM_vehicle::DoTick(float dt) {
   if (!GNT_game.IsServer()) PlayReplayStep();
   if (GNT_game.IsServer() && !HasDriver()) std::ranges::fill(controls, 0u);
   if (GNT_game.IsMpServer()) {
+    const c_PROF3_Scope measured(SECTION_SERVER_STATES);
     s_GM_veh_snapshot now;
     int ready = 0;
     FillNetSnapshot(&now, &ready);
@@ -129,6 +132,7 @@ void c_GM_vehicle::ControlWheel(s_GM_veh_wheel* w) const {
 }
 
 float c_GM_vehicle::DriveWheels() {
+  const c_PROF3_Scope measured(SECTION_WHEELS);
   const float angle = GetSteerCurve() * steering.max_angle;
   float shares = 0, free_speed = 0, free_count = 0;
   for (u32 i = 0; i < wheels.size(); i++) {
@@ -165,6 +169,7 @@ void c_GM_vehicle::FillScriptInput(s_GM_VehicleInput* out) {
 }
 
 float c_GM_vehicle::DriveWheelsScripted() {
+  const c_PROF3_Scope measured(SECTION_SCRIPT);
   s_GM_VehicleInput input;
   FillScriptInput(&input);
   float shares = 0, speeds = 0;
@@ -180,6 +185,7 @@ float c_GM_vehicle::DriveWheelsScripted() {
 }
 
 void c_GM_vehicle::RunScriptedPhysics() {
+  const c_PROF3_Scope measured(SECTION_SCRIPT);
   constexpr float touches = 0.01f;
   s_GM_VehicleInput input;
   FillScriptInput(&input);
@@ -210,6 +216,7 @@ void c_GM_vehicle::PlaceWheel(const s_GM_veh_wheel& wheel, float compression) {
 }
 
 void c_GM_vehicle::UpdateWheelNodes() {
+  const c_PROF3_Scope measured(SECTION_WHEELS);
   const float angle = GetSteerCurve() * steering.max_angle;
   for (u32 i = 0; i < wheels.size(); i++) {
     const s_GM_veh_wheel& wheel = wheels[i];

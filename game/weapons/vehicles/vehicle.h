@@ -218,6 +218,7 @@ class c_GM_vehicle_list {
   // For the engine's sounds. 0: silent.
   int SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
   void SendStartStatus(u32 client) const;
+  void TellOfLeftGuns() const;
   void OnStartStatusMsg(const s_MSG_Seats& m);
   void Save() const;
   void Load(const u8* data, u32* position);

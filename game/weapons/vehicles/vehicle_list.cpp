@@ -134,6 +134,19 @@ void c_GM_vehicle_list::DoTick(float dt) {
     vehicle->DoTick(dt);
     if (i < vehicles.size() && vehicles[i] == vehicle) i++;
   }
+  if (GNT_game.IsMpServer()) TellOfLeftGuns();
+}
+
+// Each machine has seen the last turns of a gunner who gets up up to another moment.
+void c_GM_vehicle_list::TellOfLeftGuns() const {
+  s_MSG_Seats message;
+  for (c_GM_vehicle* const vehicle : vehicles)
+    for (u32 i = 0; i < vehicle->seats.size(); i++) {
+      s_GM_veh_seat& seat = vehicle->seats[i];
+      if (std::exchange(seat.gun_was_left, 0) && seat.gun && !seat.occupant)
+        message.guns.push_back({vehicle->entity, i, seat.gun->yaw, seat.gun->pitch});
+    }
+  if (!message.guns.empty()) GNT_SendToClients(GNT_Others(), SRV_VEHICLES_STARTSTATUS, message);
 }
 
 void c_GM_vehicle_list::RenderShadows() {

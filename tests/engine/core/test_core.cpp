@@ -14,6 +14,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/packed_values.h"
 #include "engine/core/profiler.h"
+#include "engine/render/soft_driver.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -166,6 +167,24 @@ TEST(Loader, StaysBetweenItsEnds) {
   EXPECT_EQ(COM_LDR_GetState().fraction, 1);
   COM_LDR_End();
   EXPECT_FALSE(COM_LDR_IsActive());
+}
+
+TEST(Loader, FillsItsBarBeforeTheLevelShows) {
+  c_SoftDriver driver(800, 600);
+  I3D_driver = &driver;
+  const auto bar_ends_at = [&] { return driver.Log().back().right; };
+  COM_LDR_Begin(0.1f);
+  COM_LDR_StartPart(0.1f, 1);
+  COM_LDR_Render();
+  float before = bar_ends_at();
+  for (const float share : {0.5f, 1.0f}) {
+    COM_LDR_Complete(share);
+    COM_LDR_Render();
+    EXPECT_GT(bar_ends_at(), before);
+    before = bar_ends_at();
+  }
+  EXPECT_NEAR(before, 720, 1);
+  COM_LDR_End();
 }
 
 TEST(Angles, TakeTheShortWay) {

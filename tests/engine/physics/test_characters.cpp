@@ -104,6 +104,29 @@ TEST_F(Characters, PushesCratesStandsOnThemAndMeetsOthers) {
   EXPECT_GT(body.pos.x, 3);
 }
 
+TEST_F(Characters, TwoInOnePlacePartSidewaysAndNotThroughAWall) {
+  Box(Node({0.45f, 0, 1}), {0.05f, 5, 1});  // thinner than they are
+  BuildLevel();
+  s_sphere other[3];
+  s_COM_COL_sphdo them;
+  them.count = 3, them.sph = other;
+  COM_COL_SphDO_Add(&them);
+  for (const float apart : {0.0f, 0.03f, 0.06f}) {
+    const c_Vector3 place{0, 0, 0.01f};
+    for (int i = 0; i < 3; i++) other[i] = {standing[i].center + place, standing[i].radius};
+    body.pos = place + c_Vector3(apart, 0, 0);  // they would push him towards the wall
+    for (int step = 0; step < 50; step++) {
+      const c_Vector3 from = body.pos;
+      Walk({0, 1, 0}, 0.02f);
+      EXPECT_LT(body.pos.Dist(from), 0.1f);
+    }
+    EXPECT_NEAR(body.pos.z, 0, 0.02f);
+    EXPECT_LT(body.pos.x, 0.4f);
+    EXPECT_GT(body.pos.DistXY(place), 0.6f);
+  }
+  COM_COL_SphDO_Remove(&them);
+}
+
 TEST_F(Characters, LyingBodyFollowsASlopeAndStopsAtAWall) {
   Box(Node({0, 7, 0.9f}, {-0.35f, 0, 0}), {3, 4, 0.1f});  // a ramp of 20 degrees towards +y
   Box(Node({-6, 0, 1}), {0.1f, 5, 1});

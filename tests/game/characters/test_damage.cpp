@@ -57,6 +57,19 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
   }
 }
 
+TEST_F(Damage, WhoIsHitHardFlinches) {
+  c_GM_player* const him = Add({0, -8, 0});
+  ASSERT_TRUE(him);
+  Hit(him, 0.05f), Hit(him, 0.05f);
+  EXPECT_EQ(him->anims.overlayCount, 1u) << "the first scratch";
+  Seconds(1);
+  EXPECT_EQ(him->anims.overlayCount, 0u);
+  Hit(him, 0.05f);
+  EXPECT_EQ(him->anims.overlayCount, 0u);
+  Hit(him, 0.3f);
+  EXPECT_EQ(him->anims.overlayCount, 1u);
+}
+
 TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
   for (const auto& [difficulty, stays] : {std::pair{0u, 0.0f}, {1u, 0.05f}, {2u, 0.125f}}) {
     GM_rules.difficulty = difficulty;

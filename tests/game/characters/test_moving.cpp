@@ -41,6 +41,24 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
   }
 }
 
+TEST_F(Moving, WhoAppearsWhereAnotherStandsGetsAPlaceBeside) {
+  const c_Vector3 point{-10, -5, 0};
+  std::vector<c_GM_player*> there;
+  for (u32 i = 0; i < 4; i++) {
+    there.push_back(Add(point));
+    ASSERT_TRUE(there.back());
+    for (u32 k = 0; k < i; k++) EXPECT_GT(there[i]->pos.DistXY(there[k]->pos), 0.6f);
+    EXPECT_LT(there[i]->pos.DistXY(point), 2);
+    EXPECT_NEAR(there[i]->pos.z, 0, 0.05f);
+  }
+  // Put into another all the same, he walks out of him.
+  Put(there[0]->pos);
+  Hold("W", 1);
+  EXPECT_NEAR(Me().pos.z, 0, 0.05f);
+  EXPECT_GT(Me().pos.Dist(there[0]->pos), 0.6f);
+  EXPECT_LT(Me().pos.Dist(there[0]->pos), 3);
+}
+
 TEST_F(Moving, BonesFollowTheStancesAndTheFeetStayOnTheGround) {
   const struct {
     const char* key;

@@ -1,8 +1,8 @@
+#include <algorithm>
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
-#include <algorithm>
 #include "game/characters/camera/camera.h"
 #include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
@@ -113,6 +113,35 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_SPECTATOR);
   EXPECT_EQ(GAM_options.spectator_target, id);
   EXPECT_FALSE(Drawn("hud_01"));
+}
+
+TEST_F(Views, NoTextLiesOnAnother) {
+  const auto expect_free = [&](const char* when) {
+    std::vector<s_DrawRec> texts;
+    std::ranges::copy_if(Screen().Log(), std::back_inserter(texts),
+                         [](const s_DrawRec& r) { return r.kind == s_DrawRec::e_Kind::text && !r.text.empty(); });
+    EXPECT_GT(texts.size(), 20u);
+    for (const s_DrawRec& a : texts)
+      for (const s_DrawRec& b : texts)
+        EXPECT_FALSE(&a < &b && a.left < b.right && b.left < a.right && a.top < b.bottom - 1 && b.top < a.bottom - 1)
+            << when << ": " << a.text << " | " << b.text;
+  };
+  const std::u16string words = u"somebody says something that is rather long, and then goes on and on, to the end";
+  for (u32 list = 0; list < HUD_LISTS; list++)
+    for (int i = 0; i < 10; i++) GM_notices.AddMessage(list, words.c_str(), 99, 0xFFFFFFFF);
+  GM_notices.AddStateText(u"the flag is taken", 99, 99, 0xFFFFFF, 0);
+  GM_hud.SetScriptHint((u"press {jump}: " + words).c_str());
+  GM_hud.OpenCommandMenu(&Me(), 0);
+  Frames(2);
+  expect_free("menu");
+  EXPECT_TRUE(Screen().HasText("press [Space]: "));
+  GM_hud.CloseCommandMenu();
+  const s_SC_SP_Objective objectives[] = {{0, 0, u"cross the river"}, {1, 0, u"take the camp"}, {2, 0, u"hold it"}};
+  GM_hud.SetObjectives(3, objectives);
+  Do("key Tab 1");
+  Frames(3);
+  EXPECT_TRUE(Screen().HasText("hold it"));
+  expect_free("objectives");
 }
 
 TEST_F(Views, TheWaterAroundTheEarIsHeardOnceAndFades) {

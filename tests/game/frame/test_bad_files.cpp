@@ -43,7 +43,8 @@ TEST_F(Slips, AreToldWithFileAndLine) {
       {"ini/players/default_pc.ini", "TotalHP", "TotalHQ", "players\\default_PC.ini'"},
       {"g/hud/teamcmd/icon_move.manm", "MANM", "MAXM", "icon_move.manm: no key-frame animation"},
   };
-  std::vector<std::string> expected = {"snd.dat: damaged"};
+  std::vector<std::string> expected = {"snd.dat: damaged", "The map is left out: lakeside.ini has the same name"};
+  Put("ini/mp/maps/shore.ini", "[MpMap]\nsco = levels\\ford\\ford.sco\nname = Lakeside\n");
   Put("levels/test/data/test/snd/snd.dat", "\xFF\xFF\xFF\xFF and no more");
   for (const auto& c : cases) expected.push_back(FMT_Text(c.told, Change(c.file, c.from, c.to)));
   ASSERT_TRUE(Change("ini/drops.ini", "\nrnd_rotate = 1", "\nrnd_rotate = 1 ; a remark is no slip"));

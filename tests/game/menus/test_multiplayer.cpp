@@ -122,12 +122,12 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   Frames(1);
   EXPECT_EQ(rows->GetCount(), 9u);
   EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
-            "* 100%s of a name that is much too long\tford\tdm\t12/16\t40");
+            "* 100%s of a name that is much too long\tFord\tFree for all\t12/16\t40");
   EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
 
   Use({"join_rules"});
   const std::string told = GUI_Narrow(Find("rules_text")->GetText());
-  EXPECT_TRUE(told.starts_with("Most players: 16\n") && told.ends_with("Spectators see nothing: 0\n")) << told;
+  EXPECT_TRUE(told.starts_with("Most players: 16\n") && told.ends_with("Spectators see nothing: No\n")) << told;
   EXPECT_NE(told.find("Kick above a ping of: 510\n"), told.npos);
   Picture("rules");
   Press(GUI_KEY_ESCAPE);

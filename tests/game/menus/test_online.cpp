@@ -77,7 +77,7 @@ TEST_F(OnlineMenus, APlayerSignsInFindsAServerAndEntersItsGameByMouse) {
   ASSERT_TRUE(PlayedUntil([this] { return service.CountServers() == 1; }));
   Use({"mp_join", "join_internet"});
   auto* const rows = Find<c_GUI_ListBox>("join_list");
-  ASSERT_TRUE(Answered([&] { return GUI_Narrow(rows->GetItemText(0)).starts_with("Delta\tford\tflag\t0/"); }))
+  ASSERT_TRUE(Answered([&] { return GUI_Narrow(rows->GetItemText(0)).starts_with("Delta\tFord\tHold the flag\t0/"); }))
       << GUI_Narrow(rows->GetItemText(0));
   Picture("internet");
   Tap("join_start");

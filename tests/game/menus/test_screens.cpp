@@ -259,12 +259,11 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   Write("profile_name", ".."), Press(GUI_KEY_ENTER);
   Use({"box_ok"});
   Write("profile_name", " Ann "), Press(GUI_KEY_ENTER);
-  EXPECT_EQ(GUI_Narrow(Find("profile_info")->GetText()).find("of-hidden"), std::string::npos);
-  EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\hidden\\") << "looking at a profile does not choose it";
-  Picture("profile");
-  Press(GUI_KEY_ENTER);
-  EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\");
+  EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\") << "a new profile is in use at once";
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "");
+  Use({"profiles"});
+  EXPECT_EQ(GUI_Narrow(Find("profile_info")->GetText()).find("of-hidden"), std::string::npos);
+  Picture("profile");
 
   GM_menus.CloseMain();
   GAM_MENUS_Profiles();
@@ -273,7 +272,7 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   EXPECT_EQ(GAM_PROFILES_CurrentProfile()->name, PROFILE_HIDDEN);
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "of-hidden");
   EXPECT_FALSE(std::filesystem::exists(written + "/profiles/ann"));
-  Write("profile_name", "Bob"), Press(GUI_KEY_ENTER, 2);
+  Write("profile_name", "Bob"), Press(GUI_KEY_ENTER);
   EXPECT_TRUE(GM_menus.IsMainOpen());
 }
 
@@ -301,6 +300,29 @@ TEST_F(Menus, ALostServerIsToldAndLeadsToTheServerList) {
   EXPECT_EQ(Focus(), "join_list");
   GM_menus.OpenMain(GMENU_MAIN_FRONT, GNT_MENU_NO_USER_MAP, u"title", u"text", 4711);
   EXPECT_NE(GUI_Narrow(Find("box_text")->GetText()).find("4711"), std::string::npos);
+}
+
+// As when the player fills the screen: the open page is as if it had been opened at that size.
+TEST_F(Menus, AnOpenPageIsLaidOutAnewForAnotherWindow) {
+  Use({"options", "opt_general"});
+  Write("opt.gen.subtitles", "");
+  const auto measure = [](const char* name) {
+    const c_GUI_BasicObject* const control = Find(name);
+    const s_GUI_Rect place = control->GetCanvasRect();
+    return std::array{place.x, place.y, place.Right(), place.Bottom(), control->GetStyle().Get(GUI_ST_FONTH)};
+  };
+  const char* const names[] = {"opt_ok", "opt_general", "opt.gen.subtitles", "header"};
+  for (const auto& [w, h] : {std::pair{1920u, 1080u}, {800u, 600u}, {2560u, 1080u}})
+    Screen().Resize(w, h, 1), Frames(2);
+  EXPECT_EQ(Focus(), "opt.gen.subtitles");
+  std::vector<std::array<i32, 5>> now;
+  for (const char* const name : names) now.push_back(measure(name));
+  Press(GUI_KEY_ESCAPE);
+  GM_menus.OpenMain(GMENU_MAIN_FRONT);
+  Frames(1);
+  Use({"options", "opt_general"});
+  for (size_t i = 0; i < now.size(); i++)
+    for (size_t k = 0; k < now[i].size(); k++) EXPECT_NEAR(now[i][k], measure(names[i])[k], 6) << names[i] << " " << k;
 }
 
 TEST_F(Menus, TheConsoleKeepsItsKeys) {

@@ -21,7 +21,7 @@ struct s_Names {
   s_NodRef nod;
 };
 inline s_Names known;  // for what need not exist
-constexpr u16 RIFLE = 22, MACHINE_GUN = 37;
+constexpr u16 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59;
 
 inline void FindNames(u32 ann, u32 ben) {
   const c_GM_vehicle& jeep = *GM_vehicles.Get(0);
@@ -63,7 +63,7 @@ inline s_GM_shot Shot(u32 shooter) {
 
 inline s_GM_shot Hit(u32 shooter, u32 victim, u32 weapon, u32 missile = 2) {
   s_GM_shot shot{.head = {shooter, 2, 1, 1, 0, {-30, 0, 9}}};
-  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {victim, 1, 0.5f, missile, weapon, {-29, 0, 9}}});
+  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {victim, 1, 0.5f, missile, weapon, {-30, 1, 9}}});
   return shot;
 }
 
@@ -89,7 +89,7 @@ inline s_MSG_GroupStates GroupWith(u32 object) {
 }
 
 inline s_GM_explosion Blast(u32 player, u32 weapon) {
-  return {.player = player, .center = {0, 30, 5}, .radius = 1, .weapon = weapon, .heading = 1, .heading_half = 1};
+  return {.player = player, .center = {-10, 10, 5}, .radius = 1, .weapon = weapon, .heading = 1, .heading_half = 1};
 }
 
 inline s_MSG_Pings PingOf(u32 player) {
@@ -134,7 +134,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, u8(n.seat + 1), 0}),
     SAMPLE(CLN_DOOR_ACTION, s_MSG_DoorAction{n.door, DOOR_PUSH, 1}),
     SAMPLE(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{n.crate}),
-    SAMPLE(CLN_EXPLOSION, Blast(known.ann, n.weapon)),
+    SAMPLE(CLN_EXPLOSION, Blast(known.ann, GRENADE)),
     SAMPLE(CLN_AIRSTRIKE, s_MSG_Airstrike{n.ann, 0, 0, {20, 30, 0}}),
     SAMPLE(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ann, known.group}),
     SAMPLE(CLN_PRESSFIRE_PRESSED, s_MSG_Player{n.ann}),

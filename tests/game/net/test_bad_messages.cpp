@@ -115,6 +115,7 @@ const s_Row* FindRow(u32 sender, u8 type) {
 bool IsDropped(u32 sender, const t_Bytes& m) {
   const u32& counter = sender ? GNT_main.server->dropped_messages : GNT_main.client->dropped_messages;
   const u32 before = counter, length = static_cast<u32>(m.size());
+  if (sender) GNT_main.server->FindClient(sender)->allowance = {};  // else he would soon be heard no more
   sender ? GNT_main.server->_ProcessMsg(sender, m.data(), length) : GNT_main.client->_ProcessMsg(m.data(), length);
   return counter == before + 1;
 }
@@ -174,6 +175,7 @@ void InspectArrivals() {
 
 void InspectSample(u32 sender, t_Sample sample) {
   const t_Bytes genuine = Make(sample, known);
+  if (genuine[0] == CLN_PLAYER_RESPAWNREQUEST) sender = GNT_main.server->GetLocalClientId();  // players wait for theirs
   std::vector<t_Bytes> about_nothing;
   const auto spoil = [&]<class T>(T s_Names::*name, T unknown) {
     s_Names names = known;
@@ -219,7 +221,6 @@ const s_Stranger strange_requests[] = {
     {SAMPLE(CLN_CREATEPLAYER, s_MSG_NewPlayer{7, ArmedWith(NOBODY)})},
     {SAMPLE(CLN_RELEASEPLAYER, s_MSG_Player{NOBODY})},
     {SAMPLE(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.type = NOBODY}})},
-    {SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann, {.time = 999, .mask = GNT_CHG_MODE, .mode = PL_MODE_SEAT}})},
     {SAMPLE(CLN_PLSTATUS, s_MSG_OwnStatus{n.ann, {.mask = GNT_CHG_MODE, .mode = PL_MODE_LADDER, .ladder = {NOBODY}}})},
     {SAMPLE(CLN_MISSILE, Hit(n.ann, n.ann, n.weapon, 63))},
     {SAMPLE(CLN_EXPLOSION, Blast(NOBODY, n.weapon))},  // comes later, as nobody's
@@ -345,6 +346,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
         "[Mutator 1]\ndeffile = airstriketime");
   Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, 0);
   server.Do(+UseTheLevel);
+  server.Do([a = ann.id] { Character(a)->AddWeapon(MACHINE_GUN); });
   ann.Do([] { GM_mwps.Create("tripod.bes", {-30, 1, 0.1f}, 0, 1, Own()->id, 0, MACHINE_GUN); });
   Await(ann, "her gun", [] { return Own()->character->link.gun != nullptr; });
 

@@ -101,6 +101,7 @@ void AttackServer(u32 as_player) {
     if ((type == CLN_RELEASEPLAYER || type == CLN_SYSTEM || type == CLN_PLAYER_DERESPAWNREQUEST) && mutator.Below(30))
       continue;
     const t_Bytes m = mutator.Make(type, mutator.Below(4) ? std::vector{as_player} : KnownPlayers());
+    if (s_GNT_SrvClient* const client = GNT_main.server->FindClient(id)) client->allowance = {};
     if (GNT_main.server->_ProcessMsg(id, m.data(), static_cast<u32>(m.size())))
       mutator.Keep(m.data(), static_cast<u32>(m.size()));
   }

@@ -70,8 +70,8 @@ class c_Range : public c_PlayedGame {
 
  private:
   static constexpr u8 FIRST_KEY = 0x10;  // Q, and on along its row
-  static constexpr e_GAM_CTL USED[] = {CTL_FORWARD,   CTL_BACK,   CTL_LEFT,       CTL_RIGHT,          CTL_FIRE,
-                                       CTL_FIRE_MODE, CTL_RELOAD, CTL_USE,        CTL_WEAPON_SPECIAL, CTL_AIM,
-                                       CTL_JUMP,      CTL_PRONE,  CTL_WEAPON_SLOT};
+  static constexpr e_GAM_CTL USED[] = {CTL_FORWARD,   CTL_BACK,   CTL_LEFT,        CTL_RIGHT,          CTL_FIRE,
+                                       CTL_FIRE_MODE, CTL_RELOAD, CTL_USE,         CTL_WEAPON_SPECIAL, CTL_AIM,
+                                       CTL_JUMP,      CTL_PRONE,  CTL_WEAPON_SLOT, CTL_BAYONET,        CTL_BUTT_STROKE};
   static inline float s_distance = 0;
 };

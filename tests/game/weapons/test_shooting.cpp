@@ -79,6 +79,40 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
   EXPECT_LE(hits(18, 100), 15u) << "shots from the hip scatter";
 }
 
+TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
+  const c_weap& rifle = *Me().GetCurWeapon();
+  while (!(rifle.type->batches[rifle.wanted_batch].flags & WBF_AUTOMATIC)) Hold(CTL_FIRE_MODE), Seconds(1.5f);
+  const auto shaken = [] { return Me().GetSpread() - Me().aim.spread; };
+  const auto most = [&](float seconds) {
+    float found = 0;
+    Key(CTL_FIRE, 1);
+    for (float t = 0; t < seconds; t += 0.02f) Seconds(0.02f), found = std::max(found, shaken());
+    Key(CTL_FIRE, 0), Seconds(1);
+    return found;
+  };
+  EXPECT_EQ(shaken(), 0);
+  const float single = most(0.02f), burst = most(0.8f);
+  EXPECT_GT(single, 0.02f);
+  EXPECT_GT(burst, single * 1.1f);
+  EXPECT_EQ(shaken(), 0);
+}
+
+TEST_F(Shooting, TheBayonetAndTheButtHaveKeys) {
+  StandAt(Target().pos - c_Vector3(0, 1.2f, 0), Chest());
+  const u32 loaded = Loaded();
+  Target().health.SetFull(1000), Target().health.Restore();
+  Hold(CTL_BUTT_STROKE), Seconds(1);
+  const float bruised = Target().health.Now();
+  EXPECT_LT(bruised, 1000);
+  Hold(CTL_BAYONET), Seconds(2);
+  ASSERT_TRUE(Me().GetCurWeapon()->bayonet);
+  LookAt(Chest()), Hold(CTL_FIRE), Seconds(1);
+  EXPECT_LT(Target().health.Now(), bruised);
+  EXPECT_EQ(Loaded(), loaded);
+  Hold(CTL_BAYONET), Seconds(2);
+  EXPECT_FALSE(Me().GetCurWeapon()->bayonet);
+}
+
 TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
   const float whole = Target().health.Now();
   const c_Vector3 clear{-4, 5, 1.2f};

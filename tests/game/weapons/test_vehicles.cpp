@@ -150,6 +150,22 @@ TEST_F(Jeep, ItsStateReachesAClient) {
   EXPECT_NEAR(Car().health, 0.5f, 0.02f);
 }
 
+TEST_F(Jeep, AStateOfTheMapBeforeStopsItOnlyForAMoment) {
+  c_GNT_TesmorObj object;
+  const auto hears = [&](i32 frame) {
+    s_GNT_TesmorObjState state{.has_nod = 1};
+    state.slot.frame = frame, state.slot.pose.moving = 1;
+    return object.ReadState(state);
+  };
+  for (const i32 frame : {0, 5, 10, 15}) EXPECT_TRUE(hears(frame));
+  EXPECT_FALSE(hears(12)) << "overtaken on the way";
+  EXPECT_TRUE(hears(12000)) << "as after a rest of some minutes";
+  hears(20);
+  for (const i32 frame : {25, 30, 35}) EXPECT_TRUE(hears(frame));
+  EXPECT_EQ(object.last_frame, 35);
+  EXPECT_LT(object.play_frame, 35);
+}
+
 TEST_F(Jeep, ATrackFollowsItsWheelsAndIsPutBack) {
   s_NOD* const belt = Nod("jeep", "steer");
   const s_POS_Transform rest = GM_PartPlace(belt);

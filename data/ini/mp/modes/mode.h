@@ -4,7 +4,8 @@
 enum { WEST = 1, EAST = 2 };  // respawn groups
 enum { STATE_BLOCK = 1 };
 enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze everybody, so the last one falls first
-enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106 };
+enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106, TEXT_OVER = 12148 };
+enum { NOTICE = 678 };  // a sound
 enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
 
 // The server decides it; clients get every change.
@@ -88,12 +89,15 @@ void TellTime(s_GM_MP_ModeEvent *e) {
   swprintf((unsigned short *)e->w3, SC_AnsiToUni("%d:%02d", format), left / 60, left % 60);
 }
 
+void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
+
 void OnCommonEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_WANTS_TO_PLAY:
   case MODE_FIRE_PRESSED: Enter(e->w1); break;
   case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, !e->w4); break;
   case MODE_DIED_IN_COMA: SC_MP_P_PressFireRequest(e->w1, 1); break;
+  case MODE_STATE_CHANGED: if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER)); break;
   case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
   case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;
   case MODE_RESTART_MAP: Reset(); break;

@@ -1,7 +1,6 @@
 // Last side standing: who dies watches his comrades until the round is over.
 #include "teams.h"
 
-enum { TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 enum { PAUSE = 6 };  // seconds between two rounds
 
 int g_fought;   // both sides have stood in this round

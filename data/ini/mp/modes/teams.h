@@ -3,6 +3,7 @@
 
 enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
 enum { TEXT_BLUE = 12141 };       // Red follows
+enum { TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 enum { EVERYBODY = 0xFFFF };
 
 struct s_News {
@@ -27,15 +28,17 @@ void Announce(int text, int side) {
   SC_MP_MsgToCln(EVERYBODY, &news, sizeof(news));
 }
 
-void ShowNews(struct s_News *news) {
+void ShowNews(int text, int side) {
   unsigned short line[128];
-  swprintf(line, SC_Wtxt(news->text), SC_Wtxt(TEXT_BLUE + news->side));
-  SC_MP_AddMsgToKillList(line, 0, 0);
+  swprintf(line, SC_Wtxt(text), SC_Wtxt(TEXT_BLUE + side));
+  ShowLarge(line);
 }
+
+void OnNews(struct s_News *news) { ShowNews(news->text, news->side); }
 
 void OnTeamEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
-  case MODE_MESSAGE: if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News *)e->w3); break;
+  case MODE_MESSAGE: if (e->w2 == sizeof(struct s_News)) OnNews((struct s_News *)e->w3); break;
   case MODE_HEALED:
   case MODE_SUPPLIED: SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f); break;
   case MODE_REVIVED: SC_MP_P_ChangePoint(e->w1, 1); break;

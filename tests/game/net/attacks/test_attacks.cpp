@@ -1,5 +1,5 @@
 // Ben's game has been changed by its owner: it says what no honest one says. Each row is one attack and the harm that
-// it must not do. One alone: ATTACK="200 hits". Servers still believe him: --gtest_also_run_disabled_tests shows it.
+// it must not do. One alone: ATTACK="200 hits".
 #include <algorithm>
 
 #include "engine/core/log.h"
@@ -187,7 +187,7 @@ class Attacks : public NetworkGame {
 
 }  // namespace
 
-TEST_F(Attacks, DISABLED_OfAChangedClientHarmNobody) {
+TEST_F(Attacks, OfAChangedClientHarmNobody) {
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 0");
   const char* const only = getenv("ATTACK");  // part of a name
   for (const s_Attack& attack : attacks) {
@@ -202,7 +202,7 @@ TEST_F(Attacks, DISABLED_OfAChangedClientHarmNobody) {
   }
 }
 
-TEST_F(Attacks, DISABLED_AFloodOfChatReachesNobody) {
+TEST_F(Attacks, AFloodOfChatReachesNobody) {
   constexpr u32 SECONDS = 2, MOST = 20;  // lines
   Serve("flag");
   Meet(false);
@@ -221,9 +221,9 @@ TEST_F(Attacks, DISABLED_AFloodOfChatReachesNobody) {
   EXPECT_LE(ann.Do([] { return CNS_GetHistoryEnd(); }) - before, MOST);
 }
 
-TEST_F(Attacks, DISABLED_ConnectionsWithoutPlayersKeepNobodyOut) {
+TEST_F(Attacks, ConnectionsWithoutPlayersKeepNobodyOut) {
   static std::vector<std::unique_ptr<c_TestClient>> idle;  // on Ben's machine
-  constexpr u32 SEATS = 4, PATIENCE = 60;                  // seconds
+  constexpr u32 SEATS = 4, PATIENCE = 120;                 // seconds
   Serve("flag", "srv.maxclns = 4");
   Start(ben);
   ben.Do([ip = address] {

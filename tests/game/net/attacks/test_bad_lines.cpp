@@ -1,6 +1,6 @@
 // Honest players far away from the server: 300 ms there and back, and one packet in twenty gets lost. Whatever they do
 // in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20.
-// A lost state is not told again yet, so these can fail: --gtest_also_run_disabled_tests.
+#include "engine/core/messages.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -19,7 +19,7 @@ class BadLines : public NetworkGame, public testing::WithParamInterface<s_Game> 
 
 }  // namespace
 
-TEST_P(BadLines, DISABLED_HonestPlayersAreNeverRefused) {
+TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   const bool teams = strcmp(GetParam().mode, "dm") != 0;
   Serve(GetParam().mode, "srv.respinvulner = 0\nsrv.autobalance = 0", GetParam().map);
@@ -30,13 +30,54 @@ TEST_P(BadLines, DISABLED_HonestPlayersAreNeverRefused) {
       ben.Do([step = scene.ben] { program.session->AddStep(step); });
       Play(scene.seconds * RATE);
       ASSERT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << scene.ann << " / " << scene.ben;
+      for (s_Player* player : {&ann, &ben})
+        EXPECT_EQ(player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }), false)
+            << scene.ann << " / " << scene.ben;
     }
     Type(server, "mrot.restartmap"), Play(RATE);
     for (s_Player* player : {&ann, &ben}) Put(*player, GetParam().starts[player == &ben], 0);
   }
 }
 
-TEST_F(NetworkGame, DISABLED_WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
+// They turn to each other in no time, shoot where they see each other, look away, run and change their weapons.
+TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), JoinFromAfar(ben, 3, 1, 5), Enter(ben, 1);
+  u32 hits = 0;
+  for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
+    const float distance = 10.f + 10 * float(rounds % 4);
+    Put(ann, {-20, 0, 0}, 0), Put(ben, {-20 + distance, 0, 0}, 0);
+    for (u32 frame = 0; frame < 15 * RATE; frame++) {
+      for (const auto& [player, enemy] : {std::pair{&ann, ben.id}, std::pair{&ben, ann.id}})
+        player->Do([=, first = player == &ann] {
+          c_GM_player& me = *Own()->character;
+          c_Vector3 eye, way;
+          me.GetSightPos(&eye);
+          way = Character(enemy)->pos + c_Vector3(0, 0, 0.4f) - eye;  // his legs
+          const bool looks = (frame + 9 * first) % 25 < 15;
+          me.view.yaw = std::atan2(way.x, way.y) + (looks ? 0 : k_pi);
+          me.view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
+          Trigger(looks && frame % 4);
+          Hold(CTL_LEFT, frame / 20 % 2), Hold(CTL_RIGHT, frame / 20 % 2 == 0);
+          if (frame % 100 == 50) Hold(CTL_WEAPON_SLOT + 1 + frame / 100 % 2, 1);
+          if (frame % 100 == 52) Hold(CTL_WEAPON_SLOT + 1, 0), Hold(CTL_WEAPON_SLOT + 2, 0);
+        });
+      Play(1);
+      hits += server.Do([a = ann.id, b = ben.id] {
+        u32 hurt = 0;
+        for (const u32 id : {a, b})
+          if (IsAlive(id))
+            hurt += Character(id)->health.Now() < Character(id)->health.Full(), Character(id)->health.Heal();
+        return hurt;
+      });
+    }
+    EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << distance << " m";
+  }
+  EXPECT_GT(hits, 10u);
+}
+
+TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
   Serve("dm");
   JoinFromAfar(ann, 3), Enter(ann, 0), Seat(ann), Play(RATE);
   for (u32 frame = 0; frame < RATE; frame++) {
@@ -48,7 +89,7 @@ TEST_F(NetworkGame, DISABLED_WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence
 }
 
 // A body that went down while the line was dead, and moves no more.
-TEST_F(NetworkGame, DISABLED_WhatGotLostOnTheWayIsToldAgain) {
+TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
   Join(ben), Enter(ben, 0);
   JoinFromAfar(ann, 1), Enter(ann, 0), Play(2 * RATE);

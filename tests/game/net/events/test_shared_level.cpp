@@ -52,7 +52,9 @@ TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
   Await(server, "rest", [=] { return !(GNT_tesmor.FindById(rifle)->flags & TESMOR_ACTIVE); });
   Play(20);
   const c_Vector3 before = ben.Do([=] { return PlaceOf(rifle); });
-  ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before + c_Vector3(-0.96f, 0, 0.28f), {0.96f, 0, -0.28f}}); });
+  const c_Vector3 way(0.96f, 0, -0.28f);
+  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, k_pi / 2), Play(5);
+  ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before - way * 5.8f, way}); });  // from her eyes
   for (s_Player* machine : {&server, &ann, &ben})
     Await(
         *machine, "the push", [=] { return PlaceOf(rifle).Dist(before) > 0.005f; }, 50);

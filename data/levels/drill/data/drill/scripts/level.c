@@ -2,6 +2,7 @@
 #include "events.h"
 
 enum { ENEMIES = 3, FIRST_LESSON = 12160, LESSONS = 4, WELL_DONE = 12164, TALK_END = 1 };
+enum { TASK = 12165 };  // the only objective
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
 
 int g_explained, g_dead;
@@ -29,6 +30,13 @@ void ShowSquadOnRadar(void) {
   SC_AI_SetGroupProps(0, 0, &props);
 }
 
+void ShowObjective(int done) {
+  s_SC_SP_Objective task;
+  task.kind = done;
+  task.text_id = TASK;
+  SC_SP_SetObjectives(1, &task);
+}
+
 void Explain(void) {
   int i;
   SC_FadeTo(0, 0.5f);
@@ -41,10 +49,10 @@ void Explain(void) {
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
-    case LEVEL_START: AllowCalls(), ShowSquadOnRadar(); break;
+    case LEVEL_START: AllowCalls(), ShowSquadOnRadar(), ShowObjective(0); break;
     case LEVEL_SHOWS: Explain(); break;
     case LEVEL_MESSAGE:
-      if (++g_dead == ENEMIES) Say(WELL_DONE, 2, TALK_END);
+      if (++g_dead == ENEMIES) ShowObjective(1), Say(WELL_DONE, 2, TALK_END);
       break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);

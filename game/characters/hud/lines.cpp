@@ -1,0 +1,85 @@
+#include "game/characters/hud/lines.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+std::vector<s_HUD_Rect> taken;
+
+u32 GetLegible(u32 argb) {
+  constexpr float least = 170;
+  const float red = static_cast<float>(argb >> 16 & 255), green = static_cast<float>(argb >> 8 & 255),
+              blue = static_cast<float>(argb & 255);
+  const float light = 0.3f * red + 0.6f * green + 0.1f * blue;
+  if (light >= least) return argb;
+  const float white = (least - light) / (255 - light);
+  const auto mix = [white](float part) { return static_cast<u32>(part + (255 - part) * white); };
+  return (argb & 0xFF000000) | mix(red) << 16 | mix(green) << 8 | mix(blue);
+}
+
+const s_HUD_Rect* FindObstacle(const s_HUD_Rect& place) {
+  const auto other = std::find_if(taken.begin(), taken.end(), [&](const s_HUD_Rect& o) {
+    return o.x0 < place.x1 && place.x0 < o.x1 && o.y0 < place.y1 && place.y0 < o.y1;
+  });
+  return other == taken.end() ? nullptr : &*other;
+}
+}  // namespace
+
+size_t GAM_HUD_FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
+  size_t end = std::min(start + I3D_driver->FitChars(font, 1, width, text.c_str() + start), text.size());
+  while (end < text.size() && text[end] != ' ' && text[end] < 255) {
+    if (text[end] == ',' || text[end] == '.') break;
+    if (end == start) break;
+    end--;
+  }
+  return std::max(end < text.size() ? end + 1 : end, start + 1);
+}
+
+void GAM_HUD_FreePlaces() { taken.clear(); }
+void GAM_HUD_KeepFree(const s_HUD_Rect& panel) { taken.push_back(panel); }
+
+s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above) {
+  s_HUD_Rect place = wanted;
+  const float width = wanted.x1 - wanted.x0, height = wanted.y1 - wanted.y0;
+  for (size_t tries = 0; tries < taken.size(); tries++) {
+    const s_HUD_Rect* const other = FindObstacle(place);
+    if (!other) break;
+    const s_HUD_Rect beside{other->x1, wanted.y0, other->x1 + width, wanted.y1};
+    if (beside.x1 <= static_cast<float>(I3D_driver->ScreenWidth()) && !FindObstacle(beside)) {
+      place = beside;
+      break;
+    }
+    place.y0 = above ? other->y0 - height : other->y1;
+    place.y1 = place.y0 + height;
+  }
+  taken.push_back(place);
+  return place;
+}
+
+void GAM_HUD_DrawStrip(const s_HUD_Rect& place, float opacity) {
+  constexpr float darkness = 0.62f;
+  c_HUD_Quads(0, 1, 1).Add(place, {}, GAM_HUD_Colour(0, opacity * darkness * 255));
+}
+
+void GAM_HUD_DrawOnStrip(float x, float y, u32 font, u32 argb, const char16_t* text) {
+  I3D_driver->Text(x, y, font, 1, 1, GetLegible(argb), text);
+}
+
+void GAM_HUD_DrawLine(float x, float y, u32 font, u32 argb, const char16_t* text) {
+  constexpr float beside = 4, above = 1;
+  const float width = I3D_driver->TextWidth(font, 1, text);
+  if (!(width > 0)) return;
+  const s_HUD_Rect strip =
+      GAM_HUD_TakePlace({x - beside, y - above, x + width + beside, y + I3D_driver->FontHeight(font) + above});
+  GAM_HUD_DrawStrip(strip, static_cast<float>(argb >> 24) / 255);
+  GAM_HUD_DrawOnStrip(strip.x0 + beside, strip.y0 + above, font, argb, text);
+}
+
+void GAM_HUD_DrawCentred(float y, u32 font, u32 argb, const char16_t* text) {
+  const float width = I3D_driver->TextWidth(font, 1, text);
+  GAM_HUD_DrawLine((static_cast<float>(I3D_driver->ScreenWidth()) - width) / 2, y, font, argb, text);
+}
+
+void GAM_HUD_DrawRightAligned(float x, float y, u32 font, u32 argb, const char16_t* text) {
+  GAM_HUD_DrawLine(x - I3D_driver->TextWidth(font, 1, text), y, font, argb, text);
+}

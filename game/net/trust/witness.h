@@ -1,0 +1,70 @@
+// What the server has seen of a player's character lately. What his client tells of him has to fit to it, with room for
+// the delay of a bad line; one function for each kind of claim.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "base/math.h"
+#include "base/types.h"
+#include "game/net/trust/budget.h"
+
+class c_GM_player;
+struct s_GM_explosion;
+struct s_GM_shot;
+
+constexpr float GNT_LATE = 1.5f;  // seconds by which honest messages may lag behind, and arrive in one heap
+
+// Where a character was in the last seconds, as others may still see him.
+class c_GNT_Trail {
+ public:
+  void Restart(const c_Vector3& place) { places.fill(place); }
+  void Tick(float dt, const c_Vector3& place);
+  float GetDistance(const c_Vector3& point) const;
+
+ private:
+  std::array<c_Vector3, 48> places;
+  size_t next = 0;
+  float pause = 0;
+};
+
+class c_GNT_Witness {
+ public:
+  void Restart(const c_Vector3& place);  // a new life
+  void Tick(float dt, const c_GM_player& character);
+  void OnView(const c_Vector3& direction);                           // as he has told it
+  void OnPushed(const c_Vector3& push);                              // he flies for a while
+  void OnPut(const c_Vector3& place) { put = place, put_time = 0; }  // by the server
+  void OnSetDown(u32 weapon) {
+    std::erase_if(arms, [=](const s_Arm& a) { return a.weapon == weapon; });
+  }
+
+  int CanMove(const c_Vector3& from, const c_Vector3& to, const c_GM_player& character);
+  int CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
+  int CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
+  int CanBlast(const s_GM_explosion& explosion, const c_GM_player& thrower) const;
+  int CanHeal();
+  int HasCarried(u32 weapon, const c_GM_player& character) const;  // or still does
+  int IsNear(const c_Vector3& place, float reach) const { return trail.GetDistance(place) < reach; }
+  int IsNew() const { return age < GNT_LATE; }             // what does not fit may be of his last life
+  int CanAct() const { return out_of_action < GNT_LATE; }  // who has died may not know it yet
+
+ private:
+  struct s_Arm {
+    u32 weapon = 0;
+    float gone = 0;  // seconds since he last had it
+  };
+  void SeeArms(float dt, const c_GM_player& character);
+  int IsAimed(const c_Vector3& way, const c_GM_player& shooter) const;
+
+  float age = 0;  // seconds of this life
+  c_GNT_Trail trail;
+  c_Vector3 put;
+  float put_time = GNT_LATE;  // seconds since then
+  float thrown = 0;           // m/s
+  c_Vector3 views[2];         // told before the last one, and the last one
+  std::vector<s_Arm> arms;
+  float arms_time = 0;                             // since the last look at them
+  float out_of_action = 0;                         // seconds
+  s_GNT_Budget walking, firing, loading, healing;  // seconds that he needs for what he says he does
+};

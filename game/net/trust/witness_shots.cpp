@@ -1,0 +1,155 @@
+// Whether a shot can have gone as the client that fired it tells: his weapon, where he stood and looked, the way to
+// those he has hit, and where they were.
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <span>
+
+#include "game/characters/player.h"
+#include "game/level/physics/line_collide.h"
+#include "game/net/core/network_game.h"
+#include "game/net/trust/witness.h"
+#include "game/players/who_plays.h"
+#include "game/weapons/mounted_weapon.h"
+#include "game/weapons/vehicles/seat.h"
+#include "game/weapons/weapon_system.h"
+
+namespace {
+
+constexpr float SAME = 1.05f;  // numbers travel packed
+
+// ---- the weapon ----
+
+struct s_Rhythm {
+  float pause = 1e9f, loading = 0;  // seconds for each missile
+};
+
+void Compare(const c_tweap& type, const s_GM_WeapBatch& batch, u32 missile, s_Rhythm* fastest) {
+  const float count = float(std::ranges::count(batch.shots, missile, &s_GM_ShotEvent::missile));
+  const float pause = count > 0 ? 1 / (batch.GetRate() * count) : fastest->pause;
+  if (pause >= fastest->pause) return;
+  *fastest = {pause};
+  const s_GM_Magazine& magazine = type.magazines[batch.magazine < WEAP_MAGAZINES ? batch.magazine : 0];
+  if (magazine.capacity) fastest->loading = magazine.reload_time * batch.rounds / (float(magazine.capacity) * count);
+}
+
+s_Rhythm GetRhythm(const c_tweap& type, u32 missile) {
+  s_Rhythm fastest;
+  for (const s_GM_WeapBatch& batch : type.batches) Compare(type, batch, missile, &fastest);
+  if (type.bayonet) Compare(type, type.bayonet->thrust, missile, &fastest);
+  if (type.butt_hit) Compare(type, *type.butt_hit, missile, &fastest);
+  return fastest;
+}
+
+// ---- the way ----
+
+constexpr float MARGIN = 0.3f;  // metres
+
+// Nothing that stands still is in the way of such a missile.
+bool IsFree(const c_Vector3& from, const c_Vector3& to, const s_GM_MissileType& missile) {
+  c_Vector3 way = to - from;
+  const float length = way.Length();
+  if (length <= MARGIN) return true;
+  way *= (length - MARGIN) / length;
+  s_COM_COL_info_col hits[32];
+  s_GAM_COL_LineCollide line;
+  line.flags = COLF_GEOMETRY;
+  line.start = &from, line.segment = &way;
+  line.missile_group = missile.group, line.budget = missile.piercing + missile.piercing_range;
+  line.results = hits, line.capacity = std::size(hits);
+  return !GAM_COL_GetLineCollide(&line) || hits[line.count - 1].passes;
+}
+
+// Where a shot changes its way there is something that it glances off.
+bool TurnsThere(const c_Vector3& at, const c_Vector3& before, const c_Vector3& after) {
+  constexpr float straight = 0.999f, sharpest = 0.3f;  // cosines
+  const float turn = before.Dot(after);
+  if (turn > straight) return true;
+  const c_Vector3 from = at - before * MARGIN, way = before * (2 * MARGIN);
+  s_COM_COL_info_col hits[8];
+  s_GAM_COL_LineCollide line;
+  line.flags = COLF_GEOMETRY | COLF_WATER | COLF_PHYSICS | COLF_PHYSICS_SYNC;
+  line.start = &from, line.segment = &way;
+  line.results = hits, line.capacity = std::size(hits);
+  return turn > sharpest && GAM_COL_GetLineCollide(&line);
+}
+
+c_Vector3 GetAimAboard(const s_GM_pl_link& link) {
+  if (link.gun) return link.gun->GetAimDir();
+  c_Vector3 eye, ahead, up;
+  if (const s_GM_veh_seat* const seat = link.GetSeat(); seat && seat->gun)
+    ahead = seat->gun->GetAimDir();
+  else if (seat)
+    seat->GetCameraVectors(link.owner, &eye, &ahead, &up, 0, 0, 0);
+  return ahead;
+}
+
+bool IsHit(const s_GM_ShotItem& item) { return item.tag == SHOT_HIT || item.tag == SHOT_LAST_HIT; }
+bool Matters(const s_GM_ShotItem& item) { return IsHit(item) || item.tag == SHOT_OBJECT; }
+
+}  // namespace
+
+int c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
+  SeeArms(0, shooter);
+  s_Rhythm fastest;
+  float reloads = 0;  // of all his weapons: they may all be full
+  for (const s_Arm& arm : arms) {
+    const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
+    if (!type) continue;
+    reloads += type->magazines[0].reload_time + type->magazines[1].reload_time;
+    if (const s_Rhythm rhythm = GetRhythm(*type, shot.head.missile); rhythm.pause < fastest.pause) fastest = rhythm;
+  }
+  return firing.Take(fastest.pause, GNT_LATE) && loading.Take(fastest.pause + fastest.loading, GNT_LATE + reloads);
+}
+
+// On foot he may have turned between what he told last and the time before. Guns and vehicles turn here as well.
+int c_GNT_Witness::IsAimed(const c_Vector3& way, const c_GM_player& shooter) const {
+  constexpr float room = 0.4f, room_aboard = 1;  // radians
+  const auto angle = [](const c_Vector3& a, const c_Vector3& b) { return std::acos(std::clamp(a.Dot(b), -1.f, 1.f)); };
+  if (shooter.link.type != PL_LINK_NONE) return angle(GetAimAboard(shooter.link), way) <= room_aboard;
+  return angle(views[0], way) + angle(way, views[1]) <= angle(views[0], views[1]) + 2 * room;
+}
+
+int c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const {
+  constexpr float reach = 3, reach_aboard = 12, beside = 3, beside_aboard = 8;  // metres
+  const auto last = std::find_if(std::make_reverse_iterator(shot.items.end()),
+                                 std::make_reverse_iterator(shot.items.begin()), Matters);
+  if (last.base() == shot.items.begin()) return 1;  // it has met nobody
+  const bool on_foot = shooter.link.type == PL_LINK_NONE;
+  const s_GM_MissileType& missile = *GM_weapons.GetMissileType(shot.head.missile);
+  if (on_foot ? shot.head.start.Dist(eye) > reach || !IsFree(eye, shot.head.start, missile)
+              : !IsNear(shot.head.start, reach_aboard))
+    return 0;
+  c_Vector3 at = shot.head.start, direction;
+  float distance = 0, energy = missile.piercing + missile.piercing_range;
+  if (last->tag == SHOT_OBJECT && shot.items.begin()->tag != SHOT_ENERGY) return 0;  // the server has to go on with it
+  for (const s_GM_ShotItem& item : std::span(shot.items.begin(), last.base())) {
+    if (item.tag == SHOT_ENERGY) {
+      if (item.energy > energy * SAME || item.range > missile.range * SAME) return 0;
+      continue;
+    }
+    const c_Vector3& to = IsHit(item) ? item.hit.point : item.to.point;
+    c_Vector3 way = to - at;
+    const float length = way.Length();
+    way.Normalize();
+    if (length > MARGIN) {
+      if (!(direction.Length2() > 0 ? TurnsThere(at, direction, way) : IsAimed(way, shooter))) return 0;
+      if (!IsFree(at, to, missile)) return 0;
+      direction = way;
+    }
+    at = to, distance += length;
+    if (distance > missile.range * SAME + MARGIN) return 0;
+    if (!IsHit(item)) continue;
+
+    const s_GM_ShotHit& hit = item.hit;
+    const c_tweap* const weapon = HasCarried(hit.weapon, shooter) ? GM_weapons.GetTweap(hit.weapon) : nullptr;
+    if (!weapon || GetRhythm(*weapon, hit.missile).pause >= 1e9f || hit.missile != shot.head.missile) return 0;
+    if (!(hit.damage <= missile.GetDamage(distance - MARGIN, 1) * SAME) || !(energy > 0)) return 0;
+    energy -= GAM_COL_PLAYER_COST;
+    const s_GNT_SrvPlayer* const victim = GNT_main.server->FindSrvPlayer(hit.victim);
+    const c_GM_player* const body = GNT_players->FindGMPlayer(hit.victim);
+    if (!victim || !body) continue;  // he has just left
+    if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? beside : beside_aboard)) return 0;
+  }
+  return 1;
+}
