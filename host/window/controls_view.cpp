@@ -368,12 +368,21 @@ void c_ControlsView::Number(s_WND* c, float width, bool named) {
     if (const s_WND* const page = DialogOf(c); drags && page && page->is_child)
       Do([c, text] { UserEnter(c, text.c_str(), true); });
   }
+  if (has_range) {  // how much of it that is
+    const ImVec2 corner = ImGui::GetItemRectMin(), end = ImGui::GetItemRectMax();
+    const float share = std::clamp((value - lo) / (hi - lo), 0.0f, 1.0f);
+    ImGui::GetWindowDrawList()->AddRectFilled(ImVec2(corner.x, end.y - 3),
+                                              ImVec2(corner.x + (end.x - corner.x) * share, end.y),
+                                              ImGui::GetColorU32(ImGuiCol_SliderGrab), 2);
+  }
   HintOn(c);
   EndEdit(c);
 }
 
 void c_ControlsView::EndEdit(s_WND* c) {
-  if (!ImGui::IsItemDeactivated()) return;
+  // Tab is gone to the next field before anybody hears that it has left this one.
+  const bool was_left = typing.edit == c && typing.changed && !ImGui::IsItemActive();
+  if (!ImGui::IsItemDeactivated() && !was_left) return;
   const bool entered = WasEntered();
   const bool changed = typing.edit == c && typing.changed;
   const std::string text = changed ? FromShown(typing.text) : c->text;
