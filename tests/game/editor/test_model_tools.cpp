@@ -349,11 +349,11 @@ TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
     desk::Type(dlg, 1344, "dawn"), desk::Click(dlg, IDOK), desk::Click(dlg, IDOK);
   });
   desk::OnDialog("#216", [](s_WND* dlg) {
-    desk::Choose(dlg, 1204, 0), desk::Click(dlg, IDOK);
+    LST_Clear(GetDlgItem(dlg, 1203)), desk::Click(dlg, IDOK);  // as for a level without any
     EXPECT_TRUE(WasTold("No sky BES file selected."));
     desk::Click(dlg, IDCANCEL);
   });
-  desk::OnDialog("#216", [](s_WND* dlg) { desk::Choose(dlg, 1203, 0), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#216", [](s_WND* dlg) { desk::Click(dlg, IDOK); });  // the first of each is chosen
   ED_SCN_New(1);
   EXPECT_TRUE(FS_FileExists("levels\\blank\\dawn.sco"));
   EXPECT_EQ(GAM_sub_level, "dawn");
