@@ -7,15 +7,21 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/pictures.h"
+#include "engine/desktop/system.h"
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "engine/scene/model_file.h"
 #include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/model_picture.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/settings.h"
 
 void ED_BESPREVIEW_Draw(s_DC* dc, const char* file, u8 grey) {
   constexpr int SIZE = 64;
+  if (s_BES_Info info; BF_FileExist(file) && BES_ReadInfo(file, &info) && ED_PaintModel(file, &info)) {
+    const int side = static_cast<int>(info.w);
+    return StretchDIBits(dc, 0, 0, side, side, info.bgr.data(), side, side, 1);
+  }
   std::array<u8, SIZE * SIZE * 3> picture;
   if (!BF_FileExist(file) || !BES_LoadPreview(file, picture.data())) picture.fill(grey);
   StretchDIBits(dc, 0, 0, SIZE, SIZE, picture.data(), SIZE, SIZE, 1);
@@ -48,7 +54,8 @@ int ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
   if (current) title = FMT_Text("Select BES instead of '%s'", current);
   COM_TXT_leave_filename(preset.data());
   FMT_8(file, sizeof file, "%s", preset.c_str());
-  const std::string folder = ED_BESDIR_Get();
+  std::string folder = ED_BESDIR_Get();
+  if (FindFiles((folder + "\\*.*").c_str()).empty()) folder = "g";
   s_OPENFILE what{.title = current ? title.c_str() : nullptr,
                   .filter = "Kestr-Engine-II BES (*.bes)\0*.bes\0",
                   .dir = folder.c_str(),

@@ -164,7 +164,7 @@ TEST(ScriptLanguage, AnswersOneMistakeWithOneError) {
       {"  int i;", "  itn i;", "t.c(5,3): unknown type 'itn'; did you mean 'int'?"},
       {"void Set(int state)", "void Set(int state", "')' is missing here"},
       {"Set(SHUT)", "Set(SHUT))", "t.c(17,22): this ')' closes nothing"},
-      {"e->code)", "e->cod)", "t.c(15,14): 'event' has no field 'cod'"},
+      {"e->code)", "e->cod)", "t.c(15,14): 'event' has no field 'cod'; did you mean 'code'?"},
       {"(event *e) {", "(event e) {", "t.c(14,5): the entry must be 'int OnEvent(record *event)'"},
       {"(event *e) {", "(event *e) (", "t.c(14,23): '{' belongs here"},
       {"(state ==", "((state ==", "t.c(7,24): ')' is missing here"},
@@ -212,6 +212,8 @@ TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
   SCR_SetApi(rows, 1, "");
   const std::pair<const char*, const char*> cases[] = {
       {"while (e->a = 5) break;", "'==' compares"},
+      {"if (e->a); e->a = 1;", "the 'if' decides nothing"},
+      {"char *name = \"b\"; if (name == \"a\") e->a = 1;", "strcmp compares texts"},
       {"int list[4]; list[0] = 1; list[4] = list[0];", "entry 4 of an array that has 0 to 3"},
       {"Log(1, \"%d of %d\", 5);", "a value is missing for a '%'"},
       {"Log(1, \"%s\", 5);", "'%s' needs a text, not a whole number"},

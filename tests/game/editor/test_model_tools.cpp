@@ -1,6 +1,7 @@
 // Database, libraries, reloading, selection files, the log page and the wizard.
 #include "base/bytes.h"
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
 #include "engine/render/sectors.h"
@@ -148,6 +149,7 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   part("stays")->text = "script";
   part("stays")->obj->lgt_b = 0.25f;
   for (const char* name : {"stays", "goes"}) ED_selection.Select({child, part(name)});
+  Link(Root("crate"), part("stays")), Link(Root("bed"), part("goes"));
 
   WriteFile("g\\kit.bes", "no model");
   GAM_ED_ReloadSelectedTypesGeometry(0);
@@ -158,12 +160,29 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   GAM_ED_ReloadSelectedTypesGeometry(0);
   EXPECT_FALSE(part("goes"));
   EXPECT_EQ(ED_ent_list.GetNod(child)->parent, ED_ent_list.GetNod(parent));
+  EXPECT_EQ(Root("crate")->parent, part("stays"));
+  EXPECT_EQ(Root("bed")->parent, ED_ent_list.GetNod(child));
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(part("stays")), {4, 0, 0}));
   EXPECT_EQ(part("stays")->text, "script");
   EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   EXPECT_EQ(Selected().size(), 2u);
   ED_SelectBESTypesReload(1);
   EXPECT_EQ(part("stays")->obj->lgt_b, 1);
+}
+
+TEST_F(ModelTools, OnlyPartsWhosePlacesASceneKeepsAreMoved) {
+  const std::string hook = "node constraint \"hook\" id 7\nprop type ball\nprop a seat\nend\n";
+  const u32 swing = Insert("g\\swing.bes", Cube("seat") + hook)->entity;
+  for (const bool moves : {true, false}) {
+    s_NOD* const part = BES_GetNodNoEntity(ED_ent_list.GetNod(swing), moves ? "seat" : "hook");
+    ASSERT_TRUE(part);
+    const c_Vector3 before = ED_NOD_WorldPos(part);
+    ED_selection.DeselectAll();
+    ED_selection.Select({swing, part});
+    DragIn(MODE_MOVE, 80, 0);
+    EXPECT_EQ(ED_NOD_WorldPos(part).Dist(before) > 0.1f, moves);
+  }
+  EXPECT_NE(std::string(OSI_Get()).find("'hook'"), std::string::npos);
 }
 
 TEST_F(ModelTools, ObjectsAreBoundToTheSectorsThatTheyReachInto) {
@@ -249,6 +268,20 @@ TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
   EXPECT_EQ(static_cast<s_BES_Event*>(Root("bird")->data)->sound, 42);
 }
 
+TEST_F(ModelTools, WhatStandsForAMissingModelIsCopiedWithItsPartsAndExported) {
+  ED_SCN_Save("levels\\test\\copy.sco", 0);
+  std::string scene = ReadFile("levels\\test\\copy.sco");
+  scene.replace(scene.find("crate.bes"), 5, "chest");
+  WriteFile("levels\\test\\copy.sco", scene);
+  ASSERT_TRUE(ED_SCN_Open("levels\\test\\copy.sco"));
+  const size_t parts = Root("crate")->children.size();
+  EXPECT_GT(parts, 1u);  // beside the marked box
+  EXPECT_EQ(ED_ent_list.GetNod(Entity("crate").Duplicate(0))->children.size(), parts);
+  Select({"crate"});
+  EXPECT_EQ(Export(), 0);
+  EXPECT_EQ(Import(), 0);
+}
+
 TEST_F(ModelTools, AWholeLevelSurvivesReloadingAndASelectionFile) {
   ASSERT_TRUE(ED_SCN_Open("levels\\camp\\camp.sco"));
   const auto select_all = [] {
@@ -316,11 +349,11 @@ TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
     desk::Type(dlg, 1344, "dawn"), desk::Click(dlg, IDOK), desk::Click(dlg, IDOK);
   });
   desk::OnDialog("#216", [](s_WND* dlg) {
-    desk::Choose(dlg, 1204, 0), desk::Click(dlg, IDOK);
+    LST_Clear(GetDlgItem(dlg, 1203)), desk::Click(dlg, IDOK);  // as for a level without any
     EXPECT_TRUE(WasTold("No sky BES file selected."));
     desk::Click(dlg, IDCANCEL);
   });
-  desk::OnDialog("#216", [](s_WND* dlg) { desk::Choose(dlg, 1203, 0), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#216", [](s_WND* dlg) { desk::Click(dlg, IDOK); });  // the first of each is chosen
   ED_SCN_New(1);
   EXPECT_TRUE(FS_FileExists("levels\\blank\\dawn.sco"));
   EXPECT_EQ(GAM_sub_level, "dawn");
