@@ -346,9 +346,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
         "[Mutator 1]\ndeffile = airstriketime");
   Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, 0);
   server.Do(+UseTheLevel);
-  server.Do([a = ann.id] {
-    for (const u32 weapon : {MACHINE_GUN, MEDKIT, RADIO}) Character(a)->AddWeapon(weapon);
-  });
+  server.Do([a = ann.id] { Character(a)->AddWeapon(MACHINE_GUN); });
   ann.Do([] { GM_mwps.Create("tripod.bes", {-30, 1, 0.1f}, 0, 1, Own()->id, 0, MACHINE_GUN); });
   Await(ann, "her gun", [] { return Own()->character->link.gun != nullptr; });
 
@@ -360,7 +358,10 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   for (const t_Sample sample : notices) ben.Do([=] { FindNames(a, b), InspectSample(SERVER, sample); });
   server.Do([=] { FindNames(a, b), InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests); });
   for (const t_Sample sample : requests) {
-    server.Do([=] { FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample); });
+    server.Do([=] {
+      for (const u32 weapon : {MEDKIT, RADIO}) Character(a)->GiveWeapon(weapon, 0);
+      FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample);
+    });
     Play(2);
   }
   Seat(ben);
