@@ -86,7 +86,8 @@ s_NOD* BES_Load(const char* path, u32 flags, void*) {
 }
 
 s_NOD* BES_LoadPlaceholder(const char* path) {
-  return Load(path, "bes 1\nmaterial 1 ?\nnode object missing\nuse 1\nbox 1 1 1  0 0 0.5\nend\n", 0);
+  return Load(path, "bes 1\nmaterial 1 ?\nnode object missing\nprop placeholder 1\nuse 1\nbox 1 1 1  0 0 0.5\nend\n",
+              0);
 }
 
 s_NOD* BES_Load_from_memory_buffer(const s_BES_memory_buffer* buffer) {

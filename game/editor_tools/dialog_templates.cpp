@@ -706,7 +706,7 @@ static const s_DialogRows rows{
     // Choosing a sound file.
     {"#208", R"(
       title       Sound file
-      list-sorted 1244 files
+      list-sorted 1244 recordings in the folder "snd" of the sub-level
       button         1 OK
      +button         2 cancel)"},
 

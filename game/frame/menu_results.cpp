@@ -111,10 +111,8 @@ void HostServer(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResHost>(menu);
   COM_LDR_Begin(0.02f);
   for (int i = 0; i < 3; i++) COM_LDR_Render();
-  if (GAM_IsGameMode()) {
-    GAM_SCRGLOB_Clear();
-    GAM_LeaveGame();
-  }
+  GAM_LeaveGame();  // its scripts may still write at their end
+  GAM_SCRGLOB_Clear();
   GM_menus.Unpause();
   GM_menus.Forget(GM_SLOT_MAIN);  // the server's start destroys the menu, and ticks the manager
   if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, 0)) return;

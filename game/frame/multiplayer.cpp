@@ -286,8 +286,8 @@ void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Ge
 
 void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) {
   const s_GNT_JoinRecord wanted = *record;
+  GAM_LeaveGame();  // its scripts may still write at their end
   GAM_SCRGLOB_Clear();
-  GAM_LeaveGame();
   Stop();  // also an earlier join
   GAM_state = GAM_STATE_GAME;
   GM_menus.Unpause();
@@ -328,8 +328,8 @@ void c_GM_Manager::FinishJoinProgress(const char16_t* text) {
 
 int c_GM_Manager::PlayReplay(const char* file) {
   const std::string name = file;
-  GAM_SCRGLOB_Clear();
   GAM_LeaveGame();
+  GAM_SCRGLOB_Clear();
   Stop();
   GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();

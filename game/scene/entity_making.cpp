@@ -92,10 +92,12 @@ void c_ED_ent_list::MakeUniqueName(u32 index) {
 
 // ---- copies ----
 
-// A plain model comes fresh from its file's tree: a test game may have broken the source.
+// A plain model comes fresh from its file's tree: a test game may have broken the source. The scene alone has the
+// missing parts.
 static s_NOD* CopyTree(const c_ED_entity& source, u32 index) {
   s_NOD* root = source.nod;
-  const bool plain = root->kind == NK_MODEL && !root->special && !(root->flags & NF_VARIANT);
+  const bool plain =
+      root->kind == NK_MODEL && !root->special && !(root->flags & NF_VARIANT) && !GAM_IsPlaceholder(root);
   s_NOD* model = plain ? ED_ent_list.FindLoadedBES(source.bes.c_str()) : nullptr;
   s_NOD* copy = BES_NOD_Duplicate(model ? model : root, nullptr, nullptr, !model, index);
   if (root->kind == NK_MODEL) ED_SpecialObj_CopyData(model ? model : root, copy);

@@ -123,7 +123,7 @@ void c_GAM_LevelInfo::LoadWater(const char* path) {
 
 void c_GAM_LevelInfo::Release(u32 which) {
   if (which & LMAP_RAIN) rain_map = {};
-  if (which & LMAP_VISIBILITY) visibility_map = {};
+  if (which & LMAP_VISIBILITY) visibility_map = {}, visibility = 1;
   if (which & LMAP_AI) ai_map = {};
   flags &= ~which;
   for (const s_Overwritten& old : overwritten) {

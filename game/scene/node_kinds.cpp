@@ -1,6 +1,7 @@
 #include "game/scene/node_kinds.h"
 
 #include "base/format.h"
+#include "engine/scene/model_file.h"
 #include "engine/scene/node_geometry.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
@@ -31,6 +32,9 @@ void GAM_UDNOD_CreateData(s_NOD* nod) {
     case UDK_SPECTATOR_CAMERA:
       nod->data = new s_GAM_CameraNod;
       break;
+    case UDK_MISSING_PART:
+      nod->data = new s_GAM_MissingPart;
+      break;
     default:
       break;
   }
@@ -49,6 +53,9 @@ void GAM_UDNOD_ReleaseData(s_NOD* nod) {
       break;
     case UDK_SPECTATOR_CAMERA:
       delete Data<s_GAM_CameraNod>(nod);
+      break;
+    case UDK_MISSING_PART:
+      delete Data<s_GAM_MissingPart>(nod);
       break;
     case UDK_AIA_VERTEX:
       ED_AIARRAY_OnVertexDeleted(nod);
@@ -80,6 +87,9 @@ uptr GAM_UDNOD_CopyData(s_NOD* copy, const s_NOD* source) {
     case UDK_SPECTATOR_CAMERA:
       copy->data = new s_GAM_CameraNod(*Data<s_GAM_CameraNod>(source));
       break;
+    case UDK_MISSING_PART:
+      copy->data = new s_GAM_MissingPart(*Data<s_GAM_MissingPart>(source));
+      break;
     case UDK_AIA_POLY:
       ED_AIARRAY_OnPolyDuplicated(source, copy);
       return 1;
@@ -109,10 +119,14 @@ void GAM_UDNOD_FillFaces(s_NOD* nod) {
 }
 
 const char* GAM_UDNOD_GetName(const s_NOD* nod) {
-  static constexpr const char* names[] = {"Player",           "Fauna",     "MP helper",  "Respawn point",
-                                          "Spectator camera", "Northstar", "AIA vertex", "AIA poly"};
+  static constexpr const char* names[] = {"Player",    "Fauna",      "MP helper", "Respawn point", "Spectator camera",
+                                          "Northstar", "AIA vertex", "AIA poly",  "Missing part"};
   const u32 i = nod->kind - UDK_PLAYER;
   return i < std::size(names) ? names[i] : "UD unknown";
+}
+
+bool GAM_IsPlaceholder(const s_NOD* root) {
+  return !root->children.empty() && BES_NOD_GetProp(root->children.front(), "placeholder");
 }
 
 void GAM_EVENT_LoadPath(s_BES_Event* event) {

@@ -1,6 +1,8 @@
 // The game's own kinds of scene nodes.
 #pragma once
 
+#include <vector>
+
 #include "base/types.h"
 #include "engine/scene/node.h"
 
@@ -13,6 +15,7 @@ enum e_GAM_UDNodKind : u32 {
   UDK_NORTHSTAR = 262,
   UDK_AIA_VERTEX = 263,  // value: entity index of its polygon
   UDK_AIA_POLY = 264,    // s_AIA_PolyData
+  UDK_MISSING_PART = 265,
 };
 
 struct s_GAM_PlayerNod {
@@ -52,6 +55,12 @@ struct s_GAM_CameraNod {
   i32 character = -1;  // code in the cameras' definition file
   u32 value = 0;
 };
+
+// Part of a model that could not be loaded: what the scene file said of it, for the next saving.
+struct s_GAM_MissingPart {
+  std::vector<u8> record;
+};
+bool GAM_IsPlaceholder(const s_NOD* root);  // of such a model: below it hang a marked box and the missing parts
 
 // The engine's questions about nodes of these kinds. The others' data is left alone.
 void GAM_UDNOD_CreateData(s_NOD*);

@@ -368,12 +368,21 @@ void c_ControlsView::Number(s_WND* c, float width, bool named) {
     if (const s_WND* const page = DialogOf(c); drags && page && page->is_child)
       Do([c, text] { UserEnter(c, text.c_str(), true); });
   }
+  if (has_range) {  // how much of it that is
+    const ImVec2 corner = ImGui::GetItemRectMin(), end = ImGui::GetItemRectMax();
+    const float share = std::clamp((value - lo) / (hi - lo), 0.0f, 1.0f);
+    ImGui::GetWindowDrawList()->AddRectFilled(ImVec2(corner.x, end.y - 3),
+                                              ImVec2(corner.x + (end.x - corner.x) * share, end.y),
+                                              ImGui::GetColorU32(ImGuiCol_SliderGrab), 2);
+  }
   HintOn(c);
   EndEdit(c);
 }
 
 void c_ControlsView::EndEdit(s_WND* c) {
-  if (!ImGui::IsItemDeactivated()) return;
+  // Tab is gone to the next field before anybody hears that it has left this one.
+  const bool was_left = typing.edit == c && typing.changed && !ImGui::IsItemActive();
+  if (!ImGui::IsItemDeactivated() && !was_left) return;
   const bool entered = WasEntered();
   const bool changed = typing.edit == c && typing.changed;
   const std::string text = changed ? FromShown(typing.text) : c->text;
@@ -469,7 +478,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
         const bool changed = ImGui::Checkbox("##mark", &marked);
         ImGui::SameLine();
         ImGui::AlignTextToFramePadding();
-        if (ImGui::Selectable(text.c_str(), shown.marked != 0, ImGuiSelectableFlags_AllowDoubleClick)) {
+        if (ImGui::Selectable(text.c_str(), shown.marked && row == c->caret, ImGuiSelectableFlags_AllowDoubleClick)) {
           const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
           Do([=, on = !marked] { twice ? UserDouble(c, row) : UserChoose(c, row, on); });
         }
@@ -661,9 +670,9 @@ c_ControlsView::s_Picture& c_ControlsView::Shown(const void* key, const s_Window
 }
 
 void c_ControlsView::Picture(s_WND* c, float width) {
-  // Previews are small squares or photographs; they get room to be recognised.
-  const float side = std::min(width, 256.0f);
-  const ImVec2 size = c->def.is_button ? ImVec2(width, ImGui::GetFrameHeight()) : ImVec2(side, side * 0.75f);
+  // Previews are small squares; they get room to be recognised.
+  const float side = std::min(width, 192.0f);
+  const ImVec2 size = c->def.is_button ? ImVec2(width, ImGui::GetFrameHeight()) : ImVec2(side, side);
   RECT client;
   GetClientRect(c, &client);
   if (client.right != static_cast<int>(size.x) || client.bottom != static_cast<int>(size.y))

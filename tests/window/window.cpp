@@ -8,6 +8,7 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/modes.h"
 #include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/menu_slots.h"
@@ -245,6 +246,26 @@ TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
   drag(8);
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return moved() == 0; }));
+}
+
+TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  ClickOn(Find(CRATE));
+  Frames(3);
+  constexpr int POSITION_X = 1037;
+  const float before = CrateX();
+  const auto type = [&](KeySym last) { Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_minus, XK_6, last}); };
+  type(XK_m);
+  EXPECT_EQ(ED_mode.mode, MODE_SELECT) << "letters are no commands meanwhile";
+  display.Press(XK_Escape), Frames(4);
+  EXPECT_EQ(CrateX(), before);
+  EXPECT_FALSE(ED_selection.entries.empty());
+  type(XK_1), display.Press(XK_Tab);
+  EXPECT_TRUE(Until([] { return CrateX() == -61; }));
+  type(XK_2), Command(XK_s);
+  EXPECT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
+  EXPECT_EQ(CrateX(), -62);
 }
 
 TEST(WithoutDisplay, TheGameSaysSo) {

@@ -1,6 +1,7 @@
 // Compiles scripts of the game: every .c file that is named, or lies below a named folder, becomes a .scr file.
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <sstream>
 #include <string>
 
@@ -15,7 +16,7 @@ constexpr const char* k_help =
 
   scrc [options] FILE.c | FOLDER ...
 
-  --from FOLDER     where the sources and their includes are (the current folder)
+  --from FOLDER     where the sources and their includes are (the game's data around the first one)
   --to FOLDER       where the .scr files go, in the same subfolders (like --from)
   --include FOLDER  second place for #include files, below --from (dev\compiler)
   --force           compiles also what has not changed
@@ -40,7 +41,7 @@ kind of script. Answers 0 when every script could be compiled.
 )";
 
 struct s_Options {
-  std::string from = ".";
+  std::string from;
   std::string to;
   std::string include = "dev\\compiler";
   bool force = false;
@@ -107,6 +108,21 @@ bool Compile(const s_Options& options, const std::string& path) {
   return good;
 }
 
+// Scripts are named from the folder that has the includes for all of them, wherever their author stands.
+void FindData(s_Options* options) {
+  namespace fs = std::filesystem;
+  options->from = ".";
+  fs::path folder = fs::absolute(options->scripts[0]).lexically_normal();
+  while (folder.has_relative_path()) {
+    folder = folder.parent_path();
+    if (!fs::is_directory(folder / "dev" / "compiler")) continue;
+    options->from = folder.string();
+    for (std::string& script : options->scripts)
+      script = fs::absolute(script).lexically_normal().lexically_relative(folder).string();
+    return;
+  }
+}
+
 // False when the arguments make no sense.
 bool ReadArguments(int count, char** words, s_Options* options) {
   for (int i = 1; i < count; ++i) {
@@ -138,6 +154,7 @@ int main(int count, char** words) {
     fputs(k_help, help ? stdout : stderr);
     return help ? 0 : 2;
   }
+  if (options.from.empty()) FindData(&options);
   if (options.to.empty()) options.to = options.from;
   if (!FS_Init(options.from.c_str(), options.to.c_str())) {
     fprintf(stderr, "%s or %s: no such folder\n", options.from.c_str(), options.to.c_str());

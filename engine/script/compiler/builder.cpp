@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/format.h"
+#include "base/nearest.h"
 #include "engine/script/byte_code.h"
 
 namespace {
@@ -156,7 +157,9 @@ s_Expr* c_Builder::Member(s_Expr* block, const s_Token& name) {
   for (const s_Field& f : record.fields) {
     if (f.name == name.text) return Part(block, f.type, f.offset, &name);
   }
-  report.Stop(name, "'" + record.name + "' has no field '" + name.text + "'");
+  c_Nearest nearest(name.text);
+  for (const s_Field& f : record.fields) nearest.Look(f.name);
+  report.Stop(name, "'" + record.name + "' has no field '" + name.text + "'" + nearest.Question());
 }
 
 s_Expr* c_Builder::Value(s_Expr* e) {

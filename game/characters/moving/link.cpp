@@ -9,6 +9,7 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/players/player.h"
+#include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
@@ -70,9 +71,21 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
   CentreAim(this);
 }
 
+// A gunner of another machine leaves the gun as he has last told, not as it is on its way there.
+static void LeaveGun(const c_GM_player* gunner, c_GM_mwp* gun) {
+  const s_GNT_RemoteState* const told = gunner->gntPlayer ? gunner->gntPlayer->remote.get() : nullptr;
+  if (!gun || !told || !told->received) return;
+  const s_GNT_PlayerSnapshot& last = told->later;
+  if (last.mode != PL_MODE_GUN && last.mode != PL_MODE_SEAT) return;
+  const s_GNT_Angles& angles = last.mode == PL_MODE_GUN ? last.gun : last.seat;
+  gun->yaw = angles.yaw, gun->pitch = angles.pitch;
+  gun->ApplyAngles();
+}
+
 // Somebody else may sit there by now.
 static void FreeSeat(const s_GM_pl_link& link) {
   const s_GM_veh_seat* const seat = link.GetSeat();
+  if (seat && seat->occupant == link.owner) LeaveGun(link.owner, seat->gun);
   if (seat && seat->occupant == link.owner) link.vehicle->SetSeatOccupant(link.seat, nullptr);
 }
 
@@ -170,6 +183,7 @@ static void MoveToGun(s_GM_pl_link* link) {
 
 void s_GM_pl_link::UnlinkMwp(int send) {
   if (type != PL_LINK_GUN) return;
+  LeaveGun(owner, gun);
   gun->Deactivate(send && GM_IsLocal(owner->control));
   type = PL_LINK_NONE;
   MoveToGun(this);

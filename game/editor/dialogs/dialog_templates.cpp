@@ -115,8 +115,8 @@ static const s_DialogRows rows{
       tree    1270 models
       picture 1037 preview
       text    1329 model information 1
-      text    1330 model information 2
-      text    1052 model information 3
+     +text    1330 model information 2
+     +text    1052 model information 3
       button  1036 scan again
      +button  1038 texture database)"},
 
@@ -243,8 +243,8 @@ static const s_DialogRows rows{
       tree    1276 models
       picture 1334 preview
       text    1331 model information 1
-      text    1332 model information 2
-      text    1333 model information 3
+     +text    1332 model information 2
+     +text    1333 model information 3
       list    1244 chosen files
       button     3 scan again
      +button  1328 done

@@ -11,11 +11,16 @@
 #include "engine/input/input.h"
 #include "engine/scene/model_file.h"
 #include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/model_picture.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/settings.h"
 
 void ED_BESPREVIEW_Draw(s_DC* dc, const char* file, u8 grey) {
   constexpr int SIZE = 64;
+  if (s_BES_Info info; BF_FileExist(file) && BES_ReadInfo(file, &info) && ED_PaintModel(file, &info)) {
+    const int side = static_cast<int>(info.w);
+    return StretchDIBits(dc, 0, 0, side, side, info.bgr.data(), side, side, 1);
+  }
   std::array<u8, SIZE * SIZE * 3> picture;
   if (!BF_FileExist(file) || !BES_LoadPreview(file, picture.data())) picture.fill(grey);
   StretchDIBits(dc, 0, 0, SIZE, SIZE, picture.data(), SIZE, SIZE, 1);

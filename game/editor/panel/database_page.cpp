@@ -10,6 +10,7 @@
 #include "engine/scene/model_file.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
+#include "game/editor/dialogs/model_picture.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/database.h"
 #include "game/editor/panel/insertable.h"
@@ -82,6 +83,7 @@ void s_Browser::Show(s_TVITEM* item) {
   const s_ED_Insertable* kind = BuiltIn();
   const std::string file = kind && kind->entity_kind == ENT_BES ? kind->model : File();
   if (file.empty() || !BES_ReadInfo(file.c_str(), &info.emplace())) info.reset();
+  if (info) ED_PaintModel(file.c_str(), &*info);
   const std::string texts[3] = {info ? info->text1 : "", info ? std::to_string(info->number) : "",
                                 info ? info->text2 : ""};
   for (int i = 0; i < 3; i++) SetDlgItemText(window, text_ids[i], texts[i].c_str());

@@ -91,7 +91,11 @@ void CAM_ANM_EditorTick(c_CAM_Anim& anim, const s_CAM_TickInput& input, int line
     DrawSphere(anim.currentTarget.pos, KEY_RADIUS, TARGET_DETAIL, target.figure);
     Draw(I3D_LINES, 1, {anim.current.pos, anim.currentTarget.pos}, SIGHT_LINE);
   }
-  if (input.drawShape && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
+  I3D_CameraProp view;
+  I3D_driver->GetCamera(&view);
+  // From inside, as right after a path was begun, it would cover all else.
+  const bool is_inside = view.pos.Dist(shown.pos) < 1;
+  if (input.drawShape && !is_inside && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
     CAM_DrawCameraShape(1, shown, camera.figure);
   I3D_driver->EndOverlay();
 }

@@ -584,7 +584,20 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
+// Nobody sees it; what hangs below it keeps its place.
+s_NOD* MakeMissingPart(s_NOD* parent, const s_Head& head) {
+  auto* nod = new s_NOD;
+  nod->kind = UDK_MISSING_PART;
+  nod->pos = new c_POS;
+  nod->pos->Init(nullptr, 0);
+  Apply(nod, head);
+  Hang(nod, parent);
+  NOD_CreateData(nod, 0);
+  return nod;
+}
+
 s_NOD* FindSubNode(s_NOD* parent, s_NOD* instance, const s_Head& head) {
+  if (instance && GAM_IsPlaceholder(instance)) return MakeMissingPart(parent, head);
   if (!instance && (head.kind == NK_PORTAL || head.kind == NK_OCCLUDER)) return MakeSectorPart(parent, head);
   if (!instance || !ED_SCN2_KeepsPart(head.kind)) return nullptr;
   s_NOD* nod = BES_GetSubEntity(instance, head.id);
@@ -641,6 +654,7 @@ struct s_Place {              // where a record hangs
 s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
   if (place.depth > MAX_DEPTH) in.failed = true;
+  const size_t start = in.position;
   const s_Head head = ReadHead(in);
   if (in.failed) return nullptr;
 
@@ -656,6 +670,10 @@ s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   if (is_root && !nod) return nullptr;
 
   ReadChunks(nod, load);
+  if (nod && nod->kind == UDK_MISSING_PART) {
+    const size_t end = in.position - (load.ended ? sizeof(u32) : 0);
+    Data<s_GAM_MissingPart>(nod)->record.assign(in.data + start, in.data + end);
+  }
   if (const char* flaw = nod && head.entity ? FindFlaw(nod) : nullptr) {
     LG(LOG_ERROR, "Scene file: %s %s", nod->dev_name, flaw);
     std::erase_if(load.sector_refs, [nod](const s_SectorRef& ref) { return ref.nod == nod; });

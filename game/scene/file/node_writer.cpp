@@ -249,8 +249,9 @@ struct s_Children {
 
 s_Children StoredChildren(const s_NOD* nod) {
   s_Children children;
+  const bool has_box = GAM_IsPlaceholder(nod);
   for (s_NOD* child : nod->children) {
-    if (IsVisitor(child)) continue;
+    if (IsVisitor(child) || (has_box && child->kind == NK_OBJECT)) continue;
     if (child->flags & NF_ENTITY)
       children.entities.push_back(child);
     else if (nod != ED_ent_list.root_nod)  // what hangs there without being an entity is made by the running game
@@ -273,10 +274,18 @@ void AddHead(const s_NOD* nod, const s_Children& children) {
   AddText(nod->text);
 }
 
-}  // namespace
+// As it was read, but for what hangs below it.
+void AddMissingPart(const s_NOD* nod, const s_Children& children, FILE* file) {
+  s_ByteWriter out;
+  const std::vector<u8>& record = Data<s_GAM_MissingPart>(nod)->record;
+  constexpr size_t BEFORE = 3 * sizeof(u32), COUNTS = 2 * sizeof(u32);  // tag, length and kind stand before them
+  out.Block(record.data(), BEFORE);
+  out.U32(static_cast<u32>(children.plain.size())), out.U32(static_cast<u32>(children.entities.size()));
+  out.Block(record.data() + BEFORE + COUNTS, record.size() - BEFORE - COUNTS);
+  SCO_Write(out, file);
+}
 
-void ED_SCN2_Save_Nod(s_NOD* nod, FILE* file) {
-  const s_Children children = StoredChildren(nod);
+void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
   ED_SCN2_Save_BeginB(CH_NODE);
   AddHead(nod, children);
   ED_SCN2_Save_EndB(file);
@@ -294,6 +303,13 @@ void ED_SCN2_Save_Nod(s_NOD* nod, FILE* file) {
     row.add(nod);
     ED_SCN2_Save_EndB(file);
   }
+}
+
+}  // namespace
+
+void ED_SCN2_Save_Nod(s_NOD* nod, FILE* file) {
+  const s_Children children = StoredChildren(nod);
+  nod->kind == UDK_MISSING_PART ? AddMissingPart(nod, children, file) : AddNode(nod, children, file);
   for (s_NOD* child : children.plain) ED_SCN2_Save_Nod(child, file);
   for (s_NOD* child : children.entities) ED_SCN2_Save_Nod(child, file);
 }

@@ -8,6 +8,7 @@
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
+#include "game/core/script/failures.h"
 #include "game/level/level.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
@@ -40,7 +41,9 @@ u32 SC_AI_Blocker_Add(const char* name, const c_Vector3* offset) {
   s_NOD* const nod = BES_GetNodEntity(ED_ent_list.root_nod, name);
   const bool blocks = nod && nod->kind == UDK_AIA_POLY && nod->data &&
                       static_cast<const s_AIA_PolyData*>(nod->data)->flags & k_left_out;
-  return blocks ? c_GM_AiBlockers::Add(nod, offset) : 0;
+  if (blocks) return c_GM_AiBlockers::Add(nod, offset);
+  if (name) GAM_SCR_TellLost("AI polygon for blocking", name);
+  return 0;
 }
 int SC_AI_Blocker_Remove(u32 id) { return c_GM_AiBlockers::Remove(id); }
 void SC_AI_Blocker_ReleaseAll() { c_GM_AiBlockers::ReleaseAll(); }
@@ -52,7 +55,9 @@ static c_GM_AiGroup* Group(u32 side, u32 group) { return GM_level.GetAIGroup(sid
 u32 SC_AI_FakeDanger_Add(u32 side, u32 group, const s_SC_AI_FakeDanger* danger) {
   c_GM_AiGroup* const found = Group(side, group);
   s_NOD* const nod = found && danger ? BES_GetNod(ED_ent_list.root_nod, danger->name) : nullptr;
-  return nod ? found->FakeDanger_Add(nod, danger->time) : 0;
+  if (nod) return found->FakeDanger_Add(nod, danger->time);
+  if (found && danger && danger->name) GAM_SCR_TellLost("node", danger->name);
+  return 0;
 }
 int SC_AI_FakeDanger_Remove(u32 side, u32 group, u32 id) {
   c_GM_AiGroup* const found = Group(side, group);

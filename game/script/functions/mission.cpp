@@ -12,6 +12,7 @@
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
@@ -96,7 +97,10 @@ void SC_PlScr_GetInfo(c_GM_PL_script* script, s_SC_Plscr_info* out) {
 
 u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box) {
   s_NOD* const nod = BES_GetNodEntity(ED_ent_list.root_nod, name);
-  if (!nod || nod->kind != NK_SCRIPT_HELPER || !nod->data || !nod->pos) return 0;
+  if (!nod || nod->kind != NK_SCRIPT_HELPER || !nod->data || !nod->pos) {
+    if (name) GAM_SCR_TellLost("script helper", name);
+    return 0;
+  }
   const auto& helper = *static_cast<const s_BES_ScrHelper*>(nod->data);
   c_Vector3 center;
   nod->pos->GetWorldPos(&center);

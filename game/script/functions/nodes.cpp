@@ -42,13 +42,17 @@ s_NOD* SC_Get_NodByHandle(const s_SC_NodHandle* handle) {
 
 // ---- stages of destruction ----
 
+static void TellLost(const s_NOD* below, const char* name) {
+  if (below && name) GAM_SCR_TellLost("node", name);
+}
+
 void SC_NOD_SetDSTR2(s_NOD* nod, const char* name, const char* stage_name, u32 a, u32 b) {
   s_NOD* const found = BES_GetNod(nod, name);
-  if (!found) return;
+  if (!found) return TellLost(nod, name);
   s_NOD* stage = nullptr;
   if (stage_name) {
     stage = COM_TXT_strings_same(name, stage_name) ? found : BES_GetChild(found, stage_name);
-    if (!stage) return;
+    if (!stage) return TellLost(found, stage_name);
   }
   ED_BES_NOD_ChangeDSTR(found, stage, nullptr, a, b);
 }

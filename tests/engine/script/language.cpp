@@ -164,7 +164,7 @@ TEST(ScriptLanguage, AnswersOneMistakeWithOneError) {
       {"  int i;", "  itn i;", "t.c(5,3): unknown type 'itn'; did you mean 'int'?"},
       {"void Set(int state)", "void Set(int state", "')' is missing here"},
       {"Set(SHUT)", "Set(SHUT))", "t.c(17,22): this ')' closes nothing"},
-      {"e->code)", "e->cod)", "t.c(15,14): 'event' has no field 'cod'"},
+      {"e->code)", "e->cod)", "t.c(15,14): 'event' has no field 'cod'; did you mean 'code'?"},
       {"(event *e) {", "(event e) {", "t.c(14,5): the entry must be 'int OnEvent(record *event)'"},
       {"(event *e) {", "(event *e) (", "t.c(14,23): '{' belongs here"},
       {"(state ==", "((state ==", "t.c(7,24): ')' is missing here"},

@@ -341,6 +341,19 @@ TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
   EXPECT_FLOAT_EQ(ED_selection.ComSel_GetClipDist(), 0);
 }
 
+TEST_F(Editing, ALightingBoxChangesNothingElse) {
+  const auto flags = [](const char* name) -> u32& { return Root(name)->children[0]->obj->flags; };
+  flags("crate") |= I3D_OBJ_NO_SMOOTHING, flags("door") &= ~I3D_OBJ_NO_SMOOTHING;
+  ED_selection.DeselectAll();
+  for (const char* name : {"crate", "door"}) ED_selection.Select(ED_SEL_EntryOf(Root(name)->children[0]));
+  constexpr int CASTS_SHADOW = 1061;
+  const u32 shadow = flags("crate") & I3D_OBJ_SHADOW;
+  ASSERT_TRUE(desk::Click(Page(TAB_PROPERTIES), CASTS_SHADOW));
+  for (const char* name : {"crate", "door"}) EXPECT_NE(flags(name) & I3D_OBJ_SHADOW, shadow);
+  EXPECT_TRUE(flags("crate") & I3D_OBJ_NO_SMOOTHING);
+  EXPECT_FALSE(flags("door") & I3D_OBJ_NO_SMOOTHING);
+}
+
 TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   ED_SelectObj_BESesMovePhs();
   EXPECT_TRUE(std::ranges::count(Selected(), "crate") && !std::ranges::count(Selected(), "floor"));

@@ -1,6 +1,7 @@
 // Database, libraries, reloading, selection files, the log page and the wizard.
 #include "base/bytes.h"
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
 #include "engine/render/sectors.h"
@@ -148,6 +149,7 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   part("stays")->text = "script";
   part("stays")->obj->lgt_b = 0.25f;
   for (const char* name : {"stays", "goes"}) ED_selection.Select({child, part(name)});
+  Link(Root("crate"), part("stays")), Link(Root("bed"), part("goes"));
 
   WriteFile("g\\kit.bes", "no model");
   GAM_ED_ReloadSelectedTypesGeometry(0);
@@ -158,12 +160,29 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   GAM_ED_ReloadSelectedTypesGeometry(0);
   EXPECT_FALSE(part("goes"));
   EXPECT_EQ(ED_ent_list.GetNod(child)->parent, ED_ent_list.GetNod(parent));
+  EXPECT_EQ(Root("crate")->parent, part("stays"));
+  EXPECT_EQ(Root("bed")->parent, ED_ent_list.GetNod(child));
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(part("stays")), {4, 0, 0}));
   EXPECT_EQ(part("stays")->text, "script");
   EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   EXPECT_EQ(Selected().size(), 2u);
   ED_SelectBESTypesReload(1);
   EXPECT_EQ(part("stays")->obj->lgt_b, 1);
+}
+
+TEST_F(ModelTools, OnlyPartsWhosePlacesASceneKeepsAreMoved) {
+  const std::string hook = "node constraint \"hook\" id 7\nprop type ball\nprop a seat\nend\n";
+  const u32 swing = Insert("g\\swing.bes", Cube("seat") + hook)->entity;
+  for (const bool moves : {true, false}) {
+    s_NOD* const part = BES_GetNodNoEntity(ED_ent_list.GetNod(swing), moves ? "seat" : "hook");
+    ASSERT_TRUE(part);
+    const c_Vector3 before = ED_NOD_WorldPos(part);
+    ED_selection.DeselectAll();
+    ED_selection.Select({swing, part});
+    DragIn(MODE_MOVE, 80, 0);
+    EXPECT_EQ(ED_NOD_WorldPos(part).Dist(before) > 0.1f, moves);
+  }
+  EXPECT_NE(std::string(OSI_Get()).find("'hook'"), std::string::npos);
 }
 
 TEST_F(ModelTools, ObjectsAreBoundToTheSectorsThatTheyReachInto) {

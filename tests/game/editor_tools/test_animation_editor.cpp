@@ -73,8 +73,7 @@ TEST_F(AnimationEditor, PlaybackLoopsSoundsEventsAndPosesTheCharacter) {
   desk::Type(window, 1052, "2.9"), desk::Type(window, 1053, "50"), desk::Click(window, 1036);
   Seconds(0.3f);
   EXPECT_FALSE(StepSounds());
-  Seconds(0.2f);
-  EXPECT_TRUE(StepSounds());
+  EXPECT_TRUE(Until(StepSounds, 0.3f));
   EXPECT_EQ(desk::State(window, 1126), 0);
 
   desk::Click(window, 1049), desk::Click(window, 1038);

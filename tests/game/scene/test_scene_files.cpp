@@ -1,6 +1,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
 #include "tests/game/scene/yard.h"
 
@@ -43,6 +44,32 @@ TEST_F(SceneFiles, AreTheSameAfterOpeningAndSavingAgain) {
     ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
     const t_Bytes a = WithoutTimes(first), b = WithoutTimes(Read(COPY));
     EXPECT_TRUE(a == b) << "from byte " << std::ranges::mismatch(a, b).in1 - a.begin() << " of " << a.size();
+  }
+}
+
+TEST_F(SceneFiles, KeepWhatTheySayOfModelsThatAreMissing) {
+  const auto saved_again = [](const t_Bytes& bytes) {
+    Write(COPY, bytes);
+    EXPECT_TRUE(ED_SCN2_Open(COPY) && ED_SCN2_Save(COPY, 0));
+    return WithoutTimes(Read(COPY));
+  };
+  const auto renamed = [](t_Bytes bytes, std::string_view from, std::string_view to) {
+    for (size_t at; (at = Find(bytes, from)) != std::string_view::npos;) memcpy(&bytes[at], to.data(), to.size());
+    return bytes;
+  };
+  const struct {
+    const char *level, *models, *none;
+  } cases[] = {{YARD, ".bes", ".bex"},
+               {"levels\\camp\\camp.sco", ".bes", ".bex"},
+               {"levels\\bunker\\bunker.sco", "bunker\\bunker.bes", "bunker\\bunkex.bes"}};
+  for (const auto& [level, models, none] : cases) {
+    SCOPED_TRACE(level);
+    ASSERT_TRUE(ED_SCN2_Open(level));
+    ED_NOD_ForTree(ED_ent_list.root_nod, [](s_NOD* nod) { nod->clip2 = nod->flags & NF_ENTITY ? 0 : 77; });
+    ASSERT_TRUE(ED_SCN2_Save(COPY, 0));
+    const t_Bytes whole = saved_again(Read(COPY)), without = saved_again(renamed(whole, models, none));
+    EXPECT_TRUE(saved_again(without) == without);
+    EXPECT_TRUE(saved_again(renamed(without, none, models)) == whole);
   }
 }
 

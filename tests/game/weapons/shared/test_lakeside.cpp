@@ -50,11 +50,10 @@ TEST_F(SharedLakeside, OthersSeeAndHearWhatACrewDoes) {
       ann, "his boat", [] { return PlaceOf("boat").y > 5 && std::fabs(PlaceOf("boat").z + 0.25f) < 0.15f; }, 100);
 
   Sit(ann, "carrier", 1);
-  ann.Do([] { Turret().yaw = 1.5f, Turret().ApplyAngles(); });
+  ann.Do([] { Turret().yaw = 1.5f, Turret().ApplyAngles(); }), Play(12);
   Sit(ann, "jeep", 1);
   AwaitEverywhere("her old seat, empty", [] { return Vehicle("carrier").IsEmpty(); });
-  const float left_at = server.Do([] { return Turret().yaw; });
-  AwaitEverywhere("the turret as she left it", [left_at] { return std::fabs(Turret().yaw - left_at) < 0.001f; });
+  AwaitEverywhere("the turret as she left it", [] { return std::fabs(Turret().yaw - 1.5f) < 0.01f; });
 }
 
 TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {

@@ -209,6 +209,7 @@ void SendWave(void) {
     SC_NOD_FillRespawnPos(SC_NOD_Get(0, name), &place);
     SC_P_Respawn(Opponent("wave", i), &place);
   }
+  SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_SUPPORT, 0);
 }
 
 void WaveDied(void) {

@@ -4,14 +4,14 @@
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
-enum { BUDDY_HEALTH = 900 };
+enum { BUDDY_HEALTH = 3000 };
 enum { GUNNER = 4 };  // the guard who runs to the mounted gun
 enum { STANDING = 0, WALKING = 1 };  // a stance and a pace
 enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
-float g_support;  // seconds that the buddy still aims well
+float g_support = -60;  // seconds that the buddy still aims well; below 0: since then
 
 int Begins(char *text, char *with) {
   while (*with)
@@ -105,30 +105,33 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-// Until the alarm the guards stroll, and the buddy leaves the first shot to the player.
+// Until the alarm the guards stroll.
 void SetWatchful(int on) {
   s_SC_P_AI_props props;
   s_SC_P_AI_StandStyle style;
   SC_P_Ai_GetProps(g_me, &props);
   props.sightRange = on ? 70 : 45;
   if (g_role == GUARD) SC_P_SetMoveSpeed(g_me, STANDING, WALKING, on ? 0 : 1.7f);  // 0: as fast as he can
-  if (g_role == BUDDY) props.flags = on ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
   SC_P_Ai_SetProps(g_me, &props);
   style.flags = !on;  // he stands upright
   SC_P_Ai_SetStandStyle(g_me, &style);
 }
 
-void SetAim(int scatter) {
+void SetAim(float scatter) {  // how many times as wide as a good shot
   s_SC_P_AI_props props;
   SC_P_Ai_GetProps(g_me, &props);
   props.aimErrorXY = 0.3f * scatter, props.aimErrorZ = 0.1f * scatter;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
-// Ben keeps their heads down. He aims well only while the player fights too: it is he who decides the battle.
-void Support(float seconds) {
-  g_support = seconds;
-  SetAim(seconds > 0 ? 3 : 25);
+// The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last he
+// waits for him in cover.
+void Support(void) {
+  s_SC_P_AI_props props;
+  SetAim(g_support > 0 ? 3 : 25);
+  SC_P_Ai_GetProps(g_me, &props);
+  props.flags = g_support > -20 ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
+  SC_P_Ai_SetProps(g_me, &props);
 }
 
 // Coming into play gives him a fresh mind, so all is set here.
@@ -138,7 +141,7 @@ void Appeared(void) {
   if (g_role != ATTACKER) SetWatchful(0);
   if (g_role >= GUARD) SetAim(ByDifficulty(8, 6, 2, 1));  // the easier the game, the wider the other side shoots
   if (g_role == BUDDY) {
-    Support(0);
+    Support();
     SC_P_Ai_TeamCmds_Set(g_me, 2);
     SC_P_Ai_TeamCmd_SetModeFollow(g_me);
   }
@@ -171,6 +174,7 @@ void WatchForFight(void) {
 
 void WakeUp(void) {
   SetWatchful(1);
+  if (g_support < 0) g_support = 0;
   if (g_role != GUARD) return;
   if (g_number == GUNNER)
     SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
@@ -197,12 +201,11 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == ORDER_ALARM) WakeUp();
-      if (e->p1 == ORDER_SUPPORT) Support(8);
+      if (e->p1 == ORDER_SUPPORT) g_support = 8, Support();
       break;
     case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
     case PERSON_TICK:
-      if (g_role == BUDDY) KeepWithPlayer();
-      if (g_support > 0 && (g_support -= e->elapsed) <= 0) Support(0);
+      if (g_role == BUDDY) KeepWithPlayer(), g_support -= e->elapsed, Support();
       if (g_role == GUARD) WatchForFight();
       break;
   }
