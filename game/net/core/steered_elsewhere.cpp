@@ -20,7 +20,7 @@ void s_GM_pl_physbody::SyncRemotePush() {
   s_Tesmor_obj_state state;
   if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return;
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
-  // The body follows him in steps: only where physics has moved it does it know better than he.
+  // The body glides along behind his word: only where physics has moved it does it know better.
   const bool moved = state.pos.Dist2(lastPos) > UNMOVED * UNMOVED;
   if (player && player->replication && moved) player->replication->SetPosition(state.pos);
   COM_Tesmor_GoSleep(body);
