@@ -102,7 +102,7 @@ TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
 INSTANTIATE_TEST_SUITE_P(, BadLines,
                          testing::Values(s_Game{"lakeside",
                                                 "dm",
-                                                {{-12, -12, 0}, {-10, -12, 0}},
+                                                {{-14, -12, 0}, {-16, -12, 0}},
                                                 {{10, "run -1.8,-1.5", "run 19,-1"},
                                                  {5, "use jeep", "use boat"},
                                                  {5, "hold forward 3", "hold forward 3"},
