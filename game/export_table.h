@@ -17,7 +17,7 @@ struct s_EXPORT {
   void (*call)(s_EXPORT_CALL* call);
   const void* address;  // keeps a reference even to what is never called by name
   size_t args;          // that a caller gives
-  const char* menu;     // text in the editor's menu of tools, null: none
+  const char* menu;     // text in the editor's menu of tools, "Sub-menu|Text" too; null: none
   bool edits = false;   // that item is refused while a game runs
 };
 

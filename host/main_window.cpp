@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <string>
 #include <utility>
 
@@ -22,6 +23,7 @@
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/align.h"
+#include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
@@ -64,12 +66,16 @@ enum e_OWN : u32 {
   TEST_ENEMY,
   VIEW_MODEL,
   SOUND_TEST,
+  CUT,
+  COPY,
+  PASTE,
+  DELETE_SELECTED,
   GAME_MENUS,
   FIRST_TOOL = 51000
 };
 constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
 constexpr u32 FIRST_LAST_SCENE = 50300;
-constexpr int LAST_SCENES_PLACE = 1;  // in the first menu
+constexpr int LAST_SCENES_PLACE = 3;  // in the first menu
 constexpr u32 LOCATE = 50100;         // + the way of ED_LocateSelected
 constexpr u32 CREATE_KIND = 50200;    // + e_ED_CreateEnt
 constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
@@ -180,18 +186,27 @@ struct s_ITEM {
   void (*run)(u32 id);
 };
 constexpr s_ITEM ITEMS[] = {
+    {FILE, NEW_SCENE, "New scene", NewScene},
+    {FILE, NEW_SCENE_WIZARD, "New scene with ground and sky...", NewScene},
     {FILE, OPEN_SCENE, "Open scene...\tCtrl+O", OpenScene},
     {FILE, 40305, "Save scene\tCtrl+S", [](u32) { SaveScene(); }},
     {FILE, SAVE_AS, "Save scene as...", SaveSceneAs},
-    {FILE, NEW_SCENE, "New scene", NewScene},
-    {FILE, NEW_SCENE_WIZARD, "New sub-level...", NewScene},
-    {FILE, VIEW_MODEL, "View a model...", ViewModel},
+    {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
+    {FILE, VIEW_MODEL, "View a model...", ViewModel},
+    {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
     {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
     {EDIT, REDO, "Redo", [](u32) { ED_Redo(); }},
+    {EDIT, MENU_SEPARATOR, "", nullptr},
+    {EDIT, CUT, "Cut\tCtrl+X", [](u32) { ED_Cut(); }},
+    {EDIT, COPY, "Copy\tCtrl+C", [](u32) { ED_Copy(); }},
+    {EDIT, PASTE, "Paste\tCtrl+V", [](u32) { ED_Paste(); }},
+    {EDIT, DELETE_SELECTED, "Delete\tDel", [](u32) { ED_selection.DeleteSelected(); }},
+    {EDIT, MENU_SEPARATOR, "", nullptr},
     {EDIT, 40320, "Select...\tHome", [](u32) { RunSelectWindow(); }},
     {EDIT, 40324, "Hide / show...\tCtrl+H", [](u32) { RunHideWindow(); }},
+    {EDIT, MENU_SEPARATOR, "", nullptr},
     {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(0); }},
     {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(1); }},
     {EDIT, RELOAD_GEOMETRY, "Reload only their geometry", [](u32) { GAM_ED_ReloadSelectedTypesGeometry(0); }},
@@ -303,15 +318,21 @@ struct s_KEY {
 };
 constexpr u32 F7 = 0x76, F8 = 0x77, F10 = 0x79, DEL = 0x2E, HOME = 0x24, ESC = 0x1B;
 constexpr s_KEY KEYS[] = {
-    {'O', true, ED_TB_IconPressed, 0},   {'S', true, ED_TB_IconPressed, 1},      {'S', false, ED_TB_IconPressed, 2},
-    {'M', false, ED_TB_IconPressed, 3},  {'R', false, ED_TB_IconPressed, 4},     {'C', false, ED_TB_IconPressed, 5},
-    {'D', false, ED_TB_IconPressed, 6},  {'O', false, ED_TB_IconPressed, 7},     {'A', false, ED_TB_IconPressed, 9},
-    {'P', false, ED_TB_IconPressed, 10}, {'T', false, ED_TB_IconPressed, 12},    {'A', true, ED_TB_IconPressed, 13},
-    {'Q', false, ED_TB_IconPressed, 14}, {'N', false, ED_TB_IconPressed, 15},    {'U', false, ED_TB_IconPressed, 19},
-    {'L', false, ED_TB_IconPressed, 20}, {F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
-    {DEL, false, ED_TB_IconPressed, 23}, {HOME, false, ED_TB_IconPressed, 24},   {'H', true, ED_TB_IconPressed, 25},
-    {'X', false, ED_TB_IconPressed, 16}, {'Y', false, ED_TB_IconPressed, 17},    {'Z', false, ED_TB_IconPressed, 18},
-    {'G', false, ED_LocateSelected, 2},  {'Z', true, [](u32) { ED_Undo(); }, 0}, {'Y', true, [](u32) { ED_Redo(); }, 0},
+    {'O', true, ED_TB_IconPressed, 0},       {'S', true, ED_TB_IconPressed, 1},
+    {'S', false, ED_TB_IconPressed, 2},      {'M', false, ED_TB_IconPressed, 3},
+    {'R', false, ED_TB_IconPressed, 4},      {'C', false, ED_TB_IconPressed, 5},
+    {'D', false, ED_TB_IconPressed, 6},      {'O', false, ED_TB_IconPressed, 7},
+    {'A', false, ED_TB_IconPressed, 9},      {'P', false, ED_TB_IconPressed, 10},
+    {'T', false, ED_TB_IconPressed, 12},     {'A', true, ED_TB_IconPressed, 13},
+    {'Q', false, ED_TB_IconPressed, 14},     {'N', false, ED_TB_IconPressed, 15},
+    {'U', false, ED_TB_IconPressed, 19},     {'L', false, ED_TB_IconPressed, 20},
+    {F7, true, ED_TB_IconPressed, 21},       {'V', false, ED_TB_IconPressed, 22},
+    {DEL, false, ED_TB_IconPressed, 23},     {HOME, false, ED_TB_IconPressed, 24},
+    {'H', true, ED_TB_IconPressed, 25},      {'X', false, ED_TB_IconPressed, 16},
+    {'Y', false, ED_TB_IconPressed, 17},     {'Z', false, ED_TB_IconPressed, 18},
+    {'C', true, [](u32) { ED_Copy(); }, 0},  {'X', true, [](u32) { ED_Cut(); }, 0},
+    {'V', true, [](u32) { ED_Paste(); }, 0}, {'G', false, ED_LocateSelected, 2},
+    {'Z', true, [](u32) { ED_Undo(); }, 0},  {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
 constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
@@ -335,7 +356,6 @@ void StepBack() {
     ED_ChangeMode(MODE_SELECT, 1);
   else
     ED_selection.DeselectAll();
-  INP_ClearKey(KEY_ESCAPE);
 }
 
 // Of the camera that the right button turns.
@@ -369,7 +389,7 @@ void RunCommand(u32 id) {
     return;
   }
   for (const s_ITEM& item : ITEMS)
-    if (item.id == id && ((item.top != EDIT && item.top != CREATE) || MayEdit())) return item.run(id);
+    if (item.run && item.id == id && ((item.top != EDIT && item.top != CREATE) || MayEdit())) return item.run(id);
 }
 
 void MouseEvent(int what, iptr l) {
@@ -413,6 +433,22 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
   return 0;
 }
 
+// A tool's text may begin with its sub-menu; these stand above the others.
+void FillTools(s_MENU* tools) {
+  std::map<std::string, s_MENU*> groups;
+  for (u32 id = FIRST_TOOL; const s_EXPORT& e : GAM_Exports()) {
+    const std::string text = e.menu ? e.menu : "", group = text.substr(0, text.find('|') + 1);
+    s_MENU*& menu = groups[group];
+    if (!menu && group.empty()) menu = tools;
+    if (!menu) {
+      menu = CreatePopupMenu();
+      InsertSubMenu(tools, static_cast<int>(groups.size()) - 2, group.substr(0, group.size() - 1).c_str(), menu);
+    }
+    if (e.menu) InsertMenuItem(menu, -1, id, text.c_str() + group.size());
+    id++;
+  }
+}
+
 s_MENU* MakeMenuBar() {
   s_MENU* bar = CreatePopupMenu();
   for (const char* top : TOPS) InsertSubMenu(bar, -1, top, CreatePopupMenu());
@@ -422,18 +458,7 @@ s_MENU* MakeMenuBar() {
   for (const s_ITEM& item : ITEMS)
     if (item.id != FREE_CAMERA) InsertMenuItem(GetSubMenu(bar, item.top), -1, item.id, item.text);
   InsertSubMenu(GetSubMenu(bar, FILE), LAST_SCENES_PLACE, "Last scenes", CreatePopupMenu());
-  // Many of a kind have a menu of their own.
-  constexpr const char* KINDS[] = {"Select", "Sound sectors", "Toolbar"};
-  s_MENU* const tools = GetSubMenu(bar, TOOLS);
-  for (const char* kind : KINDS) InsertSubMenu(tools, -1, kind, CreatePopupMenu());
-  u32 id = FIRST_TOOL;
-  for (const s_EXPORT& e : GAM_Exports()) {
-    const auto is_of = [&](const char* kind) { return e.menu && std::string_view(e.menu).starts_with(kind); };
-    const auto kind = std::ranges::find_if(KINDS, is_of) - std::begin(KINDS);
-    s_MENU* const own = kind < std::ssize(KINDS) ? GetSubMenu(tools, static_cast<int>(kind)) : tools;
-    if (e.menu) InsertMenuItem(own, -1, id, e.menu);
-    id++;
-  }
+  FillTools(GetSubMenu(bar, TOOLS));
   return bar;
 }
 
@@ -455,6 +480,11 @@ void SaveScene() {
   char file[4096] = "";
   GAM_Get_LoadedFilename(file);
   *file ? ED_SCN_Save(file, 0) : SaveSceneAs();
+}
+
+// Wherever the keys are: the module opens the game's menu otherwise.
+void KeepEscapeForEditor() {
+  if (InEditor()) INP_ClearKey(KEY_ESCAPE);
 }
 
 // Two of the editor's modes are tools of their own that want a call each frame.

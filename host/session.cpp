@@ -184,6 +184,7 @@ bool c_Session::DrawFrame() {
   if (logos_at) return DrawLogos(), true;
   const bool waits = WaitsForPlayer();
   if (waits) GM_menus.Pause();  // the sounds too; the next frame that is played sets them going again
+  KeepEscapeForEditor();
   in_module = true;
   const bool drawn = GAM_DoTick(!waits, nullptr);
   in_module = false;

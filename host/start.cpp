@@ -283,6 +283,7 @@ bool c_Session::StartTask() {
       return StartScene(true);
     case e_TASK::editor:
       ShowEditorWindows();
+      if (screen) screen->FitPicture(true);  // which tells what is being loaded
       return StartScene(false);
     case e_TASK::load:
       if (!HasFile(path)) return false;

@@ -30,7 +30,7 @@ void c_ModelReader::Body() {
     else if (Has("obstacle"))
       phs->aiObstacle = 1;
     else
-      text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
+      text_.Unexpected();
   }
   if (phs->mass < 0) text_.Fail("a mass can't be negative");
 }
@@ -82,7 +82,7 @@ void c_ModelReader::Door() {
       if (name.size() >= sizeof door->sound) return text_.Fail("the sound's name is too long");
       name.copy(door->sound, name.size());
     } else {
-      text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
+      text_.Unexpected();
     }
   }
 }

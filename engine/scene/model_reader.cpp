@@ -206,10 +206,13 @@ void c_ModelReader::Node() {
     if (!kind.kind || (kind.kind > NK_CONSTRAINT && kind.kind < NK_USER)) text_.Fail("there is no such kind of node");
   } else {
     const std::string_view word = text_.Word();
-    if (const s_Kind* known = FindKind(word))
+    if (const s_Kind* known = FindKind(word)) {
       kind = *known;
-    else
-      text_.Fail("there is no kind of node \"%s\"", std::string(word));
+    } else {
+      c_Nearest nearest(word);
+      for (const s_Kind& each : kinds) nearest.Look(each.word);
+      text_.Fail("there is no kind of node \"%s\"%s", std::string(word), nearest.Question());
+    }
   }
   const std::string name(text_.Word());
   if (open_.size() >= DEEPEST) text_.Fail("nodes lie too deep in each other");
@@ -269,7 +272,7 @@ void c_ModelReader::ReadPlace(s_NOD* nod, const std::string& name) {
       const c_Vector3 s = text_.Vector();
       nod->pos->SetScale(s.x, s.y, s.z);
     } else {
-      text_.Fail("unknown word \"%s\"", std::string(text_.Word()));
+      text_.Unexpected();
     }
   }
   if (!has_id && nod->kind != NK_CONSTRAINT) GiveId(nod, name);  // constraints are named by whoever loads the model

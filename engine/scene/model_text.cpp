@@ -2,12 +2,14 @@
 
 #include <charconv>
 
+#include "base/nearest.h"
+
 constexpr float LARGEST = 1e9f;  // squares of lengths still fit into a float
 
 static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 
 bool c_ModelText::Split(std::string_view line) {
-  words_.clear();
+  words_.clear(), refused_.clear();
   next_ = 0;
   for (size_t i = 0; i < line.size();) {
     if (IsBlank(line[i])) {
@@ -44,15 +46,24 @@ bool c_ModelText::NextStatement() {
 }
 
 std::string_view c_ModelText::Word() {
+  refused_.clear();
   if (More()) return words_[next_++];
   Fail("something is missing at the end of the line");
   return {};
 }
 
 bool c_ModelText::Take(std::string_view word) {
-  if (!More() || words_[next_] != word) return false;
+  if (!More()) return false;
+  if (words_[next_] != word) return refused_.push_back(word), false;
   next_++;
+  refused_.clear();
   return true;
+}
+
+void c_ModelText::Unexpected() {
+  c_Nearest nearest(words_[next_]);
+  for (const std::string_view word : refused_) nearest.Look(word);
+  Fail("\"%s\" has no place here%s", std::string(words_[next_]), nearest.Question());
 }
 
 static bool ReadNumber(std::string_view word, float* out) {

@@ -20,6 +20,7 @@ class c_ModelText {
   bool More() const { return next_ < words_.size(); }
   std::string_view Word();
   bool Take(std::string_view word);  // true and passed when it is the next one
+  void Unexpected();                 // fails at the next one, which is none of those that could be taken
   bool NumberFollows() const;
   float Number();
   c_Vector3 Vector();
@@ -39,6 +40,7 @@ class c_ModelText {
   std::string_view rest_;
   std::vector<std::string_view> words_;
   size_t next_ = 0;
+  std::vector<std::string_view> refused_;  // what could have stood there
   u32 line_ = 0;
   std::string error_;
 };

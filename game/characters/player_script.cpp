@@ -7,6 +7,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/files/paths.h"
 #include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -199,8 +200,16 @@ void c_GM_PL_script::Tick(float dt) {
 
 // ---- the scripts of a level ----
 
+// The level's own script, else the one of that name for all levels.
+static std::string FindLevelScript(std::string name) {
+  COM_TXT_CutFilenameExtension(name.data());
+  const std::string own = FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name.c_str());
+  const std::string common = FMT_Text("scripts\\%s", name.c_str());
+  return !FS_FileExists((own + ".scr").c_str()) && FS_FileExists((common + ".scr").c_str()) ? common : own;
+}
+
 int c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
-  std::string path = node ? FMT_Text("%s\\scripts\\%s", GAM_GetLevelSubDir(), name) : name;
+  std::string path = node ? FindLevelScript(name) : name;
   COM_TXT_CutFilenameExtension(path.data());
   auto script = std::make_unique<c_GM_PL_script>();
   if (!script->Init(path.c_str(), node)) {

@@ -341,6 +341,7 @@ int GAM_RestartForSave() {
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
   COM_LDR_SetTitle(GAM_GetLevelTitle(GAM_loaded_file));
+  COM_LDR_ShowPicture(GetLevelPicture(GAM_loaded_file.c_str()).c_str());
   return GAM_StartGame(1, 1, 1);
 }
 

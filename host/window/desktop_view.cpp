@@ -89,9 +89,12 @@ bool IsTyping() { return ImGui::GetIO().WantTextInput && ImGui::IsAnyItemActive(
 
 bool IsModifier(SDL_Keycode key) { return key >= SDLK_LCTRL && key <= SDLK_RGUI; }
 
+// Into the menu that is open now.
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
+  if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
   for (const s_MENUITEM& item : menu.items) {
-    const std::string text = ToShow(item.text);
+    std::string text = ToShow(item.text);
+    if (text.starts_with('&')) text.erase(0, 1);  // the letter of a keyboard's own way through menus
     const size_t tab = std::min(text.find('\t'), text.size());
     const std::string name = text.substr(0, tab), key = text.substr(std::min(tab + 1, text.size()));
     if (item.id == MENU_SEPARATOR) {

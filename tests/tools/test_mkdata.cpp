@@ -41,12 +41,16 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
       {scene, "hill\\crate", "hill\\crtae", "(2): there is no model levels\\hill\\crtae; did you mean 'crate.bes'?"},
       {scene, "a levels\\hill\\crate script guard", "a levels\\hill\\crate script gard",
        "(2): there is no script levels/hill/data/hill/scripts/gard; did you mean 'guard.scr'?"},
-      {scene, "b script guard", "b script gaurd", "(3): there is no script levels/hill/data/hill/scripts/gaurd; did you mean 'guard.scr'?"},
-      {scene, "c 1 1 1 script guard", "c 1 1 1 script guards", "(4): there is no script levels/hill/data/hill/scripts/guards; did you mean"},
+      {scene, "b script guard", "b script gaurd",
+       "(3): there is no script levels/hill/data/hill/scripts/gaurd; did you mean 'guard.scr'?"},
+      {scene, "c 1 1 1 script guard", "c 1 1 1 script guards",
+       "(4): there is no script levels/hill/data/hill/scripts/guards; did you mean"},
       {scene, "player b", "playr b", "(3): unknown word \"playr\"; did you mean 'player'?"},
       {model, "g\\planks", "g\\plank", "(2): there is no texture g\\plank; did you mean 'planks"},
       {model, "  box", "  bos", "(5): unknown word \"bos\"; did you mean 'box'?"},
-      {model, "node object", "node objekt", "(3): "},
+      {model, "node object", "node objekt", "(3): there is no kind of node \"objekt\"; did you mean 'object'?"},
+      {model, "node object crate", "node object crate rto 0 0 9",
+       "(3): \"rto\" has no place here; did you mean 'rot'?"},
   };
   for (const auto& c : cases) {
     const std::string right = c.file == scene ? right_scene : right_model;

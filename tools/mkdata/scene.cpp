@@ -84,7 +84,7 @@ class c_SceneReader {
       else if (text_->Take("flags"))
         e->flags |= static_cast<u32>(text_->Whole(0xFFFFFFFF));
       else if (!other())
-        text_->Fail("\"%s\" has no place here", std::string(text_->Word()));
+        text_->Unexpected();
     }
   }
   void Rest(s_SceneEntity* e) {
@@ -558,7 +558,7 @@ class c_SceneReader {
       else if (text_->Take("up"))
         up = text_->Number();
       else
-        return text_->Fail("\"%s\" has no place here", std::string(text_->Word()));
+        return text_->Unexpected();
     }
     if (text_->Failed()) return;
     for (u32 i = 0, tries = 0; i < count && tries < count * 30; tries++) {

@@ -50,7 +50,7 @@ enum e_ObjectEvent {  // s_GAM_ObjScriptEvent
   OBJECT_INIT = 1,
   OBJECT_END = 2,
   OBJECT_RESTORED = 3,
-  OBJECT_TICK = 4,
+  OBJECT_TICK = 4,  // only once `interval` has been set
   OBJECT_HIT = 5,  // hit_kind: HIT_...
   OBJECT_MESSAGE = 6,
   OBJECT_MOVES = 8,           // p1: 1 it woke, 0 it rests

@@ -326,6 +326,8 @@ s_Expr* c_Builder::Compare(u32 sign, s_Expr* a, s_Expr* b, const s_Token* at) {
   return Fold(e);
 }
 
+static bool IsText(const s_Expr* e) { return e->type->kind == e_Kind::array && e->at && e->at->what == e_Token::text; }
+
 s_Expr* c_Builder::Binary(u32 sign, s_Expr* a, s_Expr* b, const s_Token* at) {
   if (sign == Sign("&&") || sign == Sign("||")) {
     s_Expr* e = New(sign == Sign("&&") ? e_Expr::both : e_Expr::either, types.i_32, at);
@@ -335,6 +337,8 @@ s_Expr* c_Builder::Binary(u32 sign, s_Expr* a, s_Expr* b, const s_Token* at) {
     const bool x = e->a->value != 0, y = e->b->value != 0;
     return Constant(sign == Sign("&&") ? x && y : x || y, types.i_32, at);
   }
+  if (FindComparison(sign) && (IsText(a) || IsText(b)))
+    report.Warn(*at, "this compares where the texts lie; strcmp compares texts");
   a = Value(a);
   b = Value(b);
   return FindComparison(sign) ? Compare(sign, a, b, at) : Arithmetic(sign, a, b, at);

@@ -299,6 +299,7 @@ s_Stmt* c_Parser::If() {
     next = &s->other;
     Take();
     s->a = Test();
+    if (IsSign(";")) report.Warn(Now(), "with this ';' the 'if' decides nothing");
     s->first = Body();
     MendWord("else");
     if (!TakeWord("else")) return all;

@@ -80,6 +80,8 @@ void c_Parser::MendWord(std::string_view only) {
   const s_Token& next = After(1);
   if (next.what == e_Token::sign && next.value != '(' && next.value != '{' && next.value != ';' && next.value != ':')
     return;
+  if (next.what == e_Token::sign && next.value == '(' && After(2).what == e_Token::sign && After(2).value == ')')
+    return;  // a call
   c_Nearest nearest(word.text);
   for (const std::string_view known : k_words) nearest.Look(known);
   if (nearest.Found().empty() || (!only.empty() && nearest.Found() != only)) return;

@@ -40,9 +40,10 @@ void c_GNT_Players::AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacke
 // Who presses against a parked vehicle, which then rocks, is pushed out of it with great force too, but that is no
 // blow.
 static bool StrikesHeavily(s_NOD* nod) {
-  constexpr float HEAVY = 200, PARKED = 2;  // kg, m/s
+  constexpr float HEAVY = 200;                                  // kg
+  const float at_rest = GM_vehicles.FindByNod(nod) ? 2 : 0.5f;  // m/s; what falls on somebody has hardly any left
   s_Tesmor_obj_state state;
-  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.linVel.Length() > PARKED;
+  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.linVel.Length() > at_rest;
 }
 
 static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s_NOD*> group) {

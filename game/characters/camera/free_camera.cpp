@@ -23,6 +23,7 @@ int GAM_cursor_free;
 
 namespace {
 constexpr float k_mouse_turn = 0.01f;
+constexpr float k_editor_turn = 0.004f;  // a designer looks at one place from all sides
 constexpr float k_steepest = 1.5079645f;
 constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
 constexpr u32 k_w = 17, k_s = 31, k_a = 30, k_d = 32, k_e = 18, k_q = 16;  // places
@@ -43,8 +44,9 @@ void Look() {
   if (!mouse->hold) GAM_CUR_Capture(0);
   GAM_cursor_free = 0;
   if (mouse->click2) return;  // part of the movement came before the button
-  GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * k_mouse_turn;
-  const float lift = static_cast<float>(mouse->dy) * k_mouse_turn;
+  const float turn = GAM_state == GAM_STATE_EDITOR ? k_editor_turn : k_mouse_turn;
+  GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
+  const float lift = static_cast<float>(mouse->dy) * turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;
   GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -k_steepest, k_steepest);
 }

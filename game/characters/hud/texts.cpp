@@ -28,12 +28,20 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
   constexpr struct {
     const char16_t* name;
     e_GAM_CTL control;
-  } keys[] = {{u"{fire}", CTL_FIRE},
+  } keys[] = {{u"{forward}", CTL_FORWARD},
+              {u"{back}", CTL_BACK},
+              {u"{left}", CTL_LEFT},
+              {u"{right}", CTL_RIGHT},
+              {u"{crouch}", CTL_CROUCH},
+              {u"{reload}", CTL_RELOAD},
+              {u"{fire}", CTL_FIRE},
               {u"{aim}", CTL_AIM},
               {u"{fire mode}", CTL_FIRE_MODE},
               {u"{use}", CTL_USE},
               {u"{jump}", CTL_JUMP},
               {u"{command}", CTL_TEAM_COMMAND},
+              {u"{medic}", CTL_MEDIC},
+              {u"{ammunition}", CTL_AMMO},
               {u"{weapons}", CTL_WEAPON_NEXT},
               {u"{status}", CTL_HUD_PANEL},
               {u"{binoculars}", CTL_BINOCULARS}};

@@ -114,9 +114,9 @@ static const s_DialogRows rows{
      +button  1039 find
       tree    1270 models
       picture 1037 preview
+      value   1330 triangles
       text    1329 model information 1
-     +text    1330 model information 2
-     +text    1052 model information 3
+     +text    1052 model information 2
       button  1036 scan again
      +button  1038 texture database)"},
 
@@ -242,9 +242,9 @@ static const s_DialogRows rows{
       title        Models
       tree    1276 models
       picture 1334 preview
+      value   1332 triangles
       text    1331 model information 1
-     +text    1332 model information 2
-     +text    1333 model information 3
+     +text    1333 model information 2
       list    1244 chosen files
       button     3 scan again
      +button  1328 done

@@ -7,6 +7,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/pictures.h"
+#include "engine/desktop/system.h"
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "engine/scene/model_file.h"
@@ -53,7 +54,8 @@ int ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
   if (current) title = FMT_Text("Select BES instead of '%s'", current);
   COM_TXT_leave_filename(preset.data());
   FMT_8(file, sizeof file, "%s", preset.c_str());
-  const std::string folder = ED_BESDIR_Get();
+  std::string folder = ED_BESDIR_Get();
+  if (FindFiles((folder + "\\*.*").c_str()).empty()) folder = "g";
   s_OPENFILE what{.title = current ? title.c_str() : nullptr,
                   .filter = "Kestr-Engine-II BES (*.bes)\0*.bes\0",
                   .dir = folder.c_str(),

@@ -1,5 +1,7 @@
 #include "game/editor/dialogs/new_scene_wizard.h"
 
+#include <algorithm>
+
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/system.h"
@@ -40,7 +42,7 @@ void ListModels(s_WND* dlg, int id, const std::string& prefix, const char* chose
   for (const std::string& file : Names(FMT_Text("Levels\\%s\\*.bes", Choice(dlg).level), false))
     if (COM_TXT_strings_same_len(file.c_str(), prefix.c_str(), static_cast<u32>(prefix.size())))
       LST_Add(list, file.c_str());
-  LST_SetSel(list, LST_Find(list, chosen));
+  LST_SetSel(list, std::max(LST_Find(list, chosen), 0));
 }
 
 bool MayOverwrite(s_WND* dlg) {

@@ -8,11 +8,13 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/object_library.h"
 #include "game/editor/selection/entity_commands.h"
+#include "game/editor/selection/picking.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scene_queries.h"
@@ -100,10 +102,20 @@ static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
   DestroyWindow(progress);
 }
 
+// The designer begins as one who stands on a roof and looks down at the place to build on.
+static void LookAtMiddle() {
+  const c_Vector3 offset{0, -20, 8};
+  const s_ED_RayPick below = ED_SEL_RayPickScene({.start = {offset.x, offset.y, 1000}, .segment = {0, 0, -2000}});
+  GAM_free_camera.position = offset + c_Vector3(0, 0, below.nod ? below.point.z : 0);
+  GAM_FreeCam_LookAlong(-offset);
+  ED_scene_state.camera_waits = 0;
+}
+
 void ED_SCN_New(int wizard) {
   s_ED_NewSceneChoice choice;
   if (wizard && !AskWizard(&choice)) return;
   ED_LIB_ResetSceneValues();
   ED_SCN_Begin();
   if (wizard) MakeChosenScene(choice);
+  LookAtMiddle();
 }

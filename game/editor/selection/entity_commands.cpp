@@ -17,6 +17,7 @@
 #include "engine/scene/node_geometry.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor/selection/picking.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
@@ -29,6 +30,19 @@
 #include "game/scene/special_objects.h"
 
 // ---- making ----
+
+void ED_ENT_RecordMade(std::vector<u32> entities) {
+  std::erase_if(entities,
+                [](u32 index) { return !ED_ent_list.GetNod(index) || !ED_PARCEL_Takes(ED_ent_list.GetNod(index)); });
+  if (!ED_ReplayDepth && !entities.empty()) ED_scene.Add({.type = JT_MADE, .entities = std::move(entities)});
+}
+
+bool ED_SCN_HasModels(u32 but) {
+  return std::ranges::any_of(ED_ent_list.ent, [but](const auto& entity) {
+    const s_NOD* root = entity ? entity->nod : nullptr;
+    return root && root->kind == NK_MODEL && !(root->flags & NF_BACKGROUND) && root->entity != but;
+  });
+}
 
 static void Introduce(u32 index) {
   ED_selection.DeselectAll();
@@ -51,7 +65,8 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
   if (kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return 0;
   index = ED_ENT_Make(kind, index, nullptr, extra);
   if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
-  ED_scene.MarkChanged();  // making things is not undone
+  ED_scene.MarkChanged();
+  ED_ENT_RecordMade({index});
   kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
   Introduce(index);
   return index;
@@ -62,6 +77,7 @@ u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
   if (!index) return 0;
   if (!ED_ReplayDepth) {
     ED_scene.MarkChanged();
+    ED_ENT_RecordMade({index});
     if (ahead) ED_ENT_PlaceAheadOfCamera(index);
     Introduce(index);
   }
@@ -97,23 +113,40 @@ void ED_ENT_Create(u32 kind) {
   }
 }
 
-// Where the view's middle meets the ground, if that is near enough to be seen well.
+// Where the view's middle meets the ground, if that is near enough to be seen well. Where none is yet, it lies at 0.
 static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
   constexpr float FARTHEST = 100;
   const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);  // it must not stand on itself
   c_Vector3 point;
-  const int met = ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
-                                               static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr,
-                                               PICK_UNSELECTED);
+  int met = ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
+                                         static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr,
+                                         PICK_UNSELECTED);
   placed->flags = flags;
+  if (!met) {
+    const s_ED_RayPick ray = ED_SEL_RayAtScreen(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
+                                                static_cast<float>(I3D_driver->ScreenHeight()) / 2);
+    if (ray.segment.z * ray.start.z >= 0) return std::nullopt;
+    point = ray.start - ray.segment * (ray.start.z / ray.segment.z);
+    met = 1;
+  }
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   return met && point.Dist(camera.pos) <= FARTHEST ? std::optional(point) : std::nullopt;
 }
 
+// A sky surrounds the camera, wherever that is.
+static bool BecomesSky(s_NOD* root) {
+  if (std::ranges::none_of(root->children, [](const s_NOD* nod) { return nod->flags & NF_BACKGROUND; })) return false;
+  root->flags |= NF_BACKGROUND;
+  return true;
+}
+
 void ED_ENT_PlaceAheadOfCamera(u32 index) {
   constexpr float DISTANCE = 1.5f;  // in half diagonals
   c_ED_entity* entity = ED_ent_list.Get(index);
+  // All else will stand on the first model.
+  if (entity->nod->kind == NK_MODEL && (BecomesSky(entity->nod) || !ED_SCN_HasModels(index)))
+    return entity->Command(EC_SET_POS, nullptr, c_Vector3());
   s_bound box;
   if (!ED_SEL_GetBox({index, nullptr}, &box)) return LG(LOG_ERROR, "ED_ENT_PlaceAheadOfCamera");
   c_Vector3 low{box.min_x, box.min_y, box.min_z}, origin;
@@ -160,13 +193,15 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
 
 u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
   if (entries.empty()) return 0;
-  const s_ED_Unrecorded unrecorded;
+  std::vector<u32> all;
   std::vector<s_ED_SelItem> made;
   for (u32 round = 1; round <= copies; round++) {
+    const s_ED_Unrecorded unrecorded;
     made.clear();
-    for (u32 index : CopySelectedEntities()) made.push_back({index, nullptr});
+    for (u32 index : CopySelectedEntities()) all.push_back(index), made.push_back({index, nullptr});
     ED_ENT_CommandAll(made, EC_MOVE_BY, {{}, step * static_cast<float>(round)});
   }
+  ED_ENT_RecordMade(std::move(all));
   const c_ED_SelectingMany many;
   DeselectAll();
   for (const s_ED_SelItem& entry : made) Select(entry);

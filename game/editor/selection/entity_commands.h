@@ -17,6 +17,9 @@ void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_T
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra);
 u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead);
 void ED_ENT_PlaceAheadOfCamera(u32 index);
+bool ED_SCN_HasModels(u32 but = 0);                 // besides the sky and that entity
+void ED_ENT_RecordMade(std::vector<u32> entities);  // whoever makes some tells the journal
+void ED_ENT_Delete(const std::vector<u32>& entities);
 
 void ED_ENT_Create(u32 kind);
 u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead);

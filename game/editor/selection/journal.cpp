@@ -17,7 +17,7 @@ u32 ED_ReplayDepth;
 int ED_IsJournalledType(u32 type) {
   const auto within = [type](u32 first, u32 last) { return type >= first && type <= last; };
   return within(JT_SELECT, JT_DESELECT_SUB) || within(JT_SET_POS, JT_MULT_SCALE_SUB) ||
-         within(JT_SET_ROT, JT_ROTATE_AROUND_LOCAL_SUB) || ED_IsSelectionWideType(type);
+         within(JT_SET_ROT, JT_ROTATE_AROUND_LOCAL_SUB) || within(JT_MADE, JT_DELETED) || ED_IsSelectionWideType(type);
 }
 
 int ED_IsSelectionWideType(u32 type) {

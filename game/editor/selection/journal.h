@@ -8,6 +8,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/scene/node.h"
+#include "game/editor/selection/selection_file.h"
 #include "game/scene/entity_commands.h"
 
 // The kinds of records that are kept. Every other change only marks the scene: c_ED_scene::MarkChanged.
@@ -39,6 +40,8 @@ enum e_ED_JournalType : u32 {
   JT_SEL_WORLD_ROT = 85,
   JT_SEL_LOCAL_ROT = 86,
   JT_SEL_ROTATE_AROUND_LOCAL = 107,
+  JT_MADE = 200,
+  JT_DELETED = 201,
 };
 int ED_IsJournalledType(u32 type);
 int ED_IsSelectionWideType(u32 type);
@@ -55,7 +58,9 @@ struct s_ED_JournalRecord {
   s_NodRef node{};  // of records for one entity or node
   // The nodes that it places, each with `before`. A JT_SEL_* record without them acts on whatever is selected.
   std::optional<std::vector<s_ED_Change>> changes{};
-  u32 group = 0;  // the undo step; stamped by the journal
+  std::vector<u32> entities{};  // that were made or deleted
+  s_ED_Parcel parcel{};         // these, while they are not in the scene
+  u32 group = 0;                // the undo step; stamped by the journal
 };
 
 enum e_ED_JournalFlag : u32 { JF_UI_CHANGED = 1, JF_MODIFIED = 2 };

@@ -240,19 +240,35 @@ static bool IsLoosePortalOfWorld(const s_NOD* nod) {
          static_cast<const s_BES_Sector*>(sector->data)->spo == ED_GetWorldSector();
 }
 
+static void Delete(const s_ED_SelItem& entry, c_ED_SectorChanges* sectors) {
+  sectors->Collect(entry.Root());
+  const s_ED_SelItem above = ED_SEL_EntryOf(entry.Node()->parent);
+  entry.nod ? BES_ReleaseNOD(entry.nod) : ED_ent_list.DeleteEntity(entry.entity);
+  if (above.Root()) ED_ent_list.Get(above.entity)->UpdateBounds();
+  ED_scene.MarkChanged();
+}
+
+void ED_ENT_Delete(const std::vector<u32>& entities) {
+  c_ED_SectorChanges sectors;
+  for (const u32 index : entities)
+    if (ED_ent_list.GetNod(index)) Delete({index, nullptr}, &sectors);
+  sectors.Update();
+}
+
 u32 c_ED_Selection::DeleteSelected() {
   ED_SEL_DropTopSectorEntries();
   ED_SEL_DropBackgroundEntries();
+  std::vector<u32> whole;
+  for (const s_ED_SelItem& entry : entries)
+    if (!entry.nod && ED_NOD_MayEdit(entry.Root()) && ED_PARCEL_Takes(entry.Root())) whole.push_back(entry.entity);
+  if (!whole.empty() && !ED_ReplayDepth)
+    ED_scene.Add({.type = JT_DELETED, .entities = whole, .parcel = ED_PARCEL_Pack(whole)});
   c_ED_SectorChanges sectors;
   for (const s_ED_SelItem& entry : std::vector(entries)) {
     // An entry may have gone with one before it.
     if (!IsSelected(entry) || !ED_NOD_MayEdit(entry.Root())) continue;
     if (entry.nod && !IsLoosePortalOfWorld(entry.nod)) continue;
-    sectors.Collect(entry.Root());
-    const s_ED_SelItem above = ED_SEL_EntryOf(entry.Node()->parent);
-    entry.nod ? BES_ReleaseNOD(entry.nod) : ED_ent_list.DeleteEntity(entry.entity);
-    if (above.Root()) ED_ent_list.Get(above.entity)->UpdateBounds();
-    ED_scene.MarkChanged();
+    Delete(entry, &sectors);
   }
   const u32 left = static_cast<u32>(entries.size());
   entries.clear();

@@ -67,7 +67,18 @@ void ED_SCE_PrepareSelection() {
       for (const u32 vertex : polygon->vertices) SelectOnce(vertex);
 }
 
-// The roots of the selected entities, each behind those that it hangs below.
+// Each stands behind those that it hangs below.
+void PutParentsFirst(std::vector<s_NOD*>* list) {
+  std::vector<s_NOD*>& roots = *list;
+  for (size_t place = 0; place < roots.size(); place++) {
+    size_t highest = place;
+    for (size_t other = place + 1; other < roots.size(); other++)
+      if (BES_NOD_Is_Child(roots[other], roots[highest])) highest = other;
+    std::swap(roots[place], roots[highest]);
+  }
+}
+
+// The roots of the selected entities.
 std::vector<s_NOD*> ED_SCE_OrderSelection() {
   std::vector<s_NOD*> roots;
   for (const s_ED_SelItem& entry : ED_selection.entries) {
@@ -75,12 +86,7 @@ std::vector<s_NOD*> ED_SCE_OrderSelection() {
     const bool world = root->kind == NK_SECTOR && root->parent == ED_ent_list.root_nod;
     if (!world && root->kind != NK_BACKGROUND && !std::ranges::count(roots, root)) roots.push_back(root);
   }
-  for (size_t place = 0; place < roots.size(); place++) {
-    size_t highest = place;
-    for (size_t other = place + 1; other < roots.size(); other++)
-      if (BES_NOD_Is_Child(roots[other], roots[highest])) highest = other;
-    std::swap(roots[place], roots[highest]);
-  }
+  PutParentsFirst(&roots);
   return roots;
 }
 
@@ -108,7 +114,9 @@ bool ReadEntity(s_ED_SCE_Import* file) {
   const u32 kind = file->in.U32();
   if (file->in.failed || kind == ENT_WORLD_SECTOR) return false;
   const bool refused = kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar();  // the rest of the file still comes
-  const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, 0, 0);
+  const size_t place = file->entities.size();
+  const u32 number = place < file->numbers.size() && !ED_ent_list.Get(file->numbers[place]) ? file->numbers[place] : 0;
+  const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, number, 0);
   if (!index) return false;
   const bool complete = ED_SCE_ReadNode(ED_ent_list.GetNod(index), file);
   const u32 parent = file->in.U32() - 1;
@@ -163,10 +171,36 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
     if (!index) continue;
     ED_ent_list.Get(index)->UpdateBounds();
     ED_UpdateSectorItemsOfNod(ED_ent_list.GetNod(index));
-    ED_selection.Select({index, nullptr});
     ED_scene.MarkChanged();
   }
   return !file->in.failed && file->entities.size() == count;
+}
+
+// Also the ways from and to waypoints that stay behind.
+void PackWays(s_ED_Parcel* parcel) {
+  const auto goes = [parcel](u32 number) { return std::ranges::count(parcel->waypoints, number) > 0; };
+  for (u32 number = 1; !parcel->waypoints.empty() && number < WP_MAX; number++)
+    if (const c_COM_WP* waypoint = COM_WP_Get(number))
+      for (u32 i = 0; i < waypoint->nlinks; i++)
+        if (goes(number) != goes(waypoint->link[i])) parcel->ways.emplace_back(number, waypoint->link[i]);
+}
+
+// Waypoints may have other numbers now.
+void UnpackWays(const s_ED_Parcel& parcel, const std::vector<u32>& made) {
+  std::map<u32, u32> numbers;
+  auto old = parcel.waypoints.begin();
+  for (const u32 index : made)
+    if (const s_NOD* root = ED_ent_list.GetNod(index);
+        root && root->kind == NK_WAYPOINT && old != parcel.waypoints.end())
+      numbers[*old++] = static_cast<u32>(root->value);
+  const auto now = [&](u32 number) { return numbers.contains(number) ? numbers[number] : number; };
+  for (const auto& [from, to] : parcel.ways) {
+    c_COM_WP* waypoint = COM_WP_Get(now(from));
+    if (!waypoint || !COM_WP_Get(now(to))) continue;
+    const bool is_linked = std::ranges::count(waypoint->link, waypoint->link + waypoint->nlinks, now(to)) > 0;
+    if (!is_linked && waypoint->nlinks < WP_MAX_LINKS) waypoint->link[waypoint->nlinks++] = static_cast<u16>(now(to));
+  }
+  if (!parcel.ways.empty()) COM_WAY_RecalculateLengths();
 }
 
 void RemapSectors() {
@@ -175,6 +209,59 @@ void RemapSectors() {
 }
 
 }  // namespace
+
+// ---- parcels ----
+
+bool ED_PARCEL_Takes(const s_NOD* root) {
+  return ENTITY_KINDS.contains(root->kind) && root->kind != UDK_AIA_VERTEX && root->kind != UDK_AIA_POLY;
+}
+
+s_ED_Parcel ED_PARCEL_Pack(const std::vector<u32>& entities) {
+  std::vector<s_NOD*> roots;
+  for (const u32 index : entities)
+    if (s_NOD* root = ED_ent_list.GetNod(index); root && ED_PARCEL_Takes(root)) roots.push_back(root);
+  PutParentsFirst(&roots);
+  s_ED_SCE_Export file;
+  s_ED_Parcel parcel;
+  if (!WriteEntities(roots, &file)) return parcel;
+  parcel.file = std::move(file.out.bytes);
+  parcel.waypoints = std::move(file.waypoints);
+  for (const s_NOD* root : roots) {
+    const u32 parent = root->parent && root->parent->flags & NF_ENTITY ? root->parent->entity : 0;
+    parcel.entities.push_back({root->entity, parent, ED_NOD_GetStand(root), {}});
+    for (const s_NOD* child : root->children)
+      if (child->flags & NF_ENTITY && !std::ranges::count(roots, child))
+        parcel.entities.back().below.push_back(child->entity);
+  }
+  PackWays(&parcel);
+  return parcel;
+}
+
+std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel& parcel) {
+  if (parcel.file.empty()) return {};
+  s_ED_SCE_Import file{s_ByteReader(parcel.file)};
+  for (const s_ED_Parcel::s_Entity& entity : parcel.entities) file.numbers.push_back(entity.index);
+  file.in.U32();  // the version
+  ED_SCE_ReadEntities(&file);
+  const s_ED_Unrecorded unrecorded;
+  const s_ED_Unlocked unlocked;
+  for (size_t i = 0; i < file.entities.size(); i++) {
+    const s_ED_Parcel::s_Entity& was = parcel.entities[i];
+    c_ED_entity* entity = ED_ent_list.Get(file.entities[i]);
+    if (!entity) continue;
+    if (s_NOD* parent = was.parent ? ED_ent_list.GetNod(was.parent) : nullptr)
+      entity->Command(EC_SET_PARENT, nullptr, parent);
+    ED_NOD_SetStand(entity->nod, was.stand);
+    for (const u32 below : was.below)
+      if (ED_ent_list.GetNod(below)) ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, entity->nod);
+    entity->UpdateBounds();
+    ED_UpdateSectorItemsOfNod(entity->nod);
+  }
+  UnpackWays(parcel, file.entities);
+  return file.entities;
+}
+
+// ---- files ----
 
 int GAM_ED_SCN2_Export() {
   if (ED_selection.entries.empty()) return COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected."), 0;
@@ -206,8 +293,11 @@ int GAM_ED_SCN2_Import() {
   s_ED_SCE_Import file{s_ByteReader(bytes)};
   if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), 0;
 
+  const bool complete = ED_SCE_ReadEntities(&file);
+  ED_ENT_RecordMade(file.entities);
   ED_selection.DeselectAll();
-  if (!ED_SCE_ReadEntities(&file)) return COM_message("ERROR: file '%s' is corrupt.", path), 1;
+  for (const u32 index : file.entities) SelectOnce(index);
+  if (!complete) return COM_message("ERROR: file '%s' is corrupt.", path), 1;
   if (ED_AskYesNo(ED_MainWindow(), "Do you want to remap sector affiliations\nof objects in scene?\n",
                   "Serions question!"))
     RemapSectors();

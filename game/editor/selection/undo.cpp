@@ -1,5 +1,6 @@
 // Walking the journal back and forth, and how it reads in the menu and on the History page.
 #include <algorithm>
+#include <utility>
 
 #include "base/format.h"
 #include "base/numbers.h"
@@ -34,6 +35,7 @@ struct s_Kind {
   bool ends_undo;  // what is older in its step stays done
   const char *caption, *history;
 };
+constexpr u32 NO_COMMAND = 1002;
 constexpr const char* CHOOSING = "Selection / deselection";
 constexpr s_Kind KINDS[] = {
     {JT_SELECT, ENTITY, SELECT, OPPOSITE, false, CHOOSING, "Select entity: %s"},
@@ -71,6 +73,8 @@ constexpr s_Kind KINDS[] = {
      "Change world rot (%1.2f,%1.2f,%1.2f)"},
     {JT_SEL_LOCAL_ROT, SELECTION, EC_LOCAL_ROT, NEGATED, false, "Change local rot",
      "Change local rot (%1.2f,%1.2f,%1.2f)"},
+    {JT_MADE, SELECTION, NO_COMMAND, NONE, false, "Create", "Create"},
+    {JT_DELETED, SELECTION, NO_COMMAND, NONE, false, "Delete", "Delete"},
 };
 
 const s_Kind* KindOf(u32 type) {
@@ -140,6 +144,20 @@ void TakeBack(const s_ED_JournalRecord& record, const s_Kind& kind) {
   }
 }
 
+// Brings a record's entities into the scene or takes them out of it; false for records of another kind.
+bool MoveEntities(s_ED_JournalRecord* record, bool undo) {
+  if (record->type != JT_MADE && record->type != JT_DELETED) return false;
+  const s_ED_Unrecorded unrecorded;
+  if ((record->type == JT_DELETED) == undo) {
+    record->entities = ED_PARCEL_Unpack(std::exchange(record->parcel, {}));
+    for (const u32 index : record->entities) ED_selection.Select({index, nullptr});
+  } else {
+    record->parcel = ED_PARCEL_Pack(record->entities);
+    ED_ENT_Delete(record->entities);
+  }
+  return true;
+}
+
 int CaptionOf(const s_ED_JournalRecord& record, std::string* caption) {
   const char* text = KindOf(record.type)->caption;
   if (text) *caption = text;
@@ -165,7 +183,8 @@ void c_ED_scene::Undo() {
   const u32 group = records[cursor - 1].group;
   const c_ED_SelectingMany many;
   for (bool applies = true; cursor && records[cursor - 1].group == group;) {
-    const s_ED_JournalRecord record = records[--cursor];
+    if (MoveEntities(&records[--cursor], true)) continue;
+    const s_ED_JournalRecord record = records[cursor];
     const s_Kind& kind = *KindOf(record.type);
     if (applies) TakeBack(record, kind);
     if (kind.ends_undo) applies = false;
@@ -177,7 +196,10 @@ void c_ED_scene::Redo() {
   if (cursor == records.size()) return;
   const u32 group = records[cursor].group;
   const c_ED_SelectingMany many;
-  while (cursor < records.size() && records[cursor].group == group) ED_ExecuteJournalRecord(records[cursor++]);
+  while (cursor < records.size() && records[cursor].group == group) {
+    s_ED_JournalRecord& record = records[cursor++];
+    if (!MoveEntities(&record, false)) ED_ExecuteJournalRecord(record);
+  }
   MarkChanged();
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "engine/render/i3d_driver.h"
 #include "engine/render/spanned_width.h"
@@ -42,11 +43,23 @@ struct s_Drag {
   s_Mouse last;
   float metres_per_pixel = 0;
   int axis = 0;
+  std::optional<u32> step{};  // of the journal, in which the copies were made that are dragged
 };
 std::optional<s_Drag> drag;
 bool held = false;
+bool has_moved = false;  // since the button went down; a click selects
 
 // ---- selecting ----
+
+void SelectAt(const s_Mouse& mouse) {
+  if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
+  s_ED_SelItem hit;
+  if (!ED_selection.PickAtScreen(mouse.x, mouse.y, &hit)) return;
+  ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);
+  // Polygons that meet have a vertex each at that place; they move together.
+  if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_selection.IsSelected(hit))
+    GAM_ED_AIARRAY_Manager(AIA_COMMAND_SELECT_NEAR, &at, nullptr);
+}
 
 void SelectByMouse(e_Event event, const s_Mouse& mouse) {
   s_ED_RubberBand& band = ED_rubber_band;
@@ -54,18 +67,11 @@ void SelectByMouse(e_Event event, const s_Mouse& mouse) {
   if (event == PRESSED) band = {1, x, y};
   band.x1 = x, band.y1 = y;
   if (event != RELEASED || !band.active) return;
+  if (!band.IsRectangle()) return SelectAt(mouse);
   if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
-  s_ED_SelItem hit;
-  if (band.IsRectangle()) {
-    const float x0 = static_cast<float>(band.x0), y0 = static_cast<float>(band.y0);
-    const c_ED_SelectingMany many;
-    for (const s_ED_SelItem& entry : ED_selection.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_selection.Select(entry);
-  } else if (ED_selection.PickAtScreen(mouse.x, mouse.y, &hit)) {
-    ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);
-    // Polygons that meet have a vertex each at that place; they move together.
-    if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_selection.IsSelected(hit))
-      GAM_ED_AIARRAY_Manager(AIA_COMMAND_SELECT_NEAR, &at, nullptr);
-  }
+  const float x0 = static_cast<float>(band.x0), y0 = static_cast<float>(band.y0);
+  const c_ED_SelectingMany many;
+  for (const s_ED_SelItem& entry : ED_selection.PickRectangle(x0, y0, mouse.x, mouse.y)) ED_selection.Select(entry);
 }
 
 // ---- dragging ----
@@ -91,7 +97,8 @@ float MetresPerPixelAt(c_Vector3 point) {
 }
 
 void BeginDrag(const s_Mouse& mouse) {
-  if (ED_mode.mode == MODE_DUPLICATE) ED_selection.DuplicateSelected(1, {});
+  has_moved = false;
+  if (ED_selection.entries.empty() && !(mouse.keys & CTRL)) SelectAt(mouse);
   ED_SEL_DropUnplaceable();
   if (ED_selection.entries.empty()) return;
   const c_Vector3 pivot = ED_SEL_GetPivot();
@@ -110,7 +117,13 @@ c_Vector3 OffsetOf(float right, float up, u32 keys) {
 }
 
 void ContinueDrag(const s_Mouse& mouse) {
+  constexpr float SHAKING = 3;  // pixels of a hand that only clicks
   const float right = mouse.x - drag->last.x, up = drag->last.y - mouse.y;
+  if (!has_moved && std::max(std::fabs(right), std::fabs(up)) < SHAKING) return;
+  if (!std::exchange(has_moved, true) && ED_mode.mode == MODE_DUPLICATE) {
+    drag->step = ED_CommandGroup;
+    ED_selection.DuplicateSelected(1, {});
+  }
   drag->last = mouse;
   if (right == 0 && up == 0) return;
   c_Vector3 step;
@@ -179,6 +192,7 @@ void Act(e_Event event, const s_Mouse& mouse) {
     case MODE_SCALE:
     case MODE_DUPLICATE:
       if (event == PRESSED) BeginDrag(mouse);
+      if (event == RELEASED && !has_moved) SelectAt(mouse);
       return ED_TB_UpdateAxisButtons();
     case MODE_SET_PARENT:
     case MODE_SELECT_SECTOR:
@@ -212,6 +226,9 @@ void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
 bool ED_MOUSE_IsHeldInView() { return held; }
 
 void ED_MOUSE_EndDrag() {
+  const std::optional<u32> step = drag ? drag->step : std::nullopt;
   drag.reset();
+  const size_t before = ED_scene.records.size();
   ED_TRANSFORM_RecordOperation();
+  if (step && ED_scene.records.size() > before) ED_scene.records.back().group = *step;
 }

@@ -18,6 +18,7 @@
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/grid.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
@@ -194,6 +195,7 @@ static void ScenePass(bool editor) {
 
 static void OverlayPass(bool editor) {
   if (editor) {
+    if (!ED_SCN_HasModels()) ED_grid.CheckCamera(), ED_grid.Draw();  // something to hold on to
     ED_selection.RenderSelection();
     if (ED_rubber_band.active) ED_RUBBERBAND_Draw(GREEN);
     if (ED_ruler.pin && ED_ruler.measured) ED_DrawLine(*ED_ruler.pin, *ED_ruler.measured, WHITE);

@@ -6,6 +6,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/panel/database.h"
 #include "game/editor_tools/particle_editor.h"
 
 std::optional<u32> ED_PROPTAB_ChooseTextEffect() {
@@ -17,7 +18,8 @@ std::optional<u32> ED_PROPTAB_ChooseTextEffect() {
 }
 
 std::string ED_ChooseScriptFile(const std::string& preset) {
-  const std::string folder = FMT_Text("%s\\scripts", GAM_GetLevelSubDir());
+  std::string folder = FMT_Text("%s\\scripts", GAM_GetLevelSubDir());
+  if (ED_DB_ScanFolder(folder.c_str(), "*.*", "").empty()) folder = "scripts";  // those for all levels
   return ED_ChooseOpenFile(
       {.filter = ED_SCRIPT_FILTER, .dir = folder.c_str(), .def_ext = "c", .flags = OFN_FILEMUSTEXIST}, preset);
 }

@@ -14,7 +14,7 @@ std::optional<s_ED_NumberedName> ED_PROPTAB_ChooseSoundGroup();
 std::string ED_ChooseNodeScript(const char* model_folder);   // as a node names its script; the folder may be empty
 std::string ED_ChooseScriptFile(const std::string& preset);  // whole path
 
-constexpr const char* ED_SCRIPT_FILTER = "Kestr-Engine-II Scripts (*.c)\0*.c\0";
+constexpr const char* ED_SCRIPT_FILTER = "Kestr-Engine-II Scripts (*.c)\0*.c;*.scr\0";
 
 // A chooser's path as seen from that folder; of a file that lies elsewhere, from the game's.
 std::string ED_PathBelow(std::string path, const std::string& folder);

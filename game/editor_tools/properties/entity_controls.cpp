@@ -82,7 +82,9 @@ const char* PlayerScript() { return DataOf<s_GAM_PlayerNod>(First()).script; }
 void ChoosePlayerScript() {
   const std::string chosen = ED_ChooseScriptFile(PlayerScript());
   if (chosen.empty()) return;
-  const std::string script = ED_PathBelow(chosen, FMT_Text("%s\\scripts", GAM_GetLevelSubDir()));
+  // One of the level, or one of those for all levels.
+  const std::string script =
+      ED_PathBelow(ED_PathBelow(chosen, FMT_Text("%s\\scripts", GAM_GetLevelSubDir())), "scripts");
   if (script.size() >= sizeof s_GAM_PlayerNod::script)
     return COM_message("The path of the script is too long: %s", script);
   if (script != PlayerScript()) ED_selection.ComSel_SetPL_Script(script.c_str());

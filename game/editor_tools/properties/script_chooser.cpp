@@ -25,7 +25,10 @@ void FillTree(s_WND* tree, const std::string& model_folder) {
     ED_DB_InsertTreeItems(files, tree, item);
     return item;
   };
-  const auto sources = [](const std::string& folder) { return ED_DB_ScanFolder(folder.c_str(), "*.*", ".c"); };
+  const auto sources = [](const std::string& folder) {
+    t_ED_DbFiles found = ED_DB_ScanFolder(folder.c_str(), "*.*", ".c");
+    return found.empty() ? ED_DB_ScanFolder(folder.c_str(), "*.*", ".scr") : found;  // the game needs only these
+  };
   s_TVITEM* const automatic = add(nullptr, AUTOMATIC, DBI_SPECIAL);
   add(automatic, "*disable", DBI_NONE);
   add(automatic, "*enable", DBI_NONE);

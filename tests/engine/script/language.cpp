@@ -212,6 +212,8 @@ TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
   SCR_SetApi(rows, 1, "");
   const std::pair<const char*, const char*> cases[] = {
       {"while (e->a = 5) break;", "'==' compares"},
+      {"if (e->a); e->a = 1;", "the 'if' decides nothing"},
+      {"char *name = \"b\"; if (name == \"a\") e->a = 1;", "strcmp compares texts"},
       {"int list[4]; list[0] = 1; list[4] = list[0];", "entry 4 of an array that has 0 to 3"},
       {"Log(1, \"%d of %d\", 5);", "a value is missing for a '%'"},
       {"Log(1, \"%s\", 5);", "'%s' needs a text, not a whole number"},

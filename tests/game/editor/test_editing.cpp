@@ -1,8 +1,10 @@
 // Selecting, placing, copying and deleting, and taking it all back.
 #include "engine/desktop/menus.h"
+#include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/insertable.h"
+#include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/scene/lighting.h"
@@ -98,10 +100,11 @@ TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
   ED_selection.DuplicateSelected(3, {10, 0, 0});
   const c_Vector3 moved = Place("crate");
   EXPECT_EQ(Selected(), t_Names{"crate#3"});
+  EXPECT_TRUE(IsNear(Place("crate#3"), moved + c_Vector3{30, 0, 0}));
   ED_NOD_Hide(Root("crate"), 0);
+  ED_Undo();  // the copies
   ED_Undo();
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
-  EXPECT_TRUE(IsNear(Place("crate#3"), moved + c_Vector3{30, 0, 0}));
   ED_UnhideSelected();
 
   // A new entity in the slot of a deleted one is not that one.
@@ -158,7 +161,7 @@ TEST_F(Editing, LinkedEntitiesKeepTheirPlacesThroughCopiesNewModelsAndDeletion) 
   EXPECT_EQ(Root("crate")->parent, ED_ent_list.root_nod);
 
   Select({"door", "lamp"});
-  DragIn(MODE_DUPLICATE, 0, 0);
+  ED_selection.DuplicateSelected(1, {});
   EXPECT_TRUE(IsNear(Place("door#1"), door));
   EXPECT_TRUE(IsNear(Place("lamp#1"), lamp));
 
@@ -388,4 +391,54 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   ED_ent_list.Get(ED_OBJ_Insert("levels\\test\\floor.bes", 0, 0))->Command(EC_SET_ROT, nullptr, {0, 0, k_pi});
   ED_ENT_GetSceneBBox(&box);
   EXPECT_TRUE(box.min_x < -17 && box.max_x > 17 && box.min_y < -17 && box.max_y > 17);
+}
+
+TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
+  const auto point = [](const char* name, c_Vector3 at) {
+    const u32 index = ED_CreateEntity(ENT_WAYPOINT, 0, 0);
+    strcpy(ED_ent_list.GetNod(index)->dev_name, name);
+    ED_ent_list.GetNod(index)->pos->SetPos(at);
+    return COM_WP_Get(static_cast<u32>(ED_ent_list.GetNod(index)->value));
+  };
+  c_COM_WP *first = point("first", {1, 2, 0}), *second = point("second", {4, 2, 0});
+  first->link[first->nlinks++] = second->id;
+  second->link[second->nlinks++] = first->id;
+  Select({"window"});
+  ED_selection.SetParentOfSelected(static_cast<i32>(Index("crate")));
+  const c_Vector3 window = Place("window");
+  const u32 index = Index("crate");
+
+  Select({"crate", "second"});
+  ED_selection.DeleteSelected();
+  Frames(1);
+  EXPECT_TRUE(!Root("crate") && !Root("second") && Selected().empty());
+  for (int round = 0; round < 2; round++) {
+    ED_Undo();
+    EXPECT_EQ(Index("crate"), index);
+    EXPECT_TRUE(IsNear(Place("crate"), CRATE) && IsNear(Place("window"), window));
+    EXPECT_EQ(Root("window")->parent, Root("crate"));
+    EXPECT_EQ(Selected().size(), 2u);
+    const u32 back = static_cast<u32>(Root("second")->value);
+    EXPECT_TRUE(first->nlinks == 1 && first->link[0] == back);
+    EXPECT_TRUE(COM_WP_Get(back)->nlinks == 1 && COM_WP_Get(back)->link[0] == first->id);
+    ED_Redo();
+    EXPECT_TRUE(!Root("crate") && !Root("second"));
+  }
+  ED_Undo();
+
+  // A copy that is dragged away is one step.
+  Select({"crate"});
+  DragIn(MODE_DUPLICATE, 90, 0);
+  const c_Vector3 copy = Place("crate#1");
+  EXPECT_GT(copy.Dist(CRATE), 0.5f);
+  ED_Undo();
+  EXPECT_TRUE(!Root("crate#1") && IsNear(Place("crate"), CRATE));
+  ED_Redo();
+  EXPECT_TRUE(IsNear(Place("crate#1"), copy));
+
+  Select({"crate"});
+  ED_Copy();
+  ED_SCN_New(0);
+  ED_Paste();
+  EXPECT_EQ(Selected(), t_Names{"crate"});
 }

@@ -268,6 +268,20 @@ TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
   EXPECT_EQ(static_cast<s_BES_Event*>(Root("bird")->data)->sound, 42);
 }
 
+TEST_F(ModelTools, WhatStandsForAMissingModelIsCopiedWithItsPartsAndExported) {
+  ED_SCN_Save("levels\\test\\copy.sco", 0);
+  std::string scene = ReadFile("levels\\test\\copy.sco");
+  scene.replace(scene.find("crate.bes"), 5, "chest");
+  WriteFile("levels\\test\\copy.sco", scene);
+  ASSERT_TRUE(ED_SCN_Open("levels\\test\\copy.sco"));
+  const size_t parts = Root("crate")->children.size();
+  EXPECT_GT(parts, 1u);  // beside the marked box
+  EXPECT_EQ(ED_ent_list.GetNod(Entity("crate").Duplicate(0))->children.size(), parts);
+  Select({"crate"});
+  EXPECT_EQ(Export(), 0);
+  EXPECT_EQ(Import(), 0);
+}
+
 TEST_F(ModelTools, AWholeLevelSurvivesReloadingAndASelectionFile) {
   ASSERT_TRUE(ED_SCN_Open("levels\\camp\\camp.sco"));
   const auto select_all = [] {
@@ -335,11 +349,11 @@ TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
     desk::Type(dlg, 1344, "dawn"), desk::Click(dlg, IDOK), desk::Click(dlg, IDOK);
   });
   desk::OnDialog("#216", [](s_WND* dlg) {
-    desk::Choose(dlg, 1204, 0), desk::Click(dlg, IDOK);
+    LST_Clear(GetDlgItem(dlg, 1203)), desk::Click(dlg, IDOK);  // as for a level without any
     EXPECT_TRUE(WasTold("No sky BES file selected."));
     desk::Click(dlg, IDCANCEL);
   });
-  desk::OnDialog("#216", [](s_WND* dlg) { desk::Choose(dlg, 1203, 0), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#216", [](s_WND* dlg) { desk::Click(dlg, IDOK); });  // the first of each is chosen
   ED_SCN_New(1);
   EXPECT_TRUE(FS_FileExists("levels\\blank\\dawn.sco"));
   EXPECT_EQ(GAM_sub_level, "dawn");

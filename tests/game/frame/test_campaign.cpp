@@ -70,8 +70,11 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   EXPECT_EQ(GAM_script_globals[900], 7u);
   EXPECT_EQ(Get(saves + "p.dat"), std::string("\5\0\0\0\2\0\0\0", 8));
 
-  End(GM_END_SHORT);
-  EXPECT_TRUE(Until([] { return GM_movie.Stop(), GM_manager.mode == GM_MODE_IDLE; }));
+  const auto is_over = [this] {
+    if (GM_manager.mode == GM_MODE_SINGLE) End(GM_END_SHORT);  // as a script that says it in every tick
+    return GM_movie.Stop(), GM_manager.mode == GM_MODE_IDLE;
+  };
+  EXPECT_TRUE(Until(is_over));
   EXPECT_FALSE(GAM_IsGameMode());
   EXPECT_EQ(Get(saves + "pm.dat")[0], 99);
 

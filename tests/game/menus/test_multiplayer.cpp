@@ -1,4 +1,5 @@
 #include "engine/net/winsock.h"
+#include "game/core/script/globals.h"
 #include "game/discovery/online/profile.h"
 #include "game/frame/manager.h"
 #include "game/menus/multiplayer/account_page.h"
@@ -240,6 +241,7 @@ TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
 }
 
 TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
+  GAM_script_globals[900] = 7;  // of a campaign that is over
   Use({"mp_host"});
   Write("srv.ip", "127.0.0.1");
   for (const char* const port : {"srv.port", "srv.remconport"}) GoTo(port), Press(GUI_KEY_HOME);  // any that is free
@@ -247,6 +249,7 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   GoTo("host_mode"), Press(GUI_KEY_RIGHT);
   Use({"host_map_add", "host_start"});
   ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
+  EXPECT_EQ(GAM_script_globals[900], 0u);
   Frames(60);
   GoTo("limbo_sides"), Press(GUI_KEY_DOWN);
   GoTo("limbo_classes"), Press(GUI_KEY_DOWN);

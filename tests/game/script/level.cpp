@@ -126,7 +126,8 @@ TEST_F(LevelScript, HurtsHealsAndDressesThePlayer) {
     s_sphere around;
     SC_P_MakeDamage(pc, 60);                   CHECK(SC_P_GetStatus(pc, &he) && Near(he.hp, he.hp_max - 60));
     SC_P_GiveMedkit(0, pc);              THEN  CHECK(SC_AMMO_Get(pc, 22) == 1 && SC_P_GetWeapons(pc, list, 8) == 5);
-    SC_P_Healing(pc, pc, 1);        THEN THEN  CHECK(SC_P_GetStatus(pc, &he) && he.hp > he.hp_max - 30);
+    SC_P_Healing(pc, pc, 1);                   CHECK(SC_P_GetStatus(pc, &he) && he.busy > 1);
+                                    THEN THEN  CHECK(SC_P_GetStatus(pc, &he) && he.hp > he.hp_max - 30 && he.busy <= 0);
 
     a.x = -4, a.y = 6;
     SC_P_SetPos(pc, &a, NULL, &b.x);     THEN  CHECK(SC_P_GetLookingAt(pc, 5) && !SC_P_GetLookingAt(pc, 3));

@@ -11,10 +11,12 @@ enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
 enum { UNDERSTOOD = 12112 };               // says the radio
+enum { HINT_WALK = 12015, HINT_ORDERS = 12016, HINT_FIGHT = 12017, HINT_SECONDS = 12 };
 
 // These come back with a saved game.
 int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_greeted, g_ending_shown;
 float g_clock;  // seconds in this phase
+float g_hint;   // seconds that the hint still shows
 unsigned long g_door, g_radio, g_music;
 
 void FindObjects(void) {
@@ -52,6 +54,11 @@ void MarkOnRadar(char *place) {  // NULL: nothing
   c_Vector3 pos;
   if (place) SC_NOD_GetWorldPos(SC_NOD_Get(0, place), &pos);
   SC_Radar_SetTarget(place ? &pos : NULL);
+}
+
+void ShowHint(int text) {  // the keys that somebody needs now who plays for the first time; 0: none
+  SC_HintSet(text ? SC_Wtxt(text) : NULL);
+  g_hint = text ? HINT_SECONDS : 0;
 }
 
 void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
@@ -148,6 +155,7 @@ void Shows(void) {
   BuddySays(12020, 0.5f, 0);
   BuddySays(12021, 3.7f, 0);
   SC_Speech_BatchEnd();
+  ShowHint(HINT_WALK);
   WatchRiver();
 }
 
@@ -156,6 +164,7 @@ void AtTheRiver(void) {
   ShowObjectives(2, 0);
   MarkOnRadar("hut");
   Save(1, 12005);
+  ShowHint(HINT_FIGHT);
   if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
 }
 
@@ -238,6 +247,7 @@ void DuringEnding(int what, int number) {
 
 void Tick(float dt) {
   g_clock += dt;
+  if (g_hint > 0 && (g_hint -= dt) <= 0) ShowHint(0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
   if (g_phase == RADIO && g_clock > 10) SendWave();
   if (g_phase == END && g_clock > 1.5f && !g_ending_shown) ShowEnding();
@@ -249,7 +259,9 @@ void Tick(float dt) {
 void Message(int message) {
   switch (message) {
     case MSG_BUDDY_READY: Enter(SQUAD, "Ben takes orders"); break;
-    case MSG_BUDDY_SEATED: Enter(JEEP, "both are in the jeep"); break;
+    case MSG_BUDDY_SEATED:
+      if (Enter(JEEP, "both are in the jeep")) ShowHint(HINT_ORDERS);
+      break;
     case MSG_ROUND_WALKED: g_rounds++; break;
     case MSG_GUARD_FIGHTS: WakeCamp(); break;
     case MSG_GUARD_DEAD: GuardDied(); break;

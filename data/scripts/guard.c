@@ -1,0 +1,78 @@
+// A soldier of the other side for every level: he walks from "NAME 1" to "NAME 2" and so on, the places that bear his
+// own name with numbers, and stays where he is when there are none. What he sees and hears he fights by himself.
+#include "events.h"
+
+enum { PATROL = 1, STANDING = 0, WALKING = 1 };
+
+unsigned long g_me, g_place;
+int g_next;
+
+void Create(unsigned long script) {
+  unsigned long weapons[2] = {22, 41};  // rifle, knife
+  s_SC_P_AmmoRedefine ammo[1];
+  s_SC_P_RespawnPos place;
+  s_SC_Plscr_info info;
+  s_SC_P_Create who;
+
+  SC_PlScr_GetInfo(script, &info);
+  g_place = info.nod;
+  who.script = script;
+  who.kind = A_SOLDIER;
+  who.flags = 2;  // others walk around him
+  who.side = 1;
+  who.member = 256;  // the next that is free
+  who.name_text = 12031;
+  who.definition = "arv";
+  who.head = "hvm_001";
+  who.voice = "vb";
+  SC_NOD_FillRespawnPos(info.nod, &place);
+  who.start = &place;
+  who.weapon_count = 2;
+  who.weapons = weapons;
+  who.selected_weapon = 22;
+  ammo[0].ammo = 2, ammo[0].most = 100;
+  who.ammo_count = 1;
+  who.ammo = ammo;
+  SC_P_Create(&who);
+}
+
+unsigned long Place(int number) {
+  char name[80];
+  sprintf(name, "%s %d", SC_NOD_GetName(g_place), number);
+  return SC_NOD_GetNoMessage(0, name);
+}
+
+void GoOn(void) {
+  s_SC_P_Ai_MainTask task;
+  unsigned long place = Place(++g_next);
+  if (!place) place = Place(g_next = 1);
+  if (!place) return;
+  SC_NOD_GetWorldPos(place, &task.pos);
+  task.id = PATROL;
+  task.flags = TASK_QUIET | TASK_ONLY_CALM;
+  task.radius = 1.5f;
+  task.percent = 100;
+  task.waitMin = task.waitRand = 3;
+  SC_P_Ai_SetMainTask(g_me, &task);
+}
+
+void Appeared(void) {
+  s_SC_P_AI_MoveStyle style;
+  s_SC_P_AI_StandStyle stand;
+  style.mode[0].flags = 4;  // in peace nobody crouches on his way
+  SC_P_Ai_SetMoveStyle(g_me, &style);
+  stand.flags = 1;
+  SC_P_Ai_SetStandStyle(g_me, &stand);
+  SC_P_SetMoveSpeed(g_me, STANDING, WALKING, 1.7f);
+  g_next = 0;
+  GoOn();
+}
+
+int OnEvent(s_GAM_PlScriptEvent *e) {
+  if (e->player) g_me = e->player;
+  if (e->code == PERSON_INIT) Create(e->script);
+  if (e->code == PERSON_RESPAWNED) Appeared();
+  if (e->code == PERSON_TASK_DONE && e->p1 == PATROL) GoOn();
+  e->interval = 1;
+  return 1;
+}
