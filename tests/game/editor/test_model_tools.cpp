@@ -279,6 +279,10 @@ TEST_F(ModelTools, WhatStandsForAMissingModelIsCopiedWithItsPartsAndExported) {
   EXPECT_EQ(ED_ent_list.GetNod(Entity("crate").Duplicate(0))->children.size(), parts);
   Select({"crate"});
   EXPECT_EQ(Export(), 0);
+  ED_selection.DeleteSelected();
+  Frames(1);
+  ED_Undo();
+  EXPECT_EQ(Root("crate")->children.size(), parts);
   EXPECT_EQ(Import(), 0);
 }
 
