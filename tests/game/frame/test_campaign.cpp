@@ -72,12 +72,14 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   const float usual_pace = pace();
   const s_SC_AI_props slow{5, 5};
   SC_AI_SetProps(&slow);
+  GM_rules.quick_saves_enabled = 0;
   End(GM_END_AT_ONCE);
   End(GM_END_FAILED);  // too late
   AwaitLevel();
   EXPECT_EQ(GM_manager.position, 1u);
   EXPECT_EQ(GAM_script_globals[900], 7u);
   EXPECT_FLOAT_EQ(pace(), 5);
+  EXPECT_TRUE(GM_rules.quick_saves_enabled) << "only the last level's script forbade them";
   EXPECT_EQ(Get(saves + "p.dat"), std::string("\5\0\0\0\2\0\0\0", 8));
 
   const auto is_over = [this] {
