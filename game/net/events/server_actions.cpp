@@ -146,8 +146,10 @@ void c_GNT_srvmain::Msg_VehicleControl(u32, const s_MSG_VehicleControl& m) {
   if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else it was on its way when he left
 }
 
-void c_GNT_srvmain::Msg_VehicleHorn(u32, const s_MSG_Number& m) {
-  if (GNT_Named(GM_vehicles.FindByNetObj(m.number))) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
+void c_GNT_srvmain::Msg_VehicleHorn(u32 client, const s_MSG_Number& m) {
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetObj(m.number));
+  const c_GM_player* const driver = vehicle ? vehicle->GetDriver() : nullptr;
+  if (driver && FindClient(client)->FindPlayer(driver->GetNetID())) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
 }
 
 void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {

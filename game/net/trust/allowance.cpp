@@ -38,6 +38,11 @@ constexpr s_Measure MEASURES_OF[] = {
     {CLN_VEHICLE_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_SWAP_SEAT, 20, 5},
     {CLN_DOOR_ACTION, 60, 30},
+    // Each runs a script of the server.
+    {CLN_SCRIPTMSG, 100, 40},
+    {CLN_NOD_SCRIPTMSG, 100, 40},
+    {CLN_ITEM_SCRIPTMSG, 100, 40},
+    {CLN_PRESSFIRE_PRESSED, 10, 2},
 };
 constexpr float MOST_REFUSED = 100, FORGIVEN = 5;  // messages; a second
 

@@ -18,9 +18,10 @@ class SharedLakeside : public NetworkGame {
     for (s_Player* machine : {&server, &ann, &ben})
       if (machine->started) Await(*machine, what, holds);
   }
-  // As if the server had seen him walk there.
   void Sit(s_Player& player, const char* vehicle, u32 seat) {
-    server.Do([=, id = player.id] { GNT_main.server->FindSrvPlayer(id)->witness.Restart(PlaceOf(vehicle)); });
+    server.Do([=, id = player.id] {  // as if he stood beside it
+      GNT_main.server->FindSrvPlayer(id)->witness.Restart(PlaceOf(vehicle));
+    });
     player.Do([=] { Own()->character->link.EnterVehicle(&Vehicle(vehicle), seat, 1); });
     AwaitEverywhere("a seat", [=, id = player.id] { return Vehicle(vehicle).seats[seat].GetOccupantId() == id; });
   }

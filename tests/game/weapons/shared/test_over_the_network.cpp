@@ -88,7 +88,7 @@ TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
   Put(ann, {-30, 0, 0}, 0);
   server.Do([a = ann.id] {
     GM_mwps.Create("tripod.bes", {-34, 0, 0}, 0, 1, 0, 0, 0);
-    Character(a)->AddWeapon(37);
+    Character(a)->AddWeapon(37);  // to set down
   });
   ann.Do([] { GM_mwps.Create("tripod.bes", Own()->character->pos + c_Vector3(0, 1, 0.1f), 0, 1, Own()->id, 0, 37); });
   Await(ann, "her gun", [] { return GM_mwps.Count() == 2 && Own()->character->link.gun; });
