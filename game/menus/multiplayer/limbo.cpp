@@ -9,6 +9,8 @@
 #include "game/characters/anim/manm.h"
 #include "game/characters/body/class_preview.h"
 #include "game/characters/body/posed_model.h"
+#include "game/characters/hud/notices.h"
+#include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/multiplayer/server_title.h"
@@ -337,8 +339,20 @@ class c_LimboPage : public c_GMENU_Page {
     briefing->SetText(DescribeGame().c_str());
   }
 
+  // Who stays on his side keeps his class as long as he lives.
+  void TellWhenItCounts() const {
+    constexpr u32 text_next_life = 3188;
+    const s_GNT_LocalState& now = GNT_main.client->local;
+    const c_GM_player* const character = GNT_players->local_character;
+    if (!character || character->GetPhase() != e_GM_pl_phase::alive || !GetClass()) return;
+    if (now.side != side || now.class_index == class_index) return;
+    GM_notices.AddMessage(HUD_LIST_MESSAGES, GUI_Format(WTXT_Get(text_next_life), GetClass()->GetName()).c_str(), 8,
+                          0xFFFFFFFF);
+  }
+
   void Confirm() {
     if (!confirm_button->IsEnabled() || !GNT_game.IsRunning()) return;
+    TellWhenItCounts();
     GNT_main.client->RequestSideClass(side, GetClass() ? class_index : 0, equipment, group == GUI_NO_ROW ? 0 : group);
     screen.Finish(RESULT_DONE);
   }
