@@ -97,6 +97,7 @@ class c_LimboPage : public c_GMENU_Page {
       : c_GMENU_Page(owner, "limbo_page", {}), side_provider(provider) {
     const s_GNT_LocalState& local = GNT_main.client->local;
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
+    side = FindSmallestSide(own);
     if (page != PAGE_FIRST_CHOICE) side = local.side, class_index = local.class_index, equipment = local.equipment;
     if (page != PAGE_FIRST_CHOICE && own) group = own->wanted_respawn_group;
 
@@ -214,6 +215,20 @@ class c_LimboPage : public c_GMENU_Page {
   std::u16string GetObstacle() const {
     const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
     return wanted && IsBarred(*wanted) ? WTXT_Get(TXT_SIDE_LOCKED) : GetClassObstacle(class_index);
+  }
+
+  // Of two with as many players, those who join together get one each.
+  u32 FindSmallestSide(const c_GNT_player* own) const {
+    constexpr u32 FIGHTING_SIDES = 2;
+    u32 smallest = GUI_NO_ROW, fewest = 0;
+    for (u32 i = 0; i < side_provider->GetCount(); i++) {
+      const s_GM_MP_Side& offered = *side_provider->Get(i);
+      if (offered.id >= FIGHTING_SIDES || IsBarred(offered)) continue;
+      const u32 players = GNT_players->CountSidePlayers(offered.id);
+      const bool smaller = players < fewest || (players == fewest && own && own->id % FIGHTING_SIDES == 0);
+      if (smallest == GUI_NO_ROW || smaller) smallest = offered.id, fewest = players;
+    }
+    return smallest;
   }
 
   std::vector<s_Row> ListSides() const {
