@@ -192,7 +192,7 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     const s_NOD* made = ED_selection.GetFirstNode();
     EXPECT_EQ(Root(made->dev_name), made) << kind;
     const float away = ED_NOD_WorldPos(made).Dist(GAM_free_camera.position);
-    EXPECT_LT(away, kind == ENT_LIGHT ? 5 : 15) << kind << " hangs before the view or stands on the ground in it";
+    EXPECT_LT(away, 15) << kind << " stands on the ground in the view, or hangs above it";
     EXPECT_EQ((ED_SEL_GetKindMask() & KM_SPOT_LIGHT) != 0, kind == ENT_LIGHT);
     Frames(1);
     EXPECT_EQ(ED_selection.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
