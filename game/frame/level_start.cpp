@@ -342,6 +342,7 @@ int GAM_RestartForSave() {
   COM_LDR_Begin(0.02f);
   COM_LDR_SetTitle(GAM_GetLevelTitle(GAM_loaded_file));
   COM_LDR_ShowPicture(GetLevelPicture(GAM_loaded_file.c_str()).c_str());
+  COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
   return GAM_StartGame(1, 1, 1);
 }
 

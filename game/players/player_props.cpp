@@ -3,6 +3,7 @@
 #include "base/format.h"
 #include "engine/files/ini.h"
 #include "game/core/settings/profile_store.h"
+#include "game/core/settings/profiles.h"
 #include "game/gui/text.h"
 
 constexpr const char* FILE_NAME = "ini\\mp\\general\\playerprops.ini";
@@ -51,7 +52,11 @@ const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side) {
   return side < 2 ? &sides[side] : &none;
 }
 
-std::string GAM_PROFILE_ReadPlayer() { return GMENU_SaveDir_ReadText("player", "name"); }
+std::string GAM_PROFILE_ReadPlayer() {
+  const std::string chosen = GMENU_SaveDir_ReadText("player", "name");
+  const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
+  return chosen.empty() && profile && profile->name != PROFILE_HIDDEN ? profile->name : chosen;
+}
 
 void GAM_PROFILE_WritePlayer(const std::string& name) { GMENU_SaveDir_WriteText("player", "name", name); }
 

@@ -24,7 +24,7 @@ const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side);  // never null; empty 
 struct s_GM_PlayerSide {
   std::string head, headhat, headequip, voice;  // internal names
 };
-std::string GAM_PROFILE_ReadPlayer();             // the name, empty when there is none
+std::string GAM_PROFILE_ReadPlayer();             // the name that he chose, else his profile's; may be empty
 s_GM_PlayerSide* GAM_PROFILE_OpenSide(u32 side);  // 0 and 1; never null
 void GAM_PROFILE_ReleaseSide(s_GM_PlayerSide* chosen);
 s_GM_PlayerSide GAM_PROFILE_ReadSide(u32 side);  // a copy

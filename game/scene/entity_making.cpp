@@ -26,7 +26,8 @@ u32 ED_ENT_Make(u32 kind, u32 index, const char* file, u32 extra) {
 }
 
 u32 ED_ENT_MakeFromFile(u32 kind, u32 index, const char* file) {
-  if (!file || !*file || BF_FileExist(file)) return ED_ENT_Make(kind, index, file, 0);
+  const bool stands_in = file && ED_ent_list.FindLoadedBES(file);  // a marked box may have its name
+  if (!file || !*file || stands_in || BF_FileExist(file)) return ED_ENT_Make(kind, index, file, 0);
   LG(LOG_ERROR, "ED_OBJ_Insert: %s not found", file);
   COM_message("ED_OBJ_Insert: %s not found", file);
   return 0;

@@ -283,8 +283,8 @@ void ShakeLocalPlayer(const s_GM_explosion& explosion) {
   if (0.6f * strength > 0.5f && whistle) COM_SndExt_MakeEarWheeze(8 * std::max(0.75f, 0.6f * strength), 1, whistle);
 }
 
-// How deep the blast lies in water, 0 = outside; it throws a splash up.
-float SplashWater(const c_Vector3& center) {
+// How deep the blast lies in water, 0 = outside; `surface` is above it.
+float GetDepthInWater(const c_Vector3& center, c_Vector3* surface) {
   const float deepest = GAM_LevelWaterDepth;
   if (!(deepest > 0)) return 0;
   const s_sphere sphere{center + c_Vector3(0, 0, deepest * 0.5f), deepest * 0.5f};
@@ -294,7 +294,7 @@ float SplashWater(const c_Vector3& center) {
     const c_Vector3 line(0.001f, 0, faces[i]->mat ? faces[i]->mat->water[4] : 0);
     float t = 0;
     if (!CALC_InterLineCface(&center, &line, faces[i], &t)) continue;
-    GAM_geff[1].Make(center + line * t, nullptr, nullptr);
+    *surface = center + line * t;
     return deepest * t;
   }
   return 0;
@@ -304,7 +304,8 @@ float SplashWater(const c_Vector3& center) {
 
 void c_GM_WeapSystem::ShowExplosion(const s_GM_explosion& explosion) {
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (!GNT_game.dedicated && !(explosion.flags & EXPL_NO_SCORCH)) {
+  c_Vector3 surface;
+  if (!GNT_game.dedicated && !(explosion.flags & EXPL_NO_SCORCH) && !GetDepthInWater(explosion.center, &surface)) {
     const c_GNT_player* const local = GNT_players->GetLocalNetPlayer();
     const bool own = local && explosion.player == local->id;
     const float reach = own ? camera.far_ : std::min(camera.far_, FOREIGN_SCORCH);
@@ -319,6 +320,8 @@ void c_GM_WeapSystem::ExplosionSoundAndWater(const s_GM_explosion& explosion) {
   if (explosion.sound)
     SNDS_PlaySound(nullptr, explosion.sound, COM_SndCtrl_Create(&explosion.center, SND_CTRL_POS, 0), SND_CTRL_POS,
                    nullptr, SOUND_FLAGS, nullptr, 0);
-  const float depth = SplashWater(explosion.center);
+  c_Vector3 surface;
+  const float depth = GetDepthInWater(explosion.center, &surface);
+  if (depth > 0) GAM_geff[1].Make(surface, nullptr, nullptr);
   if (explosion.particles && depth < 0.8f) PTC_Create_Static(explosion.particles, explosion.center, 1, 1, 0);
 }

@@ -152,7 +152,8 @@ Made from the game's own tables by the build; `scrc --functions WORD` finds line
 Scripts are C with one entry, `int OnEvent(RECORD *e)`, which the game calls for each event; the kind of script decides
 the record. `e->interval` is the time in seconds until the next tick. Objects, people and sounds are numbers of the type
 `unsigned long`, 0 when there is none. Global variables are saved with the game unless they are `const`.
-`./play` compiles the scripts with all other data and tells mistakes with file, line and column; `scrc` does it alone.
+`./play` compiles the scripts with all other data and tells mistakes with file, line and column;
+`build/play/bin/scrc FILE.c` does it for one alone, wherever you stand.
 
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts; of a person, `definition` is a file of

@@ -1,7 +1,7 @@
 // A drum bursts from shots, blasts, a hard fall or any message. After a while a new one stands at its place.
 #include "events.h"
 
-enum { SOUND_BLAST = 4030, PARTICLES_BLAST = 3, GROUND_RING = 1 };
+enum { SOUND_BLAST = 4030, PARTICLES_BLAST = 3, GROUND_RING = 2 };
 enum { SHOTS_TO_BURST = 3, HARMLESS_BLAST = 20, HARMLESS_BLOW = 600, SECONDS_AWAY = 10 };
 
 int g_shots, g_burst;

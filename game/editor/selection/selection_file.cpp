@@ -16,6 +16,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
@@ -203,6 +204,37 @@ void UnpackWays(const s_ED_Parcel& parcel, const std::vector<u32>& made) {
   if (!parcel.ways.empty()) COM_WAY_RecalculateLengths();
 }
 
+s_NodRef RefOfHolder(const s_NOD* nod) {
+  const i32 entity = ED_GetEntityIndexOfNod(nod);
+  return entity > 0 ? s_NodRef{static_cast<u32>(entity), nod->flags & NF_ENTITY ? 0 : nod->id} : s_NodRef();
+}
+
+s_NOD* FindHolder(const s_NodRef& ref) {
+  s_NOD* const part = ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : nullptr;
+  return part || !ref.entity ? part : ED_ent_list.GetNod(ref.entity);
+}
+
+void CollectBelow(const s_NOD* nod, u64 part, const std::vector<s_NOD*>& but, std::vector<s_NodRef>* below) {
+  for (const s_NOD* child : nod->children)
+    if (!(child->flags & NF_ENTITY))
+      CollectBelow(child, child->id, but, below);
+    else if (!std::ranges::count(but, child))
+      below->push_back({child->entity, part});
+}
+
+void PackParts(const s_NOD* nod, size_t above, std::vector<s_ED_Parcel::s_MissingPart>* parts) {
+  for (const s_NOD* child : nod->children) {
+    if (child->kind != UDK_MISSING_PART) continue;
+    parts->push_back({above, static_cast<const s_GAM_MissingPart*>(child->data)->record});
+    PackParts(child, parts->size(), parts);
+  }
+}
+
+void UnpackParts(const std::vector<s_ED_Parcel::s_MissingPart>& parts, s_NOD* root) {
+  std::vector<s_NOD*> made{root};
+  for (const auto& [above, record] : parts) made.push_back(ED_SCN2_Load_MissingPart(record, root, made[above]));
+}
+
 void RemapSectors() {
   for (const auto& entity : ED_ent_list.ent)
     if (entity) entity->UpdateOwnBounds(1);
@@ -227,11 +259,9 @@ s_ED_Parcel ED_PARCEL_Pack(const std::vector<u32>& entities) {
   parcel.file = std::move(file.out.bytes);
   parcel.waypoints = std::move(file.waypoints);
   for (const s_NOD* root : roots) {
-    const u32 parent = root->parent && root->parent->flags & NF_ENTITY ? root->parent->entity : 0;
-    parcel.entities.push_back({root->entity, parent, ED_NOD_GetStand(root), {}});
-    for (const s_NOD* child : root->children)
-      if (child->flags & NF_ENTITY && !std::ranges::count(roots, child))
-        parcel.entities.back().below.push_back(child->entity);
+    parcel.entities.push_back({root->entity, RefOfHolder(root->parent), ED_NOD_GetStand(root), {}, {}});
+    PackParts(root, 0, &parcel.entities.back().parts);
+    CollectBelow(root, 0, roots, &parcel.entities.back().below);
   }
   PackWays(&parcel);
   return parcel;
@@ -249,11 +279,12 @@ std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel& parcel) {
     const s_ED_Parcel::s_Entity& was = parcel.entities[i];
     c_ED_entity* entity = ED_ent_list.Get(file.entities[i]);
     if (!entity) continue;
-    if (s_NOD* parent = was.parent ? ED_ent_list.GetNod(was.parent) : nullptr)
-      entity->Command(EC_SET_PARENT, nullptr, parent);
+    if (s_NOD* parent = FindHolder(was.parent)) entity->Command(EC_SET_PARENT, nullptr, parent);
     ED_NOD_SetStand(entity->nod, was.stand);
-    for (const u32 below : was.below)
-      if (ED_ent_list.GetNod(below)) ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, entity->nod);
+    UnpackParts(was.parts, entity->nod);
+    for (const auto& [below, part] : was.below)
+      if (ED_ent_list.GetNod(below))
+        ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, FindHolder({file.entities[i], part}));
     entity->UpdateBounds();
     ED_UpdateSectorItemsOfNod(entity->nod);
   }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "engine/scene/node.h"
 #include "game/scene/entity_commands.h"
 
 struct s_NOD;
@@ -30,10 +31,16 @@ struct s_ED_SCE_Import {
 // Entities outside of the scene, from where undo and the clipboard bring them back: a selection file, and what ties
 // them to others.
 struct s_ED_Parcel {
+  struct s_MissingPart {  // of a model that is not there; selection files don't have them
+    size_t above;         // its place in the list, from 1; 0 = the entity itself
+    std::vector<u8> record;
+  };
   struct s_Entity {
-    u32 index, parent;  // 0 = it hangs on the scene
+    u32 index;
+    s_NodRef parent;  // entity 0 = it hangs on the scene; id 0 = on the whole entity, not on a part
     s_ED_Stand stand;
-    std::vector<u32> below;  // others that hang on it
+    std::vector<s_NodRef> below;  // others that hang on it, each with the part that holds it
+    std::vector<s_MissingPart> parts{};
   };
   std::vector<s_Entity> entities{};
   std::vector<u32> waypoints{};             // their numbers

@@ -331,7 +331,7 @@ const s_Record RECORDS[] = {
 };
 
 bool HasRecord(const s_NOD* nod) {
-  constexpr u32 WITHOUT[] = {NK_COLLISION, 4, NK_WALK_COLLISION, NK_MISSILE_COLLISION, NK_CONSTRAINT};
+  constexpr u32 WITHOUT[] = {NK_COLLISION, 4, NK_WALK_COLLISION, NK_MISSILE_COLLISION, NK_CONSTRAINT, UDK_MISSING_PART};
   return !std::ranges::count(WITHOUT, nod->kind);
 }
 

@@ -711,6 +711,15 @@ bool ED_SCN2_KeepsPart(u32 kind) {
   return std::ranges::count(KINDS, kind) != 0;
 }
 
+s_NOD* ED_SCN2_Load_MissingPart(const std::vector<u8>& record, s_NOD* root, s_NOD* above) {
+  s_ByteWriter bytes;
+  bytes.Block(record.data(), record.size());
+  bytes.U32(CH_END);  // what hung below it has records of its own
+  s_ByteReader in(bytes.bytes);
+  s_NodeLoad load{in, SCO_VERSION, false, {}};
+  return ReadNode({above, root}, load);
+}
+
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   s_NodeLoad load{in, version, false, {}};
   s_NOD* root = ReadNode({}, load);

@@ -6,6 +6,7 @@
 
 #include <cstdio>
 #include <string>
+#include <vector>
 
 #include "base/bytes.h"
 #include "base/types.h"
@@ -108,6 +109,7 @@ void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the
 // The reader stands at the block and ends behind it; a broken block sets `failed`.
 int ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // 0 = stop, the scene can't be opened
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                      // the whole tree
+s_NOD* ED_SCN2_Load_MissingPart(const std::vector<u8>& record, s_NOD* root, s_NOD* above);  // back below its model
 bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own file has them
 void ED_SCN2_DeleteFailedEntities();
 void ED_SCN2_Load_LevelBlock(s_ByteReader&);

@@ -405,6 +405,10 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
   second->link[second->nlinks++] = first->id;
   Select({"window"});
   ED_selection.SetParentOfSelected(static_cast<i32>(Index("crate")));
+  Entity("lamp").Command(EC_SET_PARENT, nullptr, Root("crate")->children.at(0));
+  const auto hangs_on_the_part = [lamp = Place("lamp")] {
+    return Root("lamp")->parent == Root("crate")->children.at(0) && IsNear(Place("lamp"), lamp);
+  };
   const c_Vector3 window = Place("window");
   const u32 index = Index("crate");
 
@@ -417,6 +421,7 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
     EXPECT_EQ(Index("crate"), index);
     EXPECT_TRUE(IsNear(Place("crate"), CRATE) && IsNear(Place("window"), window));
     EXPECT_EQ(Root("window")->parent, Root("crate"));
+    EXPECT_TRUE(hangs_on_the_part());
     EXPECT_EQ(Selected().size(), 2u);
     const u32 back = static_cast<u32>(Root("second")->value);
     EXPECT_TRUE(first->nlinks == 1 && first->link[0] == back);
@@ -425,6 +430,11 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
     EXPECT_TRUE(!Root("crate") && !Root("second"));
   }
   ED_Undo();
+  Select({"lamp"});
+  ED_selection.DeleteSelected();
+  Frames(1);
+  ED_Undo();
+  EXPECT_TRUE(hangs_on_the_part());
 
   // A copy that is dragged away is one step.
   Select({"crate"});

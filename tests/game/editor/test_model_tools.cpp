@@ -268,6 +268,24 @@ TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
   EXPECT_EQ(static_cast<s_BES_Event*>(Root("bird")->data)->sound, 42);
 }
 
+TEST_F(ModelTools, WhatStandsForAMissingModelIsCopiedWithItsPartsAndExported) {
+  ED_SCN_Save("levels\\test\\copy.sco", 0);
+  std::string scene = ReadFile("levels\\test\\copy.sco");
+  scene.replace(scene.find("crate.bes"), 5, "chest");
+  WriteFile("levels\\test\\copy.sco", scene);
+  ASSERT_TRUE(ED_SCN_Open("levels\\test\\copy.sco"));
+  const size_t parts = Root("crate")->children.size();
+  EXPECT_GT(parts, 1u);  // beside the marked box
+  EXPECT_EQ(ED_ent_list.GetNod(Entity("crate").Duplicate(0))->children.size(), parts);
+  Select({"crate"});
+  EXPECT_EQ(Export(), 0);
+  ED_selection.DeleteSelected();
+  Frames(1);
+  ED_Undo();
+  EXPECT_EQ(Root("crate")->children.size(), parts);
+  EXPECT_EQ(Import(), 0);
+}
+
 TEST_F(ModelTools, AWholeLevelSurvivesReloadingAndASelectionFile) {
   ASSERT_TRUE(ED_SCN_Open("levels\\camp\\camp.sco"));
   const auto select_all = [] {

@@ -260,6 +260,7 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   Use({"box_ok"});
   Write("profile_name", " Ann "), Press(GUI_KEY_ENTER);
   EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\") << "a new profile is in use at once";
+  EXPECT_EQ(GAM_PROFILE_ReadPlayer(), "Ann") << "others see her under the name that she gave";
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "");
   Use({"profiles"});
   EXPECT_EQ(GUI_Narrow(Find("profile_info")->GetText()).find("of-hidden"), std::string::npos);

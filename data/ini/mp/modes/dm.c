@@ -15,11 +15,31 @@ int HasWinner(void) {
   return limit && SC_MP_GetHighestPointsPlayer(&best, &points) && points >= limit;
 }
 
+int IsTaken(unsigned long camp) {
+  unsigned long players[64];
+  c_Vector3 place;
+  char name[16];
+  int i, count = SC_EnumPlayers(0, 0xFFFFFFFF, players, 64, IN_PLAY | ALIVE);
+  sprintf(name, "point%d1", camp);
+  SC_NOD_GetWorldPos(SC_NOD_GetNoMessage_Entity(name), &place);
+  for (i = 0; i < count; i++)
+    if (SC_P_GetDistancePos(players[i], &place) < 20) return 1;
+  return 0;
+}
+
+// At the other camp when somebody stands at the chosen one: he would shoot at once.
+void EnterApart(unsigned long player) {
+  unsigned long camp = SC_MP_RespawnGroup_GetFromPlayer(player), other = WEST + EAST - camp;
+  EnterAt(player, IsTaken(camp) && !IsTaken(other) ? other : camp);
+}
+
 int OnEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_SETTINGS: SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\dm.ini"); break;
   case MODE_INIT: Init(); break;
   case MODE_SERVER_TICK: TickClock(e->dt, HasWinner()); break;
+  case MODE_WANTS_TO_PLAY:
+  case MODE_FIRE_PRESSED: EnterApart(e->w1); break;
   default: OnCommonEvent(e);
   }
   return 1;

@@ -7,6 +7,7 @@ enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze
 enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106, TEXT_OVER = 12148 };
 enum { NOTICE = 678 };  // a sound
 enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
+enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
 
 // The server decides it; clients get every change.
 struct s_State {
@@ -60,11 +61,13 @@ void Reset(void) {
   SC_ZeroMem(&g_state, sizeof(g_state));
 }
 
-void Enter(unsigned long player) {
+void EnterAt(unsigned long player, unsigned long camp) {
   if (g_state.ended) return;  // a new life would take the camera away from the results
   SC_MP_P_PressFireRequest(player, 0);
-  SC_MP_RespawnPlayer(player, SC_MP_RespawnGroup_GetFromPlayer(player));
+  SC_MP_RespawnPlayer(player, camp);
 }
+
+void Enter(unsigned long player) { EnterAt(player, SC_MP_RespawnGroup_GetFromPlayer(player)); }
 
 // On the server. When the time is over or somebody has `won`, the results show for a while; then the next map comes.
 void TickClock(float dt, int won) {

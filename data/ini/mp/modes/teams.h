@@ -1,8 +1,7 @@
 // What the modes of two sides share: Blue and Red, news for everybody, and points for helping a comrade.
 #include "mode.h"
 
-enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
-enum { TEXT_BLUE = 12141 };       // Red follows
+enum { TEXT_BLUE = 12141 };  // Red follows
 enum { TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 enum { EVERYBODY = 0xFFFF };
 

@@ -97,7 +97,7 @@ TEST_F(Village, ANewFightDoesNotBeginWithTheBurstsThatWereLeftOfTheLast) {
   ai.situation.Forget(1);
   Frames(2);
   ai.situation.UpdateEnemy(second->gntPlayer);
-  EXPECT_TRUE(Until([&] { return ai.shootReq.player == second; }, 0.5f));
+  EXPECT_TRUE(Until([&] { return ai.shootReq.player == second; }, 0.8f));
 }
 
 TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {

@@ -56,7 +56,7 @@ TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
   fwriteall_safe(file, code.data(), code.size());
   Stop(), SetUp();
 
-  Send(&Person("ben"), {-3, -25, 0}), Send(&Person("medic"), {2, -18, 0});
+  Send(&Person("ben"), {-3, -25, 0}), Send(&Person("medic"), {2, -12, 0});
   ASSERT_TRUE(Within(5, [] { return !Mind("ben").mainTask.id; }));
   EXPECT_EQ(SC_ggi(0), 0);
   ASSERT_TRUE(Within(10, [] { return !Mind("medic").mainTask.id; }));

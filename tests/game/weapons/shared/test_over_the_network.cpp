@@ -70,6 +70,18 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
   for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "a map without items", [] { return !Loose(); });
 }
 
+TEST_F(Shared, OthersSeeTheArmThatThrows) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Join(ben);
+  Press(ann, CTL_WEAPON_SLOT + 3), Play(60);
+  const auto moves = [a = ann.id] { return Character(a)->anims.actionCount + Character(a)->anims.overlayCount != 0; };
+  EXPECT_FALSE(ben.Do(moves));
+  ann.Do([] { Trigger(1); });
+  Await(ben, "her arm", moves, 20);
+  Await(
+      ben, "the grenade", [] { return Loose() != nullptr; }, 50);
+}
+
 TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
   Serve("dm", "srv.mwplimit = 1");
   Join(ann), Enter(ann, 0);
