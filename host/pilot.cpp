@@ -130,7 +130,7 @@ s_Enemies LookForEnemies(c_GM_player* me, float range) {
   s_Enemies found;
   for (const c_GNT_player* player : GNT_players->players) {
     const c_GM_player* const other = GM_CharacterInPlay(player);
-    if (!other || !me->IsEnemy(other) || other->GetPhase() != e_GM_pl_phase::alive) continue;
+    if (!other || other == me || !me->IsEnemy(other) || other->GetPhase() != e_GM_pl_phase::alive) continue;
     const float distance = other->pos.Dist(me->pos);
     if (!found.nearest || distance < found.nearest->pos.Dist(me->pos)) found.nearest = other;
     c_Vector3 spot, muzzle;

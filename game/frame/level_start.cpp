@@ -91,6 +91,7 @@ void SilenceScene(int single) {
   SNDS_GetWorldParams(&world);
   world.v[RANGE] = single ? SINGLE_PLAYER_RANGE : 0;
   SNDS_SetWorldParams(&world);
+  SNDS_SetHearableRatio(1);  // a script may have changed it for the level before
 }
 
 void ResetForLevel(int from_save) {

@@ -67,6 +67,7 @@ void c_GM_Manager::DoTick_SP(float dt) {
 void c_GM_Manager::StartLevel() {
   constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   quick_saves_left = quick_saves[std::min(GM_rules.difficulty, 3u)];
+  GM_rules.quick_saves_enabled = 1;  // a script forbids them for its own level
   friendly_fire = 0;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
@@ -121,6 +122,7 @@ void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   friendly_fire = 0;
+  GM_rules.quick_saves_enabled = 1;
   GM_level.RestoreGlobals();
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
 }

@@ -244,7 +244,7 @@ void c_GM_hud::Render(c_GM_player* player) {
 
   const s_Switches switches = GetSwitches(player);
   GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), scorePanel.bottom});
-  if (borders > 0) player = nullptr;
+  if (borders > 0 || IsRoundEndShown()) player = nullptr;
   if (!camera_changed) DrawPlayerElements(player, switches);
   screenInfo.Draw(DrawMovieBorders());
   if (!camera_changed) {

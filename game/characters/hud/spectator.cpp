@@ -172,7 +172,7 @@ int c_GM_hud::DrawRoundEnd() const {
   for (const i32 number : {results.score, static_cast<i32>(results.kills), static_cast<i32>(results.deaths)}) {
     WTXT_Format(text, std::size(text), ++line, number);
     GAM_HUD_DrawCentred(y, 4, colour, text);
-    y += I3D_driver->FontHeight(4);
+    y += I3D_driver->FontHeight(4) + 8;
   }
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_HUD_PANEL], key, std::size(key));
   WTXT_Format(text, std::size(text), k_text_hud_key, key);

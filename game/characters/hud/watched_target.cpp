@@ -61,7 +61,7 @@ c_GM_vehicle* c_GM_hud::GetWatchedVehicle(float* value) const {
 }
 
 void c_GM_hud::DrawWatchedTarget() const {
-  if (!(watched.time > 0)) return;
+  if (!(watched.time > 0) || IsRoundEndShown()) return;
   const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 + 40;
   const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(watched.time / k_fade, 1.0f) * opacity * 255);
   GAM_HUD_DrawCentred(y, 3, colour, watched.name.c_str());

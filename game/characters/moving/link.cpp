@@ -96,6 +96,10 @@ void s_GM_pl_link::SwitchSeat(u32 to_seat, int as_client) {
     return;
   }
   seatLock = SEAT_LOCK;
+  const s_GM_veh_seat &left = *GetSeat(), &taken = *vehicle->GetSeat(to_seat);
+  // The old seat has forced that view upon him, and a gun is aimed from inside.
+  if (owner->IsLocalHuman() && left.flags & SEAT_ONLY_OUTSIDE && !(taken.flags & SEAT_ONLY_OUTSIDE))
+    GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   FreeSeat(*this);
   seat = to_seat;
   vehicle->SetSeatOccupant(seat, owner);

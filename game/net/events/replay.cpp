@@ -285,6 +285,13 @@ void c_GNET_replay::TickRecording(float dt) {
 
 // ---- playing ----
 
+static float GetEnd(c_GNET_Messages all) {
+  float end = 0;
+  const u8* message;
+  for (u32 length = 0; all.Peek(&end, &message, &length);) all.Skip();
+  return end;
+}
+
 int c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
@@ -297,10 +304,7 @@ int c_GNET_replay::Load(const char* name) {
   recorded.bytes = blocks.Get();
   cameras.bytes = blocks.Get();
   if (blocks.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), 0;
-  total = 0;
-  c_GNET_Messages all = cameras;
-  const u8* camera;
-  for (u32 length = 0; all.Peek(&total, &camera, &length);) all.Skip();
+  total = std::max(GetEnd(cameras), GetEnd(recorded));  // one who looks on without moving leaves no cameras
   overlay = 1, speed = 1, paused = 0;
   screenshot = 0, last_path.clear();
   last_camera = previous_camera = next_camera = {};

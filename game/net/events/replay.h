@@ -54,7 +54,7 @@ class c_GNET_replay {
   int IsPlaying() const { return state == REPLAY_PLAYING; }
 
   e_GNET_ReplayState state = REPLAY_IDLE;
-  float time = 0;
+  float time = 0, total = 0;  // seconds; of the whole film
 
  private:
   void WriteStates() const;
@@ -76,9 +76,8 @@ class c_GNET_replay {
   c_GNET_Messages cameras;
   float camera_timer = 0;
   s_GNET_Camera last_camera, previous_camera, next_camera;
-  float blend = 0;  // seconds until the view is at the next camera
-  int cut = 0;      // it jumps there
-  float total = 0;
+  float blend = 0;                              // seconds until the view is at the next camera
+  int cut = 0;                                  // it jumps there
   int building = 0;                             // the start is being played
   std::vector<u8> object_states, player_table;  // from the file
   u32 speed = 1;                                // 0 half, 1, 2 double, 3 three times

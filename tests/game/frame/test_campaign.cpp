@@ -12,6 +12,7 @@
 #include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
+#include "game/script/functions/ai.h"
 #include "game/script/functions/players.h"
 #include "tests/game/frame/game_files.h"
 
@@ -63,11 +64,22 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   Begin(2);
   EXPECT_FALSE(Has(saves + "p.dat"));
   GAM_script_globals[900] = 7;
+  const auto pace = [] {
+    s_SC_AI_props props;
+    SC_AI_GetProps(&props);
+    return props.battleRate;
+  };
+  const float usual_pace = pace();
+  const s_SC_AI_props slow{5, 5};
+  SC_AI_SetProps(&slow);
+  GM_rules.quick_saves_enabled = 0;
   End(GM_END_AT_ONCE);
   End(GM_END_FAILED);  // too late
   AwaitLevel();
   EXPECT_EQ(GM_manager.position, 1u);
   EXPECT_EQ(GAM_script_globals[900], 7u);
+  EXPECT_FLOAT_EQ(pace(), 5);
+  EXPECT_TRUE(GM_rules.quick_saves_enabled) << "only the last level's script forbade them";
   EXPECT_EQ(Get(saves + "p.dat"), std::string("\5\0\0\0\2\0\0\0", 8));
 
   const auto is_over = [this] {
@@ -81,6 +93,7 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
   AwaitLevel();
   EXPECT_EQ(GAM_script_globals[900], 0u) << "a new campaign knows nothing of the last one";
+  EXPECT_EQ(pace(), usual_pace);
 }
 
 TEST_F(Campaign, ALostMissionBeginsAnewWithTheVariablesOfItsFirstStart) {

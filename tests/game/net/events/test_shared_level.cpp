@@ -117,6 +117,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Type(ben, "rep.play walk");
   Await(ben, "the replay's start",
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
+  EXPECT_GT(ben.Do([] { return GNT_main.client->replay->total; }), 1) << "although his camera has never moved";
   Type(ben, "rep.savescreens film 25");
   Await(
       ben, "the pictures", [] { return FS_FileExists("replay\\film\\00003.jpg"); }, 5);

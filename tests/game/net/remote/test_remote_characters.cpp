@@ -1,6 +1,7 @@
 // What a player and the server see of another player's body.
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
+#include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
 
@@ -60,6 +61,18 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
     }
     Play(8);
   }
+
+  // Soldiers count their heading from north anew; nobody sees them spin.
+  const float turned = ben.Do([id = ann.id] {
+    c_GNT_player* const player = GNT_players->FindPlayer(id);
+    player->character->view.yaw = k_two_pi - 0.1f;
+    s_MSG_Status news;
+    news.state.Capture(player->character);
+    news.state.time = player->remote->later.time + 0.1f, news.state.yaw = 0.1f;
+    player->ReceiveExtStatus(news);
+    return player->remote->later.yaw - player->remote->earlier.yaw;
+  });
+  EXPECT_NEAR(turned, 0.2f, 0.01f);
 }
 
 TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
