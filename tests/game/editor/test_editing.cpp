@@ -446,6 +446,11 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
   ED_Redo();
   EXPECT_TRUE(IsNear(Place("crate#1"), copy));
 
+  Select({"crate", "window"});
+  ED_Copy();
+  ED_Paste();
+  EXPECT_EQ(Root("window#1")->parent, Root("crate#2"));
+
   Select({"crate"});
   ED_Copy();
   ED_SCN_New(0);
