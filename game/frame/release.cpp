@@ -157,6 +157,7 @@ void SaveSettings() {
 int GAM_Release() {
   PROF3_InitDialog(0);
   ReleaseRunningGame();
+  COM_LDR_Kill();  // its picture belongs to the renderer that goes now
   ReleaseConsole();
   ReleaseScreen();
   ReleaseEditor();

@@ -78,10 +78,11 @@ enum e_HitKind { HIT_SHOT = 1, HIT_TOUCH = 2, HIT_EXPLOSION = 3 };
 
 enum e_WeaponEvent {  // s_SC_Weapscr_info
   WEAPON_TICK = 5,
-  WEAPON_CHANGED = 8,   // change: what the owner's machine has sent
-  WEAPON_USE_MENU = 9,  // answer `menu`: what the use key offers
-  WEAPON_HINT = 10,     // answer `text`
-  WEAPON_USE = 11,      // key: the chosen entry of that menu
+  WEAPON_CAN_SELECT = 6,  // answer 0: keys and the list of weapons pass it over
+  WEAPON_CHANGED = 8,     // change: what the owner's machine has sent
+  WEAPON_USE_MENU = 9,    // answer `menu`: what the use key offers
+  WEAPON_HINT = 10,       // answer `text`
+  WEAPON_USE = 11,        // key: the chosen entry of that menu
   WEAPON_FIRES = 13
 };
 

@@ -21,6 +21,7 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
   if (marks.empty()) return;
   float x, y, width, height;
   I3D_driver->Viewport(&x, &y, &width, &height);
+  const float across = std::min(width, height * 4 / 3);  // wider pictures do not stretch the marks
   std::vector<s_I3D_VtxS> vertices;
   for (const s_Mark& mark : marks) {
     const u32 argb = GAM_HUD_Colour(HUD_WHITE, mark.strength * Ratio(mark.time, mark.length, 0) * opacity * 255);
@@ -28,7 +29,7 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
     const auto corner = [&](float u, float v) {
       const float cx = (u - 0.5f) * 0.25f, cy = v * 0.25f;
       const float turned_x = cx * c + cy * s, turned_y = cy * c - cx * s;
-      vertices.push_back({(turned_x + 0.5f) * width + x, turned_y * width + height / 2 + y, 0, 1, argb, u, v});
+      vertices.push_back({turned_x * across + width / 2 + x, turned_y * width + height / 2 + y, 0, 1, argb, u, v});
     };
     corner(0, 0), corner(1, 0), corner(0, 1);
     corner(1, 0), corner(1, 1), corner(0, 1);

@@ -135,7 +135,7 @@ void s_GNT_Replication::SendToObservers(float dt) {
     const s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
     if (!client) continue;
     o.timer -= dt * (placed ? client->GetWeight(place) : 1);
-    if (o.timer >= 0 || (!o.changed && o.told.IsSettled())) continue;
+    if (o.changed ? o.timer >= 0 : o.timer >= -SEND_INTERVAL || o.told.IsSettled()) continue;  // news go first
     o.changed = 0;
     o.timer = SEND_INTERVAL;
     if (!o.told.Update(state) && !(o.time_jump > 0)) continue;

@@ -13,13 +13,16 @@
 #include "game/net/core/server.h"
 
 static constexpr float PUSH_PAUSE = 0.07f;  // seconds between two messages
+static constexpr float UNMOVED = 0.01f;     // metres
 
 // Physics pushes the body of somebody who is steered elsewhere.
 void s_GM_pl_physbody::SyncRemotePush() {
   s_Tesmor_obj_state state;
   if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return;
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
-  if (player && player->replication) player->replication->SetPosition(state.pos);
+  // The body glides along behind his word: only where physics has moved it does it know better.
+  const bool moved = state.pos.Dist2(lastPos) > UNMOVED * UNMOVED;
+  if (player && player->replication && moved) player->replication->SetPosition(state.pos);
   COM_Tesmor_GoSleep(body);
   if (state.linVel.Length2() <= 0.01f) return;
   // Until his machine has heard of it he is struck again in every round; all those pushes together would fling him.

@@ -33,6 +33,7 @@ float c_GNT_Trail::GetDistance(const c_Vector3& point) const {
 void c_GNT_Witness::Restart(const c_Vector3& place) {
   *this = {};
   trail.Restart(place);
+  told = place;
 }
 
 void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
@@ -79,14 +80,16 @@ static float GetFastest(const c_GM_player& character) {
   return speed + carried;
 }
 
-// However fast his clock runs, he takes his time on the server's.
+// However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
+// he goes on from there or from where he was.
 int c_GNT_Witness::CanMove(const c_Vector3& from, const c_Vector3& to, const c_GM_player& character) {
   constexpr float most = 2;  // seconds
-  const bool from_put = put_time < GNT_LATE && put.Dist2(to) < from.Dist2(to);
-  c_Vector3 way = to - (from_put ? put : from);
+  const bool from_put = put_time < GNT_LATE && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to));
+  c_Vector3 way = to - (from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from);
   way.z = std::max(way.z, 0.0f);  // he may fall as deep as he likes
   if (!walking.Take(way.Length() / (GetFastest(character) + thrown), most)) return 0;
   if (from_put) put_time = GNT_LATE;
+  told = to;
   return 1;
 }
 

@@ -59,7 +59,7 @@ class c_GNT_Witness {
 
   float age = 0;  // seconds of this life
   c_GNT_Trail trail;
-  c_Vector3 put;
+  c_Vector3 told, put;        // where he was by his own word and by the server's
   float put_time = GNT_LATE;  // seconds since then
   float thrown = 0;           // m/s
   c_Vector3 views[2];         // told before the last one, and the last one

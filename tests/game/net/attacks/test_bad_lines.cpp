@@ -11,7 +11,6 @@ struct s_Scene {
 };
 struct s_Game {
   const char *map, *mode;
-  c_Vector3 starts[2];
   std::vector<s_Scene> scenes;
 };
 
@@ -35,7 +34,7 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
             << scene.ann << " / " << scene.ben;
     }
     Type(server, "mrot.restartmap"), Play(RATE);
-    for (s_Player* player : {&ann, &ben}) Put(*player, GetParam().starts[player == &ben], 0);
+    for (s_Player* player : {&ann, &ben}) Await(*player, "its next life", [id = player->id] { return IsAlive(id); });
   }
 }
 
@@ -102,7 +101,6 @@ TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
 INSTANTIATE_TEST_SUITE_P(, BadLines,
                          testing::Values(s_Game{"lakeside",
                                                 "dm",
-                                                {{-12, -12, 0}, {-10, -12, 0}},
                                                 {{10, "run -1.8,-1.5", "run 19,-1"},
                                                  {5, "use jeep", "use boat"},
                                                  {5, "hold forward 3", "hold forward 3"},
@@ -110,10 +108,9 @@ INSTANTIATE_TEST_SUITE_P(, BadLines,
                                                  {10, "brake", "brake"},
                                                  {5, "hold use 0.5", "hold use 0.5"},
                                                  {10, "run -9,-7", "hold forward 4"},
-                                                 {4, "hold use", "hold back 3"}}},
+                                                 {4, "hold use", "pause 3"}}},
                                          s_Game{"ford",
                                                 "flag",
-                                                {{-36, 0, 0}, {36, 0, 0}},
                                                 {{7, "run -22,17", "run 10,0"},
                                                  {2, "face -22,20", "hold prone"},
                                                  {3, "hold use", "hold forward 3"},

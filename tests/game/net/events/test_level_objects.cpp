@@ -8,6 +8,7 @@
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
 #include "game/weapons/explosion.h"
+#include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
 
@@ -121,4 +122,20 @@ TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatAShotBroke) {
   ASSERT_GT(ann.Do([] { return CountHeldFragments(); }), 0);
   Join(ben), Play(3);
   EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), ann.Do([] { return CountHeldFragments(); }));
+}
+
+// More than one message can tell him of.
+TEST_F(NetworkGame, WhoJoinsLateHearsOfEveryObject) {
+  constexpr u32 ITEMS = 1200;
+  const auto count = [] { return GNT_tesmor.objects.size(); };
+  Serve("dm");
+  const size_t before = server.Do(count);
+  server.Do([] {
+    for (u32 i = 0; i < ITEMS; i++)
+      GM_items.Create({.flags = ITEM_C_SLEEPS, .type = 2, .pos = {float(i % 40) - 20, float(i / 40) - 20, 3}}, 1);
+  });
+  Join(ann);
+  EXPECT_EQ(server.Do(count), before + ITEMS);
+  EXPECT_EQ(ann.Do(count), before + ITEMS);
+  EXPECT_EQ(ann.Do([] { return GM_items.Count(); }), server.Do([] { return GM_items.Count(); }));
 }

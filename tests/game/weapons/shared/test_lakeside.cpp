@@ -19,6 +19,9 @@ class SharedLakeside : public NetworkGame {
       if (machine->started) Await(*machine, what, holds);
   }
   void Sit(s_Player& player, const char* vehicle, u32 seat) {
+    server.Do([=, id = player.id] {  // as if he stood beside it
+      GNT_main.server->FindSrvPlayer(id)->witness.Restart(PlaceOf(vehicle));
+    });
     player.Do([=] { Own()->character->link.EnterVehicle(&Vehicle(vehicle), seat, 1); });
     AwaitEverywhere("a seat", [=, id = player.id] { return Vehicle(vehicle).seats[seat].GetOccupantId() == id; });
   }

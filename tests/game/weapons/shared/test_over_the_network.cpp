@@ -86,7 +86,10 @@ TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
   Serve("dm", "srv.mwplimit = 1");
   Join(ann), Enter(ann, 0);
   Put(ann, {-30, 0, 0}, 0);
-  server.Do([] { GM_mwps.Create("tripod.bes", {-34, 0, 0}, 0, 1, 0, 0, 0); });
+  server.Do([a = ann.id] {
+    GM_mwps.Create("tripod.bes", {-34, 0, 0}, 0, 1, 0, 0, 0);
+    Character(a)->AddWeapon(37);  // to set down
+  });
   ann.Do([] { GM_mwps.Create("tripod.bes", Own()->character->pos + c_Vector3(0, 1, 0.1f), 0, 1, Own()->id, 0, 37); });
   Await(ann, "her gun", [] { return GM_mwps.Count() == 2 && Own()->character->link.gun; });
   Join(ben);

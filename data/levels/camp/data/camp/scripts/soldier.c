@@ -27,7 +27,7 @@ void FindRole(char *name) {
   }
 }
 
-int ByDifficulty(int easy, int normal, int hard, int realistic) {
+float ByDifficulty(float easy, float normal, float hard, float realistic) {
   int level = SC_GetDifficulty();
   return level == 0 ? easy : level == 1 ? normal : level == 2 ? hard : realistic;
 }
@@ -139,7 +139,7 @@ void Appeared(void) {
   if (g_role == PLAYER) return;
   SetMoveStyle();
   if (g_role != ATTACKER) SetWatchful(0);
-  if (g_role >= GUARD) SetAim(ByDifficulty(8, 6, 2, 1));  // the easier the game, the wider the other side shoots
+  if (g_role >= GUARD) SetAim(ByDifficulty(6, 3.5f, 2, 1));  // the easier the game, the wider the other side shoots
   if (g_role == BUDDY) {
     Support();
     SC_P_Ai_TeamCmds_Set(g_me, 2);
