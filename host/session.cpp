@@ -264,9 +264,10 @@ void c_Session::Watch() {
 
 // A level whose scripts make no player gets one at its start, and again when it is restarted.
 void c_Session::SupplyPlayer() {
-  if (options.task != e_TASK::level || !shown_at) return;
+  const bool edits = options.task == e_TASK::editor;
+  if ((options.task != e_TASK::level && !edits) || !shown_at) return;
   const bool runs = GAM_IsGameMode() && !COM_LDR_IsActive();
-  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(2, 0);
+  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(edits ? 3 : 2, 0);
   level_ran = runs;
 }
 
