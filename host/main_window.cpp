@@ -11,6 +11,7 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
+#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -83,10 +84,25 @@ constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
 // The module knows which of its own commands belong to the editor; ours go by one of those.
 bool MayEdit() { return GAM_CommandEnabled(OPEN_SCENE); }
 
+std::string NameOf(const std::string& file) {
+  const size_t begin = file.rfind('\\') + 1;
+  return file.substr(begin, file.rfind('.') - begin);
+}
+
+// Each level has a folder among the levels: "levels\hill.sco" is meant as "levels\hill\hill.sco".
+std::string InOwnFolder(const std::string& file) {
+  const size_t begin = file.rfind('\\') + 1;
+  std::string above = "\\" + file.substr(0, begin);
+  FS_LowerAscii(&above);
+  return above.ends_with("\\levels\\") ? file.substr(0, begin) + NameOf(file) + "\\" + file.substr(begin) : file;
+}
+
 void SaveSceneAs(u32 = 0) {
-  const std::string file =
-      ED_ChooseSaveFile({.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"});
+  const std::string file = InOwnFolder(
+      ED_ChooseSaveFile({.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}));
   if (file.empty()) return;
+  if (GAM_sub_level.empty())
+    GAM_SetSubLevel(NameOf(file).c_str());  // its scripts and sounds lie in a folder of that name
   if (FS_FileExists(file.c_str()) && !ED_AskYesNo(window, "That scene exists. Overwrite it?", "Editor")) return;
   ED_SCN_Save(file.c_str(), 0);
   if (!ED_SCN_ChangedFromSave()) GAM_Set_LoadedFilename(file.c_str());
@@ -243,14 +259,14 @@ constexpr s_ITEM ITEMS[] = {
     {WINDOW, 40327, "Page: Transform", ED_WIN_TAB_ShowHide},
     {WINDOW, 40328, "Page: Properties", ED_WIN_TAB_ShowHide},
     {WINDOW, 40329, "Page: History", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40330, "Page: Place", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40330, "Page: Place many", ED_WIN_TAB_ShowHide},
     {WINDOW, 40331, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40346, "Page: Scene", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40346, "Page: Scene: sun, light and fog", ED_WIN_TAB_ShowHide},
     {WINDOW, 40359, "Page: Help", ED_WIN_TAB_ShowHide},
     {WINDOW, 40443, "Page: Log", ED_WIN_TAB_ShowHide},
     {WINDOW, 40451, "Page: Database", ED_WIN_TAB_ShowHide},
     {WINDOW, 40453, "Page: Scene properties", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40527, "Page: AI array", ED_WIN_TAB_ShowHide},
+    {WINDOW, 40527, "Page: AI array: where soldiers walk", ED_WIN_TAB_ShowHide},
     {WINDOW, 40553, "Page: Water", ED_WIN_TAB_ShowHide},
     {DISPLAY, 40358, "Detail levels", [](u32) { ED_SwitchUsedLods(); }},
     {DISPLAY, 40480, "Status information", [](u32) { ED_SwitchStbarInfo(); }},

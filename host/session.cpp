@@ -241,10 +241,11 @@ void c_Session::DrawLogos() {
   GAM_MainMenu_Init(0);
 }
 
-// Refused, not answered or sent away: the game would go on in its menu, but the run was about that server.
+// Refused, not answered or sent away: the game goes on in its menu, which tells a person why. Without a window the run
+// was about that server.
 bool c_Session::HasLostServer() {
   const std::string why = GAM_TakeNetFailure();
-  if (why.empty() || options.task != e_TASK::join) return false;
+  if (why.empty() || options.task != e_TASK::join || screen) return false;
   PrintNews();
   Fail(EXIT_LEVEL, options.target + ": " + why);
   return stopping = true;
@@ -264,9 +265,10 @@ void c_Session::Watch() {
 
 // A level whose scripts make no player gets one at its start, and again when it is restarted.
 void c_Session::SupplyPlayer() {
-  if (options.task != e_TASK::level || !shown_at) return;
+  const bool edits = options.task == e_TASK::editor;
+  if ((options.task != e_TASK::level && !edits) || !shown_at) return;
   const bool runs = GAM_IsGameMode() && !COM_LDR_IsActive();
-  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(2, 0);
+  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(edits ? 3 : 2, 0);
   level_ran = runs;
 }
 

@@ -1,5 +1,6 @@
-// A soldier of the other side for every level: he walks from "NAME 1" to "NAME 2" and so on, the places that bear his
-// own name with numbers, and stays where he is when there are none. What he sees and hears he fights by himself.
+// A soldier of the other side, for every level. A guard named "guard" walks from the place "guard way" to its copies
+// "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; without them he stands where he is.
+// He fights by himself.
 #include "events.h"
 
 enum { PATROL = 1, STANDING = 0, WALKING = 1 };
@@ -38,15 +39,19 @@ void Create(unsigned long script) {
 
 unsigned long Place(int number) {
   char name[80];
-  sprintf(name, "%s %d", SC_NOD_GetName(g_place), number);
+  if (number)
+    sprintf(name, "%s way#%d", SC_NOD_GetName(g_place), number);
+  else
+    sprintf(name, "%s way", SC_NOD_GetName(g_place));
   return SC_NOD_GetNoMessage(0, name);
 }
 
 void GoOn(void) {
   s_SC_P_Ai_MainTask task;
-  unsigned long place = Place(++g_next);
-  if (!place) place = Place(g_next = 1);
+  unsigned long place = Place(g_next);
+  if (!place) place = Place(g_next = 0);
   if (!place) return;
+  g_next++;
   SC_NOD_GetWorldPos(place, &task.pos);
   task.id = PATROL;
   task.flags = TASK_QUIET | TASK_ONLY_CALM;

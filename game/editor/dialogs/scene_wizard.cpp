@@ -7,6 +7,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/level_folder.h"
@@ -14,6 +15,7 @@
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/object_library.h"
 #include "game/editor/selection/entity_commands.h"
+#include "game/editor/selection/journal.h"
 #include "game/editor/selection/picking.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
@@ -102,6 +104,14 @@ static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
   DestroyWindow(progress);
 }
 
+static void LetSunShine() {
+  s_GAM_SectorUserData* const world = SPO_GetSectorUserData(ED_GetWorldSector());
+  if (!world) return;
+  world->colour1 = {0.5f, 0.53f, 0.57f}, world->colour2 = {0.94f, 0.86f, 0.7f};
+  ED_SCN_ApplySectorLightFog();
+  ED_scene.MarkSaved();  // nobody has done anything yet
+}
+
 // The designer begins as one who stands on a roof and looks down at the place to build on.
 static void LookAtMiddle() {
   const c_Vector3 offset{0, -20, 8};
@@ -116,6 +126,7 @@ void ED_SCN_New(int wizard) {
   if (wizard && !AskWizard(&choice)) return;
   ED_LIB_ResetSceneValues();
   ED_SCN_Begin();
+  LetSunShine();
   if (wizard) MakeChosenScene(choice);
   LookAtMiddle();
 }

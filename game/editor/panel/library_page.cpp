@@ -194,10 +194,12 @@ void RemoveFiles() {
 void LibraryCommand(s_WND* page, int id) {
   const size_t chosen = LST_Sel(GetDlgItem(page, LIBRARIES));
   if (id == LIBRARIES && chosen < libraries.size() && libraries[chosen] != ED_lib.name) ED_LIB_Load(libraries[chosen]);
+  const bool changes = id == DELETE_LIBRARY || id == ADD_FILES || id == REMOVE_FILES;
+  if (changes && !MayChangeLibrary()) return OSI_Set("This library is built in. \"New library\" makes one of your own.");
   if (id == NEW_LIBRARY) CreateLibrary(page);
-  if (id == DELETE_LIBRARY && MayChangeLibrary()) DeleteLibrary(page);
-  if (id == ADD_FILES && MayChangeLibrary()) AddFiles();
-  if (id == REMOVE_FILES && MayChangeLibrary()) RemoveFiles();
+  if (id == DELETE_LIBRARY) DeleteLibrary(page);
+  if (id == ADD_FILES) AddFiles();
+  if (id == REMOVE_FILES) RemoveFiles();
   if (id == MARK_ALL) ED_lib.MarkAll();
   if (id == MARK_NONE) ED_lib.UnmarkAll();
   if (id == INVERT_MARKS) ED_lib.InvertMarks();

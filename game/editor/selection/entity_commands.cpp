@@ -156,9 +156,10 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   } else {
     LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
   }
-  const bool hangs = entity->nod->kind == NK_LIGHT;
-  if (const std::optional<c_Vector3> ground = hangs ? std::nullopt : GroundInView(entity->nod))
-    return void(entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, origin.z - low.z)));
+  constexpr float LAMP_HEIGHT = 2.5f;
+  const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z;
+  if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
+    return entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, height));
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   entity->Command(EC_SET_POS, nullptr, camera.pos + camera.dir * (DISTANCE * centre.Dist(low)) + origin - centre);

@@ -275,11 +275,15 @@ std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel& parcel) {
   ED_SCE_ReadEntities(&file);
   const s_ED_Unrecorded unrecorded;
   const s_ED_Unlocked unlocked;
+  std::map<u32, u32> numbers;  // a copy hangs on the copy, not on the original
+  for (size_t i = 0; i < file.entities.size(); i++) numbers[parcel.entities[i].index] = file.entities[i];
   for (size_t i = 0; i < file.entities.size(); i++) {
     const s_ED_Parcel::s_Entity& was = parcel.entities[i];
     c_ED_entity* entity = ED_ent_list.Get(file.entities[i]);
     if (!entity) continue;
-    if (s_NOD* parent = FindHolder(was.parent)) entity->Command(EC_SET_PARENT, nullptr, parent);
+    s_NodRef holder = was.parent;
+    if (numbers.contains(holder.entity)) holder.entity = numbers[holder.entity];
+    if (s_NOD* parent = FindHolder(holder)) entity->Command(EC_SET_PARENT, nullptr, parent);
     ED_NOD_SetStand(entity->nod, was.stand);
     UnpackParts(was.parts, entity->nod);
     for (const auto& [below, part] : was.below)

@@ -32,7 +32,7 @@ void SetScript(const std::string& script) {
 }
 
 void ChooseScript() {
-  const std::string path = ED_ChooseOpenFile({.filter = ED_SCRIPT_FILTER, .dir = "Levels", .def_ext = "c"});
+  const std::string path = ED_ChooseScriptFile("");
   if (!path.empty()) Type(EDIT_SCRIPT, ED_PathBelow(path, ""));
 }
 

@@ -4,22 +4,31 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/characters/player_kinds.h"
+#include "game/editor/selection/picking.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/script/functions/players.h"
 
-static const s_NOD* FindMark(const s_NOD* nod) {
-  if (nod->kind == UDK_PLAYER && nod->pos) return nod;
+// One with a script makes a character of its own.
+static const s_NOD* FindMark(const s_NOD* nod, bool with_script) {
+  const auto* const mark = nod->kind == UDK_PLAYER ? static_cast<const s_GAM_PlayerNod*>(nod->data) : nullptr;
+  if (mark && nod->pos && (with_script || !*mark->script)) return nod;
   for (const s_NOD* child : nod->children)
-    if (const s_NOD* const mark = FindMark(child)) return mark;
+    if (const s_NOD* const found = FindMark(child, with_script)) return found;
   return nullptr;
+}
+
+// Who looks on from high above starts on the ground there.
+static c_Vector3 OnGround(c_Vector3 from) {
+  const s_ED_RayPick below = ED_SEL_RayPickScene({.start = from, .segment = {0, 0, -1000}});
+  return below.nod ? below.point : from;
 }
 
 int GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
 
 void GM_CreateDefaultPlayer(int player, u32 side) {
-  constexpr int AT_MARK = 2;
+  constexpr int AT_MARK = 2, OF_TEST_GAME = 3;
   constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;
   u32 weapons[] = {41, 2, 22, 37, 38, 59, 60};  // only the player gets the last, the medical kit
 
@@ -29,7 +38,10 @@ void GM_CreateDefaultPlayer(int player, u32 side) {
   start.pos = camera.pos;
   c_Vector3 forward = camera.dir;
   const s_NOD* const root = ED_ent_list.root_nod;
-  if (const s_NOD* const mark = player == AT_MARK && root ? FindMark(root) : nullptr) {
+  const s_NOD* mark = player >= AT_MARK && root ? FindMark(root, false) : nullptr;
+  if (!mark && player == AT_MARK && root) mark = FindMark(root, true);
+  if (!mark && player == OF_TEST_GAME) start.pos = OnGround(start.pos);
+  if (mark) {
     mark->pos->GetWorldPos(&start.pos);
     forward = GAM_MAT_TransformVector({0, 1, 0}, *mark->pos->GetWorldMatrixPtr());
   }

@@ -192,7 +192,7 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     const s_NOD* made = ED_selection.GetFirstNode();
     EXPECT_EQ(Root(made->dev_name), made) << kind;
     const float away = ED_NOD_WorldPos(made).Dist(GAM_free_camera.position);
-    EXPECT_LT(away, kind == ENT_LIGHT ? 5 : 15) << kind << " hangs before the view or stands on the ground in it";
+    EXPECT_LT(away, 15) << kind << " stands on the ground in the view, or hangs above it";
     EXPECT_EQ((ED_SEL_GetKindMask() & KM_SPOT_LIGHT) != 0, kind == ENT_LIGHT);
     Frames(1);
     EXPECT_EQ(ED_selection.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
@@ -445,6 +445,11 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
   EXPECT_TRUE(!Root("crate#1") && IsNear(Place("crate"), CRATE));
   ED_Redo();
   EXPECT_TRUE(IsNear(Place("crate#1"), copy));
+
+  Select({"crate", "window"});
+  ED_Copy();
+  ED_Paste();
+  EXPECT_EQ(Root("window#1")->parent, Root("crate#2"));
 
   Select({"crate"});
   ED_Copy();

@@ -11,12 +11,13 @@ enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
 enum { UNDERSTOOD = 12112 };               // says the radio
-enum { HINT_WALK = 12015, HINT_ORDERS = 12016, HINT_FIGHT = 12017, HINT_SECONDS = 12 };
+enum { HINT_WALK = 12015, HINT_DRIVE = 12016, HINT_FIGHT = 12017, HINT_ORDERS = 12018, HINT_SECONDS = 10 };
 
 // These come back with a saved game.
 int g_phase, g_objectives, g_rounds, g_dead_guards, g_dead_wave, g_greeted, g_ending_shown;
 float g_clock;  // seconds in this phase
-float g_hint;   // seconds that the hint still shows
+int g_hint;     // what shows; 0: none
+float g_hint_time;
 unsigned long g_door, g_radio, g_music;
 
 void FindObjects(void) {
@@ -58,7 +59,8 @@ void MarkOnRadar(char *place) {  // NULL: nothing
 
 void ShowHint(int text) {  // the keys that somebody needs now who plays for the first time; 0: none
   SC_HintSet(text ? SC_Wtxt(text) : NULL);
-  g_hint = text ? HINT_SECONDS : 0;
+  g_hint = text;
+  g_hint_time = HINT_SECONDS;
 }
 
 void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
@@ -247,7 +249,7 @@ void DuringEnding(int what, int number) {
 
 void Tick(float dt) {
   g_clock += dt;
-  if (g_hint > 0 && (g_hint -= dt) <= 0) ShowHint(0);
+  if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
   if (g_phase == RADIO && g_clock > 10) SendWave();
   if (g_phase == END && g_clock > 1.5f && !g_ending_shown) ShowEnding();
@@ -260,7 +262,7 @@ void Message(int message) {
   switch (message) {
     case MSG_BUDDY_READY: Enter(SQUAD, "Ben takes orders"); break;
     case MSG_BUDDY_SEATED:
-      if (Enter(JEEP, "both are in the jeep")) ShowHint(HINT_ORDERS);
+      if (Enter(JEEP, "both are in the jeep")) ShowHint(HINT_DRIVE);
       break;
     case MSG_ROUND_WALKED: g_rounds++; break;
     case MSG_GUARD_FIGHTS: WakeCamp(); break;
