@@ -241,10 +241,11 @@ void c_Session::DrawLogos() {
   GAM_MainMenu_Init(0);
 }
 
-// Refused, not answered or sent away: the game would go on in its menu, but the run was about that server.
+// Refused, not answered or sent away: the game goes on in its menu, which tells a person why. Without a window the run
+// was about that server.
 bool c_Session::HasLostServer() {
   const std::string why = GAM_TakeNetFailure();
-  if (why.empty() || options.task != e_TASK::join) return false;
+  if (why.empty() || options.task != e_TASK::join || screen) return false;
   PrintNews();
   Fail(EXIT_LEVEL, options.target + ": " + why);
   return stopping = true;

@@ -352,6 +352,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3185, "", u"Ask for healing"},
     {3186, "", u"Ask for ammunition"},
     {3187, "", u"Give the gunner an order"},
+    {3188, "s", u"In your next life you are: %s"},
     {3189, "s", u"Hold %s for the scores"},
     {3198, "", u"score"},
     {3200, "s", u"%s killed himself"},

@@ -10,6 +10,7 @@
 #include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/core/settings/settings.h"
 #include "game/level/level.h"
 #include "game/net/records/system.h"
 #include "game/players/player.h"
@@ -88,8 +89,10 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   source.title = title;
   source.x = source.y = k_place;
   source.clearInput = 1;
+  const auto is_off = [](const char* vote) { return !g_OPT_MpSettings.Get(0)->GetFirstValue(vote, 1); };
+  const u32 off[TEAMKILL_CHOICES] = {0, 0, 0, is_off("srv.voting.kickplayer"), is_off("srv.voting.banplayer")};
   for (u32 i = 0; i < TEAMKILL_CHOICES; i++)
-    source.items.push_back({i + 1, 0, {}, WTXT_Get(k_text_killed_choices + i)});
+    source.items.push_back({i + 1, off[i], {}, WTXT_Get(k_text_killed_choices + i)});
   menus[HUD_MENU_TEAMKILL].Open(source);
   teamKill = {k_prompt_time, killer};
 }

@@ -9,6 +9,8 @@
 #include "game/characters/anim/manm.h"
 #include "game/characters/body/class_preview.h"
 #include "game/characters/body/posed_model.h"
+#include "game/characters/hud/notices.h"
+#include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/multiplayer/server_title.h"
@@ -95,6 +97,7 @@ class c_LimboPage : public c_GMENU_Page {
       : c_GMENU_Page(owner, "limbo_page", {}), side_provider(provider) {
     const s_GNT_LocalState& local = GNT_main.client->local;
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
+    side = FindSmallestSide(own);
     if (page != PAGE_FIRST_CHOICE) side = local.side, class_index = local.class_index, equipment = local.equipment;
     if (page != PAGE_FIRST_CHOICE && own) group = own->wanted_respawn_group;
 
@@ -212,6 +215,20 @@ class c_LimboPage : public c_GMENU_Page {
   std::u16string GetObstacle() const {
     const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
     return wanted && IsBarred(*wanted) ? WTXT_Get(TXT_SIDE_LOCKED) : GetClassObstacle(class_index);
+  }
+
+  // Of two with as many players, those who join together get one each.
+  u32 FindSmallestSide(const c_GNT_player* own) const {
+    constexpr u32 FIGHTING_SIDES = 2;
+    u32 smallest = GUI_NO_ROW, fewest = 0;
+    for (u32 i = 0; i < side_provider->GetCount(); i++) {
+      const s_GM_MP_Side& offered = *side_provider->Get(i);
+      if (offered.id >= FIGHTING_SIDES || IsBarred(offered)) continue;
+      const u32 players = GNT_players->CountSidePlayers(offered.id);
+      const bool smaller = players < fewest || (players == fewest && own && own->id % FIGHTING_SIDES == 0);
+      if (smallest == GUI_NO_ROW || smaller) smallest = offered.id, fewest = players;
+    }
+    return smallest;
   }
 
   std::vector<s_Row> ListSides() const {
@@ -337,8 +354,20 @@ class c_LimboPage : public c_GMENU_Page {
     briefing->SetText(DescribeGame().c_str());
   }
 
+  // Who stays on his side keeps his class as long as he lives.
+  void TellWhenItCounts() const {
+    constexpr u32 text_next_life = 3188;
+    const s_GNT_LocalState& now = GNT_main.client->local;
+    const c_GM_player* const character = GNT_players->local_character;
+    if (!character || character->GetPhase() != e_GM_pl_phase::alive || !GetClass()) return;
+    if (now.side != side || now.class_index == class_index) return;
+    GM_notices.AddMessage(HUD_LIST_MESSAGES, GUI_Format(WTXT_Get(text_next_life), GetClass()->GetName()).c_str(), 8,
+                          0xFFFFFFFF);
+  }
+
   void Confirm() {
     if (!confirm_button->IsEnabled() || !GNT_game.IsRunning()) return;
+    TellWhenItCounts();
     GNT_main.client->RequestSideClass(side, GetClass() ? class_index : 0, equipment, group == GUI_NO_ROW ? 0 : group);
     screen.Finish(RESULT_DONE);
   }
