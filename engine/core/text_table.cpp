@@ -392,7 +392,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3290, "", u"unknown error"},
     {3299, "", u"Network error"},
     {3300, "", u"The server cannot be started: its network address is unknown."},
-    {3301, "", u"The server cannot be started."},
+    {3301, "", u"The server cannot be started: its port is in use, or its address is not one of this computer."},
     {3302, "", u"The connection to the server is lost."},
     {3303, "", u"The server was shut down."},
     {3304, "", u"The server does not answer."},
