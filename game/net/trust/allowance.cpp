@@ -16,7 +16,7 @@ constexpr s_Measure MEASURES_OF[] = {
     {CLN_CREATEPLAYER, 4, 1},
     {CLN_MWP_CREATE, 4, 0.5f},
     {CLN_MWP_REMOVE, 4, 0.5f},
-    {CLN_TESMOR_INGAMECREATED, 8, 2},
+    {CLN_TESMOR_INGAMECREATED, 10, 3},
     {CLN_EXPLOSION, 4, 1},
     {CLN_AIRSTRIKE, 4, 0.5f},
     {CLN_SIDECLASSCHANGE, 10, 1},
@@ -32,16 +32,15 @@ constexpr s_Measure MEASURES_OF[] = {
     {CLN_WEAPBAYONETCHANGE, 20, 5},
     {CLN_WEAPPICKUP, 20, 5},
     {CLN_WEAPRELEASE, 40, 10},
-    {CLN_WEAPMPCHANGE, 40, 10},
+    {CLN_WEAPMPCHANGE, 100, 40},
     {CLN_PL_ACTION, 20, 5},
     {CLN_MWP_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_SWAP_SEAT, 20, 5},
-    {CLN_DOOR_ACTION, 60, 30},
-    // Each runs a script of the server.
-    {CLN_SCRIPTMSG, 100, 40},
-    {CLN_NOD_SCRIPTMSG, 100, 40},
-    {CLN_ITEM_SCRIPTMSG, 100, 40},
+    // Each runs a script of the server; some modes may send one in each frame.
+    {CLN_SCRIPTMSG, 300, 150},
+    {CLN_NOD_SCRIPTMSG, 300, 150},
+    {CLN_ITEM_SCRIPTMSG, 300, 150},
     {CLN_PRESSFIRE_PRESSED, 10, 2},
 };
 constexpr float MOST_REFUSED = 100, FORGIVEN = 5;  // messages; a second
