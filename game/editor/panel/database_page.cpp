@@ -1,6 +1,7 @@
 // The tree of models that can be placed: a page of the panel, and the dialog that collects files for a library.
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
@@ -146,6 +147,13 @@ void Find() {
 }
 
 void PageCommand(u32 id) {
+  // Enter in the search field, or leaving it for the button, which then has nothing more to do.
+  static bool has_found = false;
+  if (id == INSERT && GetFocus() && GetFocus() == GetDlgItem(page.window, SEARCH_TEXT)) {
+    has_found = true;
+    return Find();
+  }
+  if (std::exchange(has_found, false) && id == FIND) return;
   const std::string file = page.File();
   if (id == INSERT && page.BuiltIn()) ED_InsertBuiltIn(*page.BuiltIn());
   if (id == INSERT && !file.empty()) ED_InsertModel(file.c_str());

@@ -273,7 +273,8 @@ int ListKeywords(const s_CNS_exec*, uptr) {
 
 // False: it runs elsewhere, or the one who typed it may not use it.
 bool MayRunHere(const s_CNS_exec* command, u32 level) {
-  if (level == CNS_LEVEL_LOCAL) return !command->client;  // a client may send any line
+  if (level == CNS_LEVEL_LOCAL) return !command->client;                               // a client may send any line
+  if (command->client && !GNT_main.server->FindClient(command->client)) return false;  // he has left meanwhile
   if (GNT_game.IsServer()) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
   if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, level == CNS_LEVEL_ADMIN);
   return false;

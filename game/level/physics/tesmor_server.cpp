@@ -298,7 +298,7 @@ static float GetDistance(const c_Vector3& p, const s_bound& box) {
 
 // A character pushes what it touches, and not harder than characters can.
 void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
-  constexpr float hardest = 1, beside = 1, reach = 4;
+  constexpr float hardest = 1, beside = 1, reach = 4, fastest = 8;
   c_GNT_TesmorObj* const object = GNT_Named(FindById(m.object));
   const s_GNT_SrvPlayer* const pusher = GNT_main.server->FindClient(client)->GetMainPlayer();
   s_bound box;
@@ -306,6 +306,9 @@ void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
   if (!COM_Tesmor_GetObjectWorldSpaceBBox(object->current, &box)) return;
   if (!(m.impulse.Length() <= hardest) || !(GetDistance(m.point, box) <= beside)) return;
   if (!(GetDistance(pusher->replication->state.position, box) <= reach)) return;
+  s_Tesmor_obj_state state;
+  if (!COM_Tesmor_GetState(object->current, &state, 1)) return;
+  if (state.linVel.Dot(m.impulse) > fastest * m.impulse.Length()) return;  // nobody could keep up with it
   const c_Vector3 impulse = m.impulse * (4 * object->current->phs->mass);
   COM_Tesmor_ApplyExternalImpulse(object->current, &impulse, &m.point);
 }

@@ -52,8 +52,20 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   return 1;
 }
 
+// Does the ladder or the animation that he tells of have him where he says he is?
+static bool FitsItsPlace(const s_GNT_PlayerSnapshot& now) {
+  constexpr float reach = 10;  // metres
+  const auto near = [&](const c_Vector3& place) { return now.position.Dist2(place) <= reach * reach; };
+  if (now.mode == PL_MODE_BARRIER) return near(now.barrier.target) && near(now.barrier.end);
+  if (now.mode == PL_MODE_SPECIAL) return near(now.special.start) && near(now.special.target);
+  if (now.mode != PL_MODE_LADDER) return true;
+  const c_BES_Ladder* const ladder = GNT_ladders.Find(now.ladder.ladder);
+  return ladder && now.position.DistXY(ladder->bottom) <= reach;
+}
+
 int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
-  constexpr float aboard = 20;  // metres
+  constexpr float aboard = 20;                        // metres
+  if (!FitsItsPlace(*now)) now->mode = PL_MODE_FOOT;  // as it is when only the end of it got lost
   if (now->mode != PL_MODE_SEAT)
     return player->witness.CanMove(state.position, now->position, character) || (GNT_DropMessage(), 0);
   const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);

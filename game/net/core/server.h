@@ -23,6 +23,7 @@ struct s_GM_pl_hit;
 struct s_GM_shot;
 struct s_MSG_ClnSystem;
 struct s_MSG_CmdMenuItem;
+struct s_MSG_DoorAction;
 struct s_MSG_ItemRequest;
 struct s_MSG_ItemScript;
 struct s_MSG_NewPlayer;
@@ -164,6 +165,7 @@ class c_GNT_srvmain {
   void _Player_DerespawnRequest(u32 client, const s_MSG_Player& m);
   void Msg_ReleasePlayer(u32 client, const s_MSG_Player& m);
   void Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m);
+  void Msg_DoorAction(u32 client, const s_MSG_DoorAction& m);
   void Msg_PlStatus(u32 client, const s_MSG_OwnStatus& m);
   void Msg_Missile(u32 client, const s_GM_shot& m);
   void Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m);

@@ -8,7 +8,6 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "game/core/system/time.h"
-#include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -78,10 +77,6 @@ c_GNT_srvmain* Part() {
 template <>
 c_GNT_Tesmor* Part() {
   return &GNT_tesmor;
-}
-template <>
-c_GNT_Doors* Part() {
-  return &GNT_doors;
 }
 template <>
 c_GM_MP_Voting* Part() {

@@ -73,7 +73,7 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   replication->life.Respawn(last_time);
   replication->SetPosition(point.position);
   witness.Restart(point.position);
-  waiting_shots.clear();
+  waiting_shots.clear(), handed.clear();
   replication->state.yaw = point.yaw;
   replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
   for (const auto& client : GNT_main.server->clients)

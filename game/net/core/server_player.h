@@ -29,6 +29,7 @@ struct s_GNT_SrvPlayer {
   float last_time = -1;                            // of the owner's last state in the life before
   c_GNT_Witness witness;                           // of his present life
   std::vector<s_GNT_WaitingShot> waiting_shots;
+  std::vector<u32> handed;  // weapons that he may take up: the server has given him their items
   s_GNT_Score score;
   i32 total_score = 0;  // never reset
   u32 respawn_group = 0;

@@ -10,6 +10,7 @@
 #include "game/core/settings/settings.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
+#include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -145,8 +146,10 @@ void c_GNT_srvmain::Msg_VehicleControl(u32, const s_MSG_VehicleControl& m) {
   if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else it was on its way when he left
 }
 
-void c_GNT_srvmain::Msg_VehicleHorn(u32, const s_MSG_Number& m) {
-  if (GNT_Named(GM_vehicles.FindByNetObj(m.number))) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
+void c_GNT_srvmain::Msg_VehicleHorn(u32 client, const s_MSG_Number& m) {
+  c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetObj(m.number));
+  const c_GM_player* const driver = vehicle ? vehicle->GetDriver() : nullptr;
+  if (driver && FindClient(client)->FindPlayer(driver->GetNetID())) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
 }
 
 void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {
@@ -158,6 +161,16 @@ void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) 
   c_Vector3 place;
   vehicle->script_nod->pos->GetWorldPos(&place);
   if (character->pos.Dist2(place) < reach * reach) GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
+}
+
+// ---- doors ----
+
+void c_GNT_srvmain::Msg_DoorAction(u32 client, const s_MSG_DoorAction& m) {
+  constexpr float reach = 8;
+  const s_NOD* const leaf = m.door < GNT_doors.doors.size() ? GNT_doors.doors[m.door].nod : nullptr;
+  const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
+  if (leaf && !IsLocalClient(client) && !(player && player->witness.IsNear(GM_PartPos(leaf), reach))) return;
+  GNT_doors.OnAction(m);
 }
 
 // ---- medic and ammunition ----
@@ -172,10 +185,14 @@ int c_GNT_srvmain::AreNear(u32 a, u32 b) {
 
 void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
   constexpr float seconds = 1.5f;
+  constexpr u32 medkit = 60;
   s_GNT_SrvPlayer* const patient = GNT_Named(FindSrvPlayer(m.patient));
   const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
-  if (!IsLocalClient(client) && !FindSrvPlayer(m.healer)->witness.CanHeal()) return GNT_DropMessage();
+  c_GNT_Witness& witness = FindSrvPlayer(m.healer)->witness;
+  const c_GM_player* const healer = FindCharacter(m.healer);
+  if (!IsLocalClient(client) && !(healer && witness.HasCarried(medkit, *healer) && witness.CanHeal()))
+    return GNT_DropMessage();
   if (patient->heal.seconds > 0) return;  // somebody is at it
   if (m.healer == m.patient && character->GetPhase() != e_GM_pl_phase::alive) return;
   patient->heal = {seconds, m.ends_coma};
@@ -215,7 +232,12 @@ void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m) {
 
 void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
   const s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
-  if (!player || player->info.side != m.side) return GNT_DropMessage();
+  const auto& kinds = GM_MP_main.airstrike.kinds[m.side];
+  const c_GM_player* const caller = FindCharacter(m.player);
+  if (!player || player->info.side != m.side || !caller || m.kind >= kinds.size()) return GNT_DropMessage();
+  const c_GNT_Witness& witness = player->witness;
+  if (!IsLocalClient(client) && !(witness.CanAct() && witness.HasCarried(kinds[m.kind].radio_weapon, *caller)))
+    return GNT_DropMessage();
   GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
 }
 

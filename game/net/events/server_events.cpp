@@ -19,15 +19,20 @@
 
 // ---- players come and go ----
 
-// Of another machine come only players, few of them, none that a level makes, and as strong as everybody.
+// Of another machine comes only its user, twice while his old player goes. The server's classes say what he can do.
 static int MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
-  constexpr size_t most = 4;
+  constexpr size_t most = 2, longest_name = 63;
   if (client.local) return 1;
-  info->flags &= GNT_INFO_COMA | GNT_INFO_WEIGHT;
-  info->stamina = info->sprint_cost = info->speed = info->health = 0;  // as the class or the definition says
-  return GM_IsLocal(info->control) && client.players.size() < most &&
-         std::ranges::all_of(info->weapons, GNT_CheckWeapon) &&
-         (info->side <= 1 ? GNT_main.server->IsSideOpen(info->side, nullptr) : info->side == GNT_SIDE_NONE);
+  s_GNT_PlayerInfo user;
+  user.control = info->control, user.side = info->side, user.class_index = info->class_index;
+  user.flags = info->flags & (GNT_INFO_COMA | GNT_INFO_WEIGHT);
+  user.name = info->name.substr(0, longest_name);
+  std::ranges::copy(info->appearance, user.appearance);
+  user.stamina = user.sprint_cost = user.speed = 0;
+  const int known = std::ranges::all_of(info->weapons, GNT_CheckWeapon);
+  *info = user;
+  return known && user.control == e_GM_pl_control::local_human && client.players.size() < most &&
+         (user.side <= 1 ? GNT_main.server->IsSideOpen(user.side, nullptr) : user.side == GNT_SIDE_NONE);
 }
 
 void s_MSG_NewPlayer::Refuse(u32 client) const {
@@ -51,13 +56,12 @@ void c_GNT_srvmain::_CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m) {
   SendPlayer(s_GNT_To::All(), *player);
 }
 
-// The mode decides when and where people enter; only what a script has made for a place goes there, once.
+// The mode decides when and where people enter, and the server's own scripts where theirs do.
 void c_GNT_srvmain::_Player_RespawnRequest(u32 sender, const s_MSG_Respawn& m) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player) return COM_message("c_GNT_srvmain::_Player_RespawnRequest() err");
-  const bool made_for_it = !player->info.IsHuman() && !player->IsInPlay() && player->last_time < 0;
-  if (!IsLocalClient(sender) && !made_for_it) return GNT_DropMessage();
+  if (!IsLocalClient(sender)) return GNT_DropMessage();
   player->Respawn(m.point, client);
 }
 

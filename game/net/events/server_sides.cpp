@@ -1,4 +1,6 @@
 // Sides, classes and respawn groups that players ask for, and teams that the server keeps even.
+#include <algorithm>
+
 #include "engine/console/console.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
@@ -16,11 +18,14 @@ static u32 GetSlotWeapons(u32 class_index) {
   return c ? c->GetSlotWeapons() : 0;
 }
 
-// Weapons that exist; an empty slot for each other.
-static u32 KeepExisting(u32 equipment) {
+// Weapons that the class offers; an empty slot for each other.
+static u32 KeepOffered(u32 equipment, u32 class_index) {
+  const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
   u32 good = 0;
-  for (u32 shift = 0; shift < 32; shift += 8)
-    if (GNT_CheckWeapon(equipment >> shift & 255)) good |= equipment & 255u << shift;
+  for (u32 shift = 0; c && shift < 32; shift += 8) {
+    const u32 weapon = equipment >> shift & 255;
+    if (GNT_CheckWeapon(weapon) && std::ranges::count(c->weapons, weapon)) good |= weapon << shift;
+  }
   return good;
 }
 
@@ -55,7 +60,7 @@ void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
   if (m.side != GNT_SIDE_NONE) GNT_Named(GM_MP_classes.GetClass(m.class_index));
   if (m.group) GNT_Named(GM_MP_resp_groups.Find(m.group));
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
-  const u32 equipment = KeepExisting(m.equipment);
+  const u32 equipment = KeepOffered(m.equipment, m.class_index);
   if (m.side != player->info.side)
     ChangeSide(client, player, m, equipment);
   else

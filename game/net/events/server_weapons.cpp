@@ -8,6 +8,7 @@
 #include "game/level/messages.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
@@ -57,11 +58,14 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
   if (!IsLocalClient(client)) weapon->ToggleBayonet(0);
 }
 
+// Only what lay there: he has asked for its item before.
 void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
   if (IsLocalClient(client)) return Send(s_GNT_To::AllBut(client), SRV_WEAPPICKUP, m);
   if (character->HasWeapon(m.GetType())) return COM_message("c_GNT_srvmain::Msg_WeaponPickup() already exists");
+  s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
+  if (!record || !std::erase(record->handed, m.GetType())) return;
   Send(OthersThan(client), SRV_WEAPPICKUP, m);
   m.Apply(character);
 }
@@ -78,17 +82,27 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
     character->ChangeWeapon(&place, 0, 1, 0);
 }
 
+// Another machine's word makes no other weapon of it.
+static bool CanBecome(u32 weapon, const s_GM_itemtype& item) { return item.weapon ? item.weapon == weapon : item.ammo; }
+
+static u16 GetLoad(const c_tweap& type, u32 magazine, u32 rounds) {
+  return static_cast<u16>(std::min(rounds, type.magazines[magazine].capacity));
+}
+
 void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
-  if (!weapon || GM_items.GetType(m.item_type)->model_file.empty()) return GNT_DropMessage();
+  const s_GM_itemtype& type = *GM_items.GetType(m.item_type);
+  if (!weapon || type.model_file.empty()) return GNT_DropMessage();
+  if (!IsLocalClient(client) && !CanBecome(m.weapon, type)) return GNT_DropMessage();
   const auto is_this = [&](const s_GNT_Drop& d) { return d.player == m.player && d.item_type == m.item_type; };
   if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // it falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
   character->ChangeWeapon(nullptr, 0, 1, m.weapon);
-  const s_GM_item_state state{
-      {static_cast<u16>(m.ammo[0]), static_cast<u16>(m.ammo[1])}, static_cast<u8>(m.bayonet), static_cast<u8>(m.mode)};
+  const s_GM_item_state state{{GetLoad(*weapon->type, 0, m.ammo[0]), GetLoad(*weapon->type, 1, m.ammo[1])},
+                              static_cast<u8>(m.bayonet),
+                              static_cast<u8>(m.mode)};
   const u8* const bytes = reinterpret_cast<const u8*>(&state);
   AddDrop({weapon->type->GetAnimTime(weapon->anim_set), m.item_type, m.player, {bytes, bytes + sizeof state}});
   weapon->put_away_hold = 1;
@@ -184,7 +198,9 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   const s_GM_item* const wanted = GNT_Named(FindItem(m.item));
-  const u32 kind = wanted && (IsLocalClient(client) || IsInReach(m.player, *wanted)) ? m.kind : 0;
+  const u32 kind = wanted && !wanted->hidden && (IsLocalClient(client) || IsInReach(m.player, *wanted)) ? m.kind : 0;
+  if (kind == PL_ITEM_WEAPON || kind == PL_ITEM_SWAP_WEAPON)
+    FindSrvPlayer(m.player)->handed.push_back(GM_items.GetType(wanted->type)->weapon);
   if (IsLocalClient(client))
     character->PickupItem(m.item, kind, static_cast<int>(m.flag));
   else
@@ -198,6 +214,16 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (GNT_game.IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
 }
 
+// He lets go of it where he stands, and it is no weapon that he has not.
+static bool MayMake(const s_GM_itemcreate& item) {
+  constexpr float reach = 8, fastest = 40;  // metres, m/s
+  const s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
+  const c_GM_player* const character = maker && maker->IsInPlay() ? GNT_players->FindGMPlayer(maker->id) : nullptr;
+  const u32 weapon = GM_items.GetType(item.type)->weapon;
+  return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, reach) &&
+         item.velocity.Length() <= fastest && (!weapon || maker->witness.HasCarried(weapon, *character));
+}
+
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   constexpr u32 most = 40, most_of_all = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
@@ -205,7 +231,7 @@ void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   u32 own = 0, all = 0;
   for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++)
     own += made->client == client, all += made->client != 0;
-  if (!IsLocalClient(client) && (own >= most || all >= most_of_all)) return GNT_DropMessage();
+  if (!IsLocalClient(client) && (own >= most || all >= most_of_all || !MayMake(item))) return GNT_DropMessage();
   GNT_Named(GM_items.Create(item, 1));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/clock.h"
 #include "engine/console/console.h"
 #include "engine/net/winsock.h"
 #include "game/core/settings/settings.h"
@@ -11,6 +12,7 @@ namespace {
 
 constexpr u8 VERSION = 1;
 constexpr u32 MOST_TEXT = 29999;  // of a command
+constexpr u64 LOCK_TIME = 600'000'000'000;
 enum e_Message : u8 { COMMAND = 1, CONSOLE_LINE = 2 };
 
 const char* GetPassword() { return g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", ""); }
@@ -67,6 +69,7 @@ u32 c_GNT_RemoteConsole::FindLoginRecord(u32 party) {
 u32 c_GNT_RemoteConsole::CheckLogin(u32 party, const std::string& password) {
   s_GNT_RemconLogin& login = logins[FindLoginRecord(party)];
   u32 result = REMCON_LOCKED;
+  if (clk::Now() - login.last_failed > LOCK_TIME) login.failed_in_row = 0;
   if (login.failed_in_row < GNT_REMCON_FAILURES) {
     if (*GetPassword() && password == GetPassword()) {
       if (admin || accepted) {
@@ -79,6 +82,7 @@ u32 c_GNT_RemoteConsole::CheckLogin(u32 party, const std::string& password) {
       return REMCON_OK;
     }
     CNS_AddTxt("remcon: join request failed - invalid password: ***");
+    login.last_failed = clk::Now();
     result = REMCON_PASSWORD;
   }
   login.failed++;

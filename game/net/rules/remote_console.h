@@ -20,6 +20,7 @@ enum e_GNT_RemconAnswer : u8 {
 struct s_GNT_RemconLogin {
   u32 party = 0;  // IPv4 address
   u32 good = 0, failed = 0, failed_in_row = 0;
+  u64 last_failed = 0;  // of those that were listened to
 };
 
 class c_GNT_RemoteConsole {

@@ -58,9 +58,10 @@ void AnswerNumber(const s_CNS_exec* c, u32 number, const A&... args) {
   if (const char* const format = GAM_CNS_GetText(number)) Answer(c, format, args...);
 }
 
-bool IsAdmin(u32 client) {  // also the server's own console
-  const s_GNT_SrvClient* const found = client ? GNT_main.server->FindClient(client) : nullptr;
-  return !found || found->admin || found->local;
+bool IsAdmin(u32 client) {
+  if (!client) return true;  // the server's own console
+  const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
+  return found && (found->admin || found->local);
 }
 
 // True: players vote on it, since the issuer may not decide alone.

@@ -34,7 +34,10 @@ bool IsAllowed(const std::string& target) {
 }
 
 bool IsAllowed(const s_MSG_Transfer& list) {
-  return list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && !list.files.empty() &&
+  constexpr u64 most = 1 << 30;  // bytes of the user's disk
+  u64 bytes = 0;
+  for (const auto& file : list.files) bytes += file.size;
+  return bytes <= most && list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && !list.files.empty() &&
          list.files.size() <= UPLOAD_MAX_FILES &&
          std::ranges::all_of(list.files, [](const auto& file) { return IsAllowed(file.target); });
 }

@@ -132,6 +132,8 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
 
 void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
   if (!kind || std::find(voted.begin(), voted.end(), client) != voted.end()) return;
+  s_GNT_SrvClient* const voter = GNT_main.server->FindClient(client);
+  if (voter && !voter->GetMainPlayer()) return;  // connections alone have no voice
   voted.push_back(client);
   cast++;
   yes += m.value == VOTE_YES;

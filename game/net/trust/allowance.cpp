@@ -9,11 +9,40 @@ struct s_Measure {
   float at_once, a_second;
 };
 constexpr s_Measure MEASURES_OF[] = {
-    {CLN_CHAT, 6, 1},          {CLN_CMDMENUITEM, 6, 1},           {CLN_VEHICLEHORN, 6, 2},
-    {CLN_VOTING, 6, 1},        {CLN_CREATEPLAYER, 4, 1},          {CLN_MWP_CREATE, 4, 0.5f},
-    {CLN_MWP_REMOVE, 4, 0.5f}, {CLN_TESMOR_INGAMECREATED, 20, 4}, {CLN_EXPLOSION, 8, 2},
-    {CLN_AIRSTRIKE, 4, 0.5f},  {CLN_SIDECLASSCHANGE, 10, 1},      {CLN_WEAPDROP, 10, 2},
+    {CLN_CHAT, 6, 1},
+    {CLN_CMDMENUITEM, 6, 1},
+    {CLN_VEHICLEHORN, 6, 2},
+    {CLN_VOTING, 6, 1},
+    {CLN_CREATEPLAYER, 4, 1},
+    {CLN_MWP_CREATE, 4, 0.5f},
+    {CLN_MWP_REMOVE, 4, 0.5f},
+    {CLN_TESMOR_INGAMECREATED, 8, 2},
+    {CLN_EXPLOSION, 4, 1},
+    {CLN_AIRSTRIKE, 4, 0.5f},
+    {CLN_SIDECLASSCHANGE, 10, 1},
+    {CLN_WEAPDROP, 10, 2},
     {CLN_VEHICLEREPAIR, 6, 2},
+    {CLN_SYSTEM, 6, 1},
+    {CLN_GIVEMEDKIT, 6, 1},
+    {CLN_AMMOREFILL, 6, 1},
+    // What he does with his weapons, his seat and his gun. Everybody hears of it, even by the thinnest line.
+    {CLN_AMMOCHANGE, 40, 10},
+    {CLN_WEAPCHANGE, 40, 10},
+    {CLN_WEAPRELOAD, 40, 10},
+    {CLN_WEAPBAYONETCHANGE, 20, 5},
+    {CLN_WEAPPICKUP, 20, 5},
+    {CLN_WEAPRELEASE, 40, 10},
+    {CLN_WEAPMPCHANGE, 40, 10},
+    {CLN_PL_ACTION, 20, 5},
+    {CLN_MWP_USING_CHANGE, 20, 5},
+    {CLN_VEHICLE_USING_CHANGE, 20, 5},
+    {CLN_VEHICLE_SWAP_SEAT, 20, 5},
+    {CLN_DOOR_ACTION, 60, 30},
+    // Each runs a script of the server.
+    {CLN_SCRIPTMSG, 100, 40},
+    {CLN_NOD_SCRIPTMSG, 100, 40},
+    {CLN_ITEM_SCRIPTMSG, 100, 40},
+    {CLN_PRESSFIRE_PRESSED, 10, 2},
 };
 constexpr float MOST_REFUSED = 100, FORGIVEN = 5;  // messages; a second
 

@@ -5,7 +5,7 @@
 
 // Loads the type's model before it is needed.
 void SC_ItemType_Preload(u32 type);
-// Makes an item of ini/items.txt. 0 on a client: it comes from the server.
+// Makes an item of ini/items.txt. 0 on a client: it comes from the server, and only near his player.
 s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info);
 // Removes it; on the server only.
 void SC_Item_Release(s_GM_item* item);

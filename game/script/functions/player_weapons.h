@@ -25,7 +25,7 @@ void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 se
 void SC_P_AddWeapon(c_GNT_player* player, u32 weapon);
 // 1 he has room for it, 2 if he drops `exchange`, else 0.
 u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange);
-// Gives him a loaded weapon into his hands; `dropped` goes first, 0 = none.
+// Gives him a loaded weapon into his hands; `dropped` goes first, 0 = none. Not among several players: SC_P_AddWeapon.
 void SC_P_PickupWeapon(c_GNT_player* player, u32 weapon, u32 dropped);
 // The same; without `take` his hands keep what they hold.
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take);

@@ -22,7 +22,7 @@ c_GNT_player* SC_GetNearestPlayer(const s_sphere* sphere, u32 flags, float* dist
 // The same, leaving one out.
 c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* distance, c_GNT_player* excluded);
 
-// Makes somebody. `kind`: 1 the player, 2 an AI, 3 a figure that nobody steers. 1: done.
+// Makes somebody. `kind`: 1 the player, 2 an AI, 3 a figure nobody steers. 1: done. The client of a server can't.
 int SC_P_Create(const s_SC_P_Create* info);
 // Removes him for good.
 void SC_P_Release(c_GNT_player* player);

@@ -9,6 +9,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/particles.h"
 #include "engine/scene/node.h"
+#include "engine/script/script.h"
 #include "engine/sound/emitters.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
@@ -20,13 +21,16 @@
 #include "game/level/ladders.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
+#include "game/level/object_scripts.h"
 #include "game/level/physics/doors.h"
 #include "game/level/player_detectors.h"
 #include "game/level/preloaded_models.h"
+#include "game/net/core/network_game.h"
 #include "game/scene/lighting.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/explosion.h"
+#include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 
 // ---- effects ----
@@ -48,11 +52,22 @@ void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float i
   if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 1, nullptr, 1);
 }
 
+// The script of an item that a client has made, such as a grenade, can name whom it likes: only his own players count.
+static u32 GetCulprit(u32 player) {
+  for (u32 i = 0; const s_GM_item* const item = GNT_game.IsMpServer() ? GM_items.Get(i) : nullptr; i++) {
+    const s_GAM_ObjScript* const link = item->nod->obj_script;
+    if (!item->client || !link || link->script != SCR_Current()) continue;
+    s_GNT_SrvClient* const maker = GNT_main.server->FindClient(item->client);
+    return maker && maker->FindPlayer(player) ? player : 0;
+  }
+  return player;
+}
+
 void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   if (!info) return;
   s_GM_explosion explosion;
   explosion.flags = info->flags;
-  explosion.player = info->player_id;
+  explosion.player = GetCulprit(info->player_id);
   explosion.center = info->pos;
   explosion.radius = info->radius;
   explosion.damage = info->damage;

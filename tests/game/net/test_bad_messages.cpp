@@ -358,7 +358,10 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   for (const t_Sample sample : notices) ben.Do([=] { FindNames(a, b), InspectSample(SERVER, sample); });
   server.Do([=] { FindNames(a, b), InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests); });
   for (const t_Sample sample : requests) {
-    server.Do([=] { FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample); });
+    server.Do([=] {
+      for (const u32 weapon : {MEDKIT, RADIO}) Character(a)->GiveWeapon(weapon, 0);
+      FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample);
+    });
     Play(2);
   }
   Seat(ben);

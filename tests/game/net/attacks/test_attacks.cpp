@@ -3,13 +3,18 @@
 #include <algorithm>
 
 #include "engine/core/log.h"
+#include "engine/core/profiler.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
+#include "engine/physics/bodies.h"
 #include "game/frame/settings/console_commands.h"
+#include "game/net/core/dispatch.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
+#include "game/net/rules/rules.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
 #include "tests/drive/network_client.h"
 #include "tests/game/net/network_game.h"
 
@@ -19,7 +24,7 @@ namespace {
 
 u32 ann_id, ben_id;
 const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
-constexpr u32 RIFLE = 22, MACHINE_GUN = 37, BULLET = 2, LEG = 4;
+constexpr u32 RIFLE = 22, MACHINE_GUN = 37, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
 
 c_GM_player& Victim() { return *Character(ann_id); }
 bool IsHurt() { return Victim().health.Now() < Victim().health.Full(); }
@@ -61,6 +66,22 @@ void AddPlayer(u32 side, float health) {
   Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
 }
 
+// Of the kind that thrown ones are, with its fuse burnt down.
+void LayGrenade(const c_Vector3& place, u32 thrower) {
+  constexpr u32 LIVE_GRENADE = 10;
+  std::vector<u8> data(12);  // as its script has them: who has thrown it, seconds left, what soldiers know of it
+  memcpy(data.data(), &thrower, sizeof thrower);
+  Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.type = LIVE_GRENADE, .pos = place, .data = data}});
+}
+
+void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
+  s_MSG_OwnStatus status{ben_id, {}};
+  status.state.Capture(Own()->character);
+  status.state.time = Own()->sender->time + 0.1f, status.state.mask = GNT_CHG_MODE;
+  status.state.mode = told.mode, status.state.ladder = told.ladder, status.state.special = told.special;
+  Say(CLN_PLSTATUS, status);
+}
+
 // ---- on the server ----
 
 s_GNT_SrvPlayer& Record(u32 player) { return *GNT_main.server->FindSrvPlayer(player); }
@@ -70,6 +91,12 @@ size_t CountLog() {
   return text ? strlen(text) : 0;
 }
 size_t log_before;
+bool HasMachineGun() { return Character(ben_id)->HasWeapon(MACHINE_GUN); }
+bool IsThrownOut() { return GNT_main.server->FindClientOfPlayer(ann_id)->kick_timer > 0; }
+u32 CountSent(e_GNT_MsgType type) {  // in this frame and before
+  return PROF3_GetItem(u32{GNT_STAT_SRV_SENT} + type)->counter[2];
+}
+u32 sent_before;
 
 // ---- the attacks ----
 
@@ -137,15 +164,104 @@ const s_Attack attacks[] = {
        hit.damage = 30;
        Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
        Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
+       Character(ben_id)->AddWeapon(MEDKIT);
      },
      true},
+    {"a cure without a medkit",
+     [] {
+       Say(CLN_HEAL, s_MSG_Heal{ben_id, ben_id, 0});
+     },
+     [] { return Character(ben_id)->health.Now() == Character(ben_id)->health.Full(); }, 1, 60,
+     [] {
+       s_GM_pl_hit hit;
+       hit.damage = 30;
+       Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+     }},
     {"a friend is blamed for what nobody saw",
      [] {
        Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
      },
      [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] {}, true},
 
+    {"a live grenade at her feet", [] { LayGrenade(ANN + c_Vector3(1, 0, 0.5f), ben_id); }, IsHurt, 1, 20},
+    {"a friend is blamed for a grenade", [] { LayGrenade(BEN + c_Vector3(1, 0, 0.5f), ann_id); },
+     [] { return Record(ann_id).team_damage > 0; }, 1, 20, [] {}, true},
+    {"an air attack without a radio",
+     [] {
+       Say(CLN_AIRSTRIKE, s_MSG_Airstrike{ben_id, 1, 0, ANN});
+     },
+     [] { return GM_MP_main.airstrike.FindRun(ben_id) != nullptr; }},
+    {"a weapon out of nothing",
+     [] {
+       Say(CLN_WEAPPICKUP, s_MSG_WeaponPickup{u16(ben_id), MACHINE_GUN, {100, 0}});
+     },
+     HasMachineGun},
+    {"a weapon that his class has not",
+     [] {
+       s_MSG_SideClassRequest request = TST_SideRequest(ben_id, 1);
+       request.equipment = MACHINE_GUN << 16, Say(CLN_SIDECLASSCHANGE, request);
+     },
+     [] {
+       Record(ben_id).Respawn({BEN, k_pi}, GNT_main.server->FindClientOfPlayer(ben_id));
+       return HasMachineGun();
+     }},
+    {"he drops what he has not",
+     [] {
+       Say(CLN_WEAPDROP, s_MSG_WeaponDrop{ben_id, RIFLE, GM_items.FindTypeByWeap(MACHINE_GUN), {100, 0}});
+     },
+     [] {
+       bool found = false;
+       for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+         found |= GM_items.GetType(item->type)->weapon == MACHINE_GUN;
+       return found;
+     },
+     1, 50},
+    {"a soldier of his own, to shoot from anywhere or to shoot at",
+     [] {
+       s_GNT_PlayerInfo info = Own()->info;
+       info.control = e_GM_pl_control::local_ai, Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
+     },
+     [] { return GNT_main.server->FindClientOfPlayer(ben_id)->players.size() > 1; }},
+    {"60 m up a ladder",
+     [] {
+       TellPlace({.mode = PL_MODE_LADDER, .ladder = {0, 1, PL_LADDER_IDLE}});
+     },
+     [] {
+       c_Vector3 eye, view;
+       return Record(ben_id).replication->GetViewPoint(&eye, &view) && eye.DistXY(BEN) > 10;
+     }},
+    {"60 m in a leap",
+     [] {
+       const c_Vector3 there = BEN + c_Vector3(60, 0, 0);
+       TellPlace({.mode = PL_MODE_SPECIAL, .special = {.start = there, .time = 1, .target = there}});
+     },
+     [] { return Character(ben_id)->pos.DistXY(BEN) > 10; }, 1, 20},
+    {"he throws her out by himself, and is gone",
+     [] { GNT_main.client->SendConsoleCommand(FMT_Text("pl.kick %d", ann_id).c_str(), 0), GAM_LeaveGame(); },
+     IsThrownOut},
+
+    {"a crate like a cannon ball",
+     [] {
+       const c_Vector3 middle = GM_PartPos(GNT_tesmor.FindById(CRATE)->current);
+       for (u32 i = 0; i < 200; i++) Say(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{CRATE, {0, 1, 0}, middle});
+     },
+     [] {
+       s_Tesmor_obj_state state;
+       return COM_Tesmor_GetState(GNT_tesmor.FindById(CRATE)->current, &state, 1) && state.linVel.Length() > 20;
+     },
+     1, 2,
+     [] {
+       const c_Vector3 beside = GM_PartPos(GNT_tesmor.FindById(CRATE)->current) + c_Vector3(1.5f, 0, 0);
+       Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
+
     // ---- no end of it ----
+    {"talk of his ammunition without end",
+     [] {
+       for (u32 i = 0; i < 200; i++) Say(CLN_AMMOCHANGE, s_MSG_Ammo{ben_id, 1, i % 40});
+     },
+     [] { return CountSent(SRV_AMMOCHANGE) > sent_before + 300; }, 10, 3,
+     [] { sent_before = CountSent(SRV_AMMOCHANGE); }},
     {"players without end",
      [] {
        for (u32 i = 0; i < 63; i++) AddPlayer(i % 2, 0);

@@ -58,13 +58,13 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
 
   // A client knows the item that it has made ahead of the server.
   ann.Do([] {
-    s_GM_itemcreate grenade{.flags = ITEM_C_AT_ONCE, .type = 10, .pos = {-20, 0, 1}, .data = std::vector<u8>(8)};
+    s_GM_itemcreate grenade{.flags = ITEM_C_AT_ONCE, .type = 10, .pos = {-25, 0, 1}, .data = std::vector<u8>(8)};
     const float fuse = 100;
     memcpy(grenade.data.data() + 4, &fuse, sizeof fuse);
     GM_items.ClientCreate(grenade);
   });
   Await(ann, "the server's answer", [] { return Loose()->net_object && !GM_items.Get(1); });
-  Await(ben, "the grenade", [] { return Lies({-20, 0, 0}, 0.5f); });
+  Await(ben, "the grenade", [] { return Lies({-25, 0, 0}, 0.5f); });
 
   Type(server, "mrot.restartmap");
   for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "a map without items", [] { return !Loose(); });
