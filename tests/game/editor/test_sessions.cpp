@@ -3,6 +3,7 @@
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/frame/menu_slots.h"
+#include "game/players/who_plays.h"
 #include "game/scene/file/scene_file.h"
 #include "tests/game/editor/designer.h"
 
@@ -127,6 +128,16 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     EXPECT_TRUE(SceneIs(before));
     EXPECT_FALSE(ED_SCN_ChangedFromSave());
   }
+}
+
+TEST_F(Sessions, ATestGameHasItsPlayerAndWhoeverACommonScriptMakes) {
+  ED_CreateEntity(ENT_PLAYER, 0, 0);
+  ED_selection.ComSel_SetPL_Script("guard");  // the level has none of that name
+  Press("F8");
+  Seconds(3);
+  EXPECT_EQ(GNT_players->players.size(), 2u);
+  EXPECT_TRUE(GAM_HasLocalPlayer());
+  Press("F8");
 }
 
 TEST_F(Sessions, ListsSelectAndHideByName) {
