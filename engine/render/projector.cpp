@@ -202,9 +202,11 @@ void COM_TPR_calculate(s_TPR_Request* r) {
   }
 }
 
+// Soot stays above the water: what lies on the bed would darken the surface over it.
 u32 COM_ExplMapper_Init(const s_sphere* sphere, int, int) {
   blast.vertices.clear();
   if (!sphere || !(sphere->radius > 0)) return 0;
+  const std::vector<const c_cface*> water = WaterNear(sphere->center, sphere->radius);
   for (const c_cface* face : FacesNear(sphere->center, sphere->radius)) {
     const float distance = (sphere->center - face->v[0]).Dot(face->n);
     if (distance < -0.1f || distance > sphere->radius) continue;
@@ -214,11 +216,15 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere, int, int) {
     const float strength = 1 - std::max(distance, 0.0f) / sphere->radius;
     const u32 argb = static_cast<u32>(strength * 255) << 24 | 0xFFFFFF;
     const float scale = 0.5f / sphere->radius;
+    std::vector<s_Corner> poly;
     for (const c_Vector3& p : face->v) {
       const c_Vector3 to = p - sphere->center;
-      blast.vertices.push_back(
-          {p + face->n * 0.002f, argb, 0.5f + to.Dot(side) * scale, 0.5f + to.Dot(other) * scale, strength});
+      poly.push_back({p, 0.5f + to.Dot(side) * scale, 0.5f + to.Dot(other) * scale, 0});
     }
+    if (!water.empty()) Cut(&poly, [&](const s_Corner& k) { return k.p.z - water.back()->v[0].z; });
+    for (size_t i = 2; i < poly.size(); i++)
+      for (const s_Corner& k : {poly[0], poly[i - 1], poly[i]})
+        blast.vertices.push_back({k.p + face->n * 0.002f, argb, k.u, k.v, strength});
   }
   return static_cast<u32>(blast.vertices.size() / 3);
 }
