@@ -8,7 +8,7 @@ int PlayerPresses(s_SC_Weapscr_info *e) {
 }
 
 // Far enough for one who lies on the ground.
-unsigned long InFront(s_SC_Weapscr_info *e) { return SC_P_GetLookingAt(e->player, 2.5f); }
+unsigned long InFront(s_SC_Weapscr_info *e) { return SC_P_GetLookingAt(e->player, 3); }
 
 // The other machines hear of it as WEAPON_CHANGED.
 void Spend(s_SC_Weapscr_info *e, unsigned long ammo) {

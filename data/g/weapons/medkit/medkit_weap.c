@@ -1,8 +1,9 @@
-// The trigger treats the one in front, else the one who holds the kit. The use key hands a dressing over.
+// The trigger treats the one in front, else the one who holds the kit. The use key wakes a
+// comrade from coma, and hands a dressing to others.
 #include "supplies.h"
 
-enum { MEDICAL = 22, DEAD = 3 };
-enum { TEXT_HINT = 12126, TEXT_HAND_OVER = 12127 };
+enum { MEDICAL = 22, IN_COMA = 1, DEAD = 2 };
+enum { TEXT_HINT = 12126, TEXT_HAND_OVER = 12127, TEXT_REVIVE = 12132 };
 
 struct s_Entry {
   int value, disabled, hotkey;
@@ -52,14 +53,27 @@ unsigned long FindTaker(s_SC_Weapscr_info *e) {
   return who && !SC_AMMO_Get(who, MEDICAL) ? who : 0;
 }
 
-void OfferMenu(s_SC_Weapscr_info *e) {
-  g_entry.text = SC_Wtxt(TEXT_HAND_OVER);
-  g_menu.count = 1, g_menu.entries = &g_entry;
-  if (FindTaker(e)) e->menu = (unsigned long)&g_menu;
+unsigned long FindFallen(s_SC_Weapscr_info *e) {
+  s_SC_P_status he;
+  unsigned long who = SC_AMMO_Get(e->player, MEDICAL) ? InFront(e) : 0;
+  return who && SC_P_GetStatus(who, &he) && he.phase == IN_COMA ? who : 0;
 }
 
-void HandOver(s_SC_Weapscr_info *e) {
-  unsigned long who = FindTaker(e);
+void OfferMenu(s_SC_Weapscr_info *e) {
+  int revives = FindFallen(e) != 0;
+  if (!revives && !FindTaker(e)) return;
+  g_entry.text = SC_Wtxt(revives ? TEXT_REVIVE : TEXT_HAND_OVER);
+  g_menu.count = 1, g_menu.entries = &g_entry;
+  e->menu = (unsigned long)&g_menu;
+}
+
+void Use(s_SC_Weapscr_info *e) {
+  unsigned long who = FindFallen(e);
+  if (who) {
+    if (!IsBusy(e->player)) Treat(e, who);
+    return;
+  }
+  who = FindTaker(e);
   if (who) SC_P_GiveMedkit(e->player, who), Spend(e, MEDICAL);
 }
 
@@ -69,7 +83,7 @@ int OnEvent(s_SC_Weapscr_info *e) {
   case WEAPON_CHANGED: SC_AMMO_Set(e->player, MEDICAL, e->change); break;
   case WEAPON_USE_MENU: OfferMenu(e); break;
   case WEAPON_HINT: e->text = (unsigned long)SC_Wtxt(TEXT_HINT); break;
-  case WEAPON_USE: HandOver(e); break;
+  case WEAPON_USE: Use(e); break;
   }
   return 1;
 }
