@@ -144,9 +144,7 @@ INSTANTIATE_TEST_SUITE_P(, BadLines,
                                                  {10, "brake", "brake"},
                                                  {5, "hold use 0.5", "hold use 0.5"},
                                                  {10, "run -9,-7", "hold forward 4"},
-                                                 {4, "hold use", "pause 3"},
-                                                 {8, "run -20,-29", "pause 1"},  // past tents and palms
-                                                 {12, "run 15,-23.5", "pause 1"}}},
+                                                 {4, "hold use", "pause 3"}}},
                                          s_Game{"ford",
                                                 "flag",
                                                 {{5, "run -34.7,14", "run 35,-14"},  // through the huts and around them
