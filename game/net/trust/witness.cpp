@@ -86,9 +86,10 @@ int c_GNT_Witness::CanMove(const c_Vector3& from, const c_Vector3& to, int by_fo
   constexpr float most = 2;  // seconds
   const bool from_put = put_time < GNT_LATE && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to));
   const c_Vector3& start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
-  if (from_put || !by_foot) height = GNT_LOW_HEIGHT;
-  const float way = by_foot ? GNT_FindWayByFoot(start, to, &height) : GNT_GetEffort(start, to);
+  float followed = from_put || !by_foot ? GNT_LOW_HEIGHT : height;
+  const float way = by_foot ? GNT_FindWayByFoot(start, to, &followed) : GNT_GetEffort(start, to);
   if (way < 0 || !walking.Take(way / (GetFastest(character) + thrown), most)) return 0;
+  height = followed;
   if (from_put) put_time = GNT_LATE;
   told = to;
   return 1;
