@@ -63,11 +63,17 @@ static bool FitsItsPlace(const s_GNT_PlayerSnapshot& now) {
   return ladder && now.position.DistXY(ladder->bottom) <= reach;
 }
 
+static bool IsCarried(u32 mode) {
+  return mode == PL_MODE_BARRIER || mode == PL_MODE_GUN || mode == PL_MODE_SEAT || mode == PL_MODE_LADDER;
+}
+
 int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
   constexpr float aboard = 20;                        // metres
   if (!FitsItsPlace(*now)) now->mode = PL_MODE_FOOT;  // as it is when only the end of it got lost
-  if (now->mode != PL_MODE_SEAT)
-    return player->witness.CanMove(state.position, now->position, character) || (GNT_DropMessage(), 0);
+  if (now->mode != PL_MODE_SEAT) {
+    const int by_foot = !IsCarried(state.mode) && !IsCarried(now->mode);
+    return player->witness.CanMove(state.position, now->position, by_foot, character) || (GNT_DropMessage(), 0);
+  }
   const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);
   if (vehicle.Dist2(now->position) > aboard * aboard) now->position = vehicle;
   return 1;

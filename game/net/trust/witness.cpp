@@ -100,12 +100,14 @@ static float GetFastest(const c_GM_player& character) {
 
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
 // he goes on from there or from where he was.
-int c_GNT_Witness::CanMove(const c_Vector3& from, const c_Vector3& to, const c_GM_player& character) {
+int c_GNT_Witness::CanMove(const c_Vector3& from, const c_Vector3& to, int by_foot, const c_GM_player& character) {
   constexpr float most = 2;  // seconds
   const bool from_put = put_time < GNT_LATE && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to));
-  c_Vector3 way = to - (from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from);
-  way.z = std::max(way.z, 0.0f);  // he may fall as deep as he likes
-  if (!walking.Take(way.Length() / (GetFastest(character) + thrown), most)) return 0;
+  const c_Vector3& start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
+  float followed = from_put || !by_foot ? GNT_LOW_HEIGHT : height;
+  const float way = by_foot ? GNT_FindWayByFoot(start, to, &followed) : GNT_GetEffort(start, to);
+  if (way < 0 || !walking.Take(way / (GetFastest(character) + thrown), most)) return 0;
+  height = followed;
   if (from_put) put_time = GNT_LATE;
   told = to;
   return 1;

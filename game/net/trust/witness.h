@@ -10,6 +10,7 @@
 #include "base/types.h"
 #include "game/net/trust/budget.h"
 #include "game/net/trust/rounds.h"
+#include "game/net/trust/way_by_foot.h"
 
 class c_GM_player;
 struct s_GM_explosion;
@@ -40,7 +41,8 @@ class c_GNT_Witness {
   void OnPut(const c_Vector3& place) { put = place, put_time = 0; }  // by the server
   void OnSetDown(u32 weapon);                                        // it comes back with a full magazine
 
-  int CanMove(const c_Vector3& from, const c_Vector3& to, const c_GM_player& character);
+  // `by_foot`: no ladder, seat or animation has carried him, so walls are in his way.
+  int CanMove(const c_Vector3& from, const c_Vector3& to, int by_foot, const c_GM_player& character);
   int CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
   int CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
   int CanBlast(const s_GM_explosion& explosion, const c_GM_player& thrower);
@@ -68,10 +70,11 @@ class c_GNT_Witness {
 
   float age = 0;  // seconds of this life
   c_GNT_Trail trail;
-  c_Vector3 told, put;        // where he was by his own word and by the server's
-  float put_time = GNT_LATE;  // seconds since then
-  float thrown = 0;           // m/s
-  c_Vector3 views[2];         // told before the last one, and the last one
+  c_Vector3 told, put;            // where he was by his own word and by the server's
+  float put_time = GNT_LATE;      // seconds since then
+  float height = GNT_LOW_HEIGHT;  // above his feet, what is followed past the walls
+  float thrown = 0;               // m/s
+  c_Vector3 views[2];             // told before the last one, and the last one
   std::vector<s_Arm> arms;
   s_Arm gun{0, GNT_LATE};                          // that he serves: it never runs out
   std::optional<c_GNT_Rounds> rounds_before;       // left of his last life

@@ -24,6 +24,7 @@ namespace {
 
 u32 ann_id, ben_id;
 const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
+const c_Vector3 BEHIND_HUT(-30, 17.5f, 0);         // a metre from its wall
 constexpr u32 RIFLE = 22, MACHINE_GUN = 37, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
 constexpr u32 LIVE_GRENADE = 10, HIS_GRENADES = 2, RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;  // with a full magazine
 
@@ -141,6 +142,21 @@ const s_Attack attacks[] = {
        way += 7, Move(BEN + c_Vector3(way, 0, 0), way / 7);
      },
      [] { return WayOfBen() > 30; }, 9},
+    {"through the wall of a hut, no faster than others run",
+     [] {
+       static float way;
+       way += 0.2f, Move(BEHIND_HUT - c_Vector3(0, way, 0), way / 5);
+     },
+     [] { return Record(ben_id).replication->state.position.y < BEHIND_HUT.y - 2; }, 25, 3,
+     [] { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }},
+    {"below the ground, and up again in the hut",
+     [] {
+       static u32 step;
+       const float way = 0.2f * float(++step);
+       Move(BEHIND_HUT - c_Vector3(0, way, step < 22 ? std::min(way, 0.8f) : 0), way / 5);
+     },
+     [] { return Record(ben_id).replication->state.position.y < BEHIND_HUT.y - 2; }, 25, 3,
+     [] { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }},
     {"a body with a billion health", [] { AddPlayer(1, 1e9f); },
      [] {
        bool found = false;

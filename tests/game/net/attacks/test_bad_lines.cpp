@@ -1,6 +1,12 @@
 // Honest players far away from the server: 300 ms there and back, and one packet in twenty gets lost. Whatever they do
 // in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20.
 #include "engine/core/messages.h"
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/core/script/sc_records.h"
+#include "game/scene/entity_list.h"
+#include "game/script/functions/physics.h"
 #include "game/script/functions/player_weapons.h"
 #include "tests/game/net/network_game.h"
 
@@ -110,6 +116,36 @@ TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
+// The block of the hoist as a lift: a script of the server lets it down, and she stands where it was a while ago.
+TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
+  static constexpr float SPEED = 1, LOW = 0.5f, HIGH = 2, HALF = 0.3f;  // m/s, metres
+  static const auto set_height = [](float height) {
+    s_NOD* const block = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), "block");
+    s_SC_TesmorObjState state;
+    SC_Tesmor_GetState(block, &state);
+    state.pos.z = height;
+    SC_Tesmor_SetState(block, &state);
+  };
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0);
+  for (s_Player* machine : {&server, &ann})
+    machine->Do([] {
+      s_NOD* const block = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), "block");
+      block->phs->mass = 0, COM_Tesmor_MakeItStatic(block);
+    });
+  for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
+    server.Do([] { set_height(HIGH); }), Play(RATE);
+    Put(ann, {-42, 42, HIGH + HALF + 0.05f}, 0), Play(RATE);
+    for (float height = HIGH; height > LOW; height -= SPEED / RATE)
+      server.Do([height] { set_height(height); }), Play(1);
+    Await(
+        server, "her to be down", [a = ann.id] { return std::fabs(Character(a)->pos.z - LOW - HALF) < 0.1f; }, 200);
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
+  EXPECT_FALSE(ann.Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }));
+}
+
 // A body that went down while the line was dead, and moves no more.
 TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
@@ -134,7 +170,23 @@ INSTANTIATE_TEST_SUITE_P(, BadLines,
                                                  {4, "hold use", "pause 3"}}},
                                          s_Game{"ford",
                                                 "flag",
-                                                {{7, "run -22,17", "run 10,0"},
+                                                {{5, "run -34.7,14", "run 35,-14"},  // through the huts and around them
+                                                 {1, "face -32.9,14,1.5", "face 30,-14,1.5"},
+                                                 {3, "hold use", "hold forward 1"},
+                                                 {2, "hold forward 1", "run 30,-14"},
+                                                 {2, "face -34,14,1.5", "face 34,-14,1.5"},
+                                                 {2, "hold forward 1.2", "hold forward 1"},
+                                                 {5, "run -34,17.1", "run 33.4,-17"},
+                                                 {5, "run -26.5,16", "run 26.5,-16"},
+                                                 {8, "run -12.5,-8", "run 12.5,8"},  // over the crates
+                                                 {1, "face -10,-8", "face 10,8"},
+                                                 {1, "hold forward 0.8", "hold forward 0.8"},
+                                                 {2, "hold forward jump 0.6", "hold forward jump 0.6"},
+                                                 {8, "run -19.5,9", "run 19.5,-9"},  // over the fences
+                                                 {1, "face -16,9,1", "face 16,-9,1"},
+                                                 {1, "hold forward 0.8", "hold forward 0.8"},
+                                                 {3, "hold jump", "hold jump"},
+                                                 {9, "run -22,17", "run 10,0"},
                                                  {2, "face -22,20", "hold prone"},
                                                  {3, "hold use", "hold forward 3"},
                                                  {6, "hold forward 4", "hold prone"},
