@@ -171,7 +171,10 @@ void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
 
 void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
-  if (character && GNT_CheckPlayer(m.giver)) character->RefillAmmo();
+  if (!character || !GNT_CheckPlayer(m.giver)) return;
+  character->RefillAmmo();
+  s_GNT_SrvPlayer* const record = GNT_main.server ? GNT_main.server->FindSrvPlayer(m.receiver) : nullptr;
+  if (record) record->witness.rounds.Refill(*character);
 }
 
 void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {

@@ -210,9 +210,19 @@ void c_GNT_srvmain::Msg_GiveMedkit(u32, const s_MSG_Gift& m) {
   Send(s_GNT_To::All(), SRV_GIVEMEDKIT, m);
 }
 
-void c_GNT_srvmain::Msg_AmmoRefill(u32, const s_MSG_Gift& m) {
+void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
+  constexpr u32 supplies = 61;
+  constexpr s_GNT_Cost one{23, 1};
   const c_GM_player* const receiver = GNT_Named(FindCharacter(m.receiver));
   if (!receiver || !AreNear(m.giver, m.receiver)) return;
+  if (!IsLocalClient(client)) {
+    const c_GM_player* const giver = FindCharacter(m.giver);
+    c_GNT_Witness& witness = FindSrvPlayer(m.giver)->witness;
+    if (m.giver == m.receiver || !giver || !witness.HasCarried(supplies, *giver) ||
+        !witness.rounds.Has(one, c_GNT_Rounds::FIRED, *giver))
+      return GNT_DropMessage();
+    witness.rounds.Spend(one, c_GNT_Rounds::FIRED);
+  }
   if (GNT_game.IsMultiplayer() && m.giver != m.receiver)
     GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
   Send(s_GNT_To::All(), SRV_AMMOREFILL, m);

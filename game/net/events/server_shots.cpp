@@ -87,8 +87,7 @@ void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
   s_GM_explosion explosion = m;
   if (!sender->FindPlayer(explosion.player)) explosion.player = 0;
-  const s_GNT_SrvPlayer* const thrower =
-      explosion.player ? sender->FindPlayer(explosion.player) : sender->GetMainPlayer();
+  s_GNT_SrvPlayer* const thrower = explosion.player ? sender->FindPlayer(explosion.player) : sender->GetMainPlayer();
   const c_GM_player* const character = thrower ? FindCharacter(thrower->id) : nullptr;
   if (!IsLocalClient(client) && !(character && thrower->witness.CanBlast(explosion, *character)))
     return GNT_DropMessage();

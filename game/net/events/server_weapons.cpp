@@ -1,5 +1,7 @@
 // What clients ask for with their weapons and ammunition, and weapons that fall into the world.
 #include <algorithm>
+#include <cstring>
+
 #include "engine/core/messages.h"
 #include "engine/scene/node.h"
 #include "engine/script/handles.h"
@@ -100,9 +102,12 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
   character->ChangeWeapon(nullptr, 0, 1, m.weapon);
-  const s_GM_item_state state{{GetLoad(*weapon->type, 0, m.ammo[0]), GetLoad(*weapon->type, 1, m.ammo[1])},
-                              static_cast<u8>(m.bayonet),
-                              static_cast<u8>(m.mode)};
+  u16 load[WEAP_MAGAZINES] = {GetLoad(*weapon->type, 0, m.ammo[0]), GetLoad(*weapon->type, 1, m.ammo[1])};
+  s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
+  for (u32 i = 0; record && !IsLocalClient(client) && i < WEAP_MAGAZINES; i++)
+    if (const u32 ammo = weapon->type->magazines[i].ammo)
+      load[i] = static_cast<u16>(record->witness.rounds.Leave(ammo, load[i], *character));
+  const s_GM_item_state state{{load[0], load[1]}, static_cast<u8>(m.bayonet), static_cast<u8>(m.mode)};
   const u8* const bytes = reinterpret_cast<const u8*>(&state);
   AddDrop({weapon->type->GetAnimTime(weapon->anim_set), m.item_type, m.player, {bytes, bytes + sizeof state}});
   weapon->put_away_hold = 1;
@@ -114,7 +119,10 @@ void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) 
 }
 
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
-  if (GNT_Named(FindCharacter(m.player))) Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
+  if (!GNT_Named(FindCharacter(m.player))) return;
+  s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
+  if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
+  Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
@@ -194,6 +202,21 @@ static bool IsInReach(u32 player, const s_GM_item& item) {
   return record && record->witness.IsNear(GM_PartPos(item.body), reach);
 }
 
+// The rounds that come with it.
+static void CountRounds(const s_GM_item& item, u32 kind, c_GNT_Rounds* rounds) {
+  const s_GM_itemtype& type = *GM_items.GetType(item.type);
+  if (kind == PL_ITEM_AMMO || kind == PL_ITEM_SWAP_AMMO) rounds->Give(type.ammo, static_cast<float>(type.ammo_count));
+  const c_tweap* const weapon = type.weapon ? GM_weapons.GetTweap(type.weapon) : nullptr;
+  if (!weapon) return;
+  s_GM_item_state state;
+  if (item.data.size() < sizeof state) {
+    if (kind != PL_ITEM_MAGAZINES) rounds->GiveMagazines(*weapon);
+    return;
+  }
+  memcpy(&state, item.data.data(), sizeof state);
+  for (u32 i = 0; i < WEAP_MAGAZINES; i++) rounds->Give(weapon->magazines[i].ammo, state.rounds[i]);
+}
+
 void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
@@ -201,6 +224,8 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   const u32 kind = wanted && !wanted->hidden && (IsLocalClient(client) || IsInReach(m.player, *wanted)) ? m.kind : 0;
   if (kind == PL_ITEM_WEAPON || kind == PL_ITEM_SWAP_WEAPON)
     FindSrvPlayer(m.player)->handed.push_back(GM_items.GetType(wanted->type)->weapon);
+  if (kind >= PL_ITEM_WEAPON && kind <= PL_ITEM_SWAP_AMMO)
+    CountRounds(*wanted, kind, &FindSrvPlayer(m.player)->witness.rounds);
   if (IsLocalClient(client))
     character->PickupItem(m.item, kind, static_cast<int>(m.flag));
   else
@@ -217,11 +242,12 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 // He lets go of it where he stands, and it is no weapon that he has not.
 static bool MayMake(const s_GM_itemcreate& item) {
   constexpr float reach = 8, fastest = 40;  // metres, m/s
-  const s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
+  s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
   const c_GM_player* const character = maker && maker->IsInPlay() ? GNT_players->FindGMPlayer(maker->id) : nullptr;
   const u32 weapon = GM_items.GetType(item.type)->weapon;
   return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, reach) &&
-         item.velocity.Length() <= fastest && (!weapon || maker->witness.HasCarried(weapon, *character));
+         item.velocity.Length() <= fastest && (!weapon || maker->witness.HasCarried(weapon, *character)) &&
+         maker->witness.CanLeave(item, *character);
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {

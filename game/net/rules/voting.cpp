@@ -68,17 +68,33 @@ std::u16string GetText(u32 number, const A&... args) {
 
 }  // namespace
 
+// Whoever leaves and joins again goes on waiting. Others behind the same address have nothing to do with it.
+int c_GM_MP_Voting::IsOf(const s_Interval& interval, u32 client) {
+  if (interval.client == client) return 1;
+  c_GNT_srvmain& server = *GNT_main.server;
+  const s_GNT_SrvClient* const asker = server.FindClient(client);
+  if (!asker || server.FindClient(interval.client)) return 0;
+  if (asker->identity.valid && interval.identity.valid && asker->identity.IsEqual(interval.identity)) return 1;
+  u32 ip = 0, port = 0;
+  return server.GetClientAddress(asker, &ip, &port) && ip == interval.ip && asker->name == interval.name;
+}
+
 int c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
   if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return 1;
   for (const s_Interval& i : intervals)
-    if (i.client == client) return *seconds_left = i.seconds, 0;
+    if (IsOf(i, client)) return *seconds_left = i.seconds, 0;
   return 1;
 }
 
 void c_GM_MP_Voting::RecordInterval(u32 client) {
   const i32 seconds = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0);
-  if (seconds > 0 && intervals.size() < MOST_INTERVALS)
-    intervals.push_back({client, static_cast<float>(std::min(seconds, LONGEST_INTERVAL))});
+  if (seconds <= 0 || intervals.size() >= MOST_INTERVALS) return;
+  s_Interval& added = intervals.emplace_back(client, static_cast<float>(std::min(seconds, LONGEST_INTERVAL)));
+  const s_GNT_SrvClient* const starter = GNT_main.server->FindClient(client);
+  u32 port = 0;
+  if (!starter) return;
+  added.name = starter->name, added.identity = starter->identity;
+  GNT_main.server->GetClientAddress(starter, &added.ip, &port);
 }
 
 int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {

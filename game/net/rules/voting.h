@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "game/core/messages/records.h"
+#include "game/net/core/player_hash.h"
 
 class c_GNT_player;
 struct s_MSG_Vote;
@@ -43,7 +44,11 @@ class c_GM_MP_Voting {
   struct s_Interval {
     u32 client;
     float seconds;
+    std::string name;  // by which he is known when he joins anew
+    u32 ip = 0;
+    s_GNT_PlayerHash identity;
   };
+  static int IsOf(const s_Interval& interval, u32 client);
   int MayStart(u32 client, u32 new_kind);
   void RecordInterval(u32 client);
   const c_GNT_player* GetTarget() const;  // of a kick or ban

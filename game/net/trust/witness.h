@@ -3,15 +3,18 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "base/math.h"
 #include "base/types.h"
 #include "game/net/trust/budget.h"
+#include "game/net/trust/rounds.h"
 #include "game/net/trust/way_by_foot.h"
 
 class c_GM_player;
 struct s_GM_explosion;
+struct s_GM_itemcreate;
 struct s_GM_shot;
 
 constexpr float GNT_LATE = 1.5f;  // seconds by which honest messages may lag behind, and arrive in one heap
@@ -36,20 +39,21 @@ class c_GNT_Witness {
   void OnView(const c_Vector3& direction);                           // as he has told it
   void OnPushed(const c_Vector3& push);                              // he flies for a while
   void OnPut(const c_Vector3& place) { put = place, put_time = 0; }  // by the server
-  void OnSetDown(u32 weapon) {
-    std::erase_if(arms, [=](const s_Arm& a) { return a.weapon == weapon; });
-  }
+  void OnSetDown(u32 weapon);                                        // it comes back with a full magazine
 
   // `by_foot`: no ladder, seat or animation has carried him, so walls are in his way.
   int CanMove(const c_Vector3& from, const c_Vector3& to, int by_foot, const c_GM_player& character);
   int CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
   int CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
-  int CanBlast(const s_GM_explosion& explosion, const c_GM_player& thrower) const;
+  int CanBlast(const s_GM_explosion& explosion, const c_GM_player& thrower);
+  int CanLeave(const s_GM_itemcreate& item, const c_GM_player& character);  // thrown, or only put there
   int CanHeal();
   int HasCarried(u32 weapon, const c_GM_player& character) const;  // or still does
   int IsNear(const c_Vector3& place, float reach) const { return trail.GetDistance(place) < reach; }
   int IsNew() const { return age < GNT_LATE; }             // what does not fit may be of his last life
   int CanAct() const { return out_of_action < GNT_LATE; }  // who has died may not know it yet
+
+  c_GNT_Rounds rounds;
 
  private:
   struct s_Arm {
@@ -58,6 +62,11 @@ class c_GNT_Witness {
   };
   void SeeArms(float dt, const c_GM_player& character);
   int IsAimed(const c_Vector3& way, const c_GM_player& shooter) const;
+  int FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const;  // 0: he has none left for it
+  int Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
+  void Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character);
+  int HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
+  int Throw(const c_GM_player& character);
 
   float age = 0;  // seconds of this life
   c_GNT_Trail trail;
@@ -67,6 +76,8 @@ class c_GNT_Witness {
   float thrown = 0;               // m/s
   c_Vector3 views[2];             // told before the last one, and the last one
   std::vector<s_Arm> arms;
+  s_Arm gun{0, GNT_LATE};                          // that he serves: it never runs out
+  std::optional<c_GNT_Rounds> rounds_before;       // left of his last life
   float arms_time = 0;                             // since the last look at them
   float out_of_action = 0;                         // seconds
   s_GNT_Budget walking, firing, loading, healing;  // seconds that he needs for what he says he does

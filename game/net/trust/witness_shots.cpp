@@ -41,6 +41,12 @@ s_Rhythm GetRhythm(const c_tweap& type, u32 missile) {
   return fastest;
 }
 
+const s_GM_WeapBatch* FindBatch(const c_tweap& type, u32 missile) {  // null: only a thrust or a stroke has it
+  for (const s_GM_WeapBatch& batch : type.batches)
+    if (std::ranges::count(batch.shots, missile, &s_GM_ShotEvent::missile)) return &batch;
+  return nullptr;
+}
+
 // ---- the way ----
 
 constexpr float MARGIN = 0.3f;  // metres
@@ -89,6 +95,23 @@ bool Matters(const s_GM_ShotItem& item) { return IsHit(item) || item.tag == SHOT
 
 }  // namespace
 
+// Of several weapons that fire it, the one that has most left.
+int c_GNT_Witness::FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const {
+  const auto fires = [=](const c_tweap* type) { return type && GetRhythm(*type, missile).pause < 1e9f; };
+  if (gun.gone < GNT_LATE && fires(GM_weapons.GetTweap(gun.weapon))) return 1;
+  float most = -1e9f;
+  for (const s_Arm& arm : arms) {
+    const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
+    if (!fires(type)) continue;
+    const s_GM_WeapBatch* const batch = FindBatch(*type, missile);
+    const s_GNT_Cost wanted = batch ? GNT_GetCost(*type, *batch, batch->shots.size(), shooter) : s_GNT_Cost{};
+    if (!wanted.ammo) return *cost = {}, 1;
+    const float left = rounds.GetLeft(wanted.ammo, c_GNT_Rounds::FIRED, shooter);
+    if (left > most) most = left, *cost = wanted;
+  }
+  return Has(*cost, c_GNT_Rounds::FIRED, shooter);
+}
+
 int c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
   SeeArms(0, shooter);
   s_Rhythm fastest;
@@ -99,7 +122,12 @@ int c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
     reloads += type->magazines[0].reload_time + type->magazines[1].reload_time;
     if (const s_Rhythm rhythm = GetRhythm(*type, shot.head.missile); rhythm.pause < fastest.pause) fastest = rhythm;
   }
-  return firing.Take(fastest.pause, GNT_LATE) && loading.Take(fastest.pause + fastest.loading, GNT_LATE + reloads);
+  s_GNT_Cost cost;
+  if (!FindRounds(shot.head.missile, shooter, &cost) || !firing.Take(fastest.pause, GNT_LATE) ||
+      !loading.Take(fastest.pause + fastest.loading, GNT_LATE + reloads))
+    return 0;
+  Spend(cost, c_GNT_Rounds::FIRED, shooter);
+  return 1;
 }
 
 // On foot he may have turned between what he told last and the time before. Guns and vehicles turn here as well.

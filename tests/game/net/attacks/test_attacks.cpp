@@ -26,6 +26,7 @@ u32 ann_id, ben_id;
 const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
 const c_Vector3 BEHIND_HUT(-30, 17.5f, 0);         // a metre from its wall
 constexpr u32 RIFLE = 22, MACHINE_GUN = 37, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
+constexpr u32 LIVE_GRENADE = 10, HIS_GRENADES = 2, RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;  // with a full magazine
 
 c_GM_player& Victim() { return *Character(ann_id); }
 bool IsHurt() { return Victim().health.Now() < Victim().health.Full(); }
@@ -67,11 +68,10 @@ void AddPlayer(u32 side, float health) {
   Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
 }
 
-// Of the kind that thrown ones are, with its fuse burnt down.
-void LayGrenade(const c_Vector3& place, u32 thrower) {
-  constexpr u32 LIVE_GRENADE = 10;
+// Of the kind that thrown ones are.
+void LayGrenade(const c_Vector3& place, u32 thrower, float fuse = 0) {
   std::vector<u8> data(12);  // as its script has them: who has thrown it, seconds left, what soldiers know of it
-  memcpy(data.data(), &thrower, sizeof thrower);
+  memcpy(data.data(), &thrower, sizeof thrower), memcpy(&data[4], &fuse, sizeof fuse);
   Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.type = LIVE_GRENADE, .pos = place, .data = data}});
 }
 
@@ -97,7 +97,15 @@ bool IsThrownOut() { return GNT_main.server->FindClientOfPlayer(ann_id)->kick_ti
 u32 CountSent(e_GNT_MsgType type) {  // in this frame and before
   return PROF3_GetItem(u32{GNT_STAT_SRV_SENT} + type)->counter[2];
 }
-u32 sent_before;
+u32 sent_before, shots_before;
+u32 CountShots() {  // she and the server's own client hear of each
+  return (CountSent(SRV_MISSILE) + CountSent(SRV_MISSILESHORT)) / 2;
+}
+u32 CountGrenades() {
+  u32 count = 0;
+  for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++) count += item->type == LIVE_GRENADE;
+  return count;
+}
 
 // ---- the attacks ----
 
@@ -202,6 +210,18 @@ const s_Attack attacks[] = {
     {"a live grenade at her feet", [] { LayGrenade(ANN + c_Vector3(1, 0, 0.5f), ben_id); }, IsHurt, 1, 20},
     {"a friend is blamed for a grenade", [] { LayGrenade(BEN + c_Vector3(1, 0, 0.5f), ann_id); },
      [] { return Record(ann_id).team_damage > 0; }, 1, 20, [] {}, true},
+    {"more grenades than he has",
+     [] {
+       for (u32 i = 0; i < 8; i++) LayGrenade(BEN + c_Vector3(0, 0, 1), ben_id, 1000);
+     },
+     [] { return CountGrenades() > 2 * HIS_GRENADES; }},  // those of the life before may have been on their way
+    {"a reserve that never ends",
+     [] {
+       c_GM_player& me = *Own()->character;
+       me.SetAmmo(RIFLE_ROUNDS, 80, 0);
+       me.view.yaw = 0.2f, Trigger(1);  // past her
+     },
+     [] { return CountShots() > shots_before + HIS_ROUNDS + 20; }, 900, 3, [] { shots_before = CountShots(); }},
     {"an air attack without a radio",
      [] {
        Say(CLN_AIRSTRIKE, s_MSG_Airstrike{ben_id, 1, 0, ANN});

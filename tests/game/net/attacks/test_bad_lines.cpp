@@ -7,6 +7,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
+#include "game/script/functions/player_weapons.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -80,6 +81,28 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
     EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << distance << " m";
   }
   EXPECT_GT(hits, 10u);
+}
+
+// She empties her rifle while others supply her, and throws whatever she has.
+TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
+  constexpr u32 RIFLE_ROUNDS = 2, GRENADES = 4;
+  Serve("flag", "srv.respinvulner = 0");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0);
+  for (u32 frame = 0; frame < 60 * RATE; frame++) {
+    if (frame == 10 * RATE || frame == 25 * RATE)
+      server.Do([a = ann.id] { SC_P_AmmoRefill(nullptr, GNT_players->FindPlayer(a)); });
+    ann.Do([frame] { Trigger(frame % (2 * RATE) > 2); });
+    Play(1);
+  }
+  EXPECT_EQ(ann.Do([] { return Own()->character->GetAmmo(RIFLE_ROUNDS); }), 0u);
+  ann.Do([] { program.session->AddStep("hold grenade"); });
+  Await(ann, "her last throw", [] {
+    static u32 frame;
+    Trigger(frame++ % 10 > 5);
+    return Own()->character->GetAmmo(GRENADES) == 0;
+  });
+  Play(RATE);
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
 TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {

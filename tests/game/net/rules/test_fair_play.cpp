@@ -83,6 +83,12 @@ TEST_F(FairPlay, HalfOfTheVoicesDecideAndVotesHaveTheirPause) {
   EXPECT_TRUE(StartsVote(ben)) << "the pause is each player's own";
   Play(2 * RATE);
   EXPECT_TRUE(StartsVote(ann)) << "the pause does not end";
+  Type(server, "srv.voting.clninterval 60"), Play(3);
+  EXPECT_TRUE(StartsVote(ben));
+  ben.Do([] { GAM_LeaveGame(); }), Play(2 * RATE);
+  EXPECT_TRUE(StartsVote(ann)) << "she waits for somebody else behind her address";
+  Join(ben);
+  EXPECT_FALSE(StartsVote(ben)) << "joining anew ends the pause";
 
   const struct {
     u32 yes, no;
