@@ -21,7 +21,7 @@ struct s_Names {
   s_NodRef nod;
 };
 inline s_Names known;  // for what need not exist
-constexpr u16 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, RADIO = 38;
+constexpr u16 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, SUPPLIES = 61, RADIO = 38;
 
 inline void FindNames(u32 ann, u32 ben) {
   const c_GM_vehicle& jeep = *GM_vehicles.Get(0);

@@ -359,7 +359,9 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   server.Do([=] { FindNames(a, b), InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests); });
   for (const t_Sample sample : requests) {
     server.Do([=] {
-      for (const u32 weapon : {MEDKIT, RADIO}) Character(a)->GiveWeapon(weapon, 0);
+      constexpr u32 AMMO_FOR_OTHERS = 23;
+      for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->GiveWeapon(weapon, 0);
+      GNT_main.server->FindSrvPlayer(a)->witness.rounds.Give(AMMO_FOR_OTHERS, 1);
       FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample);
     });
     Play(2);
