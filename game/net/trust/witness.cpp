@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/physics/carrier.h"
 #include "game/characters/player.h"
 #include "game/players/player.h"
 #include "game/weapons/items.h"
@@ -89,13 +90,14 @@ int c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // By his own feet, or by what he stands on.
 static float GetFastest(const c_GM_player& character) {
-  constexpr float aboard = 10;  // metres
+  constexpr float aboard = 10, below_reach = 3;  // metres
   const float size = character.gntPlayer ? character.gntPlayer->info.speed : 1;
   float speed = std::max(character.moveProps.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
   for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
     if (vehicle->root && GM_PartPos(vehicle->root).Dist2(character.pos) < aboard * aboard)
       carried = std::max(carried, vehicle->GetVelocity().Length());
-  return speed + carried;
+  const s_sphere below{character.pos, below_reach};
+  return speed + std::max(carried, COL_GetCarrierSpeed(&below));
 }
 
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
