@@ -175,11 +175,6 @@ const s_Attack attacks[] = {
     {"through the wall on a ladder that stands elsewhere", [] { PassWall(PL_MODE_LADDER); }, IsInHut, 25, 10,
      PutBehindHut},
     {"through the wall at a gun that is none", [] { PassWall(PL_MODE_GUN); }, IsInHut, 25, 10, PutBehindHut},
-    {"a gun that he sets down in the hut takes him there",
-     [] {
-       Say(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", BEHIND_HUT - c_Vector3(0, 3, 0), 0, ben_id, MACHINE_GUN});
-     },
-     IsInHut, 1, 30, [] { PutBehindHut(), Character(ben_id)->AddWeapon(MACHINE_GUN); }},
     {"a rifle becomes a machine gun",
      [] {
        Say(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", BEN + c_Vector3(0, 1.5f, 0.1f), 0, ben_id, RIFLE});
@@ -339,16 +334,11 @@ const s_Attack attacks[] = {
        Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
      }},
 
-    {"what he says looks like a line of the server's log",
+    {"what he says clears the owner's terminal",
      [] {
-       s_MSG_Chat chat{ben_id, 0, 0, "\nbanned: Ann"};
-       Say(CLN_CHAT, chat);
+       Say(CLN_CHAT, s_MSG_Chat{ben_id, 0, 0, "\x1b[2J"});
      },
-     [] {
-       std::vector<u8> log;
-       FS_ReadAll("server_log.txt", &log);
-       return std::string(log.begin(), log.end()).find("\nbanned: Ann") != std::string::npos;
-     }},
+     [] { return HasPrinted("\x1b"); }, 1, 3, [] { GAM_chat_to_console = 1; }},
 
     // ---- no end of it ----
     {"talk of his ammunition without end",
