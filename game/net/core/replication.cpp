@@ -17,6 +17,7 @@
 #include "game/net/trust/passage.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -53,10 +54,18 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   return 1;
 }
 
+static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {
+  if (!gun) return;
+  if (!(gun->flags & MWP_YAW_WRAPS)) angles->yaw = std::max(gun->yaw_min, std::min(angles->yaw, gun->yaw_max));
+  angles->pitch = std::max(gun->pitch_min, std::min(angles->pitch, gun->pitch_max));
+}
+
 // What he tells of can be over while only the end of it got lost on the way: then he is on foot again.
 int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
   constexpr float aboard = 20;  // metres
+  now->lean = std::clamp(now->lean, -1.0f, 1.0f);
   if (now->mode == PL_MODE_SEAT) {
+    if (const s_GM_veh_seat* const seat = character.link.GetSeat()) KeepWithinLimits(&now->seat, seat->gun);
     const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);
     if (vehicle.Dist2(now->position) > aboard * aboard) now->position = vehicle;
     return 1;
@@ -65,6 +74,7 @@ int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& c
   if (climbs && !c_GNT_Passage(*now).Exists()) now->mode = PL_MODE_FOOT;
   if (now->mode == PL_MODE_GUN && character.link.type != PL_LINK_GUN) now->mode = PL_MODE_FOOT;
   if (now->mode == PL_MODE_SPECIAL) now->mode = PL_MODE_FOOT;  // nobody orders a player's own character about
+  if (now->mode == PL_MODE_GUN) KeepWithinLimits(&now->gun, character.link.gun);
   return player->witness.CanMove(state, *now, character) || (GNT_DropMessage(), 0);
 }
 

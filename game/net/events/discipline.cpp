@@ -52,7 +52,9 @@ void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
   constexpr u32 text_no_admin = 7;
   const s_GNT_SrvClient* const sender = FindClient(client);
   if (m.admin && !sender->admin) return SendConsoleTextId(client, text_no_admin);
-  CNS_AddCmdTxt(m.text, client, FMT_Text("[%s]=> ", sender->name).c_str());
+  std::string line = m.text;
+  GNT_CleanText(&line);
+  CNS_AddCmdTxt(line.c_str(), client, FMT_Text("[%s]=> ", sender->name).c_str());
 }
 
 // ---- friends hurt and killed ----

@@ -261,8 +261,9 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
 // ---- commands and messages ----
 
 void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m) {
-  if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(m.player);
+  if (!speaker->IsInPlay() || !speaker->witness.CanAct()) return;  // the dead have their chat
+  if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
   for (const auto& c : clients) {
     const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
     if (c->id != client && hearer && hearer->info.side == speaker->info.side)
@@ -294,9 +295,12 @@ void c_GNT_srvmain::Msg_NodScript(u32 client, const s_MSG_NodScript& m) {
   if (node && MayUse(client, node)) GM_level.ObjScr_NetMessageToServer(node, m.bytes, m.length);
 }
 
-void c_GNT_srvmain::Msg_ScriptMsg(u32, const s_MSG_Script& m) {
-  if (m.player == GNT_EVERYBODY || GNT_CheckPlayer(m.player))
-    GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
+// Scripts take the player for the sender.
+void c_GNT_srvmain::Msg_ScriptMsg(u32 client, const s_MSG_Script& m) {
+  if (m.player != GNT_EVERYBODY && !GNT_CheckPlayer(m.player)) return;
+  if (m.player != GNT_EVERYBODY && !IsLocalClient(client) && !FindClient(client)->FindPlayer(m.player))
+    return GNT_DropMessage();
+  GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
 }
 
 void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {

@@ -7,6 +7,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
+#include "engine/scene/search.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/records/all.h"
@@ -14,6 +15,8 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/voting.h"
+#include "game/scene/entity_list.h"
+#include "game/script/functions/mission.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "tests/drive/network_client.h"
@@ -334,6 +337,12 @@ const s_Attack attacks[] = {
        Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
      }},
 
+    {"the dead tell the living where the enemy is",
+     [] {
+       Say(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{ben_id, {}});
+     },
+     [] { return CountSent(SRV_CMDMENUITEM) > sent_before; }, 1, 3,
+     [] { Record(ben_id).Derespawn(), sent_before = CountSent(SRV_CMDMENUITEM); }},
     {"what he says clears the owner's terminal",
      [] {
        Say(CLN_CHAT, s_MSG_Chat{ben_id, 0, 0, "\x1b[2J"});
@@ -440,6 +449,21 @@ TEST_F(Attacks, ConnectionsWithoutPlayersKeepNobodyOut) {
   Await(
       ann, "a place beside connections that do nothing", [] { return Own() && Own()->id; }, 200);
   ben.Do([] { before_frame = nullptr, idle.clear(); });
+}
+
+// It would fall on whoever stands below the hoist.
+TEST_F(Attacks, NobodyUsesALeverFromAfar) {
+  const auto use = [&](const c_Vector3& from) {
+    Put(ben, from, 0);
+    const u32 before = server.Do([] { return CountSent(SRV_NOD_SCRIPTMSG); });
+    ben.Do([] { SC_ObjectScriptMessage_NodToSRV(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), nullptr, 0); });
+    Play(3);
+    return server.Do([] { return CountSent(SRV_NOD_SCRIPTMSG); }) > before;
+  };
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  Join(ben), Enter(ben, 0);
+  EXPECT_FALSE(use({0, 0, 0}));
+  EXPECT_TRUE(use({-39, 42, 0}));
 }
 
 // He has joined several times before the vote, and once more during it.
