@@ -170,6 +170,24 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
   }
 }
 
+// Through the hut and around it, while nothing arrives for seconds.
+TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  Serve("dm");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Put(ann, {-35, 8, 0}, 0);
+  for (i32 rounds = 4 * (wanted ? atoi(wanted) : 1); rounds--;) {
+    ann.Do([rounds] {
+      bad_line->loss_percent = 100;
+      program.session->AddStep(rounds % 2 ? "run -27,18" : "run -35,8");
+    });
+    Play((2 + rounds % 3) * RATE);
+    ann.Do([] { bad_line->loss_percent = 5; }), Play(4 * RATE);
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
+  const c_Vector3 place = ann.Do([] { return Own()->character->pos; });
+  EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);
+}
+
 // A body that went down while the line was dead, and moves no more.
 TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
@@ -191,7 +209,13 @@ INSTANTIATE_TEST_SUITE_P(, BadLines,
                                                  {10, "brake", "brake"},
                                                  {5, "hold use 0.5", "hold use 0.5"},
                                                  {10, "run -9,-7", "hold forward 4"},
-                                                 {4, "hold use", "pause 3"}}},
+                                                 {4, "hold use", "pause 3"},
+                                                 {8, "run 14,6.8",
+                                                  "pause 1"},  // up the lookout, and down where the lift is not
+                                                 {2, "face 14,8.4,1.5", "pause 1"},
+                                                 {3, "hold use", "pause 1"},
+                                                 {6, "hold forward 6", "pause 1"},
+                                                 {5, "hold forward 4", "pause 1"}}},
                                          s_Game{"ford",
                                                 "flag",
                                                 {{5, "run -34.7,14", "run 35,-14"},  // through the huts and around them
