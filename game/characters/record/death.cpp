@@ -12,6 +12,7 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
+#include "game/characters/speech/cries.h"
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
 #include "game/players/player.h"
@@ -117,6 +118,7 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
   PainReaction(damage, push);
   if (damage > 0) DrainStamina(damage);
   health.Set(new_health);
+  if (damage > 0 && before != e_GM_pl_phase::dead) GAM_CryOut(this, damage);
   if (health.Now() > 0) return;
   s_GM_pl_hit hit;
   hit.part = part, hit.zone = zone, hit.weapon = weapon;
