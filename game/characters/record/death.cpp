@@ -19,6 +19,7 @@
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 
 namespace {
 
@@ -95,6 +96,9 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   if (link.type == PL_LINK_GUN) link.gun->SetDeathTimer();
   const e_GM_pl_phase phase = GetPhase();
   const bool in_coma = phase == e_GM_pl_phase::coma;
+  // What his hand has begun, such as a throw, ends now.
+  constexpr float ANY_MOVEMENT = 1;
+  if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
   if (GNT_game.dedicated) {
     ReleaseAlive(1, in_coma);
   } else {
