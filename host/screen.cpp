@@ -8,6 +8,7 @@
 #include <thread>
 #include <utility>
 
+#include "base/clock.h"
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/core/utf8.h"
@@ -100,6 +101,18 @@ bool c_Screen::WaitForUser() {
   window->Show({});
   std::this_thread::sleep_for(std::chrono::milliseconds(5));
   return open;
+}
+
+void c_Screen::ShowServer(s_WND* dialog) {
+  constexpr u64 PAUSE = 50'000'000;
+  const u64 now = clk::Now();
+  if (now - server_shown_at < PAUSE) return;
+  server_shown_at = now;
+  char text[256] = "";
+  GetWindowText(dialog, text, sizeof text);
+  if (title != text) window->SetTitle((title = text).c_str());
+  if (std::exchange(cursor_kind, e_WindowCursor::arrow) != e_WindowCursor::arrow) window->SetCursor(cursor_kind, {});
+  window->Show({});
 }
 
 void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->Height()}); }

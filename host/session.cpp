@@ -159,7 +159,10 @@ bool c_Session::Frame() {
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
     stopping = !screen->TakeEvents() || stopping;
-    screen->FitPicture(options.task == e_TASK::editor && WantsMenus());
+    if (options.task == e_TASK::server)
+      screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
+    else
+      screen->FitPicture(options.task == e_TASK::editor && WantsMenus());
   }
   if (!PumpMessages() || stopping) return false;
   if (std::exchange(continued, 0)) GAM_ReturnedFromPause();  // the terminal had stopped the program
@@ -313,7 +316,8 @@ int c_Session::IdleStep() {
       if (screen) break;  // somebody may answer by hand
     }
   }
-  if (!screen || options.task != e_TASK::editor || SignalsCaught()) return 0;
+  const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
+  if (!screen || !waits || SignalsCaught()) return 0;
   if (screen->WaitForUser()) return 1;
   stopping = true;
   return 0;
