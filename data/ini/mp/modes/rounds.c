@@ -2,7 +2,7 @@
 #include "teams.h"
 
 enum { PAUSE = 6 };  // seconds between two rounds
-enum { TEXT_GOAL = 12114, TEXT_NEXT_ROUND = 12118 };
+enum { TEXT_GOAL = 12114, TEXT_NEXT_ROUND = 12118, TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 
 int g_fought;   // both sides have stood in this round
 float g_pause;  // seconds until the next round; 0 while one runs
