@@ -13,7 +13,7 @@ int IsStanding(unsigned long side) {
 }
 
 // Nobody enters a round that is being fought.
-void TellNextRound(unsigned long player) { Tell(player, TEXT_NEXT_ROUND, 0, NOBODY); }
+void TellNextRound(unsigned long player) { if (!g_state.ended) Tell(player, TEXT_NEXT_ROUND, 0, NOBODY); }
 
 int HasWinner(void) {
   int limit = Setting("mode.roundlimit");
