@@ -124,6 +124,15 @@ bool MayCloseScene() {
   return answer == IDNO || !ED_SCN_ChangedFromSave();
 }
 
+bool gives_up_scene = false;
+
+void Quit(u32 = 0) {
+  const bool asks = MayEdit();  // a test game ends first
+  if (asks && !MayCloseScene()) return;
+  gives_up_scene = asks;
+  PostQuitMessage(0);
+}
+
 void OpenScene(u32) {
   if (!MayCloseScene()) return;
   const std::string file = ED_ChooseOpenFile(
@@ -223,7 +232,7 @@ constexpr s_ITEM ITEMS[] = {
     {FILE, MULTIPLAYER, "Multiplayer game...", StartMultiplayer},
     {FILE, VIEW_MODEL, "View a model...", ViewModel},
     {FILE, MENU_SEPARATOR, "", nullptr},
-    {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
+    {FILE, QUIT, "Quit", Quit},
     {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
     {EDIT, REDO, "Redo", [](u32) { ED_Redo(); }},
     {EDIT, MENU_SEPARATOR, "", nullptr},
@@ -455,7 +464,7 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       if (InEditor()) ChangeSpeed(static_cast<i16>(HiWord(w)));
       break;
     case WM_CLOSE:
-      PostQuitMessage(0);
+      Quit();
       break;
   }
   return 0;
@@ -493,6 +502,7 @@ s_MENU* MakeMenuBar() {
 }  // namespace
 
 s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
+  gives_up_scene = false;
   constexpr int STATUS_PARTS = 3;  // mode, selection, progress
   edits = with_editor;
   window = CreateFrame("", static_cast<int>(width), static_cast<int>(height), WindowProc);
@@ -502,6 +512,8 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 }
 
 s_WND* StatusWindow() { return status; }
+bool GivesUpScene() { return gives_up_scene; }
+
 bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 
 void SaveScene() {

@@ -122,6 +122,7 @@ void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->
 void c_Screen::FitPicture(bool as_editor) {
   ApplySettings();
   DressWindow(as_editor);
+  shows_desktop = as_editor;
   if (as_editor || edits) window->ShowDesktop(as_editor);
   edits |= as_editor;
   window->GetSize(&width, &height);
@@ -197,7 +198,10 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::named:
       return INP_HostKeyName(e.code, static_cast<char>(e.vk));
     case s_WindowEvent::e_Kind::move:
-      return caught ? INP_HostMouse(e.dx, e.dy) : MoveCursor(e.x, e.y);
+      if (caught) return INP_HostMouse(e.dx, e.dy);
+      MoveCursor(e.x, e.y);
+      if (shows_desktop) INP_HostFocus(1);  // it works there, and turns nobody's head in the test game
+      return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);
     case s_WindowEvent::e_Kind::wheel:
