@@ -155,7 +155,7 @@ static s_bound BoxInWorld(const c_ED_entity& entity) {
 
 // What could hide a new thing; not what is wide or flat enough to stand on.
 static std::vector<s_bound> Obstacles(u32 but) {
-  constexpr float GROUND = 25, FLAT = 0.3f;
+  constexpr float GROUND = 25, FLAT = 0.1f;
   std::vector<s_bound> boxes;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
