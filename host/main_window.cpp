@@ -28,6 +28,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/properties/choosers.h"
 #include "game/export_table.h"
 #include "game/exports.h"
 #include "game/frame/menu_slots.h"
@@ -90,6 +91,8 @@ std::string NameOf(const std::string& file) {
   return file.substr(begin, file.rfind('.') - begin);
 }
 
+std::string InGameFolder(const std::string& file) { return ED_PathBelow(file, FS_GetCurrent()); }
+
 // Each level has a folder among the levels: "levels\hill.sco" is meant as "levels\hill\hill.sco".
 std::string InOwnFolder(const std::string& file) {
   const size_t begin = file.rfind('\\') + 1;
@@ -105,8 +108,8 @@ std::string SceneFile() {  // "": it was never saved
 }
 
 void SaveSceneAs(u32 = 0) {
-  const std::string file = InOwnFolder(ED_ChooseSaveFile(
-      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, SceneFile()));
+  const std::string file = InOwnFolder(InGameFolder(ED_ChooseSaveFile(
+      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, SceneFile())));
   if (file.empty()) return;
   if (GAM_sub_level.empty())
     GAM_SetSubLevel(NameOf(file).c_str());  // its scripts and sounds lie in a folder of that name
@@ -135,8 +138,8 @@ void Quit(u32 = 0) {
 
 void OpenScene(u32) {
   if (!MayCloseScene()) return;
-  const std::string file = ED_ChooseOpenFile(
-      {.title = "Open scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .flags = OFN_FILEMUSTEXIST});
+  const std::string file = InGameFolder(ED_ChooseOpenFile(
+      {.title = "Open scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .flags = OFN_FILEMUSTEXIST}));
   if (!file.empty()) ED_SCN_Open(file.c_str());
 }
 
