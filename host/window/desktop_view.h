@@ -54,7 +54,7 @@ class c_DesktopView {
   std::vector<SDL_Scancode> pressed;  // since the last frame
   std::vector<SDL_Event> released;    // of those
   int buttons_in_view = 0;            // held since they went down there
-  float top = 0, bottom = 0, panel_width = 380, shown_panel_width = 0;
+  float top = 0, bottom = 0, tools_width = 0, panel_width = 380, shown_panel_width = 0;
   bool panel_left = false;
   u32 seen_popup = 0;
   std::vector<s_ViewPlace> covers;  // what lay over the view in the last frame
