@@ -220,6 +220,8 @@ bool c_DesktopView::Take(const SDL_Event& event) {
   if (!has_frame && !has_server && !ModalDialog()) return false;
   // A key that goes down and up between two frames would never have been down.
   if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
+  static constexpr SDL_Keycode LEAVING[] = {SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE};
+  if (event.type == SDL_KEYDOWN && IsTyping() && std::ranges::count(LEAVING, event.key.keysym.sym)) leaving_field = 2;
   const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
   is_quick ? released.push_back(event) : void(ImGui_ImplSDL2_ProcessEvent(&event));
   switch (event.type) {
@@ -263,6 +265,13 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;
     controls->FinishTyping();
   }
+  const bool is_arrow = event.keysym.sym == SDLK_UP || event.keysym.sym == SDLK_DOWN;
+  if (s_WND* const list = desktop.focus;
+      asking && is_arrow && list && list->def.kind == e_CTL::list && !list->def.multiple && DialogOf(list) == asking) {
+    const int row = list->sel + (event.keysym.sym == SDLK_DOWN ? 1 : -1);
+    if (row >= 0 && row < static_cast<int>(list->rows.size())) actions.push_back([=] { UserChoose(list, row, 1); });
+    return true;
+  }
   s_WND* const wanted = asking ? asking : desktop.main;
   s_WND* const dialog = desktop.focus ? DialogOf(desktop.focus) : nullptr;
   const bool is_there = asking ? dialog == asking : !dialog;
@@ -275,7 +284,17 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // ---- drawing ----
 
+// Who types fast goes on in the next field, or in a dialog that only comes up.
+bool c_DesktopView::IsBehindHands() const {
+  constexpr int UNTIL_READY = 3;  // frames: its first field has the keys by then
+  const s_WND* const asking = ModalDialog();
+  return leaving_field || (asking && (asking != answering || answering_for < UNTIL_READY));
+}
+
 void c_DesktopView::Draw() {
+  leaving_field = std::max(leaving_field - 1, 0);
+  const s_WND* const asked = ModalDialog();
+  answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;
   s_WND* const running_server = c_ServerView::Find();
   if (!has_frame && !running_server && !ModalDialog()) return covers.clear();
   const c_Running running;  // no window goes while it is drawn
@@ -458,7 +477,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const float lowest = all.y - bottom - BELOW / 4, most_height = std::max(lowest - top, BELOW);
   PlaceDialog(dialog, most_height);
-  if (dialog->modal) ImGui::SetNextWindowFocus();
+  if (dialog->modal && usable) ImGui::SetNextWindowFocus();
   // Two of a kind can be open, as a question about another one.
   const auto same = std::ranges::count(desktop.order, dialog->templ, &s_WND::templ);
   const auto newer = std::count_if(std::ranges::find(desktop.order, dialog), desktop.order.end(),
