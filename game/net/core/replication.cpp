@@ -39,7 +39,11 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
   if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
   if (!now.IsPossible(character)) return 0;  // he does not know yet that he sits there no more
-  if (!owner->local && !IsInReach(&now, *character)) return SendCorrection(owner, player->id, state.position), 0;
+  player->witness.OnHeard();
+  if (!owner->local && !IsInReach(&now, *character)) {
+    if (player->witness.MayBeSetBack()) SendCorrection(owner, player->id, player->witness.GetPlace());
+    return 0;
+  }
   if (character->IsRemote() && !Move(&now, character, owner)) return 0;
   const int is_news = state.IsNews(now), jumps = now.time > news_time + JUMP;
   state = now;
@@ -75,7 +79,9 @@ int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& c
   if (now->mode == PL_MODE_GUN && character.link.type != PL_LINK_GUN) now->mode = PL_MODE_FOOT;
   if (now->mode == PL_MODE_SPECIAL) now->mode = PL_MODE_FOOT;  // nobody orders a player's own character about
   if (now->mode == PL_MODE_GUN) KeepWithinLimits(&now->gun, character.link.gun);
-  return player->witness.CanMove(state, *now, character) || (GNT_DropMessage(), 0);
+  if (player->witness.CanMove(state, *now, character)) return 1;
+  if (!player->witness.WasCutOff()) GNT_DropMessage();
+  return 0;
 }
 
 // The server's character keeps to what its owner tells, unless something is in the way.

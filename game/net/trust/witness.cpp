@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/physics/carrier.h"
 #include "engine/physics/level_search.h"
 #include "game/characters/player.h"
 #include "game/characters/record/impact.h"
@@ -50,7 +51,7 @@ void c_GNT_Witness::Restart(const c_Vector3& place) {
 }
 
 void c_GNT_Witness::OnPut(const c_Vector3& place) {
-  put = place, put_time = 0;
+  put = place, put_time = 0, at_put = true;
   floor = place.z, air_time = 0;
 }
 
@@ -58,6 +59,7 @@ void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
   constexpr float look = 0.1f, slowing = 4;  // seconds, m/s2
   trail.Tick(dt, character.pos);
   age += dt, put_time += dt, blow.age += dt, air_time += dt;
+  silence += dt, settling -= dt, set_back -= dt;
   thrown = std::max(thrown - slowing * dt, 0.0f);
   out_of_action = character.GetPhase() == e_GM_pl_phase::alive ? 0 : out_of_action + dt;
   for (s_GNT_Budget* const budget : {&walking, &firing, &loading, &healing}) budget->Tick(HURRY * dt);
@@ -85,6 +87,17 @@ void c_GNT_Witness::SeeArms(float dt, const c_GM_player& character) {
 
 void c_GNT_Witness::OnView(const c_Vector3& direction) { views[0] = views[1], views[1] = direction; }
 
+void c_GNT_Witness::OnHeard() {
+  constexpr float dead = 0.35f, until_he_knows = 3;  // seconds
+  if (silence > dead) settling = until_he_knows;
+  silence = 0;
+}
+
+int c_GNT_Witness::MayBeSetBack() {
+  constexpr float on_the_way = 0.7f;  // seconds
+  return set_back <= 0 && (set_back = on_the_way, 1);
+}
+
 void c_GNT_Witness::OnPushed(const c_Vector3& push, u32 by) {
   const float speed = push.Length();
   thrown = std::max(thrown, speed);
@@ -105,13 +118,14 @@ int c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // By his own feet, or by what he stands on.
 static float GetFastest(const c_GM_player& character) {
-  constexpr float aboard = 10;  // metres
+  constexpr float aboard = 10, below_reach = 3;  // metres
   const float size = character.gntPlayer ? character.gntPlayer->info.speed : 1;
   float speed = std::max(character.moveProps.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
   for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
     if (vehicle->root && GM_PartPos(vehicle->root).Dist2(character.pos) < aboard * aboard)
       carried = std::max(carried, vehicle->GetVelocity().Length());
-  return speed + carried;
+  const s_sphere below{character.pos, below_reach};
+  return speed + std::max(carried, COL_GetCarrierSpeed(&below));
 }
 
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
@@ -121,9 +135,9 @@ int c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Playe
   constexpr float most = 2, longest_ride = 1;  // seconds
   const c_GNT_Passage left(before), entered(now);
   const c_Vector3 &from = before.position, &to = now.position;
-  if (entered.IsSame(left)) return told = to, 1;
-  const bool from_put =
-      before.mode == PL_MODE_SEAT || (put_time < GNT_LATE && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
+  if (entered.IsSame(left)) return told = to, at_put = false, 1;
+  const bool from_put = before.mode == PL_MODE_SEAT ||
+                        ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
   c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
   float followed = from_put ? GNT_LOW_HEIGHT : height, ride = 0;
   const float speed = GetFastest(character) + thrown;
@@ -137,7 +151,7 @@ int c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Playe
   if (way < 0 || !IsHeld(now, character) || !walking.Take(way / speed + ride, most)) return 0;
   height = followed;
   if (from_put) put_time = GNT_LATE;
-  told = to;
+  told = to, at_put = false;
   return 1;
 }
 
@@ -159,6 +173,9 @@ static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float
 
 int c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
   constexpr float jump = 2, late = 1, drop = 4, drop_lying = 0.4f;  // metres, seconds, m/s2
+  const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
+  float lift;  // his may be elsewhere
+  if (COL_GetMovingFloor(&chest, 2, &lift)) return floor = now.position.z, air_time = 0, 1;
   if (thrown > 0 || FindFloor(now.position, character, &floor)) return air_time = 0, 1;
   const float falling = std::max(air_time - late, 0.0f);
   return now.position.z <= floor + jump - (now.mode == PL_MODE_PRONE ? drop_lying : drop) * falling * falling;
@@ -167,7 +184,7 @@ int c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& ch
 int c_GNT_Witness::HasWayTo(const c_Vector3& place) const {
   float followed = height, from_put = GNT_LOW_HEIGHT;
   return GNT_FindWayByFoot(told, place, &followed) >= 0 ||
-         (put_time < GNT_LATE && GNT_FindWayByFoot(put, place, &from_put) >= 0);
+         ((at_put || put_time < GNT_LATE) && GNT_FindWayByFoot(put, place, &from_put) >= 0);
 }
 
 // ---- what he does to others ----

@@ -40,6 +40,11 @@ class c_GNT_Witness {
   void OnPushed(const c_Vector3& push, u32 by);  // he flies for a while
   void OnPut(const c_Vector3& place);            // by the server
   void OnSetDown(u32 weapon);                    // it comes back with a full magazine
+  void OnHeard();                                // a state of his has arrived
+  // His line has been dead a moment ago: what does not fit to the last that was heard is no offence.
+  int WasCutOff() const { return settling > 0; }
+  int MayBeSetBack();                                                // now; or he is on his way there
+  const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows
 
   int CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now, const c_GM_player& character);
   int CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
@@ -73,11 +78,14 @@ class c_GNT_Witness {
 
   float age = 0;  // seconds of this life
   c_GNT_Trail trail;
-  c_Vector3 told, put;            // where he was by his own word and by the server's
-  float put_time = GNT_LATE;      // seconds since then
-  float height = GNT_LOW_HEIGHT;  // above his feet, what is followed past the walls
-  float floor = 0, air_time = 0;  // where he stood last, and seconds since then
-  float thrown = 0;               // m/s
+  c_Vector3 told, put;               // where he was by his own word and by the server's
+  float put_time = GNT_LATE;         // seconds since then
+  bool at_put = false;               // nothing that fits has been heard since then
+  float silence = 0;                 // seconds since any state of his
+  float settling = 0, set_back = 0;  // seconds
+  float height = GNT_LOW_HEIGHT;     // above his feet, what is followed past the walls
+  float floor = 0, air_time = 0;     // where he stood last, and seconds since then
+  float thrown = 0;                  // m/s
   struct s_Blow {
     u32 by = 0;
     float speed = 0, age = 0;  // m/s, seconds
