@@ -179,9 +179,11 @@ void InsertModel(u32) {
   if (std::string file; ED_SelectBESFileDialog(window, nullptr, &file)) ED_InsertModel(file.c_str());
 }
 
+void TellToStartGame() { COM_message("Start the test game first (F8)"); }
+
 // Where the camera is.
 void CreateTestCharacter(u32 id) {
-  if (!GAM_IsGameMode()) return COM_message("Start the test game first");
+  if (!GAM_IsGameMode()) return TellToStartGame();
   if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
 }
 
@@ -425,7 +427,10 @@ void RunCommand(u32 id) {
   if (id >= FIRST_LAST_SCENE && id < FIRST_LAST_SCENE + GAM_LAST_FILES) return OpenLastScene(id - FIRST_LAST_SCENE);
   if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
     const s_EXPORT& tool = GAM_Exports()[id - FIRST_TOOL];
-    if (s_EXPORT_CALL call; tool.menu && (!tool.edits || MayEdit())) tool.call(&call);
+    if (!tool.menu || (tool.edits && !MayEdit())) return;
+    if (std::string_view(tool.menu).starts_with("Test game|") && !GAM_IsGameMode()) return TellToStartGame();
+    s_EXPORT_CALL call;
+    tool.call(&call);
     return;
   }
   for (const s_ITEM& item : ITEMS)
