@@ -72,6 +72,7 @@ enum e_OWN : u32 {
   PASTE,
   DELETE_SELECTED,
   GAME_MENUS,
+  MULTIPLAYER,
   FIRST_TOOL = 51000
 };
 constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
@@ -97,9 +98,15 @@ std::string InOwnFolder(const std::string& file) {
   return above.ends_with("\\levels\\") ? file.substr(0, begin) + NameOf(file) + "\\" + file.substr(begin) : file;
 }
 
+std::string SceneFile() {  // "": it was never saved
+  char file[4096] = "";
+  GAM_Get_LoadedFilename(file);
+  return file;
+}
+
 void SaveSceneAs(u32 = 0) {
-  const std::string file = InOwnFolder(
-      ED_ChooseSaveFile({.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}));
+  const std::string file = InOwnFolder(ED_ChooseSaveFile(
+      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, SceneFile()));
   if (file.empty()) return;
   if (GAM_sub_level.empty())
     GAM_SetSubLevel(NameOf(file).c_str());  // its scripts and sounds lie in a folder of that name
@@ -126,6 +133,10 @@ void OpenScene(u32) {
 
 void NewScene(u32 id) {
   if (MayCloseScene()) ED_SCN_New(id == NEW_SCENE_WIZARD);
+}
+
+void StartMultiplayer(u32) {
+  if (MayCloseScene()) GM_MP_DebugStart(1);
 }
 
 // In place of the scene, whose file it must never be saved over.
@@ -209,6 +220,7 @@ constexpr s_ITEM ITEMS[] = {
     {FILE, SAVE_AS, "Save scene as...", SaveSceneAs},
     {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
+    {FILE, MULTIPLAYER, "Multiplayer game...", StartMultiplayer},
     {FILE, VIEW_MODEL, "View a model...", ViewModel},
     {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
@@ -493,9 +505,8 @@ s_WND* StatusWindow() { return status; }
 bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 
 void SaveScene() {
-  char file[4096] = "";
-  GAM_Get_LoadedFilename(file);
-  *file ? ED_SCN_Save(file, 0) : SaveSceneAs();
+  const std::string file = SceneFile();
+  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), 0));
 }
 
 // Wherever the keys are: the module opens the game's menu otherwise.

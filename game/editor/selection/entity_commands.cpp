@@ -134,6 +134,61 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
   return met && point.Dist(camera.pos) <= FARTHEST ? std::optional(point) : std::nullopt;
 }
 
+static s_bound BoxInWorld(const c_ED_entity& entity) {
+  s_bound box = ED_NO_BOX;
+  c_Vector3 corners[8];
+  ED_ENT_GetBoxCorners(entity.bounds.get(), entity.nod, corners);
+  for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
+  return box;
+}
+
+// What could hide a new thing; not what is wide or flat enough to stand on.
+static std::vector<s_bound> Obstacles(u32 but) {
+  constexpr float GROUND = 25, FLAT = 0.3f;
+  std::vector<s_bound> boxes;
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
+    if (!entity || !entity->nod || !entity->bounds || entity->nod->flags & NF_BACKGROUND) continue;
+    const s_bound box = BoxInWorld(*entity);
+    if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT)
+      boxes.push_back(box);
+  }
+  return boxes;
+}
+
+// Beside what stands there already: where else it would, in metres to one side or the other.
+static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
+  constexpr float STEP = 0.5f, FARTHEST = 20, ABOVE = 2, DEPTH = 10;
+  const c_ED_entity& entity = *ED_ent_list.Get(index);
+  const c_Vector3 place = ground + c_Vector3(0, 0, height);
+  if (!entity.bounds) return place;
+  const s_bound own = BoxInWorld(entity);
+  const c_Vector3 from = ED_NOD_WorldPos(entity.nod);
+  const std::vector<s_bound> obstacles = Obstacles(index);
+  const auto is_free = [&](c_Vector3 at) {
+    const c_Vector3 by = at - from;
+    return std::ranges::none_of(obstacles, [&](const s_bound& b) {
+      return own.min_x + by.x < b.max_x && own.max_x + by.x > b.min_x && own.min_y + by.y < b.max_y &&
+             own.max_y + by.y > b.min_y && own.min_z + by.z < b.max_z && own.max_z + by.z > b.min_z;
+    });
+  };
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  c_Vector3 side = camera.dir.Cross(camera.up);
+  side.z = 0;
+  side.Normalize();
+  c_Vector3 found = place;
+  for (float away = STEP; !is_free(found) && away < FARTHEST; away += STEP)
+    found = is_free(place + side * away) ? place + side * away : place - side * away;
+  if (found == place || !is_free(found)) return place;
+  const u32 flags = std::exchange(entity.nod->flags, entity.nod->flags | NF_LOCKED);
+  const s_ED_RayPick below =
+      ED_SEL_RayPickScene({.start = found + c_Vector3(0, 0, ABOVE), .segment = {0, 0, -ABOVE - DEPTH}});
+  entity.nod->flags = flags;
+  if (below.nod) found.z = below.point.z + height;
+  return found;
+}
+
 // A sky surrounds the camera, wherever that is.
 static bool BecomesSky(s_NOD* root) {
   if (std::ranges::none_of(root->children, [](const s_NOD* nod) { return nod->flags & NF_BACKGROUND; })) return false;
@@ -159,7 +214,7 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   constexpr float LAMP_HEIGHT = 2.5f;
   const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z;
   if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
-    return entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, height));
+    return entity->Command(EC_SET_POS, nullptr, StepAside(index, *ground, height));
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   entity->Command(EC_SET_POS, nullptr, camera.pos + camera.dir * (DISTANCE * centre.Dist(low)) + origin - centre);
