@@ -125,6 +125,7 @@ void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->
 void c_Screen::FitPicture(bool as_editor) {
   ApplySettings();
   DressWindow(as_editor);
+  if (std::exchange(shows_desktop, as_editor) != as_editor) view_has_moved = true;
   if (as_editor || edits) window->ShowDesktop(as_editor);
   edits |= as_editor;
   window->GetSize(&width, &height);
@@ -137,6 +138,7 @@ void c_Screen::FitPicture(bool as_editor) {
   const float unit = ChooseUnit(across, lines, as_editor);
   if (across == driver->Width() && lines == driver->Height() && unit == shown_unit) return;
   shown_unit = unit;
+  view_has_moved = true;
   driver->Resize(across, lines, unit);
   RECT client, whole;
   s_WND* const main = driver->MainWindow();
@@ -200,7 +202,10 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::named:
       return INP_HostKeyName(e.code, static_cast<char>(e.vk));
     case s_WindowEvent::e_Kind::move:
-      return caught ? INP_HostMouse(e.dx, e.dy) : MoveCursor(e.x, e.y);
+      if (caught) return INP_HostMouse(e.dx, e.dy);
+      MoveCursor(e.x, e.y);
+      if (shows_desktop) INP_HostFocus(1);  // it works there, and turns nobody's head in the test game
+      return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);
     case s_WindowEvent::e_Kind::wheel:
@@ -219,6 +224,7 @@ void c_Screen::MoveCursor(i32 x, i32 y) {
   POINT at = {static_cast<i32>(u32(std::max(x, 0)) * driver->ScreenWidth() / width),
               static_cast<i32>(u32(std::max(y, 0)) * driver->ScreenHeight() / height)};
   ClientToScreen(driver->MainWindow(), &at);
+  if (std::exchange(view_has_moved, false)) SetCursorPos(at.x, at.y);  // the view has, not the mouse
   desk::Mouse(at.x, at.y, buttons);
 }
 

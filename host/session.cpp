@@ -158,7 +158,8 @@ bool c_Session::Frame() {
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
-    stopping = !screen->TakeEvents() || stopping;
+    if (!screen->TakeEvents())
+      options.task == e_TASK::editor ? void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0)) : void(stopping = true);
     if (options.task == e_TASK::server)
       screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
     else
@@ -401,7 +402,9 @@ void c_Session::KeepScene() {
     if (ED_SCN_ChangedFromSave() || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
     return;
   }
-  if (!ED_SCN_ChangedFromSave()) return;
+  if (GivesUpScene() || !ED_SCN_ChangedFromSave()) return;
+  TakeBackQuitMessage();
+  if (screen) screen->FitPicture(true);  // with its dialogs, also after a test game
   // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
   if (!SignalsCaught() &&
       MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)

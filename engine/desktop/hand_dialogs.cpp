@@ -154,6 +154,10 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   if (name.empty() && LST_Data(list, LST_Sel(list)) == FOLDER)
     return Enter(dlg, chooser, ListText(list, LST_Sel(list)));
   if (name.empty()) return;
+  if (const int folder = LST_Find(list, (name + "\\").c_str()); chooser.open && folder >= 0) {
+    SetDlgItemText(dlg, NAME, "");
+    return Enter(dlg, chooser, ListText(list, folder));
+  }
   if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
     name += "." + std::string(ending);
   const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;

@@ -4,12 +4,12 @@
 
 #include "base/bytes.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/level_folder.h"
+#include "game/editor_tools/properties/choosers.h"
 #include "game/menus/single/own_levels.h"
 #include "game/scene/scenes.h"
 
@@ -17,8 +17,7 @@ std::string ED_menu_name;
 
 static std::string Relative(std::string path) {
   std::ranges::replace(path, '/', '\\');
-  COM_TXT_ReleativeToDir(path.data(), FS_GetCurrent());
-  return path.c_str();
+  return ED_PathBelow(path, FS_GetCurrent());
 }
 
 // Empty when it can't be written.

@@ -359,7 +359,8 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   has_search = has_search || c->def.finds;
   if (c->def.lines) {
     const float line = ImGui::GetTextLineHeight();
-    const ImVec2 size(width, ShareHeight(line * LEAST_ROWS, line * TREE_ROWS));
+    const auto lines = static_cast<float>(std::ranges::count(text, '\n') + 2);
+    const ImVec2 size(width, ShareHeight(line * LEAST_ROWS, line * std::min(lines, TREE_ROWS)));
     ImGui::InputTextMultiline("##text", &text, size, ImGuiInputTextFlags_ReadOnly);
     return;
   }
@@ -436,6 +437,8 @@ void c_ControlsView::FinishTyping() {
   dialog && dialog->is_child ? UserEnter(last.edit, text.c_str(), false) : void(UserType(last.edit, text.c_str()));
 }
 
+bool c_ControlsView::HasTyped() const { return typing.changed || searched_in == ImGui::GetFrameCount(); }
+
 // ---- buttons ----
 
 void c_ControlsView::Button(s_WND* c, float width) {
@@ -477,6 +480,7 @@ void c_ControlsView::Search(s_ListState* state, float width) {
   if (has_search) return;
   ImGui::SetNextItemWidth(width);
   ImGui::InputTextWithHint("##search", "Search", &state->wanted);
+  if (ImGui::IsItemActive() && !state->wanted.empty()) searched_in = ImGui::GetFrameCount();
 }
 
 void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {

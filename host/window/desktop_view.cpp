@@ -257,7 +257,8 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
   if (has_popup && event.keysym.sym == SDLK_ESCAPE) return true;
   s_WND* const asking = ModalDialog();
-  if (IsTyping()) {
+  const bool calls_off = asking && event.keysym.sym == SDLK_ESCAPE && !controls->HasTyped();
+  if (IsTyping() && !calls_off) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;
     controls->FinishTyping();
   }
@@ -425,7 +426,7 @@ void c_DesktopView::PlaceDialog(const s_WND* dialog, float most_height) const {
   const auto x = static_cast<float>(view.x), y = static_cast<float>(view.y);
   const float free = std::max(static_cast<float>(view.width) - DIALOG_WIDTH, 0.0f);
   const float shift = static_cast<float>(covers.size() % 5) * BELOW;
-  const float width = dialog->modal ? DIALOG_WIDTH : TOOL_WIDTH;
+  const float width = std::min(dialog->modal ? DIALOG_WIDTH : TOOL_WIDTH, ImGui::GetIO().DisplaySize.x);
   ImGui::SetNextWindowSizeConstraints(ImVec2(width, 0), ImVec2(width, most_height));
   if (dialog->templ == "question")
     return ImGui::SetNextWindowPos(
@@ -456,10 +457,13 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
     controls->Draw(dialog);
     ImGui::EndDisabled();
     controls->EndWindow();
-    // What has grown stays whole in sight.
+    // It stays whole in sight, whether it has grown, was put elsewhere or the program's window is smaller now.
     const ImVec2 at = ImGui::GetWindowPos();
-    const float above = std::max(lowest - ImGui::GetWindowHeight(), top);
-    if (at.y > above && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) ImGui::SetWindowPos(ImVec2(at.x, above));
+    const ImVec2 most(std::max(all.x - ImGui::GetWindowWidth(), 0.0f),
+                      std::max(lowest - ImGui::GetWindowHeight(), top));
+    const ImVec2 inside(std::clamp(at.x, 0.0f, most.x), std::clamp(at.y, top, most.y));
+    const bool is_outside = inside.x != at.x || inside.y != at.y;
+    if (is_outside && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) ImGui::SetWindowPos(inside);
   }
   Remember();
   ImGui::End();

@@ -119,10 +119,37 @@ static s_ED_SelItem EntryOfHit(s_NOD* nod) {
   return {entry.entity, ED_sub_select ? entry.nod : nullptr};
 }
 
+static bool IsMark(const s_NOD* root) {
+  constexpr u32 OTHERS[] = {NK_MODEL, NK_SECTOR, NK_BACKGROUND, UDK_AIA_POLY};
+  return !std::ranges::count(OTHERS, root->kind) && root->pos && !ED_IsNodeKindHidden(root);
+}
+
+// From afar the marks of lights, people and sounds are a few pixels wide: a click beside one means it, too.
+static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
+  constexpr float REACH = 7;  // pixels
+  const float depth = hit.nod ? hit.point.Dist(hit.start) : FLT_MAX;
+  float nearest = REACH;
+  s_NOD* found = nullptr;
+  ForUnlocked(true, [&](s_NOD* root) {
+    if (!IsMark(root)) return;
+    if (hit.filter != PICK_ALL && (hit.filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(root) != 0)) return;
+    const c_Vector3 place = ED_NOD_WorldPos(root);
+    float mark_x = 0, mark_y = 0;
+    if (place.Dist(hit.start) > depth || !I3D_driver->ProjectPoint(place, &mark_x, &mark_y)) return;
+    if (const float away = std::hypot(mark_x - x, mark_y - y); away < nearest) nearest = away, found = root;
+  });
+  return found;
+}
+
 int c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
   s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   ray.filter = filter;
-  *out = EntryOfHit(Nearest(ray, true).nod);
+  ray = Nearest(ray, true);
+  const i32 hit = ED_GetEntityIndexOfNod(ray.nod);
+  if (s_NOD* const mark =
+          hit > 0 && IsMark(ED_ent_list.GetNod(static_cast<u32>(hit))) ? nullptr : FindMarkBeside(x, y, ray))
+    ray.nod = mark;
+  *out = EntryOfHit(ray.nod);
   last_picked = out->entity;
   return out->entity != 0;
 }

@@ -43,6 +43,7 @@ struct s_Drag {
   s_Mouse last;
   float metres_per_pixel = 0;
   int axis = 0;
+  c_Vector3 moved{};
   std::optional<u32> step{};  // of the journal, in which the copies were made that are dragged
 };
 std::optional<s_Drag> drag;
@@ -132,8 +133,22 @@ void BeginDrag(const s_Mouse& mouse) {
   drag = s_Drag{RecordTypeOfDrag(mouse.keys), pivot, mouse, MetresPerPixelAt(pivot), static_cast<int>(axis)};
 }
 
+// What that pixel shows at that height, unless it is near the horizon.
+std::optional<c_Vector3> PointAtHeight(float x, float y, float height) {
+  constexpr float FARTHEST = 0.2f;  // of the ray
+  const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
+  const float share = (height - ray.start.z) / ray.segment.z;
+  if (!(share > 0 && share < FARTHEST)) return std::nullopt;
+  return ray.start + ray.segment * share;
+}
+
 // No key: along the ground; Shift: x alone; Ctrl: y alone; both: up and down.
 c_Vector3 OffsetOf(float right, float up, u32 keys) {
+  const c_Vector3 place = drag->pivot + drag->moved;
+  float x = 0, y = 0;
+  if (!keys && I3D_driver->ProjectPoint(place, &x, &y))
+    if (const std::optional<c_Vector3> there = PointAtHeight(x + right, y - up, place.z)) return *there - place;
+  right *= drag->metres_per_pixel, up *= drag->metres_per_pixel;
   if (keys == (SHIFT | CTRL)) return {0, 0, up};
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
@@ -154,7 +169,8 @@ void ContinueDrag(const s_Mouse& mouse) {
   if (right == 0 && up == 0) return;
   c_Vector3 step;
   if (drag->type == JT_SEL_MOVE) {
-    step = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
+    step = OffsetOf(right, up, mouse.keys);
+    drag->moved += step;
   } else if (drag->type == JT_SEL_MULT_SCALE) {
     for (int i = 0; i < 3; i++) step[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
   } else {

@@ -71,7 +71,7 @@ static const s_DialogRows rows{
       title       Frame rates
       edit-lines 1468 report
       button     1467 close
-     +button        2 cancel)"},
+      button        2)"},
 
     {"IDD_WEAPONS", R"(
       title       Weapon
@@ -83,10 +83,10 @@ static const s_DialogRows rows{
     {"#184", R"(
       title       Players
       list   1244 players
-      list   1265 about the player
-      button 1036 view the player
-      button 1038 debug the player
-      button 1264 view and debug the player
+      list   1265 about the player | Choose one above
+      button 1036 view him
+     +button 1038 debug him
+     +button 1264 both
       button    1 OK
      +button    2 cancel)"},
 

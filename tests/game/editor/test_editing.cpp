@@ -108,6 +108,10 @@ TEST_F(Editing, WhatIsMovedFollowsTheCursor) {
   DragIn(MODE_MOVE, 80, -30, SHIFT);
   EXPECT_NEAR(Pixel(Place("crate")).x, before.x + 80, 2);
   EXPECT_TRUE(IsNear(Place("crate"), {Place("crate").x, 5, 0}));
+  ED_Undo();
+  DragIn(MODE_MOVE, -40, 60);
+  EXPECT_NEAR(Pixel(Place("crate")).x, before.x - 40, 2);
+  EXPECT_NEAR(Pixel(Place("crate")).y, before.y + 60, 2);
 }
 
 TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {

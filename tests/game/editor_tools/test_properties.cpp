@@ -2,6 +2,7 @@
 #include "engine/desktop/loop.h"
 #include "engine/desktop/steps.h"
 #include "engine/desktop/templates.h"
+#include "engine/desktop/window_data.h"
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
@@ -436,6 +437,12 @@ TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {
   EXPECT_NEAR(volume.radius, 2.101f, 0.0001f);
   desk::Step(Page(), 1274, 5);
   EXPECT_EQ(volume.radius, 0);
+  ED_FocusView(), Frames(1);
+
+  for (const char* radius : {"3", "4", "5"}) UserEnter(GetDlgItem(Page(), 1164), radius, true), Frames(1);
+  EXPECT_EQ(volume.radius, 5);
+  ED_Undo();
+  EXPECT_EQ(volume.radius, 0) << "a value that is dragged is one step";
   EXPECT_EQ(volume.half[1], 4.5f);
   EXPECT_EQ(volume.flags, SH_SPHERE);
 }

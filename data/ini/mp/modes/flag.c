@@ -65,13 +65,6 @@ void TellOwner(s_GM_MP_ModeEvent *e) {
   swprintf((unsigned short *)e->w3, SC_Wtxt(TEXT_BLUE + owner - 1));
 }
 
-void TellWinner(void) {
-  int blue = SC_MP_Side_GetPoints(0), red = SC_MP_Side_GetPoints(1);
-  struct s_News news;
-  news.text = blue == red ? TEXT_DRAW : TEXT_WINS, news.side = red > blue, news.player = NOBODY;
-  ShowNews(&news);
-}
-
 int OnEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_SETTINGS: SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\flag.ini"); break;
@@ -85,7 +78,6 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
   case MODE_SIDE_INFO:
     if (g_state.value[OWNER] == e->w1 + 1) swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_HOLDS));
     break;
-  case MODE_STATE_CHANGED: if (g_state.ended) TellWinner(); return 1;
   case MODE_RESTART_MAP:
   case MODE_RESTART_ROUND: SetOwner(0); break;
   }

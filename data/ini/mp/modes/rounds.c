@@ -2,7 +2,7 @@
 #include "teams.h"
 
 enum { PAUSE = 6 };  // seconds between two rounds
-enum { TEXT_GOAL = 12114, TEXT_NEXT_ROUND = 12118 };
+enum { TEXT_GOAL = 12114, TEXT_NEXT_ROUND = 12118, TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 
 int g_fought;   // both sides have stood in this round
 float g_pause;  // seconds until the next round; 0 while one runs
@@ -13,7 +13,7 @@ int IsStanding(unsigned long side) {
 }
 
 // Nobody enters a round that is being fought.
-void TellNextRound(unsigned long player) { Tell(player, TEXT_NEXT_ROUND, 0, NOBODY); }
+void TellNextRound(unsigned long player) { if (!g_state.ended) Tell(player, TEXT_NEXT_ROUND, 0, NOBODY); }
 
 int HasWinner(void) {
   int limit = Setting("mode.roundlimit");

@@ -1,7 +1,7 @@
 // What the modes of two sides share: Blue and Red, and points for helping a comrade.
 #include "mode.h"
 
-enum { TEXT_WINS = 12145, TEXT_DRAW = 12146 };
+enum { TEXT_HAS_WON = 12119, TEXT_NOBODY_HAS_WON = 12149 };
 
 void InitTeams(void) {
   s_SC_MP_SideInfo sides[2];
@@ -13,11 +13,19 @@ void InitTeams(void) {
   InitMode(1);
 }
 
+void ShowWinner(void) {
+  int blue = SC_MP_Side_GetPoints(0), red = SC_MP_Side_GetPoints(1);
+  struct s_News news;
+  news.text = blue == red ? TEXT_NOBODY_HAS_WON : TEXT_HAS_WON, news.side = red > blue, news.player = NOBODY;
+  ShowNews(&news);
+}
+
 void OnTeamEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_HEALED:
   case MODE_SUPPLIED: SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f); break;
   case MODE_REVIVED: SC_MP_P_ChangePoint(e->w1, 1); break;
+  case MODE_STATE_CHANGED: if (g_state.ended) ShowWinner(); return;
   case MODE_RESTART_MAP: SC_MP_Side_SetPoints(0, 0), SC_MP_Side_SetPoints(1, 0); break;
   }
   OnCommonEvent(e);
