@@ -37,7 +37,7 @@ constexpr s_Measure MEASURES_OF[] = {
     {CLN_MWP_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_SWAP_SEAT, 20, 5},
-    {CLN_CONSOLE_CMD, 20, 2},
+    {CLN_CONSOLE_CMD, 60, 5},
     {CLN_ITEM_PICKUP_REQUEST, 20, 5},
     {CLN_DOOR_ACTION, 20, 10},
     // Work for the server.
