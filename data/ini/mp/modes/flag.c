@@ -27,6 +27,15 @@ void Init(void) {
   SC_MP_RespawnGroup_Create(&group);
 }
 
+// On a client: the cloth has the owner's colour.
+void ShowFlag(void) {
+  unsigned long flag = SC_NOD_Get(0, "flag0");
+  int owner = g_state.value[OWNER];
+  SC_NOD_Hide(SC_NOD_Get(flag, "nobodys"), owner != 0);
+  SC_NOD_Hide(SC_NOD_Get(flag, "blue"), owner != 1);
+  SC_NOD_Hide(SC_NOD_Get(flag, "red"), owner != 2);
+}
+
 // On the server.
 void SetOwner(int owner) {
   g_state.value[OWNER] = owner;
@@ -73,6 +82,7 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
     if (!g_state.ended) TickFlag(e->dt);
     TickClock(e->dt, 0);
     break;
+  case MODE_STATE_CHANGED: ShowFlag(); break;
   case MODE_WANTS_TO_PLAY: if (!e->w2) TellGoal(e->w1, TEXT_GOAL); break;
   case MODE_SHORT_INFO: if (e->w1 == 1) TellOwner(e); break;
   case MODE_SIDE_INFO:
