@@ -298,13 +298,15 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   }
 }
 
-void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
+float GM_GetImpactDamage(const c_Vector3& change) {
   constexpr float harmless = 14;  // m/s
-  if (!(scale > 0.01f) || !(change.Length2() > harmless * harmless)) return;
   const float across = std::hypot(change.x, change.y);
   const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
-  const float aside = across > harmless ? (across - harmless) * 0.3f : 0;
-  const float damage = scale * health.Full() * (down + aside);
+  return down + (across > harmless ? (across - harmless) * 0.3f : 0);
+}
+
+void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
+  const float damage = scale > 0.01f ? scale * health.Full() * GM_GetImpactDamage(change) : 0;
   if (!(damage > 0)) return;
   const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
   if (!GNT_game.IsServer()) {
