@@ -61,7 +61,8 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
 void c_GM_player::Render(int always, int buffered) {
   if (!model.body || !model.skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
   const s_GM_veh_seat* const seat = link.GetSeat();
-  if (!always && !(seat && seat->flags & SEAT_SHOWS_OCCUPANT)) return;
+  const bool sees_himself = seat ? seat->flags & SEAT_SHOWS_OCCUPANT : ladder.ladder || barMove.active;
+  if (!always && !sees_himself) return;
   s_REN_Hands hands;
   for (u32 i = 0; i < std::size(model.handItem); i++)
     if (model.handItem[i]) hands.part.push_back({model.handItem[i], model.handTex[i]});
