@@ -119,6 +119,14 @@ bool SoundState(const s_Tesmor_obj_state& s) {
          s.linMom.Length2() < 1e20f && s.angMom.Length2() < 1e20f;
 }
 
+// For those who stand on it or in its way.
+void NotePut(TesmorBody& b, float way) {
+  constexpr float shortest = 0.01f;  // seconds: more than one call in a frame
+  b.put = physics.last_put = physics.frames;
+  b.put_speed = way / std::max(float(physics.time - b.put_time), shortest);
+  b.put_time = physics.time;
+}
+
 // Reads a door's value from a pose that somebody else gave its leaf.
 void DoorFromPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
   s_DoorWay& d = *b.door;
@@ -297,6 +305,7 @@ void COM_Tesmor_DoTick(float dt) {
   static bool running = false;
   if (running || !physics.exists || !(dt > 0) || !IsFinite(dt)) return;
   running = true;
+  physics.frames++, physics.time += dt;
   physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
   constexpr float NOTHING = 1e-6f;  // ten frames of 0.004 are one round, and nothing of them is left over
   while (physics.exists && physics.waiting > TESMOR_ROUND - NOTHING) {
@@ -415,8 +424,12 @@ int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) 
   if (!SoundState(*s)) return Refuse(nod, "was given a state without a place or a speed");
   s_Quat rot{s->rot[0], s->rot[1], s->rot[2], s->rot[3]};
   rot.Normalize();
-  const bool moved = b->pos.Dist2(s->pos) > 1e-4f;
-  if (moved && b->group != CHARACTER_GROUP) WakeTouching(*b);
+  const float way = b->pos.Dist(s->pos);
+  if (b->group != CHARACTER_GROUP) {
+    const bool fixed = b->IsFixed();  // and slowly moved, frame by frame
+    if (way > (fixed ? 1e-4f : 0.01f)) WakeTouching(*b);
+    if (fixed && (way > 1e-4f || Likeness(b->rot, rot) < 0.999999f)) NotePut(*b, way);
+  }
   b->mode = s->flags;
   if (b->door)
     DoorFromPose(*b, s->pos, rot);

@@ -10,7 +10,8 @@
 #include "engine/scene/node.h"
 
 namespace {
-constexpr float GAP = 0.002f;  // left between a character and whatever stops it
+constexpr float GAP = 0.002f;   // left between a character and whatever stops it
+constexpr float MARGIN = 0.1f;  // around a move, for what lies beside it
 constexpr int MOVES = 5, PUSHES = 8;
 constexpr float IMPACT = 0.25f, MOST_IMPACT = 0.5f;
 constexpr float MOST_PUSHED = 200;  // kg: what weighs more gives way that much less
@@ -55,7 +56,7 @@ s_TreeBox Around(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way
   return box;
 }
 
-void Gather(const s_TreeBox& box, u32 mask, const s_COM_COL_sphdo* self) {
+void Gather(const s_TreeBox& box, u32 mask, const s_COM_COL_sphdo* self, u32 without = 0) {
   near.Clear();
   if (mask & COL_MASK_STATIC) {
     LevelTree().InBox(box, CFACE_WALK, [](const s_FacePacket& p, int lanes) {
@@ -71,7 +72,8 @@ void Gather(const s_TreeBox& box, u32 mask, const s_COM_COL_sphdo* self) {
   }
   if (mask & (COL_MASK_STATIC | COL_MASK_BODIES))
     physics.tree.Box(box, [&](TesmorBody* b) {
-      if (!StopsCharacters(*b) || !(mask & (b->IsFixed() ? COL_MASK_STATIC : COL_MASK_BODIES)) || !Meets(b->box, box))
+      if (b->serial == without || !StopsCharacters(*b) ||
+          !(mask & (b->IsFixed() ? COL_MASK_STATIC : COL_MASK_BODIES)) || !Meets(b->box, box))
         return;
       for (u32 i = 0; i < b->shape.size(); i++) near.solids.push_back({b->Solid(i), b->IsFixed() ? FIXED : BODY, b});
     });
@@ -95,7 +97,7 @@ struct s_Stop {
 };
 
 // The first thing that one of the spheres meets on its way.
-bool FirstStop(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, s_Stop* stop) {
+bool FirstStop(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, s_Stop* stop, bool level_only = false) {
   s_SweepHit hit;
   for (u32 i = 0; i < count; i++) {
     const c_Vector3 c = spheres[i].center + at;
@@ -104,7 +106,7 @@ bool FirstStop(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, 
       if (PacketSweep(p, 15, c, r, FLT_MAX, way, &hit) >= 0)
         stop->normal = hit.normal, stop->solid = -1, stop->sphere = i;
     for (size_t k = 0; k < near.solids.size(); k++)
-      if (near.solids[k].solid.Sweep(c, r, FLT_MAX, way, &hit))
+      if ((!level_only || near.solids[k].kind == LEVEL) && near.solids[k].solid.Sweep(c, r, FLT_MAX, way, &hit))
         stop->normal = hit.normal, stop->solid = i32(k), stop->sphere = i;
   }
   stop->t = hit.t;
@@ -203,14 +205,22 @@ c_Vector3 Clip(c_Vector3 v, const c_Vector3* normals, int count) {
     }
   return {};
 }
+
+// What has moved into somebody must not press him through the ground or a wall.
+c_Vector3 WayOut(const s_sphere* spheres, u32 count, c_Vector3 at, const s_Stop& stop, float depth) {
+  const bool by_body = stop.solid >= 0 && near.solids[size_t(stop.solid)].kind != LEVEL;
+  const c_Vector3 out = stop.normal * (by_body ? std::min(depth + GAP, MARGIN) : depth + GAP);
+  s_Stop wall;
+  return by_body && FirstStop(spheres, count, at, out, &wall, true) ? out * std::max(wall.t, 0.0f) : out;
+}
 }  // namespace
 
 s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 velocity, float dt, u32 mask,
-                     const s_COM_COL_sphdo* self, s_COL_past_info* info) {
+                     const s_COM_COL_sphdo* self, s_COL_past_info* info, u32 without) {
   s_Slide slide;
   slide.pos = at, slide.velocity = velocity;
   c_Vector3 way = velocity * dt;
-  Gather(Around(spheres, count, at, way, 0.1f), mask, self);
+  Gather(Around(spheres, count, at, way, MARGIN), mask, self, without);
   const auto note = [&](const s_Stop& stop, c_Vector3 stopped) {
     slide.touched = true;
     const s_sphere& s = spheres[stop.sphere];
@@ -229,16 +239,16 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
   }
 
   // Out of whatever it is in already; at most the spheres' own size, so that nobody is thrown through a wall.
+  c_Vector3 gathered = at;
   for (int i = 0; i < PUSHES; i++) {
     s_Stop stop;
     const float depth = Deepest(spheres, count, slide.pos, 0, &stop);
     if (depth <= 0) break;
     note(stop, {});
-    slide.pos += stop.normal * (depth + GAP);
-  }
-
-  if (slide.pos.Dist2(at) > 0.0025f) {
-    Gather(Around(spheres, count, slide.pos, way, 0.1f), mask, self);
+    slide.pos += WayOut(spheres, count, slide.pos, stop, depth);
+    if (slide.pos.Dist2(gathered) < 0.25f * MARGIN * MARGIN) continue;
+    gathered = slide.pos;
+    Gather(Around(spheres, count, slide.pos, way, MARGIN), mask, self, without);
     OverlapWithCharacters(spheres, count, slide.pos, way, &aside);
   }
 

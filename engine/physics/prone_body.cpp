@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
+#include "engine/physics/carrier.h"
 #include "engine/physics/lanes.h"
 #include "engine/physics/sliding.h"
 
@@ -22,6 +23,7 @@ struct c_SNEAK2 {
   std::array<c_Vector3, 3> at;  // head, middle, feet
   c_Vector3 velocity[3];        // of the last tick
   float falling = 0;            // speed downwards
+  s_COL_Carrier carrier;
 };
 
 namespace {
@@ -82,6 +84,19 @@ void Straighten(c_SNEAK2& b, float dt, const s_COM_COL_sphdo* self) {
 bool InShape(const c_SNEAK2& b) {
   return std::fabs(b.at[0].Dist(b.at[1]) - APART) < 0.15f && std::fabs(b.at[1].Dist(b.at[2]) - APART) < 0.15f &&
          b.at[0].Dist(b.at[2]) > 1.5f * APART;
+}
+
+// On a lift.
+void Follow(c_SNEAK2& b, const s_COM_COL_sphdo* self) {
+  c_Vector3 way;
+  for (c_Vector3& at : b.at)
+    if (COL_GetCarriedWay(&b.carrier, &at, &way))
+      at = SlideSpheres(&ball, 1, at, way, 1, COL_MASK_STATIC, self, nullptr, b.carrier.body).pos;
+  b.carrier = {};
+  for (int i = 0; i < 3 && !b.carrier.body; i++) {
+    const s_sphere below{b.at[i] - c_Vector3(0, 0, 0.05f), RADIUS - 0.02f};
+    COL_FindCarrier(&below, &b.carrier);
+  }
 }
 
 void Crawl(c_SNEAK2& b, const s_COM_COL_sphdo* self, float dt, float fwd, float side, float turn,
@@ -162,6 +177,7 @@ void COM_SNEAK2_DoTick(c_SNEAK2* b, s_COM_COL_sphdo* self, float dt, float fwd, 
                        s_SNEAK2_ColInfo* info) {
   if (info) *info = {};
   if (!b || !(dt > 0 && dt < 100) || !IsPlace({fwd, side, turn})) return;
+  Follow(*b, self);
   const c_SNEAK2 before = *b;
   const int steps = std::clamp(int(std::ceil(dt / STEP)), 1, STEPS);
   const float part = std::min(dt / float(steps), STEP);

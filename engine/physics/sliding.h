@@ -11,6 +11,7 @@ struct s_Slide {
   bool touched = false;
 };
 
+// `without`: serial of a body that is not in the way.
 s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 velocity, float dt, u32 mask,
-                     const s_COM_COL_sphdo* self, s_COL_past_info* info);
+                     const s_COM_COL_sphdo* self, s_COL_past_info* info, u32 without = 0);
 bool SpheresFit(const s_sphere* spheres, u32 count, c_Vector3 at, u32 mask, const s_COM_COL_sphdo* self);

@@ -67,8 +67,11 @@ struct TesmorBody {
   bool told_rest = false;  // the last event said that it rests
   bool gnawed = false;
   bool in_awake = false;  // listed among the simulated ones
-  float still = 0;        // seconds of almost no motion
-  float stay = 0;         // seconds near one place, where it may rock a little
+  u32 put = 0;            // frame in which a fixed one was put somewhere else, by whom nobody simulates
+  double put_time = 0;
+  float put_speed = 0;  // m/s that this looked like
+  float still = 0;      // seconds of almost no motion
+  float stay = 0;       // seconds near one place, where it may rock a little
   c_Vector3 stay_pos;
   s_Quat stay_rot;
   float deepest = 0;  // overlap in this round
@@ -106,6 +109,9 @@ struct s_PhysicsWorld {
   t_TesmorCb round_callback = nullptr;
   void* sound_player = nullptr;
   float waiting = 0;  // seconds not yet simulated
+  u32 frames = 1;     // since the world began
+  double time = 0;    // seconds, of all frames
+  u32 last_put = 0;   // frame in which any fixed body was
 };
 extern s_PhysicsWorld physics;
 

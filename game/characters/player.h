@@ -365,6 +365,7 @@ class c_GM_player {
   int CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
   int CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
   void MoveColObject(float dt, float* contact, int swimming);
+  void FollowGround();
   void CheckGround(float dt);
   void TickWading(float dt);
   void TickBreath(float dt);

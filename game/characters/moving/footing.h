@@ -3,12 +3,14 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/physics/carrier.h"
 
 struct s_GM_pl_footing {
   float airTime = 0;
   float landingTime = 0;
   float wadingTime = 0;
   c_Vector3 checkedPos;
+  s_COL_Carrier carrier;
 };
 
 struct s_GM_pl_water {

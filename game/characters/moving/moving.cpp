@@ -10,6 +10,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
+#include "game/ai/agent.h"
 #include "game/characters/body/body_sounds.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
@@ -59,16 +60,18 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   if (!(dt > 0)) return;  // the speed after the move is its way divided by that
 
   const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
-  if (vel.Length2() <= 1e-6f ||
-      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
-    vel = {};
-    HandlePhysicsContacts(dt, {});
-    return;
-  }
-
   const c_Vector3 before = pos;
   s_COL_past_info met;
   COL_OBJ_SetPos(&collision.mover, &pos);
+  if (vel.Length2() <= 1e-6f ||
+      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
+    vel = {};
+    if (!COL_OBJ_IsStruck(&collision.mover)) {
+      HandlePhysicsContacts(dt, {});
+      return;
+    }
+  }
+
   COL_OBJ_SetDir(&collision.mover, &vel);
   const int touched =
       COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, "character", contacts.blocked_time < 0);
@@ -79,6 +82,22 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   pos = collision.mover.pos;
   UpdateColObject();
   BreakPanes(collision.mover, pos - before);
+}
+
+// On a lift.
+void c_GM_player::FollowGround() {
+  if (i32(stance.now) != collision.stance) LoadColSpheres(stance.now);
+  COL_OBJ_SetPos(&collision.mover, &pos);
+  if (COL_OBJ_Follow(&collision.mover, &footing.carrier, collision.shape)) {
+    pos = collision.mover.pos;
+    UpdateColObject();
+    if (ai) ai->CancelPosBlend();
+  }
+  s_sphere feet;
+  if (!GetBodySphere(0, &feet)) return;
+  feet.center.z -= 0.05f;
+  feet.radius -= 0.02f;
+  COL_FindCarrier(&feet, &footing.carrier);
 }
 
 void c_GM_player::CheckGround(float dt) {

@@ -10,7 +10,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
                                     int keep_ai_move) {
   if (stance.now == PL_PRONE) stance.now = PL_STAND;
   ReleaseCrawlBody(0);
-  if (to) pos = *to, GNT_OnPut(*this);
+  if (to) pos = *to, footing.carrier = {}, GNT_OnPut(*this);
   if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
   if (heading) {
     view.yaw = gait.bodyYaw = gait.legYaw = *heading;
@@ -26,7 +26,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
 }
 
 int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
-  pos = to;
+  pos = to, footing.carrier = {};
   GNT_OnPut(*this);
   if (place_body) physBody.Update(nullptr);
   if (ai) ai->CancelPosBlend();

@@ -95,6 +95,7 @@ void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 void TickSurroundings(c_GM_player* p, float dt) {
   if (p->stance.now < PL_PRONE) {
     GAM_Measured(4238, [&] { p->physBody.PushByPhysics(); });
+    p->FollowGround();
     p->TickWading(dt);
     p->CheckGround(dt);
     if (p->IsLocalHuman()) p->DoTick_Water(dt, 0);

@@ -135,12 +135,12 @@ void c_GNT_Tesmor::Remove(s_NOD* nod) {
   const c_GNT_TesmorObj* const object = FindByCurrentNod(nod);
   if (!object) return;
   std::erase(active, object);
-  std::erase(stages, object);
+  for (auto* list : {&stages, &gliding, &placed}) std::erase(*list, object);
   std::erase_if(objects, [object](const auto& o) { return o.get() == object; });
 }
 
 void c_GNT_Tesmor::ReleaseAll() {
-  active.clear(), stages.clear();
+  active.clear(), stages.clear(), gliding.clear(), placed.clear();
   objects.clear();
   last_id = 0;
 }
@@ -149,7 +149,7 @@ void c_GNT_Tesmor::ReleaseAll() {
 
 void c_GNT_Tesmor::ResetAll() {
   void* const untold = reinterpret_cast<void*>(iptr{-1});
-  stages.clear();
+  stages.clear(), gliding.clear();
   for (const auto& o : objects) {
     o->stage_countdown = 0, o->stage = TESMOR_NO_STAGE;
     o->ClearSlots(), o->ResetFrames();

@@ -135,12 +135,18 @@ class c_GNT_TesmorObj {
   i32 stage_countdown = 0;
   u64 stage = TESMOR_NO_STAGE;
   s_GM_item* item = nullptr;  // whose model this is
+  struct {                    // what a script moves in every frame moves evenly, however its states arrive
+    double told = 0;          // when
+    float left = 0;           // seconds until it is there
+    s_GNT_TesmorPose end;
+  } glide;
 
  private:
   void AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   void Buffer(const s_GNT_TesmorStateSlot& slot);
   void RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame);
   int ApplySlot(const s_GNT_TesmorStateSlot& slot);  // 0: it came to rest
+  int StartGliding(const s_GNT_TesmorPose& end);     // 0: it is to be there at once
 };
 
 class c_GNT_Tesmor {
@@ -163,6 +169,7 @@ class c_GNT_Tesmor {
   void SendList(u32 client);
   void SendStatus(u32 client);
   void SendStatusOf(u32 client, c_GNT_TesmorObj* object);
+  void SendPlaced(c_GNT_TesmorObj* object);  // a script has put it there
   void AddObserver(const s_GNT_SrvClient* client);
   void RemoveObserver(u32 client);
   void ServerTick(float dt);
@@ -171,6 +178,7 @@ class c_GNT_Tesmor {
 
   // ---- client ----
   void ClientPhysicsStep();
+  void ClientTick(float dt);
   void ReceiveList(const s_MSG_Objects& m);
   void ReceiveStatus(const s_MSG_ObjectStates& m);
   void ReceiveObjStatus(const s_GNT_TesmorObjState& m);
@@ -189,11 +197,17 @@ class c_GNT_Tesmor {
   u32 last_id = 0;  // given out
   std::vector<std::unique_ptr<c_GNT_TesmorObj>> objects;
   std::vector<c_GNT_TesmorObj*> active;
-  std::vector<c_GNT_TesmorObj*> stages;  // client: a change of stage waits
+  std::vector<c_GNT_TesmorObj*> stages;   // client: a change of stage waits
+  std::vector<c_GNT_TesmorObj*> gliding;  // client
+  std::vector<c_GNT_TesmorObj*> placed;   // server: still to be told
 
  private:
   friend class c_GNT_TesmorObj;
+  void TellPlaced();
   void Activate(c_GNT_TesmorObj* object);
   int ReadStates(std::span<const s_GNT_TesmorObjState> states);  // 0: one is of no object, and none was taken
+
+  double clock = 0;     // seconds
+  float next_told = 0;  // server: until what scripts have moved is told again
 };
 extern c_GNT_Tesmor GNT_tesmor;  // the server's, else as its server tells this client

@@ -1,6 +1,7 @@
 // How a client follows the server's physics objects: received states wait in a short buffer and are played back some
 // steps late, so that their uneven arrival does not show.
 #include <algorithm>
+#include <utility>
 
 #include "base/format.h"
 #include "engine/core/log.h"
@@ -87,11 +88,41 @@ int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   return 1;
 }
 
+int c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
+  constexpr double shortest = 0.04, longest = 0.2;  // seconds
+  constexpr float farthest = 2;                     // metres; what goes on from there was put there
+  s_Tesmor_obj_state now;
+  if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return 0;
+  const double pause = GNT_tesmor.clock - std::exchange(glide.told, GNT_tesmor.clock);
+  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > farthest * farthest) return glide.left = 0, 0;
+  if (!(glide.left > 0)) GNT_tesmor.gliding.push_back(this);
+  glide.left = static_cast<float>(std::clamp(pause, shortest, longest));
+  glide.end = end;
+  return 1;
+}
+
+void c_GNT_Tesmor::ClientTick(float dt) {
+  clock += dt;
+  std::erase_if(gliding, [dt](c_GNT_TesmorObj* o) {
+    s_Tesmor_obj_state state;
+    if (!(o->glide.left > 0) || !o->current || !COM_Tesmor_GetState(o->current, &state, 1))
+      return o->glide.left = 0, true;
+    s_Tesmor_Placement now{state.pos, {}}, end{o->glide.end.position, {}}, next;
+    std::copy_n(state.rot, 4, now.rot), std::copy_n(o->glide.end.rotation, 4, end.rot);
+    COM_Tesmor_InterpolatePlacements(&now, &end, std::min(dt / o->glide.left, 1.0f), &next);
+    state.pos = next.pos, std::copy_n(next.rot, 4, state.rot);
+    COM_Tesmor_SetState(o->current, &state, 1);
+    o->glide.left -= dt;
+    return !(o->glide.left > 0);
+  });
+}
+
 int c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
+  const int glides = slot.has_pose && StartGliding(slot.pose);
   flags &= ~u32{TESMOR_FRESH};
   if (slot.pose.moving) SetDynamic(1);
   s_Tesmor_obj_state now;
-  if (slot.has_pose && COM_Tesmor_GetState(current, &now, 1)) {
+  if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now, 1)) {
     now.pos = slot.pose.position;
     std::copy_n(slot.pose.rotation, 4, now.rot);
     now.linVel = slot.pose.linear, now.angVel = slot.pose.angular;

@@ -242,7 +242,24 @@ void c_GNT_Tesmor::RemoveObserver(u32 client) {
     std::erase_if(o->observers, [client](const auto& seen) { return seen.client == client; });
 }
 
+// At once, and then no more often than a line can carry: a script moves a lift in every frame.
+void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
+  if (std::find(placed.begin(), placed.end(), object) == placed.end()) placed.push_back(object);
+  if (!(next_told > 0)) TellPlaced();
+}
+
+void c_GNT_Tesmor::TellPlaced() {
+  constexpr float pause = 0.04f;
+  for (c_GNT_TesmorObj* const object : placed)
+    for (const auto& client : GNT_main.server->clients)
+      if (!client->local) SendStatusOf(client->id, object);
+  placed.clear();
+  next_told = pause;
+}
+
 void c_GNT_Tesmor::ServerTick(float dt) {
+  next_told -= dt;
+  if (!placed.empty() && !(next_told > 0)) TellPlaced();
   for (size_t i = 0; i < active.size(); i++) active[i]->Tick(dt);
   std::erase_if(active, [](c_GNT_TesmorObj* o) {
     if (o->IsAtRest()) o->flags &= ~u32{TESMOR_ACTIVE};

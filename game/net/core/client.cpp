@@ -105,6 +105,7 @@ void c_GNT_clnmain::ClearForNextMap() {
 void c_GNT_clnmain::DoTick(float dt, u32) {
   local.Tick(dt);
   ReceiveMessages();
+  if (!owner->server) GNT_tesmor.ClientTick(dt);
   if (GNT_game.client_id) SendCurCamera(dt);
   replay->Tick(dt);
   GAM_SceneClock += dt;

@@ -62,15 +62,12 @@ void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
   out->ang_momentum = state.angMom;
 }
 
-// Others are told at once of objects that the physics never moves; moving ones are followed anyway.
+// Others are told of objects that the physics never moves; moving ones are followed anyway.
 static void TellClients(s_NOD* nod) {
-  c_GNT_srvmain* const server = GNT_game.IsMpServer() ? GNT_main.server.get() : nullptr;
-  if (!server || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
+  if (!GNT_game.IsMpServer() || !SC_Tesmor_IsMpSynchro(nod) || nod->phs->mass != 0) return;
   c_GNT_TesmorObj* object = GNT_tesmor.FindByNod(nod);
   if (!object) object = GNT_tesmor.FindByCurrentNod(nod);
-  for (size_t i = 0; object && i < server->clients.size(); ++i) {
-    if (server->clients[i]->id != server->GetLocalClientId()) GNT_tesmor.SendStatusOf(server->clients[i]->id, object);
-  }
+  if (object) GNT_tesmor.SendPlaced(object);
 }
 
 void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {

@@ -1,0 +1,70 @@
+#include "engine/physics/carrier.h"
+
+#include <algorithm>
+
+#include "base/numbers.h"
+#include "engine/physics/body_search.h"
+#include "engine/physics/sliding.h"
+
+namespace {
+constexpr u32 LATELY = 2;          // frames
+constexpr float STEEPEST = 0.5f;   // z of the normal below his feet
+constexpr float FARTHEST_WAY = 5;  // metres in a frame: what goes farther is put elsewhere and leaves him behind
+
+bool HasJustMoved(const TesmorBody& b) { return b.put && physics.frames - b.put <= LATELY; }
+bool Carries(const TesmorBody& b) { return b.IsFixed() && !b.door && StopsCharacters(b); }
+}  // namespace
+
+void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier* on) {
+  const TesmorBody* found = nullptr;
+  float best = STEEPEST;
+  if (IsPlace(feet->center))
+    TouchBodies(*feet, Carries, [&](const TesmorBody& b, c_Vector3 normal, float) {
+      if (normal.z > best) best = normal.z, found = &b;
+      return false;
+    });
+  *on = {};
+  if (!found) return;
+  on->body = found->serial, on->seen = physics.frames, on->pos = found->pos;
+  const s_Quat& q = found->rot;
+  on->rot[0] = q.w, on->rot[1] = q.x, on->rot[2] = q.y, on->rot[3] = q.z;
+}
+
+int COL_GetCarriedWay(const s_COL_Carrier* on, const c_Vector3* at, c_Vector3* way) {
+  const TesmorBody* const b = on->body && physics.frames - on->seen <= LATELY ? BodyOfSerial(on->body) : nullptr;
+  if (!b || !Carries(*b) || !HasJustMoved(*b)) return 0;
+  const s_Axes before(s_Quat{on->rot[0], on->rot[1], on->rot[2], on->rot[3]});
+  *way = b->pos + b->axes.ToWorld(before.ToBody(*at - on->pos)) - *at;
+  return way->Length2() > 0 && way->Length2() < FARTHEST_WAY * FARTHEST_WAY;
+}
+
+int COL_OBJ_Follow(s_COL_obj* o, const s_COL_Carrier* on, const s_COM_COL_sphdo* self) {
+  c_Vector3 way;
+  if (!IsPlace(o->pos) || !COL_GetCarriedWay(on, &o->pos, &way)) return 0;
+  o->pos = SlideSpheres(o->sph, o->count, o->pos, way, 1, COL_MASK_STATIC, self, nullptr, on->body).pos;
+  return 1;
+}
+
+float COL_GetCarrierSpeed(const s_sphere* s) {
+  constexpr double told = 2;  // seconds
+  float fastest = 0;
+  if (physics.last_put && IsPlace(s->center))
+    TouchBodies(*s, Carries, [&](const TesmorBody& b, c_Vector3, float) {
+      if (b.put && physics.time - b.put_time < told) fastest = std::max(fastest, b.put_speed);
+      return false;
+    });
+  return fastest;
+}
+
+int COL_OBJ_IsStruck(const s_COL_obj* o) {
+  if (!physics.last_put || physics.frames - physics.last_put > LATELY) return 0;
+  for (u32 i = 0; i < o->count; i++) {
+    bool struck = false;
+    TouchBodies(
+        {o->sph[i].center + o->pos, o->sph[i].radius},
+        [](const TesmorBody& b) { return HasJustMoved(b) && StopsCharacters(b); },
+        [&](const TesmorBody&, c_Vector3, float) { return struck = true; });
+    if (struck) return 1;
+  }
+  return 0;
+}

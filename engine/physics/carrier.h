@@ -1,0 +1,22 @@
+// What nobody simulates but a script or a message moves: a lift, a ferry. It takes along whoever stands on it, and
+// gives a push to whoever stands in its way.
+#pragma once
+
+#include "engine/physics/shapes.h"
+
+struct s_COL_obj;
+struct s_COM_COL_sphdo;
+
+struct s_COL_Carrier {  // of one character
+  u32 body = 0;         // 0: the level, or nothing
+  u32 seen = 0;         // when he stood on it
+  c_Vector3 pos;        // and where it was
+  float rot[4] = {1, 0, 0, 0};
+};
+
+void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier*);
+// By how much `at` has gone with it since then; 0 = not at all.
+int COL_GetCarriedWay(const s_COL_Carrier*, const c_Vector3* at, c_Vector3* way);
+int COL_OBJ_Follow(s_COL_obj*, const s_COL_Carrier*, const s_COM_COL_sphdo* self);  // 1 = it has been carried
+int COL_OBJ_IsStruck(const s_COL_obj*);      // by something that has just been moved into its place
+float COL_GetCarrierSpeed(const s_sphere*);  // m/s, of the fastest one near there

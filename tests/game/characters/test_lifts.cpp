@@ -1,0 +1,70 @@
+// The lift of the lookout: whoever stands on it goes along.
+#include "engine/physics/bodies.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
+#include "game/core/script/sc_records.h"
+#include "game/scene/entity_list.h"
+#include "game/script/functions/physics.h"
+#include "tests/game/characters/course.h"
+
+namespace {
+
+constexpr float FLOOR = 0.14f, LOOKOUT = 5;  // heights of the lift's floor
+const c_Vector3 LIFT{14, 12.36f, FLOOR};
+
+class Lifts : public c_Course {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(StartLevel("levels\\lakeside\\lakeside.sco"));
+    ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
+    lift = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "lookout"), "lift");
+    ASSERT_TRUE(lift);
+  }
+  float Height() const { return lift->pos->GetWorldMatrixPtr()->Row(3).z + 0.06f; }
+  void SetHeight(float height) const {
+    s_SC_TesmorObjState state;
+    SC_Tesmor_GetState(lift, &state);
+    state.pos.z = height - 0.06f;
+    SC_Tesmor_SetState(lift, &state);
+  }
+
+  s_NOD* lift = nullptr;
+};
+
+}  // namespace
+
+TEST_F(Lifts, WhoPullsTheLeverRidesUpAndDownHoweverHeStands) {
+  for (const char* meanwhile : {"pause 1", "key C", "key X", "hold jump 0.1", "hold back 0.2"}) {
+    for (const float end : {LOOKOUT, FLOOR}) {
+      SCOPED_TRACE(meanwhile + std::to_string(end));
+      Put({LIFT.x, LIFT.y, Height()});
+      Do(end > 1 ? "face 13.06,12.5,1.2" : "face 12.9,11.52,6.1"), Seconds(1), Do("hold use 0.1");
+      for (u32 frame = 0; frame < 250; frame++) {
+        Frames(1);
+        if (frame == 20) Do(meanwhile);
+        ASSERT_GT(Me().pos.z, Height() - 0.05f) << frame;
+        ASSERT_LT(Me().pos.z, Height() + (*meanwhile == 'h' ? 1.5f : 0.05f)) << frame;
+      }
+      ASSERT_NEAR(Height(), end, 0.01f);
+      ASSERT_NEAR(Me().pos.z, end, 0.05f);
+    }
+  }
+  EXPECT_EQ(Me().health.Now(), Me().health.Full());
+}
+
+TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
+  Put(LIFT), Seconds(1);
+  for (const float height : {0.6f, 1.5f, 4.5f, 3.0f, 1.0f}) {
+    SetHeight(height), Frames(2);
+    EXPECT_NEAR(Me().pos.z, height, 0.05f);
+  }
+  SetHeight(3), Put({LIFT.x, LIFT.y, 0}), Seconds(1);
+  ASSERT_NEAR(Me().pos.z, 0, 0.05f);
+  for (float height = 3; height > FLOOR; height -= 0.02f) {
+    SetHeight(height), Frames(1);
+    ASSERT_GT(Me().pos.z, -0.05f) << height;
+  }
+  Seconds(1);
+  EXPECT_GT(Me().pos.z, -0.05f);
+  EXPECT_EQ(Me().health.Now(), Me().health.Full());
+}
